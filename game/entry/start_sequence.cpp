@@ -50,9 +50,9 @@ engine::SceneObject* showBuiltIn(const std::string& name) {
   engine::SceneObject& screen = engine::copy(*original);
   screen.setPersistent(true);
   screen.setLayers(kLayer);
-  if (auto* eye = screen.below<engine::Camera>()) {
-    eye->setLayers({kLayer});
-    eye->depth = 100;
+  if (auto* camera = screen.below<engine::Camera>()) {
+    camera->setLayers({kLayer});
+    camera->depth = 100;
   }
   return &screen;
 }

@@ -25,8 +25,8 @@ namespace {
 constexpr double kCooldownSeconds = 3600, kShortCooldownSeconds = 60;
 constexpr float kShadowGrows = 1.2f;                           // while it is pulled out
 constexpr float kStickingPixels = 75, kPulledOutPixels = 150;  // of a screen 1920 high: it sticks to the panel at first
-constexpr float kHover = 92;                    // units from the roof to its middle, so that it doesn't cover the house
-constexpr float kStays = 0.42f, kLands = 1.2f;  // size once placed; overshoot on landing
+constexpr float kHoverUnits = 92;  // units from the roof to its middle, so that it doesn't cover the house
+constexpr float kPlacedScale = 0.42f, kLandingOvershoot = 1.2f;  // size once placed; overshoot on landing
 
 Footprint footprintAt(TileCoordinates tile) {
   const ModelRoot& root = ModelRoot::Instance();
@@ -200,11 +200,11 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
       object(), 0, 1, 0.15f, Ease::EaseOutCubic,
       [this](float way) {
         way_ = way;
-        transform().setLocalScale(glm::vec3(glm::mix(1.0f, kStays, way)));
+        transform().setLocalScale(glm::vec3(glm::mix(1.0f, kPlacedScale, way)));
       },
       0, [this, tile, middle] { please(tile, middle); });
-  settles_.ScaleTo(object(), glm::vec3(kStays * kLands), 0.12f, Ease::EaseOutQuad);
-  settles_.ScaleTo(object(), glm::vec3(kStays), 0.1f, Ease::EaseInOutSine);
+  settles_.ScaleTo(object(), glm::vec3(kPlacedScale * kLandingOvershoot), 0.12f, Ease::EaseOutQuad);
+  settles_.ScaleTo(object(), glm::vec3(kPlacedScale), 0.1f, Ease::EaseInOutSine);
   placed_ = now();
   startCooling();
 }
@@ -225,7 +225,7 @@ void EmojiHandleViewModel::rise() {
   if (!context.CityCamera || !context.UICamera) return;
   const glm::vec3 seen = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
   const float size = transform().localScale().y;
-  const glm::vec2 at(seen.x, seen.y + kHover * size), half = object().need<engine::Rect>().size() * (size / 2);
+  const glm::vec2 at(seen.x, seen.y + kHoverUnits * size), half = object().need<engine::Rect>().size() * (size / 2);
   const glm::vec2 there = at + overCity_.aside(OverCity::Sum, {at - half, at + half});
   transform().setPosition(glm::vec3(glm::mix(letGoAt_, there, way_), 0));
 }

@@ -27,10 +27,10 @@ void BuildingManager::onUpdate() {
 }
 
 void BuildingManager::check3DObjectClicked() const {
-  const engine::Camera* eye = engine::Camera::main();
+  const engine::Camera* camera = engine::Camera::main();
   for (const engine::Touch& touch : engine::input().touches()) {
-    if (!eye || touch.phase != engine::TouchPhase::Began) continue;
-    const engine::Ray finger = eye->ray(touch.position);
+    if (!camera || touch.phase != engine::TouchPhase::Began) continue;
+    const engine::Ray finger = camera->ray(touch.position);
     ConstructionState* nearest = nullptr;
     float least = std::numeric_limits<float>::max();
     for (const auto& site : buildings_) {

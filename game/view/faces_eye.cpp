@@ -8,9 +8,9 @@
 namespace game {
 
 void FacesEye::onLateUpdate() {
-  const engine::Camera* eye = engine::Camera::main();
-  if (!eye) return;
-  const glm::vec3 ahead = eye->transform().forward();
+  const engine::Camera* camera = engine::Camera::main();
+  if (!camera) return;
+  const glm::vec3 ahead = camera->transform().forward();
   transform().setEuler({0, glm::degrees(std::atan2(ahead.x, ahead.z)), lean});
 }
 

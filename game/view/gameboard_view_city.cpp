@@ -32,7 +32,7 @@ using engine::SceneObject;
 // Seconds.
 static constexpr float kBetweenStreetsSeconds = 0.04f, kStreetPaintingSeconds = 0.35f;
 static constexpr double kHousePaintingSeconds = 0.8;
-static constexpr float kSiteRisesSeconds = 0.3f, kDucks = 0.1f, kSinks = 0.12f;
+static constexpr float kSiteRisesSeconds = 0.3f, kSiteDucksSeconds = 0.1f, kSiteSinksSeconds = 0.12f;
 static constexpr double kRetrySeconds = 30;  // seconds after the server or save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
@@ -115,8 +115,8 @@ static void sink(const engine::Ref<engine::SceneObject>& old, float delay = 0) {
   constexpr float kFlat = 0.02f;
   if (!old) return;
   const glm::vec3 size = old->transform().localScale();
-  QTween::Instance().ScaleTo(old, size * glm::vec3(1, kFlat, 1), kSinks, Ease::EaseInQuad, delay);
-  engine::destroyLater(old, delay + kSinks);
+  QTween::Instance().ScaleTo(old, size * glm::vec3(1, kFlat, 1), kSiteSinksSeconds, Ease::EaseInQuad, delay);
+  engine::destroyLater(old, delay + kSiteSinksSeconds);
 }
 
 // Squashes a finished site before it sinks.
@@ -124,8 +124,8 @@ static void duck(const engine::Ref<engine::SceneObject>& site) {
   constexpr float kLow = 0.72f, kWide = 1.08f;
   if (!site) return;
   const glm::vec3 size = site->transform().localScale();
-  QTween::Instance().ScaleTo(site, size * glm::vec3(kWide, kLow, kWide), kDucks, Ease::EaseOutQuad);
-  sink(site, kDucks);
+  QTween::Instance().ScaleTo(site, size * glm::vec3(kWide, kLow, kWide), kSiteDucksSeconds, Ease::EaseOutQuad);
+  sink(site, kSiteDucksSeconds);
 }
 
 static void burstFromRoof(SceneObject& building, const engine::Ref<SceneObject>& effect) {
@@ -319,8 +319,8 @@ void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
   shown->data = finished;
   shown->go = open(tile, *finished, models().board.GetRNG(*finished));
   if (shown->go) {
-    springUp(*shown->go, kDucks);
-    noteNewest(*shown->go, kDucks + kHousePaintingSeconds);
+    springUp(*shown->go, kSiteDucksSeconds);
+    noteNewest(*shown->go, kSiteDucksSeconds + kHousePaintingSeconds);
     burstFromRoof(*shown->go, look().FinishEffect);
   }
   const auto& blob = models().board.Blob();

@@ -28,7 +28,7 @@ using engine::SceneObject;
 
 namespace {
 constexpr glm::vec3 kPriceAt{0.16f, 0.725f, -0.04f};  // centre of the sign's plate
-constexpr float kFolds = 0.32f, kGrowSeconds = 0.34f;
+constexpr float kSignFoldsSeconds = 0.32f, kGrowSeconds = 0.34f;
 constexpr float kNextSignScale = 1.3f;  // size of the next area's sign
 
 // Scale of a sign or tree while it disappears, and while it grows.
@@ -190,9 +190,9 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
     puffs.transform().setPosition(sign->transform().position());
   }
   sign->setParent(&object(), engine::Keep::World);  // its tile may turn before it has folded
-  engine::destroyLater(sign, kFolds);
+  engine::destroyLater(sign, kSignFoldsSeconds);
   const Ref<SceneObject> folded(sign);
-  QTween::Instance().Custom(folded, kFolds, {}, [folded](float share) {  // a touch may still move it
+  QTween::Instance().Custom(folded, kSignFoldsSeconds, {}, [folded](float share) {  // a touch may still move it
     SharedSize::Set(*folded, SharedSize::By::Growing, glm::vec3(std::max(0.001f, folding(share))));
   });
 }

@@ -13,7 +13,7 @@ namespace game {
 
 using engine::SceneObject;
 
-static constexpr float kOverLawn = 0.05f, kGhost = 0.55f;
+static constexpr float kOverLawn = 0.05f, kGhostOpacity = 0.55f;
 
 void GameboardViewMerge::attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
@@ -55,7 +55,7 @@ void GameboardViewMerge::SpawnMoveGhost(TileCoordinates tile, const TileData& bu
   ghost->setLayers(engine::Layer::Held);
   MakeGhost(*ghost, true,
             [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
-  setValue(*ghost, "_Fade", kGhost);
+  setValue(*ghost, "_Fade", kGhostOpacity);
   ghosts_.emplace_back(ghost);
 }
 

@@ -23,8 +23,8 @@ namespace {
 constexpr float kTurnSeconds = 5, kOfferSeconds = 60;
 constexpr float kAppearSeconds = 0.34f, kLeaveSeconds = 0.15f;
 constexpr float kVanishSeconds = 0.35f, kBuiltSeconds = 0.4f;  // seconds after it was taken
-constexpr float kSize = 0.72f;                                 // small enough to rotate above its own plot
-constexpr float kHigh = 0.07f, kBob = 0.03f, kBobTime = 2.4f;
+constexpr float kGhostScale = 0.72f;                           // small enough to rotate above its own plot
+constexpr float kHoverHeight = 0.07f, kBobHeight = 0.03f, kBobSeconds = 2.4f;
 constexpr float kOpacity = 0.85f, kPaleness = 0.45f;  // opacity and paleness, between planned buildings and real ones
 
 bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
@@ -130,19 +130,19 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
   const float change = models_->plan.AnyChanges(ghost.tile) ? -seconds / kLeaveSeconds : seconds / kLeaveSeconds;
   plot.setLocalScale(glm::vec3(std::clamp(plot.localScale().x + change, 0.0f, 1.0f)));
   if (!ghost.taken()) {
-    const float share = ghost.time / kTurnSeconds, bob = std::sin(ghost.time / kBobTime * 6.2832f);
+    const float share = ghost.time / kTurnSeconds, bob = std::sin(ghost.time / kBobSeconds * 6.2832f);
     ghost.turning->transform().setLocalEuler({0, 360 * (share - std::floor(share)), 0});
-    ghost.turning->transform().setLocalPosition({0, kHigh + kBob * bob, 0});
+    ghost.turning->transform().setLocalPosition({0, kHoverHeight + kBobHeight * bob, 0});
     const float come = eased(Ease::EaseOutBack, 0, 1, std::min(ghost.time / kAppearSeconds, 1.0f)),
                 left = ghost.stays ? 1 : std::clamp((kOfferSeconds - ghost.time) / kLeaveSeconds, 0.0f, 1.0f);
-    ghost.turning->transform().setLocalScale(glm::vec3(kSize * come * left));
+    ghost.turning->transform().setLocalScale(glm::vec3(kGhostScale * come * left));
     return isFree(ghost.tile) && (ghost.stays || ghost.time < kOfferSeconds);
   }
   const float since = ghost.time - ghost.takenAt;
   // The ghost swells and vanishes; the site appears a moment later.
   const float share = std::min(since / kVanishSeconds, 1.0f),
               size = share < 0.4f ? 1 + 0.4f * share : 1.16f * (1 - share) / 0.6f;
-  ghost.turning->transform().setLocalScale(glm::vec3(kSize * std::max(0.0f, size)));
+  ghost.turning->transform().setLocalScale(glm::vec3(kGhostScale * std::max(0.0f, size)));
   if (before - ghost.takenAt < kVanishSeconds && since >= kVanishSeconds && look_ && look_->DemolishEffect) {
     SceneObject& puff = engine::copy(*look_->DemolishEffect, &object());
     puff.transform().setLocalPosition(ghost.object->transform().localPosition());

@@ -19,7 +19,7 @@ using engine::SceneObject;
 namespace {
 
 constexpr engine::Color32 kLawn{163, 207, 91, 89};  // 35 %
-constexpr float kThick = 0.07f, kSheetRisesSeconds = 0.3f;
+constexpr float kSheetThickness = 0.07f, kSheetRisesSeconds = 0.3f;
 
 void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, TileCoordinates middle,
               const SceneObject& rim) {
@@ -31,7 +31,7 @@ void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, Til
       edge.transform().setLocalPosition(
           {static_cast<float>(tile.x - middle.x) + 0.5f, 0, static_cast<float>(tile.y - middle.y) + 0.5f});
       edge.transform().setLocalEuler({0, 90.0f * static_cast<float>(side), 0});
-      edge.transform().setLocalScale({1, kThick / kRimHeight, 1});
+      edge.transform().setLocalScale({1, kSheetThickness / kRimHeight, 1});
       throwNoShadow(edge);
     }
   }
@@ -65,7 +65,7 @@ void OfferedLand::lay(const std::vector<TileCoordinates>& tiles) {
   sheet_ = engine::Ref<SceneObject>(&sheet);
   sheet.transform().setLocalPosition({static_cast<float>(middle.x), 0, static_cast<float>(middle.y)});
   SceneObject& top = engine::copy(*marks, &sheet, engine::Attach::Fresh);
-  top.transform().setLocalPosition({0, kThick, 0});
+  top.transform().setLocalPosition({0, kSheetThickness, 0});
   if (auto* paint = top.get<PaintController>()) {
     paint->ClearPaintVerts(0);
     for (const TileCoordinates tile : tiles)

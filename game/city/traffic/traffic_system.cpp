@@ -18,12 +18,13 @@ constexpr float kParallelRods = 1e-4f;
 constexpr float kLookAgainSeconds = 0.1f;
 constexpr int kMostLooks = 4000;  // at the traffic on its way, by an agent that gives way: a frame has no time for more
 
-constexpr float kMoves = 0.8f, kBend = 0.05f;  // the most that two agents move, and leave the straight line, in tiles
+constexpr float kMostMovedTiles = 0.8f,
+                kMostBendTiles = 0.05f;  // the most that two agents move, and leave the straight line, in tiles
 
 float square(const glm::vec2& way) { return glm::dot(way, way); }
 
 float reachOf(const TrafficCapsule& a, float lengthOfA, const TrafficCapsule& b, float lengthOfB) {
-  return (lengthOfA + lengthOfB) / 2 + a.radius + b.radius + kBend;
+  return (lengthOfA + lengthOfB) / 2 + a.radius + b.radius + kMostBendTiles;
 }
 
 // Squared distance from a point to a capsule's axis.
@@ -71,7 +72,8 @@ bool touch(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain
   const auto first = static_cast<size_t>(ageOfA / dt), second = static_cast<size_t>(ageOfB / dt);
   if (first >= a.data.size() || second >= b.data.size()) return false;
   const float reach = reachOf(a.data[first], a.length, b.data[second], b.length);
-  if (square(a.data[first].center - b.data[second].center) > (reach + kMoves) * (reach + kMoves)) return false;
+  if (square(a.data[first].center - b.data[second].center) > (reach + kMostMovedTiles) * (reach + kMostMovedTiles))
+    return false;
   const glm::vec2 way = centreAt(a, ageOfA) - centreAt(b, ageOfB),
                   end = centreAt(a, ageOfA + (waits ? 0 : dt)) - centreAt(b, ageOfB + dt);
   const float moved = square(end - way),
@@ -235,8 +237,8 @@ void TrafficSystem::Update(float dt) {
 // among these ways the one with the shortest waits. It compares with all agents near the trip, as somebody may step
 // aside from the tiles of their route.
 TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
-  constexpr size_t kLongest = 80;                                // samples
-  constexpr uint32_t kTouches = 1000, kWaits = 2, kIndoors = 1;  // costs of each sample
+  constexpr size_t kLongestDelaySamples = 80;                                // samples
+  constexpr uint32_t kTouchCost = 1000, kWaitCost = 2, kIndoorWaitCost = 1;  // costs of each sample
   const size_t length = chain.data.size();
   if (length == 0) return {};
   // Once compared, two agents are known to stay apart for some samples before and after.
@@ -257,7 +259,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
       const auto at = static_cast<size_t>(then / TrafficCapsuleChain::dt);
       if (at >= other.chain->data.size()) return false;
       const TrafficCapsule &here = chain.data[place], &there = other.chain->data[at];
-      const float reach = reachOf(here, chain.length, there, other.chain->length) + kMoves,
+      const float reach = reachOf(here, chain.length, there, other.chain->length) + kMostMovedTiles,
                   away = glm::distance(here.center, there.center);
       other.place = own, other.ahead = ahead;
       other.apart = away > reach ? samplesApart(away - reach, chain, *other.chain) : -1;
@@ -275,7 +277,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
   // is continued first, so that an agent waits right before what blocks it. Whether a step touches others is only
   // computed once it would be the cheapest: most trips need few waits.
   enum : uint8_t { kNotYet, kMoved, kWaited };
-  std::vector<uint8_t> reached(length * (kLongest + 1));
+  std::vector<uint8_t> reached(length * (kLongestDelaySamples + 1));
   struct Step {
     uint32_t cost;
     size_t left, late;  // samples to go, delay
@@ -290,28 +292,28 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
     Step at = next.top();
     next.pop();
     const size_t place = length - 1 - at.left;
-    uint8_t& there = reached[place * (kLongest + 1) + at.late];
+    uint8_t& there = reached[place * (kLongestDelaySamples + 1) + at.late];
     if (there != kNotYet) continue;
     if (!std::exchange(at.known, true) && ++looks_ &&
         touches(at.waited ? place : place - 1, at.late - at.waited, at.waited)) {
-      at.cost += kTouches;
+      at.cost += kTouchCost;
       next.push(at);
       continue;
     }
     there = at.waited ? kWaited : kMoved;
     if (place > farthest.first) farthest = {place, at.late};
     if (at.left == 0) {
-      isFree = at.cost < kTouches;
+      isFree = at.cost < kTouchCost;
       break;
     }
     next.push({at.cost, at.left - 1, at.late, false, false});
-    if (at.late < kLongest)
-      next.push(
-          {at.cost + (place > 0 && chain.data[place].seen ? kWaits : kIndoors), at.left, at.late + 1, true, false});
+    if (at.late < kLongestDelaySamples)
+      next.push({at.cost + (place > 0 && chain.data[place].seen ? kWaitCost : kIndoorWaitCost), at.left, at.late + 1,
+                 true, false});
   }
   std::vector<size_t> waits(length);
   for (auto [place, late] = farthest; place > 0 || late > 0;)
-    reached[place * (kLongest + 1) + late] == kWaited ? (++waits[place], --late) : --place;
+    reached[place * (kLongestDelaySamples + 1) + late] == kWaited ? (++waits[place], --late) : --place;
   return {std::move(waits), isFree};
 }
 
@@ -347,10 +349,10 @@ bool TrafficSystem::giveWay(Item& item) {
 void TrafficSystem::reportMeetings(const Item& item) {
   item.chain->collisionHandler = [this, entity = item.entity.get(), own = item.chain.get()](
                                      float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) {
-    constexpr float kLongest = 5;  // seconds
+    constexpr float kLongestDelaySamples = 5;  // seconds
     const auto age = [&](const TrafficCapsuleChain& chain) { return static_cast<float>(now_ - chain.started); };
     bool touches = !isColliding;
-    for (float later = std::max(time - TrafficCapsuleChain::dt, 0.0f); !touches && later < time + kLongest;
+    for (float later = std::max(time - TrafficCapsuleChain::dt, 0.0f); !touches && later < time + kLongestDelaySamples;
          later += TrafficCapsuleChain::dt)
       touches = touch(*own, age(*own) + later, *other, age(*other) + later);
     if (touches) entity->Collide(time, other, isColliding);

@@ -1,24 +1,24 @@
 // How a class is encoded in the protocol-buffers wire format. Its field table is all that is needed:
 //
-//   struct PaintBuilding : Transaction {
+//   struct PlantTree : Transaction {
 //     base::OptText CityId;
 //     int32_t X = 0;
 //     std::vector<CurrencyPair> Costs;
 //     bool shown = false;                                           // no number: not encoded
 //   };
-//   template <> struct base::Fields<game::PaintBuilding> {
+//   template <> struct base::Fields<game::PlantTree> {
 //     using Base = game::Transaction;                               // only for classes with a base class, with
-//     static constexpr int tag = 493;                               // the number of this subclass in the base
-//     static constexpr Entry list[] = {field<&game::PaintBuilding::CityId>("CityId").wire(1),
-//                                      field<&game::PaintBuilding::X>("X").wire(2),
-//                                      field<&game::PaintBuilding::Costs>("Costs").wire(3),
-//                                      field<&game::PaintBuilding::shown>("shown")};
+//     static constexpr int tag = 512;                               // the number of this subclass in the base
+//     static constexpr Entry list[] = {field<&game::PlantTree::CityId>("CityId").wire(1),
+//                                      field<&game::PlantTree::X>("X").wire(2),
+//                                      field<&game::PlantTree::Costs>("Costs").wire(3),
+//                                      field<&game::PlantTree::shown>("shown")};
 //   };
 //
 // Put large tables into one .cpp, so that they are not compiled with every include. The header then only has
-// `CITY_FIELDS(Point);` or `CITY_FIELDS_BELOW(PaintBuilding, Transaction, 493);` after the namespace, and the .cpp
+// `CITY_FIELDS(Point);` or `CITY_FIELDS_BELOW(PlantTree, Transaction, 512);` after the namespace, and the .cpp
 //
-//   CITY_TABLE(PaintBuilding, field<&T::CityId>("CityId").wire(1), field<&T::X>("X").wire(2));
+//   CITY_TABLE(PlantTree, field<&T::CityId>("CityId").wire(1), field<&T::X>("X").wire(2));
 //
 // Allowed types of members:
 //   bool, float, double, int32_t, int64_t (ZigZag), 32-bit enumerations;

@@ -14,10 +14,10 @@ namespace game {
 namespace {
 using Log = sdk::Log<PlayerNameCache>;
 constexpr size_t kPlayersPerRequest = 5;
-constexpr int kMostFailures = 2;         // in a row; then it waits for the next player
-constexpr double kSeldom = 60;           // seconds between two readings of a player's save, which may be large
-constexpr int32_t kEarlierContests = 5;  // before the current one
-constexpr size_t kLongestName = 32;      // the input limit, also applied to names from elsewhere
+constexpr int kMostFailures = 2;            // in a row; then it waits for the next player
+constexpr double kSaveReadingSeconds = 60;  // seconds between two readings of a player's save, which may be large
+constexpr int32_t kEarlierContests = 5;     // before the current one
+constexpr size_t kLongestName = 32;         // the input limit, also applied to names from elsewhere
 constexpr const char* kScoreNotice = "ScoreChange";
 
 int32_t contestNow() { return AcknowledgeContest::GetContestNum(base::offsetNow()); }
@@ -168,7 +168,7 @@ engine::Routine PlayerNameCache::refresh() {
   while (!outdated_.empty()) {
     for (const int64_t player : std::vector(outdated_.begin(), outdated_.end())) {
       const auto last = lastRead_.find(player);
-      const bool isRecent = last != lastRead_.end() && engine::frameTime().now - last->second < kSeldom;
+      const bool isRecent = last != lastRead_.end() && engine::frameTime().now - last->second < kSaveReadingSeconds;
       const bool isAwaited = std::ranges::find(toPull_, player) != toPull_.end();  // maybe the save before the change
       if (isRecent || isAwaited) continue;
       outdated_.erase(player);

@@ -111,7 +111,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 }
 
 // Handles a tap on the city while no screen is open.
-void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm::vec2& point) {
+void CityHand::answer(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point) {
   const TilePtr standing = models_->board.GetWithOffsets(tile);
   const bool visiting = models_->board.visiting();
   const bool takes = visiting || !TakesBuildings || TakesBuildings();
@@ -119,7 +119,7 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
   if (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(origin))))
     return CollapseComplaints();
   const bool waits = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
-  AnswerTouch(*board_, *models_, tile, eye, point, waits);
+  AnswerTouch(*board_, *models_, tile, camera, point, waits);
   if (visiting) {
     const auto tap = TapAsGuest;  // a copy, as it may reset itself
     if (!tap || !tap(origin)) inspect(origin, *standing);
@@ -132,7 +132,7 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& eye, const glm
     if (action && action->HandleTap(origin)) return;
   }
   if (markers_ && markers_->HandleClick(origin)) return;
-  if (waits) AnswerTouch(*board_, *models_, tile, eye, point);  // too few coins to give: plays the building's sound
+  if (waits) AnswerTouch(*board_, *models_, tile, camera, point);  // too few coins to give: plays the building's sound
   CollapseComplaints();
   if (TapCity) TapCity();
   if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);

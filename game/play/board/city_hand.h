@@ -24,10 +24,10 @@ class CityHand final : public engine::Component,
                        public engine::ITiltPeekHandler,
                        public engine::IScrollHandler {
  public:
-  void Begin(GameboardInputSystem& input, GameboardCameraController& eye, const ShownBoard& board,
+  void Begin(GameboardInputSystem& input, GameboardCameraController& camera, const ShownBoard& board,
              const BoardModels& models, BuildingMarkers& markers);
   // Handles taps on people and cars; returns whether one was hit.
-  std::function<bool(const engine::Camera& eye, glm::vec2 point)> TapSomebody;
+  std::function<bool(const engine::Camera& camera, glm::vec2 point)> TapSomebody;
   std::function<void(TileCoordinates)> TapSign;  // a sign of land that can be opened
   std::function<void()> TapCity;                 // called if no bubble has handled the tap
   std::function<bool()> TakesBuildings;          // false during dialogues
@@ -54,7 +54,7 @@ class CityHand final : public engine::Component,
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> plotAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> dragged(const glm::vec2& point) const;
-  void answer(TileCoordinates tile, const engine::Camera& eye, const glm::vec2& point);
+  void answer(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point);
   void inspect(TileCoordinates origin, const TileData& standing);
   void endSwipe();
 

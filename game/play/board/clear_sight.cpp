@@ -15,14 +15,14 @@
 namespace game {
 
 namespace {
-constexpr float kFlat = 0.02f, kSeconds = 0.3f;               // height of a folded house, and seconds to fold it
+constexpr float kFoldedHeight = 0.02f, kFoldSeconds = 0.3f;   // height of a folded house, and seconds to fold it
 constexpr float kHighestHouse = 4;                            // no house is higher than this
 constexpr float kSightStepTiles = 0.3f, kSparedTiles = 1.6f;  // tiles; houses this close to the target do not block it
 constexpr float kHalfCarLength = 0.25f;                       // half the length of a car
-constexpr float kAimHeight = 1.2f, kBeside = 0.35f;           // aims above ordinary houses, so that only towers fold
+constexpr float kAimHeight = 1.2f, kAimSideTiles = 0.35f;     // aims above ordinary houses, so that only towers fold
 constexpr double kNewSiteSeconds = 2.5;  // seconds during which a new construction site is kept visible
 constexpr float kStallHeight = 0.5f;     // height of objects on pavements
-constexpr float kCrown = 1.9f;           // height of trees, and what they hide of a house down to its doorstep
+constexpr float kTreeHeight = 1.9f;      // height of trees, and what they hide of a house down to its doorstep
 
 bool isTree(const engine::SceneObject* piece) { return piece->name() == GameboardView::kTree; }
 
@@ -41,7 +41,7 @@ std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
 void foldTo(engine::SceneObject& thing, float height) {
   const float wide = isTree(&thing) ? height : 1;
   SharedSize::Set(thing, SharedSize::By::Sight, {wide, height, wide});
-  if (!isTree(&thing)) setValue(thing, "_Bare", -(1 - height) / (1 - kFlat));
+  if (!isTree(&thing)) setValue(thing, "_Bare", -(1 - height) / (1 - kFoldedHeight));
   thing.each<engine::ParticleSystem>([height](engine::ParticleSystem& smoke) { smoke.emits = height >= 1; });
 }
 
@@ -51,10 +51,10 @@ float heightOf(engine::SceneObject* built) {
 }
 }  // namespace
 
-void ClearSight::attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& eye) {
+void ClearSight::attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera) {
   board_.emplace(board);
   models_.emplace(models);
-  eye_ = engine::Ref<GameboardCameraController>(&eye);
+  eye_ = engine::Ref<GameboardCameraController>(&camera);
   const auto comeToCity = [this] {  // on entering any city: its construction sites are not new
     for (const int32_t site : models_->board.constructing) begun_[site] = -kNewSiteSeconds;
   };
@@ -85,7 +85,8 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
     if (std::exchange(over, tile) != tile) {
       house = models_->board.GetOriginTile(tile);
       const engine::SceneObject* land = trees ? onTile(house) : nullptr;
-      roof = land && std::ranges::any_of(land->children(), isTree) ? kCrown : heightOf(board_->city.GetBuilding(house));
+      roof = land && std::ranges::any_of(land->children(), isTree) ? kTreeHeight
+                                                                   : heightOf(board_->city.GetBuilding(house));
     }
     if (roof > glm::mix(from.y, to.y, share) && std::ranges::find(found, house) == found.end()) found.push_back(house);
   }
@@ -116,7 +117,7 @@ ClearSight::Tiles ClearSight::beforeThePlace() const {
   if (from.y > kHighestHouse) return found;
   const glm::vec2 focus = eye_->CameraSystem().FocusPoint.Value();
   const glm::vec3 right = eye_->transform().right();
-  for (const float side : {-kBeside, 0.0f, kBeside})
+  for (const float side : {-kAimSideTiles, 0.0f, kAimSideTiles})
     addBetween(found, from, glm::vec3(focus.x, kAimHeight, focus.y) + right * side, kSparedTiles);
   return found;
 }
@@ -189,13 +190,13 @@ void ClearSight::onLateUpdate() {
   const double stays = at ? 1.5 : 0;
   const double now = engine::frameTime().now;
   for (const TileCoordinates tile : folded) folds_.try_emplace(tile.index, Fold{1, now, now});
-  const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
+  const float step = static_cast<float>(engine::frameTime().delta) / kFoldSeconds;
   for (auto one = folds_.begin(); one != folds_.end();) {
     const TileCoordinates tile(one->first);
     Fold& fold = one->second;
     if (std::ranges::find(folded, tile) != folded.end()) fold.hides = now;
     const bool folds = fold.height < 1 ? now - fold.hides <= stays : now - fold.since >= kWaits && fold.hides == now;
-    fold.height = std::clamp(fold.height + (folds ? -step : step), kFlat, 1.0f);
+    fold.height = std::clamp(fold.height + (folds ? -step : step), kFoldedHeight, 1.0f);
     engine::SceneObject* built = onTile(tile);
     const std::pair<const engine::SceneObject*, float> shown(built, fold.height);
     if (built && std::exchange(fold.shown, shown) != shown)

@@ -41,9 +41,9 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   constexpr float kHardly = 25;         // interface units; not worth a move
   constexpr glm::vec2 kBreath(90, 40);  // margin for a move, as texts rise from the building
   constexpr float kWay = 0.8f;          // seconds
-  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
+  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const UIContext& context = UIContext::Instance();
-  if (!context.CityCamera || !context.UICamera || !eye.IsFree() || root.GameboardInputSystem->Inspecting() ||
+  if (!context.CityCamera || !context.UICamera || !camera.IsFree() || root.GameboardInputSystem->Inspecting() ||
       CityCovered().held())
     return;
   const engine::Camera& interface = *context.UICamera;
@@ -60,22 +60,22 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   const auto looksAt = groundBelow(screen.centre()), edge = groundBelow(screen.centre() + glm::vec2(aside, 0));
   if (!way || !looksAt || !edge) return;
   if (!byHand && glm::length(*way) > glm::distance(*looksAt, *edge)) return;
-  eye.LookAtMe(eye.FocusPoint.Value() + *way, kWay);
+  camera.LookAtMe(camera.FocusPoint.Value() + *way, kWay);
 }
 
 static constexpr float kWayBackSeconds = 0.9f;
 
 // Whether a place on the board is in this part of the screen, from 0 to 1.
-static bool isSeen(const engine::Camera& eye, const glm::vec2& place, const glm::vec2& low, const glm::vec2& high) {
-  const glm::vec3 seen = eye.worldToViewport({place.x, 0, place.y});
+static bool isSeen(const engine::Camera& camera, const glm::vec2& place, const glm::vec2& low, const glm::vec2& high) {
+  const glm::vec3 seen = camera.worldToViewport({place.x, 0, place.y});
   return seen.z > 0 && glm::all(glm::greaterThan(glm::vec2(seen), low)) &&
          glm::all(glm::lessThan(glm::vec2(seen), high));
 }
 
 void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const glm::vec2& focus) {
   constexpr glm::vec2 kLow(0.05f, 0.15f), kHigh(0.95f, 0.9f);  // between the counters and the buttons
-  const engine::Camera* eye = UIContext::Instance().CityCamera.get();
-  if (eye && !isSeen(*eye, place, kLow, kHigh) && root.GameboardCameraSystem->IsFree())
+  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
+  if (camera && !isSeen(*camera, place, kLow, kHigh) && root.GameboardCameraSystem->IsFree())
     root.GameboardCameraSystem->LookAtMe(focus, kWayBackSeconds);
 }
 
@@ -135,20 +135,21 @@ void BringTownIntoPicture(const ModelRoot& root) {
   constexpr glm::vec2 kLow(0.1f, 0.3f), kHigh(0.9f, 0.85f);  // the part of the screen that no sheet covers
   const auto home = wayHome(root);
   if (!home) return;
-  const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   const auto* tiles = root.GameboardModel->data();
   const bool any = std::ranges::any_of(*tiles, [&](const auto& tile) {
     const TileCoordinates at(tile.first);
-    return isSeen(*eye, glm::vec2(at.x, at.y) + 0.5f, kLow, kHigh) && root.LandSubdivisionSystem->IsUnlocked(at.index);
+    return isSeen(*camera, glm::vec2(at.x, at.y) + 0.5f, kLow, kHigh) &&
+           root.LandSubdivisionSystem->IsUnlocked(at.index);
   });
   if (!any) root.GameboardCameraSystem->LookAtMe(*home, kWayBackSeconds);
 }
 
 void BringFreePlotIntoPicture(const ModelRoot& root) {
   constexpr glm::vec2 kLow(0.05f, 0.25f), kHigh(0.95f, 0.85f);  // the part of the screen that no sheet covers
-  const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   const auto* tiles = root.GameboardModel->data();
-  if (!eye || !tiles || !root.ShownBoard || !root.GameboardCameraSystem->IsFree()) return;
+  if (!camera || !tiles || !root.ShownBoard || !root.GameboardCameraSystem->IsFree()) return;
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem};
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   std::optional<glm::vec2> nearest;
@@ -158,8 +159,8 @@ void BringFreePlotIntoPicture(const ModelRoot& root) {
         !IsAdmitted(*root.GameboardModel, *root.ProtoDB, at, AdjacencyRule::ROAD))
       continue;
     const glm::vec2 middle = glm::vec2(at.x, at.y) + 0.5f;
-    const glm::vec2 pixel(eye->worldToScreen({middle.x, 0, middle.y}));
-    if (isSeen(*eye, middle, kLow, kHigh) && !touchedHouse(eye->ray(pixel), *root.ShownBoard, models)) return;
+    const glm::vec2 pixel(camera->worldToScreen({middle.x, 0, middle.y}));
+    if (isSeen(*camera, middle, kLow, kHigh) && !touchedHouse(camera->ray(pixel), *root.ShownBoard, models)) return;
     if (!nearest || glm::distance(middle, focus) < glm::distance(*nearest, focus)) nearest = middle;
   }
   if (nearest) root.GameboardCameraSystem->LookAtMe(*nearest, kWayBackSeconds);

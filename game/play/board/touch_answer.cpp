@@ -74,11 +74,11 @@ Sway* nearestPlant(const ShownBoard& board, const engine::Ray& finger) {
 
 }  // namespace
 
-void AnswerGround(const ShownBoard& board, const engine::Camera& eye, const glm::vec2& point) {
-  const engine::Ray finger = eye.ray(point);
+void AnswerGround(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point) {
+  const engine::Ray finger = camera.ray(point);
   if (Sway* plant = nearestPlant(board, finger)) {
     RaiseAudio("Knock");
-    return plant->Touch(eye.transform().forward());
+    return plant->Touch(camera.transform().forward());
   }
   const std::optional<float> land = meetsLandscape(finger);
   const float distance = land.value_or(kSkyDistanceTiles);
@@ -89,11 +89,11 @@ void AnswerGround(const ShownBoard& board, const engine::Camera& eye, const glm:
   if (!original) return;
   SceneObject& shown = engine::copy(*original, &board.root);
   shown.transform().setPosition(place);
-  const float seen = 2 * distance * std::tan(glm::radians(eye.fieldOfView) / 2);
+  const float seen = 2 * distance * std::tan(glm::radians(camera.fieldOfView) / 2);
   shown.transform().setLocalScale(glm::vec3(std::max(1.0f, seen / kNearViewTiles)));
 }
 
-void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& eye,
+void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& camera,
                  const glm::vec2& point, bool givesCoins) {
   const ProtoSubdivision* area =
       models.land.IsActiveSign(tile.index) ? models.land.GetSubdivision(tile.index) : nullptr;
@@ -105,7 +105,7 @@ void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordin
   const GameboardView& layer = sign ? static_cast<const GameboardView&>(board.land) : board.city;
   const GameboardView::Data* shown = layer.find(origin);
   if (!shown || !shown->go || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
-    return AnswerGround(board, eye, point);
+    return AnswerGround(board, camera, point);
   const std::string own = data ? ProtoBuilding::Find(models.db, data->Id.value_or("")).TapSound : "";
   if (!givesCoins) RaiseAudio(own.empty() ? soundOf(zone) : own);
   Bounce::Begin(*shown->go);

@@ -209,16 +209,17 @@ void CityLife::forget(const Agent& agent) {
   if (shown && shown.mapped()) pool_.Release(agent.TemplatePath(), *shown.mapped());
 }
 
-bool CityLife::Tap(const engine::Camera& eye, const glm::vec2& point) {
+bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
   if (!root_) return false;
   CitySim::AgentPtr nearest;
-  float least = kTouchRadius * eye.pixels().y;
+  float least = kTouchRadius * camera.pixels().y;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
     const auto shown = agents_.find(&*agent);
     if (shown == agents_.end() || !shown->second || !shown->second->active()) continue;
     const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
     if (citizen && citizen->IsRunning()) continue;  // a running hero cannot be tapped
-    const glm::vec3 at = eye.worldToScreen(shown->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0));
+    const glm::vec3 at =
+        camera.worldToScreen(shown->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0));
     const float away = glm::distance(glm::vec2(at), point);
     if (at.z > 0 && away < least) least = away, nearest = agent;
   }

@@ -74,9 +74,9 @@ void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   static glm::vec3 lastPlace;
   SceneObject& anchor = anchorOver(board, building);
   const glm::vec3 place = anchor.transform().position();
-  const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   const glm::vec2 apart =
-      eye ? glm::abs(glm::vec2(eye->worldToViewport(place) - eye->worldToViewport(lastPlace))) : glm::vec2(1);
+      camera ? glm::abs(glm::vec2(camera->worldToViewport(place) - camera->worldToViewport(lastPlace))) : glm::vec2(1);
   const bool joins = last && last->object().active() && apart.x < kBeside.x && apart.y < kBeside.y;
   auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchor);
   words.Initialize("CityScoreFlyoff", score + (joins ? last->GetAmount() : 0));
@@ -90,9 +90,9 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   const ProtoBuilding& building = news.building;
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
   const glm::vec3 middle = news.object.transform().localPosition();
-  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
+  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   constexpr float kWhole = 0.62f;  // seconds until the building has its full size, and the camera has almost arrived
-  const bool goes = news.byHand && !eye.Presents();
+  const bool goes = news.byHand && !camera.Presents();
   const auto name = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
     if (over) tellName(anchorOver(board, *over), building, *root.ProtoDB);
   };
@@ -115,7 +115,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
               .phylum = building.id,
               .class_ = "unwrap",
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(*root.ProtoDB, *blob) : 0)});
-  if (goes) eye.LookAtMe({middle.x, middle.z}, kLookSeconds);
+  if (goes) camera.LookAtMe({middle.x, middle.z}, kLookSeconds);
 }
 
 // The land whose news the player has not answered yet.
@@ -178,9 +178,9 @@ class OpenLand {
     constexpr float kLooksAt = 4;  // seconds
     const auto* dialog = ToDoList::Instance().Controller();
     while (dialog && ToDoList::Instance().Controller() == dialog) co_yield engine::NextFrame{};
-    GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-    eye.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
-    eye.PresentsUntil = engine::frameTime().now + kLooksAt;
+    GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+    camera.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
+    camera.PresentsUntil = engine::frameTime().now + kLooksAt;
     SceneObject* shown = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
     if (shown) shown->start(beckon(Ref<SceneObject>(shown)));
   }

@@ -18,7 +18,7 @@ namespace game {
 namespace {
 constexpr float kModelWidth = 0.27f, kModelHeight = 0.22f;
 constexpr float kCarGateWidth = 0.27f, kPeopleGateWidth = 0.14f;
-constexpr float kSeconds = 0.35f;  // to open
+constexpr float kGateOpensSeconds = 0.35f;  // to open
 
 glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) + 0.5f; }
 }  // namespace
@@ -100,7 +100,7 @@ std::optional<float> Gates::Open(const Agent::Passage& way, bool drives, float h
 }
 
 void Gates::Update() {
-  const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
+  const float step = static_cast<float>(engine::frameTime().delta) / kGateOpensSeconds;
   for (auto one = gates_.begin(); one != gates_.end();) {
     Gate& gate = one->second;
     gate.open = std::clamp(gate.open + (std::exchange(gate.needed, false) ? step : -step), 0.0f, 1.0f);

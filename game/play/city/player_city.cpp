@@ -47,7 +47,7 @@
 namespace game {
 
 // Keeps the camera over land that is open or can be opened; beyond it there is only blank paper.
-static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye) {
+static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& camera) {
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = root.GameboardModel->data();
   if (!tiles) return;
@@ -64,15 +64,15 @@ static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& eye)
     high = glm::max(high, glm::vec2(at.x + 1, at.y + 1));
   }
   if (low.x > high.x || low.y > high.y) return;
-  eye.Min = low;
-  eye.Max = high;
+  camera.Min = low;
+  camera.Max = high;
 }
 
 // Beyond the area's last tile, as seen from the camera: the name there covers nothing that unfolds.
 static glm::vec3 behind(const ProtoSubdivision& area, const glm::vec3& sign) {
-  const auto& eye = UIContext::Instance().CityCamera;
-  if (!eye) return sign;
-  const glm::vec3 way = sign - eye->transform().position();
+  const auto& camera = UIContext::Instance().CityCamera;
+  if (!camera) return sign;
+  const glm::vec3 way = sign - camera->transform().position();
   const glm::vec3 ahead = glm::normalize(glm::vec3(way.x, 0, way.z));
   float farthest = 0;
   for (const ProtoTileCoordinate& tile : area.Tiles) {
@@ -106,31 +106,31 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
 // dialog does not cover a citizen. If the player pops the balloon, the camera stays for the reward; if they drag the
 // city, it stays where they left it.
 static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon> balloon) {
-  constexpr double kSeconds = 6, kBursts = 3.5;
-  constexpr float kBack = 0.9f, kTremble = 2;  // kTremble: pixels that a resting finger may move
+  constexpr double kFollowSeconds = 6, kBurstSeconds = 3.5;
+  constexpr float kWayBackSeconds = 0.9f, kTremblePixels = 2;  // kTremblePixels: pixels that a resting finger may move
   const Flyoff::Sight sight(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const glm::vec2 before = camera.focusTarget();
-  double until = engine::frameTime().now + kSeconds;
+  double until = engine::frameTime().now + kFollowSeconds;
   const auto drags = std::make_shared<bool>(false);
   const base::Subscription moving = InputSystem::Instance().AnyDrag.on(
-      [drags](const engine::PointerEvent& finger) { *drags |= glm::length(finger.delta) > kTremble; });
+      [drags](const engine::PointerEvent& finger) { *drags |= glm::length(finger.delta) > kTremblePixels; });
   RaiseAudio("TapSky");
   for (bool bursts = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
-    camera.PresentsUntil = until + kBack;
+    camera.PresentsUntil = until + kWayBackSeconds;
     if (balloon->Balloon && balloon->Balloon->active()) {
       if (!*drags) camera.Follow(groundBehind(balloon->transform().position()));
     } else if (!std::exchange(bursts, true)) {
-      until = engine::frameTime().now + kBursts;
+      until = engine::frameTime().now + kBurstSeconds;
     }
     co_yield engine::NextFrame{};
   }
   const bool goesBack = !*drags && !ToDoList::Busy();
-  camera.PresentsUntil = engine::frameTime().now + (goesBack ? kBack : 0);
+  camera.PresentsUntil = engine::frameTime().now + (goesBack ? kWayBackSeconds : 0);
   if (!camera.followTransform) camera.StopFollowing();  // otherwise it follows something the player has just chosen
   if (!goesBack) co_return;
-  camera.LookAtMe(before, kBack);
-  co_yield engine::Seconds{kBack};
+  camera.LookAtMe(before, kWayBackSeconds);
+  co_yield engine::Seconds{kWayBackSeconds};
 }
 
 // Houses do not fold down for an agent that is about to vanish.
@@ -181,7 +181,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     const glm::vec3 place = followed->transform().position();
     return ClearSight::Watch{{place.x, place.z}};
   }
-  const glm::vec2 eye = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(eye);
+  const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(camera);
   constexpr double kAdmired = 3;                  // seconds
   constexpr float kBefore = 0.8f, kRoofs = 1.2f;  // tiles; only towers make way for it
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
@@ -189,7 +189,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     const glm::vec2 place(newest->place.x, newest->place.z);
     const TileCoordinates ground = tileAt(root.ShownBoard->root.transform(), newest->place);
     const float aside = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouse;  // a street is seen between its houses
-    if (glm::distance(place, eye) < kBefore) return ClearSight::Watch{place, aside, kRoofs};
+    if (glm::distance(place, camera) < kBefore) return ClearSight::Watch{place, aside, kRoofs};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
@@ -242,7 +242,7 @@ void PlayerCity::Show(ModelRoot& root) {
 }
 
 // Anything that moves or grows in the city gets a touch before the ground behind it.
-void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& eye, CityLife& life) {
+void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
   markers.attach(models, board_->city);
   lifting_ = root_->GameboardInputSystem->OnPickedUp.on(
@@ -258,9 +258,9 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
     }
   }
   if (auto* hand = object().get<CityHand>()) {
-    hand->Begin(*root_->GameboardInputSystem, eye, *board_, models, markers);
-    hand->TapSomebody = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& eye, glm::vec2 point) {
-      return (critters && critters->Tap(eye, point)) || (life && life->Tap(eye, point));
+    hand->Begin(*root_->GameboardInputSystem, camera, *board_, models, markers);
+    hand->TapSomebody = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera, glm::vec2 point) {
+      return (critters && critters->Tap(camera, point)) || (life && life->Tap(camera, point));
     };
     hand->TapSign = [root = root_](TileCoordinates tile) {
       const ProtoSubdivision* land = root->LandSubdivisionSystem->GetSubdivision(tile.index);
@@ -282,12 +282,12 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
 }
 
 // Keeps the camera over open land, and shows newly opened land.
-void PlayerCity::holdEye(GameboardCameraController& eye) {
+void PlayerCity::holdEye(GameboardCameraController& camera) {
   ModelRoot& root = *root_;
   using enum LocatorType;  // one camera also draws plans and held buildings
   for (const LocatorType one : {CITY_CAMERA, PLANNING_CAMERA, SILHOUETTE_CAMERA, FROSTING_CAMERA})
-    root.UIContext->add(one, eye.object());
-  auto* settings = eye.object().below<GameboardCameraSettings>();
+    root.UIContext->add(one, camera.object());
+  auto* settings = camera.object().below<GameboardCameraSettings>();
   if (!settings) return;
   const auto bound = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
     if (settings) keepEyeOverCity(root, *settings);

@@ -17,8 +17,8 @@ class PlayerCity final : public engine::Component {
   void onDestroyed() override;
 
  private:
-  void giveHand(const BoardModels& models, GameboardCameraController& eye, CityLife& life);
-  void holdEye(GameboardCameraController& eye);
+  void giveHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life);
+  void holdEye(GameboardCameraController& camera);
   void helpQuests(CityLife& life);
 
   ModelRoot* root_ = nullptr;

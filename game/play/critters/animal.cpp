@@ -19,7 +19,7 @@ namespace game {
 
 namespace {
 
-constexpr float kTapSize = 2.5f, kHop = 0.2f, kHighHop = 0.35f;
+constexpr float kTapSize = 2.5f, kHopHeight = 0.2f, kHighHopHeight = 0.35f;
 
 }  // namespace
 
@@ -35,7 +35,7 @@ void Animal::OnPointerClicked() {
   if (IsWon()) {
     if (!leaves_ && leave()) return;  // it was won before a park was free
     RaiseAudio("TapAnimal");
-    return Leap(kHop);
+    return Leap(kHopHeight);
   }
   const ModelRoot* root = ModelRoot::Current();
   TrackCount({.counter = "game_action",
@@ -48,7 +48,7 @@ void Animal::OnPointerClicked() {
   ++numTapped_;
   canTap_ = false;
   start(react(engine::Ref<Animal>(this)));
-  if (numTapped_ < kind.NumTaps) return Leap(kHighHop);  // it has noticed the player and needs another tap
+  if (numTapped_ < kind.NumTaps) return Leap(kHighHopHeight);  // it has noticed the player and needs another tap
   leave();
 }
 

@@ -149,9 +149,9 @@ bool HotAirBalloon::Invites(const ModelRoot& root) {
   const ICritterView* view = root.City ? root.City->CritterSystem->View() : nullptr;
   const Critter* shown = view ? view->ActiveBalloon() : nullptr;
   const auto* balloon = shown ? shown->object().get<HotAirBalloon>() : nullptr;
-  const auto& eye = UIContext::Instance().CityCamera;
-  if (!balloon || balloon->HasPopped() || !eye) return false;
-  const glm::vec3 seen = eye->worldToViewport(balloon->transform().position());
+  const auto& camera = UIContext::Instance().CityCamera;
+  if (!balloon || balloon->HasPopped() || !camera) return false;
+  const glm::vec3 seen = camera->worldToViewport(balloon->transform().position());
   return seen.z > 0 && seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
 }
 
@@ -159,8 +159,8 @@ glm::vec3 HotAirBalloon::InSight(const glm::vec3& place, float seconds) {
   constexpr float kHaste = 3;  // share of the way per second
   const UIContext* context = ModelRoot::Current() ? ModelRoot::Current()->UIContext : nullptr;
   if (!context || !context->CityCamera || !context->UICamera || !Balloon) return place;
-  const engine::Camera& eye = *context->CityCamera;
-  const glm::vec3 seen = eye.worldToScreen(place), part = eye.worldToViewport(place);
+  const engine::Camera& camera = *context->CityCamera;
+  const glm::vec3 seen = camera.worldToScreen(place), part = camera.worldToViewport(place);
   const bool onScreen = part.z > 0 && part.x > 0 && part.x < 1 && part.y > 0 && part.y < 1;
   const glm::vec2 at(context->UICamera->screenToWorld({glm::vec2(seen), 0}));
   const engine::Box box = outline(*Balloon, transform());
@@ -168,7 +168,7 @@ glm::vec3 HotAirBalloon::InSight(const glm::vec3& place, float seconds) {
   const glm::vec2 wished = onScreen ? FreeRoom::Nearest(middle, box.size() * 0.5f) - middle : glm::vec2(0);
   beside_ = glm::mix(beside_, wished, 1 - std::exp(-kHaste * seconds));
   const glm::vec3 moved = context->UICamera->worldToScreen({at + beside_, 0});
-  return eye.screenToWorld({glm::vec2(moved), seen.z});
+  return camera.screenToWorld({glm::vec2(moved), seen.z});
 }
 
 void HotAirBalloon::onStarted() {
@@ -327,8 +327,8 @@ engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {
 }
 
 glm::vec2 groundBehind(const glm::vec3& place) {
-  const auto& eye = UIContext::Instance().CityCamera;
-  const glm::vec3 ahead = eye ? eye->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
+  const auto& camera = UIContext::Instance().CityCamera;
+  const glm::vec3 ahead = camera ? camera->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
   const glm::vec3 ground = place - ahead * (place.y / std::min(ahead.y, -0.1f));
   return {ground.x, ground.z};
 }

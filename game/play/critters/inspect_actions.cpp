@@ -48,9 +48,9 @@ void InspectAction::OnInit(CritterState& state, engine::Transform&) const {
 }
 
 void InspectAction::OnUpdate(CritterState& state, engine::Transform& transform, float) const {
-  const auto& eye = UIContext::Instance().CityCamera;
-  if (!eye) return;
-  const glm::vec3 way = eye->transform().position() - transform.position();
+  const auto& camera = UIContext::Instance().CityCamera;
+  if (!camera) return;
+  const glm::vec3 way = camera->transform().position() - transform.position();
   if (glm::dot(way, way) < 1e-12f) return;
   state.Rotation = engine::lookRotation(way);
   transform.setRotation(glm::slerp(transform.rotation(), state.Rotation, kTurnPerFrame * RotationSpeedMultiplier));

@@ -101,12 +101,12 @@ void CityMembrane::RemoveHandler(engine::IClickHandler& handler) {
 
 void CityMembrane::OnPointerPressed(engine::PointerEvent& event) {
   selected_ = {};
-  const engine::Camera* eye = engine::Camera::main();
+  const engine::Camera* camera = engine::Camera::main();
   std::erase_if(handlers_, [](const Handler& one) { return !one.second; });
-  float least = eye ? tapRadius * eye->pixels().x : 0;
+  float least = camera ? tapRadius * camera->pixels().x : 0;
   for (const Handler& one : handlers_) {
-    if (!eye) break;
-    const glm::vec2 at(eye->worldToScreen(one.second->transform().position()));
+    if (!camera) break;
+    const glm::vec2 at(camera->worldToScreen(one.second->transform().position()));
     const float away = glm::distance(at, event.pressPosition);
     if (away < least && InputSystem::Instance().CheckEnabledUI(one.second.get())) least = away, selected_ = one;
   }
@@ -137,14 +137,14 @@ void BlipBend::onUpdate() {
   if (!from_) return;
   time_ += static_cast<float>(engine::frameTime().delta);
   const float share = std::clamp(time_ / duration_, 0.0f, 1.0f), arc = std::min(share + 0.25f, 1.0f);
-  const engine::Camera* eye = engine::Camera::main();
-  const glm::vec3 aside = eye ? eye->transform().right() : glm::vec3(1, 0, 0);
+  const engine::Camera* camera = engine::Camera::main();
+  const glm::vec3 aside = camera ? camera->transform().right() : glm::vec3(1, 0, 0);
   transform().setPosition(*from_ + aside * (share * bend_) + glm::vec3(0, extraHeight_ * 4 * arc * (1 - arc), 0));
 }
 
 void GameboardCameraFacingBillboard::onLateUpdate() {
-  if (const engine::Camera* eye = engine::Camera::main())
-    transform().setRotation(engine::lookRotation(-eye->transform().forward()));
+  if (const engine::Camera* camera = engine::Camera::main())
+    transform().setRotation(engine::lookRotation(-camera->transform().forward()));
 }
 
 void FTUECupcakeMonitor::onCreated() {

@@ -14,8 +14,8 @@
 namespace game::forms {
 
 glm::vec2 BuildModeViewModel::GetHoldPoint() {
-  const auto& eye = UIContext::Instance().UICamera;
-  return eye ? glm::vec2(eye->screenToWorld({GameboardInputSystem::Instance().HoldPoint, 0})) : glm::vec2(0);
+  const auto& camera = UIContext::Instance().UICamera;
+  return camera ? glm::vec2(camera->screenToWorld({GameboardInputSystem::Instance().HoldPoint, 0})) : glm::vec2(0);
 }
 
 void BuildModeViewModel::ShowFlyOff(const glm::vec3& position, std::string key) {

@@ -32,10 +32,10 @@ void MergeHandleViewModel::AddChange() const {
 
 std::array<MergeCompassViewModel::Bucket, 4> MergeCompassViewModel::BucketTargets(std::span<const glm::vec3> targets) {
   std::array<Bucket, 4> buckets;
-  const auto& eye = UIContext::Instance().CityCamera;
-  if (!eye) return buckets;
+  const auto& camera = UIContext::Instance().CityCamera;
+  if (!camera) return buckets;
   for (const glm::vec3& target : targets) {
-    const auto edge = game::MergeCompassViewModel::DirectionOf(glm::vec2(eye->worldToViewport(target)));
+    const auto edge = game::MergeCompassViewModel::DirectionOf(glm::vec2(camera->worldToViewport(target)));
     if (!edge) continue;
     Bucket& bucket = buckets[static_cast<size_t>(*edge)];
     bucket.averageTarget += (target - bucket.averageTarget) / static_cast<float>(++bucket.numTargets);

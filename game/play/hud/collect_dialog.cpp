@@ -124,7 +124,8 @@ class CollectViewModel final : public ScreenModel {
   static engine::Routine fly(engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
                              engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
                              Book book) {
-    constexpr float kSlide = 0.5f, kLeast = 2, kNextKind = 0.25f;  // seconds: long enough to enjoy it
+    constexpr float kSlideSeconds = 0.5f, kLeastSeconds = 2,
+                    kNextKindSeconds = 0.25f;  // seconds: long enough to enjoy it
     constexpr float kCounts = 0.5f;
     while (self && engine::frameTime().now < self->filled_ + kCounts) co_yield engine::NextFrame{};
     auto* hud = UIRootViewModel::Instance();
@@ -139,8 +140,8 @@ class CollectViewModel final : public ScreenModel {
       const engine::Transform& around = row->object().parent()->transform();
       const glm::vec3 way = around.toLocal(middle->transform().position()) -
                             around.toLocal(row->transform().toWorld(glm::vec3(row->box().centre(), 0)));
-      for (float time = 0; row && time < kSlide; time += static_cast<float>(engine::frameTime().delta)) {
-        const float share = time / kSlide;
+      for (float time = 0; row && time < kSlideSeconds; time += static_cast<float>(engine::frameTime().delta)) {
+        const float share = time / kSlideSeconds;
         row->setAnchored(from + way * (2 * share - share * share));
         co_yield engine::NextFrame{};
       }
@@ -153,8 +154,8 @@ class CollectViewModel final : public ScreenModel {
           const auto found = anchors.find(id);
           return found == anchors.end() ? nullptr : found->second.get();
         },
-        {.least = kLeast, .between = kNextKind}, [sight = std::move(sight)] {});
-    for (double time = 0; (time < kLeast || !worker->HasLeft()) && !flight.expired();
+        {.least = kLeastSeconds, .between = kNextKindSeconds}, [sight = std::move(sight)] {});
+    for (double time = 0; (time < kLeastSeconds || !worker->HasLeft()) && !flight.expired();
          time += engine::frameTime().delta) {
       if (self) self->empty();
       co_yield engine::NextFrame{};

@@ -159,14 +159,14 @@ void UIRootViewModel::onStarted() {
     listen(InputSystem::Instance().AnyTouch, [this] {
       if (!engine::deviceFacts().touchScreen) tiltSlider->object().setActive(true);
     });
-    GameboardCameraSystem& eye = *root_->GameboardCameraSystem;
+    GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
     tiltSlider->object().setActive(!engine::deviceFacts().touchScreen);  // two fingers can tilt, a mouse cannot
-    const auto showTilt = [this, &eye] { tiltSlider->Value.SetValue(eye.GetPitchPercent()); };
+    const auto showTilt = [this, &camera] { tiltSlider->Value.SetValue(camera.GetPitchPercent()); };
     showTilt();
-    listen(eye.Pitch.Changed, showTilt);
-    listen(tiltSlider->Value.Changed, [this, &eye] {
+    listen(camera.Pitch.Changed, showTilt);
+    listen(tiltSlider->Value.Changed, [this, &camera] {
       const float wanted = tiltSlider->Value.Value();
-      if (std::abs(wanted - eye.GetPitchPercent()) > 1e-4f) eye.SetPitch(wanted);
+      if (std::abs(wanted - camera.GetPitchPercent()) > 1e-4f) camera.SetPitch(wanted);
     });
   }
   cityChanged();

@@ -21,7 +21,8 @@ namespace game {
 namespace {
 constexpr float kCloserZoom = 0.38f, kClosestZoom = 1.14f;
 constexpr float kSteepDegrees = 32;
-constexpr float kHouse = 0.85f, kLarger = 1.3f;  // below that height, buildings are shown up to so much larger
+constexpr float kSmallHouseHeight = 0.85f,
+                kMostEnlarged = 1.3f;  // below that height, buildings are shown up to so much larger
 constexpr float kFittingTiles = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
 
 TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }
@@ -97,7 +98,7 @@ void BuildingInspectController::Open() {
   const float now = camera.Zoom.Value(),
               whole = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
   const bool isSmall = Lit().sides == glm::vec2(1);
-  const float larger = isSmall ? std::clamp(kHouse / std::max(anchor.y, 0.1f), 1.0f, kLarger) : 1;
+  const float larger = isSmall ? std::clamp(kSmallHouseHeight / std::max(anchor.y, 0.1f), 1.0f, kMostEnlarged) : 1;
   camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloserZoom, kClosestZoom), larger), whole - now), kWay,
                       false);  // keeps a tower's foot in view
   camera.SetLeastPitch(kSteepDegrees, kWay);

@@ -148,21 +148,21 @@ void InspectScreen::keepInView() {
   measuring_ = false;
 }
 
-static std::optional<glm::vec3> groundAt(const engine::Camera& eye, float height) {
-  const engine::Ray ray = eye.ray(glm::vec2(engine::screenSize()) * glm::vec2(0.5f, height));
+static std::optional<glm::vec3> groundAt(const engine::Camera& camera, float height) {
+  const engine::Ray ray = camera.ray(glm::vec2(engine::screenSize()) * glm::vec2(0.5f, height));
   if (ray.direction.y > -0.001f) return std::nullopt;
   return ray.from - ray.direction * (ray.from.y / ray.direction.y);
 }
 
 // When the camera moves over the ground, a high roof is closer to it and shifts more than the street, so a smaller
 // offset is enough.
-static float sunkBelow(const engine::Camera& eye, const glm::vec3& roof, float top, float offset) {
+static float sunkBelow(const engine::Camera& camera, const glm::vec3& roof, float top, float offset) {
   constexpr float kStep = 0.01f, kMost = 1.5f;  // parts of the screen
-  const auto middle = groundAt(eye, 0.5f);
+  const auto middle = groundAt(camera, 0.5f);
   std::optional<float> before;
   for (; middle && offset > -kMost; offset -= kStep) {
-    const auto moved = groundAt(eye, 0.5f + offset);
-    const float seen = moved ? eye.worldToViewport(roof + *moved - *middle).y : top;
+    const auto moved = groundAt(camera, 0.5f + offset);
+    const float seen = moved ? camera.worldToViewport(roof + *moved - *middle).y : top;
     if (seen <= top) return before ? offset + kStep * (top - seen) / (*before - seen) : offset;
     if (before && seen >= *before) break;  // the roof is higher than the camera
     before = seen;
@@ -171,13 +171,13 @@ static float sunkBelow(const engine::Camera& eye, const glm::vec3& roof, float t
 }
 
 // Puts the ground at the lower edge of the free area and keeps tall things below its upper edge.
-glm::vec2 InspectScreen::Offset(const engine::Camera& eye, const glm::vec3& anchor) const {
+glm::vec2 InspectScreen::Offset(const engine::Camera& camera, const glm::vec3& anchor) const {
   const UIRootViewModel* hud = UIRootViewModel::Instance();
   const engine::Camera* screen = UIContext::Instance().UICamera.get();
   if (!hud || !screen || !hud->inspectTargetTop || !hud->inspectTargetBottom) return {0, 0};
   const float top = screen->worldToViewport(hud->inspectTargetTop->transform().position()).y,
               bottom = screen->worldToViewport(hud->inspectTargetBottom->transform().position()).y;
-  return {0, sunkBelow(eye, anchor, top, bottom - 0.5f)};
+  return {0, sunkBelow(camera, anchor, top, bottom - 0.5f)};
 }
 
 }  // namespace game

@@ -57,8 +57,8 @@ class InspectScreen : public GameController {
   // A wide window shows more of the city beside the object, so this zooms in until the object is as large as on a
   // phone. `larger`: times as large as that.
   float ExtraZoomFor(float zoom, float larger = 1) const;
-  // How far to shift the view, with `eye` already at its target.
-  virtual glm::vec2 Offset(const engine::Camera& eye, const glm::vec3& anchor) const;
+  // How far to shift the view, with `camera` already at its target.
+  virtual glm::vec2 Offset(const engine::Camera& camera, const glm::vec3& anchor) const;
 
   ModelRoot& root_;
   InputLimits::Roots enabledUI_;

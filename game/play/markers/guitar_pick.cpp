@@ -88,8 +88,8 @@ void GuitarPick::LateTick() {
   depth_ = screen.z;
 
   const ModelRoot* session = ModelRoot::Current();
-  const GameboardCameraSystem* eye = session ? session->GameboardCameraSystem : nullptr;
-  const float zoom = eye ? eye->Zoom.Value() + eye->ExtraZoom.Value() : 1;
+  const GameboardCameraSystem* camera = session ? session->GameboardCameraSystem : nullptr;
+  const float zoom = camera ? camera->Zoom.Value() + camera->ExtraZoom.Value() : 1;
   const float share = scaleCurve.empty() ? std::clamp(zoom, 0.0f, 1.0f) : scaleCurve.at(zoom);
   const float scale = MinZoomScale + (MaxZoomScale - MinZoomScale) * share;
   scale_ = scale;

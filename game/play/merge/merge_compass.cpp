@@ -45,11 +45,11 @@ void MergeCompassViewModel::onLateUpdate() {
   const bool overTwin = held && held->isHoveringAndCanMerge.Value();
   glm::vec3 sum(0);
   int32_t count = 0;
-  const glm::vec3 eye(context.CityCamera->transform().position());
+  const glm::vec3 camera(context.CityCamera->transform().position());
   for (const glm::vec3& target : overTwin ? std::vector<glm::vec3>() : *targets_) {
     const glm::vec3 seen = context.CityCamera->worldToViewport(target);
     if (seen.z <= 0 || DirectionOf(glm::vec2(seen)) != direction_) continue;
-    if (count == 0 || glm::distance(target, eye) < glm::distance(nearest_, eye)) nearest_ = target;
+    if (count == 0 || glm::distance(target, camera) < glm::distance(nearest_, camera)) nearest_ = target;
     sum += target;
     ++count;
   }

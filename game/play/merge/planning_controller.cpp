@@ -34,13 +34,13 @@ void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
   // A resting finger has only picked the building up.
   if (engine::rests(finger)) return;
   const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
-  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  if (std::min(away.x, away.y) >= kEdge || !eye.EdgeDrag) return;
+  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  if (std::min(away.x, away.y) >= kEdge || !camera.EdgeDrag) return;
   constexpr float kFarthest = 2.5f;  // tiles
-  const glm::vec2 before = eye.FocusPoint.Value();
-  eye.EdgeDrag(finger);
-  const float now = awayFromLand(root, eye.FocusPoint.Value());
-  if (now > kFarthest && now > awayFromLand(root, before)) eye.Drag(before);
+  const glm::vec2 before = camera.FocusPoint.Value();
+  camera.EdgeDrag(finger);
+  const float now = awayFromLand(root, camera.FocusPoint.Value());
+  if (now > kFarthest && now > awayFromLand(root, before)) camera.Drag(before);
 }
 
 PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoAside)

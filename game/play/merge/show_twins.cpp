@@ -56,21 +56,21 @@ void bringIntoSight(const Twins& twins) {
   };
   const glm::vec2 one = placeOf(twins.one), other = placeOf(twins.other), middle = (one + other) * 0.5f,
                   reach = glm::abs(one - other) * 0.5f + kHouse;
-  GameboardCameraSystem& eye = *ModelRoot::Instance().GameboardCameraSystem;
+  GameboardCameraSystem& camera = *ModelRoot::Instance().GameboardCameraSystem;
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
-  eye.TakeOverExtraZoom(0);  // the player continues from this view
+  camera.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
-    eye.SetExtraZoom(-std::min(kFurther, eye.Zoom.Value()), kLookSeconds, false);
+    camera.SetExtraZoom(-std::min(kFurther, camera.Zoom.Value()), kLookSeconds, false);
   if (glm::distance(free, middle) < kThere) return;
   const auto onScreen = [&](const glm::vec2& point) {
     return glm::vec2(context.UICamera->worldToScreen(glm::vec3(point, 0)));
   };
-  const glm::vec2 focus = eye.FocusPoint.Value();
+  const glm::vec2 focus = camera.FocusPoint.Value();
   const engine::Ray ray = context.CityCamera->ray(glm::vec2(context.CityCamera->worldToScreen({focus.x, 0, focus.y})) +
                                                   onScreen(middle) - onScreen(free));
   if (ray.direction.y >= 0) return;
   const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
-  eye.LookAtMe({ground.x, ground.z}, kLookSeconds);
+  camera.LookAtMe({ground.x, ground.z}, kLookSeconds);
 }
 
 engine::Routine show(ShownBoard* board, Twins twins) {

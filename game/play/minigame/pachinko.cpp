@@ -27,7 +27,7 @@ constexpr const char* kUses = "x";  // prefix of a pocket's id
 constexpr int32_t kHitsForPage = 25, kMostHitsForPage = 400;
 constexpr int32_t kHitSeconds = 30;  // of what the player's city earns; a good game has 20 hits
 constexpr float kSwingWidth = 180;   // units to each side
-constexpr float kStill = 2, kStillSeconds = 3, kLongest = 60;
+constexpr float kStillDistance = 2, kStillSeconds = 3, kLongestBallSeconds = 60;
 
 }  // namespace
 
@@ -200,10 +200,10 @@ void MinigamePachinko::Advance(float seconds) {
 // A ball that lies outside every pocket, or never comes to rest, is returned, so that each turn ends.
 void MinigamePachinko::watchForRest(float seconds) {
   const glm::vec3& place = ball->Body().position;
-  const bool moved = glm::distance(place, restPlace_) > kStill;
+  const bool moved = glm::distance(place, restPlace_) > kStillDistance;
   if (moved) restPlace_ = place;
   rest_ = moved ? 0 : rest_ + seconds;
-  if (rest_ > kStillSeconds || MinigameTime > kLongest) giveBack();
+  if (rest_ > kStillSeconds || MinigameTime > kLongestBallSeconds) giveBack();
 }
 
 void MinigamePachinko::giveBack() {

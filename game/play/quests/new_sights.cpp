@@ -46,13 +46,13 @@ std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& board, const std::strin
 }
 
 // Tilts the camera down, as a street between houses is only visible from above.
-engine::Routine lookDown(GameboardCameraSystem& eye, float degrees, float seconds) {
-  CameraMove move = CameraMove::easeOut({eye.ExtraPitch.Value(), 0}, {degrees, 0}, seconds);
+engine::Routine lookDown(GameboardCameraSystem& camera, float degrees, float seconds) {
+  CameraMove move = CameraMove::easeOut({camera.ExtraPitch.Value(), 0}, {degrees, 0}, seconds);
   while (move.running()) {
     co_yield engine::NextFrame{};
-    eye.ExtraPitch.SetValue(move.advance(static_cast<float>(engine::frameTime().delta)).x);
+    camera.ExtraPitch.SetValue(move.advance(static_cast<float>(engine::frameTime().delta)).x);
   }
-  eye.ExtraPitch.SetValue(degrees);
+  camera.ExtraPitch.SetValue(degrees);
 }
 
 // A brook is flat, so houses must fold down to show it; a stall is visible above their gardens.
@@ -100,35 +100,37 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   const bool atHomes = sights.front()->parent()->find("CoinAnchor") != nullptr;
   // Zoom factor; degrees. Windows are shown from close up and not from above.
   const float kNear = atHomes ? 1.28f : 1.16f, kDown = atHomes ? 0 : 22.0f;
-  constexpr float kWay = 0.7f, kBack = 1.4f, kBetween = 0.09f, kPainted = 0.8f, kSeen = 1.8f;  // seconds
-  const Flyoff::Sight unfolds(true);                                                           // holds back dialogs
+  constexpr float kWaySeconds = 0.7f, kWayBackSeconds = 1.4f, kBetweenSightsSeconds = 0.09f, kPaintingSeconds = 0.8f,
+                  kLookSeconds = 1.8f;  // seconds
+  const Flyoff::Sight unfolds(true);    // holds back dialogs
   const Ref<SceneObject> first = atHomes ? *std::ranges::max_element(sights, {}, facesEye) : sights[sights.size() / 2];
   const glm::vec3 middle = first->transform().position();
   const auto away = [&](const Ref<SceneObject>& one) { return glm::distance(one->transform().position(), middle); };
   std::ranges::stable_sort(sights, {}, away);
-  float delay = kWay;
-  for (size_t i = 0; i < sights.size(); ++i, delay += kBetween) {
+  float delay = kWaySeconds;
+  for (size_t i = 0; i < sights.size(); ++i, delay += kBetweenSightsSeconds) {
     SpringsUp::Begin(*sights[i], {.delay = delay});
     // Play a sound for every second one, each a note higher.
     if (i % 2 == 0)
       RaiseAudio({.id = "SightAppears", .delay = delay, .freqMult = ClimbingNote(static_cast<int32_t>(i / 2))});
   }
-  const float whole = delay + kPainted;
-  root.ShownBoard->root.start(keepFree(sights, whole + kSeen));
+  const float whole = delay + kPaintingSeconds;
+  root.ShownBoard->root.start(keepFree(sights, whole + kLookSeconds));
   constexpr float kLower = 0.5f;  // tiles below the height of a house's walls
   std::vector<glm::vec3> places;
   if (isLow(*sights.front()))
     for (const Ref<SceneObject>& one : sights) places.push_back(one->transform().position() - glm::vec3(0, kLower, 0));
   if (!atHomes) root.ShownBoard->city.Admire(middle, whole, places);  // for homes, no neighbour folds down
-  GameboardCameraSystem& eye = *root.GameboardCameraSystem;
-  eye.PresentsUntil = engine::frameTime().now + whole + kSeen + kBack;
-  eye.LookAtMe({middle.x, middle.z}, kWay);
-  const float near = std::max(0.0f, kNear - eye.Zoom.Value());
-  eye.SetExtraZoom(near, kWay, false);
-  co_yield lookDown(eye, kDown, kWay);
-  co_yield engine::Seconds{whole - kWay + kSeen};
-  if (eye.extraZoomTarget() == near) eye.SetExtraZoom(0, kBack, false);  // otherwise the player has moved on
-  co_yield lookDown(eye, 0, kBack);
+  GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  camera.PresentsUntil = engine::frameTime().now + whole + kLookSeconds + kWayBackSeconds;
+  camera.LookAtMe({middle.x, middle.z}, kWaySeconds);
+  const float near = std::max(0.0f, kNear - camera.Zoom.Value());
+  camera.SetExtraZoom(near, kWaySeconds, false);
+  co_yield lookDown(camera, kDown, kWaySeconds);
+  co_yield engine::Seconds{whole - kWaySeconds + kLookSeconds};
+  if (camera.extraZoomTarget() == near)
+    camera.SetExtraZoom(0, kWayBackSeconds, false);  // otherwise the player has moved on
+  co_yield lookDown(camera, 0, kWayBackSeconds);
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());
 }
 

@@ -266,10 +266,10 @@ void hintZones(const std::string& buffId) {
 
 // Shows a free place for a new building, as a large city has few.
 void lookAtFreePlot() {
-  GameboardCameraSystem& eye = *root().GameboardCameraSystem;
-  const glm::vec2 focus = eye.FocusPoint.Value();
+  GameboardCameraSystem& camera = *root().GameboardCameraSystem;
+  const glm::vec2 focus = camera.FocusPoint.Value();
   const auto plot = root().GameboardModel->FindOpenPlacementForBuilding(ProtoBuilding(), focus.x, focus.y);
-  if (plot) eye.LookAtMe(glm::vec2(plot->x, plot->y) + 0.5f, 0.6f);
+  if (plot) camera.LookAtMe(glm::vec2(plot->x, plot->y) + 0.5f, 0.6f);
 }
 
 void openBookOf(const std::string& item) {
@@ -379,9 +379,9 @@ static void lookAtBuilding(const std::string& newBuilding) {
   constexpr float kWay = 0.6f, kAdmired = 4;  // seconds
   const auto tile = root().GameboardModel->TryFindBuilding(newBuilding);
   const engine::SceneObject* shown = tile && root().ShownBoard ? root().ShownBoard->city.GetBuilding(*tile) : nullptr;
-  const auto& eye = UIContext::Instance().CityCamera;
-  if (!shown || !eye) return;
-  const glm::vec3 place = shown->transform().position(), ahead = eye->transform().forward();
+  const auto& camera = UIContext::Instance().CityCamera;
+  if (!shown || !camera) return;
+  const glm::vec3 place = shown->transform().position(), ahead = camera->transform().forward();
   const engine::SceneObject* roof = shown->find("CoinAnchor");
   const float middle = roof ? roof->transform().position().y / 2 : 0;
   const float behind = middle / std::max(0.3f, -ahead.y);

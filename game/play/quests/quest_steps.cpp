@@ -78,16 +78,16 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   constexpr float kWider = 0.06f;     // from close up, a plot is wider than the advisor's head
   glm::vec2 beside(0.3f, 0.12f);      // share of the screen
   if (root.GameboardCameraSystem->ExtraZoom.Value() > 0) beside.x += kWider;
-  const engine::Camera* eye = UIContext::Instance().CityCamera.get();
-  if (!eye) return beside;
-  const glm::vec3 ahead = eye->transform().forward();
+  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
+  if (!camera) return beside;
+  const glm::vec3 ahead = camera->transform().forward();
   const glm::vec3 horizon =
-      eye->worldToViewport(eye->transform().position() + glm::vec3(ahead.x, 0, ahead.z) * 1000.0f);
+      camera->worldToViewport(camera->transform().position() + glm::vec3(ahead.x, 0, ahead.z) * 1000.0f);
   beside.y = std::clamp(kToHorizon * (horizon.y - 0.5f), 0.0f, beside.y);
   const auto town = named(root, "NewCityStartingCameraFocus");
   if (!town || !root.ShownBoard || !root.ShownBoard->city.newest()) return beside;
-  const float built = eye->worldToViewport(root.ShownBoard->city.newest()->place).x,
-              middle = eye->worldToViewport({static_cast<float>(town->x), 0, static_cast<float>(town->y)}).x;
+  const float built = camera->worldToViewport(root.ShownBoard->city.newest()->place).x,
+              middle = camera->worldToViewport({static_cast<float>(town->x), 0, static_cast<float>(town->y)}).x;
   return middle < built ? beside : beside * glm::vec2(-1, 1);
 }
 

@@ -70,14 +70,14 @@ void count(const ProtoTrackStatCount& stat) {
 // open, the player may be building what it asks for.
 // A step that moves the camera waits until the player inspects nothing.
 engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
-  const GameboardCameraSystem& eye = *root.GameboardCameraSystem;
+  const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   using enum ProtoQuestSequenceType;
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
   if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(LooksFreely);
   const bool speaks = isAny(ADVISOR_SCENE, ANNOUNCE);
   constexpr double kRests = 0.7, kPatience = 5, kFlies = 15, kPays = 3;  // seconds; the player may go on dragging
   const double now = engine::frameTime().now;
-  return engine::Wait([&root, &eye, speaks, begins = now, at = eye.FocusPoint.Value(), since = now - kRests,
+  return engine::Wait([&root, &camera, speaks, begins = now, at = camera.FocusPoint.Value(), since = now - kRests,
                        latest = now + kPatience, invited = now - kPays]() mutable {
     const double time = engine::frameTime().now;
     if (speaks && ToolsAreOpen()) {
@@ -90,7 +90,7 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
     if (speaks && !isAsked && time < invited + kPays) return false;
     if (speaks && time < begins + kFlies && (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
       return false;
-    if (std::exchange(at, eye.FocusPoint.Value()) != eye.FocusPoint.Value()) since = time;
+    if (std::exchange(at, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) since = time;
     return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
   });
 }
@@ -429,8 +429,8 @@ engine::Routine QuestStory::outro() {
   } while (!free.ready());  // another dialog was open, so show it again
   if (ended_ != &quest) co_return;
   stage_ = Stage::Ends;
-  GameboardCameraSystem& eye = *root_.GameboardCameraSystem;
-  const glm::vec2 shown = eye.focusTarget();
+  GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
+  const glm::vec2 shown = camera.focusTarget();
   // There may be more rewards than announced: the card adds them once the player has seen them.
   const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
@@ -455,8 +455,9 @@ engine::Routine QuestStory::outro() {
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
   constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
-  if (wayBack_ && !ToDoList::Busy() && !eye.followTransform && glm::distance(eye.focusTarget(), shown) < kStaysTiles)
-    eye.LookAtMe(*wayBack_, kBackSeconds);
+  if (wayBack_ && !ToDoList::Busy() && !camera.followTransform &&
+      glm::distance(camera.focusTarget(), shown) < kStaysTiles)
+    camera.LookAtMe(*wayBack_, kBackSeconds);
   std::vector<std::string> left;
   for (const ProtoQuest* next : reached_) left.push_back(next->id);
   noteUntold(std::move(left));

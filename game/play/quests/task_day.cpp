@@ -151,14 +151,14 @@ void TaskDay::ShowBrought(const DooberWorker::Anchor& from) {
 // progress. Offline, the day begins here.
 engine::Routine TaskDay::watch() {
   constexpr double kAnswers = 5;  // seconds
-  constexpr float kPause = 10;
-  constexpr double kFlies = 8;
+  constexpr float kRetrySeconds = 10;
+  constexpr double kFlightSeconds = 8;
   while (true) {
     const engine::Wait over([this] { return mayEnd() || isWorthMore(); });
     co_yield over;
     if (!isOver()) {
       Draw();
-      co_yield engine::Seconds{kPause};
+      co_yield engine::Seconds{kRetrySeconds};
       continue;
     }
     const auto pulling = root_.TransactionProcessor->PullAsync();
@@ -173,12 +173,12 @@ engine::Routine TaskDay::watch() {
       const auto still = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory(owed().keys()));
       countersWait_ = still;
       Turn();
-      const engine::Wait flies([this, until = engine::frameTime().now + kFlies] {
+      const engine::Wait flies([this, until = engine::frameTime().now + kFlightSeconds] {
         return Brought.empty() || engine::frameTime().now >= until;
       });
       co_yield flies;
     }
-    co_yield engine::Seconds{kPause};
+    co_yield engine::Seconds{kRetrySeconds};
   }
 }
 

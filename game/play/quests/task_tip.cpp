@@ -141,11 +141,11 @@ static SceneObject* carOnItsWay(AgentKind kind) {
 
 // The nearest animal without a park.
 static SceneObject* animalOutside() {
-  const glm::vec2 eye = root().GameboardCameraSystem->FocusPoint.Value();
+  const glm::vec2 camera = root().GameboardCameraSystem->FocusPoint.Value();
   SceneObject* nearest = nullptr;
   float least = INFINITY;
   for (Animal* animal : engine::World::current().all<Animal>()) {
-    const float away = glm::distance(animal->transform().position(), {eye.x, 0, eye.y});
+    const float away = glm::distance(animal->transform().position(), {camera.x, 0, camera.y});
     if (!animal->State().IsInPark && away < least) least = away, nearest = &animal->object();
   }
   return nearest;

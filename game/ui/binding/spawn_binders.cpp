@@ -50,8 +50,8 @@ void UIPrefabSpawnBinder::OnSpawn() {
     SceneObject& parent = spawnAnchor ? *spawnAnchor : object();
     SceneObject& made = engine::copy(*prefabToSpawn, &parent, engine::Attach::Fresh);
     made.setLayers(parent.layer());
-    if (auto* eye = shouldChangeCameraMask ? made.get<engine::Camera>() : nullptr; eye && eye->draws(0))
-      eye->mask = (eye->mask & ~1u) | 1u << parent.layer();
+    if (auto* camera = shouldChangeCameraMask ? made.get<engine::Camera>() : nullptr; camera && camera->draws(0))
+      camera->mask = (camera->mask & ~1u) | 1u << parent.layer();
     instance_ = made;
     child_ = made.get<ViewModelBase>();
     if (initializeSpawnedViewModel && child_ && !child_->IsInitialized()) {

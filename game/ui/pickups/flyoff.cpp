@@ -97,11 +97,11 @@ void Flyoff::keepClear(float haste) {
   from_ = roof_;
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
   glm::vec2 place = FreeRoom::Nearest(highest, half_);
-  if (const auto& eye = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
+  if (const auto& camera = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
     constexpr float kTouches = 16, kCovers = 90, kHouse = 100;
     const float covers = std::clamp((highest.y - place.y - kTouches) / (kCovers - kTouches), 0.0f, 1.0f);
     const float aside = covers * (half_.x + kHouse);
-    if (haste >= 1) left_ = place.x > eye->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
+    if (haste >= 1) left_ = place.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
     place.x += left_ ? -aside : aside;
     place = FreeRoom::Nearest(place, half_);
   }

@@ -62,13 +62,13 @@ void BlipQueue::show(const Batch& batch) {
   if (!original) return;
   const SceneObject* roof = object().find("CoinAnchor");
   const glm::vec3 from = roof ? roof->transform().position() : transform().position() + glm::vec3(0, 0.25f, 0);
-  const engine::Camera* eye = engine::Camera::main();
+  const engine::Camera* camera = engine::Camera::main();
   for (int32_t i = 0; i < batch.amount; ++i) {
     SceneObject& piece = engine::copy(*original, &object().root());
     throwNoShadow(piece);
     piece.transform().setPosition(from);
-    if (eye) {
-      const glm::vec3 ahead = eye->transform().forward();
+    if (camera) {
+      const glm::vec3 ahead = camera->transform().forward();
       piece.transform().setEuler({0, glm::degrees(std::atan2(ahead.x, ahead.z)), 0});
     }
     piece.add<Blip>().SetBend(i, batch.amount, kBatchWidthTiles, kBatchSeconds);
@@ -88,8 +88,8 @@ void Blip::onUpdate() {
   time_ += static_cast<float>(engine::frameTime().delta);
   const float share = std::clamp((time_ - delay) / kBlipSeconds, 0.0f, 1.0f);
   if (share >= 1) return engine::destroy(engine::Ref<SceneObject>(&object()));
-  const engine::Camera* eye = engine::Camera::main();
-  const glm::vec3 aside = eye ? eye->transform().right() : glm::vec3(1, 0, 0);
+  const engine::Camera* camera = engine::Camera::main();
+  const glm::vec3 aside = camera ? camera->transform().right() : glm::vec3(1, 0, 0);
   const float left = 1 - share;
   transform().setPosition(from_ + aside * (share * bend) + glm::vec3(0, kBlipRise * (1 - left * left), 0));
   const float size = share < 0.15f   ? 1.15f * share / 0.15f
@@ -98,7 +98,7 @@ void Blip::onUpdate() {
                                      : left / 0.2f;
   // What rises close to the camera would be as large as a truck in the street behind it.
   constexpr float kWhole = 6.5f;  // tiles from the camera
-  const float near = eye ? std::min(glm::distance(eye->transform().position(), from_) / kWhole, 1.0f) : 1;
+  const float near = camera ? std::min(glm::distance(camera->transform().position(), from_) / kWhole, 1.0f) : 1;
   transform().setLocalScale(glm::vec3(share > 0 ? size * near : 0));
 }
 

@@ -17,7 +17,7 @@
 namespace game {
 
 namespace {
-constexpr float kRoad = 0.015f, kPavement = 0.035f;
+constexpr float kRoadHeight = 0.015f, kPavementHeight = 0.035f;
 constexpr float kFastestTurn = 150;  // degrees per second in the narrowest curve
 constexpr float kSettleRate = 8;     // fraction of the difference per second
 constexpr float kCrouchSeconds = 0.07f, kJumpSeconds = 0.25f, kLandingSeconds = 0.1f;
@@ -124,7 +124,8 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
   const glm::vec3 before = transform().localPosition();
   const bool walks = !placed_ || glm::distance(glm::vec2(before.x, before.z), position) > kStandingSpeed * seconds;
   placed_ = true;
-  transform().setLocalPosition({position.x, (steps > 0 ? kPavement : kRoad) + lift(seconds, walks), position.y});
+  transform().setLocalPosition(
+      {position.x, (steps > 0 ? kPavementHeight : kRoadHeight) + lift(seconds, walks), position.y});
   transform().setLocalEuler({0, turned(yaw, seconds), leaning_});
   transform().setLocalScale({1, tall_ * folded_, 1});
 }
@@ -134,9 +135,9 @@ float Mover::turned(float yaw, float seconds) {
   greets_ -= seconds;
   const bool greets = greets_ > 0 && steps > 0;
   facing_ += ((greets ? 1.0f : 0.0f) - facing_) * std::min(kTurnRate * seconds, 1.0f);
-  const engine::Camera* eye = facing_ > 0.01f ? engine::Camera::main() : nullptr;
-  if (!eye) return yaw;
-  const glm::vec3 to = eye->transform().position() - transform().position();
+  const engine::Camera* camera = facing_ > 0.01f ? engine::Camera::main() : nullptr;
+  if (!camera) return yaw;
+  const glm::vec3 to = camera->transform().position() - transform().position();
   return yaw + facing_ * std::remainder(glm::degrees(std::atan2(to.x, to.z)) - yaw, 360.0f);
 }
 

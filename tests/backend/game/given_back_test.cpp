@@ -35,7 +35,7 @@ struct GivenBack : testing::Test {
   kit::World world{{.seedCitizens = false, .restored = true}};
 };
 
-TEST_F(GivenBack, HoweverTheServersCopyWasLost) {
+TEST_F(GivenBack, ASaveReplacesALostOrDamagedCopy) {
   const std::string old = base::readFile(saveFile());
   const auto put = [&](const std::string& bytes) {
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, bytes);
@@ -60,7 +60,7 @@ TEST_F(GivenBack, HoweverTheServersCopyWasLost) {
   }
 }
 
-TEST_F(GivenBack, AlsoWhenTheAnswerIsLost) {
+TEST_F(GivenBack, ASaveIsStoredOnceEvenIfTheAnswerIsLost) {
   using Trouble = kit::Line::Trouble;
   world.Players.forget(world.Player);
   world.Phone.Processor().PullAsync().value();
@@ -107,7 +107,7 @@ TEST_F(GivenBack, CostsNoPurchaseThatTheReplacedSaveHeld) {
   EXPECT_EQ(grant(), Success);
 }
 
-TEST_F(GivenBack, OnlyWhereItIsNewerAndASave) {
+TEST_F(GivenBack, OnlyANewerReadableSaveIsAccepted) {
   const game::SaveGivenBack own{world.Players.save(world.Player).User, sdk::Cas{1}};
   mark(1);
   const int64_t cas = world.Players.save(world.Player).Cas;
@@ -124,7 +124,7 @@ TEST_F(GivenBack, OnlyWhereItIsNewerAndASave) {
 }
 
 // Other players visit the city, and its checksum is computed after each action.
-TEST_F(GivenBack, OnlyAsLargeAsTheGameMakesIt) {
+TEST_F(GivenBack, ASaveThatIsTooLargeIsRefused) {
   const std::string own = *world.Players.save(world.Player).User;
   const auto with = [&](const std::string& list, int count, const std::string& value) {
     std::string entries;
@@ -147,7 +147,7 @@ TEST_F(GivenBack, OnlyAsLargeAsTheGameMakesIt) {
 }
 
 // A tampered device sends a city that nobody built.
-TEST(NotGivenBack, WhereNothingWasLost) {
+TEST(NotGivenBack, ASaveIsRefusedIfNothingWasLost) {
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   world.Begin(world.Phone);

@@ -189,7 +189,7 @@ struct Case {
 
 class Late : public testing::TestWithParam<Case> {};
 
-TEST_P(Late, ChangesNothingThatIsDone) {
+TEST_P(Late, AnActionDoesNotUndoWhatAnotherDeviceHasDone) {
   const Case& test = GetParam();
   Town town;
   if (test.before) test.before(town);
@@ -295,8 +295,7 @@ const Case kCases[] = {
        t.earn(t.Phone, "EPGreen", 25);
        EXPECT_TRUE(t.Phone.Do<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.Now())->IsSuccess());
      },
-     &Town::openTheTablet,
-     [](Town& t) { EXPECT_EQ(t.Phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1); }},
+     &Town::openTheTablet, [](Town& t) { EXPECT_EQ(t.Phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1); }},
     {"Errand", &Town::hireBaker, &Town::finishErrand, [](Town& t) { t.errand(t.Tablet); },
      [](Town& t) {
        EXPECT_EQ(t.has("Coin"), 300 + 5);

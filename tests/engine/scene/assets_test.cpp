@@ -248,7 +248,7 @@ TEST_F(AssetFiles, DamagedFilesHaveASpareCopy) {
 }
 
 // Read in every frame while a picture fades in.
-TEST_F(AssetFiles, ThatAreDamagedAreReadAndNamedOnce) {
+TEST_F(AssetFiles, DamagedOnesAreReadAndReportedOnlyOnce) {
   static int reads;
   reads = 0;
   registerAssetFile(".torn", [](const std::string&, std::string) -> std::unique_ptr<Asset> {
@@ -263,7 +263,7 @@ TEST_F(AssetFiles, ThatAreDamagedAreReadAndNamedOnce) {
 }
 
 // A player may have files from an older or a newer release.
-TEST_F(AssetFiles, WithUnknownNamesCostOnlyThese) {
+TEST_F(AssetFiles, UnknownNamesAreSkippedAndTheRestIsKept) {
   write("panel.json",
         R"({"Shine": {}, "components": [{"type": "Glow"}, {"type": "Panel", "depth": 1, "seconds": 4}]})");
   mount();

@@ -20,7 +20,7 @@ struct Kept : testing::Test {
   PlayerBlob& blob = root.TransactionProcessor->PrimaryPlayerBlob;
 };
 
-TEST_F(Kept, ItsLanguageAndTheFlagsOfLaterContent) {
+TEST_F(Kept, TheSaveGetsTheLanguageAndMissingFlags) {
   device.run([&] { return blob.Locale.Value() == "en_US"; });
   auto& languages = Localization()->LocaleSelector();
   languages.RegisterLocale(std::make_shared<const sdk::localization::Locale>("de_DE"));

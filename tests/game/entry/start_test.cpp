@@ -74,11 +74,11 @@ TEST_F(ServedStart, OutlivesDamagedAnswers) {
 // game.
 TEST(Start, ShowsTheCityBeforeTheFirstAdvisorSpeaks) {
   kit::Start start;
-  const GameboardCameraSystem& eye = *start.play().GameboardCameraSystem;
+  const GameboardCameraSystem& camera = *start.play().GameboardCameraSystem;
   bool sank = false;
   const auto speaks = [&] {
     const GameController* top = ToDoList::Instance().Controller();
-    const bool moves = eye.ExtraZoom.Value() != eye.extraZoomTarget();
+    const bool moves = camera.ExtraZoom.Value() != camera.extraZoomTarget();
     sank |= moves;
     const bool said = top && top->Name() == "AdvisorScene";
     EXPECT_FALSE(said && moves);

@@ -9,7 +9,7 @@ namespace {
 using namespace game;
 using enum TransactionResultType;
 
-TEST(ActionForms, SayWhatTheGameSaysOtherwise) {
+TEST(ActionForms, GiveTheSameTextsAsTheGame) {
   using forms::Transaction;
   const base::OffsetDate inWeek312 = base::OffsetDate::utc(base::Date::of(2025, 12, 30));
   const base::Value reply = base::Value::map({{"a", 1}});

@@ -24,7 +24,7 @@ BINDABLE(Prices, ViewModelBase, GetPrices);
 namespace game {
 namespace {
 
-TEST(EaseType, FewOfTheOldNamesLiveOn) {
+TEST(EaseType, UnknownOldNamesAreReportedAndReplaced) {
   std::string told;
   const auto heard = engine::consoleWritten().on([&](const std::string& text, const auto&, engine::ConsoleKind kind) {
     if (kind == engine::ConsoleKind::Error) told += text + "\n";

@@ -202,22 +202,22 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   const int64_t benId = self();
   as(ada);
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // no lesson moves the camera any more
-  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   const glm::vec2 meadow(5, 9);
   constexpr float kFar = 0.3f;
-  eye.LookAtMe(meadow, 0.01f);
-  eye.Zoom.SetValue(kFar);
+  camera.LookAtMe(meadow, 0.01f);
+  camera.Zoom.SetValue(kFar);
   game.stage.frames(2);
-  const float pitch = eye.Pitch.Value();
+  const float pitch = camera.Pitch.Value();
   ShowVisit(benId, "0", "");
   game.run([&] { return root->GameboardModel->visiting(); });
   game.stage.frames(2);
-  const glm::vec2 seen = glm::floor(eye.FocusPoint.Value());
+  const glm::vec2 seen = glm::floor(camera.FocusPoint.Value());
   const TileCoordinates tile(static_cast<int32_t>(seen.x), static_cast<int32_t>(seen.y));
   ASSERT_TRUE(root->GameboardModel->Has(tile.index));
   EXPECT_GE(root->GameboardModel->ZoneAt(tile.index), ZoneType::HOME)
       << "the camera looks at a meadow at " << tile.x << ", " << tile.y;
-  EXPECT_GT(eye.Zoom.Value(), kFar);
+  EXPECT_GT(camera.Zoom.Value(), kFar);
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
   root->GameboardInputSystem->Inspect(tile);
   game.run([&] { return top() == "BuildingInspect"; });
@@ -226,9 +226,9 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   game.run([&] { return !root->GameboardModel->visiting(); });
   game.stage.frames(60);
   EXPECT_EQ(top(), "") << "the panel of the neighbour's house must close when the visit ends";
-  EXPECT_LT(glm::distance(eye.FocusPoint.Value(), meadow), 0.01f);
-  EXPECT_EQ(eye.Zoom.Value(), kFar);
-  EXPECT_NEAR(eye.Pitch.Value(), pitch, 0.1f);
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), meadow), 0.01f);
+  EXPECT_EQ(camera.Zoom.Value(), kFar);
+  EXPECT_NEAR(camera.Pitch.Value(), pitch, 0.1f);
   game.end();
 }
 

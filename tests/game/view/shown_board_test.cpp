@@ -175,7 +175,7 @@ TEST_F(ShownCity, FollowsEveryTile) {
 }
 
 // Stalls on both sides of the street where the town began, as long as it exists.
-TEST_F(ShownCity, WhatAProjectHasBroughtIsSeenAlongAStreet) {
+TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
   show({".#........", ".########.", ".#........", ".#........"});
   const auto stalls = [&](TileCoordinates tile) {
     const engine::SceneObject* street = board->city.GetBuilding(tile);

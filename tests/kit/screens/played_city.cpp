@@ -29,7 +29,7 @@ void PlayedCity::HearOut() {
 void PlayedCity::StartAt(std::string_view quest) {
   const auto quests = root->ProtoDB->GetDataByType<game::ProtoQuest>();
   const auto before = std::ranges::find(quests, quest, &game::ProtoQuest::nextQuestId);
-  ASSERT_NE(before, quests.end()) << quest;
+  if (before == quests.end()) throw base::NotFound("No quest leads to " + std::string(quest));
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue((*before).id);
   acceptSave(*root->TransactionProcessor);
   HearOut();

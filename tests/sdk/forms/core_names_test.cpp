@@ -12,7 +12,7 @@
 using namespace sdk;
 using namespace sdk::forms;
 
-TEST(OldCoreNames, AnswerAsEver) {
+TEST(OldCoreNames, StillGiveTheSameResults) {
   const auto written = [](const JsonPatchOperation& operation) {
     JsonFragment json;
     operation.ToJson(json);

@@ -9,7 +9,7 @@ namespace sdk::forms {
 
 using base::Value;
 
-TEST(OldTeamNames, AnswerAsEver) {
+TEST(OldTeamNames, StillGiveTheSameResults) {
   Config::SetCurrent(std::make_shared<Config>());  // the unknown format logs an error
   using Util = GuildsUtil;
   using Role = GuildRole;

@@ -8,7 +8,7 @@
 
 using namespace sdk;
 
-TEST(OldNetNames, AnswerAsEver) {
+TEST(OldNetNames, StillGiveTheSameResults) {
   EXPECT_EQ(forms::BasicWebResponse(200, "abc", std::nullopt).Bytes(), "abc");
   EXPECT_EQ(forms::TransportReadResult(std::string("abc")).BytesRead(), 3);
   const WebResult answered(nullptr, std::make_shared<const BasicWebResponse>(204, std::nullopt, std::nullopt));

@@ -6,7 +6,7 @@
 using namespace sdk;
 using namespace sdk::forms;
 
-TEST(OldServiceNames, AnswerAsEver) {
+TEST(OldServiceNames, StillGiveTheSameResults) {
   using Chat = ConversationServiceExtensions;
   using Filter = FilterAttribute;
   using Identity = sdk::forms::IdentityServiceUtils;

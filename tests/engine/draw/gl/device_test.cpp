@@ -77,7 +77,7 @@ TEST_F(Drawing, BoardPanelMaskAndModelLookAsApproved) {
   EXPECT_EQ(tests::differsFromGolden(device.picture(), "draw_board_and_panel"), "");
 }
 
-TEST(Shaders, ThatADriverRefusesAreReplacedOnce) {
+TEST(Shaders, AreReplacedOnceIfTheDriverRefusesThem) {
   const Offscreen context;
   int asked = 0;
   std::string broken = "Balloon";

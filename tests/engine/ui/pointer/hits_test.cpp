@@ -42,7 +42,7 @@ TEST_F(Hits, AreTheTouchTargetsThatCanBeSeenTopmostFirst) {
   EXPECT_EQ(at({0, 0}), "Back") << "destroyed immediately";
 }
 
-TEST_F(Hits, ThatOfTheHigherCanvasComesFirst) {
+TEST_F(Hits, TheHigherCanvasIsHitFirst) {
   Canvas* behind = ui.canvas;
   ui.show(R"({"name": "Behind", "Rect": {"size": [100, 100]}, "NonDrawingGraphic": {}})");
   for (const int order : {1, -1}) {

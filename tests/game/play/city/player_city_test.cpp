@@ -63,7 +63,7 @@ class Play : public testing::Test {
  protected:
   Play() {
     root = start.root;
-    eye = start.stage.app->world().first<GameboardCameraController>()->object().get<engine::Camera>();
+    camera = start.stage.app->world().first<GameboardCameraController>()->object().get<engine::Camera>();
   }
 
   void tapButton(std::string_view path) {
@@ -76,7 +76,7 @@ class Play : public testing::Test {
     fingers.tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
   }
   glm::vec2 at(int32_t x, int32_t y) {
-    return eye->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f});
+    return camera->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f});
   }
   void carry(TileCoordinates from, TileCoordinates to) {
     start.HearOut();
@@ -104,7 +104,7 @@ class Play : public testing::Test {
     const glm::vec2 after = looked();
     fingers.up(edge);
     stage.frames(30);
-    const glm::vec3 right = eye->transform().right();  // a touch that only drags the board moves it the other way
+    const glm::vec3 right = camera->transform().right();  // a touch that only drags the board moves it the other way
     return glm::dot(after - before, glm::vec2(right.x, right.z));
   }
   std::string standing(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
@@ -113,7 +113,7 @@ class Play : public testing::Test {
   kit::Stage& stage = start.stage;
   kit::Fingers fingers{stage};
   ModelRoot* root = nullptr;
-  engine::Camera* eye = nullptr;
+  engine::Camera* camera = nullptr;
 };
 
 TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
@@ -246,7 +246,7 @@ TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
 // Wherever the city is dragged, and from any height: a third of the view below the counters is land.
 TEST_F(Play, TheCameraCannotLoseSightOfTheLand) {
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
-  const auto& controller = *eye->object().get<GameboardCameraController>();
+  const auto& controller = *camera->object().get<GameboardCameraController>();
   const glm::vec2 size(engine::screenSize()), middle = size / 2.0f;
   for (const float zoom : {0.4f, 0.76f, 1.0f}) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
@@ -385,7 +385,7 @@ TEST_F(Play, AFingerThatLiftsLeavesTheCityToTheOther) {
 TEST_F(Play, ADragNearTheHorizonDoesNotThrowTheCameraIntoTheHills) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.HeldByTutorial = {};
-  const auto* settings = eye->object().below<GameboardCameraSettings>();
+  const auto* settings = this->camera->object().below<GameboardCameraSettings>();
   camera.Zoom.SetValue(1);
   camera.SetPitch(1);
   stage.frames(30);
@@ -441,7 +441,7 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
   InputLimits& limits = InputSystem::Instance().Limits;
   struct Case {
     const char* what;
-    glm::vec3 eye, turned;
+    glm::vec3 camera, turned;
     const TileSet* tiles;
     const InputLimits::Roots* buttons;
     const char* effect;
@@ -456,8 +456,8 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
     start.HearOut();
     limits.HintTiles = [&] { return one.tiles; };
     limits.HintUI = [&] { return one.buttons; };
-    eye->transform().setPosition(one.eye);
-    eye->transform().setEuler(one.turned);
+    camera->transform().setPosition(one.camera);
+    camera->transform().setEuler(one.turned);
     fingers.tap(glm::vec2(engine::screenSize()) / 2.0f);
     engine::SceneObject* answer = stage.app->world().find(one.effect);
     EXPECT_TRUE(answer) << one.what;
@@ -626,11 +626,11 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     limits.HintTiles = [&] { return one.tiles; };
     limits.HintUI = [&] { return one.screen; };
     const glm::vec2 finger = at(shop.x, shop.y);
-    const glm::vec3 stands = eye->transform().localEuler();
-    if (one.sky) eye->transform().setLocalEuler({-60, 0, 0});
+    const glm::vec3 stands = camera->transform().localEuler();
+    if (one.sky) camera->transform().setLocalEuler({-60, 0, 0});
     fingers.tap(finger);
     EXPECT_EQ(root->GameboardInputSystem->Inspecting(), one.opens) << one.what;
-    eye->transform().setLocalEuler(stands);
+    camera->transform().setLocalEuler(stands);
   }
   limits.HintTiles = {}, limits.HintUI = {};
 }
@@ -716,7 +716,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   const TileCoordinates home(-5, 2);
   engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
   ASSERT_TRUE(house);
-  const glm::vec3 stands = house->transform().position(), ahead = eye->transform().forward();
+  const glm::vec3 stands = house->transform().position(), ahead = camera->transform().forward();
   const glm::vec2 behind = glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.75f;
   auto& sight = *start.stage.app->world().first<ClearSight>();
   const glm::vec2 beside = glm::vec2(-behind.y, behind.x) * 1.2f;

@@ -89,7 +89,7 @@ TEST(BoardParts, HandAPressToTheNearestObject) {
     int clicks = 0;
     void OnPointerClicked(engine::PointerEvent&) override { ++clicks; }
   } near, far;
-  auto& eye = makeObject("Eye").add<engine::Camera>();
+  auto& camera = makeObject("Eye").add<engine::Camera>();
   auto& membrane = makeObject("Membrane").add<CityMembrane>();
   ASSERT_EQ(CityMembrane::Instance(), &membrane);
   membrane.tapRadius = 0.3f;
@@ -102,7 +102,7 @@ TEST(BoardParts, HandAPressToTheNearestObject) {
   membrane.AddHandler(near, place({0.2f, 0, 10}));
   engine::PointerEvent event;
   const auto touch = [&](const glm::vec3& at) {
-    event.position = event.pressPosition = glm::vec2(eye.worldToScreen(at));
+    event.position = event.pressPosition = glm::vec2(camera.worldToScreen(at));
     membrane.OnPointerPressed(event);
     membrane.OnPointerClicked(event);
     return std::pair(near.clicks, far.clicks);
@@ -113,13 +113,13 @@ TEST(BoardParts, HandAPressToTheNearestObject) {
   EXPECT_EQ(touch({0, 0, 10}), std::pair(1, 1));
   SceneObject& leaves = place({0, 0, 10}).object();
   membrane.AddHandler(near, leaves.transform());
-  event.pressPosition = glm::vec2(eye.worldToScreen({0, 0, 10}));
+  event.pressPosition = glm::vec2(camera.worldToScreen({0, 0, 10}));
   membrane.OnPointerPressed(event);
   engine::destroy(leaves);
   stage.frame();
   membrane.OnPointerClicked(event);
   EXPECT_EQ(near.clicks, 1) << "the person disappeared between the press and the click";
-  engine::destroy(eye.object());
+  engine::destroy(camera.object());
   stage.frame();
   EXPECT_NO_FATAL_FAILURE(membrane.OnPointerPressed(event)) << "there is no camera";
 }
@@ -261,7 +261,7 @@ TEST(BoardForms, AimFlyingRewardsElsewhereForAWhile) {
 TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
   using RT = CameraRTController;
   kit::Stage stage;
-  const auto& eye = makeObject("Eye").add<engine::Camera>();
+  const auto& camera = makeObject("Eye").add<engine::Camera>();
   const glm::ivec2 before = engine::screenSize();
   const engine::GraphicsQuality quality = engine::graphicsQuality();
   engine::takeWantedViews();  // drops the views that other tests requested
@@ -283,7 +283,7 @@ TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
     RT::minShortSide() = one.least, RT::maxShortSide() = one.most;
     EXPECT_EQ(RT::GetRenderTargetOrScreenSize(), one.drawn);
     EXPECT_EQ(RT::GetMainGameViewSize(), glm::vec2(one.screen));
-    const auto picture = forms::RenderTextureUtils::CreateRenderTexture(eye);
+    const auto picture = forms::RenderTextureUtils::CreateRenderTexture(camera);
     EXPECT_EQ(glm::ivec2(picture->width(), picture->height()), one.snapshot);
     const auto views = engine::takeWantedViews();
     EXPECT_TRUE(views.size() == 1 && views[0].target == picture) << "the next frame draws it once";

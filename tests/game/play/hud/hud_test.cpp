@@ -492,7 +492,7 @@ TEST_F(Hud, SevenDigitsFitWhereFourDid) {
   for (const auto& [number, shown] : kCases) EXPECT_EQ(BriefNumber(number), shown);
 }
 
-TEST_F(Hud, WhatThePlayerHasNotReachedIsNotThere) {
+TEST_F(Hud, ButtonsAreHiddenUntilThePlayerHasReachedThem) {
   engine::SceneObject& original = engine::World::makeTemplate("Books");
   original.add<FlagDisabler>().flag = "books";
   const engine::SceneObject& books = engine::copy(original, city.find("HUD"));
@@ -575,13 +575,13 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
 }
 
 TEST_F(Hud, ASliderTiltsTheCamera) {
-  const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   auto& slider = city.find("HUD/Safe/Tilt/Learnt/Slider")->need<BasicSlider>();
   EXPECT_TRUE(slider.object().activeSelf()) << "the slider is for players without a touch screen";
-  const float before = eye.GetPitchPercent(), wanted = before < 0.5f ? 0.8f : 0.2f;
+  const float before = camera.GetPitchPercent(), wanted = before < 0.5f ? 0.8f : 0.2f;
   EXPECT_FLOAT_EQ(slider.Value.Value(), before);
   slider.Value.SetValue(wanted);
-  EXPECT_FLOAT_EQ(eye.GetPitchPercent(), wanted);
+  EXPECT_FLOAT_EQ(camera.GetPitchPercent(), wanted);
   city.root->GameboardCameraSystem->SetPitch(before);
   EXPECT_FLOAT_EQ(slider.Value.Value(), before) << "tilting with two fingers must move the slider as well";
 }
@@ -675,9 +675,9 @@ TEST_F(Hud, APanelThatComesLateTakesItsPlace) {
 TEST_F(Hud, ScreensKeepClearOfTheHomeBar) {
   const auto edges = [&](const char* path) {
     city.stage.frames(3);
-    const engine::Camera& eye = *engine::Camera::forLayer(engine::Layer::Interface);
+    const engine::Camera& camera = *engine::Camera::forLayer(engine::Layer::Interface);
     const auto corners = city.find(path)->need<engine::Rect>().corners();
-    return glm::vec2(eye.worldToScreen(corners[0]).y, eye.worldToScreen(corners[2]).y);
+    return glm::vec2(camera.worldToScreen(corners[0]).y, camera.worldToScreen(corners[2]).y);
   };
   const auto height = static_cast<float>(engine::screen().size().y);
   for (const char* root : {"Panels", "DialogArea"}) {
@@ -721,8 +721,8 @@ TEST_F(Hud, ARingFillsAroundAFingerThatHoldsABuilding) {
     city.stage.frame();
     EXPECT_NEAR(ring.amount(), filled, 1e-5) << held;
   }
-  const engine::Camera& eye = *engine::Camera::forLayer(engine::Layer::Interface);
-  EXPECT_LT(glm::distance(glm::vec2(eye.worldToScreen(ring.transform().position())), finger), 1);
+  const engine::Camera& camera = *engine::Camera::forLayer(engine::Layer::Interface);
+  EXPECT_LT(glm::distance(glm::vec2(camera.worldToScreen(ring.transform().position())), finger), 1);
   HoldRing::Instance()->Show(0, finger);
   city.stage.frame();
   EXPECT_GT(ring.alpha(), 0) << "it fades";

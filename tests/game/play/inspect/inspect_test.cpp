@@ -464,7 +464,7 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
 }
 
 // The player has continued with the city on another device.
-TEST_F(Inspecting, PaintsNothingInACityThatTakesThePlaceOfThisOne) {
+TEST_F(Inspecting, PaintsNothingInAnotherCityThatReplacesThisOne) {
   look(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);
   ASSERT_TRUE(paints.Show(root, shop));

@@ -357,11 +357,11 @@ TEST_F(Markers, ABubbleAtTheBorderGoesOnce) {
 
 // Below the counters a label is beside its house, and at the side of the screen it can't be above it.
 TEST_F(Markers, APlateThatHadToMovePointsAtItsHouse) {
-  const engine::Camera& eye = *UIContext::Instance().CityCamera;
+  const engine::Camera& camera = *UIContext::Instance().CityCamera;
   for (const glm::vec2 seenAt :
        {glm::vec2(0.3f, 0.8f), glm::vec2(0.7f, 0.8f), glm::vec2(0.1f, 0.4f), glm::vec2(0.5f, 0.4f)}) {
     engine::SceneObject& house = engine::makeObject("House");
-    house.transform().setPosition(eye.viewportToWorld({seenAt, 12}));
+    house.transform().setPosition(camera.viewportToWorld({seenAt, 12}));
     GuitarPick& plate = GuitarPick::Spawn("MergingGuitarPick");
     plate.Follow = engine::Ref<engine::SceneObject>(&house);
     stage.frames(60);

@@ -139,7 +139,7 @@ TEST_F(Merging, ABuildingThatRestsStaysThereWhileThePlayerIsAway) {
   }
 }
 
-TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
+TEST_F(Merging, AMoreImportantDialogPutsTheHeldBuildingBack) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
   ShowMerge();
@@ -157,7 +157,7 @@ TEST_F(Merging, WhateverIsMoreImportantBringsItBack) {
 }
 
 // The player has continued with the city on another device.
-TEST_F(Merging, NothingOfItReachesACityThatTakesThePlaceOfThisOne) {
+TEST_F(Merging, AnotherCityEndsTheMergeAndStaysUnchanged) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
   ShowMerge();
@@ -245,7 +245,7 @@ TEST_F(Merging, WhatIsPlannedIsNotInTheStore) {
   EXPECT_TRUE(StoredBuildings(*root).empty()) << "it would be offered a second time";
 }
 
-TEST_F(Merging, PutBackItIsSeenThere) {
+TEST_F(Merging, ABuildingThatWasPutBackIsVisible) {
   constexpr TileCoordinates kHome(-5, 2);
   for (const bool turned : {false, true}) {
     root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
@@ -283,15 +283,15 @@ TEST_F(Merging, AMovedBuildingKeepsItsLooks) {
 }
 
 TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
-  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
-  eye.HeldByTutorial = {};
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
   engine::PointerEvent finger;
   finger.position = {1, 1};
-  const glm::vec2 before = eye.FocusPoint.Value();
-  eye.Press();
-  for (int frame = 0; frame < 600; ++frame) eye.EdgeDrag(finger);
-  EXPECT_NE(eye.FocusPoint.Value(), before);
-  EXPECT_EQ(eye.FocusPoint.Value(), eye.ClampFocusPoint(eye.FocusPoint.Value()));
+  const glm::vec2 before = camera.FocusPoint.Value();
+  camera.Press();
+  for (int frame = 0; frame < 600; ++frame) camera.EdgeDrag(finger);
+  EXPECT_NE(camera.FocusPoint.Value(), before);
+  EXPECT_EQ(camera.FocusPoint.Value(), camera.ClampFocusPoint(camera.FocusPoint.Value()));
 }
 
 TEST_F(Merging, TheBoardRestsOnceAHeldBuildingHasReachedAMatchingOne) {
@@ -362,13 +362,13 @@ TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
 
 TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWithIt) {
   constexpr TileCoordinates kHome(-5, 2);
-  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
-  eye.HeldByTutorial = {};
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
   auto* border = engine::World::current().first<GameboardCameraSettings>();
   ASSERT_TRUE(border);
   border->Min -= 30.0f, border->Max += 30.0f;  // as in a town with a wild corner
-  eye.Zoom.SetValue(0.9f);
-  eye.LookAtMe({-4.5f, 2.5f}, 0.1f);
+  camera.Zoom.SetValue(0.9f);
+  camera.LookAtMe({-4.5f, 2.5f}, 0.1f);
   stage.frames(30);
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
   ShowMerge();
@@ -376,10 +376,10 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
   engine::PointerEvent finger;
   finger.position = {1, 1};
   finger.pressPosition = glm::vec2(engine::screenSize()) * 0.5f;
-  eye.Press();
+  camera.Press();
   for (int frame = 0; frame < 600; ++frame) BringBoardAlong(*root, finger), stage.frame();
-  eye.EndDrag();
-  const glm::vec2 away = eye.FocusPoint.Value();
+  camera.EndDrag();
+  const glm::vec2 away = camera.FocusPoint.Value();
   EXPECT_TRUE(std::ranges::any_of(*root->GameboardModel->data(), [&](const auto& tile) {
     const TileCoordinates at(tile.first);
     return root->LandSubdivisionSystem->IsUnlocked(at.index) && glm::distance(glm::vec2(at.x, at.y), away) < 4;
@@ -396,11 +396,11 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
 
 // A gift may be offered a place far from what the player was looking at.
 TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
-  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
-  eye.HeldByTutorial = {};
-  eye.Zoom.SetValue(0.9f);
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  camera.Zoom.SetValue(0.9f);
   const auto lookAway = [&] {
-    eye.LookAtMe({4, -10}, 0.1f);
+    camera.LookAtMe({4, -10}, 0.1f);
     stage.frames(30);
   };
   lookAway();
@@ -420,13 +420,13 @@ TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
 }
 
 TEST_F(Merging, ThePlateForMatchingBuildingsOutsideThePictureLeadsThere) {
-  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
-  eye.HeldByTutorial = {};
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-5, 2}, nullptr};
   ShowMerge();
   stage.frames(30);
-  eye.Zoom.SetValue(0.9f);
-  eye.LookAtMe({4, -10}, 0.1f);
+  camera.Zoom.SetValue(0.9f);
+  camera.LookAtMe({4, -10}, 0.1f);
   stage.frames(30);
   const auto plates = engine::World::current().all<MergeCompassViewModel>();
   const auto plate = std::ranges::find_if(plates, [](auto* one) { return one->GetCompassNum() > 0; });
@@ -897,15 +897,15 @@ TEST_F(Merging, AStreetOfItsOwnAsksToBeJoined) {
 TEST_F(Merging, TheTownIsInSightWhenTheToolsOpen) {
   beyondLessons();
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
-  GameboardCameraSystem& eye = *root->GameboardCameraSystem;
-  const glm::vec2 town = eye.FocusPoint.Value(), aside = town + glm::vec2(1.5f, 0);
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  const glm::vec2 town = camera.FocusPoint.Value(), aside = town + glm::vec2(1.5f, 0);
   for (const auto& [from, to] : {std::pair(aside, aside), {town + glm::vec2(-40, 0), town}}) {
-    eye.LookAtMe(from, 0.1f);
+    camera.LookAtMe(from, 0.1f);
     stage.frames(30);
-    ASSERT_LT(glm::distance(eye.FocusPoint.Value(), from), 1);
+    ASSERT_LT(glm::distance(camera.FocusPoint.Value(), from), 1);
     ShowBuildTools();
     stage.frames(90);
-    EXPECT_LT(glm::distance(eye.FocusPoint.Value(), to), 1);
+    EXPECT_LT(glm::distance(camera.FocusPoint.Value(), to), 1);
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
   }

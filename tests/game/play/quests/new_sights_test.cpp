@@ -17,7 +17,7 @@ namespace {
 struct NewSights : testing::Test {
   kit::PlayedCity city;
   const ShownBoard& board = *city.root->ShownBoard;
-  GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   NewSights() {
     PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
     for (const ProtoProjectSchedule& book : city.root->ProtoDB->GetDataByType<ProtoProjectSchedule>())
@@ -44,9 +44,9 @@ TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   }
   ASSERT_TRUE(shared);
 
-  eye.SetPitch(0);
+  camera.SetPitch(0);
   city.stage.frames(2);
-  const float steep = eye.Pitch.Value();
+  const float steep = camera.Pitch.Value();
   bool done = false;
   ShowNewSights(*city.root, *shared, [&](bool) { done = true; });
   city.stage.frames(2);
@@ -54,8 +54,8 @@ TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   EXPECT_EQ(std::ranges::count_if(sightsAt(street), comes), 1);
   city.run([&] { return done; });
   city.stage.frames(2);
-  EXPECT_FLOAT_EQ(eye.Pitch.Value(), steep);
-  EXPECT_EQ(eye.ExtraPitch.Value(), 0);
+  EXPECT_FLOAT_EQ(camera.Pitch.Value(), steep);
+  EXPECT_EQ(camera.ExtraPitch.Value(), 0);
 }
 
 TEST_F(NewSights, AHouseThatIsInspectedMeanwhileStaysClose) {
@@ -66,10 +66,10 @@ TEST_F(NewSights, AHouseThatIsInspectedMeanwhileStaysClose) {
   const TileCoordinates home(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
   city.root->GameboardInputSystem->Inspect(home);
   city.stage.frames(30);
-  const float near = eye.extraZoomTarget();
+  const float near = camera.extraZoomTarget();
   ASSERT_GT(near, 0);
   city.run([&] { return done; });
-  EXPECT_EQ(eye.extraZoomTarget(), near);
+  EXPECT_EQ(camera.extraZoomTarget(), near);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
@@ -84,7 +85,7 @@ TEST_F(QuestRewards, LandOpensAfterAnAdvisorHasAnnouncedIt) {
 // The player opened the build tools as soon as the last dialog was over.
 TEST_F(QuestRewards, TheCameraStaysWithAPlayerWhoBuildsWhenNewLandOpens) {
   city.StartAt("Quest010");
-  const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ToDoList::Instance().Controller()->OnBackButton();
@@ -92,39 +93,39 @@ TEST_F(QuestRewards, TheCameraStaysWithAPlayerWhoBuildsWhenNewLandOpens) {
   ShowBuildTools();
   city.stage.frames(60);
   ASSERT_FALSE(top().empty());
-  const glm::vec2 looksAt = eye.focusTarget();
+  const glm::vec2 looksAt = camera.focusTarget();
   city.stage.frames(600);
-  EXPECT_EQ(eye.focusTarget(), looksAt);
+  EXPECT_EQ(camera.focusTarget(), looksAt);
   EXPECT_FALSE(city.root->ShownBoard->land.IsTurning()) << "the player can already build there";
   ToDoList::Instance().Controller()->OnBackButton();
-  EXPECT_TRUE(until([&] { return eye.focusTarget() != looksAt; })) << "the camera must now show the place";
+  EXPECT_TRUE(until([&] { return camera.focusTarget() != looksAt; })) << "the camera must now show the place";
 }
 
 TEST_F(QuestRewards, ABalloonDoesNotMoveTheCityBackUnderThePlayersFinger) {
   const engine::RoutineRef shows = sendBalloon();
-  GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
-  const glm::vec2 before = eye.FocusPoint.Value();
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  const glm::vec2 before = camera.FocusPoint.Value();
   city.stage.frames(30);
   ASSERT_TRUE(shows.running());
-  ASSERT_NE(eye.FocusPoint.Value(), before);
+  ASSERT_NE(camera.FocusPoint.Value(), before);
   const glm::vec2 middle = glm::vec2(engine::screenSize()) * 0.5f;
   kit::Fingers(city.stage).drag(middle, middle + glm::vec2(120, 90), 20);
   city.stage.frames(60);
-  const glm::vec2 his = eye.FocusPoint.Value();
+  const glm::vec2 his = camera.FocusPoint.Value();
   city.stage.frames(400);
-  EXPECT_LT(glm::distance(eye.FocusPoint.Value(), his), 0.5f);
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), his), 0.5f);
 }
 
 TEST_F(QuestRewards, AScreenEndsTheCamerasFlightBesideABalloon) {
   const engine::RoutineRef shows = sendBalloon();
-  const GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
+  const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   city.stage.frames(30);
   ASSERT_TRUE(shows.running());
-  EXPECT_FALSE(eye.IsFree());
+  EXPECT_FALSE(camera.IsFree());
   ShowOutOfCurrency(1);
   city.stage.frames(30);
   EXPECT_FALSE(shows.running());
-  EXPECT_TRUE(eye.IsFree());
+  EXPECT_TRUE(camera.IsFree());
 }
 
 TEST_F(QuestRewards, AdvisorsWaitForABalloonThatCanBeTapped) {
@@ -189,10 +190,10 @@ TEST_F(QuestRewards, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {
 
 // On a narrow screen there is room on only one side of the path.
 TEST_F(QuestRewards, CoinsFlyWithinTheScreen) {
-  const engine::Camera& eye = *UIContext::Instance().UICamera;
+  const engine::Camera& camera = *UIContext::Instance().UICamera;
   const auto at = [&](float x, float y) {
     auto& object = engine::makeObject("Place", UIContext::Instance().DooberRoot.get());
-    object.transform().setPosition(eye.viewportToWorld({x, y, 0}));
+    object.transform().setPosition(camera.viewportToWorld({x, y, 0}));
     return engine::Ref<engine::SceneObject>(&object);
   };
   DooberMotionParameters motion;
@@ -210,7 +211,7 @@ TEST_F(QuestRewards, CoinsFlyWithinTheScreen) {
   float least = 1;
   for (int i = 0; i < 50; ++i) {
     city.stage.frame();
-    for (const auto& coin : coins) least = std::min(least, eye.worldToViewport(coin->transform().position()).x);
+    for (const auto& coin : coins) least = std::min(least, camera.worldToViewport(coin->transform().position()).x);
   }
   EXPECT_GT(least, 0.02f);
   for (const auto& coin : coins) engine::destroy(coin);

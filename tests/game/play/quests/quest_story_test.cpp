@@ -198,7 +198,7 @@ TEST_F(Quests, AStoryThatEndsWithASceneGoesOn) {
 }
 
 // An intro may take its time, but continues at once when the player has reached the goal.
-TEST_F(Quests, ABeginningHurriesOnceItsGoalIsReached) {
+TEST_F(Quests, AnIntroductionHurriesOnceTheGoalIsReached) {
   const auto beginning = [&](const char* id) -> std::vector<ProtoQuestSequence>& {
     return const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>(id))->Intro;
   };
@@ -363,14 +363,14 @@ TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingStands) {
 TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
   save.Flags.Set("camera", 1);
   city.HearOut();
-  GameboardCameraSystem& eye = *city.root->GameboardCameraSystem;
-  const glm::vec2 town = eye.FocusPoint.Value();
-  eye.LookAtMe(town + glm::vec2(-40, 0), 0.1f);  // behind a balloon
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  const glm::vec2 town = camera.FocusPoint.Value();
+  camera.LookAtMe(town + glm::vec2(-40, 0), 0.1f);  // behind a balloon
   city.stage.frames(30);
-  ASSERT_GT(glm::distance(eye.FocusPoint.Value(), town), 8);
+  ASSERT_GT(glm::distance(camera.FocusPoint.Value(), town), 8);
   save.CompletedQuest.SetValue("Quest004");
   changed();
-  EXPECT_TRUE(until([&] { return glm::distance(eye.FocusPoint.Value(), town) < 3; }));
+  EXPECT_TRUE(until([&] { return glm::distance(camera.FocusPoint.Value(), town) < 3; }));
 }
 
 // A player may have merged up to a town house before a quest asks for one: the quest still appears, and is already
@@ -388,7 +388,7 @@ TEST_F(Quests, AQuestForAMergedBuildingAcceptsAnExistingOne) {
 }
 
 // Otherwise the player would be stuck: the goal is reached, and nothing more can be done for it.
-TEST_F(Quests, WhatIsThereAlreadyEndsEachKindOfWish) {
+TEST_F(Quests, AQuestEndsAtOnceIfItsGoalIsAlreadyReached) {
   for (const char* flag : {"cars", "recalculating", "jobs"}) save.Flags.Set(flag, 1);
   for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>())
     save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
@@ -444,7 +444,7 @@ TEST_F(Quests, ThePlayerSeesTheTownBeforeAnAdvisorSpeaks) {
 }
 
 // The server's save replaces the player's: first all fields are empty, then they return one by one.
-TEST_F(Quests, ASaveFromTheServerTellsNothingTwiceAndWhatItLacksOnceMore) {
+TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
   save.DiscoveredIds.Add("EPYellow");
   until([&] { return top() == "ProjectCompleteDialog"; });
   ToDoList::Instance().Controller()->OnBackButton();

@@ -54,14 +54,14 @@ struct Leaving : testing::Test {
                               [] { return int64_t{7}; }};
 };
 
-TEST_F(Leaving, ThePhoneShowsThemOneAfterTheOther) {
+TEST_F(Leaving, ThePhoneShowsRemindersOneAfterTheOther) {
   leave({1000, 1001, 1002, 3000});
   EXPECT_EQ(planned(), (std::vector<int64_t>{1000, 1005, 1010, 3000}));
   returnAfter(1007);
   EXPECT_TRUE(phone->planned().empty());
 }
 
-TEST_F(Leaving, ADayHasTenAndThoseThatWereShownCount) {
+TEST_F(Leaving, ADayHasTenRemindersAtMostIncludingThoseShown) {
   std::vector<int64_t> many;
   for (int i = 1; i <= 11; ++i) many.push_back(i * 60);
   many.push_back(86400);

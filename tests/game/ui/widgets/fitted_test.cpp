@@ -49,15 +49,15 @@ TEST(Fitted, ACameraShowsItsPictureInAPieceOfTheInterface) {
   kit::Screens shown;
   auto& window = engine::makeObject("Window", shown.canvas).add<engine::Rect>();
   window.setSizeDelta({200, 100});
-  auto& eye = engine::makeObject("Eye").add<engine::Camera>();
-  eye.parallel = true;
-  auto& fitted = eye.object().add<RectToCameraViewport>();
+  auto& camera = engine::makeObject("Eye").add<engine::Camera>();
+  camera.parallel = true;
+  auto& fitted = camera.object().add<RectToCameraViewport>();
   fitted.ViewportRect = window;
   fitted.SetCameraPosition = true;
   shown.stage.frame();
   const auto corners = window.corners();
-  EXPECT_NEAR(eye.height, corners[1].y - corners[0].y, 1e-3f);
-  EXPECT_NEAR(eye.transform().position().x, (corners[0].x + corners[2].x) / 2, 1e-3f);
+  EXPECT_NEAR(camera.height, corners[1].y - corners[0].y, 1e-3f);
+  EXPECT_NEAR(camera.transform().position().x, (corners[0].x + corners[2].x) / 2, 1e-3f);
 }
 
 }  // namespace

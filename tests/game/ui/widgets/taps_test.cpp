@@ -79,11 +79,11 @@ TEST(Sheets, ShowThePictureWithTheirNumber) {
 TEST(MainLayout, ShowsTheRightNumberOfTiles) {
   kit::Stage stage;
   engine::setScreenSize({1600, 900});
-  auto& eye = engine::makeObject("Eye").add<engine::Camera>();
+  auto& camera = engine::makeObject("Eye").add<engine::Camera>();
   MainLayout layout;
-  layout.SetGameOrthoCamera(&eye);
-  EXPECT_TRUE(eye.parallel);
-  EXPECT_NEAR(eye.height, layout.ScreenHeightInTiles * MainLayout::ViewScaleForBoard, 1e-4f);
+  layout.SetGameOrthoCamera(&camera);
+  EXPECT_TRUE(camera.parallel);
+  EXPECT_NEAR(camera.height, layout.ScreenHeightInTiles * MainLayout::ViewScaleForBoard, 1e-4f);
   EXPECT_NEAR(layout.TileSize, 900 / layout.ScreenHeightInTiles, 1e-3f);
 }
 

@@ -194,8 +194,8 @@ TEST_F(Pieces, AHandleGoesAsFarAsTheFingerThatPullsIt) {
   }
   slider.dir = L_TO_R;
   track.need<Rect>().setSizeDelta({200, 40});
-  engine::Camera& eye = *engine::Camera::forLayer(engine::Layer::Interface);
-  const auto finger = [&](float x) { return glm::vec2(eye.worldToScreen({x, 0, 0})); };
+  engine::Camera& camera = *engine::Camera::forLayer(engine::Layer::Interface);
+  const auto finger = [&](float x) { return glm::vec2(camera.worldToScreen({x, 0, 0})); };
   engine::PointerEvent event;
   event.pressPosition = event.position = finger(50);  // far from the handle
   slider.OnDragStarted(event);

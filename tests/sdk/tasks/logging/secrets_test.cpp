@@ -29,7 +29,7 @@ TEST(Secrets, AreLeftOut) {
   for (const auto& c : cases) EXPECT_EQ(withoutSecrets(c.text), c.shown);
 }
 
-TEST(Secrets, OfTheServicesAddressAreNeverOnTheConsole) {
+TEST(Secrets, InTheAddressOfTheServicesAreHiddenOnTheConsole) {
   const std::string secret = "0123456789abcdef0123456789abcdef", address = "://127.0.0.1:4711/" + secret + "/tessel";
   testing::internal::CaptureStdout();
   ConsoleAppender().WriteMessage(LogLevel::Warn, "Line", "Disconnecting from ws" + address,

@@ -303,7 +303,7 @@ TEST_F(Purchases, AreOfferedAgainAfterABrokenDownload) {
   }
 }
 
-TEST_F(Purchases, ThatTheServiceScreensOutNeverReachTheStore) {
+TEST_F(Purchases, NeverReachTheStoreIfTheServiceRejectsThem) {
   const base::TempFolder folder;
   Ledger none;
   Game game(*this, folder, "anna", anna_, none);
@@ -389,7 +389,7 @@ TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
 }
 
 // It sells through the payments service itself, which would refuse an unknown purchase.
-TEST_F(Purchases, OfABrowserShopNeedNoValidation) {
+TEST_F(Purchases, FromABrowserShopNeedNoValidation) {
   const base::TempFolder folder;
   StandIn* page = nullptr;
   OptionalStores()["Qorvane.Payments.IAP.Impl.StripeStore"] = [&](const StoreNeeds& needs) {
@@ -455,7 +455,7 @@ TEST_F(Purchases, AreReportedOnlyWithAReceiptAndWhileTheShopIsOpen) {
 }
 
 // Anybody can make up a simulated purchase: it only counts where cheats are allowed.
-TEST_F(Purchases, OfTheSimulatedStoreAreValidated) {
+TEST_F(Purchases, FromTheSimulatedStoreAreValidated) {
   Settings.StoreOverride = Store::Simulator;
   backend::Backend cheating(backend::Options{.allowCheats = true}, backend::allServices());
   for (backend::Backend* backend : {&backend_, &cheating}) {
