@@ -84,7 +84,12 @@ Reply Backend::guarded(const std::string& name, const std::function<Reply()>& an
 
 void Backend::forgetPlayer(const std::string& player) {
   tokens_.close(player);  // first: a game that is still running must not store anything again
-  for (auto service = services_.rbegin(); service != services_.rend(); ++service) (*service)->forgetPlayer(player);
+  try {
+    for (auto service = services_.rbegin(); service != services_.rend(); ++service) (*service)->forgetPlayer(player);
+  } catch (...) {
+    tokens_.reopen(player);
+    throw;
+  }
 }
 
 void Backend::keep(const std::string& service, const base::Value& record) {

@@ -42,6 +42,7 @@ class Tokens {
   void end(const std::string& token, int64_t at);                   // only shortens its life
   // For a deleted player: only `ownerOf` still knows the tokens, old and new, so that the devices can be told.
   void close(const std::string& player) { closed_.insert(player); }
+  void reopen(const std::string& player) { closed_.erase(player); }
   const std::string* playerOf(const std::string& token) const;
   const std::string* ownerOf(const std::string& token) const;
 

@@ -2,6 +2,7 @@
 // there they can have their account deleted.
 #include "backend/front/backend.h"
 #include "backend/front/page.h"
+#include "backend/front/report.h"
 #include "backend/players/players.h"
 #include "base/data/guid.h"
 
@@ -40,7 +41,14 @@ class Compliance : public Service {
     on("POST", "portal/delete", [this, &backend](const Call& call) {
       const auto pin = pins_.find(std::string(call.request.queried("pin")));
       if (pin == pins_.end()) return page(kTitle, kExpired);
-      backend.forgetPlayer(pin->second);
+      try {
+        backend.forgetPlayer(pin->second);
+      } catch (const base::IoError& error) {
+        report(error.what());
+        Reply reply = page(kTitle, "<p>Your account could not be deleted. Please try again later.</p>");
+        reply.status = 503;
+        return reply;
+      }
       pins_.erase(pin);
       return page(kTitle,
                   "<p>Your account and your city have been deleted. Each of your devices will be cleared the next "

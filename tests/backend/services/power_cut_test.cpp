@@ -149,6 +149,15 @@ TEST(FullDisk, MakesTheServicesPromiseNothing) {
   EXPECT_TRUE(isFounded());
   const std::string said = send("conversation/get", base::Value::map({{"ids", "town"}})).text;
   EXPECT_EQ(said.find("Hello"), said.rfind("Hello")) << said;
+
+  const kit::Answer pin = send("compliance/v1/apps/1/players/20000000001/pin", base::Value::map());
+  const std::string deletion = "portal/delete?pin=" + std::string(base::parseJson(pin.text)["data"]["pin"].asText());
+  isFull = true;
+  EXPECT_EQ(send(deletion, {}).status, 503);
+  isFull = false;
+  EXPECT_EQ(send("conversation/join", town).status, 200) << "the account still exists";
+  EXPECT_EQ(send(deletion, {}).status, 200);
+  EXPECT_EQ(send("conversation/join", town).status, 410);
 }
 
 INSTANTIATE_TEST_SUITE_P(LeavesFiles, PowerCut, testing::Bool(),
