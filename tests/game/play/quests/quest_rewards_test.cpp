@@ -188,6 +188,25 @@ TEST_F(QuestRewards, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {
   EXPECT_LT(left, 30);
 }
 
+TEST_F(QuestRewards, GiftsOfQuestsThatEndTogetherFitOnTheSheet) {
+  ProtoQuest quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest063");  // coins, purse, and twice room for offices
+  quest.Rewards.push_back({.buildingId = "BuildingPark_0", .buildingAmount = 1});
+  ShowAdvisorScene(quest, "outro");
+  city.stage.frames(60);
+  engine::SceneObject* sheet = city.stage.app->world().find("Done/Sheet");
+  ASSERT_TRUE(sheet);
+  std::set<std::string> kinds;
+  sheet->each<QuestRewardCellZone>([&](auto& cell) { EXPECT_TRUE(kinds.insert(cell.GetIcon()).second); },
+                                   engine::Search::Active);
+  EXPECT_EQ(kinds.size(), 2u);
+  sheet->each<FlyingGift>(
+      [&](auto& gift) {
+        for (const glm::vec3& corner : gift.object().template get<engine::Rect>()->corners())
+          EXPECT_TRUE(sheet->get<engine::Rect>()->contains(corner)) << gift.object().name();
+      },
+      engine::Search::Active);
+}
+
 // On a narrow screen there is room on only one side of the path.
 TEST_F(QuestRewards, CoinsFlyWithinTheScreen) {
   const engine::Camera& camera = *UIContext::Instance().UICamera;
