@@ -50,7 +50,7 @@ TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
   board.ActiveCars = [](int32_t) { return 99; };  // all of them have left already
   bool introduced = false, drives = false;
   const base::Subscription leaves =
-      board.OutingWanted.on([&](TileCoordinates home) { drives |= home == TileCoordinates(-5, 2); });
+      board.OutingWanted.on([&](TileCoordinates home) { drives |= home == TileCoordinates(-7, 2); });
   const base::Subscription heard = story.FirstTimeFlowCompleted.on([&] { introduced = true; });
   const auto tool = [&](ZoneType zone) { return hud.GetZoneStatus(zone); };
   using Tool = UIRootViewModel::ZoneToolStatus;
