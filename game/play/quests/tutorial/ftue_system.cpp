@@ -6,6 +6,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/schedule/timeline.h"
 #include "game/input/input_system.h"
@@ -70,6 +71,12 @@ static double secondsShown(const ModelRoot& root) {
   return root.GameboardCameraSystem ? root.GameboardCameraSystem->PresentsUntil - engine::frameTime().now : 0;
 }
 
+// The city then loses its earnings, and asks for something to be built where a tip would explain the hourly rate.
+static bool isPurseFull(const ModelRoot& root) {
+  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  return save.GetInventoryAmount(PlayerBlob::Inventory_Gold_ID) >= BuffHelper::GetMaxGold(*root.ProtoDB, save);
+}
+
 // The player counts as idle only after some time to do what was last asked.
 std::string FTUESystem::stateNow() const {
   const GameController* top = Root.InnerToDoList->Controller();
@@ -84,7 +91,7 @@ std::string FTUESystem::stateNow() const {
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
   const bool isCalm = engine::frameTime().now - changed_ >= kIdleSeconds && !builds && !looksForPoints &&
                       SecondsUntilBuilt(Root, kAnySeconds) <= 0 && secondsShown(Root) <= 0 &&
-                      !Root.GameboardModel->OfflineEarningsWait();
+                      !Root.GameboardModel->OfflineEarningsWait() && !isPurseFull(Root);
   return isCalm ? kIdle : "Free";
 }
 
@@ -94,12 +101,12 @@ void FTUESystem::stateChanged() {
   rebucket(states_, stateNow());
 }
 
-// No event tells that a building is finished or the camera is free, so check later.
+// No event tells that a building is finished, the camera is free or the purse has room again, so check later.
 void FTUESystem::lookLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
     if (lives.expired()) return;
-    if (const double left = std::max(SecondsUntilBuilt(Root, kAnySeconds), secondsShown(Root)); left > 0)
-      lookLater(left + kIdleSeconds);
+    const double left = std::max({0.0, SecondsUntilBuilt(Root, kAnySeconds), secondsShown(Root)});
+    if (left > 0 || isPurseFull(Root)) lookLater(left + kIdleSeconds);
     rebucket(states_, stateNow());
   });
 }

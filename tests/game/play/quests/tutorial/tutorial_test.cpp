@@ -5,6 +5,7 @@
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/buff_helper.h"
 #include "game/play/quests/tutorial/ftue_controller.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/play/quests/tutorial/skip_button.h"
@@ -189,6 +190,19 @@ TEST_F(Tutorial, GivesWayToTheChestOfTheNight) {
   city.root->GameboardModel->BankGoldOffline();
   EXPECT_TRUE(until([] { return ToDoList::Instance().Holds("CollectDialog"); }));
   EXPECT_FALSE(runs());
+}
+
+TEST_F(Tutorial, TheTipAboutTheHourlyRateWaitsWhileThePurseIsFull) {
+  constexpr int kFrames = 400;  // of a tenth of a second: longer than a player has to be idle
+  const ProtoFTUE* tip = city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>("ftue_rate_tip");
+  save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
+  save.Flags.Set(tip->flag, 1);
+  kit::acceptSave(*city.root->TransactionProcessor);
+  for (int i = 0; i < kFrames && !runs(); ++i) city.stage.frame(0.1);
+  EXPECT_FALSE(runs());
+  save.Inventory.Set("Coin", 1);
+  kit::acceptSave(*city.root->TransactionProcessor);
+  EXPECT_TRUE(until([&] { return runs(); }));
 }
 
 TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
