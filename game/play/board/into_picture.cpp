@@ -91,7 +91,7 @@ static std::optional<glm::vec2> wayHome(const ModelRoot& root) {
 
 void FillPictureWithTown(const ModelRoot& root) {
   constexpr int32_t kPoints = 8, kSteps = 5;  // points to each side of the screen; steps of the way home
-  constexpr float kEnough = 0.85f;            // of what the whole way would show
+  constexpr float kEnough = 0.95f;            // of what the whole way would show
   const auto home = wayHome(root);
   const auto* controller = home ? UIContext::Instance().CityCamera->object().get<GameboardCameraController>() : nullptr;
   if (!controller) return;

@@ -86,6 +86,17 @@ void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   lastPlace = anchor.transform().position();
 }
 
+// Once the player has seen the new building, the camera returns to the town, unless something else has moved it.
+engine::Routine returnToTown(const ModelRoot& root, glm::vec2 building) {
+  constexpr float kSeen = 4;
+  co_yield engine::Seconds{kSeen};
+  const engine::Wait free([] { return !ToDoList::Busy(); });
+  co_yield free;
+  const QuestStory* story = QuestStory::Instance();
+  if (root.GameboardCameraSystem->focusTarget() == building && !(story && story->IsTelling()))
+    FillPictureWithTown(root);
+}
+
 void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
   const ProtoBuilding& building = news.building;
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
@@ -115,7 +126,9 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
               .phylum = building.id,
               .class_ = "unwrap",
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(*root.ProtoDB, *blob) : 0)});
-  if (goes) camera.LookAtMe({middle.x, middle.z}, kLookSeconds);
+  if (!goes) return;
+  camera.LookAtMe({middle.x, middle.z}, kLookSeconds);
+  board.root.start(returnToTown(root, {middle.x, middle.z}));
 }
 
 // The land whose news the player has not answered yet.

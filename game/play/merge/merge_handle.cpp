@@ -464,9 +464,14 @@ static engine::Routine missRoad(const ModelRoot& root, TileCoordinates tile) {
   if (IsCutOff(*root.ProtoDB, *root.GameboardModel, tile)) SayNo(root.ShownBoard, tile, "BuildZoneError");
 }
 
-// Wait a frame, so that the confirming touch has ended.
+// Wait a frame, so that the confirming touch has ended. The camera may have followed the building to the edge of the
+// town; unless the player takes out the next one, it returns before it makes sure that the building is visible.
 static engine::Routine bring(const ModelRoot& root, TileCoordinates tile, float roof) {
   co_yield engine::NextFrame{};
+  if (!root.BuildModeModel->IsBuildPanel.Value()) {
+    FillPictureWithTown(root);
+    co_yield engine::Seconds{1};
+  }
   BringIntoPicture(root, tile, roof, true);
 }
 
