@@ -31,6 +31,7 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
     if (!GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {  // else only the server's word lacks
       const auto granting = commit(action);
       result = co_await base::within(life_, granting);
+      if (result->IsSuccess()) result = nullptr;  // here; the server has not spoken yet
     }
     bool agreed = false;
     if (GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {
