@@ -442,6 +442,22 @@ TEST_F(Inspecting, WhereACarWasGoingIsReadToTheEnd) {
   EXPECT_FALSE(ToDoList::Busy());
 }
 
+// At a neighbour's, where the player cannot let the people out.
+TEST_F(Inspecting, ARemovalVanSaysWhoIsInIt) {
+  const std::shared_ptr<Car> car = onItsWay();
+  ASSERT_TRUE(car);
+  std::shared_ptr<Car> van;
+  const auto coming = root.CitySim->OnAgentCreated.on([&](Agent& agent) {
+    if (agent.Kind() == AgentKind::MovingTruck) van = std::static_pointer_cast<Car>(agent.shared_from_this());
+  });
+  root.CitySim->SendCar(Car::Purpose::TAXI, {car->Route().data, {}, {}});
+  for (int i = 0; i < 600 && !van; ++i) stage.frame(0.05);
+  ASSERT_TRUE(van);
+  ShowCarInspect(van);
+  stage.frames(10);
+  EXPECT_EQ(panel().GetWords(), "Full of people who are looking for a home");
+}
+
 TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
   for (const char* flag : {"camera", "cars", "recalculating"}) root.LocalPlayerInfo->Blob.Flags.Set(flag, 1);
   const TileCoordinates factory = aPlotAtAStreet();
