@@ -21,6 +21,7 @@
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
+#include "game/play/quests/reward_cells.h"
 #include "game/play/quests/show.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/player_prefs.h"
