@@ -55,6 +55,7 @@ class AppRatingViewModel final : public ScreenModel {
 
   int32_t StarCount() const { return rating_; }
   int32_t RatingScreen() const { return feedback_; }  // 0: stars; 1: what could be better
+  // The translations have these two names crossed as well: "Rating_Feedback_Title" is the question above the stars.
   std::string RatingPromptTitleText() const { return feedback_ ? "Rating_Prompt_Title" : "Rating_Feedback_Title"; }
   std::string RatingPromptDescText() const { return feedback_ ? "Rating_Feedback_Desc" : "Rating_Prompt_Desc"; }
   std::string RatingPromptSubmitText() const { return feedback_ ? "Rating_Feedback_Submit" : "Rating_Prompt_Submit"; }
