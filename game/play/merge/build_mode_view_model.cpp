@@ -29,8 +29,10 @@ constexpr std::pair<ZoneType, const char*> kIcons[] = {{ZoneType::ROAD, "road"},
                                                        {ZoneType::FACTORY, "factory"}};
 }  // namespace
 
+// Null while a question covers the tools: their buttons that work in every lesson would answer behind it, too.
 BuildAllController* BuildModeViewModel::screen() const {
-  return static_cast<BuildAllController*>(screen_.lock().get());
+  const auto open = screen_.lock();
+  return open.get() == ToDoList::Instance().Controller() ? static_cast<BuildAllController*>(open.get()) : nullptr;
 }
 
 void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
