@@ -18,10 +18,13 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/input/input_system.h"
+#include "game/input/lets_clicks_pass.h"
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/model_root.h"
+#include "game/ui/widgets/taps.h"
 #include "game/view/board_touch.h"
 
 namespace app {
@@ -137,6 +140,45 @@ std::optional<std::string> Player::covered(const Place& place) const {
   if (!place.object) return interface && top->get<engine::Rect>() ? std::optional(top->name()) : std::nullopt;
   if (top->isBelow(*place.object) || place.object->isBelow(*top)) return std::nullopt;
   return top->name();
+}
+
+// The widget that a tap at the point of the screen presses; null: none.
+static const SceneObject* pressedAt(const glm::vec2& point) {
+  std::vector<engine::Hit> hits;
+  engine::EventSystem::current().hits(point, hits);
+  for (const engine::Hit& hit : hits) {
+    if (!game::InputSystem::Instance().CheckEnabledUI(hit.object.get())) continue;
+    if (hit.object->get<engine::IClickHandler>()) return hit.object.get();
+    if (hit.object->get<engine::IDragMoveHandler>() && !hit.object->get<game::LetsClicksPass>()) return nullptr;
+  }
+  return nullptr;
+}
+
+// Fails if a finger on a phone would miss something on the screen. What is partly hidden does not count, as in lists,
+// nor do bubbles over the city: they move.
+void Player::measure() {
+  const glm::vec2 screen(engine::screenSize());
+  const float unit = screen.x / 800, finger = 104 * unit;  // 107 units are 9 mm; the steps are coarse
+  std::string small;
+  for (engine::Graphic* graphic : run_.app().world().all<engine::Graphic>()) {
+    SceneObject& object = graphic->object();
+    const auto* button = object.get<engine::Button>();
+    if (!graphic->touchTarget || !object.get<engine::IClickHandler>() || object.above<game::GuitarPick>()) continue;
+    if ((button && button->tapped.empty()) || object.get<game::TapForwarder>()) continue;
+    const engine::Rect& rect = *object.get<engine::Rect>();
+    const glm::vec2 middle = middleOf(rect), half = rect.size() * 0.45f * unit;
+    const auto answers = [&](const glm::vec2& away) { return pressedAt(middle + away) == &object; };
+    if (covered({middle, &object}) || !answers({0, half.y}) || !answers({0, -half.y})) continue;
+    const auto reach = [&](const glm::vec2& way) {
+      float far = 0;
+      while (far < finger && answers(way * (far + unit))) far += unit;
+      return far;
+    };
+    const glm::vec2 size(reach({1, 0}) + reach({-1, 0}), reach({0, 1}) + reach({0, -1}));
+    if (std::min(size.x, size.y) < finger)
+      small += " " + object.name() + " " + std::to_string(std::lround(std::min(size.x, size.y) / unit));
+  }
+  if (!small.empty()) throw base::BadOperation("a finger needs 107 units, but these have less:" + small);
 }
 
 // Waits for people with a speech bubble to walk past.

@@ -313,6 +313,9 @@ void Player::does(const Step& step) {
   } else if (verb == "picture") {
     if (notched_) showCutOuts();
     keepPicture(step.text(0));
+    if (measures_) measure();
+  } else if (verb == "measure") {
+    measures_ = true;
   } else {
     throw base::BadFormat("unknown step \"" + verb + "\"");
   }

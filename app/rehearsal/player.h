@@ -82,6 +82,7 @@ class Player {
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
   void letPass(const Place& place);
+  void measure();
   void moveTowards(glm::vec2 point);
   void bring(const std::string& tile, float edge = 0, bool holds = false);
   void tap(const Place& place);
@@ -93,6 +94,7 @@ class Player {
   void post(engine::InputEvent::Kind kind, glm::vec2 at, int finger = 0);
 
   bool hearing_ = false;
+  bool measures_ = false;              // each picture also checks the sizes of what can be touched
   double filmsEach_ = 0, filmed_ = 0;  // interval in seconds, and time since the last picture; 0: no film
   bool drags_ = false;                 // a building is being dragged by its roof
   glm::vec3 grip_{0};                  // where the finger then points on the ground, relative to the middle of the tile

@@ -273,13 +273,14 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
 
 // ---- touching -----------------------------------------------------------------------------------------------------
 
-// How far beside the box the point is; empty if further than a finger reaches: 9 mm on a phone, which shows 800 units.
+// How far beside the box the point is; empty if further than a finger reaches. Small boxes answer within 9 mm on a
+// phone, which shows 800 units, even if a neighbour leaves room on one side only.
 static std::optional<float> beside(const Rect& rect, const glm::vec2& at) {
-  constexpr float kFinger = 107, kSmallest = 0.5f;  // smaller ones are just appearing
+  constexpr float kFinger = 107, kFarthest = 46, kSmallest = 0.5f;  // smaller ones are just appearing
   const float scale = std::max(glm::length(glm::vec3(rect.transform().matrix()[0])), kSmallest);
   const Box box = rect.box();
   const glm::vec2 away = glm::max(glm::max(box.low - at, at - box.high), glm::vec2(0));
-  const glm::vec2 margin = glm::max((kFinger / scale - box.size()) * 0.5f, glm::vec2(0));
+  const glm::vec2 margin = glm::clamp(kFinger / scale - box.size(), 0.0f, kFarthest / scale);
   return away.x <= margin.x && away.y <= margin.y ? std::optional(std::max(away.x, away.y)) : std::nullopt;
 }
 

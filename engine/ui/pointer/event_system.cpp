@@ -37,7 +37,7 @@ void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) co
     for (const auto& [object, away] : touched) {
       if (away == 0) {
         found.push_back({object, canvas->camera(), 0});
-      } else if (found.size() == top && (!beside || away < nearest) && object->get<IPressHandler>()) {
+      } else if (found.size() == top && (!beside || away < nearest) && object->get<IClickHandler>()) {
         beside = {object, canvas->camera(), 0};
         nearest = away;
       }

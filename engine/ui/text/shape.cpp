@@ -8,6 +8,7 @@
 #include <unicode/utext.h>
 
 #include <algorithm>
+#include <glm/geometric.hpp>
 #include <memory>
 
 #include "base/text/text.h"
@@ -414,9 +415,14 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
 }
 
 const PlacedText::Piece* PlacedText::linkAt(const glm::vec2& point) const {
-  const auto found =
-      std::find_if(links.begin(), links.end(), [&](const Piece& link) { return link.box.contains(point); });
-  return found == links.end() ? nullptr : &*found;
+  constexpr float kFinger = 40;  // lines of text are lower than a finger
+  const Piece* found = nullptr;
+  float nearest = kFinger;
+  for (const Piece& link : links) {
+    const float away = glm::length(glm::max(glm::max(link.box.low - point, point - link.box.high), glm::vec2(0)));
+    if (away < nearest) nearest = away, found = &link;
+  }
+  return found;
 }
 
 PlacedText::Stop PlacedText::stopOf(size_t byte) const {

@@ -236,12 +236,6 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
   NotifyAllPropertiesChanged();
 }
 
-// Rows before it may have been added or removed.
-bool InspectRowViewModel::IsFirst() const {
-  const std::vector<InspectRow> rows = of() ? of()->GetRows() : std::vector<InspectRow>();
-  return rows.empty() || rows.front() == row_;
-}
-
 std::string InspectRowViewModel::GetIcon() const {
   if (!of()) return "";
   const BuildingRates& rates = of()->Rates();

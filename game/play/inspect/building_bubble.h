@@ -112,8 +112,7 @@ class InspectRowViewModel final : public ViewModelBase {
   std::string GetLocKey() const;
   std::string GetValue() const;
   float GetValueAlpha() const;  // pale while a new value is being calculated
-  bool IsFirst() const;
-  void Explain();  // shows its tooltip
+  void Explain();               // shows its tooltip
 
  private:
   const InspectBuildingViewModel* of() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }
@@ -129,4 +128,4 @@ BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood,
          SliderText);
 BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines, GetCar, HasCar, GetAdvice, HasAdvice);
 AUTHORED(OverInspectSheet);
-BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, GetValueAlpha, IsFirst);
+BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, GetValueAlpha);

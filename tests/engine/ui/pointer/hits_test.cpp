@@ -107,7 +107,7 @@ TEST_F(Hits, ReachSmallButtonsWithinTheWidthOfAFinger) {
   for (const char* button : {"Pencil", "Cross", "Bubble"}) ui.find(button).add<Note>();
   ui.frame();
   EXPECT_EQ(at({-50, 0}), "Pencil Panel");
-  EXPECT_EQ(at({-60, 0}), "Panel") << "too far";
+  EXPECT_EQ(at({-70, 0}), "Panel") << "too far";
   EXPECT_EQ(at({30, 0}), "Pencil Panel") << "the nearer one";
   EXPECT_EQ(at({50, 0}), "Cross Panel");
   EXPECT_EQ(at({0, 45}), "Cover Panel") << "something else is on top there";

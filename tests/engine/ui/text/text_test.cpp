@@ -167,7 +167,7 @@ TEST(Text, FindsLinksAndPlacesOfTheCursor) {
       shaped("read <link=\"a\">these terms</link> now").arrange({.size = 20, .width = 100, .stops = true});
   ASSERT_EQ(placed.links.size(), 2u) << "the link continues in the second line";
   EXPECT_TRUE(placed.linkAt(placed.links[1].box.centre()));
-  EXPECT_FALSE(placed.linkAt({2, -5}));
+  EXPECT_FALSE(placed.linkAt({2, 100})) << "too far for a finger";
   for (const size_t byte : {0u, 3u, 12u, 20u}) {
     const auto stop = placed.stopOf(byte);
     const auto& line = placed.lines[stop.line];
