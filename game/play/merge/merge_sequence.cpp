@@ -156,31 +156,27 @@ struct Merge {
   base::Hold done;
 };
 
-// Stars and a sound greet the gift as it lands; its word waits until the others have been read.
-engine::Routine greetGift(Ref<SceneObject> board, glm::vec3 place, float lands) {
+// Stars, a sound and a word greet the gifts as they land.
+engine::Routine greetGift(Ref<SceneObject> board, int32_t gifts, glm::vec3 place, float lands) {
   co_yield engine::Seconds{lands};
   if (!board) co_return;
   burst(kGift, *board, place);
   RaiseAudio("MergeGift");
+  flyOff("CityMergeBonusFlyoff", gifts, place, *board);
 }
 
-// The results, shown one after the other: gains above the building, the price at the purse, the bonus where it has
-// landed.
+// The results, shown one after the other above the building.
 struct News {
-  int32_t gifts = 0, score = 0, perHour = 0;  // perHour: before the merge
+  int32_t score = 0, perHour = 0;  // perHour: before the merge
   std::string discovered;
-  glm::vec3 over{0}, overGift{0};
+  glm::vec3 over{0};
 };
 engine::Routine tellResult(Ref<SceneObject> board, News news) {
-  const auto& [gifts, score, perHour, discovered, over, overGift] = news;
+  const auto& [score, perHour, discovered, over] = news;
   const Flyoff::Sight more(true);  // also between two texts
   co_yield engine::Seconds{0.4};   // until the house swells
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
-  if (gifts > 0 && board) {
-    flyOff("CityMergeBonusFlyoff", gifts, overGift, *board);
-    co_yield engine::Seconds{1.1};
-  }
   if (!discovered.empty() && board) {
     SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchorOver(over, *board))
         .Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
@@ -387,14 +383,13 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const int32_t gifts = results.all - results.plain;
   const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? results.plain : 0)]);
   const glm::vec3 overGift = footprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0);
-  if (gifts > 0) board.root.start(greetGift(&board.root, overGift, leapsAfter(results.plain) + SpringsUp::kFlight));
+  if (gifts > 0)
+    board.root.start(greetGift(&board.root, gifts, overGift, leapsAfter(results.plain) + SpringsUp::kFlight));
   board.root.start(tellResult(
-      &board.root, {.gifts = gifts,
-                    .score = better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
+      &board.root, {.score = better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
                     .perHour = perHour,
                     .discovered = discovered,
-                    .over = over,
-                    .overGift = overGift}));
+                    .over = over}));
   const engine::Wait moment(
       [&touched, until = engine::frameTime().now + (results.all > 1 ? kSeveralMergesSeconds : kOneMergeSeconds)] {
         return touched || engine::frameTime().now >= until;

@@ -21,8 +21,7 @@ using glm::vec3;
 
 static void setSize(SceneObject& object, const glm::vec2& size) { object.transform().setLocalScale(vec3(size, 1)); }
 
-constexpr float kUnseen = 1e-3f;      // not 0: widgets still measure themselves
-constexpr float kBarelySeen = 0.05f;  // seconds that a card is half transparent meanwhile
+constexpr float kUnseen = 1e-3f;  // not 0: widgets still measure themselves
 
 // Starts a move at scale `size`, hidden until `after` has passed.
 Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after) {
@@ -141,8 +140,7 @@ static void liftLid(Sequence& move, SceneObject& chest, float delay) {
   move.Number(chest, kBeyond, 0, kRests, Ease::EaseInOutSine, turn);
 }
 
-// What is large from the start also fades in, so that no frame shows it suddenly. It is soon opaque, as cards are not
-// made of glass.
+// Cards are opaque from their first frame: otherwise the card that they replace would shine through.
 void Arrives::onEnabled() {
   shownIn_ = engine::frameTime().frame;
   const auto remember = [this](SceneObject& object) {
@@ -152,7 +150,6 @@ void Arrives::onEnabled() {
     case How::Dialog:
       if (comesFromBelow()) return;
       remember(object());
-      fade(0, 1, kBarelySeen);
       grow(0.8f, 1.03f, 0.25f);
       return rise(object(), 60, delay);
     case How::Parts:
@@ -202,7 +199,8 @@ void Arrives::onEnabled() {
     case How::Dark:
       return fade(0, 1, 0.2f);
     case How::Swap:
-      return fade(swaps_ ? 0 : 1, 1, kBarelySeen);
+      if (swaps_) grow(0.92f, 1.02f, 0.18f);
+      return;
   }
 }
 
@@ -217,8 +215,7 @@ void Arrives::fade(float from, float to, float seconds) {
 // Starts from the current place.
 void Arrives::Leave(float seconds) {
   moves_.clear();
-  if (how == How::Dark || how == How::Swap || how == How::Light)
-    return fade(object().getOrAdd<engine::OpacityGroup>().alpha, 0, seconds);
+  if (how == How::Dark || how == How::Light) return fade(object().getOrAdd<engine::OpacityGroup>().alpha, 0, seconds);
   Sequence& move = *moves_.emplace_back(std::make_unique<Sequence>());
   const float way = how == How::Dialog || how == How::Cover ? wayOut(object()) : 0;
   if (way > 0)
@@ -230,18 +227,18 @@ void Arrives::Leave(float seconds) {
 }
 
 void Arrives::Show(bool on) {
-  const float seconds = how == How::Swap ? kBarelySeen : 0.1f;
+  constexpr float kSeconds = 0.1f;
   SceneObject& piece = object();
   if (on == (piece.activeSelf() && !leaves_)) return;
-  if (on || !piece.active() || engine::frameTime().frame <= shownIn_ + 1) {
+  if (on || how == How::Swap || !piece.active() || engine::frameTime().frame <= shownIn_ + 1) {
     piece.setActive(false);  // ends its leaving
     swaps_ = on;
     return piece.setActive(on);
   }
-  Leave(seconds);
+  Leave(kSeconds);
   leaves_ = true;
   piece.getOrAdd<engine::OpacityGroup>().takesTouches = false;  // they belong to what replaces it
-  moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, seconds, [&piece] { piece.setActive(false); });
+  moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, kSeconds, [&piece] { piece.setActive(false); });
 }
 
 void LeaveAsTheyCame(SceneObject& above, float seconds) {

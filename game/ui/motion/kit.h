@@ -29,7 +29,7 @@ class Arrives final : public engine::Component, public IShowsItself {
     Cover,   // covers everything: rises from below the screen, and sinks again
     Light,   // rays that grow from nothing
     Dark,    // fades in and out
-    Swap,    // the same, but only when a state changes: it is there at once when its screen opens
+    Swap,    // replaces another piece in one frame, and grows a little; does not move when its screen opens
   };
   How how = How::Dialog;
   float delay = 0;

@@ -10,6 +10,7 @@
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
+#include "game/ui/motion/kit.h"
 #include "game/ui/screens/scrim.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/offered_land.h"
@@ -104,16 +105,20 @@ void DialogController::Initialize(engine::SceneObject&) {
   behind_ = base::Hold([held] { *held = {}; });
 }
 
-void DialogController::fade(float alpha) {
+void DialogController::Suspend() {
   if (!dialog()) return;
-  constexpr float kSeconds = 0.15f;
+  constexpr float kSeconds = 0.1f;
   engine::SceneObject& object = dialog()->object();
-  auto& group = object.getOrAdd<engine::OpacityGroup>();
-  fading_.Reset();  // the opposite fade may still be running
-  fading_.Number(
-      object, group.alpha, alpha, kSeconds, Ease::Linear, [&group](float now) { group.alpha = now; }, 0,
-      [&object, alpha] { object.setActive(alpha > 0); });  // a hidden dialog must not be found
-  object.setActive(true);  // last: where its own motion fades it in as well, the motion that began first counts
+  LeaveAsTheyCame(object, kSeconds);
+  leaving_.Reset();
+  leaving_.WaitFor(object, kSeconds, [&object] { object.setActive(false); });  // a hidden dialog must not be found
+}
+
+void DialogController::Resume() {
+  if (!dialog()) return;
+  leaving_.Reset();
+  dialog()->object().setActive(false);  // ends its leaving
+  dialog()->object().setActive(true);
 }
 
 void DialogController::Exit() {

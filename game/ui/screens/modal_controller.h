@@ -46,9 +46,9 @@ class ModalController : public GameController {
 class DialogController : public ModalController {
  public:
   using ModalController::ModalController;
-  // A more important screen interrupts: this one fades out and takes no touches.
-  void Suspend() override { fade(0); }
-  void Resume() override { fade(1); }
+  // A more important screen interrupts: this one leaves, and comes back afterwards.
+  void Suspend() override;
+  void Resume() override;
   void Exit() override;
   void Uncover() { behind_.release(); }  // so that rewards flying to the counters can be seen
 
@@ -59,8 +59,7 @@ class DialogController : public ModalController {
   virtual bool Darkens() const { return true; }  // false: the city stays bright, but all signs and counters are hidden
 
  private:
-  void fade(float alpha);
-  Sequence fading_;
+  Sequence leaving_;
   base::Hold behind_;  // restores what it changed behind it
 };
 

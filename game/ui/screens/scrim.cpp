@@ -16,6 +16,7 @@ void DialogScrimSystem::changed() {
   constexpr float kLight = 0.1f;  // above 0, as an invisible overlay would let touches through
   const bool held = holds_.held();
   target_ = !held ? 0.0f : lights_.held() ? kLight : 1.0f;
+  if (!held) released_ = engine::frameTime().now;
   TakesTouches.SetValue(held);
   if (held) ScrimState.SetValue(State::Dialogs);
   if (running_ || host_.gone()) return;
@@ -24,7 +25,12 @@ void DialogScrimSystem::changed() {
 }
 
 engine::Routine DialogScrimSystem::fade() {
+  constexpr double kNextOpens = 0.12;  // seconds; the dark stays between two dialogs that follow each other
   while (std::abs(ScrimRatio.Value() - target_) > 0.0001f) {
+    if (target_ == 0 && engine::frameTime().now < released_ + kNextOpens) {
+      co_yield engine::NextFrame{};
+      continue;
+    }
     const auto passed = static_cast<float>(engine::frameTime().delta);
     const float seconds = db_.SettingAsFloat("DialogScrimDuration");
     const float step = seconds > 0 ? std::clamp(passed / seconds, 0.0f, 1.0f) : 1;

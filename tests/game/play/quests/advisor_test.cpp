@@ -112,12 +112,11 @@ TEST_F(Advisors, AnInterruptedAdvisorHidesUntilTheOtherDialogCloses) {
   ShowLocalSaveFailure();
   ASSERT_TRUE(until([&] { return top() == "GenericDialog"; }));
   city.stage.frames(30);
-  ASSERT_TRUE(scene.get<engine::OpacityGroup>());
-  EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 0);
+  EXPECT_FALSE(scene.active());
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.stage.frames(30);
-  EXPECT_EQ(scene.get<engine::OpacityGroup>()->alpha, 1);
+  EXPECT_TRUE(scene.active());
 }
 
 TEST_F(Advisors, ALateGiftOfThePeopleKnowsHowManyTheyAre) {

@@ -72,15 +72,17 @@ TEST_F(StatesThatMove, APieceThatIsWantedAgainWhileItLeavesStays) {
   EXPECT_EQ(size(), 1);
 }
 
-TEST_F(StatesThatMove, APieceThatSwapsFadesOnlyWhenItsStateChanges) {
+TEST_F(StatesThatMove, APieceThatSwapsMovesOnlyWhenItsStateChangesAndNeverShowsWhatItReplaces) {
   light.get<Arrives>()->how = Arrives::How::Swap;
   light.setActive(true);
-  EXPECT_EQ(light.need<engine::OpacityGroup>().alpha, 1) << "its screen has just opened";
+  EXPECT_EQ(size(), 1) << "its screen has just opened";
   light.setActive(false);
   lamp.Turn("On");
-  EXPECT_EQ(light.need<engine::OpacityGroup>().alpha, 0);
-  stage.frames(10);
-  EXPECT_EQ(light.need<engine::OpacityGroup>().alpha, 1);
+  EXPECT_LT(size(), 1);
+  stage.frames(20);
+  EXPECT_EQ(size(), 1);
+  lamp.Turn("Off");
+  EXPECT_FALSE(light.active()) << "its successor is already there";
 }
 
 TEST_F(StatesThatMove, APieceIsHiddenEvenIfItsScreenClosesWhileItLeaves) {

@@ -356,7 +356,7 @@ TEST_F(Screens, ADialogComesBackHoweverSoonTheOtherEnds) {
     other->Exit();
     stage.frames(30);
     EXPECT_TRUE(dialog->active());
-    EXPECT_EQ(dialog->get<engine::OpacityGroup>()->alpha, 1);
+    EXPECT_EQ(dialog->transform().localScale(), glm::vec3(1));
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(30);
   }
@@ -389,6 +389,8 @@ TEST_F(Screens, TheDarkTakesItsTimeAndTurnsBackWhereItIs) {
   const float reached = scrim.ScrimRatio.Value();
   EXPECT_GT(reached, 0.3f);
   second.release();
+  stage.frame(0.1);
+  EXPECT_EQ(scrim.ScrimRatio.Value(), reached) << "another dialog may follow at once";
   stage.frame(0.1);
   EXPECT_LT(scrim.ScrimRatio.Value(), reached);
   EXPECT_EQ(scrim.ScrimState.Value(), DialogScrimSystem::State::Dialogs) << "until the dark background has faded out";
