@@ -1,5 +1,6 @@
 #include "game/ui/motion/rewrites.h"
 
+#include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
 
 namespace game {
@@ -10,7 +11,8 @@ void Rewrites::Write(engine::Label& label, const std::string& words) {
   label_ = engine::Ref<engine::Label>(&label);
   words_ = words;
   if (folds_) return;  // the latest words are written once it is flat
-  if (!object().active() || label.text().empty() || label.text() == words) return write();
+  const bool unread = !object().active() || engine::frameTime().frame <= shownIn_ + 1;
+  if (unread || label.text().empty() || label.text() == words) return write();
   folds_ = true;
   turn_.Reset();
   turn_.ScaleTo(object(), kFlat, kFolds, Ease::EaseInQuad, 0, [this] { write(); });
@@ -21,6 +23,8 @@ void Rewrites::write() {
   folds_ = false;
   if (label_) label_->setText(words_);
 }
+
+void Rewrites::onEnabled() { shownIn_ = engine::frameTime().frame; }
 
 void Rewrites::onDisabled() {
   turn_.Reset();

@@ -11,6 +11,7 @@ namespace game {
 class Rewrites final : public engine::Component, public IWritesItself {
  public:
   void Write(engine::Label& label, const std::string& words) override;
+  void onEnabled() override;
   void onDisabled() override;
 
  private:
@@ -19,6 +20,7 @@ class Rewrites final : public engine::Component, public IWritesItself {
   engine::Ref<engine::Label> label_;
   std::string words_;
   bool folds_ = false;
+  int64_t shownIn_ = 0;  // frame; words from before that turn into others at once
 };
 
 }  // namespace game

@@ -99,9 +99,11 @@ TEST_F(StatesThatMove, APieceIsHiddenEvenIfItsScreenClosesWhileItLeaves) {
 TEST_F(StatesThatMove, ATextTurnsOverAndShowsItsLatestWords) {
   auto& label = light.add<engine::Label>();
   auto& turns = light.add<Rewrites>();
+  label.setText("5 homes");
   light.setActive(true);
   turns.Write(label, "1 home");
-  EXPECT_EQ(label.text(), "1 home") << "nothing was there before";
+  EXPECT_EQ(label.text(), "1 home") << "nobody has read the old words";
+  stage.frames(2);
   turns.Write(label, "2 homes");
   EXPECT_EQ(label.text(), "1 home");
   stage.frame();
