@@ -95,9 +95,11 @@ Doing<> pause(double seconds) {
 
 // Reads and drops everything, until the client closes the connection or time is up.
 Doing<> discard(Session& session) {
-  for (Code code; !code; session.buffer.clear())
+  for (Code code; !code;) {
+    session.buffer.clear();  // it has no room beside what came with the head
     co_await session.stream.async_read_some(session.buffer.prepare(kReadAtOnce),
                                             asio::redirect_error(asio::use_awaitable, code));
+  }
 }
 
 // False: the connection is over.
