@@ -159,13 +159,13 @@ TEST(Start, AsksForTheNewerGameThatHasWrittenTheSave) {
   EXPECT_EQ(base::readFile(save), newer);
 }
 
-TEST(Start, TellsThatItLooksForAMendedRelease) {
-  kit::Start start;
-  base::makeFolder(start.player.file("DLC"));
-  base::writeFile(start.player.file("DLC/crashCount.bin"), std::string("\3\0\0\0", 4));
-  start.begin();
-  start.run([&] {
-    const auto* screen = start.stage.app->world().first<LoadingScreenController>();
+TEST_F(ServedStart, TellsThatItLooksForAMendedRelease) {
+  backend.fault("content", "delay", -1);  // otherwise the answer may come before the next frame
+  base::makeFolder(game.player.file("DLC"));
+  base::writeFile(game.player.file("DLC/crashCount.bin"), std::string("\3\0\0\0", 4));
+  game.begin();
+  game.run([&] {
+    const auto* screen = game.stage.app->world().first<LoadingScreenController>();
     return screen && screen->ProgressLabel->text() == T("Startup", "CheckingForCriticalUpdates");
   });
 }
