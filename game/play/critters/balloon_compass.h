@@ -12,7 +12,9 @@ class BalloonCompassViewModel final : public ViewModelBase {
   float distanceFromEdgeOfScreen = 96;
   engine::Ref<engine::SceneObject> arrowPivot, content;
 
-  void OnBalloonSpawned(HotAirBalloon& balloon) { target_ = engine::Ref<HotAirBalloon>(&balloon); }
+  void OnBalloonSpawned(Critter& balloon) {
+    target_ = engine::Ref<HotAirBalloon>(dynamic_cast<HotAirBalloon*>(&balloon));
+  }
   bool ShouldShowCompass() const { return shown_; }
   void OnClick();  // explains the arrow in a tooltip
   void onLateUpdate() override;

@@ -20,6 +20,8 @@
 #include "game/play/markers/tap_target.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
+#include "game/transactions/actions/collect_critter.h"
+#include "game/transactions/processor/detached.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
@@ -65,6 +67,7 @@ void GameboardViewCritters::attach(ModelRoot& root, const ShownBoard& board) {
     const auto living = parks_.find(tile.index);  // one that has just moved in stays
     if (living == parks_.end() || !living->second || living->second->ProtoData().id != lives) populate(tile);
   });
+  listen(root.City->CritterSystem->BalloonSpawned, [this](Critter& balloon) { showCompass(balloon); });
 }
 
 // Shows a park's animal as soon as the park itself is shown.
@@ -142,10 +145,9 @@ void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, Tile
   made->UsePresetColors = usePresetColors;
   made->Init(balloon, root_->City->CritterSystem.get());
   balloons_.emplace(balloons_.begin(), made);
-  showCompass(*made);
 }
 
-void GameboardViewCritters::showCompass(HotAirBalloon& balloon) {
+void GameboardViewCritters::showCompass(Critter& balloon) {
   SceneObject* root = UIContext::Instance().CompassRoot.get();
   const auto original = engine::load<SceneObject>("city/balloon_compass");
   if (!compass_ && root && original) {
@@ -188,7 +190,10 @@ void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
 }
 
 void GameboardViewCritters::ClearAllCritters() {
-  for (const auto& animal : wild_) toDelete_.emplace_back(animal.get());
+  for (const auto& animal : wild_) {
+    if (animal && animal->IsOnItsWay()) arriveUnseen(*animal);
+    toDelete_.emplace_back(animal.get());
+  }
   for (const auto& [tile, animal] : parks_) toDelete_.emplace_back(animal.get());
   // Nobody earns anything in a neighbour's city, so balloons must not offer their coins there.
   if (root_->GameboardModel->visiting()) toDelete_.insert(toDelete_.end(), balloons_.begin(), balloons_.end());
@@ -264,6 +269,15 @@ static constexpr double kArrivalSeconds = 1;
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
   root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
   board_->city.Admire(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
+}
+
+// The board already shows another city, perhaps a neighbour's, but the park is in the player's own.
+void GameboardViewCritters::arriveUnseen(Animal& animal) const {
+  const TileCoordinates park = under(animal.State().Target);
+  if (!root_->City->CritterSystem->IsPark(park)) return;
+  CommitDetached(
+      root_->TransactionProcessor,
+      std::make_shared<CollectCritter>("0", park.x, park.y, animal.ProtoData().id, !parks_.contains(park.index)));
 }
 
 void GameboardViewCritters::claim(Critter& critter) {

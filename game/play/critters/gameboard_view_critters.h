@@ -56,11 +56,12 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   T* spawn(const ProtoCritter& critter, TileCoordinates tile, float height);
   void timers(float seconds);
   void claim(Critter& critter);
+  void arriveUnseen(Animal& animal) const;
   void populate(TileCoordinates tile);
   void settle(Animal& animal, TileCoordinates tile);
   engine::Routine celebrate(TileCoordinates tile, const ProtoCritter& kind);
   void markEmptyPark(float seconds);
-  void showCompass(HotAirBalloon& balloon);
+  void showCompass(Critter& balloon);
   int32_t nextAnimal() const;
   const TileData* growing(TileCoordinates tile) const;  // a park below its last level
 

@@ -118,6 +118,27 @@ TEST(Critters, AnAnimalIsNotLostWhenItsParkGoesWhileItFliesThere) {
   }
 }
 
+TEST(Critters, AnAnimalIsNotLostWhenThePlayerTravelsWhileItFliesToItsPark) {
+  Animals city;
+  GameboardModel& board = *city.root->GameboardModel;
+  const std::vector<int32_t> free = board.empty.items();
+  const TileCoordinates park(free.front());
+  city.root->BuildModeModel->Set(park, std::make_shared<TileData>("BuildingPark_0", 1));
+  city.root->BuildModeModel->ApplyPlanning({});
+  city.frames(3, 0.1);
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"), TileCoordinates(free.back()));
+  for (int tap = 0; tap < 2; ++tap) {
+    engine::World::current().first<Animal>()->OnPointerClicked();
+    city.frames(10, 0.05);
+  }
+  board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, city.root->ProtoDB), "0",
+              std::make_shared<CityData>());
+  city.frames(2, 0.1);
+  board.EndVisit();
+  EXPECT_EQ(board.Get(park)->Xp, 1);
+  EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
+}
+
 TEST(Critters, AnAnimalThatWasWonBeforeThereWasAParkGoesToTheFirstOne) {
   Animals city;
   const std::vector<int32_t> free = city.root->GameboardModel->empty.items();
@@ -272,6 +293,7 @@ TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
   EXPECT_EQ(city.view.ActiveBalloon(), waits.get()) << "no other one may come meanwhile";
   city.root->City->CritterSystem->SpawnHotAirBalloon(true);
   EXPECT_NE(city.view.ActiveBalloon(), waits.get()) << "a gift does not wait";
+  EXPECT_TRUE(engine::World::current().first<BalloonCompassViewModel>());
   city.frames(2, 0.1);
   EXPECT_TRUE(waits);
 }
