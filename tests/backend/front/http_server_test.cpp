@@ -126,7 +126,7 @@ TEST(HttpServer, MayEndWhileClientsWait) {
   for (const auto& one : patient) EXPECT_EQ(one->hear(), "");
 }
 
-TEST(WebSockets, HangUpOnFramesThatLie) {
+TEST(WebSockets, CloseTheConnectionAfterAnInvalidFrame) {
   Loop loop;
   std::string heard;
   const auto handlers =

@@ -34,7 +34,7 @@ std::string content(const base::TempFolder& folder, const char* name, int32_t co
 }
 
 // Actions that waited on the device are judged by the content of that time, whatever was published since.
-TEST(DefinitionsShelf, JudgesOldWorkByTheContentOfThen) {
+TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   kit::World world({.seedCitizens = false});
   const sdk::Pid player = world.Player;
   DefinitionsShelf(world.Folder.path(), content(world.Folder, "v0", 70), "v0");

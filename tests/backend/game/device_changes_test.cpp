@@ -253,7 +253,7 @@ TEST(TurnedClock, LeavesNoDebtBehind) {
 }
 
 // All dates in a save that was written while the clock was a year ahead.
-TEST(TurnedClock, LeavesNoMomentThatIsStillToCome) {
+TEST(TurnedClock, LeavesNoDateInTheFuture) {
   kit::World world({.seedCitizens = false});
   game::PlayerBlob& save = world.Phone.Blob();
   const auto fill = [&](const base::OffsetDate& happened, const base::OffsetDate& ends) {

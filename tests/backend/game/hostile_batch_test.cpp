@@ -152,7 +152,7 @@ TEST(HostileBatches, MakeNoSaveTooLarge) {
 }
 
 // Winnings are compared with each other.
-TEST(HostileBatches, WinFewKindsOfThings) {
+TEST(HostileBatches, AreRefusedWithTooManyKindsOfWinnings) {
   kit::World world;
   world.Begin(world.Phone);
   world.Phone.Processor().SynchronizeAsync().value();
@@ -170,7 +170,7 @@ TEST(HostileBatches, WinFewKindsOfThings) {
 }
 
 // Small to send, and a hundred times as large in memory.
-TEST(HostileBatches, HaveFewParts) {
+TEST(HostileBatches, AreRefusedWithTooManyParts) {
   game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
   args.Batch->Transactions = {std::make_shared<game::ModifyCity>(
       "0", std::vector<game::ModifyCityAction>(1000, {0, 0, std::make_shared<game::TileData>()}))};

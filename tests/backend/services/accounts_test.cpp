@@ -60,7 +60,7 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
 }
 
 // The disk gets full between two files, or the services end there.
-TEST(Accounts, KeepAWayBackWhileALoginMoves) {
+TEST(Accounts, StayReachableIfMovingALoginIsInterrupted) {
   const base::TempFolder folder;
   std::optional<Accounts> accounts(std::in_place, folder.path());
   const sdk::Pid ada = accounts->install(std::nullopt).player, ben = accounts->install(std::nullopt).player;
@@ -125,7 +125,7 @@ TEST(Accounts, GiveNoNumberTwice) {
 }
 
 // Whatever happens between the guesses: new codes, restarts, and another user of the same name who logs in.
-TEST(Accounts, TakeFewOfTenThousandGuesses) {
+TEST(Accounts, AllowOnlyFewGuessesOfACode) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
   const base::TempFolder folder;

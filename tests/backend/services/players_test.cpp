@@ -266,7 +266,7 @@ TEST_F(PlayersServices, KeepNothingOfAPlayerWhoLeftTheChat) {
     EXPECT_EQ(base::readFile(folder.file("players/conversations/" + name)).find(player(ben)), std::string::npos);
 }
 
-TEST_F(PlayersServices, BringLettersToAllOrTellThatThereIsNoRoom) {
+TEST_F(PlayersServices, DeliverALetterToEveryoneUntilAMailboxIsFull) {
   const auto ask = [&](const std::string& user, const char* path, const Value& body) {
     base::HttpCall call;
     call.method = body.isNull() ? "GET" : "POST";

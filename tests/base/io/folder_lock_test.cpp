@@ -12,7 +12,7 @@
 namespace base {
 namespace {
 
-TEST(FolderLock, LetsOneInAndTidiesUp) {
+TEST(FolderLock, AdmitsOneProgramAndDeletesLeftoverFiles) {
   const TempFolder folder;
   makeFolder(folder.file("inner"));
   for (const char* name : {"save.bin.12.3.new", "inner/a.1.2.new", "my.new", "save.bin"})

@@ -42,7 +42,7 @@ TEST(Sounds, FanfaresInFAreAFourthHigher) {
   for (size_t i = 0; i < higher.left.size(); ++i) ASSERT_NEAR(higher.left[i], expected.left[i], 1e-3) << i;
 }
 
-TEST(Sounds, NameWhatIsWrong) {
+TEST(Sounds, FaultsNameThePartAndTheCause) {
   const std::pair<const char*, const char*> rows[] = {
       {R"({"parts": [{"voice": "wood", "notes": "H5"}]})", "part 1: \"H5\" is not a pitch"},
       {R"({"parts": [{"voice": "wood", "notes": "C"}]})", "part 1: a pitch needs its octave: C5"},

@@ -20,7 +20,7 @@ GameOptions unseen(const base::TempFolder& player, int frames) {
 }
 
 // Something to read for a few seconds is still there when the laptop wakes up.
-TEST(Game, ALongSleepIsNoTimeForIt) {
+TEST(Game, ItsTimeStopsWhileTheComputerSleeps) {
   const base::TempFolder player;
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold held = base::useClock(clock);

@@ -50,7 +50,7 @@ TEST(VideoPlayer, ShowsItsFramesByTheClockAndTellsOfItsEnd) {
   EXPECT_EQ(player.texture(), texture) << "materials keep the texture";
 }
 
-TEST(VideoPlayer, RefusesBrokenFilesWithoutFalling) {
+TEST(VideoPlayer, RefusesDamagedFiles) {
   kit::Stage stage;
   const base::TempFolder folder;
   const std::string whole = packVideo(std::vector<Image>{plain(1, 2)}, 10);

@@ -71,7 +71,7 @@ class Hooks : public testing::Test {
   }();
 };
 
-TEST_F(Hooks, RunInOneGoldenOrder) {
+TEST_F(Hooks, RunInAFixedOrder) {
   SceneObject& copied = copy(*original);
   EXPECT_EQ(taken(), "A.created B.created C.created A.enabled B.enabled C.enabled");
   EXPECT_EQ(copied.name(), "A(Clone)");

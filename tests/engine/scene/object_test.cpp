@@ -50,7 +50,7 @@ class Objects : public testing::Test {
   kit::Stage stage;
 };
 
-TEST_F(Objects, TurnAsTheHandOfTheEngineSays) {
+TEST_F(Objects, RotateByTheLeftHandRule) {
   SceneObject& object = makeObject("object");
   Transform& transform = object.transform();
   transform.setLocalEuler({0, 90, 0});
@@ -68,7 +68,7 @@ TEST_F(Objects, TurnAsTheHandOfTheEngineSays) {
   }
 }
 
-TEST_F(Objects, KeepTheirPlaceWhenTheyMoveHouse) {
+TEST_F(Objects, MayKeepTheirPositionUnderANewParent) {
   SceneObject& house = makeObject("house");
   house.transform().setPosition({10, 0, 0});
   house.transform().setLocalEuler({0, 90, 0});

@@ -12,7 +12,7 @@ namespace {
 struct Returning : kit::ServedGame {};
 
 // Otherwise the game would offer the earnings of a night that the other device has collected.
-TEST_F(Returning, ToALessonSeesTheOtherDevicesCityRightAfterIt) {
+TEST_F(Returning, DuringALessonShowsTheOtherDevicesCityAfterIt) {
   const ModelRoot& root = logIn();
   ClientTransactionProcessor& processor = *root.TransactionProcessor;
   game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });

@@ -316,7 +316,7 @@ static bool isIn(const std::string& folder, const std::string& text) {
 }
 
 // Otherwise the next player of this device could open the city without the login.
-TEST_F(HeldCity, LeavesItsKeyOnlyWhereNoLoginLeadsBack) {
+TEST_F(HeldCity, StoresItsKeyOnlyIfNoLoginCanOpenIt) {
   serve("services");
   const sdk::Pid ben = beginAsBen();
   for (const bool hasLogin : {false, true}) {
@@ -364,7 +364,7 @@ TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
 }
 
 // The game was closed during a question; an answer after that must have no effect.
-TEST_F(HeldCity, IsNotLeftByALoginToTheGameBefore) {
+TEST_F(HeldCity, IgnoresALoginThatBeganBeforeARestart) {
   const Played ada = adaAlone();
   bool asked = false;
   const base::TaskSource<base::OptText> user;
@@ -380,7 +380,7 @@ TEST_F(HeldCity, IsNotLeftByALoginToTheGameBefore) {
   expectUntouched(ada);
 }
 
-TEST_F(HeldCity, IsNotLeftByAnAnswerToTheGameBefore) {
+TEST_F(HeldCity, IgnoresAnAnswerToAQuestionFromBeforeARestart) {
   const Played ada = adaAlone();
   stop();
   askForProof();

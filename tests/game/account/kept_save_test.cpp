@@ -35,7 +35,7 @@ TEST_F(KeptSave, IsNewestWhileThePhoneIsInThePocket) {
   }
 }
 
-TEST_F(KeptSave, IsMadeGoodAsSoonAsADiskHasRoomAgain) {
+TEST_F(KeptSave, IsWrittenAsSoonAsTheDiskAllowsItAgain) {
   const std::string inTheWay = file("PlayerBlob.json.temp");
   base::removeFile(inTheWay);
   base::makeFolder(inTheWay);

@@ -39,7 +39,7 @@ TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
 }
 
 // Closing the window early is not an error.
-TEST(Start, EndsAtAnyMomentWithoutAComplaint) {
+TEST(Start, MayEndAtAnyMomentWithoutAnError) {
   kit::Start start;
   for (const int frames : {0, 1, 2, 5, 10, 20, 40, 80, 160}) {
     SCOPED_TRACE(frames);

@@ -47,7 +47,7 @@ TEST_F(MainThread, AWatchCallsBackOnce) {
   EXPECT_THROW(JXCompletionTimeout::Wrap(1, {}, hear), base::BadArgument);
 }
 
-TEST(AsyncChain, EachStepCounts) {
+TEST(AsyncChain, ReportsProgressAtEachStep) {
   std::string told;
   JXAsyncChain chain;
   for (const char* name : {"a", "b", "c"}) chain.Enqueue([&told, name] { told += name; });

@@ -10,7 +10,7 @@
 namespace game {
 namespace {
 
-TEST(Taps, ManyIntoOneCornerAreNoChance) {
+TEST(Taps, ManyInOneCornerAreRecognised) {
   kit::Screens shown;
   MultiTapHelper corner;
   const glm::vec2 screen(engine::screenSize());

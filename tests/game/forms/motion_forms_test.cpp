@@ -41,7 +41,7 @@ TEST(EaseType, UnknownOldNamesAreReportedAndReplaced) {
   EXPECT_EQ(told, "obsolete and unknown EaseType=EaseInOutSine\nobsolete and unknown EaseType=99\n");
 }
 
-TEST(TweenForms, TakeANumberToItsEnd) {
+TEST(TweenForms, AnimateANumberToItsTarget) {
   kit::Stage stage;
   engine::makeObject("Driver").add<game::QTween>();
   engine::SceneObject& host = engine::makeObject("Host");

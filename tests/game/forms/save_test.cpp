@@ -23,7 +23,7 @@ struct IgnoreCase {
   static size_t GetHashCode(const std::string& key) { return std::hash<std::string>()(base::lowerInvariant(key)); }
 };
 
-TEST(OldSave, WritesWhatItFinds) {
+TEST(OldSave, LogsChangesOnlyWhileItIsHooked) {
   OperationLog log;
   PlayerBlob blob;
   forms::BlobModificationLogger logger(blob, log);
@@ -105,7 +105,7 @@ TEST(OldSave, VerifiesWhatWasWritten) {
   EXPECT_THROW(DataVerificationHelper::StreamContainsStream(&stream, &stream, 1, true), base::BadArgument);
 }
 
-TEST(OldSave, ComparesKeysByACallersRule) {
+TEST(OldSave, ComparesKeysWithACallersFunction) {
   ComparedDictionary<std::string, int32_t, IgnoreCase> inventory;
   int changes = 0;
   const auto counted = inventory.CollectionModified.on([&](const auto&) { ++changes; });

@@ -74,7 +74,7 @@ TEST(ShellNames, TellDevelopersWhateverHasAText) {
   EXPECT_EQ(told, "DLCSystem 1 - GameEngine - there ");
 }
 
-TEST(ShellNames, KeepSwitchesThatMayBeUndecided) {
+TEST(ShellNames, StoreSwitchesThatMayBeUnset) {
   kit::Stage stage;
   using Prefs = forms::PlayerPrefsManager;
   EXPECT_EQ(Prefs::GetBool(Prefs::kMuteMusic), std::nullopt);
@@ -145,7 +145,7 @@ TEST(ShellNames, FindAssetsInTheirBundles) {
   EXPECT_FALSE(bundle.Contains("server"));
 }
 
-TEST(ShellNames, RunWhatWaitsForOthersToItsEnd) {
+TEST(ShellNames, RunNestedRoutinesToTheirEnd) {
   kit::Stage stage;
   engine::SceneObject& host = engine::makeObject("Host");
   std::string told;
@@ -171,7 +171,7 @@ TEST(ShellNames, RunWhatWaitsForOthersToItsEnd) {
 }
 
 // A tap takes from a grant what has not arrived yet.
-TEST(ShellNames, GrantWhatIsLeftWhenItsTimeComes) {
+TEST(ShellNames, GrantWhatNoTapHasTakenBefore) {
   kit::District city({"H#S"}, [](ContentMaker& content) {
     for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
   });

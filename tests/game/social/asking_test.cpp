@@ -61,7 +61,7 @@ TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
   EXPECT_EQ(sent["message"]["extra"]["category"].asText(), "visit");
 }
 
-TEST_F(Asking, IsThankedForOnce) {
+TEST_F(Asking, IsRewardedOnce) {
   const IncentiveChest thanks(root, "pn_soft_prompt_incentive_chest_id");
   const auto gold = [&] { return root.LocalPlayerInfo->Blob.Inventory.Items().valueOr("gold", 0); };
   const int before = gold(), promised = thanks.Gold();
@@ -96,7 +96,7 @@ TEST_F(Asking, PromisesWhatTheNextChestWillHold) {
 }
 
 // The phone reports the same message at every return to the game.
-TEST_F(Asking, CountsAMessageThatLedHereOnce) {
+TEST_F(Asking, CountsAMessageThatOpenedTheGameOnce) {
   const auto clicks = [&] {
     return std::ranges::count_if(backend.received("tracking"), [](const base::Value& event) {
       return event["qtrackEvent"] == base::Value("message.messaging_notification_local.1.0.0");
@@ -112,7 +112,7 @@ TEST_F(Asking, CountsAMessageThatLedHereOnce) {
 }
 
 // What the phone reports reaches the scene's object by its name.
-TEST_F(Asking, HearsWhatThePhoneSays) {
+TEST_F(Asking, ReceivesWhatThePhoneReports) {
   const sdk::LogRecorder log(sdk::LogLevel::Info);
   engine::NativeBridge& phone = engine::NativeBridge::current();
   const std::string name(QorvaneKilnCallbacks::ObjectName);

@@ -73,7 +73,7 @@ TEST(SmallViews, BuildingsShowAsSoonAsAReleaseBringsWhatTheyLacked) {
   EXPECT_EQ(shown(), "home shop ");
 }
 
-TEST(SmallViews, AShadeGoesAlongAndTurnsButNeverRises) {
+TEST(SmallViews, AShadowFollowsOnTheGround) {
   kit::Stage stage;
   SceneObject &balloon = engine::makeObject("Balloon"), &shade = engine::makeObject("Shade");
   balloon.transform().setLocalPosition({1, 2, 1});
@@ -164,7 +164,7 @@ TEST(SmallViews, AnAccentsEffectGoesWithItsLastParticle) {
   engine::World::forget(dust);
 }
 
-TEST(SmallViews, AThingTakesTheColourOfItsNumber) {
+TEST(SmallViews, AnObjectTakesTheColourOfItsNumber) {
   PairedColorPalette pairs;
   EXPECT_EQ(pairs.GetColorFromPalette(3, false), engine::Color(1, 0, 1)) << "the palette has no such colour";
   for (const float red : {0.1f, 0.2f, 0.3f}) pairs.ColorPairs.push_back({{red, 0, 0}, {red, 1, 0}});
@@ -196,7 +196,7 @@ TEST(SmallViews, AModelAmongCardsIsOfOneMaterialAndThrowsNoShadow) {
   EXPECT_FALSE(coin.throwsShadow);
 }
 
-TEST(SmallViews, OneOfSomeTemplatesTakesThePlace) {
+TEST(SmallViews, ARandomTemplateReplacesItsPlaceholder) {
   kit::Stage stage;
   SceneObject &tree = engine::World::makeTemplate("Tree"), &garden = engine::makeObject("Garden");
   SceneObject& place = engine::makeObject("Place", &garden);

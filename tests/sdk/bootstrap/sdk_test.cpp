@@ -137,7 +137,7 @@ TEST_F(TheSdk, ReportsUnreadFaults) {
   EXPECT_EQ(heard, "lost");
 }
 
-TEST_F(TheSdk, MissesNothingThatIsSwitchedOffWithIt) {
+TEST_F(TheSdk, RunsWithAnyFeatureSwitchedOff) {
   payments::InAppPurchaseSettings store;
   settings.InAppPurchaseSettings = store.Build();
   const auto off = [&](bool FeaturesEnabledSwitch::*feature) {

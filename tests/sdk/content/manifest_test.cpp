@@ -140,7 +140,7 @@ class Manifests : public testing::Test {
   size_t passedOver = 0;
 };
 
-TEST_F(Manifests, TheNewestThatIsAnyGoodIsKept) {
+TEST_F(Manifests, TheNewestReadableOneIsKept) {
   EXPECT_FALSE(load({}));
   EXPECT_FALSE(from);
   const FileRef old = write("old.zip", 3), fresh = write("fresh.zip", 9);
@@ -152,7 +152,7 @@ TEST_F(Manifests, TheNewestThatIsAnyGoodIsKept) {
   EXPECT_EQ(*(load({write("equal.zip", 9)}), from), FileRef(files, "equal.zip"));
 }
 
-TEST_F(Manifests, OneFromTheFarFutureKeepsNoneOut) {
+TEST_F(Manifests, ADateInTheFarFutureDoesNotBlockOthers) {
   const FileRef fresh = write("fresh.zip", 9);
   write("manifest.zip", static_cast<int64_t>(base::utcNow().unixSeconds()) + 3 * 366 * 24 * 3600);
   EXPECT_EQ(load({fresh})->BuildTime, 9);

@@ -29,7 +29,7 @@ TEST(OtherWays, ManifestsLieOnDisksInTwoForms) {
   EXPECT_THROW(ManifestUtil::LoadFromDiskZipped(folder.file("plain.json"), true), base::Error);
 }
 
-TEST(OtherWays, AnArchiveIsAPlaceWithFiles) {
+TEST(OtherWays, AnArchiveIsAFileSystem) {
   const base::TempFolder folder;
   base::MemoryStream bytes;
   base::ZipWriter archive;

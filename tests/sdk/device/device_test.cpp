@@ -124,7 +124,7 @@ TEST_F(Device, DispatcherAndItsTimersLiveInTheFrames) {
   EXPECT_TRUE(log.take().empty());
 }
 
-TEST_F(Device, PreferencesKeepLongNumbersAsTextsOfNoLanguage) {
+TEST_F(Device, PreferencesStoreLongNumbersAsTextInEveryLanguageAlike) {
   LogRecorder log;
   engine::Preferences store;
   KilnPreferences prefs(store);

@@ -76,7 +76,7 @@ TEST(OldNetNames, TellATransportItsCallPieceByPiece) {
   EXPECT_EQ(written, "PUT http://city/call kind=old body 15");
 }
 
-TEST(NetUtils, OneInterfaceWithoutIpv4Decides) {
+TEST(NetUtils, LooksForAnInterfaceWithoutIpv4) {
   const auto interface = [](std::vector<const char*> addresses) {
     base::NetworkInterface one{.name = "eth0", .up = true};
     for (const char* address : addresses) one.addresses.push_back(*base::parseAddress(address));

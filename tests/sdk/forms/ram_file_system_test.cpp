@@ -5,7 +5,7 @@
 namespace sdk::content {
 namespace {
 
-TEST(RamFiles, AreSharedByTheRules) {
+TEST(RamFiles, RespectTheirSharingModes) {
   const auto files = std::make_shared<RamFileSystem>("n");
   files->ReplaceFile("A.txt", "0123456789");
   EXPECT_TRUE(files->FileExists("a.txt"));
@@ -32,7 +32,7 @@ TEST(RamFiles, AreSharedByTheRules) {
   EXPECT_THROW(files->GetFileLength("A.txt"), base::IoError);
 }
 
-TEST(RamFiles, EndWithTheirPlace) {
+TEST(RamFiles, CloseWithTheirFileSystem) {
   auto files = std::make_shared<RamFileSystem>("n");
   files->ReplaceFile("A.txt", "0123456789");
   const StreamPtr open = files->Open("A.txt", FileMode::Open, FileAccess::Read, FileShare::Read);

@@ -168,7 +168,7 @@ TEST(OldNames, ReadNumbersDatesAndFlags) {
   EXPECT_EQ(Dictionary::GetVersionNumbers("Some System 6.1.2"), (std::vector<std::string>{"6", "1", "2"}));
 }
 
-TEST(OldNames, ReadJsonLessKindly) {
+TEST(OldNames, ReadJsonMoreStrictly) {
   EXPECT_EQ(JsonCoroutine::Deserialize(R"({"a": [1, 2.5e3]})"), Json::Deserialize(R"({"a": [1, 2500.0]})"));
   EXPECT_THROW(JsonCoroutine::Deserialize("[1, 2"), base::OutOfRange);
   EXPECT_THROW(JsonCoroutine::Deserialize("[1e3]"), base::BadFormat);

@@ -79,7 +79,7 @@ LocStringAttributes of(std::optional<Gender> gender, std::optional<Plural> plura
   return attributes;
 }
 
-TEST(Attributes, ChooseTheWordingWithTheFewestGaps) {
+TEST(Attributes, ChooseTheClosestVariationOfAText) {
   const auto distance = [](LocStringAttributes wanted, LocStringAttributes found, bool ignoreCase = false) {
     int distance = 0;
     return wanted.Matches(found, ignoreCase, distance) ? distance : -1;

@@ -29,7 +29,7 @@ struct OneFile final : LocaleAssets {
   std::string bytes;
 };
 
-TEST(Translator, PutsWordsInByNameAndLetsOthersChangeTheQuestion) {
+TEST(Translator, FillsPlacesByNameAndLetsAnInterceptorChangeTheKey) {
   const OneFile device;
   const LocalizationPackage words(
       {}, [&](const std::string& path) { return FindBuiltInResource(device, path); },

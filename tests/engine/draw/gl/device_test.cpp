@@ -118,7 +118,7 @@ TEST_F(Drawing, AnotherSizeAndALostContextShowTheSamePicture) {
 }
 
 // Between two scenes only the interface may be visible.
-TEST_F(Drawing, WhatNoCameraClearsStays) {
+TEST_F(Drawing, ThePictureStaysIfNoCameraClearsIt) {
   device.draw(frame, 300, 400);
   const Image before = device.picture();
   frame.views.erase(frame.views.begin());

@@ -125,13 +125,13 @@ TEST(Text, SomeLettersArePictures) {
   std::exit(early.isStale() && width("🏠") > 1 && std::abs(behind - blank) < 0.01f && isOne ? 0 : 1);
 }
 
-TEST(TextDeathTest, ABlankBehindAnEmojiIsOurs) {
+TEST(TextDeathTest, TheSpaceAfterAnEmojiComesFromTheGamesFont) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // the device's fonts are read once per program
   EXPECT_EXIT(showABlankBehindAHouse(), testing::ExitedWithCode(0), "");
 }
 
 // Other players use them in the chat, and this device may have no font for them.
-TEST(Text, AnEmojiIsOneSignAndNeverABox) {
+TEST(Text, EveryEmojiIsDrawnAsOneGlyph) {
   for (const std::string_view text : {"👨‍👩‍👧", "👩🏽‍🚀", "❤️‍🔥", "🏴‍☠️", "🪺",
                                       "🇩🇪", "1️⃣", "سلام 👨‍👩‍👧 a"}) {
     const ShapedText label = shaped(text);

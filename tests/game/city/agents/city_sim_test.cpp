@@ -73,7 +73,7 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_GT(town.device.Blob().GetInventoryAmount("Cone"), 0);
 }
 
-TEST(CitySim, ACarTellsItsErrand) {
+TEST(CitySim, ACarsTimelineNamesItsErrand) {
   Town town({"H###S"});
   std::string plans;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& car) { plans = car.Timeline.DebugString(); });
@@ -178,7 +178,7 @@ void collectors(ContentMaker& content) {
 }
 
 // Also coins that waited before, at houses without a bubble.
-TEST(CitySim, AGiftMakesTapsNeedless) {
+TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
   District town({"H#S"}, collectors);
   PlayerBlob& player = town.device.Blob();
   const int32_t before = player.GetInventoryAmount("Coin");

@@ -146,7 +146,7 @@ TEST_F(Street, WithoutAViewCarsDriveThroughEachOther) {
   EXPECT_EQ(log, "a goes;b goes;");
 }
 
-TEST_F(Street, KnowsBetweenWhichTilesEachIs) {
+TEST_F(Street, KnowsBetweenWhichTilesACarIs) {
   const auto driver = add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
   const Trip& trip = driver->Plan();
   for (float time = 0; time < trip.Seconds(); time += 0.3f) {

@@ -217,7 +217,7 @@ TEST_F(ExperimentTest, NothingOfOldContentReachesTheNew) {
   EXPECT_EQ(cost(), 100);
 }
 
-TEST_F(ExperimentTest, NothingStaysHalfInForceWhenAConditionBreaksOff) {
+TEST_F(ExperimentTest, AConditionThatThrowsLeavesNoVariantHalfApplied) {
   loadMade(db, [](ContentMaker& content) {
     auto condition = std::make_shared<ProtoExpression>();
     condition->RPNStream = {0, Variant::Identifier("noSuch"), Operator::Call};

@@ -127,7 +127,7 @@ std::string without(const char* text, const std::string& texts) {
 }
 
 // The player only waits a little longer.
-TEST(Release, MakesWayForTheLastGoodOneIfAFileIsOfNoUse) {
+TEST(Release, IsReplacedByTheLastGoodOneIfAFileIsUnusable) {
   const auto noise = [](std::string) { return std::string(5000, 'x'); };
   const auto noTexts = [](std::string) { return sdk::localization::WritePackage({}); };
   const auto lacksAModel = [](std::string bundle) {
@@ -241,7 +241,7 @@ TEST(Release, IsGoodBeforeItsLaterGroupsHaveComeIn) {
 }
 
 // Only developer builds have a menu, and run its commands.
-TEST(Release, HasNoDoorsForDevelopersButTheirs) {
+TEST(Release, HasTheDeveloperMenuOnlyInDeveloperBuilds) {
   for (const bool theirs : {false, true}) {
     kit::Start start;
     start.begin();

@@ -318,7 +318,7 @@ TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
   EXPECT_GT(broughtAlong({-8, -2}), 0.2f);
 }
 
-TEST_F(Play, TheBoardFollowsAFingerThatMeansIt) {
+TEST_F(Play, TheBoardFollowsOnlyADeliberateDrag) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.HeldByTutorial = {};
   const TileCoordinates shop(-8, -2);
@@ -345,7 +345,7 @@ TEST_F(Play, TheBoardFollowsAFingerThatMeansIt) {
   EXPECT_EQ(camera.FocusPoint.Value(), rests);
 }
 
-TEST_F(Play, AFingerThatLiftsLeavesTheCityToTheOther) {
+TEST_F(Play, WhenOneOfTwoFingersLiftsTheOtherOneContinues) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.HeldByTutorial = {};
   const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f;

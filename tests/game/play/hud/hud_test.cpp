@@ -166,7 +166,7 @@ TEST_F(Hud, CoinsLeaveFromWhereTheirBubbleWas) {
   EXPECT_GT(seen.size(), 10u);
 }
 
-TEST_F(Hud, AFaultInAScreenNeverTakesBackWhatThePlayerDid) {
+TEST_F(Hud, AFaultInAScreenDoesNotUndoAnAction) {
   auto& flags = city.root->LocalPlayerInfo->Blob.Flags;
   // Follows the save like any screen, and fails.
   const base::Subscription screen =
@@ -181,7 +181,7 @@ TEST_F(Hud, AFaultInAScreenNeverTakesBackWhatThePlayerDid) {
 }
 
 // During a lesson the dialog that usually pays it can't open.
-TEST_F(Hud, ANightIsPaidThoughALessonIsOn) {
+TEST_F(Hud, NightlyEarningsArePaidDuringALesson) {
   ToDoList::OuterInstance().Add(std::make_shared<kit::EmptyScreen>("FTUE"));
   comeBack("Rep", 10);
   city.stage.frames(300);
@@ -189,7 +189,7 @@ TEST_F(Hud, ANightIsPaidThoughALessonIsOn) {
 }
 
 // If nothing fits, no chest of gold is offered; the player is told how much it was.
-TEST_F(Hud, ANightThatFindsNoRoomPromisesNothing) {
+TEST_F(Hud, NightlyEarningsOfferNoChestIfThePurseIsFull) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   save.CompletedQuest.SetValue(base::OptText("Quest004"));  // from then on no taps are needed
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
@@ -250,7 +250,7 @@ TEST_F(Hud, AChestLeftOpenNamesTheEarningsOfBothAbsences) {
 }
 
 // Nothing needs them any more. The city goes on earning them.
-TEST_F(Hud, ANightDoesNotNamePointsOfAFinishedBook) {
+TEST_F(Hud, NightlyEarningsDoNotNamePointsOfAFinishedBook) {
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
   save.CompletedQuest.SetValue(base::OptText("Quest004"));
   save.ProjectScheduleProgress.Set("ScheduleYellow", 99);
@@ -363,7 +363,7 @@ TEST_F(Hud, ThePurseTellsWhatWasPaidAndNothingElse) {
   EXPECT_EQ(wallet.GetPaid(), 40);
 }
 
-TEST_F(Hud, AGiftOfThePeopleCallsUntilItIsTaken) {
+TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
   const engine::SceneObject& gift = *city.find("HUD/Safe/TopBar/People/Gift");
   auto& reached = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
   EXPECT_FALSE(gift.active());

@@ -23,7 +23,7 @@ std::map<std::string, float> promisedBy(kit::LivingTown& town) {
 }
 
 // The bank pays as much while the player is away; while they play, the streets bring the same, apart from chance.
-TEST(Inspect, PromisesWhatAnHourBrings) {
+TEST(Inspect, ShowsWhatAnHourReallyBrings) {
   kit::LivingTown town(40, 2);  // without heroes, whose finds would be added
   town.rates.Recalculate();
   town.LiveUntilRatesAreKnown();

@@ -498,7 +498,7 @@ TEST_F(Merging, ABuildingFromNewerContentStaysInTheStorage) {
 }
 
 // It cannot be taken back. A player who has confirmed one is not asked again.
-TEST_F(Merging, TheFirstThatTakesMostOfThePurseWaitsForASecondTap) {
+TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
   constexpr int32_t kCoins = 1910, kPrice = 1500;
   for (const bool waits : {true, false}) {
@@ -868,7 +868,7 @@ TEST_F(Merging, ATapOnThePaleBuildButtonPointsToTheTip) {
 }
 
 // Cars, and with them all earnings, come only by road.
-TEST_F(Merging, AStreetOfItsOwnAsksToBeJoined) {
+TEST_F(Merging, TheTipAsksToJoinASeparateStreetToTheOthers) {
   const BuildTipViewModel* tip = openTools();
   ASSERT_TRUE(tip);
   const GameboardModel& board = *root->GameboardModel;
@@ -911,7 +911,7 @@ TEST_F(Merging, TheTownIsInSightWhenTheToolsOpen) {
   }
 }
 
-TEST_F(Merging, AFactoryBesideHomesIsNoSecret) {
+TEST_F(Merging, TheTipWarnsAboutAFactoryBesideHomes) {
   const BuildTipViewModel* tip = openTools();
   ASSERT_TRUE(tip);
   BuildModeModel& plan = *root->BuildModeModel;

@@ -550,7 +550,7 @@ TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
   EXPECT_TRUE(noneBefore("CollectDialog"));
 }
 
-TEST_F(DailyTasks, ADeliveryIsGatheredBroughtAndThankedFor) {
+TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   save.Flags.Set("dailytasks", 1);
   city.root->GameboardModel->SocialEnabled = true;
   changed();

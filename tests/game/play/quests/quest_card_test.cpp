@@ -47,7 +47,7 @@ TEST_F(QuestCards, TheCardTeachesABasicOnce) {
   Tooltip::Hide();
 }
 
-TEST_F(QuestCards, TheCardOfAFinishedQuestTeachesNothing) {
+TEST_F(QuestCards, TheCardOfAFinishedQuestGivesTheRewardAtOnce) {
   ASSERT_EQ(card.GetDirectiveKey(), "Quest001_directive");
   reachGoal();
   card.Explain();

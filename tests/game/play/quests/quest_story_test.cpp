@@ -56,7 +56,7 @@
 namespace game {
 namespace {
 
-TEST_F(Quests, TheNextWishWaitsOnlyWhileThePlayerIsBusy) {
+TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
   const struct {
     const char* done;
     bool plays;
@@ -470,7 +470,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
 }
 
 // Another player has logged in, or an older city has come back: what was told in the last one counts no more.
-TEST_F(Quests, AnotherCityHasItsOwnNews) {
+TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   const auto another = [&] { city.root->TransactionProcessor->PlayerChanged.raise(); };
   const auto told = [&](const char* screen) {
     const bool comes = until([&] { return top() == screen; });

@@ -266,7 +266,7 @@ TEST_F(ContentStarts, SucceedEvenIfTheirFilesWereReplacedByFoldersOrLinks) {
   }
 }
 
-TEST_F(ContentStarts, NothingThatTheHostServesSpoilsWhatIsThere) {
+TEST_F(ContentStarts, KeepTheContentWhateverTheHostServes) {
   const auto garbage = [&](const std::string& bytes) { base::writeFile(served.file("manifest.zip"), bytes); };
   publish(packaged.path(), 5);
   const std::pair<const char*, std::function<void()>> cases[] = {
@@ -307,7 +307,7 @@ TEST_F(ContentStarts, KeepTheNewestReleaseIfAnOlderOneArrivesLater) {
 }
 
 // An incomplete release is ignored: the next start uses the last complete one.
-TEST_F(ContentStarts, OutliveWhatCameHalfWhileOnePlayed) {
+TEST_F(ContentStarts, IgnoreAReleaseThatArrivedIncomplete) {
   publish(served.path(), 5);
   {
     const auto playing = start();
@@ -426,7 +426,7 @@ TEST_F(ContentStarts, ClosingTheGameWhileItLoadsIsNoFurtherCrash) {
   EXPECT_EQ(base::readFile(device.file("crashCount.bin")), crashes);
 }
 
-TEST_F(ContentStarts, NeedNothingOfWithdrawnFiles) {
+TEST_F(ContentStarts, IgnoreWithdrawnFiles) {
   publish(served.path(), 2, true);
   const auto manifest = sdk::content::ManifestUtil::LoadFromDiskZipped(served.file("manifest.zip"));
   for (sdk::content::ManifestGroup* group : manifest->Groups)
@@ -438,7 +438,7 @@ TEST_F(ContentStarts, NeedNothingOfWithdrawnFiles) {
   expectRelease(*start(), 2);
 }
 
-TEST_F(ContentStarts, KeepTheFilesThatTheNextOneGoesBy) {
+TEST_F(ContentStarts, KeepTheFilesThatTheNextStartReads) {
   struct Note : base::MemoryStream {
     explicit Note(std::shared_ptr<const std::atomic<bool>> stuck) : stuck(std::move(stuck)) {}
     void cut(int64_t length) override {
@@ -538,7 +538,7 @@ TEST_F(ContentStarts, SurviveAKillAtAnyMoment) {
   EXPECT_GT(releases[2], 0);
 }
 
-TEST_F(ContentStarts, GrowCarefulWhenTheyDoNotComeThrough) {
+TEST_F(ContentStarts, CheckTheFilesAndTheHostAfterCrashes) {
   publish(served.path(), 2, true);
   start().reset();
   const auto bundle = [&] {

@@ -292,7 +292,7 @@ TEST_F(SigningIn, APlayerMayRecoverAFoundLogin) {
 // The services ask a captcha before they create an account, but the player can already play. Players who put it off are
 // asked again in the settings.
 using Newcomer = kit::ServedGame;
-TEST_F(Newcomer, AnswersAQuestionNowOrLater) {
+TEST_F(Newcomer, MayAnswerTheCaptchaNowOrLater) {
   backend.fault("identity", "captcha");
   const ModelRoot& root = game.play();
   EXPECT_FALSE(root.ClientPackages->LoggedIn.Value());

@@ -145,7 +145,7 @@ TEST_F(Compliance, ADeletedPlayerWhoAsksForTheDataIsToldOfTheDeletion) {
 }
 
 // Off in this game; if switched on, events are sent from the first tap on.
-TEST_F(Compliance, TypedEventsFollowThePlayerWhereTheyAreOn) {
+TEST_F(Compliance, TypedEventsAreSentFromTheFirstTapIfSwitchedOn) {
   sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = true;
   const base::Hold off([] { sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = false; });
   game.agreed = false;
@@ -262,7 +262,7 @@ TEST_F(Compliance, TheServicesForgetAPlayerWhoAsksForIt) {
   EXPECT_TRUE(signIn());
 }
 
-TEST_F(Compliance, AMarkCountsEvenIfTheNetworkSeemsDownWhenItArrives) {
+TEST_F(Compliance, ASuspensionAppliesEvenIfTheNetworkSeemsDown) {
   game.play();
   ModelRoot& root = ModelRoot::Instance();
   game.run([&] { return root.ClientPackages->LoggedIn.Value(); });

@@ -107,7 +107,7 @@ std::vector<Way> ways() {
   };
 }
 
-TEST(Credit, EveryReasonHasItsRule) {
+TEST(Credit, EachReasonAppliesItsOwnLimit) {
   for (const Way& way : ways()) {
     SCOPED_TRACE(way.name);
     ActionTown rich;

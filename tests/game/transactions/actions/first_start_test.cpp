@@ -8,7 +8,7 @@ namespace {
 using enum TransactionResultType;
 
 // Other programs compute the same checksums: if one of them changes, players lose their saves.
-TEST(FirstStart, GivesTheSumsThatDeviceAndServerHaveAgreedOn) {
+TEST(FirstStart, GivesTheAgreedChecksums) {
   ActionTown town;
   loadMade(town.db, [](ContentMaker& content) { ActionTown::building(content, "BuildingEmpty", ZoneType::EMPTY, 0); });
   EXPECT_EQ(town.code(NewPlayer(true)), Success);

@@ -145,7 +145,7 @@ TEST(Cheats, NeedPermission) {
   EXPECT_EQ(town.coins(), 300);
 }
 
-TEST(Cheats, ForgetASharedSaveThoughItsFileStays) {
+TEST(Cheats, RemoveASharedSaveFromTheListEvenIfItsFileRemains) {
   ActionTown town;
   town.services.broken = true;
   const TransactionContext server{{.ClientServer = ClientServerType::Server,

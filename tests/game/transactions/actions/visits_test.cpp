@@ -132,7 +132,7 @@ TEST(Visits, StrangersCannotFillTheSave) {
 }
 
 // Strangers chose other places so that their keys had equal hashes, and the host's save could not be read again.
-TEST(Visits, CountOnlyWhereTilesCanBe) {
+TEST(Visits, CountOnlyOnTilesOfTheBoard) {
   Visits town;
   town.services.texts.set(town.text(), "~1|7|1|5|127,-128,like|128,0,like|0,-129,like|2000000000,5,like");
   EXPECT_EQ(town.code(ConsumeCityVisits("0", 7, 1000, kNoon)), Success);

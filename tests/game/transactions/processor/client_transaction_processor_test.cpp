@@ -338,7 +338,7 @@ TEST_F(Processor, RebuildsWithWhatTheServerTookSinceBothLastAgreed) {
 }
 
 // The server refuses, and its save stays as it was. The answer to the following pull is lost.
-TEST_F(Processor, TakesBackWhatWasRefusedAlsoAfterABrokenLine) {
+TEST_F(Processor, UndoesARefusedActionEvenIfTheNextPullFails) {
   server.Init.Blob = savedWith(10);
   device.Processor().PullAsync().value();
   give(500);
@@ -470,7 +470,7 @@ TEST_F(Processor, KeepsPendingWorkThatCannotRunAgainNow) {
   EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions.size(), 3) << "the server decides about them";
 }
 
-TEST_F(Processor, GivesUpWhatFailsOnBothSidesForEver) {
+TEST_F(Processor, DropsActionsThatFailOnBothSides) {
   const auto broken = std::make_shared<Give>(5);
   device.Processor().CommitAsync(broken).value();
   broken->How = Give::Broken;
@@ -647,7 +647,7 @@ TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
 }
 
 // However slow the server is: actions count at once, and are kept if the game is closed meanwhile.
-TEST_F(Processor, MayGoWhileTheServerThinks) {
+TEST_F(Processor, MayEndBeforeTheServerAnswers) {
   give(5);
   server.Line.emplace();
   const auto pushing = device.Processor().PushAsync();
@@ -671,7 +671,7 @@ TEST_F(Processor, MayGoWhileTheServerThinks) {
   EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
 }
 
-TEST_F(Processor, SendsAlsoWhatWasDoneWhileTheServerThought) {
+TEST_F(Processor, SendsActionsMadeWhileItWaitedForTheServer) {
   give(5);
   server.Line.emplace();
   const auto pushing = device.Processor().PushAsync();
@@ -690,7 +690,7 @@ TEST_F(Processor, SendsAlsoWhatWasDoneWhileTheServerThought) {
 }
 
 // Nothing is removed while an operation still works with it.
-TEST_F(Processor, GivesUpWhatWasNotSentInItsTurn) {
+TEST_F(Processor, DropsUnsentActionsOnlyBetweenTwoOperations) {
   give(5);
   server.Line.emplace();
   const auto pushing = device.Processor().PushAsync();

@@ -179,7 +179,7 @@ TEST_F(Widgets, HearOfATapOnceItHasDoneItsWork) {
   EXPECT_EQ(button.get<engine::Label>()->text(), "Closed");
 }
 
-TEST_F(Widgets, FindAViewModelThatComesAfterThem) {
+TEST_F(Widgets, FindAViewModelThatIsAddedLater) {
   SceneObject& room = shown.show(
       R"({"Rect": {}, "children": [{"name": "Words", "Rect": {}, "Label": {}, "UILabelBinder": {"bindProperties": "GetState"}}]})");
   room.add<Gauge>();
@@ -187,7 +187,7 @@ TEST_F(Widgets, FindAViewModelThatComesAfterThem) {
   EXPECT_EQ(room.child<engine::Label>("Words").text(), "Open");
 }
 
-TEST_F(Widgets, TellThatTheyHaveGotThere) {
+TEST_F(Widgets, ReportWhenTheyHaveReachedTheirValue) {
   std::string told;
   const auto hears = UISliderBinder::OnSlideComplete().on([&](UISliderBinder&, const auto& reached) {
     told += reached.bindProperty + " " + std::to_string(std::lround(reached._targetValue * 100)) + " ";

@@ -247,7 +247,7 @@ TEST_F(Screens, TheBackKeyAsksWhetherToLeaveAndThenStays) {
   EXPECT_EQ(heard.back(), "ButtonBackClick");
 }
 
-TEST_F(Screens, TheKeyboardGivesTheBrightAnswer) {
+TEST_F(Screens, EnterAndSpacePressTheHighlightedButton) {
   std::string answers;
   const auto ask = [&] {
     ShowDialog({.TextBundle = "MainScreen",
@@ -377,7 +377,7 @@ TEST_F(Screens, NewsAboutTheSaveOutliveALesson) {
   EXPECT_EQ(shown.text("Title"), "We couldn't rescue your city");
 }
 
-TEST_F(Screens, TheDarkTakesItsTimeAndTurnsBackWhereItIs) {
+TEST_F(Screens, DimmingTurnsBackFromWhereItIs) {
   DialogScrimSystem& scrim = shown.systems->Scrim;
   const float duration = 0.2f;  // from the record
   base::Hold first = DialogScrimSystem::GetHandle();

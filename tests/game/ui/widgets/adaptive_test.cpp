@@ -8,7 +8,7 @@
 namespace game {
 namespace {
 
-TEST(Adaptive, APieceTakesThePlaceOfTheNearestShape) {
+TEST(Adaptive, APieceUsesTheLayoutOfTheNearestScreenShape) {
   const kit::Stage stage;
   auto& adjust = engine::makeObject("Piece").add<UIAspectRatioAdjust>();
   for (const glm::vec2 shape : {glm::vec2(4, 3), glm::vec2(0, 1), glm::vec2(3, 4), glm::vec2(9, 16)})

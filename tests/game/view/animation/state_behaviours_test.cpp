@@ -58,7 +58,7 @@ TEST_F(Behaviours, ActWithTheirState) {
   }
 }
 
-TEST_F(Behaviours, GiveThingsIntoAHandAndTakeThemBack) {
+TEST_F(Behaviours, AttachPropsToAHandAndRemoveThem) {
   shown.write("hammer.json", R"({"Rect": {}})");
   SceneObject& who = worker(
       "",
@@ -74,7 +74,7 @@ TEST_F(Behaviours, GiveThingsIntoAHandAndTakeThemBack) {
   EXPECT_FALSE(who.get<AnimationEventHelper>()->GetProp("Hammer"));
 }
 
-TEST_F(Behaviours, TakeAwayWhatAFigureBrings) {
+TEST_F(Behaviours, RemovePropsThatTheTemplateContains) {
   SceneObject& figure = shown.show(
       R"({"Rect": {}, "AnimationEventHelper": {"Props": [{"PropName": "Hat", "PropInstance": {"node": "Head/Hat"}}]},
           "Animator": {"controller": {"type": "AnimatorController", "parameters": [{"name": "go"}],
@@ -103,7 +103,7 @@ TEST_F(Behaviours, ReportWhenAStateBeginsAndEnds) {
   EXPECT_EQ(told, "in Works0 out");
 }
 
-TEST_F(Behaviours, AskForSoundsAndForTheirEnd) {
+TEST_F(Behaviours, StartAndStopSounds) {
   std::string asked;
   const auto hears = JXEngineNotifications::AudioAsked().on([&](const AudioRequest& sound) {
     asked += std::string(sound.id) +

@@ -44,7 +44,7 @@ TEST(Delivery, IsFetchedByTheCarOrOnlyWaitsForIt) {
   EXPECT_FALSE(box || left);
 }
 
-TEST(Delivery, PassesNothingWhileItsHouseIsAway) {
+TEST(Delivery, ThrowsNoParcelWhileItsHouseIsHidden) {
   kit::Stage stage;
   engine::SceneObject& car = engine::makeObject("Car");
   for (const bool folded : {true, false}) {  // else lifted off the board

@@ -221,7 +221,7 @@ TEST_F(Tweens, APathOfOnePointStopsItsOwnSequenceOnly) {
 }
 
 // Each ease against figures worked out by hand.
-TEST(Eases, GoTheirWay) {
+TEST(Eases, MatchValuesWorkedOutByHand) {
   struct Case {
     Ease ease;
     float share, value;

@@ -73,7 +73,7 @@ TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
 }
 
 // The library uses the same number for objects of different kinds.
-TEST_F(AdLibrary, TellsABannerFromAnotherKindOfTheSameNumber) {
+TEST_F(AdLibrary, DistinguishesAdsOfDifferentKindsWithTheSameNumber) {
   library() = Class("");
   BannerAd banner("below");
   const std::string hash = std::to_string(last);

@@ -191,7 +191,7 @@ TEST_F(Analytics, FramesAndLoadsAreReportedAsNumbers) {
   for (const auto& [milliseconds, bucket] : buckets) EXPECT_EQ(frameBucket(milliseconds, 250), bucket) << milliseconds;
 }
 
-TEST_F(Analytics, CodeFlowsEndWellBadlyOrNotAtAll) {
+TEST_F(Analytics, CodeFlowsSucceedFailOrAreLost) {
   Start();
   Telemetry& telemetry = service->Telemetry();
   std::vector<RecordedEvent> events;

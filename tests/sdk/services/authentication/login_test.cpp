@@ -105,7 +105,7 @@ TEST_F(Accounts, AreKeptThroughTroubleAndForgottenOnlyWhenRefused) {
   }
 }
 
-TEST_F(Accounts, AMailAddressBringsThePlayerToAnotherDevice) {
+TEST_F(Accounts, ThePlayerContinuesOnAnotherDeviceByEmail) {
   const auto anna = phone(), other = phone();
   ASSERT_TRUE(anna->login().IsSuccessful());
   const Pid player = anna->player();
@@ -240,7 +240,7 @@ TEST_F(Accounts, AnotherPlayersNetworkLoginDoesNotStay) {
   }
 }
 
-TEST_F(Accounts, ASignOnTokenSparesTheNextLogin) {
+TEST_F(Accounts, ASignOnTokenReplacesTheNextLogin) {
   const auto anna = phone();
   anna->networkUser = "anna/long password";
   ASSERT_TRUE(anna->line->wait(anna->flow().Login(AuthenticationMethod::Facebook, true)).IsSuccessful());

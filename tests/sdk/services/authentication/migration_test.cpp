@@ -11,7 +11,7 @@
 namespace sdk {
 namespace {
 
-TEST(AccountMigration, StoresWhatCameOverAndTellsWhatDidNot) {
+TEST(AccountMigration, StoresMigratedAccountsAndReportsFailedOnes) {
   kit::WebServer server;
   kit::Connection line(server.url());
   const ServicesCommonPreconfiguredClientPackage common(line.client, line.client->Settings());

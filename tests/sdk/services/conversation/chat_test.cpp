@@ -129,7 +129,7 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   EXPECT_EQ(ada.wait(ofAda.RemoveUsers("club", {ben.pid})).SuccessValue().RemovedPids, std::vector{ben.pid});
 }
 
-TEST(Chat, BelievesOnlyWholeAnswers) {
+TEST(Chat, ChecksTheServicesAnswers) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   const Player ada(backend, 20000000001, false);
   const auto room = [&](const char* part, Value is) {

@@ -41,7 +41,7 @@ TEST(Experiments, AreAssignedAndReported) {
 }
 
 // Otherwise the first group would always be the same players, and the results could not be told apart.
-TEST(Experiments, EachMixesThePlayersAgain) {
+TEST(Experiments, EachAssignsThePlayersIndependently) {
   const base::TempFolder folder;
   base::writeFile(folder.file("experiments.json"),
                   R"({"roads":{"variants":["A","B"]},"prices":{"variants":["A","B"]}})");

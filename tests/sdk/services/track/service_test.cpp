@@ -183,7 +183,7 @@ struct SmallDisk {
   bool there;
 };
 
-TEST_F(Tracking, GoesOnWhenTheDiskIsFull) {
+TEST_F(Tracking, ContinuesWhenTheDiskIsFull) {
   const SmallDisk disk("64k");
   if (!disk.there) GTEST_SKIP() << "only an administrator may mount a disk";
   settings.StoragePath = disk.place.path();

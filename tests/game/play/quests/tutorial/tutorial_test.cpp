@@ -99,7 +99,7 @@ TEST_F(Tutorial, MovingTheCityDelaysALesson) {
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
 }
 
-TEST_F(Tutorial, ATapOnABrightButtonIsMeantForThat) {
+TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
   step(lesson, "ShowTooltip");
   lesson.actions[0].locator = "Build";
   step(lesson, "HideTooltip");
