@@ -44,7 +44,7 @@ struct Left : base::Error {  // the game has been asked to end
   Left() : Error("the game has ended") {}
 };
 
-constexpr uint64_t kLuck = 7;  // the same in every rehearsal
+constexpr uint64_t kUsualSeed = 7;  // the same in every rehearsal
 
 // A fault in the scene ends only its hook, and the game continues. The line says "ERROR" so that main.cpp counts it.
 base::Subscription tellFaults() {
@@ -65,7 +65,7 @@ Player::Player(const Options& options, const std::string& content, const Look& l
       clockHold_(base::useClock(clock_)),
       run_(options) {
   clock_->advance(base::TimeSpan{life.clock});
-  base::chance() = base::Random(kLuck);
+  base::chance() = base::Random(kUsualSeed);
   game::AgreesUnasked() = !life.isNew;
   engine::deviceFacts().touchScreen = true;
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
@@ -276,7 +276,7 @@ void Player::does(const Step& step) {
   } else if (verb == "agree") {
     agree();
   } else if (verb == "romp") {
-    romp(readSeconds(step.text(0)), step.words.size() > 1 ? std::stoull(step.text(1)) : kLuck);
+    romp(readSeconds(step.text(0)), step.words.size() > 1 ? std::stoull(step.text(1)) : kUsualSeed);
   } else if (verb == "follow") {
     follow(step.text(0), readSeconds(step.text(1)));
   } else if (verb == "wait") {

@@ -9,14 +9,15 @@ namespace app {
 
 namespace {
 using engine::kRate;
-constexpr size_t kHead = 44;
+constexpr size_t kWavHeadBytes = 44;
 
 template <class T>
 void number(std::ofstream& file, T value) {
   file.write(reinterpret_cast<const char*>(&value), sizeof value);
 }
 void writeHead(std::ofstream& file, size_t size) {
-  file << "RIFF", number(file, static_cast<uint32_t>(kHead - 8 + size)), file << "WAVEfmt ", number(file, uint32_t{16});
+  file << "RIFF", number(file, static_cast<uint32_t>(kWavHeadBytes - 8 + size)), file << "WAVEfmt ",
+      number(file, uint32_t{16});
   number(file, uint16_t{1}), number(file, uint16_t{2}), number(file, uint32_t{kRate});
   number(file, uint32_t{kRate * 4}), number(file, uint16_t{4}), number(file, uint16_t{16});
   file << "data", number(file, static_cast<uint32_t>(size));
@@ -32,7 +33,7 @@ Tape::Tape(std::string file, double seconds)
 
 Tape::~Tape() {
   engine::setSoundOutput(nullptr);
-  const auto size = static_cast<size_t>(file_.tellp()) - kHead;
+  const auto size = static_cast<size_t>(file_.tellp()) - kWavHeadBytes;
   file_.seekp(0);
   writeHead(file_, size);
 }

@@ -38,7 +38,7 @@ using Parser = http::request_parser<http::string_body>;
 namespace {
 
 constexpr size_t kLongestHead = 8u << 10, kReadAtOnce = 64u << 10;
-constexpr size_t kPiece = 64u << 10;                       // of a file, sent at a time
+constexpr size_t kFilePieceBytes = 64u << 10;              // of a file, sent at a time
 constexpr double kReadSeconds = 60, kFarewellSeconds = 5;  // the client has this long to read
 constexpr std::string_view kGoOn = "HTTP/1.1 100 Continue\r\n\r\n";
 
@@ -106,7 +106,7 @@ Doing<> discard(Session& session) {
 Doing<bool> send(Session& session, Reply reply, bool keep, bool withBody) {
   const Delivery how = reply.delivery;
   const size_t size = std::min(withBody ? reply.size() : 0, how.cutAfter.value_or(reply.size()));
-  const size_t piece = how.pieceBytes ? how.pieceBytes : reply.file ? kPiece : std::max<size_t>(size, 1);
+  const size_t piece = how.pieceBytes ? how.pieceBytes : reply.file ? kFilePieceBytes : std::max<size_t>(size, 1);
   std::string out = headOf(reply, keep);
   for (size_t at = 0;; at += piece, out.clear()) {
     append(out, reply, at, std::min(piece, size - at));

@@ -28,7 +28,7 @@ constexpr Neighbour kNeighbours[] = {
     {30000000007, "Theo", 12, false, kTheosTown}};
 
 constexpr int32_t kCoinsOfACar = 6;
-constexpr int32_t kPeople = 4;  // in a home of the lowest level
+constexpr int32_t kPeoplePerHome = 4;  // in a home of the lowest level
 constexpr const char* kPlansFlag = "town_plans";
 
 base::OffsetDate now() { return base::offsetNow(); }
@@ -70,7 +70,7 @@ class Town {
       if (part > 0) return std::make_shared<game::TileData>(id, static_cast<game::TileReference>(part));
     }
     const auto tile = std::make_shared<game::TileData>(id, at.index);
-    if (kind.letter == 'H') tile->Population = kPeople << level;  // a merged home keeps the people of both
+    if (kind.letter == 'H') tile->Population = kPeoplePerHome << level;  // a merged home keeps the people of both
     while (tile->Rotation < 3 && game::TileData::PickRotation(streets(at), tile->Rotation) < 0) ++tile->Rotation;
     return tile;
   }

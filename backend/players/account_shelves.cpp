@@ -8,8 +8,8 @@
 
 namespace backend {
 
-static constexpr size_t kDigits = 3;            // of a shelf's name, so there are 4096
-static constexpr size_t kMostHeld = 16u << 20;  // in memory they take up a few times as much as on the disk
+static constexpr size_t kShelfNameDigits = 3;        // so there are 4096
+static constexpr size_t kMostHeldBytes = 16u << 20;  // in memory they take up a few times as much as on the disk
 
 void AccountShelves::open(const std::string& salt, bool isNew) {
   salt_ = salt;
@@ -18,16 +18,16 @@ void AccountShelves::open(const std::string& salt, bool isNew) {
     if (!restored_) throw base::DamagedFile("The list of the accounts in " + folder_ + " is missing.");
     base::removeFolder(folder_);
   }
-  for (const std::string& name : base::listFiles(folder_)) files_.insert(name.substr(0, kDigits));
+  for (const std::string& name : base::listFiles(folder_)) files_.insert(name.substr(0, kShelfNameDigits));
 }
 
 std::string AccountShelves::nameOf(const std::string& key) const {
-  return base::hex(base::hmacSha256(salt_, "shelf " + key)).substr(0, kDigits);
+  return base::hex(base::hmacSha256(salt_, "shelf " + key)).substr(0, kShelfNameDigits);
 }
 
 AccountShelves::Held& AccountShelves::held(const std::string& name) {
   if (const auto found = held_.find(name); found != held_.end()) return found->second;
-  if (size_ > kMostHeld && changed_.empty()) held_.clear(), size_ = 0;
+  if (size_ > kMostHeldBytes && changed_.empty()) held_.clear(), size_ = 0;
   Held read;
   if (!folder_.empty())
     read.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::Access::Owner);

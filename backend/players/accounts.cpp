@@ -9,9 +9,9 @@ namespace backend {
 
 namespace {
 constexpr int64_t kCodeSeconds = 600;
-constexpr int kGuesses = 5;         // at one code
-constexpr int64_t kFreeWrong = 10;  // wrong guesses before an address or a name is locked
-constexpr int64_t kShortestLock = 60, kLongestLock = 86400;
+constexpr int kGuessesPerCode = 5;
+constexpr int64_t kFreeGuesses = 10;  // wrong guesses before an address or a name is locked
+constexpr int64_t kShortestLockSeconds = 60, kLongestLockSeconds = 86400;
 
 int64_t secondsNow() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
@@ -23,12 +23,12 @@ std::string newDigits() {
 
 // Seconds: a minute after ten wrong guesses, and twice as long after each five more.
 int64_t lockAfter(int64_t wrong) {
-  const int64_t more = wrong - kFreeWrong;
-  if (more < 0 || more % kGuesses != 0) return 0;
-  return std::min(kLongestLock, kShortestLock << std::min<int64_t>(more / kGuesses, 20));
+  const int64_t more = wrong - kFreeGuesses;
+  if (more < 0 || more % kGuessesPerCode != 0) return 0;
+  return std::min(kLongestLockSeconds, kShortestLockSeconds << std::min<int64_t>(more / kGuessesPerCode, 20));
 }
 // A day later they are forgotten. A time further ahead is from a clock that was wrong.
-bool counts(const StoredGuesses& guesses, int64_t now) { return std::abs(guesses.Until - now) <= kLongestLock; }
+bool counts(const StoredGuesses& guesses, int64_t now) { return std::abs(guesses.Until - now) <= kLongestLockSeconds; }
 
 // The keys of the shelves.
 std::string shelfOf(int64_t install) { return "install " + std::to_string(install); }
@@ -253,7 +253,7 @@ std::string Accounts::newCode(const std::string& id) {
   const int64_t now = secondsNow();
   std::erase_if(codes_, [&](const auto& one) { return one.second.until < now; });
   if (isLocked(sum("code " + id))) return {};
-  return (codes_[id] = {newDigits(), now + kCodeSeconds, kGuesses}).digits;
+  return (codes_[id] = {newDigits(), now + kCodeSeconds, kGuessesPerCode}).digits;
 }
 
 std::string Accounts::lastCode(const std::string& id) const {

@@ -23,7 +23,7 @@ using base::Value;
 using game::BatchResultType;
 using game::GeneratedSerializer;
 
-constexpr double kBetweenScores = 600;  // seconds until the neighbours get new points
+constexpr double kNewScoresSeconds = 600;  // until the neighbours get new points
 
 class GameService : public Service {
  public:
@@ -123,10 +123,10 @@ class GameService : public Service {
   // Timers stand still while the machine sleeps. The first caller after that must find the neighbours' current points.
   void catchUpWithContests() {
     const double passed = std::abs(seconds() - told_);
-    if (runContests_ && (contest_ != contestNow() || passed >= kBetweenScores)) runContests_();
+    if (runContests_ && (contest_ != contestNow() || passed >= kNewScoresSeconds)) runContests_();
   }
   void runContests(Backend& backend) {
-    backend.loop().after(kBetweenScores, [this, &backend, alive = std::weak_ptr(alive_)] {
+    backend.loop().after(kNewScoresSeconds, [this, &backend, alive = std::weak_ptr(alive_)] {
       if (alive.expired()) return;
       tellContests(backend);
       runContests(backend);

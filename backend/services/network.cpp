@@ -20,7 +20,7 @@ constexpr size_t kMostRequests = 100, kLongestNote = 1000, kMostAsked = 50;
 
 // ---- pictures -------------------------------------------------------------------------------------------------------
 
-constexpr uint32_t kEdge = 64;
+constexpr uint32_t kPicturePixels = 64;
 
 uint32_t sumOf(const std::string& bytes) {
   boost::crc_32_type sum;
@@ -41,9 +41,9 @@ std::string pictureOf(const std::string& user) {
                             kGround[] = {0x8fc9c3, 0xf2c57c, 0xd7a6cf};
   const uint32_t sum = sumOf(user);
   std::string rows;
-  for (uint32_t y = 0; y < kEdge; ++y) {
+  for (uint32_t y = 0; y < kPicturePixels; ++y) {
     rows += '\0';
-    for (uint32_t x = 0; x < kEdge; ++x) {
+    for (uint32_t x = 0; x < kPicturePixels; ++x) {
       const int dx = static_cast<int>(x) - 32, dy = static_cast<int>(y) - 34;
       const bool head = dx * dx + dy * dy < 20 * 20;
       const bool eye = std::abs(std::abs(dx) - 7) < 2 && std::abs(dy) < 3;
@@ -51,7 +51,8 @@ std::string pictureOf(const std::string& user) {
       rows += number(color).substr(1);
     }
   }
-  return "\x89PNG\r\n\x1a\n" + chunk("IHDR" + number(kEdge) + number(kEdge) + std::string("\x08\x02\x00\x00\x00", 5)) +
+  return "\x89PNG\r\n\x1a\n" +
+         chunk("IHDR" + number(kPicturePixels) + number(kPicturePixels) + std::string("\x08\x02\x00\x00\x00", 5)) +
          chunk("IDAT" + base::pack(rows, base::Packing::Zlib)) + chunk("IEND");
 }
 

@@ -14,12 +14,12 @@ namespace {
 
 constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; }
 
-constexpr size_t kLongestLine = 4 << 10;
+constexpr size_t kMostLineBytes = 4 << 10;
 constexpr size_t kMostStrangers = 200;  // connections without the secret and without a login
 constexpr TimeSpan kToLogIn = seconds(10), kSilence = seconds(60);
 // A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
 constexpr TimeSpan kInDoubt = seconds(30);
-constexpr size_t kRemembered = 100, kRememberedBytes = 32 << 10;  // of each player
+constexpr size_t kRememberedMessages = 100, kRememberedBytes = 32 << 10;  // of each player
 
 std::string_view between(std::string_view text, std::string_view key) {
   const size_t found = text.find(key);
@@ -111,7 +111,7 @@ void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view byte
     answer(peer, line, text);
     if (!lines_.contains(peer)) return;
   }
-  if (line.rest.size() > kLongestLine) peer->close();
+  if (line.rest.size() > kMostLineBytes) peer->close();
 }
 
 void Realtime::answer(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text) {
@@ -214,7 +214,7 @@ void Realtime::remember(const std::string& player, const Text& line) {
   Recent& recent = found->second;
   recent.told.push_back({base::steadyNow(), line});
   recent.bytes += line->size();
-  while (recent.told.size() > kRemembered || recent.bytes > kRememberedBytes) {
+  while (recent.told.size() > kRememberedMessages || recent.bytes > kRememberedBytes) {
     recent.bytes -= recent.told.front().line->size();
     recent.told.pop_front();
   }

@@ -7,7 +7,7 @@
 
 namespace backend {
 
-static constexpr int64_t kMembers = 50;
+static constexpr int64_t kMostMembers = 50;
 void Teams::refuse(const char* code, const char* message) { throw Refusal(plainError(400, code, message)); }
 int64_t Teams::now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
@@ -174,7 +174,7 @@ void Teams::enter(Value& team, const std::string& player, std::initializer_list<
   if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
   const int64_t more =
       team["attributes"]["additionalMaxMembers"].isNull() ? 0 : team["attributes"]["additionalMaxMembers"].asInt();
-  if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMembers + more) refuse("GUILD_IS_FULL");
+  if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMostMembers + more) refuse("GUILD_IS_FULL");
   Value names = Value::list();
   for (const char* role : roles) names.asList().push_back(role);
   part(team, "members").asMap().set(player, Value::map({{"roles", names}, {"joinDate", now()}}));

@@ -11,7 +11,7 @@ using glm::vec3;
 
 namespace {
 
-constexpr float kLayer = 0.4f, kShore = 0.2f, kBand = 0.012f, kBandWidth = 1.6f;
+constexpr float kLayerHeight = 0.4f, kShoreHeight = 0.2f, kWaterBandHeight = 0.012f, kWaterBandWidth = 1.6f;
 
 // Slow waves that do not visibly repeat.
 float wander(const vec2& p) {
@@ -25,7 +25,8 @@ float toLine(const vec2& p, const vec2& a, const vec2& b) {
 }
 
 float heightOf(int layer) {
-  return layer >= 0 ? static_cast<float>(layer) * kLayer : -kShore + static_cast<float>(layer + 1) * kBand;
+  return layer >= 0 ? static_cast<float>(layer) * kLayerHeight
+                    : -kShoreHeight + static_cast<float>(layer + 1) * kWaterBandHeight;
 }
 
 struct Point {
@@ -104,7 +105,7 @@ float Land::toWater(const vec2& p) const {
 
 float Land::field(const vec2& p) const {
   const float dry = toWater(p);
-  if (dry < 0) return std::max(-5.99f, dry / kBandWidth);
+  if (dry < 0) return std::max(-5.99f, dry / kWaterBandWidth);
   // The city and a strip along the water stay flat.
   const vec2 low(plan_.flat.x, plan_.flat.y), high(plan_.flat.z, plan_.flat.w);
   const float away = glm::length(glm::max(glm::max(low - p, p - high), vec2(0)));

@@ -17,7 +17,7 @@ namespace engine {
 
 namespace {
 
-constexpr size_t kFullBatch = 1024;  // vertices: small enough that one changed label sends little
+constexpr size_t kFullBatchVertices = 1024;  // small enough that one changed label sends little
 
 bool isEmpty(const glm::vec4& clip) { return clip.x >= clip.z || clip.y >= clip.w; }
 
@@ -188,7 +188,7 @@ void Canvas::add(Graphic& graphic, const Around& around, Frame& frame) {
     if (open_) {
       const Batch& batch = batches_[used_ - 1];
       const bool fits = (!texture || !batch.texture || texture == batch.texture) && batch.own == graphic.material &&
-                        batch.clip == around.clip && batch.size < kFullBatch;
+                        batch.clip == around.clip && batch.size < kFullBatchVertices;
       if (!fits) close(frame);
     }
     if (!open_) {

@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 
-constexpr float kNarrow = 2;  // units: cuts closer than that are one
+constexpr float kNarrowestCutUnits = 2;  // cuts closer than that are one
 
 // Maps a position on the graphic to the gradient.
 struct Course {
@@ -81,7 +81,7 @@ void GradientMeshEffect::change(Painter& painter) {
     std::ranges::sort(keys);
     const float first = course.at(glm::vec3(begin, 0)), last = first + 1 / zoom;
     for (const float key : keys) {
-      if (key > first && key < last && (cuts.empty() || (key - cuts.back()) * course.length >= kNarrow))
+      if (key > first && key < last && (cuts.empty() || (key - cuts.back()) * course.length >= kNarrowestCutUnits))
         cuts.push_back(key);
     }
     if (!cuts.empty()) {

@@ -17,7 +17,7 @@ constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // if the s
 constexpr base::TimeSpan kFilesPeriod{5 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kToldPeriod{base::TimeSpan::kMinute};
 constexpr base::TimeSpan kFilesPatience{5 * base::TimeSpan::kSecond};
-constexpr double kFilesPause = 0.2, kLessonPause = 0.2;
+constexpr double kFilesPauseSeconds = 0.2, kLessonPauseSeconds = 0.2;
 }  // namespace
 
 Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages,
@@ -62,7 +62,7 @@ base::Task<> Synchronisation::readFiles(std::function<base::Task<bool>()> tryAga
   base::TimeSpan end = base::steadyNow() + kFilesPatience;
   while (!processor_.ReadFiles()) {
     if (base::steadyNow() < end) {
-      const auto pause = base::delay(kFilesPause);
+      const auto pause = base::delay(kFilesPauseSeconds);
       co_await base::within(life_, pause);
       continue;
     }
@@ -188,7 +188,7 @@ base::Task<PullResult> Synchronisation::pullAfterLesson() {
   const auto isLesson = [this] { return processor_.GetSuspendStateWithoutWaiting() == SuspendState::Suspended; };
   for (;;) {
     while (isLesson()) {
-      const auto pause = base::delay(kLessonPause);
+      const auto pause = base::delay(kLessonPauseSeconds);
       co_await base::within(life_, pause);
     }
     const auto pulling = processor_.PullAsync();

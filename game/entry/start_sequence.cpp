@@ -38,9 +38,10 @@ using Log = sdk::Log<GameComponent>;
 namespace {
 
 // Where each step begins on the progress bar; downloads are shown within their step's part.
-constexpr float kTier0 = 0.0f, kLogin = 0.4f, kSave = 0.5f, kCity = 0.6f, kNewContent = 0.85f, kDone = 1.0f;
-constexpr int kFreshStarts = 3;  // automatic restarts in a row before the player is asked
-int failures = 0;                // failed starts since the city was last shown
+constexpr float kTier0Share = 0.0f, kLoginShare = 0.4f, kSaveShare = 0.5f, kCityShare = 0.6f, kNewContentShare = 0.85f,
+                kDoneShare = 1.0f;
+constexpr int kMostFreshStarts = 3;  // automatic restarts in a row before the player is asked
+int failures = 0;                    // failed starts since the city was last shown
 
 // Screens of the start have a camera of their own, as the city and its interface get ready behind them.
 engine::SceneObject* showBuiltIn(const std::string& name) {
@@ -122,15 +123,15 @@ base::Task<> GameComponent::start() {
   content_.emplace(Places::Current(), BuildInfo ? *BuildInfo : unknown, ProtoDB, *assets_, *texts_, *packages_);
   {
     const LoadingStep step(&LoadReport, "Tier0DLCStartup");
-    const auto loading = content_->Tier0DLCStartup(loading_, kTier0, kLogin);
+    const auto loading = content_->Tier0DLCStartup(loading_, kTier0Share, kLoginShare);
     co_await base::within(life_, loading);
   }
   content_->Coordinator.AskForNewRelease();
   if (!ProtoDB.IsLoaded().Value()) throw base::BadFormat("The game's definitions cannot be read.");
-  say("Authenticating", kLogin);
+  say("Authenticating", kLoginShare);
   const auto attempting = awaitLogin();
   co_await base::within(life_, attempting);
-  say("LoadingBlob", kSave);
+  say("LoadingBlob", kSaveShare);
   {
     const LoadingStep step(&LoadReport, "GameComponentInitialize");
     const auto initializing = initialize();
@@ -144,10 +145,10 @@ base::Task<> GameComponent::start() {
     content_->Coordinator.FetchNewReleases();  // if the demand was a mistake, a corrected release ends it
     co_return;
   }
-  say("CheckingForNewContent", kNewContent);
+  say("CheckingForNewContent", kNewContentShare);
   {
     const LoadingStep step(&LoadReport, "Tier1DLCStartup");
-    const auto loading = content_->Tier1DLCStartup(loading_, kNewContent, kDone);
+    const auto loading = content_->Tier1DLCStartup(loading_, kNewContentShare, kDoneShare);
     co_await base::within(life_, loading);
   }
   finish();
@@ -177,7 +178,7 @@ base::Task<> GameComponent::initialize() {
   if (developers_) developers_->ExtraInits(session_->Root);
   const auto checking = session_->PerformStartupBlobCheckAsync([this] { return tryForSaveAgain(); });
   co_await base::within(life_, checking);
-  say("LoadingBlob", kCity);
+  say("LoadingBlob", kCityShare);
   const LoadingStep step(&LoadReport, "Gameboard");
   const auto showing = showCity();
   co_await base::within(life_, showing);
@@ -190,7 +191,7 @@ base::Task<bool> GameComponent::tryForSaveAgain() {
   const auto chosen = co_await base::within(life_, asking);
   const bool again = chosen == LoadingScreenController::ButtonType::TryAgain;
   loading_->GoOn();
-  if (again) say("SaveUnreadable", kSave);
+  if (again) say("SaveUnreadable", kSaveShare);
   co_return again;
 }
 
@@ -288,7 +289,7 @@ void GameComponent::handleFailure(const std::exception_ptr& error) {
   // The next start checks every file. After its second failure, a new release makes way for the last good one.
   const bool needsFreshStart =
       base::errorAs<RestartRequiredException>(error) || (recovery && recovery->Releases.IsOnTrial());
-  if ((needsFreshStart && failures <= kFreshStarts) || !loading_) return retry();
+  if ((needsFreshStart && failures <= kMostFreshStarts) || !loading_) return retry();
   watched_ += loading_->ButtonClicked.on([this](auto) { retry(); });
   loading_->HandleException(error, failedAgain);
 }

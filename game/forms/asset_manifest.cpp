@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 
-constexpr size_t kHash = 32;
+constexpr size_t kHashDigits = 32;
 constexpr std::string_view kEnd = "EndOfFile";
 
 struct List {
@@ -99,10 +99,10 @@ bool JXAssetManifest::IsHexadecimal(char c) {
 }
 
 std::string JXAssetManifest::StripHashIfPresent(std::string_view name) {
-  for (size_t from = 0; from + kHash <= name.size(); ++from) {
+  for (size_t from = 0; from + kHashDigits <= name.size(); ++from) {
     size_t end = from;
-    while (end < from + kHash && IsHexadecimal(name[end])) ++end;
-    if (end == from + kHash) return std::string(name.substr(0, from)).append(name.substr(end));
+    while (end < from + kHashDigits && IsHexadecimal(name[end])) ++end;
+    if (end == from + kHashDigits) return std::string(name.substr(0, from)).append(name.substr(end));
     from = end;  // the character that ended the run
   }
   return std::string(name);

@@ -13,7 +13,7 @@ namespace game {
 
 using engine::SceneObject;
 
-static constexpr float kOverLawn = 0.05f, kGhostOpacity = 0.55f;
+static constexpr float kGhostHeight = 0.05f, kGhostOpacity = 0.55f;
 
 void GameboardViewMerge::attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
@@ -24,7 +24,7 @@ void GameboardViewMerge::SpawnMergeHighlight(TileCoordinates tile) {
   const auto frame = engine::load<SceneObject>("models/merge_frame");
   if (!frame || highlights_[tile.index]) return;
   SceneObject& made = engine::copy(*frame, &object());
-  made.transform().setPosition(middleOf(transform(), tile) + glm::vec3(0, kOverLawn, 0));
+  made.transform().setPosition(middleOf(transform(), tile) + glm::vec3(0, kGhostHeight, 0));
   made.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // drawn after the lawn
   MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);             // the rest of the city is pale
   GrowIn(made);

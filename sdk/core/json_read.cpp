@@ -12,7 +12,7 @@ namespace {
 using base::CompactText;
 using base::Value;
 
-constexpr int kDepth = 512;
+constexpr int kMostNestedValues = 512;
 
 enum class Token {
   None,
@@ -93,7 +93,7 @@ class Parser {
   }
 
   bool enter(int depth) {
-    if (depth < kDepth) return true;
+    if (depth < kMostNestedValues) return true;
     at_ = end_;  // ends everything around it like a truncated text
     return false;
   }

@@ -9,7 +9,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kLuck[] = {1, 5, 20};
+constexpr int32_t kCoinFactors[] = {1, 5, 20};
 constexpr float kPointsChance = 15;  // percent
 constexpr const char* kFoundCoins = "Coin";
 
@@ -62,7 +62,7 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
                        [&](const ProtoCityItem& got, int32_t number) { result.collected.emplace_back(&got, number); });
   };
   base::Random& chance = base::chance();
-  collect(kFoundCoins, coins * kLuck[chance.between(0, 3)]);
+  collect(kFoundCoins, coins * kCoinFactors[chance.between(0, 3)]);
   if (sim.Board.AreCarEPTapsEnabled() && chance.between(0.0f, 100.0f) <= kPointsChance) {
     const std::vector<std::string> wanted = wantedPoints(sim);
     const int32_t drawn = chance.between(0, static_cast<int32_t>(wanted.size()));

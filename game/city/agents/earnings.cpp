@@ -14,12 +14,12 @@
 namespace game {
 
 namespace {
-constexpr float kCollectFrequency = 5, kLookFrequency = 1;  // seconds
+constexpr float kCollectSeconds = 5, kLookSeconds = 1;
 const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
-constexpr float kLeastDraws = 1'000'000, kMost = 2'000'000'000;  // limits for values from the content
+constexpr float kLeastDraws = 1'000'000, kMostEarnings = 2'000'000'000;  // limits for values from the content
 
 int32_t wholeOf(float amount) {
-  return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMost, kMost)) : 0;
+  return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMostEarnings, kMostEarnings)) : 0;
 }
 
 std::vector<CurrencyPair> pairs(const CityEarnings::Payload& payload) {
@@ -88,7 +88,7 @@ void CityEarnings::KeepRest(TileCoordinates place, int32_t coins, int32_t flown)
   const bool hasRoof = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
                        board_.ZoneAt(place.index) != ZoneType::HOLE;
   if (hasRoof || nearest != homes.end()) leave(rests_, hasRoof ? place : TileCoordinates(*nearest), kCoins, rest);
-  collectTime_ = kCollectFrequency + 1;  // bank in the next frame, as the reward itself already counts as given
+  collectTime_ = kCollectSeconds + 1;  // bank in the next frame, as the reward itself already counts as given
 }
 
 // Uses the larger of both amounts: the counter may be frozen while coins fly there, and the save lacks the latest
@@ -119,8 +119,8 @@ void CityEarnings::show(CollectReason reason, const std::string& item, int32_t a
 
 void CityEarnings::Update(float seconds) {
   collectTime_ += seconds;
-  if (collectTime_ > kCollectFrequency) CollectAccumulatedGold();
-  if ((lookTime_ += seconds) > kLookFrequency) CheckAutoCollect();
+  if (collectTime_ > kCollectSeconds) CollectAccumulatedGold();
+  if ((lookTime_ += seconds) > kLookSeconds) CheckAutoCollect();
   fetchTime_ -= seconds;
   while (!toFetch_.empty() && fetchTime_ <= 0) fetchNext();
 }
@@ -194,7 +194,7 @@ void CityEarnings::CollectAccumulatedGold(base::Date time) {
     return void(acc_.remove(CollectReason::NORMAL));
   const auto earned = std::exchange(acc_, {});
   if (suspended_.held() || (earned.empty() && tapToCollect_.empty() && rests_.empty())) return;
-  collectTime_ = std::fmod(collectTime_, kCollectFrequency);
+  collectTime_ = std::fmod(collectTime_, kCollectSeconds);
   const base::OffsetDate now = base::OffsetDate::utc(time);
   const std::string city = board_.CityId.Value();
   for (const auto& [reason, payload] : earned)

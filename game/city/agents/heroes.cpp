@@ -14,7 +14,7 @@ namespace game {
 
 namespace {
 constexpr int32_t kMostActions = 2;
-constexpr float kFirstPick = 30;
+constexpr float kFirstPickSeconds = 30;
 constexpr int32_t kUsualPickSeconds = 10;
 
 int32_t entry(const std::vector<int32_t>& table, int32_t place) {
@@ -32,7 +32,7 @@ void Heroes::Reset() {
   wandering_.clear();
   toPick_ = 0;
   wanted_ = false;
-  sim_.Timeline.Insert(kFirstPick, "CitizenPickAction",
+  sim_.Timeline.Insert(kFirstPickSeconds, "CitizenPickAction",
                        [this] { pickSome(drawnFrom("heroCitizenPickInitial", 1, 0)); });
 }
 

@@ -6,7 +6,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kEveryTag = (1 << 24) - 1, kStops = 6;
+constexpr int32_t kEveryTag = (1 << 24) - 1, kTaxiStops = 6;
 constexpr float kPauseSeconds = 1;
 }  // namespace
 
@@ -31,7 +31,7 @@ void Taxis::spawn() {
           return routes->contains(place) && sim_.Routing.FindAllRoutes(place) != nullptr;
         });
     std::vector<int32_t> stops;  // may repeat
-    for (int32_t i = 0; i < kStops; ++i) {
+    for (int32_t i = 0; i < kTaxiStops; ++i) {
       if (const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDraws)))
         stops.push_back(target->coord);
     }

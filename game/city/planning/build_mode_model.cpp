@@ -7,7 +7,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kNeighbourhood = 2;
+constexpr int32_t kNeighbourhoodTiles = 2;
 constexpr int32_t kMostParts = 256;
 }  // namespace
 
@@ -80,8 +80,8 @@ bool BuildModeModel::WouldStompTiles() const {
 }
 
 void BuildModeModel::notify(TileCoordinates tile) const {
-  for (int32_t dx = -kNeighbourhood; dx <= kNeighbourhood; ++dx) {
-    for (int32_t dy = -kNeighbourhood; dy <= kNeighbourhood; ++dy)
+  for (int32_t dx = -kNeighbourhoodTiles; dx <= kNeighbourhoodTiles; ++dx) {
+    for (int32_t dy = -kNeighbourhoodTiles; dy <= kNeighbourhoodTiles; ++dy)
       OnChanged.raise(tile + TileCoordinates(dx, dy), std::abs(dx) + std::abs(dy));
   }
 }

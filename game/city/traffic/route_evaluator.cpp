@@ -7,8 +7,8 @@
 namespace game {
 
 namespace {
-constexpr float kMinRadius = 0.05f, kCreep = 0.001f, kAtStop = 0.001f, kStands = 1e-6f;
-constexpr int kPasses = 3;  // per update; any time left after that is lost
+constexpr float kMinRadius = 0.05f, kCreepSpeed = 0.001f, kAtStopTiles = 0.001f, kStands = 1e-6f;
+constexpr int kPassesPerUpdate = 3;  // any time left after that is lost
 }  // namespace
 
 RouteEvaluator::RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route,
@@ -47,7 +47,7 @@ int32_t RouteEvaluator::nextStop() const {
 
 void RouteEvaluator::Update(float dt, const Passed& waypointAction, const Passed& routeAction) {
   ++updates_;
-  for (int pass = 0; pass < kPasses && dt > 0 && !Done(); ++pass) {
+  for (int pass = 0; pass < kPassesPerUpdate && dt > 0 && !Done(); ++pass) {
     if (pause_ > 0) {
       const float waited = std::min(pause_, dt);
       pause_ -= waited, dt -= waited;
@@ -75,7 +75,7 @@ bool RouteEvaluator::brake(float dt) {
   const float change = std::clamp(((middle - way - curvePos_) / dt - vel_) / dt, -most, most);
   vel_ = std::clamp(vel_ + dt * change, 0.0f, topSpeed());
   curvePos_ += dt * vel_;
-  if (curvePos_ < middle - kAtStop) return false;
+  if (curvePos_ < middle - kAtStopTiles) return false;
   const auto stop = static_cast<size_t>(stop_);
   if (stop >= route_.stops.size()) return true;
   pause_ = route_.stops[stop].pauseSeconds;
@@ -84,7 +84,7 @@ bool RouteEvaluator::brake(float dt) {
 }
 
 void RouteEvaluator::drive(float& dt, const Passed& waypointAction, const Passed& routeAction) {
-  vel_ = std::clamp(vel_ + dt * motion_.Acceleration, kCreep, std::max(kCreep, topSpeed()));
+  vel_ = std::clamp(vel_ + dt * motion_.Acceleration, kCreepSpeed, std::max(kCreepSpeed, topSpeed()));
   const float length = curve_.Length();
   const auto last = static_cast<int32_t>(route_.data.size()) - 1;
   if (curvePos_ + dt * vel_ >= length) {

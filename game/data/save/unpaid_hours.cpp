@@ -10,8 +10,9 @@
 namespace game {
 
 namespace {
-constexpr double kHour = 3600, kDay = 24 * kHour, kRounding = 0.001;  // seconds
-constexpr double kLongestAbsence = 30 * kDay;  // before the city was founded; a longer one is a jump of the clock
+constexpr double kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds, kRoundingSeconds = 0.001;
+// Before the city was founded. A longer absence is a jump of the clock.
+constexpr double kLongestAbsenceSeconds = 30 * kDaySeconds;
 // Two moments, each stored as days and seconds, as seconds since 1970 would end in 2038.
 constexpr std::string_view kShown = "HoursShown";    // the latest time that was set back
 constexpr std::string_view kFounded = "HoursBegan";  // absent in saves from older versions
@@ -30,13 +31,13 @@ double exactSecondsOf(const base::OffsetDate& time) {
 }
 double momentOf(const PlayerBlob& blob, std::string_view moment) {
   const std::string name(moment);
-  return flagOf(blob, name + "_Days") * kDay + flagOf(blob, name + "_Seconds");
+  return flagOf(blob, name + "_Days") * kDaySeconds + flagOf(blob, name + "_Seconds");
 }
 void setMoment(PlayerBlob& blob, std::string_view moment, double seconds) {
   const std::string name(moment);
-  const double days = std::floor(seconds / kDay);
+  const double days = std::floor(seconds / kDaySeconds);
   setFlag(blob, name + "_Days", days);
-  setFlag(blob, name + "_Seconds", seconds - days * kDay);
+  setFlag(blob, name + "_Seconds", seconds - days * kDaySeconds);
 }
 double earliestOf(const PlayerBlob& blob) { return momentOf(blob, kFounded) - flagOf(blob, kEarlier); }
 
@@ -55,7 +56,7 @@ Absence absenceOf(const PlayerBlob& blob, const base::OffsetDate& from, const ba
   const double early = std::min(end, founded) - begin;
   if (early <= 0) return absence;
   const double seen = flagOf(blob, kPerhapsEarlier) - (founded - begin);
-  absence.jumps = early > kLongestAbsence || (end >= founded && early > seen);
+  absence.jumps = early > kLongestAbsenceSeconds || (end >= founded && early > seen);
   absence.wasBehind = absence.jumps && end >= founded;
   return absence;
 }
@@ -71,7 +72,7 @@ double UnpaidHours::Between(const PlayerBlob& blob, const std::string& currency,
                             const base::OffsetDate& to) {
   const Absence absence = absenceOf(blob, from, to);
   const double early = flagOf(blob, kEarlier) + (absence.jumps ? 0 : flagOf(blob, kPerhapsEarlier));
-  return absence.pays(flagOf(blob, reserveFlag(currency)) + early) / kHour;
+  return absence.pays(flagOf(blob, reserveFlag(currency)) + early) / kHourSeconds;
 }
 
 void UnpaidHours::Settle(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
@@ -80,7 +81,7 @@ void UnpaidHours::Settle(PlayerBlob& blob, const base::OffsetDate& from, const b
   const Absence absence = absenceOf(blob, from, to);
   const auto settle = [&](const std::string& currency, double hours) {
     const std::string flag = reserveFlag(currency);
-    setFlag(blob, flag, std::floor(flagOf(blob, flag) + absence.first - hours * kHour + kRounding));
+    setFlag(blob, flag, std::floor(flagOf(blob, flag) + absence.first - hours * kHourSeconds + kRoundingSeconds));
   };
   for (const auto& [currency, hours] : paid) settle(currency, hours);
   for (const Currency& one : kCurrencies) {

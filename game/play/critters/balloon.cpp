@@ -31,8 +31,9 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr float kGliderShare = 0.2f, kSpins = 1080, kRise = 0.4f, kGone = 20, kFar = 60, kEscape = 0.025f;
-constexpr float kAboveRoofs = 3, kClimb = 4;  // height; how fast it gets there, per second
+constexpr float kGliderShare = 0.2f, kSpinDegrees = 1080, kRiseAcceleration = 0.4f, kGoneHeight = 20, kGoneTiles = 60,
+                kEscapeSpeed = 0.025f;
+constexpr float kFlightHeight = 3, kClimbRate = 4;
 
 // Leaving: tells the view, then idles until the balloon is removed.
 class Exit : public ICritterAction {
@@ -62,12 +63,12 @@ class Exit : public ICritterAction {
 class BalloonExitAscendAction final : public Exit {
  public:
   static const BalloonExitAscendAction Default;
-  bool IsComplete(const CritterState& state) const override { return state.StateFloat > kGone; }
+  bool IsComplete(const CritterState& state) const override { return state.StateFloat > kGoneHeight; }
   void OnInit(CritterState& state, engine::Transform& transform) const override { leave(state, transform); }
   void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override {
     state.Elapsed += seconds;
     glm::vec3 to = transform.position() + state.Target * seconds;
-    to.y = state.StateFloat = state.Start.y + kRise * state.Elapsed * state.Elapsed;
+    to.y = state.StateFloat = state.Start.y + kRiseAcceleration * state.Elapsed * state.Elapsed;
     transform.setPosition(to);
   }
 };
@@ -86,11 +87,11 @@ class BalloonExitEscapeAction final : public Exit {
   // It accelerates; speeds are tuned for 60 frames per second.
   void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override {
     state.Elapsed += seconds;
-    glm::vec3 to = transform.position() + state.Target * (kEscape * state.Elapsed * seconds * 60);
+    glm::vec3 to = transform.position() + state.Target * (kEscapeSpeed * state.Elapsed * seconds * 60);
     // It may have made way for the interface, down to the houses, and would fly through them.
-    to.y = glm::mix(to.y, std::max(to.y, kAboveRoofs), 1 - std::exp(-kClimb * seconds));
+    to.y = glm::mix(to.y, std::max(to.y, kFlightHeight), 1 - std::exp(-kClimbRate * seconds));
     transform.setPosition(to);
-    if (std::max(std::abs(to.x), std::abs(to.z)) > kFar) state.EarlyOut = true;
+    if (std::max(std::abs(to.x), std::abs(to.z)) > kGoneTiles) state.EarlyOut = true;
   }
 };
 const BalloonExitEscapeAction BalloonExitEscapeAction::Default;
@@ -309,7 +310,7 @@ engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self, std::string 
     if (self->Balloon) setValue(*self->Balloon, "_DissolveAmount", share);
     self->transform().setLocalScale(glm::vec3(1.5f - 0.5f * share));
     glm::vec3 turn = self->transform().localEuler();
-    turn.y = from + (to + kSpins - from) * (left * left * left + 1);
+    turn.y = from + (to + kSpinDegrees - from) * (left * left * left + 1);
     self->transform().setLocalEuler(turn);
   }
   self->canTap_ = true;

@@ -18,7 +18,7 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kBendsIn = 2, kBendsBack = 4;  // per second
+constexpr float kBendRate = 2, kBendBackRate = 4;  // shares per second
 constexpr float kHeightOverLawn = 0.045f;
 }  // namespace
 
@@ -176,7 +176,7 @@ void HeldGround::Lean(float seconds) {
   for (auto at = bends_.begin(); at != bends_.end();) {
     const bool pulled =
         group_.contains(at->first) && at->first != held_.Target().index && at->first != held_.Origin().index;
-    at->second = std::clamp(at->second + (pulled ? kBendsIn : -kBendsBack) * seconds, 0.0f, 1.0f);
+    at->second = std::clamp(at->second + (pulled ? kBendRate : -kBendBackRate) * seconds, 0.0f, 1.0f);
     view.SetBend(TileCoordinates(at->first), at->second);
     const bool rests = at->second <= 0 && !group_.contains(at->first);
     if (rests && !tooDear_.contains(at->first))

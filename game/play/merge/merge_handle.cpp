@@ -48,11 +48,12 @@ using engine::SceneObject;
 
 namespace {
 // Height above the ground while it moves or covers something, and where it can stay; speed of the change.
-constexpr float kHover = 0.7f, kRests = 0.15f, kRise = 12;
-constexpr float kFollow = 0.125f;            // share of the distance per step
+constexpr float kHoverHeight = 0.7f, kRestHeight = 0.15f, kRiseRate = 12;
+constexpr float kFollowShare = 0.125f;       // of the distance, per step
 constexpr float kRefusedColourShare = 0.5f;  // share of its colours where it cannot be placed
 constexpr float kArrivedTiles = 0.01f;
-constexpr float kLean = 2.2f, kMostLean = 13, kUpright = 9;  // degrees: per tile a second, at most, and speed back
+// A moving building leans: degrees for each tile per second, and how quickly it follows a change.
+constexpr float kLeanPerSpeed = 2.2f, kMostLeanDegrees = 13, kLeanRate = 9;
 
 MergeHandleViewModel*& theOne() {
   static MergeHandleViewModel* one = nullptr;
@@ -140,7 +141,7 @@ void MergeHandleViewModel::showBubbles() {
     return &bubble;
   };
   // A building just lifted rests for one frame before the finger drags it: no time to show buttons.
-  GuitarPick* tools = spawn("FrostingGuitarPick", "FrostingTarget", -kHover, [this, rests = 0]() mutable {
+  GuitarPick* tools = spawn("FrostingGuitarPick", "FrostingTarget", -kHoverHeight, [this, rests = 0]() mutable {
     rests = isResting.Value() && !merging_ ? rests + 1 : 0;
     return rests > 2;
   });
@@ -238,7 +239,7 @@ TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger, glm::vec2 ground
   const auto pointed = touchedHouse(camera->ray(finger), *root_->ShownBoard, models);
   if (pointed && held_->MatchesAt(*pointed)) return *pointed;
   constexpr float kCovers = 0.5f;  // tiles between their centres on the screen
-  const glm::vec3 floats = root_->ShownBoard->root.transform().toWorld({raw_.x, kHover, raw_.y});
+  const glm::vec3 floats = root_->ShownBoard->root.transform().toWorld({raw_.x, kHoverHeight, raw_.y});
   const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
   const TileCoordinates hidden = covered ? tileBelow(*covered) : below;
   return held_->MatchesAt(hidden) && glm::distance(*covered, middleAt(*held_, hidden)) < kCovers ? hidden : below;
@@ -319,14 +320,14 @@ void MergeHandleViewModel::onUpdate() {
                      : held_->CanSwap()             ? rules.NonMatchingBuilding
                                                     : rules.EmptyPlot;
   const bool free = dragging_ && !snaps;  // it follows the finger freely
-  const bool arrived = follow_.step(seconds, place_, free ? raw_ : snapped, free ? 1 : kFollow);
+  const bool arrived = follow_.step(seconds, place_, free ? raw_ : snapped, free ? 1 : kFollowShare);
   const bool fits = held_->WhatNow() != HeldBuilding::Drop::Nothing;
   ground_ = fits || !dragging_ ? snapped : raw_;
   if (seconds > 0) {
-    const glm::vec2 wanted = (place_ - before) / seconds * kLean;
+    const glm::vec2 wanted = (place_ - before) / seconds * kLeanPerSpeed;
     const float length = glm::length(wanted);
-    const glm::vec2 bounded = length > kMostLean ? wanted * (kMostLean / length) : wanted;
-    lean_ += (bounded - lean_) * std::min(1.0f, kUpright * seconds);
+    const glm::vec2 bounded = length > kMostLeanDegrees ? wanted * (kMostLeanDegrees / length) : wanted;
+    lean_ += (bounded - lean_) * std::min(1.0f, kLeanRate * seconds);
   }
   hang(seconds);
   around_->Lean(seconds);
@@ -336,7 +337,7 @@ void MergeHandleViewModel::onUpdate() {
 void MergeHandleViewModel::hang(float seconds) {
   const bool stays = isResting.Value() && !isHoveringAndCanMerge.Value() && !canSwap.Value() && held_ &&
                      held_->Fits() && held_->Replaced().empty();
-  height_ += ((stays ? kRests : kHover) - height_) * std::min(1.0f, kRise * seconds);
+  height_ += ((stays ? kRestHeight : kHoverHeight) - height_) * std::min(1.0f, kRiseRate * seconds);
   transform().setLocalPosition({place_.x, height_, place_.y});
   if (foot_) foot_->transform().setLocalPosition({0, -height_, 0});
   transform().setLocalEuler({lean_.y, 0, -lean_.x});

@@ -39,15 +39,16 @@ using engine::SceneObject;
 namespace {
 
 constexpr float kFallSeconds = 0.2f, kHopHeight = 0.08f;
-constexpr float kLeapFrom = 0.08f, kLeapEach = 0.05f, kLeap = 0.28f, kLeapHigh = 0.75f, kLeapSize = 0.55f;
-constexpr float kDuckFrom = 0.1f, kTouches = 0.6f;  // parts of the fall
-constexpr float kDucked = 0.45f, kDuckWide = 1.1f;  // sizes of the target
-constexpr glm::vec3 kInside{0.95f, 0.3f, 0.95f};    // size of the held building once the target hides it
-constexpr float kUnpaintedShare = 0.99f;            // below 1, as 1 would turn the lawn to cardboard, too
-constexpr float kUsualRoof = 0.6f;
-constexpr float kBreath = 0.1f, kBreathes = 0.7f;  // seconds before several results; size of the target then
-constexpr float kTidySeconds = 0.02f;              // seconds to remove the target's decorations
-constexpr float kMelodySeconds = 0.2f;             // seconds until the last note of a merge's melody
+constexpr float kFirstLeapSeconds = 0.08f, kNextLeapSeconds = 0.05f, kLeapSeconds = 0.28f, kLeapHeight = 0.75f,
+                kLeapSize = 0.55f;
+constexpr float kDuckShare = 0.1f, kTouchShare = 0.6f;       // parts of the fall
+constexpr float kDuckedHeight = 0.45f, kDuckedWidth = 1.1f;  // of the target
+constexpr glm::vec3 kHiddenSize{0.95f, 0.3f, 0.95f};         // size of the held building once the target hides it
+constexpr float kUnpaintedShare = 0.99f;                     // below 1, as 1 would turn the lawn to cardboard, too
+constexpr float kUsualRoofHeight = 0.6f;
+constexpr float kBreathSeconds = 0.1f, kBreathHeight = 0.7f;  // before several results; the target's height then
+constexpr float kTidySeconds = 0.02f;                         // to remove the target's decorations
+constexpr float kMelodySeconds = 0.2f;                        // until the last note of a merge's melody
 constexpr const char *kGather = "effects/gather", *kGift = "effects/gift";
 // The rest of the city stays pale until the result is shown.
 constexpr double kOneMergeSeconds = 0.75, kSeveralMergesSeconds = 0.95;
@@ -251,8 +252,8 @@ class Gathering {
       SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
       if (!object) continue;
       board.merge.SetBend(TileCoordinates(group[i]), 0);
-      guests_.push_back(
-          {object, object->transform().localPosition(), kLeapFrom + kLeapEach * static_cast<float>(guests_.size())});
+      guests_.push_back({object, object->transform().localPosition(),
+                         kFirstLeapSeconds + kNextLeapSeconds * static_cast<float>(guests_.size())});
     }
     if (held_) held_->setParent(&board.root, engine::Keep::World);
     from_ = held_ ? held_->transform().localPosition() : middle;
@@ -262,19 +263,22 @@ class Gathering {
   }
 
   float roof() const { return roof_; }
-  float length() const { return guests_.empty() ? kFallSeconds : guests_.back().from + kLeap + kBreath; }  // seconds
+  float length() const {  // seconds
+    return guests_.empty() ? kFallSeconds : guests_.back().from + kLeapSeconds + kBreathSeconds;
+  }
 
   // At the end, all of them are one lump of white cardboard, from which the result grows.
   void show(float time) {
     const float fallen = std::min(time / kFallSeconds, 1.0f);
-    const float sunk = std::clamp((fallen - kTouches) / (1 - kTouches), 0.0f, 1.0f);
+    const float sunk = std::clamp((fallen - kTouchShare) / (1 - kTouchShare), 0.0f, 1.0f);
     if (held_) fall(held_->transform(), fallen, sunk);
-    for (Guest& guest : guests_) leap(guest, std::clamp((time - guest.from) / kLeap, 0.0f, 1.0f));
-    const float breath = guests_.empty() ? 0 : std::clamp((time - length()) / kBreath + 1, 0.0f, 1.0f);
+    for (Guest& guest : guests_) leap(guest, std::clamp((time - guest.from) / kLeapSeconds, 0.0f, 1.0f));
+    const float breath = guests_.empty() ? 0 : std::clamp((time - length()) / kBreathSeconds + 1, 0.0f, 1.0f);
     // A single target ducks before it is touched.
-    const float ducks = guests_.empty() ? std::clamp((fallen - kDuckFrom) / (kTouches - kDuckFrom), 0.0f, 1.0f) : 0;
-    const float low = guests_.empty() ? kDucked : kBreathes;
-    const float size = swell_ + (low - swell_) * std::max(ducks, breath), wide = swell_ + (kDuckWide - 1) * ducks;
+    const float ducks =
+        guests_.empty() ? std::clamp((fallen - kDuckShare) / (kTouchShare - kDuckShare), 0.0f, 1.0f) : 0;
+    const float low = guests_.empty() ? kDuckedHeight : kBreathHeight;
+    const float size = swell_ + (low - swell_) * std::max(ducks, breath), wide = swell_ + (kDuckedWidth - 1) * ducks;
     resize(drop_, {wide, size, wide});
     bleach(held_, sunk);
     bleach(drop_, guests_.empty() ? sunk : breath);
@@ -294,17 +298,17 @@ class Gathering {
 
  private:
   void fall(engine::Transform& place, float fallen, float sunk) const {
-    const float down = std::min(fallen / kTouches, 1.0f), roof = guests_.empty() ? roof_ * kDucked : roof_;
+    const float down = std::min(fallen / kTouchShare, 1.0f), roof = guests_.empty() ? roof_ * kDuckedHeight : roof_;
     place.setLocalPosition(
         {from_.x + (middle_.x - from_.x) * down,
          from_.y + kHopHeight * std::sin(down * 3.14f) + (roof - from_.y) * down * down - roof * sunk,
          from_.z + (middle_.z - from_.z) * down});
-    place.setLocalScale(glm::vec3(1) + (kInside - 1.0f) * sunk);
+    place.setLocalScale(glm::vec3(1) + (kHiddenSize - 1.0f) * sunk);
   }
   void leap(Guest& guest, float way) {
     if (!guest.object || way <= 0) return;
     const glm::vec3 now = guest.place + (middle_ - guest.place) * way;
-    guest.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHigh * 4 * way * (1 - way), 0));
+    guest.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHeight * 4 * way * (1 - way), 0));
     resize(guest.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
     if (way < 1 || std::exchange(guest.there, true)) return;
     swell_ += 0.07f;
@@ -316,7 +320,7 @@ class Gathering {
   const Tidied tidied_;
   std::vector<Guest> guests_;
   glm::vec3 from_{0};
-  float roof_ = kUsualRoof, swell_ = 1;
+  float roof_ = kUsualRoofHeight, swell_ = 1;
   int32_t joined_ = 0;
 };
 
@@ -376,7 +380,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   };
   for (int32_t i = 1; i < results.all; ++i)
     ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
-                   {.from = middle, .leap = kLeapHigh, .delay = leapsAfter(i)});
+                   {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
   const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";

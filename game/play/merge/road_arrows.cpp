@@ -10,7 +10,7 @@
 namespace game {
 
 namespace {
-constexpr float kAway = 0.68f, kSway = 0.05f, kHigh = 0.06f, kSize = 0.55f;
+constexpr float kArrowTiles = 0.68f, kSwingTiles = 0.05f, kArrowHeight = 0.06f, kArrowSize = 0.55f;
 constexpr float kSwingSpeed = 5;    // radians a second
 constexpr float kFollowSpeed = 20;  // share of the way to another tile, per second
 constexpr float kAppearSeconds = 0.15f, kVanishSeconds = 0.1f;
@@ -30,7 +30,7 @@ void RoadArrows::ShowAt(TileCoordinates tile, State state) {
     }
   }
   const bool comes = !place_ || std::ranges::all_of(arrows_, [](const Arrow& arrow) { return arrow.size <= 0; });
-  place_ = {static_cast<float>(tile.x) + 0.5f, kHigh, static_cast<float>(tile.y) + 0.5f};
+  place_ = {static_cast<float>(tile.x) + 0.5f, kArrowHeight, static_cast<float>(tile.y) + 0.5f};
   if (comes) transform().setLocalPosition(*place_);
   SetState(state);
 }
@@ -40,7 +40,7 @@ void RoadArrows::onUpdate() {
   time_ += seconds;
   if (place_)
     transform().setLocalPosition(glm::mix(*place_, transform().localPosition(), std::exp(-kFollowSpeed * seconds)));
-  const float away = kAway + kSway * std::sin(time_ * kSwingSpeed);
+  const float away = kArrowTiles + kSwingTiles * std::sin(time_ * kSwingSpeed);
   for (size_t i = 0; i < arrows_.size(); ++i) {
     auto& [arrow, size] = arrows_[i];
     if (!arrow) continue;
@@ -49,7 +49,7 @@ void RoadArrows::onUpdate() {
     arrow->setActive(size > 0);
     const float angle = static_cast<float>(i) * 1.5707963f;
     arrow->transform().setLocalPosition({std::sin(angle) * away, 0, std::cos(angle) * away});
-    arrow->transform().setLocalScale(glm::vec3(kSize * size));
+    arrow->transform().setLocalScale(glm::vec3(kArrowSize * size));
   }
 }
 

@@ -39,7 +39,7 @@ using State = QuestViewModel::State;
 using At = const QuestMoment&;
 using Pause = QuestPause;
 
-constexpr float kCloser = 0.25f, kCloserSeconds = 1, kBackSeconds = 0.5f;
+constexpr float kCloserZoom = 0.25f, kCloserSeconds = 1, kBackSeconds = 0.5f;
 
 bool idle() { return !ToDoList::Busy(); }
 
@@ -254,8 +254,8 @@ constexpr float kCloseUpSeconds = 1.6f;  // seconds to a close-up and back
 template <bool closer>
 Pause zoom(At at) {
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
-  const float back = camera.ExtraZoom.Value() > kCloser ? kCloseUpSeconds : kBackSeconds;
-  camera.SetExtraZoom(closer ? kCloser : 0, closer ? kCloserSeconds : back, false);
+  const float back = camera.ExtraZoom.Value() > kCloserZoom ? kCloseUpSeconds : kBackSeconds;
+  camera.SetExtraZoom(closer ? kCloserZoom : 0, closer ? kCloserSeconds : back, false);
   return {};
 }
 // Zooms in on something small for a moment if the step gives a zoom; skipped after a restart, when the camera is
@@ -316,7 +316,7 @@ Pause followCar(At at) {
             if (!car || !LooksFreely()) return;
             RaiseAudio("Horn");
             camera.followTransform = engine::Ref<engine::SceneObject>(car);
-            camera.SetExtraZoom(kCloser, kCloserSeconds, false);
+            camera.SetExtraZoom(kCloserZoom, kCloserSeconds, false);
           }};
 }
 

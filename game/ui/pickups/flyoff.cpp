@@ -13,7 +13,7 @@
 
 namespace game {
 
-constexpr glm::vec2 kRoom{10, 8};  // margin around the words
+constexpr glm::vec2 kWordsMargin{10, 8};
 
 void Flyoff::begin(std::string locKey) {
   locKey_ = std::move(locKey);
@@ -37,7 +37,7 @@ void Flyoff::show(float share) {
   if (keepsInside) seen = inside(seen);
   if (follower_) {  // the camera may move, and others may appear
     const OverCity kind = waitsForEyes ? OverCity::News : OverCity::Sum;
-    const glm::vec2 reach = half_ + kRoom, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
+    const glm::vec2 reach = half_ + kWordsMargin, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
     const glm::vec2 rises(0, waitsForEyes ? riseCurve.at(1) - riseCurve.at(0.5f) : 0);  // while it is read
     const glm::vec2 aside = over_.aside(kind, {rests - reach, rests + reach + rises});
     seen = FreeRoom::Nearest(FreeRoom::Nearest(seen, half_) + aside, half_);
@@ -138,7 +138,8 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     constexpr float kBubblesGo = 0.2f;
     float waited = 0;
     while (self && self->follower_ && self->waitsForEyes && waited < kBubblesGo) {
-      const glm::vec2 reach = self->half_ + kRoom, rests = FreeRoom::Nearest(self->restingPlace().centre(), reach);
+      const glm::vec2 reach = self->half_ + kWordsMargin,
+                      rests = FreeRoom::Nearest(self->restingPlace().centre(), reach);
       const engine::Box place{rests - reach, rests + reach};
       if (waited > 0 && self->over_.isFree(OverCity::Sum, place)) break;
       self->over_.take(OverCity::News, place);

@@ -6,7 +6,7 @@ namespace game {
 
 namespace {
 constexpr float kUsualSeconds = 0.1f;
-constexpr float kAtOnce = 1e-6f;
+constexpr float kAtOnceSeconds = 1e-6f;
 size_t at(ProtoSoundGroup group) { return static_cast<size_t>(group); }
 }  // namespace
 
@@ -41,7 +41,7 @@ void SoundDuckHelper::duck(Group group, Group by, const std::string& factor, flo
   for (const Group other : {Group::fanfare, Group::vo}) {
     if (other != by) share *= infos_[at(Group::music)].factors[at(other)].value_or(1);
   }
-  set(group, by, std::min(1.0f, share), seconds > 0 ? seconds : kAtOnce);
+  set(group, by, std::min(1.0f, share), seconds > 0 ? seconds : kAtOnceSeconds);
 }
 
 void SoundDuckHelper::restore(Group group, Group by, float seconds) {
@@ -56,11 +56,11 @@ void SoundDuckHelper::FanfareStarted(const ProtoSound& sound) {
 
 void SoundDuckHelper::FanfareEnded(const ProtoSound& sound) {
   restore(Group::music, Group::fanfare, sound.restoretime);
-  restore(Group::fx, Group::fanfare, kAtOnce);
+  restore(Group::fx, Group::fanfare, kAtOnceSeconds);
 }
 
 void SoundDuckHelper::VOStarted(const ProtoSound& sound) {
-  restore(Group::vo, Group::vo, kAtOnce);
+  restore(Group::vo, Group::vo, kAtOnceSeconds);
   duck(Group::music, Group::vo, sound.MusicDuckingVolume, sound.TimeToDuckingVolume);
   duck(Group::fanfare, Group::vo, sound.FanfareDuckingVolume, sound.TimeToDuckingVolume);
   duck(Group::fx, Group::vo, sound.FXDuckingVolume, sound.TimeToDuckingVolume);
@@ -71,7 +71,7 @@ void SoundDuckHelper::VOEnded(const ProtoSound& sound) {
 }
 
 void SoundDuckHelper::FadeOutMusic(float seconds, std::function<void()> done) {
-  set(Group::music, Group::music, 0, std::max(seconds, kAtOnce), std::move(done));
+  set(Group::music, Group::music, 0, std::max(seconds, kAtOnceSeconds), std::move(done));
 }
 
 void SoundDuckHelper::MusicStarted() { restore(Group::music, Group::music, kUsualSeconds); }

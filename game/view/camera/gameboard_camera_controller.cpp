@@ -14,9 +14,9 @@ namespace game {
 using engine::PointerEvent;
 
 namespace {
-constexpr float kHazeBehind = 10, kHazeWith = 0.96f, kHazeDeep = 60, kHazeMost = 0.75f;
+constexpr float kHazeMargin = 10, kHazePerDistance = 0.96f, kHazeDepth = 60, kHazeOpacity = 0.75f;
 constexpr float kDiagonalDegrees = 45;   // yaw 0 looks along the board's diagonal
-constexpr float kSoftStart = 256;        // squared pixels; below this the board moves less than the finger
+constexpr float kSoftStartSquare = 256;  // in squared pixels; below this the board moves less than the finger
 constexpr float kZoomPerPixel = 0.001f;  // for pinching, on a phone of this width or wider
 constexpr float kPhoneWidthPixels = 1080;
 constexpr float kScrollForAll = 900;
@@ -25,7 +25,7 @@ constexpr float kBeyondBorderTiles = 2;  // tiles that the player can pull the c
 constexpr float kLockedPlayTiles = 0.5f, kLockedReturnSeconds = 0.12f;  // while the tutorial locks the camera
 constexpr float kLockedPlayPerPixel = 0.005f;                           // for pinching
 // Part of the ground between the picture's centre and its edges that must be land.
-constexpr float kBeside = 0.7f, kBelow = 0.6f;
+constexpr float kLandBesideShare = 0.7f, kLandBelowShare = 0.6f;
 
 bool locked() { return CameraLockSystem::Instance().State.Value() == CameraLockSystem::LockState::LOCKED; }
 }  // namespace
@@ -139,8 +139,9 @@ void GameboardCameraController::zoom() {
     camera->fieldOfView = settings() ? settings()->GetFOV(zoom) : 0.5f;
   if (settings()) {
     // Keeps the haze behind the city at any distance.
-    const float begins = kHazeBehind + kHazeWith * settings()->GetDistance(zoom);
-    engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(begins, begins + kHazeDeep, kHazeMost, 0));
+    const float begins = kHazeMargin + kHazePerDistance * settings()->GetDistance(zoom);
+    engine::globalValues().set(engine::propertyId("_HazeRange"),
+                               glm::vec4(begins, begins + kHazeDepth, kHazeOpacity, 0));
   }
   if (settings() && !settings()->pitchByZoom.empty()) {
     const float own = tilt_ ? system_->Pitch.Value() - *tilt_ : 0;
@@ -156,8 +157,8 @@ glm::vec2 GameboardCameraController::overLand(const glm::vec2& focus) const {
   const float zoom = system_->Zoom.Value(), distance = settings()->GetDistance(zoom);
   const float half = glm::radians(settings()->GetFOV(zoom)) / 2, down = glm::radians(pitch());
   const glm::vec2 screen(engine::screenSize());
-  const float beside = kBeside * distance * std::tan(half) * std::min(screen.x / screen.y, 1.0f);
-  const float below = kBelow * distance * std::sin(half) / std::sin(down + half);
+  const float beside = kLandBesideShare * distance * std::tan(half) * std::min(screen.x / screen.y, 1.0f);
+  const float below = kLandBelowShare * distance * std::sin(half) / std::sin(down + half);
   const glm::vec3 right = transform().right();
   const glm::vec2 ahead = glm::vec2(-right.z, right.x) * std::max(below - beside, 0.0f);
   const glm::vec2 inside = settings()->ClampFocusPoint(focus - ahead, beside) + ahead;
@@ -219,7 +220,7 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
     if (glm::dot(event.delta, event.delta) > 1) {
       // Ignore most of a pressing finger's small movements.
       const glm::vec2 way = event.pressPosition - event.position;
-      const float share = std::min(1.0f, glm::dot(way, way) / kSoftStart);
+      const float share = std::min(1.0f, glm::dot(way, way) / kSoftStartSquare);
       const glm::vec2 wanted =
           system_->FocusPoint.Value() - (handleAt(event.pressPosition - way * share) - pressPoint_);
       // Beyond the border the resistance grows; back to the starting point there is none.

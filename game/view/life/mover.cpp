@@ -23,7 +23,7 @@ constexpr float kSettleRate = 8;     // fraction of the difference per second
 constexpr float kCrouchSeconds = 0.07f, kJumpSeconds = 0.25f, kLandingSeconds = 0.1f;
 constexpr float kCrouchHeight = 0.82f, kLandingHeight = 0.93f;
 constexpr float kGreetingSeconds = 0.8f, kTurnRate = 18;  // seconds; fraction of the difference per second
-constexpr float kOverHead = 0.28f;
+constexpr float kBubbleHeight = 0.28f;
 constexpr float kStandingSpeed = 0.01f;  // tiles per second
 
 float arc(float share) { return 4 * share * (1 - share); }
@@ -164,7 +164,7 @@ void Mover::Touch(const std::string& ownSound) {
   if (const std::string& heard = ownSound.empty() ? sound : ownSound; !heard.empty()) RaiseAudio(heard);
   if (!answer) return;
   engine::SceneObject& shown = engine::copy(*answer, object().parent());
-  shown.transform().setPosition(transform().position() + glm::vec3(0, kOverHead, 0));
+  shown.transform().setPosition(transform().position() + glm::vec3(0, kBubbleHeight, 0));
 }
 
 }  // namespace game

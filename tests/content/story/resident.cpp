@@ -44,11 +44,11 @@ using namespace kit;
 
 namespace {
 
-constexpr double kFrame = 0.5;  // seconds
-constexpr int kFrames = 15;     // drawn by a phone in that time
-constexpr double kTapsCar = 12, kBallGame = 45, kJourney = 20, kSync = 60;
+constexpr double kFrameSeconds = 0.5;
+constexpr int kFramesAPhoneDraws = 15;  // in that time
+constexpr double kCarTapSeconds = 12, kBallGameSeconds = 45, kJourneySeconds = 20, kSyncSeconds = 60;
 constexpr int64_t kNeighbour = 1;
-constexpr int32_t kRow = 4;  // houses that one stroke places side by side
+constexpr int32_t kHousesPerStroke = 4;  // side by side
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
 constexpr const char* kStadium = DailyTaskHelper::kStadium;
 constexpr const char* kGame = "Pachinko";
@@ -110,10 +110,10 @@ void Resident::hearQuest() {
 void Resident::Leave(double seconds) {
   city_->GameboardModel->Banking.raise();
   world_.Phone.Processor().SynchronizeAsync();
-  stage_.frame(kFrame);
+  stage_.frame(kFrameSeconds);
   city_.reset();
   engine::destroy(*host_);
-  stage_.frame(kFrame);
+  stage_.frame(kFrameSeconds);
   world_.Phone.Kill();
   ++visit_;
   world_.Clock->advance(seconds);
@@ -166,17 +166,17 @@ void Resident::Play(double seconds) {
 
 void Resident::live(double seconds) {
   played_ += seconds, sinceTap_ += seconds;
-  if ((sinceSync_ += seconds) > kSync) {
+  if ((sinceSync_ += seconds) > kSyncSeconds) {
     sinceSync_ = 0;
     world_.Phone.Processor().SynchronizeAsync();
   }
   animals(seconds);
-  for (; seconds > 0; seconds -= kFrame) {
-    world_.Clock->advance(kFrame);
-    stage_.frame(kFrame);
-    city_->Update(kFrame);
+  for (; seconds > 0; seconds -= kFrameSeconds) {
+    world_.Clock->advance(kFrameSeconds);
+    stage_.frame(kFrameSeconds);
+    city_->Update(kFrameSeconds);
     // The town's earnings are computed a little in each frame, and a phone draws more frames.
-    for (int frame = 0; frame < kFrames && city_->CitySimFast->Simulating(); ++frame) stage_.frame(0);
+    for (int frame = 0; frame < kFramesAPhoneDraws && city_->CitySimFast->Simulating(); ++frame) stage_.frame(0);
   }
   finishSites();
 }
@@ -235,7 +235,7 @@ bool Resident::fetch() {
 // Now and then; one after the other when a task of the day asks for it.
 bool Resident::tapCar() {
   const bool wanted = isAsked(DailyTaskGoalType::COLLECT_FROM_CARS);
-  if ((sinceTap_ < kTapsCar && !wanted) || !Board().AreCarTapsEnabled()) return false;
+  if ((sinceTap_ < kCarTapSeconds && !wanted) || !Board().AreCarTapsEnabled()) return false;
   for (const auto& agent : city_->CitySim->Agents()) {
     const auto car = std::dynamic_pointer_cast<Car>(agent);
     if (!car || car->IsHidden()) continue;
@@ -367,7 +367,7 @@ bool Resident::playBall(bool visits) {
     const base::OffsetDate* last = Blob().LastMinigameTimes.find(game.id);
     if (last && (world_.Now() - *last).totalSeconds() < game.CooldownSeconds) continue;
     if (visits ? BuffHelper::Apply(db, Blob(), BuffType::SOCIAL, 0) < 1 : !Board().TryFindBuilding(kStadium)) continue;
-    live(visits ? kBallGame + kJourney : kBallGame);
+    live(visits ? kBallGameSeconds + kJourneySeconds : kBallGameSeconds);
     const float minutes = base::chance().between(4.5f, 10.0f);  // of the town's earnings
     const std::vector<MinigameResult> won{
         {"Coin", std::max(75, static_cast<int32_t>(static_cast<float>(CoinsAnHour()) * minutes / 60))},
@@ -568,8 +568,8 @@ std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
   if (places.empty()) return road();
   const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, zone, 0);
   const int32_t price = kind->GetCost(db, Blob());
-  const int64_t row = std::clamp<int64_t>(Coins() / std::max(price, 1), 1,
-                                          std::min({kRow, room(zone), static_cast<int32_t>(places.size())}));
+  const int64_t row = std::clamp<int64_t>(
+      Coins() / std::max(price, 1), 1, std::min({kHousesPerStroke, room(zone), static_cast<int32_t>(places.size())}));
   return Purchase{kind->id, price * static_cast<int32_t>(row),
                   [this, zone, here = std::vector(places.begin(), places.begin() + row)] {
                     BuildTool tool(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
