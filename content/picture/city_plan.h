@@ -21,9 +21,8 @@ class CityPlan {
 
  private:
   char at(int row, int column) const;
-  bool road(int row, int column) const {
-    return at(row, column) == '#' || at(row, column) == '=';
-  }  // = is an empty street
+  // '=' is an empty street.
+  bool road(int row, int column) const { return at(row, column) == '#' || at(row, column) == '='; }
   glm::vec3 place(int row, int column) const { return origin_ + glm::vec3(-row, 0, -column); }
   float towardsRoad(int row, int column) const;
   void addRoad(Stage& stage, int row, int column);

@@ -29,9 +29,8 @@ class Animator : public Component, public Moving {
   void setBool(ParameterId id, bool value) { set(id, AnimatorController::Kind::Bool, value); }
   void setInteger(ParameterId id, int value) { set(id, AnimatorController::Kind::Int, static_cast<float>(value)); }
   void setFloat(ParameterId id, float value) { set(id, AnimatorController::Kind::Float, value); }
-  void setTrigger(ParameterId id) {
-    set(id, AnimatorController::Kind::Trigger, 1);
-  }  // waits until a transition takes it
+  // Waits until a transition takes it.
+  void setTrigger(ParameterId id) { set(id, AnimatorController::Kind::Trigger, 1); }
   bool getBool(ParameterId id) const { return get(id) != 0; }
   float getFloat(ParameterId id) const { return get(id); }
   bool hasParameter(ParameterId id) const;

@@ -54,7 +54,7 @@ CitySystems::CitySystems(const CitySession& session)
       [this](TileCoordinates tile) { CitySim->Start(GameboardModel->GetOriginTile(tile), true); });
   following_ += board.RoadsChanged.on([this] {
     RoutingSystem->ClearRoutes();
-    CitySim->AskForWays();
+    CitySim->SearchRoutesEarly();
   });
   following_ += board.EconomyChanged.on([this](bool otherRates) {
     if (otherRates) CitySimFast->Recalculate();
@@ -108,9 +108,8 @@ void CitySystems::OnPaused() {
 void CitySystems::OnResumed() {
   if (!GameboardModel->City()) return;
   GameboardModel->BankGoldOffline();
-  if (GameboardModel->OfflineEarningsWait())
-    CitySim->Resume();  // cars and people must not be where they were hours
-                        // ago
+  // Cars and people must not be where they were hours ago.
+  if (GameboardModel->OfflineEarningsWait()) CitySim->Resume();
 }
 
 }  // namespace game

@@ -40,10 +40,8 @@ class LocalizedText : public UILocLabelBinder {
  public:
   std::string LocPackage = "Dialogs", LocKey;
   std::vector<base::Any> replacements;
-  virtual std::string GetLocKey() const {
-    return locKey.empty() ? LocKey : locKey;
-  }  // `locKey` can be set by a switch
-     // component
+  // `locKey` can be set by a switch component.
+  virtual std::string GetLocKey() const { return locKey.empty() ? LocKey : locKey; }
   void Localize(std::vector<base::Any> replacements);
 
  protected:

@@ -13,10 +13,8 @@ class LocalCrashReporter final : public CrashReporter {
   static constexpr const char* kFile = "lastCrash.txt";
   LocalCrashReporter(std::string apiKey, const std::string& folder);  // without a folder nothing survives a crash
   void TellOfLastEnd();                                               // call once the debug log has a subscriber
-  base::OptText TakeCause() {
-    return std::exchange(cause_, std::nullopt);
-  }  // cause of the last crash, if it was
-     // reported
+  // Cause of the last crash, if it was reported.
+  base::OptText TakeCause() { return std::exchange(cause_, std::nullopt); }
 
   void Notify(const CrashReport& report, const Trail& trail) override;
   void Follow(const Trail& trail) override;

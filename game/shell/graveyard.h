@@ -13,8 +13,8 @@ class Graveyard {
   Graveyard();
   ~Graveyard();
   Graveyard(const Graveyard&) = delete;
-  static void Bury(engine::SceneObject& object);  // uses the running game's graveyard; without one, destroys the object
-                                                  // at once
+  // Uses the running game's graveyard; without one, destroys the object at once.
+  static void Bury(engine::SceneObject& object);
 
   void Kill(const engine::Ref<engine::SceneObject>& object, float delay = 0, bool counts = true);
   void Update(float seconds);

@@ -55,9 +55,9 @@ class BoardLook final : public engine::Asset {
 
   // ---- flipping tiles of unlocked land ----
   float TileUnlockTileFlipInitialDelay = 1, TileUnlockTileFlipDuration = 1, TileUnlockTileSwapDelay = 0.5f,
-        TileUnlockDelayBetweenTiles = 0.3f;                            // seconds
-  engine::Curve TileUnlockYOffsetCurve, TileUnlockXRotationCurve;      // by fraction of the duration; the rotation is
-                                                                       // in degrees
+        TileUnlockDelayBetweenTiles = 0.3f;  // seconds
+  // By fraction of the duration; the rotation is in degrees.
+  engine::Curve TileUnlockYOffsetCurve, TileUnlockXRotationCurve;
   engine::Ref<engine::SceneObject> HolePlugPrefab, TileUnlockLandVfx;  // shown under the flipping tile; where it lands
 };
 

@@ -34,8 +34,8 @@ class GlobalShaderManager final : public engine::Component {
   // A rectangle of ground that keeps its colours: centre, side lengths, and how much everything else pales.
   void SetSpotLight(glm::vec2 middle, glm::vec2 sides, float power);
   void SetBend(glm::vec2 place);
-  void SetFootprintOffset(const glm::vec3& offset);      // offset from a held building to the place where it would be
-                                                         // put down
+  // Offset from a held building to the place where it would be put down.
+  void SetFootprintOffset(const glm::vec3& offset);
   void ShowGrid(engine::SceneObject& city, bool shown);  // tile lines, shown while planning
   Observable<float> MergeFade{1};                        // 0: a building is held
   void FadeTo(engine::SceneObject& city, float merge, float seconds, std::function<void()> then = {});

@@ -14,9 +14,8 @@ struct NetUtils {
   static constexpr std::string_view FullName = "Qorvane.Core.Net.NetUtils";
   using Interfaces = std::vector<base::NetworkInterface>;
 
-  static bool IsIPv4Address(const std::string& text) {
-    return base::parseAddress(text).has_value();
-  }  // true for IPv6, too
+  // True for IPv6, too.
+  static bool IsIPv4Address(const std::string& text) { return base::parseAddress(text).has_value(); }
   static AddressFamily GetAddressFamilyFromHost(const std::string& host,
                                                 const Interfaces& interfaces = base::networkInterfaces());
   // False if any interface has only IPv6; the second function ignores wireless ones there. If the list is empty, it

@@ -56,7 +56,7 @@ void CitySim::Reset() {
 void CitySim::Update(float seconds) {
   gone_.clear();
   if (!Board.City()) return;
-  if (std::exchange(askForWays_, false)) askForWays();
+  if (std::exchange(searchRoutesEarly_, false)) askForWays();
   buildTrips();
   Heroes.Update();
   Taxis.Update();

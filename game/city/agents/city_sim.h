@@ -40,10 +40,8 @@ class CitySim {
   // Starts sending cars; after a tap the first one leaves at once.
   void Start(TileCoordinates building, bool tapped);
   void Clear(TileCoordinates building);  // call when the building is removed
-  void AskForWays() {
-    askForWays_ = true;
-  }  // call when the roads have changed, so that delivery routes are searched
-     // early
+  // Call when the roads have changed, so that delivery routes are searched early.
+  void SearchRoutesEarly() { searchRoutesEarly_ = true; }
   // True if a trip from here is being planned or waits for a free road.
   bool AnyWaiting(int32_t building) const;
   base::Event<int32_t> OnCrowded, OnIsolated;  // no room at any target; no reachable target
@@ -122,7 +120,7 @@ class CitySim {
   std::list<Build> builds_;
   base::HoldCounter paused_;
   bool first_ = true;  // the next update adds time for the unseen part
-  bool askForWays_ = false;
+  bool searchRoutesEarly_ = false;
   std::shared_ptr<const void> life_ = std::make_shared<int>();
 };
 

@@ -56,10 +56,8 @@ class RoutingSystem {
   RouteMapPtr FindAllRoutes(int32_t source);
   void Enqueue(int32_t source);
   void ClearRoutes();
-  void Forget(int32_t source) {
-    routes_.erase(source);
-  }  // call when open land is built on, as its stored result has
-     // no routes
+  // Call when open land is built on, as its stored result has no routes.
+  void Forget(int32_t source) { routes_.erase(source); }
 
   // ---- choosing among targets ----
   // Returns the targets that are finished, not open land, and pass the test.

@@ -20,9 +20,8 @@ class InspectCitizenViewModel final : public ViewModelBase {
   int32_t GetNumber() const { return hero_ ? hero_->Number() : 0; }
   int32_t GetLevel() const { return hero_ ? hero_->Data().Level + 1 : 1; }
   std::vector<std::string> GetActions() const { return hero_ ? hero_->Actions() : std::vector<std::string>(); }
-  float GetHeight() const {
-    return 160 + 106 * static_cast<float>(std::max<size_t>(GetActions().size(), 1));
-  }  // height of the card
+  // Height of the card.
+  float GetHeight() const { return 160 + 106 * static_cast<float>(std::max<size_t>(GetActions().size(), 1)); }
   void OnInspectClose();
 
   // ---- for the rows ----

@@ -43,9 +43,8 @@ class QuestStory {
   bool IsTelling() const { return stage_ != Stage::Rests && stage_ != Stage::Listens; }
   base::Event<> Told;                        // raised when IsTelling becomes false
   void OnceTold(std::function<void()> act);  // calls it at once if nothing is playing
-  bool IsCompletePending() const {
-    return ended_ || !reached_.empty();
-  }  // a goal is reached; its reward has yet to come
+  // A goal is reached; its reward has yet to come.
+  bool IsCompletePending() const { return ended_ || !reached_.empty(); }
   // False for a quest that was fulfilled before anybody spoke of it.
   bool WasTold(const ProtoQuest& quest) const {
     return quest.id != Unsaid && (!HasRewarded() || introduced_ == quest.id);

@@ -94,8 +94,8 @@ base::Task<> DLCSystemCoordinator::load(BatchContext context, bool usingNewManif
 
 base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
   std::vector<BatchPtr> open;
-  base::OrderedMap<std::string, std::pair<const BatchEntry*, int64_t>> counted;  // counts a file once if two batches
-                                                                                 // need it
+  // Counts a file once if two batches need it.
+  base::OrderedMap<std::string, std::pair<const BatchEntry*, int64_t>> counted;
   for (const auto& [system, batch] : batches) {
     if (!batch || batch->Complete()) continue;
     for (const auto& entry : batch->Entries())

@@ -21,8 +21,8 @@ struct SaveSeal {
   int64_t Owner = 0;   // id of the player whose city this is; 0: not on the server yet, or from an older version
   // Checksums by file name: of the current content, and of that before the last save; empty for no file.
   base::OrderedMap<std::string, std::string> Sums, Before;
-  base::OrderedMap<std::string, int64_t> Lengths;  // valid bytes of each file; anything after them is from an
-                                                   // unfinished save
+  // Valid bytes of each file; anything after them is from an unfinished save.
+  base::OrderedMap<std::string, int64_t> Lengths;
 
   static SaveSeal New();
   static std::string SumOf(const std::optional<std::string>& bytes);

@@ -57,12 +57,12 @@ class SimplePrefabSpawnBinder final : public ViewModelBinder {
 //   "UIDialogSpawnBinder": {"dialogName": "ContestHelp", "spawnEvent": "Gesture"}
 class UIDialogSpawnBinder final : public ViewModelBinder {
  public:
-  std::string dialogName;                                                       // the id of the screen
-  BoundProperty bindProperty;                                                   // overrides `dialogName`
-  ReadProperty enabledProperty;                                                 // if set, only opens while this is true
-  bool closeDialog = false;                                                     // closes the screen around it
-  bool OnlyOpenOneAtATime = false;                                              // does nothing if that screen is
-                                                                                // already open
+  std::string dialogName;        // the id of the screen
+  BoundProperty bindProperty;    // overrides `dialogName`
+  ReadProperty enabledProperty;  // if set, only opens while this is true
+  bool closeDialog = false;      // closes the screen around it
+  // Does nothing if that screen is already open.
+  bool OnlyOpenOneAtATime = false;
   static base::Event<const UIDialogSpawnBinder&, const std::string&>& Asked();  // raised to request a screen
 
   void ForceSpawn() { OnSpawn(); }

@@ -118,9 +118,8 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
                   : base::toText(base::Date::fromUnixSeconds(number()).toLocal(), place.stringFormat, playersCulture());
       break;
     case Type::LocalizedToken:
-      if (value.text().empty())
-        return false;  // without a key there is no word, which some languages need to build the
-                       // sentence
+      // Without a key there is no word, which some languages need to build the sentence.
+      if (value.text().empty()) return false;
       value = Localization()->Translator().TK(place.localizedTokenPackage, value.text(),
                                               base::Decimal(place.localizedTokenCount));
       break;

@@ -60,8 +60,8 @@ class GameboardCameraSystem {
   bool IsInitialized() const { return initialized_; }
   void SetCameraFocus(const glm::vec2& targetPosition);  // without a transition
   void LookAtMe(const glm::vec2& targetPosition, float tweenTime, Callback callback = {});
-  void Follow(const glm::vec2& newPosition, Callback callback = {});  // call each frame with the position of the
-                                                                      // followed object
+  // Call each frame with the position of the followed object.
+  void Follow(const glm::vec2& newPosition, Callback callback = {});
   void StopFollowing();
   void SetCameraOffset(const glm::vec2& targetOffset, float tweenTime);
   void SetExtraZoom(float target, float duration, bool freeze);

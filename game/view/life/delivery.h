@@ -19,8 +19,8 @@ class CarBuildingInteraction : public engine::Component {
   virtual void Trigger() {}
 
  protected:
-  void pass(const engine::Ref<engine::SceneObject>& ball, float seconds, bool toCar);  // lets it fly, then destroys
-                                                                                       // this object
+  // Lets it fly, then destroys this object.
+  void pass(const engine::Ref<engine::SceneObject>& ball, float seconds, bool toCar);
 
  private:
   engine::Routine fly(engine::Ref<engine::SceneObject> ball, float seconds, bool toCar);
