@@ -88,7 +88,7 @@ static engine::Routine tellOfNight(std::string cityId, std::function<bool()> cat
         const QuestStory* story = QuestStory::Instance();
         const bool builds = ToolsAreOpen() || MergeIsOpen();
         leftOpen = leftOpen && builds;
-        if (SomebodySpeaks() || CityIsFirstShown()) since = covered = now;
+        if (AdvisorIsOpen() || CityIsFirstShown()) since = covered = now;
         if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
         if (builds && !leftOpen) since = covered = now - kSees + kCalm;  // they have seen the city
         if (!story || !story->HasLookedAround()) return now - since > kComes;

@@ -46,7 +46,7 @@ class TweenHelper {
 
   void TweenFloat(Kept& tweenSequence, float targetValue, float currentValue, float duration, Ease easeType,
                   std::function<void(float)> callback, std::function<void()> complete) {
-    anew(tweenSequence)
+    restarted(tweenSequence)
         .Number(host_, currentValue, targetValue, duration, easeType, std::move(callback), 0, std::move(complete));
   }
   void LinearTweenFloat(Kept& tweenSequence, float targetValue, float currentValue, float duration,
@@ -55,11 +55,11 @@ class TweenHelper {
                std::move(complete));
   }
   void CallbackLater(Kept& tweenSequence, float duration, std::function<void()> complete) {
-    anew(tweenSequence).WaitFor(host_, duration, std::move(complete));
+    restarted(tweenSequence).WaitFor(host_, duration, std::move(complete));
   }
 
  private:
-  static Sequence& anew(Kept& sequence) {
+  static Sequence& restarted(Kept& sequence) {
     if (!sequence) sequence = QTween::CreateSequence();
     sequence->Reset();
     return *sequence;

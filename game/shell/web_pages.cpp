@@ -9,15 +9,15 @@ static std::string& base() {
   return url;
 }
 
-void WebPages::StandAt(std::string services) { base() = std::move(services); }
+void WebPages::UseServices(std::string services) { base() = std::move(services); }
 
-std::string WebPages::Whole(const std::string& address) {
+std::string WebPages::FullAddress(const std::string& address) {
   const bool hasHost = address.empty() || address.find("://") != std::string::npos;
   return hasHost ? address : base() + address.substr(std::min(address.find_first_not_of('/'), address.size()));
 }
 
 void WebPages::Open(const std::string& address) {
-  const std::string whole = Whole(address);
+  const std::string whole = FullAddress(address);
   if (!engine::openAddress(whole)) engine::addressFailed().raise(whole);
 }
 

@@ -6,8 +6,8 @@
 namespace game {
 
 struct WebPages {
-  static void StandAt(std::string services);  // sets the services' address: "http://127.0.0.1:4000/"
-  static std::string Whole(const std::string& address);
+  static void UseServices(std::string address);  // "http://127.0.0.1:4000/"
+  static std::string FullAddress(const std::string& address);
   static void Open(const std::string& address);  // tells the player if no browser can be opened
 };
 

@@ -30,16 +30,16 @@ std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& 
 }
 }  // namespace
 
-void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye, const ShownBoard& board,
+void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& controller, const ShownBoard& board,
                      const BoardModels& models, BuildingMarkers& markers) {
   input_ = &input;
-  eye_ = engine::Ref<GameboardCameraController>(&eye);
+  camera_ = engine::Ref<GameboardCameraController>(&controller);
   board_.emplace(board);
   models_.emplace(models);
   markers_ = engine::Ref<BuildingMarkers>(&markers);
   // While a button is being explained, the city only responds to touches with an effect.
   listen(InputSystem::Instance().Refused, [this](const PointerEvent& event) {
-    const auto* camera = eye_ ? eye_->object().get<engine::Camera>() : nullptr;
+    const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
     if (camera && !screenUp()) AnswerGround(*board_, *camera, event.position);
   });
 }
@@ -48,7 +48,7 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& eye
 // planning, the ground counts, as a roof may cover the next plot; except for offered buildings, for those that match
 // the held one, and when erasing.
 std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
-  const auto* camera = eye_->object().below<engine::Camera>();
+  const auto* camera = camera_->object().below<engine::Camera>();
   if (!camera) return std::nullopt;
   if (models_->plan.IsBuildPanel.Value()) {
     const BuildModeType tool = models_->plan.BuildMode.Value();
@@ -60,13 +60,13 @@ std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
 }
 
 std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
-  if (!eye_ || !board_) return std::nullopt;
+  if (!camera_ || !board_) return std::nullopt;
   const auto thing = thingAt(point);
   return thing ? thing : plotAt(point);
 }
 
 std::optional<TileCoordinates> CityHand::plotAt(const glm::vec2& point) const {
-  const auto ground = eye_->groundAt(point);
+  const auto ground = camera_->groundAt(point);
   return ground ? std::optional(game::tileAt(board_->root.transform(), *ground)) : std::nullopt;
 }
 
@@ -92,15 +92,15 @@ void CityHand::onLateUpdate() {
 // 3. what stands on the tile: see `answer`
 // If none of them uses it, it only has an effect on the ground or on the building.
 void CityHand::OnPointerClicked(PointerEvent& event) {
-  const auto* camera = eye_ ? eye_->object().get<engine::Camera>() : nullptr;
+  const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
   if (!camera || !input_) return;
-  eye_->OnGameboardClick();
+  camera_->OnGameboardClick();
   const auto tile = tileAt(event.position);
   if (tile && input_->PointerClicked(*tile)) return;
   const bool busy = screenUp();
   const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
   const bool offered = tile && (board_->ghosts.At(*tile) || (TapSign && models_->land.IsActiveSign(tile->index)));
-  if (!busy && !hinted && !offered && TapSomebody && TapSomebody(*camera, event.position)) return;
+  if (!busy && !hinted && !offered && TapAgent && TapAgent(*camera, event.position)) return;
   if (!tile || !models_->board.GetWithOffsets(*tile)) {
     if (busy && input_->Inspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
     return AnswerGround(*board_, *camera, event.position);
@@ -163,18 +163,18 @@ void CityHand::OnDragStarted(PointerEvent& event) {
     still_ = CameraLockSystem::GetHandle();
   }
   if (input_ && tile) input_->BeginDrag(*tile, event.pressPosition);  // a drawing tool locks the camera here
-  if (eye_) eye_->HandleDragBegin(event.pressPosition);
+  if (camera_) camera_->HandleDragBegin(event.pressPosition);
 }
 
 void CityHand::OnDragMoved(PointerEvent& event) {
-  if (!eye_ || !board_) return;
+  if (!camera_ || !board_) return;
   const auto tile = dragged(event.position);
   if (swiped_ && tile && !(*tile == *swiped_)) {
     board_->ghosts.Take(*tile);
     board_->ghosts.Take(*swiped_);
   }
   if (input_ && tile) input_->Drag(*tile, event);
-  if (eye_) eye_->HandleDrag(event);
+  if (camera_) camera_->HandleDrag(event);
 }
 
 void CityHand::endSwipe() {
@@ -185,27 +185,27 @@ void CityHand::endSwipe() {
 void CityHand::OnDragStopped(PointerEvent& event) {
   endSwipe();
   if (input_) input_->DragEnd(event);
-  if (eye_) eye_->HandleDragEnd();
+  if (camera_) camera_->HandleDragEnd();
 }
 
 void CityHand::OnTwistPinch(PointerEvent& pair) {
-  if (eye_) eye_->OnTwistPinch(pair);
+  if (camera_) camera_->OnTwistPinch(pair);
 }
 
 void CityHand::OnBeginTiltPeek(PointerEvent&) {
-  if (eye_) eye_->OnBeginTiltPeek();
+  if (camera_) camera_->OnBeginTiltPeek();
 }
 
 void CityHand::OnTiltPeek(PointerEvent& middle) {
-  if (eye_) eye_->OnTiltPeek(middle);
+  if (camera_) camera_->OnTiltPeek(middle);
 }
 
 void CityHand::OnEndTiltPeek(PointerEvent&) {
-  if (eye_) eye_->HandleDragEnd();
+  if (camera_) camera_->HandleDragEnd();
 }
 
 void CityHand::OnScroll(glm::vec2 position, float scrollAmount) {
-  if (eye_) eye_->OnScroll(position, scrollAmount);
+  if (camera_) camera_->OnScroll(position, scrollAmount);
 }
 
 }  // namespace game

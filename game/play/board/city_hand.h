@@ -27,7 +27,7 @@ class CityHand final : public engine::Component,
   void Begin(GameboardInputSystem& input, GameboardCameraController& camera, const ShownBoard& board,
              const BoardModels& models, BuildingMarkers& markers);
   // Handles taps on people and cars; returns whether one was hit.
-  std::function<bool(const engine::Camera& camera, glm::vec2 point)> TapSomebody;
+  std::function<bool(const engine::Camera& camera, glm::vec2 point)> TapAgent;
   std::function<void(TileCoordinates)> TapSign;  // a sign of land that can be opened
   std::function<void()> TapCity;                 // called if no bubble has handled the tap
   std::function<bool()> TakesBuildings;          // false during dialogues
@@ -59,7 +59,7 @@ class CityHand final : public engine::Component,
   void endSwipe();
 
   GameboardInputSystem* input_ = nullptr;
-  engine::Ref<GameboardCameraController> eye_;
+  engine::Ref<GameboardCameraController> camera_;
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
   engine::Ref<BuildingMarkers> markers_;

@@ -54,7 +54,7 @@ float heightOf(engine::SceneObject* built) {
 void ClearSight::attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera) {
   board_.emplace(board);
   models_.emplace(models);
-  eye_ = engine::Ref<GameboardCameraController>(&camera);
+  camera_ = engine::Ref<GameboardCameraController>(&camera);
   const auto comeToCity = [this] {  // on entering any city: its construction sites are not new
     for (const int32_t site : models_->board.constructing) begun_[site] = -kNewSiteSeconds;
   };
@@ -113,10 +113,10 @@ bool ClearSight::isBehind(TileCoordinates house, const glm::vec3& from, const gl
 
 ClearSight::Tiles ClearSight::beforeThePlace() const {
   Tiles found;
-  const glm::vec3 from = eye_->transform().position();
+  const glm::vec3 from = camera_->transform().position();
   if (from.y > kHighestHouse) return found;
-  const glm::vec2 focus = eye_->CameraSystem().FocusPoint.Value();
-  const glm::vec3 right = eye_->transform().right();
+  const glm::vec2 focus = camera_->CameraSystem().FocusPoint.Value();
+  const glm::vec3 right = camera_->transform().right();
   for (const float side : {-kAimSideTiles, 0.0f, kAimSideTiles})
     addBetween(found, from, glm::vec3(focus.x, kAimHeight, focus.y) + right * side, kSparedTiles);
   return found;
@@ -127,7 +127,7 @@ void ClearSight::addBeforeSites(Tiles& found) {
   constexpr float kScaffold = 0.8f, kOwn = 0.8f;  // tiles
   const auto add = [&](int32_t tile) {
     const glm::vec3 ground = middleOf(board_->root.transform(), TileCoordinates(tile));
-    addBetween(found, eye_->transform().position(), ground + glm::vec3(0, kScaffold, 0), kOwn);
+    addBetween(found, camera_->transform().position(), ground + glm::vec3(0, kScaffold, 0), kOwn);
     std::erase(found, TileCoordinates(tile));
   };
   if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) {
@@ -142,9 +142,9 @@ void ClearSight::addBeforeSites(Tiles& found) {
 }
 
 void ClearSight::onLateUpdate() {
-  if (!eye_ || !board_) return;
+  if (!camera_ || !board_) return;
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
-  const glm::vec3 stands = eye_->transform().position();
+  const glm::vec3 stands = camera_->transform().position();
   const bool moved = std::exchange(stood_, stands) != stands;
   if (models_->plan.IsBuildPanel.Value())
     hides_.clear();
@@ -156,7 +156,8 @@ void ClearSight::onLateUpdate() {
     const glm::vec3 watched(at->place.x, at->height, at->place.y);
     addBetween(folded, stands, watched, kHalfCarLength, at->trees);
     for (const float side : {-at->aside, at->aside})
-      if (side != 0) addBetween(folded, stands, watched + eye_->transform().right() * side, kHalfCarLength, at->trees);
+      if (side != 0)
+        addBetween(folded, stands, watched + camera_->transform().right() * side, kHalfCarLength, at->trees);
     const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
     if (!models_->board.IsRoad(there)) std::erase(folded, there);
     if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);

@@ -37,7 +37,7 @@ class ClearSight final : public engine::Component {
 
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
-  engine::Ref<GameboardCameraController> eye_;
+  engine::Ref<GameboardCameraController> camera_;
   glm::vec3 stood_{0};  // last position of the camera
   Tiles hides_;
   struct Fold {

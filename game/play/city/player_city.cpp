@@ -47,7 +47,7 @@
 namespace game {
 
 // Keeps the camera over land that is open or can be opened; beyond it there is only blank paper.
-static void keepEyeOverCity(const ModelRoot& root, GameboardCameraSettings& camera) {
+static void keepCameraOverCity(const ModelRoot& root, GameboardCameraSettings& camera) {
   glm::vec2 low(1e9f), high(-1e9f);
   const BoardTiles::Tiles* tiles = root.GameboardModel->data();
   if (!tiles) return;
@@ -207,17 +207,17 @@ void PlayerCity::Show(ModelRoot& root) {
   auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
   life.attach(root);
   auto* notice = engine::World::current().first<TroubleNotice>();
-  auto* eye = engine::World::current().first<GameboardCameraController>();
-  if (!notice || !eye) throw base::NotFound("The scene of the city has no notices or no camera.");
+  auto* controller = engine::World::current().first<GameboardCameraController>();
+  if (!notice || !controller) throw base::NotFound("The scene of the city has no notices or no camera.");
   {
     const LoadingStep step(root.LoadReport, "UI");
     notice->Follow(*root.TransactionProcessor);
   }
   auto& sight = engine::makeObject("Sight", &board_->root).add<ClearSight>();
-  sight.attach(*board_, models, *eye);
+  sight.attach(*board_, models, *controller);
   sight.Watched = [&root] { return watched(root); };
-  giveHand(models, *eye, life);
-  holdEye(*eye);
+  giveHand(models, *controller, life);
+  holdCamera(*controller);
   root.UIContext->add(LocatorType::TRAFFIC_ROOT, life.object());
   root.UIContext->add(LocatorType::BUILDING_ROOT, board_->city.object());
   root.UIContext->add(LocatorType::CITY_PLANNING, board_->plan.object());
@@ -259,7 +259,7 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
   }
   if (auto* hand = object().get<CityHand>()) {
     hand->Begin(*root_->GameboardInputSystem, camera, *board_, models, markers);
-    hand->TapSomebody = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera, glm::vec2 point) {
+    hand->TapAgent = [life = engine::Ref<CityLife>(&life), critters](const engine::Camera& camera, glm::vec2 point) {
       return (critters && critters->Tap(camera, point)) || (life && life->Tap(camera, point));
     };
     hand->TapSign = [root = root_](TileCoordinates tile) {
@@ -282,7 +282,7 @@ void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& 
 }
 
 // Keeps the camera over open land, and shows newly opened land.
-void PlayerCity::holdEye(GameboardCameraController& camera) {
+void PlayerCity::holdCamera(GameboardCameraController& camera) {
   ModelRoot& root = *root_;
   using enum LocatorType;  // one camera also draws plans and held buildings
   for (const LocatorType one : {CITY_CAMERA, PLANNING_CAMERA, SILHOUETTE_CAMERA, FROSTING_CAMERA})
@@ -290,7 +290,7 @@ void PlayerCity::holdEye(GameboardCameraController& camera) {
   auto* settings = camera.object().below<GameboardCameraSettings>();
   if (!settings) return;
   const auto bound = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
-    if (settings) keepEyeOverCity(root, *settings);
+    if (settings) keepCameraOverCity(root, *settings);
   };
   bound();
   listen(root.GameboardModel->OnGameboardInitialized, bound);

@@ -18,7 +18,7 @@ class PlayerCity final : public engine::Component {
 
  private:
   void giveHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life);
-  void holdEye(GameboardCameraController& camera);
+  void holdCamera(GameboardCameraController& camera);
   void helpQuests(CityLife& life);
 
   ModelRoot* root_ = nullptr;

@@ -343,13 +343,13 @@ void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
   inspected_ = tile;
 }
 
-bool GameboardViewCritters::Tap(const engine::Camera& eye, const glm::vec2& point) {
+bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec2& point) {
   Critter* nearest = nullptr;
   float least = 1;
   const auto look = [&](Critter* critter, float height, float finger) {
     if (!critter || !critter->object().active()) return;
-    const glm::vec3 at = eye.worldToScreen(critter->transform().position() + glm::vec3(0, height, 0));
-    const float away = glm::distance(glm::vec2(at), point) / (finger * eye.pixels().y);
+    const glm::vec3 at = cityCamera.worldToScreen(critter->transform().position() + glm::vec3(0, height, 0));
+    const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
     if (at.z > 0 && away < least) least = away, nearest = critter;
   };
   for (const auto& animal : wild_) look(animal.get(), 0.08f, kAnimalTouchRadius);

@@ -30,7 +30,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
 
   void attach(ModelRoot& root, const ShownBoard& board);  // both must outlive this
   // False if there is no animal or balloon near that point of the screen.
-  bool Tap(const engine::Camera& eye, const glm::vec2& point);
+  bool Tap(const engine::Camera& cityCamera, const glm::vec2& point);
 
   bool CanSpawnWildernessCritters() const override;
   bool CanSpawnHotAirBalloon() const;

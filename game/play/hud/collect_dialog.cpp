@@ -253,7 +253,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
           Close();
         })) {}
 
-  State CheckState() override { return !waits() ? State::ABORT : SomebodySpeaks() ? State::PENDING : State::READY; }
+  State CheckState() override { return !waits() ? State::ABORT : AdvisorIsOpen() ? State::PENDING : State::READY; }
   // During a tutorial no dialog opens, but the earnings are booked.
   void Cleanup() override {
     CollectDialogController::Cleanup();

@@ -81,10 +81,10 @@ class CarInspectController final : public InspectScreen {
   void keepInPicture(const glm::vec2& at) {
     constexpr float kEdge = 0.15f, kTop = 0.75f, kBottom = 0.3f;  // share of the screen
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-    const engine::Camera* eye = UIContext::Instance().CityCamera.get();
+    const engine::Camera* cityCamera = UIContext::Instance().CityCamera.get();
     const double now = engine::frameTime().now;
-    if (!eye || now < looksAgain_ || camera.IsTaken() || camera.followTransform) return;
-    const glm::vec3 seen = eye->worldToViewport({at.x, 0, at.y});
+    if (!cityCamera || now < looksAgain_ || camera.IsTaken() || camera.followTransform) return;
+    const glm::vec3 seen = cityCamera->worldToViewport({at.x, 0, at.y});
     if (seen.x > kEdge && seen.x < 1 - kEdge && seen.y > kBottom && seen.y < kTop) return;
     camera.LookAtMe(at, kWay);
     looksAgain_ = now + kWay;

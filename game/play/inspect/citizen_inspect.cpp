@@ -74,7 +74,7 @@ class CitizenInspectController final : public InspectScreen {
   }
 
   // Moves the view so that the citizen fits beside the card.
-  glm::vec2 Offset(const engine::Camera& eye, const glm::vec3& anchor) const override {
+  glm::vec2 Offset(const engine::Camera& cityCamera, const glm::vec3& anchor) const override {
     const UIContext& context = UIContext::Instance();
     const engine::Camera* screen = context.UICamera.get();
     if (!card_ || !screen || !context.InspectCitizenHead || !context.InspectCitizenFoot) return {0, 0};
@@ -86,7 +86,8 @@ class CitizenInspectController final : public InspectScreen {
         foot(screen->worldToViewport(context.InspectCitizenFoot->transform().position()));
     card.setLocalPosition(place);
     card.setLocalScale(size);
-    const glm::vec2 ground(eye.worldToViewport({anchor.x, 0, anchor.z})), middle(eye.worldToViewport(anchor));
+    const glm::vec2 ground(cityCamera.worldToViewport({anchor.x, 0, anchor.z})),
+        middle(cityCamera.worldToViewport(anchor));
     return glm::min(foot - ground, head - middle);
   }
 

@@ -132,18 +132,18 @@ void InspectScreen::goBack() {
 void InspectScreen::Resume() { keepInView(); }
 
 void InspectScreen::keepInView() {
-  engine::Camera* eye = UIContext::Instance().CityCamera.get();
-  if (!anchor_ || !eye || measuring_) return;
+  engine::Camera* cityCamera = UIContext::Instance().CityCamera.get();
+  if (!anchor_ || !cityCamera || measuring_) return;
   measuring_ = true;
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   // Moves the camera to its target for measuring and back; nothing is drawn in between.
-  engine::Transform& place = eye->transform();
+  engine::Transform& place = cityCamera->transform();
   const glm::vec3 stands = place.localPosition();
-  const float sees = std::exchange(eye->fieldOfView, camera.RawFov.Value());
+  const float sees = std::exchange(cityCamera->fieldOfView, camera.RawFov.Value());
   place.setLocalPosition(camera.RawCameraPosition.Value());
-  const glm::vec2 offset = Offset(*eye, *anchor_);
+  const glm::vec2 offset = Offset(*cityCamera, *anchor_);
   place.setLocalPosition(stands);
-  eye->fieldOfView = sees;
+  cityCamera->fieldOfView = sees;
   camera.SetCameraOffset(offset, std::max(0.0f, static_cast<float>(arrives_ - engine::frameTime().now)));
   measuring_ = false;
 }

@@ -60,10 +60,10 @@ class ComplaintDataController final : public engine::Component, public engine::I
   void showWhole() const {
     constexpr glm::vec2 kRoof(0.5f, 0.45f);  // share of the screen
     constexpr float kSeconds = 0.4f;
-    const auto& eye = UIContext::Instance().CityCamera;
-    const auto* controller = eye ? eye->object().get<GameboardCameraController>() : nullptr;
+    const auto& cityCamera = UIContext::Instance().CityCamera;
+    const auto* controller = cityCamera ? cityCamera->object().get<GameboardCameraController>() : nullptr;
     const glm::vec3 roof = transform().position();
-    const auto there = controller ? controller->groundAt(kRoof * eye->pixels(), roof.y) : std::nullopt;
+    const auto there = controller ? controller->groundAt(kRoof * cityCamera->pixels(), roof.y) : std::nullopt;
     GameboardCameraSystem& camera = *ModelRoot::Instance().GameboardCameraSystem;
     if (there) camera.LookAtMe(camera.FocusPoint.Value() + glm::vec2(roof.x - there->x, roof.z - there->z), kSeconds);
   }

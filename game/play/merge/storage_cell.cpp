@@ -68,9 +68,9 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
     scroll(&engine::IDragStopHandler::OnDragStopped, event);
     MergeController* open = screen();
     const ModelRoot& root = ModelRoot::Instance();
-    const auto& eye = UIContext::Instance().CityCamera;
-    if (!open || !eye) return;
-    const engine::Ray ray = eye->ray(event.position);
+    const auto& cityCamera = UIContext::Instance().CityCamera;
+    if (!open || !cityCamera) return;
+    const engine::Ray ray = cityCamera->ray(event.position);
     const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / std::min(ray.direction.y, -0.001f));
     float x = ground.x, z = ground.z;
     root.GameboardModel->ConstrainTapCoord(x, z);

@@ -299,7 +299,7 @@ bool canPayFor(ZoneType zone) {
 }
 
 // A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
-bool somebodyWishesForStreets() {
+bool questAsksForRoads() {
   const QuestStory* story = QuestStory::Instance();
   const ProtoQuest* wish = story ? story->Current() : nullptr;
   if (!wish || wish->goalType != QuestGoalType::BUILD) return false;
@@ -325,7 +325,7 @@ void complete(const ProtoProject& project, bool isFree) {
       if (!isFree) break;
       afterTheStory([zone = roomFor(project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (!hud || somebodyWishesForStreets() || !canPayFor(zone)) return;
+        if (!hud || questAsksForRoads() || !canPayFor(zone)) return;
         zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
         lookAtFreePlot();
       });

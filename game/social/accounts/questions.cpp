@@ -41,7 +41,7 @@ class AuthConfirmViewModel final : public QuestionModel<std::optional<bool>> {
 class QISEntryViewModel final : public QuestionModel<EntryChoice> {
  public:
   bool ShouldHideEmailLogin() const { return Accounts::Current() && Accounts::Current()->ShouldHideEmailLogin(); }
-  std::string BodyLocKey() const { return PostAtHome() ? "QisEntry_Home" : "QisEntry_Text"; }
+  std::string BodyLocKey() const { return LocalMail() ? "QisEntry_Home" : "QisEntry_Text"; }
   int32_t GetGold() const { return Accounts::Current() ? Accounts::Current()->ThanksToCome() : 0; }
   bool HasGold() const { return GetGold() > 0; }
   void OnCreateAccount() { Answer(EntryChoice::CreateAccount); }

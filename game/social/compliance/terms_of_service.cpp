@@ -29,8 +29,8 @@ class TermsOfServiceViewModel final : public ScreenModel {
   std::string BodyText() const {
     const ProtoDatabase& db = *ModelRoot::Instance().ProtoDB;
     return T("MainScreen", isNew_ ? "TOS_Body_NewInstall" : "TOS_Body_Update",
-             {{"ToSUrl", base::Any(WebPages::Whole(db.SettingAsText("ToSURL").value_or("")))},
-              {"PPUrl", base::Any(WebPages::Whole(db.SettingAsText("PrivacyPolicyURL").value_or("")))}});
+             {{"ToSUrl", base::Any(WebPages::FullAddress(db.SettingAsText("ToSURL").value_or("")))},
+              {"PPUrl", base::Any(WebPages::FullAddress(db.SettingAsText("PrivacyPolicyURL").value_or("")))}});
   }
   void OnTap_Accept() {
     if (!accepting_) sdk::LogExceptions(Handle_OnTap_Accept());

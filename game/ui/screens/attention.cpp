@@ -20,7 +20,7 @@ bool MergeIsOpen() { return isOnTop(screens::kMerge); }
 bool VisitIsOn() { return isOnTop(screens::kVisit); }
 bool BuildingIsInspected() { return isOnTop(screens::kBuilding); }
 bool ProjectBooksAreOpen() { return isOnTop(screens::kBooks); }
-bool SomebodySpeaks() { return isOnTop(screens::kAdvisor) || isOnTop(screens::kCelebration); }
+bool AdvisorIsOpen() { return isOnTop(screens::kAdvisor) || isOnTop(screens::kCelebration); }
 
 bool AdvisorIsExpected() { return isHeld(screens::kAdvisor); }
 bool ProjectIsCelebrated() { return isHeld(screens::kCelebration); }

@@ -19,7 +19,7 @@ bool MergeIsOpen();          // a building is in the player's hand, or the store
 bool VisitIsOn();            // in a neighbour's city, with no other screen over it
 bool BuildingIsInspected();  // one of the player's own, or a neighbour's
 bool ProjectBooksAreOpen();
-bool SomebodySpeaks();  // an advisor or a celebration, which must end before the next screen
+bool AdvisorIsOpen();  // an advisor or a celebration, which must end before the next screen
 
 // On top, interrupted or still to come:
 bool AdvisorIsExpected();

@@ -29,7 +29,7 @@ void CityMap::onEnabled() {
   if (!picture || !root || !root->GameboardModel || !UIContext::Instance().CityCamera) return;
   const CityDimensions& city = root->GameboardModel->CityDimensions;
   engine::SceneObject& above = engine::makeObject("Above");
-  eye_ = engine::Ref<engine::SceneObject>(&above);
+  camera_ = engine::Ref<engine::SceneObject>(&above);
   above.transform().setPosition(
       {static_cast<float>(city.MinX + city.MaxX + 1) / 2, kHigh, static_cast<float>(city.MinZ + city.MaxZ + 1) / 2});
   above.transform().setEuler({90, 60, 0});  // the street runs as in the normal view
@@ -46,6 +46,6 @@ void CityMap::onEnabled() {
   picture->setSprite(engine::makeSprite(engine::takePicture(camera)));
 }
 
-void CityMap::onDisabled() { engine::destroy(eye_); }
+void CityMap::onDisabled() { engine::destroy(camera_); }
 
 }  // namespace game

@@ -23,7 +23,7 @@ class CityMap final : public engine::Component {
   void onDisabled() override;
 
  private:
-  engine::Ref<engine::SceneObject> eye_;
+  engine::Ref<engine::SceneObject> camera_;
 };
 
 }  // namespace game

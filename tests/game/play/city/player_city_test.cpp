@@ -667,7 +667,7 @@ TEST_F(Play, TheSignOfNewLandGetsTheTapInsteadOfPassers) {
   start.HearOut();
   root->GameboardCameraSystem->LookAtMe({kSign.x, kSign.y}, 0.1f);
   stage.frames(30);
-  stage.app->world().first<CityHand>()->TapSomebody = [](const engine::Camera&, glm::vec2) { return true; };
+  stage.app->world().first<CityHand>()->TapAgent = [](const engine::Camera&, glm::vec2) { return true; };
   auto& answer = root->ShownBoard->land.SignAt(kSign)->getOrAdd<OwnAnswer>();
   fingers.tap(at(kSign.x, kSign.y));
   EXPECT_EQ(answer.taps, std::vector{kSign});

@@ -121,7 +121,7 @@ TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
 }
 
 TEST_F(Hud, EachLegalButtonOpensItsOwnPage) {
-  WebPages::StandAt("http://localhost/");
+  WebPages::UseServices("http://localhost/");
   for (const auto& [button, page] :
        {std::pair("Legal/Terms", "terms-of-service"), {"Legal/Privacy", "privacy-policy"}}) {
     const kit::Browser browser;

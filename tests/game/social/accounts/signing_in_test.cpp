@@ -120,8 +120,8 @@ TEST_F(SigningIn, ThePlayerIsToldIfTheLoginHasNoCity) {
 
 TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
   std::string code = "123456";
-  PostAtHome() = [&](const std::string&) { return code; };
-  const base::Hold gone([] { PostAtHome() = nullptr; });
+  LocalMail() = [&](const std::string&) { return code; };
+  const base::Hold gone([] { LocalMail() = nullptr; });
   const auto connecting = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   engine::tell(await("SendCode").get<engine::Button>()->tapped);
