@@ -46,7 +46,8 @@ namespace {
 
 constexpr double kFrameSeconds = 0.5;
 constexpr int kFramesAPhoneDraws = 15;  // in that time
-constexpr double kCarTapSeconds = 12, kBallGameSeconds = 45, kJourneySeconds = 20, kSyncSeconds = 60;
+constexpr double kCarTapSeconds = 12, kBallGameSeconds = 45, kJourneySeconds = 20, kSyncSeconds = 60,
+                 kLastPurchasesSeconds = 60;
 constexpr int64_t kNeighbour = 1;
 constexpr int32_t kHousesPerStroke = 4;  // side by side
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
@@ -143,6 +144,7 @@ int32_t Resident::HappyHomes() {
 void Resident::Play(double seconds) {
   sinceStep_ = 0;
   for (const double deed = pace(), until = played_ + seconds; played_ < until;) {
+    leaves_ = until - played_ < kLastPurchasesSeconds;
     int32_t before = Coins();
     live(deed);
     earned("traffic", before);
@@ -463,7 +465,7 @@ bool Resident::followQuest() {
   }
 }
 
-// Buys the cheapest first.
+// Buys the cheapest first. In the last minute of a visit it puts what is left into the dearest merges that it can pay.
 bool Resident::spend() {
   if (saves_) return false;  // saving for the quest, for ten minutes at most
   std::vector<Purchase> all;
@@ -475,7 +477,8 @@ bool Resident::spend() {
     if (waitsFor_.empty()) waitsFor_ = "anything to buy";
     return false;
   }
-  return buy(*std::ranges::min_element(all, {}, &Purchase::price));
+  const auto [cheapest, dearest] = std::ranges::minmax_element(all, {}, &Purchase::price);
+  return buy(leaves_ && dearest->price <= Coins() ? *dearest : *cheapest);
 }
 
 // Near happy homes, and without smoke.
@@ -614,10 +617,11 @@ std::optional<Resident::Purchase> Resident::road() {
   return {};
 }
 
-// Merges two equal buildings, or five. They count as already moved side by side.
+// Merges two equal buildings, or five: the cheapest or, before it leaves, the dearest that it can pay. They count as
+// already moved side by side.
 std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone, const std::string& wanted) {
   if (Board().MergeCap() < 2) return {};
-  std::optional<Purchase> cheapest;
+  std::optional<Purchase> best;
   for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
     const ProtoBuildingConstruction& plan = kind.ConstructionData;
     const bool merges = kind.ZoneData && (!zone || kind.ZoneData->Type == *zone) && !plan.UpgradeTo.empty() &&
@@ -633,26 +637,26 @@ std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone
     const int32_t pair = kind.GetUpgradeCost(db, Blob());
     twins.resize(five && pair * 5 / 2 <= Coins() ? 5 : 2);
     const int32_t price = pair * static_cast<int32_t>(twins.size()) / 2;
-    if (cheapest && cheapest->price <= price) continue;
+    if (best && (leaves_ ? price > Coins() || best->price >= price : best->price <= price)) continue;
     if (!wanted.empty() && plan.UpgradeTo == wanted) {
       return Purchase{plan.UpgradeTo, pair,
                       [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};
     }
-    cheapest = Purchase{plan.UpgradeTo, price, [=, this]() mutable {
-                          // The card names the gain, so players merge where it is highest.
-                          int32_t more = INT32_MIN;
-                          for (size_t i = 0; i < twins.size(); ++i) {
-                            std::vector<int32_t> group = twins;
-                            std::swap(group[0], group[i]);
-                            const int32_t gain = MergeGain(db, Board(), *city_->CitySimFast, group);
-                            if (gain > more) more = gain, std::swap(twins[0], twins[i]);
-                          }
-                          double& longest = day_.payback[plan.UpgradeTo];
-                          if (CoinsAnHour() > 0) longest = std::max(longest, price / 24.0 / std::max(more, 1));
-                          city_->BuildModeModel->Merge(twins, {});
-                        }};
+    best = Purchase{plan.UpgradeTo, price, [=, this]() mutable {
+                      // The card names the gain, so players merge where it is highest.
+                      int32_t more = INT32_MIN;
+                      for (size_t i = 0; i < twins.size(); ++i) {
+                        std::vector<int32_t> group = twins;
+                        std::swap(group[0], group[i]);
+                        const int32_t gain = MergeGain(db, Board(), *city_->CitySimFast, group);
+                        if (gain > more) more = gain, std::swap(twins[0], twins[i]);
+                      }
+                      double& longest = day_.payback[plan.UpgradeTo];
+                      if (CoinsAnHour() > 0) longest = std::max(longest, price / 24.0 / std::max(more, 1));
+                      city_->BuildModeModel->Merge(twins, {});
+                    }};
   }
-  return cheapest;
+  return best;
 }
 
 }  // namespace content

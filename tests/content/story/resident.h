@@ -118,7 +118,7 @@ class Resident {
   Day day_;
   double played_ = 0, nextAnimal_ = 30, nextBalloon_ = 150, sinceSync_ = 0, sinceTap_ = 0, waiting_ = 0, sinceStep_ = 0;
   int wild_ = 0;
-  bool saves_ = false, slept_ = false;
+  bool saves_ = false, slept_ = false, leaves_ = false;
   std::string waitsFor_;
 };
 
