@@ -23,7 +23,7 @@ void DefinitionsShelf::keep(const std::string& newest) {
   try {
     if (held(file) == newest) return;
     base::makeFolder(folder_);
-    file.write(newest);
+    file.write(newest, base::Flush::Later);
   } catch (const base::IoError& error) {
     std::fprintf(stderr, "backend: The definitions could not be kept for later: %s\n", error.what());
   }

@@ -195,6 +195,7 @@ static bool settle(const Neighbour& neighbour, Players& players, GameServer& ser
 }
 
 std::vector<const Neighbour*> settleNeighbours(Players& players, GameServer& server) {
+  const base::Hold quickly = players.withoutFlushing();  // the game starts after this
   std::vector<const Neighbour*> ahead;
   for (const Neighbour& neighbour : kNeighbours) {
     try {

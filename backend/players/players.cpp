@@ -43,6 +43,10 @@ void Players::keep(sdk::Pid player, const StoredSave& save) {
   base::writeFile(base::joinPath(folderOf(player), kForgotten), "");
 }
 
+base::Hold Players::withoutFlushing() {
+  return base::Hold([this, before = std::exchange(flush_, base::Flush::Never)] { flush_ = before; });
+}
+
 bool Players::hadSave(sdk::Pid player) const { return base::fileExists(base::joinPath(folderOf(player), kHadSave)); }
 
 bool Players::isForgotten(sdk::Pid player) const {

@@ -4,6 +4,7 @@
 
 #include "backend/front/service.h"
 #include "backend/players/records.h"
+#include "base/data/hold.h"
 #include "base/io/whole_file.h"
 #include "sdk/services/storage/storage_service.h"
 
@@ -24,7 +25,9 @@ class Players : public Service {
 
   // For a new player, the save's texts are empty.
   StoredSave save(sdk::Pid player) const;
-  void keep(sdk::Pid player, const StoredSave& save);     // on the disk when it returns
+  void keep(sdk::Pid player, const StoredSave& save);  // on the disk when it returns
+  // For saves that can be made again: while it lives, nothing waits for the disk.
+  base::Hold withoutFlushing();
   bool hadSave(sdk::Pid player) const;                    // true even if the save has been deleted
   void forget(sdk::Pid player);                           // deletes the player's save, so that they start again
   bool isForgotten(sdk::Pid player) const;                // the player's account was deleted
@@ -45,7 +48,7 @@ class Players : public Service {
 
   std::optional<base::TempFolder> own_;
   std::string folder_;
-  const base::Flush flush_;
+  base::Flush flush_;
 };
 
 }  // namespace backend

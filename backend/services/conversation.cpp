@@ -84,7 +84,7 @@ class Conversation : public Service, public Speaker {
     Room* found = find(room);
     if (!found) found = &open(player, Value::map({{"id", room}}));
     enter(*found, player);
-    say(*found, player, text, meta, "en");
+    say(*found, player, text, meta, "en", base::Flush::Later);  // the game waits for the first greetings
   }
   bool isSilent(const std::string& room) const override {
     const Room* found = rooms_.find(room);
@@ -228,12 +228,12 @@ class Conversation : public Service, public Speaker {
     return messageReply(room, id);
   }
   // Writes the message to disk, then sends it to everyone who wants it.
-  int64_t say(Room& room, const std::string& player, const std::string& text, const Value& meta,
-              const Value& language) {
+  int64_t say(Room& room, const std::string& player, const std::string& text, const Value& meta, const Value& language,
+              base::Flush flush = base::Flush::Data) {
     const Room before(room.state().clone());
     const int64_t id = room.say(player, text, meta, language);
     try {
-      rooms_.keep(room);
+      rooms_.keep(room, flush);
     } catch (const base::IoError&) {  // or it would appear twice when the player tries again
       room = before;
       throw;

@@ -12,6 +12,7 @@
 #include <filesystem>
 
 #include "base/io/open_file.h"
+#include "base/tasks/pool.h"
 
 namespace base {
 namespace fs = std::filesystem;
@@ -118,14 +119,26 @@ void replaceFile(const std::string& path, std::string_view bytes, Flush flush, A
     ::unlink(beside.c_str());
     throw;
   }
-  if (flush == Flush::Data) {  // the new name must survive a power loss too
-    const std::string folder(folderOf(path));
-    const int id = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (id >= 0) {
-      ::fsync(id);
-      ::close(id);
+  if (flush == Flush::Data) flushName(path);
+  if (flush == Flush::Later) flushLater(path);
+}
+
+void flushLater(const std::string& path) {
+  Pool::postApart([path] {
+    try {
+      Descriptor(path, O_RDONLY, "open").flush();
+      flushName(path);
+    } catch (const IoError&) {  // deleted meanwhile, or the disk fails: the system still tries to write it
     }
-  }
+  });
+}
+
+void flushName(const std::string& path) {
+  const std::string folder(folderOf(path));
+  const int id = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (id < 0) return;
+  ::fsync(id);
+  ::close(id);
 }
 
 void writeFile(const std::string& path, std::string_view bytes) {

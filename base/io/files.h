@@ -17,13 +17,17 @@ int64_t fileSize(const std::string& path);  // throws IoError of the kind NotFou
 std::string readFile(const std::string& path);
 std::string readText(const std::string& path);  // without a byte order mark
 
-enum class Flush { Never, Data };
+// Later: another thread flushes the file at once, so that no frame waits for the disk. A power loss before that can
+// leave the file empty.
+enum class Flush { Never, Later, Data };
 enum class Access { Usual, Owner };  // Owner: other users of the device cannot read it
 
 // Writes a new file beside the old one, flushes and renames it: after a crash the old or the new content is there,
 // never a mixture.
 void replaceFile(const std::string& path, std::string_view bytes, Flush flush = Flush::Data,
                  Access access = Access::Usual);
+void flushLater(const std::string& path);
+void flushName(const std::string& path);                          // makes a new file name survive a power loss
 void writeFile(const std::string& path, std::string_view bytes);  // in place, not crash-safe
 void appendFile(const std::string& path, std::string_view bytes);
 

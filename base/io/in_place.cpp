@@ -16,15 +16,6 @@ void need(bool done, const char* verb, const std::string& path) {
   if (!done) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
 }
 
-// Makes a new file name survive a power cut.
-void flushName(const std::string& path) {
-  const std::string folder(folderOf(path));
-  const int holder = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (holder < 0) return;
-  ::fsync(holder);
-  ::close(holder);
-}
-
 // Calls `move(bytes done so far)` until everything is done; false if it makes no progress.
 template <class Move>
 bool moveAll(size_t size, const Move& move) {

@@ -131,7 +131,7 @@ std::optional<WholeFile::Version> WholeFile::read() {
 // Both copies are written in place. The first one is flushed to disk before the second is touched, and they take turns:
 // odd versions write the main file first, even ones the second copy. So the version number tells which copy is surely
 // on the disk. The very first version has no other copy to fall back on, so it is written as a new file and renamed.
-// Without flushing, a power loss could damage both copies: only one is written then, and always the same.
+// Unless it waits for the disk, a power loss could damage both copies: only one is written then, and always the same.
 void WholeFile::write(std::string_view content, Flush flush) {
   if (!number_) newest();
   for (const std::string& path : damaged_) moveFile(path, path + ".damaged");
@@ -145,8 +145,10 @@ void WholeFile::write(std::string_view content, Flush flush) {
     replaceFile(first, file, flush, access_);
   else if (const WrittenInPlace written(first, file, 0, access_); flush == Flush::Data)
     written.flush();
+  else if (flush == Flush::Later)
+    flushLater(first);
   number_ = next;
-  if (flush == Flush::Never && !isFirst) return;
+  if (flush != Flush::Data && !isFirst) return;
   twinIsNewest_ = beginsWithTwin;
   try {
     WrittenInPlace(beginsWithTwin ? path_ : twin, file, 0, access_);

@@ -125,7 +125,7 @@ void HeldAccount::Keep(const sdk::AccountDetails& account) const {
       own->CanComeBack() || (isSamePlayer && account.CanComeBack()) ? dropKey(*own) : setKeyAside();
     }
     base::makeFolder(folder_);
-    fileAt(file()).write(sdk::jsonText(sdk::toJson(account)));
+    fileAt(file()).write(sdk::jsonText(sdk::toJson(account)), base::Flush::Later);
   } catch (const base::Error& error) {
     HeldLog::Error(error, "The key to the city's account cannot be stored with the save.");
   }

@@ -10,7 +10,7 @@ void FileSystem::DeleteFile(const std::string&) { throw base::BadOperation("This
 std::vector<FileRef> FileSystem::ListAllFiles() { throw base::BadOperation("This file system cannot list files."); }
 int64_t FileSystem::GetFreeDiskSpace() { throw base::BadOperation("This file system does not know the free space."); }
 
-void FileSystem::ReplaceFile(const std::string& path, std::string_view bytes) {
+void FileSystem::ReplaceFile(const std::string& path, std::string_view bytes, base::Flush) {
   Open(path, FileMode::Create, FileAccess::Write, FileShare::None)->write(bytes);
 }
 
@@ -146,10 +146,10 @@ int64_t StandardFileSystem::GetFreeDiskSpace() {
   return base::freeSpace(base::folderExists(folder) ? folder : ".");
 }
 
-void StandardFileSystem::ReplaceFile(const std::string& path, std::string_view bytes) {
+void StandardFileSystem::ReplaceFile(const std::string& path, std::string_view bytes, base::Flush flush) {
   const std::string full = GetFullPath(path);
   makeWayFor(full);
-  base::replaceFile(full, bytes);
+  base::replaceFile(full, bytes, flush);
 }
 
 StreamingAssetsFileSystem::StreamingAssetsFileSystem(std::string rootPath) : root_(std::move(rootPath)) {

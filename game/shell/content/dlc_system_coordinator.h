@@ -111,7 +111,7 @@ class DLCSystemCoordinator {
   }
 
   // startup.cpp
-  ManifestPtr loadStartupManifest(const std::set<std::string>& incomplete);
+  base::Task<ManifestPtr> loadStartupManifest(std::set<std::string> incomplete);
   base::Task<bool> canBeHad(const Batches& batches);
   base::Task<ManifestPtr> loadCdnOrNewManifest(bool fallBack);
   base::Task<ManifestPtr> askHost();

@@ -58,7 +58,7 @@ void ReleaseTrials::Begin(const Manifest& release, bool late) {
 void ReleaseTrials::Pass() {
   if (!IsOnTrial()) return;
   attempt([this] {
-    if (!late_) LastGood.FileSystem()->ReplaceFile(LastGood.Path(), manifest_);
+    if (!late_) LastGood.FileSystem()->ReplaceFile(LastGood.Path(), manifest_, base::Flush::Later);
     failures_.erase(std::exchange(onTrial_, ""));
     save();
   });
@@ -95,7 +95,7 @@ void ReleaseTrials::save() const {
   base::Value counts = base::Value::map({});
   for (const auto& [hash, failed] : failures_)
     counts.asMap().set(hash, base::Value::list({int64_t{failed.starts}, failed.last.ticks}));
-  Failures.FileSystem()->ReplaceFile(Failures.Path(), base::writeJson(counts));
+  Failures.FileSystem()->ReplaceFile(Failures.Path(), base::writeJson(counts), base::Flush::Later);
 }
 
 }  // namespace game

@@ -52,7 +52,8 @@ base::Task<> DLCSystemCoordinator::DoTier0Startup(std::function<void(const base:
   std::set<std::string> incomplete;
   std::exception_ptr first;
   for (;;) {
-    config_->Manifest = loadStartupManifest(incomplete);
+    const auto choosing = loadStartupManifest(incomplete);
+    config_->Manifest = co_await base::within(life_, choosing);
     if (!config_->Manifest && first) std::rethrow_exception(first);
     const auto fetching = fetch(BatchContext::Tier0, {});
     Change change = co_await base::within(life_, fetching);
@@ -69,25 +70,28 @@ base::Task<> DLCSystemCoordinator::DoTier0Startup(std::function<void(const base:
 
 // The newest release that is not known to be incomplete or bad. If each one has failed before, the fault may lie
 // elsewhere, and any will do.
-ManifestPtr DLCSystemCoordinator::loadStartupManifest(const std::set<std::string>& incomplete) {
+base::Task<ManifestPtr> DLCSystemCoordinator::loadStartupManifest(std::set<std::string> incomplete) {
   const ReleaseTrials& releases = CrashRecovery.Releases;
-  ManifestLoader_Zip loader(config_, releases.Current);
-  loader.PrimaryFileRefs.push_back(releases.LastGood);
-  loader.PrimaryFileRefs.emplace_back(config_->StreamingAssetsFileSystem, kManifest);
-  loader.RequireManifestAppVersion = config_->AppVersion;
-  const auto load = [&] {
-    try {
-      return loader.Load(true);
-    } catch (const base::IoError& error) {  // a full disk does not keep the installed content from being played
-      Warn(config_->Logger, "The manifest cannot be kept; {0}", error.message());
-      return loader.Load(false);
-    }
-  };
-  loader.ExcludedHashes = releases.PutAside();
-  loader.ExcludedHashes.insert(incomplete.begin(), incomplete.end());
-  if (ManifestPtr manifest = load()) return manifest;
-  loader.ExcludedHashes = incomplete;
-  return load();
+  const auto loader = std::make_shared<ManifestLoader_Zip>(config_, releases.Current);
+  loader->PrimaryFileRefs.push_back(releases.LastGood);
+  loader->PrimaryFileRefs.emplace_back(config_->StreamingAssetsFileSystem, kManifest);
+  loader->RequireManifestAppVersion = config_->AppVersion;
+  loader->ExcludedHashes = releases.PutAside();
+  loader->ExcludedHashes.insert(incomplete.begin(), incomplete.end());
+  const auto loading = base::Pool::runApart([loader, incomplete = std::move(incomplete), logger = config_->Logger] {
+    const auto load = [&] {
+      try {
+        return loader->Load(true);
+      } catch (const base::IoError& error) {  // a full disk does not keep the installed content from being played
+        Warn(logger, "The manifest cannot be kept; {0}", error.message());
+        return loader->Load(false);
+      }
+    };
+    if (ManifestPtr manifest = load()) return manifest;
+    loader->ExcludedHashes = incomplete;
+    return load();
+  });
+  co_return co_await base::within(life_, loading);
 }
 
 // A host that has withdrawn a release has none of its files, so the first missing one tells.

@@ -107,7 +107,7 @@ void AccountStorePreferences::Save(const AccountDetails& account) {
     *same = account;
   }
   preferences_.SetLong(key_ + "_last", account.InstallCredentials->Identifier);
-  keep(accounts, isNew ? base::Flush::Data : base::Flush::Never);  // most changes are only new tokens
+  keep(accounts, isNew ? base::Flush::Later : base::Flush::Never);  // most changes are only new tokens
 }
 
 void AccountStorePreferences::Delete(int64_t deviceId) {

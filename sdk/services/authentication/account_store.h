@@ -38,7 +38,7 @@ class AccountStorePreferences final : public AccountStoreBase {
 
  private:
   std::string copied() const;
-  void keep(const std::vector<AccountDetails>& accounts, base::Flush flush = base::Flush::Data);
+  void keep(const std::vector<AccountDetails>& accounts, base::Flush flush = base::Flush::Later);
   void keepCopy(const std::string& text, base::Flush flush) const;
 
   PreferencesBase& preferences_;

@@ -103,8 +103,8 @@ TEST(WholeFile, KeepsTheLastFlushedVersionBesideThoseThatAreNot) {
     const TempFolder folder;
     WholeFile file(folder.file("save"), "save of Ada");
     for (int i = 1; i <= versions; ++i) file.write("flushed " + std::to_string(i));
-    for (const char* content : {"one", "two"}) {
-      file.write(content, Flush::Never);
+    for (const auto& [content, flush] : {std::pair("one", Flush::Never), std::pair("two", Flush::Later)}) {
+      file.write(content, flush);
       EXPECT_EQ(WholeFile(folder.file("save"), "save of Ada").read().value().content, content);
     }
     int kept = 0;
