@@ -220,8 +220,8 @@ void CoinWalletViewModel::rateChanged() {
     tick(true, false);
     return announceRate();
   }
-  speedDelta_ = static_cast<float>(std::max(now - visibleSpeed_, 0));
-  if (speedDelta_ > 0) {
+  speedDelta_ = visibleSpeed_ > 0 ? static_cast<float>(std::max(now - visibleSpeed_, 0)) : 0;  // the first is no rise
+  if (now > visibleSpeed_) {
     RaiseAudio(highlightBankSpeedSoundId);
     highlightTime_ = 0;
     tick(true, false);
