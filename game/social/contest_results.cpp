@@ -96,7 +96,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
 
  private:
   static base::Hold needs() {
-    return MakeRoom({.also = {"TopBar"}, .panel = "_", .questWaits = true, .questFades = true});
+    return MakeRoom({.also = {"TopBar"}, .panel = "_", .questWaits = true, .questLeaves = true});
   }
   static int32_t rankIn(const ModelRoot& root, int32_t contest) {
     return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());

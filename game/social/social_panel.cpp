@@ -26,7 +26,7 @@ class SocialPanelController final : public PanelController {
                       .instead = {"DebugButtonAlt"},
                       .panel = "_",
                       .questWaits = true,
-                      .questFades = true});
+                      .questLeaves = true});
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
     if (!panel) return Exit();
     panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());

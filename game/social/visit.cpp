@@ -273,7 +273,7 @@ void VisitController::makeRoom() {
                     .instead = there_ ? Pieces{"VisitBar"} : Pieces(),
                     .panel = there_ ? "VisitPanel" : "_",
                     .questWaits = true,
-                    .questFades = true});
+                    .questLeaves = true});
 }
 
 // ---- there ---------------------------------------------------------------------------------------------------------

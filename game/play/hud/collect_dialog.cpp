@@ -48,6 +48,7 @@ class CollectViewModel final : public ScreenModel {
   engine::Ref<SceneObject> centerAnchor;  // they move here before they fly
   engine::Ref<SceneObject> chestAnchor;   // from here they fly
   engine::Ref<ModelView> chest;           // its part "Coins" sinks meanwhile
+  engine::Ref<SceneObject> answer;        // the button, which makes way for the prizes
   std::string scorePrefab = "ui/prize", manyPrefab = "ui/prize_low";
 
   State GetState() const { return state_; }
@@ -59,7 +60,6 @@ class CollectViewModel final : public ScreenModel {
     return mode_ == Mode::MINIGAME ? "Gift_TooMuch" : hadSpent_ ? "Collect_SmallPurse" : "Collect_TooMuch";
   }
   bool KeepsPoints() const { return keepsPoints_; }
-  float GetAnswerAlpha() const { return state_ == State::READY ? 1 : 0; }  // the button is hidden while they fly
 
   // Books the winnings and ends the dialog. `flown`: coins that the counter already shows.
   using Book = std::function<void(int32_t flown)>;
@@ -133,7 +133,7 @@ class CollectViewModel final : public ScreenModel {
       hud->ShowCityPanel();                                                  // points fly to the books there
     if (self) self->light_ = DialogScrimSystem::Lighten();
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
-    if (self) self->NotifyPropertyChanged("GetAnswerAlpha");
+    if (self && self->answer) LeaveAsTheyCame(*self->answer, 0.15f);
     if (row && middle) {
       letGo(*row);
       const glm::vec3 from = row->anchored();
@@ -221,7 +221,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
   CollectDialogController(ModelRoot& root, int32_t priority, std::string cityId)
       : Screen({.id = "CollectDialog",
                 .priority = priority,
-                .room = [] { return MakeRoom({.buttons = {"BuildButton"}, .panel = "_", .questFades = true}); }},
+                .room = [] { return MakeRoom({.buttons = {"BuildButton"}, .panel = "_", .questLeaves = true}); }},
                [this](CollectViewModel& model) {
                  model_ = engine::Ref<CollectViewModel>(&model);
                  fill(model);
@@ -370,8 +370,8 @@ struct base::Names<game::CollectViewModel::State> {
   using S = game::CollectViewModel::State;
   static constexpr EnumName list[] = {{"READY", S::READY}, {"COLLECTING", S::COLLECTING}};
 };
-BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, chestAnchor, chest, scorePrefab, GetState, GetMode,
-         GetLost, IsTooMuch, GetLostLocKey, KeepsPoints, GetAnswerAlpha, OnCollect, OnClose);
+BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, chestAnchor, chest, answer, scorePrefab, GetState,
+         GetMode, GetLost, IsTooMuch, GetLostLocKey, KeepsPoints, OnCollect, OnClose);
 
 namespace game {
 

@@ -93,7 +93,6 @@ struct base::Fields<game::UIRootViewModel> {
                                    prop<&T::GetHoldPosition>("GetHoldPosition"),
                                    prop<&T::GetInspectState>("GetInspectState"),
                                    prop<&T::GetTaskAssistantHides>("TaskAssistantHides"),
-                                   prop<&T::GetTaskAssistantAlpha>("GetTaskAssistantAlpha"),
                                    field<&T::inspectTargetTop>("inspectTargetTop"),
                                    field<&T::inspectTargetBottom>("inspectTargetBottom"),
                                    field<&T::tiltSlider>("tiltSlider"),
@@ -148,7 +147,8 @@ void UIRootViewModel::onStarted() {
   });
   listen(board.CityScore.Changed, [this] { NotifyPropertyChanged("GetCityScore"); });
   listen(TaskAssistantHides.Changed, [this] {
-    for (const char* name : {"TaskAssistantHides", "GetTaskAssistantAlpha"}) NotifyPropertyChanged(name);
+    questAside_ = TaskAssistantHides.Value() > 0 ? HUDTween::StepAside("QuestCard") : base::Hold();
+    NotifyPropertyChanged("TaskAssistantHides");
   });
   listen(root_->InnerToDoList->OnControllerChanged, [this] {
     // The diagram dialog has a large button of its own; a second one would confuse.

@@ -4,6 +4,7 @@
 
 #include <glm/vec2.hpp>
 
+#include "base/data/hold.h"
 #include "base/tasks/life.h"
 #include "engine/motion/curve.h"
 #include "game/city/planning/build_mode_model.h"
@@ -81,7 +82,6 @@ class UIRootViewModel final : public ViewModelBase {
   void ShowBuildPanel();
   Observable<int32_t> TaskAssistantHides;  // number of screens that hide the quest's card
   int32_t GetTaskAssistantHides() const { return TaskAssistantHides.Value(); }
-  float GetTaskAssistantAlpha() const { return TaskAssistantHides.Value() > 0 ? 0 : 1; }
   void HideTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() + 1); }
   void ShowTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() - 1); }
   std::string GetInspectState() const;
@@ -114,6 +114,7 @@ class UIRootViewModel final : public ViewModelBase {
   base::Subscriptions ofCity_;
   engine::Ref<ToolShake> shake_;
   engine::Ref<HoldRing> ring_;
+  base::Hold questAside_;
   bool busy_ = false;
   base::Life life_;
 };

@@ -51,7 +51,7 @@ base::Hold letQuestWait() {
   return waits;
 }
 
-base::Hold fadeQuest() {
+base::Hold hideQuest() {
   UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!hud) return {};
   hud->HideTaskAssistant();
@@ -75,7 +75,7 @@ base::Hold MakeRoom(const Room& room) {
     holds->push_back(letQuestWait());
     holds->push_back(HUDTween::StepAside("DynamicQuestButtonMaster"));  // takes the card's place after the last quest
   }
-  if (room.questFades) holds->push_back(fadeQuest());
+  if (room.questLeaves) holds->push_back(hideQuest());
   return base::Hold([holds] { holds->clear(); });
 }
 

@@ -20,7 +20,7 @@ struct Room {
   std::vector<std::string> instead = {};  // pieces that come meanwhile
   std::string panel = {};                 // at the lower edge; "_" clears the place. Empty: it stays as it is
   bool questWaits = false;                // the quest's card slides away, and the story waits
-  bool questFades = false;                // the quest's card becomes invisible where it is
+  bool questLeaves = false;               // the quest's card slides away
 };
 base::Hold MakeRoom(const Room& room);
 

@@ -172,7 +172,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   base::Hold makeRoom() const {
     QuestViewModel* card = QuestViewModel::Instance();
     if (done_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
-    return MakeRoom({.also = {"TopBar"}, .questWaits = true, .questFades = true});
+    return MakeRoom({.also = {"TopBar"}, .panel = done_ ? "_" : "", .questWaits = true, .questLeaves = true});
   }
   // The story starts their flight once this is closed.
   static void coinsLeaveHere(const engine::SceneObject& sheet) {

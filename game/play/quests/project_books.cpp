@@ -192,7 +192,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
     room_ = MakeRoom({.buttons = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"},
                       .panel = "ProjectPanel",
                       .questWaits = true,
-                      .questFades = true});
+                      .questLeaves = true});
     GameboardInputSystem& board = *root().GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
       board.TakeClick();

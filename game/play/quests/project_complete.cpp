@@ -410,7 +410,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  count("view");
-                 room_ = MakeRoom({.also = {"TopBar", "QuestCard"}, .panel = "_", .questFades = true});
+                 room_ = MakeRoom({.also = {"TopBar", "QuestCard"}, .panel = "_", .questLeaves = true});
                }),
         type_(type),
         project_(project),

@@ -73,7 +73,8 @@ void ModalController::FinishDialog() {
 engine::SceneObject* DialogController::Root() const { return UIContext::Instance().DialogRoot.get(); }
 engine::SceneObject* PanelController::Root() const { return UIContext::Instance().PanelRoot.get(); }
 
-// Counters and everything else over the city: they fade out, and come back when the last hold ends.
+// Counters and everything else over the city: they leave, and come back when the last hold ends. The pieces of the HUD
+// slide, so it is opaque until they have left, and again before they come.
 struct CitySigns {
   std::array<engine::Ref<engine::SceneObject>, 3> roots;
   std::array<Sequence, 3> fading;
@@ -87,8 +88,11 @@ struct CitySigns {
       if (!roots[i]) continue;
       auto& group = roots[i]->getOrAdd<engine::OpacityGroup>();
       fading[i].Reset();
-      fading[i].Number(roots[i], group.alpha, hide ? 0.0f : 1.0f, hide ? kGo : kCome, Ease::Linear,
-                       [&group](float now) { group.alpha = now; });
+      const bool slides = i == 0;
+      const float seconds = slides ? 0 : hide ? kGo : kCome;
+      fading[i].Number(
+          roots[i], group.alpha, hide ? 0.0f : 1.0f, seconds, Ease::Linear, [&group](float now) { group.alpha = now; },
+          hide && slides ? kGo : 0);
     }
     ShowLandSigns(!hide);
   }

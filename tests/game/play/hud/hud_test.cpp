@@ -202,7 +202,7 @@ TEST_F(Hud, NightlyEarningsOfferNoChestIfThePurseIsFull) {
   const std::string told = chest->parent()->parent()->find("Body")->get<engine::Label>()->text();
   EXPECT_NE(told.find("1,235"), std::string::npos) << told;
   city.stage.frames(20);
-  EXPECT_EQ(chest->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha, 1) << "nothing else is coming";
+  EXPECT_EQ(chest->parent()->parent()->find("Done")->transform().localScale().x, 1) << "nothing else is coming";
   ToDoList::Instance().Controller()->OnBackButton();
   city.stage.frames(5);
   EXPECT_GT(city.root->GameboardModel->City()->LastBankTime.Value(), base::offsetNow().plusSeconds(-60))
@@ -310,9 +310,9 @@ TEST_F(Hud, AllPointsThatAGameHasWonAreNamed) {
     if (open && open->Name() != "CollectDialog") open->OnBackButton();  // another dialog may come first
   }
   ASSERT_TRUE(city.find("Chest"));
-  const float& answer = city.find("Chest")->parent()->parent()->find("Done")->get<engine::OpacityGroup>()->alpha;
+  const engine::Transform& answer = city.find("Chest")->parent()->parent()->find("Done")->transform();
   city.stage.frame();
-  EXPECT_EQ(answer, 1) << "the button must not wait for the chest";
+  EXPECT_EQ(answer.localScale().x, 1) << "the button must not wait for the chest";
   EXPECT_TRUE(city.find("Chest")->parent()->parent()->find("Kept")->active()) << "there is no book on the screen yet";
   city.stage.frames(120);
   int32_t named = 0;

@@ -20,12 +20,12 @@ struct Rooms : testing::Test {
 
 TEST_F(Rooms, AreGivenBackWithTheLastHoldWhicheverEndsFirst) {
   const std::string before = panel();
-  const UIRootViewModel& hud = *UIRootViewModel::Instance();
   base::Hold first = MakeRoom({.panel = "InspectPanel"});
-  base::Hold second = MakeRoom({.buttons = {"BuildButton"}, .instead = {"VisitBar"}, .panel = "_", .questFades = true});
+  base::Hold second =
+      MakeRoom({.buttons = {"BuildButton"}, .instead = {"VisitBar"}, .panel = "_", .questLeaves = true});
   EXPECT_EQ(panel(), "_");
   EXPECT_TRUE(HUDTween::Showing("VisitBar"));
-  EXPECT_EQ(hud.GetTaskAssistantAlpha(), 0);
+  EXPECT_FALSE(HUDTween::Showing("QuestCard"));
   first.release();
   EXPECT_EQ(panel(), "_") << "the other screen still needs the space";
   EXPECT_FALSE(HUDTween::Showing("BuildButton"));
@@ -37,7 +37,7 @@ TEST_F(Rooms, AreGivenBackWithTheLastHoldWhicheverEndsFirst) {
   EXPECT_EQ(panel(), before);
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));
   EXPECT_FALSE(HUDTween::Showing("VisitBar"));
-  EXPECT_EQ(hud.GetTaskAssistantAlpha(), 1);
+  EXPECT_TRUE(HUDTween::Showing("QuestCard"));
 }
 
 // Callers outside use `Hide` and `Show` alone.

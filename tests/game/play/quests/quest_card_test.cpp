@@ -69,12 +69,12 @@ TEST_F(QuestCards, ScreensPushTheCardAsideAndBringItBack) {
   EXPECT_EQ(card.GetState(), State::OPEN);
 
   UIRootViewModel& hud = *UIRootViewModel::Instance();
-  const auto& seen = *city.find("HUD/Safe/QuestCard")->get<engine::OpacityGroup>();
-  for (const float alpha : {0, 0, 1}) {  // two screens cover it, and both have to go
-    alpha == 0 ? hud.HideTaskAssistant() : (hud.ShowTaskAssistant(), hud.ShowTaskAssistant());
-    city.stage.frames(20);
-    EXPECT_EQ(seen.alpha, alpha);
-  }
+  hud.HideTaskAssistant();
+  hud.HideTaskAssistant();
+  hud.ShowTaskAssistant();
+  EXPECT_FALSE(HUDTween::Showing("QuestCard")) << "another screen still covers it";
+  hud.ShowTaskAssistant();
+  EXPECT_TRUE(HUDTween::Showing("QuestCard"));
 }
 
 // A merged house may be under the card's place, so the card is hidden for the merge.
