@@ -280,6 +280,22 @@ TEST_F(Town, LearnsANameThatWasChosenWithoutTheServices) {
   game.end();
 }
 
+TEST_F(Town, HearsOfPointsThatWereWonWithoutTheServices) {
+  as(ada);
+  ChatModel& notices = *root->ChatManager->GetChat(ChatManager::kTempNotificationConversationId);
+  game.run([&] { return notices.LastFetchSucceeded.Value(); });
+  const auto told = [&] {
+    return std::ranges::count(notices.Messages.Items(), "ScoreChange", [](const auto& one) { return one->Text; });
+  };
+  const auto before = told();
+  backend.refuse(true);
+  root->GameboardModel->ScoreReported.raise();
+  game.stage.frames(100, 0.1);
+  backend.refuse(false);
+  game.run([&] { return told() > before; });
+  game.end();
+}
+
 TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   as(ada);
   game.run([&] { return chat().LastFetchSucceeded.Value(); });
