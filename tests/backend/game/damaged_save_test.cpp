@@ -48,7 +48,7 @@ Files play(kit::World& world) {
   return files;
 }
 
-TEST(DamagedSave, IsMadeWholeFromWhatIsLeft) {
+TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
   kit::World other({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
   other.Clock->advance(3600.0);

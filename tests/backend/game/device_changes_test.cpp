@@ -41,7 +41,7 @@ TEST(FirstLogin, KeepsWhatWasDoneBefore) {
 
 // The first device's work never arrived, and the same player has started on a second device since: the first one's
 // houses must not be built over the city that exists by now.
-TEST(FirstLogin, AsksAgainWhetherThereIsACity) {
+TEST(FirstLogin, ChecksAgainWhetherTheServerHasACity) {
   kit::World world({.seedCitizens = false});
   world.Begin(world.Phone);
   world.Mark(world.Phone);

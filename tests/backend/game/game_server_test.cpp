@@ -56,7 +56,7 @@ TEST_F(GameServers, SettleABatchOnceThoughItsAnswerIsLost) {
 }
 
 // After a long time offline, the phone dies while it sends everything.
-TEST_F(GameServers, SettleManyBatchesOnceThoughTheDeviceDiesBehindThem) {
+TEST_F(GameServers, SettleManyBatchesOnceEvenIfTheDeviceIsKilledWhileSending) {
   push(Phone);
   Phone.Processor().Batcher.MaxTransactionsPerBatch = 1;
   constexpr int kBatches = 150;

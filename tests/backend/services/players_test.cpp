@@ -210,7 +210,7 @@ TEST_F(PlayersServices, LockANameAfterWrongPasswords) {
 }
 
 // Games learn the neighbours' names from one of the newest notices.
-TEST_F(PlayersServices, TellTheNeighboursNamesAgainWhenStrangersHaveSaidTooMuch) {
+TEST_F(PlayersServices, RepeatTheNeighboursNamesAfterManyOtherNotices) {
   options.seedCitizens = true;
   const Value names = Value::map({{"id", "fake_namechange_test"}, {"filters", Value::map()}});
   names["filters"].asMap().set("range", Value::map({{"limit", 75}}));

@@ -123,7 +123,7 @@ TEST_F(Texts, DurationsFollowTheTranslatorsPatterns) {
   EXPECT_THROW(f.formatCurrency(5, "EUR", ""), base::Error);
 }
 
-TEST_F(Texts, TheGameAsksByNameAndGetsABlankForNothing) {
+TEST_F(Texts, PlacesAreFilledByNameAndAMissingTextIsABlank) {
   load("en_US", R"({"Main": {"plain": "You have {coins} coins"}})");
   QLoc::Use(&package);
   EXPECT_EQ(QLoc::T2("Main", "plain", {Any("coins"), Any(7)}), "You have 7 coins");
@@ -144,7 +144,7 @@ TEST_F(Texts, TheGameAsksByNameAndGetsABlankForNothing) {
   QLoc::Use(nullptr);
 }
 
-TEST_F(Texts, DamagedDeliveriesNeverSilenceTheGame) {
+TEST_F(Texts, DamagedDownloadsLeaveTheBuiltInTexts) {
   const std::string good = compiled(R"({"Main": {"title": "Delivered", "word": "Hello {who}"}})");
   files.builtIn["Localization/Startup/en_US.bytes"] =
       compiled(R"({"Startup": {"hello": "Hello"}, "Main": {"title": "Built in"}})");

@@ -189,7 +189,7 @@ TEST_F(HeldCity, IsFoundAgainWhereverTheKeyWasLost) {
   }
 }
 
-TEST_F(HeldCity, OutlivesServicesThatHaveForgottenIt) {
+TEST_F(HeldCity, SurvivesServicesThatDoNotKnowIt) {
   serve("services");
   start("ada");
   agree();
@@ -429,7 +429,7 @@ TEST_F(HeldCity, StaysWithItsPlayerIfTheOtherCityDoesNotArrive) {
 }
 
 // The game is killed after Ben's login, but before his city is here.
-TEST_F(HeldCity, KeepsNoLoginOfAPlayerWhoseCityNeverCame) {
+TEST_F(HeldCity, DropsTheLoginOfAPlayerWhoseCityNeverArrived) {
   serve("services");
   const sdk::Pid ben = beginAsBen();
   start("ada");

@@ -19,7 +19,7 @@ struct SwitchedOff : testing::Test {
   backend::Backend backend{{.seedCitizens = false}, backend::allServices()};
 };
 
-TEST_F(SwitchedOff, ALoginIsTriedOrLeftOut) {
+TEST_F(SwitchedOff, ThePlayerLogsInUnlessTheLoginItselfIsOff) {
   constexpr std::pair<const char*, bool Switch::*> features[] = {{"common", &Switch::CommonEnabled},
                                                                  {"realtime", &Switch::TesselEnabled},
                                                                  {"log", &Switch::LogEnabled},

@@ -47,7 +47,7 @@ TEST(ConversationContext, ReadsWhatWasAskedForInOneCall) {
   EXPECT_EQ(conversations.GetRequestedConversation("b"), found);
 }
 
-TEST(GuildsContext, AsksOnAfterAFailure) {
+TEST(GuildsContext, AsksForTheOthersAfterAFailure) {
   struct Teams final : sdk::IGuildsService {
     base::Task<sdk::Result<sdk::GuildId, sdk::GuildError>> PlayerGuildId(sdk::Pid player) override {
       using Answer = sdk::Result<sdk::GuildId, sdk::GuildError>;

@@ -83,7 +83,7 @@ struct Performance : testing::Test {
   std::optional<PerformanceSystem> system;
 };
 
-TEST_F(Performance, GivesWayInTwoStepsAndBeginsNearerTheNextTime) {
+TEST_F(Performance, ReducesQualityInTwoStepsAndRemembersItForTheNextStart) {
   PerformanceSystem& phone = start();
   EXPECT_EQ(phone.Class().PerfLevel, PerfLevelEnum::Medium);
   ASSERT_EQ(phone.CurrentTier()->tierIndex, 2);

@@ -52,7 +52,7 @@ struct AssetManager : testing::Test {
   JXAssetManager manager{folder.path()};
 };
 
-TEST_F(AssetManager, GivesWhatTheReleaseInForceHas) {
+TEST_F(AssetManager, GivesAssetsOfTheCurrentRelease) {
   bundle("one", {{"shop/bread.json", goods(1)}, {"shop/milk.json", goods(2)}});
   bundle("two", {{"market/bread.json", goods(3)}});
   load("one");

@@ -144,7 +144,7 @@ TEST_F(Fetching, AReleaseNeedNotStatePackedSizes) {
   expectWhole(fetch(device()));
 }
 
-TEST_F(Fetching, StoredBytesThatLeadNowhereAreForgotten) {
+TEST_F(Fetching, UnusablePartsOfADownloadAreDropped) {
   const auto config = device();
   const ManifestFile& data = manifest->Groups[0]->Files[0];
   const FileRef packed = *data.MakeCompressedFileRef(config->PersistentDataFileSystem);

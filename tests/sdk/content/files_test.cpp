@@ -22,7 +22,7 @@ struct StillClock {
   const base::Hold held = base::useClock(std::make_shared<base::ManualClock>());
 };
 
-TEST(ContentFiles, AFolderKeepsToItself) {
+TEST(ContentFiles, NoPathLeavesItsFolder) {
   const base::TempFolder folder;
   const auto files = std::make_shared<StandardFileSystem>(folder.file("DLC"), true);
   EXPECT_GT(files->GetFreeDiskSpace(), 0);  // even before the folder exists
@@ -82,7 +82,7 @@ TEST(ContentFiles, AnArchiveIsReadByOneAtATime) {
   EXPECT_THROW(installed->Open("a.bytes", FileMode::Open, FileAccess::ReadWrite, FileShare::None), base::BadOperation);
 }
 
-TEST(ContentFiles, AHostSaysWhatItHas) {
+TEST(ContentFiles, AHostIsAskedWhetherAFileExists) {
   const StillClock clock;
   kit::WebServer server;
   for (const int status : {200, 204, 404, 410, 500}) server.on(std::to_string(status), {status, ""});
@@ -155,7 +155,7 @@ TEST(ContentFiles, AStreamIsAskedBeforeWorkBegins) {
   }
 }
 
-TEST(ContentFiles, StreamsJudgeAndStop) {
+TEST(ContentFiles, StreamsCheckTheirHashAndCanBeStopped) {
   Sha1VerifierStream verifier("a9993e364706816aba3e25717850c26c9cd0d89d", 3);  // of "abc"
   verifier.write("ab"), verifier.write("c");
   EXPECT_TRUE(verifier.HasValidHash());

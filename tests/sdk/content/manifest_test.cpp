@@ -57,7 +57,7 @@ TEST(ContentManifest, ReadsWhatItWrote) {
   EXPECT_EQ((*needed.begin())->Name, "Shared");
 }
 
-TEST(ContentManifest, KeepsEmptyListsAndNamesWhatIsThereTwice) {
+TEST(ContentManifest, KeepsEmptyListsAndNamesDuplicates) {
   const std::string text = R"({"hash":"##HASH_PLACEHOLDER##","groups":[{"name":"A","files":[],"groups":[]},)"
                            R"({"name":"","files":[{"path":"","publishLocation":"client"}]}]})";
   EXPECT_EQ(ManifestSerializer::Serialize(*ManifestDeserializer::Deserialize(text, false)), text);
@@ -179,7 +179,7 @@ TEST_F(Manifests, TheNewestIsKeptWhateverTheClockSays) {
 }
 
 // A tiny archive must not fill the memory, and a list of groups must not take minutes or the whole stack.
-TEST_F(Manifests, WhatWouldNeverBeReadIsPassedOver) {
+TEST_F(Manifests, EndlessOnesAreSkipped) {
   write("manifest.zip", 3);
   Manifest chain;
   chain.BuildTime = 9;
@@ -207,7 +207,7 @@ TEST_F(Manifests, NeedAConfiguration) {
   EXPECT_THROW(SingleBatchWorkQueue(nullptr, nullptr), base::NoObject);
 }
 
-TEST_F(Manifests, WhatCannotBePlayedIsPassedOver) {
+TEST_F(Manifests, UnplayableOnesAreSkipped) {
   write("manifest.zip", 3);
   files->ReplaceFile("page.zip", "<html>Bad gateway</html>");
   const std::string whole = write("whole.zip", 9).ReadAll();

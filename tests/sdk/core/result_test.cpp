@@ -17,7 +17,7 @@ struct base::Names<Code> {
   static constexpr EnumName list[] = {{"None", Code::None}, {"Full", Code::Full}, {"Closed", Code::Closed}};
 };
 
-TEST(ErrorInfo, ChoosesItsMessageAndPrintsWhatLiesBehind) {
+TEST(ErrorInfo, ChoosesItsMessageAndPrintsItsCause) {
   const auto inner = std::make_shared<ErrorInfo<Code>>(Code::Full);
   const auto thrown = std::make_exception_ptr(std::runtime_error("no disk"));
   EXPECT_EQ(ErrorInfo<Code>(Code::Closed, "").Message, "");

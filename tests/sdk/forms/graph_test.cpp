@@ -23,7 +23,7 @@ std::string shown(const std::optional<Graph::Chains>& chains) {
 
 }  // namespace
 
-TEST(Graph, FollowsLinesOfDescent) {
+TEST(Graph, FindsParentsChildrenAndRoots) {
   Source source;
   source.starts = {"A"};
   source.children = {{"A", {"B", "C"}}, {"B", {"C"}}};

@@ -44,7 +44,7 @@ TEST_F(OldScene, ShowsSpritesAmongItsModels) {
   EXPECT_EQ(renderer.order, 0);
 }
 
-TEST_F(OldScene, BeatsWithTheFrames) {
+TEST_F(OldScene, SendsAHeartbeatEachFrame) {
   auto& script = engine::makeObject("script").add<Script>();
   KilnHeartBeat heart(script);
   int beats = 0;

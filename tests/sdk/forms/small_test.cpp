@@ -163,7 +163,7 @@ TEST(HashUtil, ReadsDigits) {
     EXPECT_EQ(forms::HashUtil::HexCharToInt(digit), number) << digit;
 }
 
-TEST(RateLimiterStream, WantsATargetThatCanBeWritten) {
+TEST(RateLimiterStream, NeedsATarget) {
   EXPECT_THROW(forms::RateLimiterStream::Make(nullptr), base::BadArgument);
   base::MemoryStream target;
   forms::RateLimiterStream::Make(&target)->write("street");

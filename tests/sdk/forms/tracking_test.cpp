@@ -133,7 +133,7 @@ TEST(OlderTracking, HasAClassForEachEvent) {
   EXPECT_EQ(TrackEnums::StringValue(static_cast<track::GoodsSubtype>(7)), "");
 }
 
-TEST(OlderTracking, MakesCallsForLater) {
+TEST(OlderTracking, CreatesCallsWithoutSendingThem) {
   const base::Date at = base::Date::fromUnixSeconds(5);
   const track::EventPtr made = JsonTrackCallFactory::CreateLevelTrack({7}, at);
   EXPECT_EQ(made->Name + made->Data, R"(level"level":7,"clientDeviceTs":5)");

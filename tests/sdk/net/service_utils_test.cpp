@@ -75,7 +75,7 @@ TEST(ServiceUtils, MapsFailuresByHeadersAndTable) {
                   .IsSuccessful());
 }
 
-TEST(ServiceUtils, TellsTroubleOfTheNetworkFromTroubleOfTheService) {
+TEST(ServiceUtils, DistinguishesNetworkErrorsFromServiceErrors) {
   LogRecorder log;
   const struct {
     StringResult result;

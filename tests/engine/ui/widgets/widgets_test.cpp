@@ -52,7 +52,7 @@ class Widgets : public testing::Test {
   }
 };
 
-TEST_F(Widgets, TellWhatTheTemplateWired) {
+TEST_F(Widgets, CallTheFunctionsThatTheTemplateNames) {
   ui.show(R"({"name": "Root", "Rect": {}, "Notes": {}, "children": [
     {"name": "Ok", "Rect": {"place": [0, 200], "size": [200, 88]}, "NonDrawingGraphic": {}, "Springy": {},
      "Button": {"tapped": [{"node": "", "call": "Tapped"}]},

@@ -198,7 +198,7 @@ TEST_F(Play, HammersAreHeardOnlyAtSitesThatAreSoonDone) {
   EXPECT_GE(heardAt(-4, 60), 3);
 }
 
-TEST_F(Play, LookingAroundIsTheGiftOfTheFirstQuest) {
+TEST_F(Play, TheFirstQuestUnlocksTheCamera) {
   const GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   const auto dragged = [&] {
     const glm::vec2 before = camera.FocusPoint.Value(), middle = glm::vec2(engine::screenSize()) / 2.0f;

@@ -453,7 +453,7 @@ TEST_F(Hud, TheNextTitleFollowsTheLastQuest) {
   EXPECT_EQ(next.find("Card/Way/Count")->get<engine::Label>()->text(), std::to_string(missing) + " to go");
 }
 
-TEST_F(Hud, APieceOfAHiddenPanelFollowsToo) {
+TEST_F(Hud, AWidgetInsideAHiddenPanelCanBeHidden) {
   engine::SceneObject& panel = engine::makeObject("Panel", city.find("HUD"));
   panel.setActive(false);
   engine::SceneObject& original = engine::World::makeTemplate("Later");

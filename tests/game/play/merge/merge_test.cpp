@@ -645,7 +645,7 @@ TEST_F(Merging, TheRingOfALostPressDisappears) {
   EXPECT_EQ(HoldRing::Instance()->Alpha(), 0);
 }
 
-TEST_F(Merging, TheToolsTellWhatTheyWereUsedFor) {
+TEST_F(Merging, TheUseOfToolsIsReported) {
   std::vector<std::string> used;
   const base::Subscription heard = CountTracked().on([&](const CountStat& stat) {
     if (stat.phylum == "add") used.push_back(stat.kingdom.value_or("") + " " + stat.class_.value_or("-"));
@@ -664,7 +664,7 @@ TEST_F(Merging, TheToolsTellWhatTheyWereUsedFor) {
 }
 
 // After declining a change of tools, the player keeps the old one, and is later offered all of them.
-TEST_F(Merging, ARefusedToolDoesNotComeBack) {
+TEST_F(Merging, ADeclinedToolIsNotOfferedAgain) {
   beyondLessons();
   BuildModeModel& plan = *root->BuildModeModel;
   auto& hud = *UIRootViewModel::Instance();

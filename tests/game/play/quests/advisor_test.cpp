@@ -119,7 +119,7 @@ TEST_F(Advisors, AnInterruptedAdvisorHidesUntilTheOtherDialogCloses) {
   EXPECT_TRUE(scene.active());
 }
 
-TEST_F(Advisors, ALateGiftOfThePeopleKnowsHowManyTheyAre) {
+TEST_F(Advisors, ALatePopulationGiftNamesTheLatestMilestone) {
   save.PopulationMilestoneIndex.SetValue(1);
   for (const auto& [people, told] : {std::pair(60, "first 40 "), {1300, "1,300 "}}) {
     city.root->GameboardModel->Population.SetValue(people);

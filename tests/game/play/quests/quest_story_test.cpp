@@ -104,7 +104,7 @@ TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
   EXPECT_FALSE(card.TakesBuildingTaps());
 }
 
-TEST_F(Quests, TheEndOfAnOutroLeavesAnOpenBuildingInClose) {
+TEST_F(Quests, TheCameraStaysAtAnInspectedBuildingWhenAnOutroEnds) {
   city.StartAt("Quest006");  // the next outro ends by zooming out
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));

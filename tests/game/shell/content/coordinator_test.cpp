@@ -602,7 +602,7 @@ TEST(ContentConfig, TrustsOnlyTheGivenCertificates) {
   EXPECT_FALSE(host());
 }
 
-TEST(ContentDialog, SaysHowMuch) {
+TEST(ContentDialog, RoundsTheSizeOfADownload) {
   EXPECT_FLOAT_EQ(DLCUICoordinator::ConvertToMB(0), 0.01f);
   EXPECT_FLOAT_EQ(DLCUICoordinator::ConvertToMB(1048576), 1);
   EXPECT_FLOAT_EQ(DLCUICoordinator::ConvertToMB(5000000), 4.77f);

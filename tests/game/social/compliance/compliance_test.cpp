@@ -177,7 +177,7 @@ TEST_F(Compliance, ThePlayerIsToldIfTheDataPageDoesNotOpen) {
 }
 
 // The dialog of a pending deletion is still open when the account is deleted.
-TEST_F(Compliance, TheOpenDialogFollowsTheMark) {
+TEST_F(Compliance, AnOpenDialogFollowsTheStateOfTheAccount) {
   const ModelRoot& root = logIn();
   const auto says = [&](const char* key) {
     if (top() != "GDPRDialog") return false;
@@ -275,7 +275,7 @@ TEST_F(Compliance, ASuspensionAppliesEvenIfTheNetworkSeemsDown) {
   game.run([&] { return top() == "GDPRDialog"; });
 }
 
-TEST(ComplianceHelper, TakesOnlyItsOwnPin) {
+TEST(ComplianceHelper, TakesOnlyThePinOfItsOwnPlayer) {
   const auto pin = [](const char* answer) { return ComplianceHelper::DecodePin(base::OptText(answer), "1", 7); };
   EXPECT_EQ(pin(R"({"data":{"app_id":1,"player_id":"7","pin":"ab"}})"), "ab");
   for (const char* other :

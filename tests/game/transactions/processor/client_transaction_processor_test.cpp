@@ -136,7 +136,7 @@ class Processor : public testing::Test {
   kit::Device device{server, definitions, sdk::Pid(20000000001)};
 };
 
-TEST_F(Processor, KeepsWhatSucceededAndPlaysOnAfterARestart) {
+TEST_F(Processor, KeepsSuccessfulActionsOverARestart) {
   EXPECT_EQ(give(5), Success);
   EXPECT_EQ(give(-9), NotEnoughCurrency);
   EXPECT_EQ(give(7), Success);
@@ -319,7 +319,7 @@ TEST_F(Processor, PushesInOrderAndForgetsWhatTheServerTook) {
 }
 
 // The first batch is accepted, the connection breaks before the second; then the save has to be rebuilt here.
-TEST_F(Processor, RebuildsWithWhatTheServerTookSinceBothLastAgreed) {
+TEST_F(Processor, RebuildsADamagedSaveWithActionsThatTheServerHasTaken) {
   give(1);
   device.Processor().PushAsync().value();
   give(5);

@@ -166,7 +166,7 @@ TEST_F(Widgets, GetTheirOwnMaterialBackWithoutAName) {
   }
 }
 
-TEST_F(Widgets, HearOfATapOnceItHasDoneItsWork) {
+TEST_F(Widgets, UpdateAndCountAfterTheTapHasHadItsEffect) {
   std::string told;
   const auto counts = CountTracked().on([&](const CountStat& stat) { told += stat.kingdom.value_or("") + " "; });
   SceneObject& button = show(

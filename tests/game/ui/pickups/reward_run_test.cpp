@@ -84,7 +84,7 @@ TEST(RewardRun, SendsItsIconsInWaves) {
 }
 
 // A player who has only opened a book sees what its first page needs, and is promised no more than that.
-TEST(ItemCap, IsWhatTheNextPageWants) {
+TEST(ItemCap, IsThePriceOfTheNextPage) {
   kit::Screens shown;
   const auto& book = *shown.db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleGreen");
   const auto pages = static_cast<int32_t>(book.ProjectChoices.size());

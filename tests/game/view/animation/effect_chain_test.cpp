@@ -22,7 +22,7 @@ struct Effects : testing::Test {
   std::shared_ptr<AnimatedCallback> call(const char* what) { return std::make_shared<AnimatedCallback>(tell(what)); }
 };
 
-TEST_F(Effects, FollowOneAnother) {
+TEST_F(Effects, PlayOneAfterTheOther) {
   const auto waits = call("b");
   waits->NeedToWait = true;
   waits->SetBlocking(true);

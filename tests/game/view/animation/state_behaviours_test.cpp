@@ -153,7 +153,7 @@ TEST_F(Behaviours, FadeALabel) {
   EXPECT_FLOAT_EQ(words.get<engine::Label>()->alpha(), 0.9f);
 }
 
-TEST_F(Behaviours, ShakeWhatWaitsAndSpinCoins) {
+TEST_F(Behaviours, ShakeWaitingChestsAndSpinCoins) {
   SceneObject& chest = shown.show(R"({"Rect": {}, "ItemShake": {"WiggleDegrees": 4}})");
   const auto turned = [&] { return std::abs(glm::degrees(glm::angle(chest.transform().localRotation()))); };
   shown.frames(20);

@@ -23,7 +23,7 @@ struct Tweens : testing::Test {
   float x() const { return object.transform().localPosition().x; }
 };
 
-TEST_F(Tweens, MoveFromWhereTheThingIsWhenTheirTurnComes) {
+TEST_F(Tweens, EachStepStartsFromTheCurrentPosition) {
   Sequence steps;
   steps.LocalMoveToX(object, {10, 0, 0}, 1, Ease::Linear, 0, tell("first"));
   steps.LocalMoveTo(object, {20, 5, 0}, 1, Ease::Linear, 0.5f, tell("second"));

@@ -218,7 +218,7 @@ TEST_F(Analytics, CodeFlowsSucceedFailOrAreLost) {
 }
 
 // What is measured belongs to the phase in which it began, and a label lasts as long as its frames.
-TEST_F(Analytics, EachPhaseHasItsOwnSums) {
+TEST_F(Analytics, MeasurementsCountForThePhaseInWhichTheyBegan) {
   remote = nullptr;
   Start();
   Telemetry& telemetry = service->Telemetry();
@@ -243,7 +243,7 @@ TEST_F(Analytics, EachPhaseHasItsOwnSums) {
   EXPECT_TRUE(telemetry.EndCodeFlowWithFailure(flow, "late"));
 }
 
-TEST_F(Analytics, NoListenerEndsTheGame) {
+TEST_F(Analytics, AFailingListenerDoesNotStopTheGame) {
   Start();
   const auto rule = service->Sampler.Asked.on([](Question&) { throw base::Error("broken"); });
   EXPECT_FALSE(service->Count({"gems"}));

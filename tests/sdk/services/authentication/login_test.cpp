@@ -399,7 +399,7 @@ static auto attachAsking(auto& phone, const base::TaskSource<base::OptText>& ans
   return phone.flow().Attach(AuthenticationMethod::Facebook);
 }
 
-TEST_F(Accounts, AnOpenQuestionHoldsNoRefresh) {
+TEST_F(Accounts, ALoginIsRenewedWhileAQuestionIsOpen) {
   const auto anna = phone();
   ASSERT_TRUE(anna->login().IsSuccessful());
   const Pid player = anna->player();
@@ -434,7 +434,7 @@ TEST_F(Accounts, AnOpenQuestionKeepsItsAccount) {
 }
 
 // The game still shows the city of a player whom the services have lost.
-TEST_F(Accounts, ALostPlayerIsLeftLikeAnyOther) {
+TEST_F(Accounts, ALostPlayersCityIsLeftOnlyWithPermission) {
   const auto anna = phone(), ben = phone();
   anna->networkUser = ben->networkUser = "ben/long password";
   ASSERT_TRUE(ben->login().IsSuccessful());
@@ -471,7 +471,7 @@ TEST_F(Accounts, ALoginIsNotReplacedByAnotherOfItsKind) {
   EXPECT_EQ(other->flow().Account()->UserAccount->Email->Id, "anna@example.org");
 }
 
-TEST_F(Accounts, KeepTheNotesOfTheGame) {
+TEST_F(Accounts, KeepTheGamesMetadata) {
   const auto anna = phone();
   ASSERT_TRUE(anna->login().IsSuccessful());
   anna->flow().SetMetadata(base::Value::map({{"seen", 3}}));

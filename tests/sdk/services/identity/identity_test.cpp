@@ -77,7 +77,7 @@ TEST_F(IdentityAnswers, NeverLeaveTheDeviceInTheClear) {
   }
 }
 
-TEST(IdentityRecords, KeepTheirOddForms) {
+TEST(IdentityRecords, KeepTheFormsThatTheServicesUse) {
   LogRecorder log(LogLevel::Info);
   const auto account = *fromJsonText<GameAccount>(
       R"({"app_id":1,"player_id":"2001","active":true,"logins":[{"sn_id":5,"qid":"7"},{"sn_id":1,"qid":"8"},null]})");

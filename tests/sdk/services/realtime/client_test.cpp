@@ -93,7 +93,7 @@ TEST_F(RealtimeClient, NoticesADeadLineAndComesBackLaterEachTime) {
 }
 
 // The end of a connection may be reported after the next login has opened another one.
-TEST_F(RealtimeClient, LeavesALineAloneThatIsOpenAgain) {
+TEST_F(RealtimeClient, IgnoresTheLateEndOfAnEarlierConnection) {
   client.EstablishSession("secret");
   LogRecorder log(LogLevel::Error);
   line->StateChanged.raise({State::Disconnected});
