@@ -440,14 +440,15 @@ TEST_F(HeldCity, DropsTheLoginOfAPlayerWhoseCityNeverArrived) {
     if (game->ClientPackages->Pid.Value() == ben) backend->fault("game", "503", -1);
   });
   const std::string killed = folder.file("killed"), secret = "long password";
-  const base::Subscription kept = Accounts::Current()->Changed.on([&] {
+  const auto kill = [&] {
     if (base::folderExists(killed) || !isIn(folder.file("ada"), secret)) return;
     base::makeFolder(killed);
     for (const auto& [name, text] : filesIn(folder.file("ada"))) base::writeFile(base::joinPath(killed, name), text);
-  });
+  };
   const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
   device.run([&] {
+    kill();  // between two frames no thread is writing
     confirm();
     return connecting.ended();
   });
