@@ -110,6 +110,17 @@ std::string InspectBuildingViewModel::GetLandWords() const {
   return land ? T("Dialogs", *land + "_desc") : "";
 }
 
+std::string InspectBuildingViewModel::GetPoints() const {
+  if (!root_ || !knowsRates_ || root_->GameboardModel->visiting()) return "";
+  const auto& all = rates_->fromGuests.empty() ? rates_->fromCars : rates_->fromGuests;
+  std::string points;
+  for (const auto& one : all) {
+    if (&one != &all.front() && Hourly(one.perHour) > 0)
+      points += withIcon(*one.item, number(Hourly(one.perHour))) + "   ";
+  }
+  return points.empty() ? "" : T("Dialogs", "InspectPoints", {{"points", base::Any(points)}});
+}
+
 std::string InspectBuildingViewModel::GetMood() const {
   if (!root_) return "";
   if (root_->HappinessSystem->IsBlighted(tile_.index)) return "sad";
@@ -271,20 +282,8 @@ std::string InspectRowViewModel::GetValue() const {
   const BuildingRates& rates = of()->Rates();
   const ModelRoot& root = of()->Root();
   const auto hourly = [this](float amount) { return of()->KnowsRates() ? number(Hourly(amount)) : "…"; };
-  // Points below one per hour are left out; coins are always shown.
   const auto earned = [&](const std::vector<BuildingRates::Earning>& all) {
-    if (!of()->KnowsRates()) return std::string("…");
-    std::string text, points;
-    int32_t kinds = 0;
-    for (const auto& one : all) {
-      if (&one == &all.front()) {
-        text = number(Hourly(one.perHour));  // no icon: guests may come from another kind of shop
-      } else if (Hourly(one.perHour) > 0) {
-        points += (kinds++ ? "  " : "") + withIcon(*one.item, number(Hourly(one.perHour)));
-      }
-    }
-    if (kinds == 0) return text;
-    return text + (kinds > 1 ? "\n" : "  ") + points;  // several have a line of their own
+    return of()->KnowsRates() && !all.empty() ? number(Hourly(all.front().perHour)) : "…";
   };
   switch (row_) {
     case InspectRow::GAME: {

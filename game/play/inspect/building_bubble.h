@@ -60,6 +60,8 @@ class InspectBuildingViewModel final : public ViewModelBase {
   std::string GetFace() const { return GetMood() == "happy" ? "happy" : "sad"; }
   std::string GetLandWords() const;  // for locked land
   bool IsLand() const { return !GetLandWords().empty(); }
+  std::string GetPoints() const;  // what it earns beside coins, each hour
+  bool EarnsPoints() const { return !GetPoints().empty(); }
   bool IsShop() const;
   int32_t GetShopSign() const;  // picture over its door
   bool ShowLevel() const;
@@ -123,9 +125,9 @@ class InspectRowViewModel final : public ViewModelBase {
 
 }  // namespace game
 
-BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, GetFace, GetLandWords, IsLand, IsShop,
-         GetShopSign, ShowLevel, LevelNum, CityScore, HasCityScore, ShowLevelSlider, IsMaxLevel, ShowGrowth, SliderFill,
-         SliderText);
+BINDABLE(InspectBuildingViewModel, ViewModelBase, GetRows, GetTypeName, GetMood, GetFace, GetLandWords, IsLand,
+         GetPoints, EarnsPoints, IsShop, GetShopSign, ShowLevel, LevelNum, CityScore, HasCityScore, ShowLevelSlider,
+         IsMaxLevel, ShowGrowth, SliderFill, SliderText);
 BINDABLE(InspectTooltipViewModel, TooltipViewModel, GetLines, HasLines, GetCar, HasCar, GetAdvice, HasAdvice);
 AUTHORED(OverInspectSheet);
 BINDABLE(InspectRowViewModel, ViewModelBase, GetIcon, GetModel, HasModel, GetLocKey, GetValue, GetValueAlpha);
