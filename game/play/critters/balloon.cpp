@@ -364,7 +364,8 @@ void BalloonAction::OnUpdate(CritterState& state, engine::Transform& transform, 
   transform.setPosition(balloon ? balloon->InSight(to, seconds) : to);
 }
 
-void BalloonAction::OnComplete(CritterState& state, engine::Transform&) const {
+void BalloonAction::OnComplete(CritterState& state, engine::Transform& transform) const {
+  if (auto* balloon = transform.object().get<HotAirBalloon>()) balloon->Leaves = true;
   const ICritterAction& flees = BalloonExitEscapeAction::Default;
   state.ActionQueue.push_back(state.EarlyOut ? &flees : &BalloonExitAscendAction::Default);
 }

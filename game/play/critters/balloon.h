@@ -24,6 +24,7 @@ class HotAirBalloon final : public Critter {
   void OnPointerClicked() override;
   void PickColors();
   bool HasPopped() const { return hasPopped_; }
+  bool Leaves = false;                         // it has crossed the city
   static bool Invites(const ModelRoot& root);  // whether the player sees one and may still want to tap it
   // Moves it to a visible place nearby if it would be behind the counters or a quest's card.
   glm::vec3 InSight(const glm::vec3& place, float seconds);

@@ -21,7 +21,8 @@ void BalloonCompassViewModel::show(bool shown) {
 
 void BalloonCompassViewModel::onLateUpdate() {
   const UIContext& context = UIContext::Instance();
-  if (!target_ || target_->HasPopped() || !context.CityCamera || !context.UICamera) return show(false);
+  if (!target_ || target_->HasPopped() || target_->Leaves || !context.CityCamera || !context.UICamera)
+    return show(false);
   const glm::vec3 seen = context.CityCamera->worldToViewport(target_->transform().position());
   constexpr float kHalf = 0.05f;  // half its size: part of it is still visible at the edge
   const auto within = [](float share) { return share >= -kHalf && share <= 1 + kHalf; };

@@ -22,6 +22,7 @@
 #include "game/shell/sound.h"
 #include "game/transactions/actions/collect_critter.h"
 #include "game/transactions/processor/detached.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
@@ -104,7 +105,9 @@ bool GameboardViewCritters::CanSpawnHotAirBalloon() const {
          board.GetInventoryObservable("Coin").Value() < root_->ProtoDB->SettingAsInt("balloonSpawnCoinLimit");
 }
 
-bool GameboardViewCritters::HoldsBalloon() const { return root_->BuildModeModel->IsBuildPanel.Value(); }
+bool GameboardViewCritters::HoldsBalloon() const {
+  return root_->BuildModeModel->IsBuildPanel.Value() || CityCovered().held();
+}
 
 // ---- coming and going ----
 

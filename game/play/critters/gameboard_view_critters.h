@@ -43,7 +43,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   void OnInspect(std::optional<TileCoordinates> tile) override;
   void OnZoopStart(const glm::vec3& park, float seconds) override;  // the camera follows
   void OnZoopComplete(Critter& critter) override { toClaim_.emplace_back(&critter); }
-  bool HoldsBalloon() const override;  // true while the player builds
+  bool HoldsBalloon() const override;  // true while the player builds or a dialog covers the city
   void OnBalloonExit(Critter& balloon) override { toDelete_.emplace_back(&balloon); }
   void ClearAllCritters() override;
 

@@ -75,7 +75,7 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
   if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(LooksFreely);
   const bool speaks = isAny(ADVISOR_SCENE, ANNOUNCE);
-  constexpr double kRests = 0.7, kPatience = 5, kFlies = 15, kPays = 3;  // seconds; the player may go on dragging
+  constexpr double kRests = 0.7, kPatience = 5, kBuilds = 15, kPays = 3;  // seconds; the player may go on dragging
   const double now = engine::frameTime().now;
   return engine::Wait([&root, &camera, speaks, begins = now, at = camera.FocusPoint.Value(), since = now - kRests,
                        latest = now + kPatience, invited = now - kPays]() mutable {
@@ -86,9 +86,9 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
     }
     const QuestStory* story = QuestStory::Instance();
     const bool isAsked = story && story->IsRewardAsked();
-    if (speaks && time < begins + kFlies && HotAirBalloon::Invites(root)) invited = time;
+    if (speaks && time < begins + kPatience && HotAirBalloon::Invites(root)) invited = time;
     if (speaks && !isAsked && time < invited + kPays) return false;
-    if (speaks && time < begins + kFlies && (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
+    if (speaks && time < begins + kBuilds && (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
       return false;
     if (std::exchange(at, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) since = time;
     return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
@@ -452,12 +452,12 @@ engine::Routine QuestStory::outro() {
   ended_ = nullptr;                        // in case its record lacks that step
   if (reached_.empty()) payout_.Settle();  // the purse may not stay frozen
   rewardAsked_ = false;
-  const engine::Wait landed([this] { return payout_.HasLanded(); });
-  co_yield landed;  // before the next quest
   constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
   if (wayBack_ && !ToDoList::Busy() && !camera.followTransform &&
       glm::distance(camera.focusTarget(), shown) < kStaysTiles)
     camera.LookAtMe(*wayBack_, kBackSeconds);
+  const engine::Wait landed([this] { return payout_.HasLanded(); });
+  co_yield landed;  // before the next quest
   std::vector<std::string> left;
   for (const ProtoQuest* next : reached_) left.push_back(next->id);
   noteUntold(std::move(left));

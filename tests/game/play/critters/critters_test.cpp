@@ -12,6 +12,7 @@
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
+#include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "tests/kit/screens/played_city.h"
@@ -296,6 +297,20 @@ TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
   EXPECT_TRUE(engine::World::current().first<BalloonCompassViewModel>());
   city.frames(2, 0.1);
   EXPECT_TRUE(waits);
+}
+
+// It is folded away then, and would leave before the player could tap it.
+TEST(Critters, ABalloonWaitsWhileADialogCoversTheCity) {
+  Animals city;
+  city.view.SpawnHotAirBalloon(city.kind("hotairballoon_medium"),
+                               {city.root->GameboardModel->CityDimensions.MinX - 1, 0}, true);
+  city.frames(20, 0.1);
+  const engine::Ref<Critter> balloon(city.view.ActiveBalloon());
+  const glm::vec3 at = balloon->transform().position();
+  const auto covered = CityCovered().take();
+  city.frames(600, 0.1);
+  ASSERT_TRUE(balloon);
+  EXPECT_EQ(balloon->transform().position(), at);
 }
 
 TEST(Critters, ABalloonStaysBehindWhenThePlayerVisitsANeighbour) {
