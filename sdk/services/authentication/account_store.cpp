@@ -127,7 +127,9 @@ void AccountStorePreferences::DeleteAll() {
 // Writes the copy first: if the two differ, the newer version must not be the one that gets lost.
 void AccountStorePreferences::keep(const std::vector<AccountDetails>& accounts, base::Flush flush) {
   const std::string text = jsonText(toJson(accounts));
-  keepCopy(text, flush);
+  // After a player has deleted their account, only the copy still holds those of the others.
+  const bool isOnlyCopy = !preferences_.HasKey(key_) && !read(copied()).accounts.empty();
+  keepCopy(text, isOnlyCopy ? base::Flush::Data : flush);
   preferences_.SetString(key_, text);
   preferences_.Save();
 }
