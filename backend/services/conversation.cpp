@@ -1,5 +1,8 @@
 // Chat. A message is written to disk before it is confirmed and sent to all subscribers, including the sender.
+#include <algorithm>
+
 #include "backend/front/backend.h"
+#include "backend/game/neighbours.h"
 #include "backend/players/players.h"
 #include "backend/players/records.h"
 #include "backend/services/realtime.h"
@@ -84,7 +87,9 @@ class Conversation : public Service, public Speaker {
     Room* found = find(room);
     if (!found) found = &open(player, Value::map({{"id", room}}));
     enter(*found, player);
-    say(*found, player, text, meta, "en", base::Flush::Later);  // the game waits for the first greetings
+    // The game waits for the first greetings. They can be said again, but not what players have written.
+    const bool areAlone = std::ranges::all_of(found->subscribers(), isNeighbour);
+    say(*found, player, text, meta, "en", areAlone ? base::Flush::Later : base::Flush::Data);
   }
   bool isSilent(const std::string& room) const override {
     const Room* found = rooms_.find(room);
