@@ -6,6 +6,7 @@
 #include "game/data/save/save_values.h"
 #include "game/data/wire/generated_serializer.h"
 #include "sdk/core/json.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace game {
 namespace {
@@ -295,7 +296,7 @@ TEST(SubtractiveRandom, GivesEveryDeviceTheSameCity) {
   SubtractiveRandom(std::numeric_limits<int32_t>::min()).Next();
 }
 
-TEST(OperationLog, GoesOutInPartsAndOnlyWhenSomethingMatters) {
+TEST(OperationLog, WritesALineInPiecesAndKnowsItsHighestLevel) {
   OperationLog log;
   log.Append(sdk::LogLevel::Info, "a");
   log.AppendLineFormat(sdk::LogLevel::Info, "b{0}", 1);
@@ -304,6 +305,21 @@ TEST(OperationLog, GoesOutInPartsAndOnlyWhenSomethingMatters) {
   log.Warn("careful");
   EXPECT_EQ(log.TextSince(2), "W careful\n");
   EXPECT_EQ(log.LogLevel, sdk::LogLevel::Warn);
+}
+
+TEST(OperationLog, IsSentInMessagesOfLimitedLength) {
+  OperationLog log;
+  for (int i = 0; i < 20'000; ++i) log.Append(sdk::LogLevel::Info, "x");
+  const sdk::LogRecorder recorder;
+  log.MakeLogCall(sdk::LoggerFactory::Instance().ForName("saves"));
+  const std::vector<sdk::LogMessage> messages = recorder.lines();
+  ASSERT_EQ(messages.size(), 3);
+  EXPECT_TRUE(messages[0].Message.starts_with("I x"));
+  for (const size_t i : {0, 1}) {
+    EXPECT_EQ(messages[i].Message.find("(continued..."), OperationLog::kMaxLength);
+    const std::string next = ", Part " + std::to_string(i + 2) + "\nI x";
+    EXPECT_NE(messages[i + 1].Message.find(next), std::string::npos);
+  }
 }
 
 }  // namespace
