@@ -2,6 +2,8 @@
 // inventory.
 #pragma once
 
+#include <algorithm>
+
 #include "game/data/progress/currency_pair.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/transactions/actions/action.h"

@@ -1,6 +1,8 @@
 // Credits the earnings of the running city, or of a tapped car or balloon.
 #pragma once
 
+#include <algorithm>
+
 #include "game/data/progress/currency_pair.h"
 #include "game/transactions/actions/action.h"
 #include "game/transactions/actions/currency_change_event.h"

@@ -1,6 +1,8 @@
 // Stores the current winnings of a minigame.
 #pragma once
 
+#include <algorithm>
+
 #include "game/transactions/actions/action.h"
 
 namespace game {
