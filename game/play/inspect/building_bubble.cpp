@@ -116,9 +116,9 @@ std::string InspectBuildingViewModel::GetPoints() const {
   std::string points;
   for (const auto& one : all) {
     if (&one != &all.front() && Hourly(one.perHour) > 0)
-      points += withIcon(*one.item, number(Hourly(one.perHour))) + "   ";
+      points += (points.empty() ? "" : "   ") + withIcon(*one.item, number(Hourly(one.perHour)));
   }
-  return points.empty() ? "" : T("Dialogs", "InspectPoints", {{"points", base::Any(points)}});
+  return points;
 }
 
 std::string InspectBuildingViewModel::GetMood() const {
