@@ -154,8 +154,8 @@ static const SceneObject* pressedAt(const glm::vec2& point) {
   return nullptr;
 }
 
-// Fails if a finger on a phone would miss something on the screen. What is partly hidden does not count, as in lists,
-// nor do bubbles over the city: they move.
+// Fails if a finger on a phone would miss something on the screen, or if a text is hard to read: labels may shrink to
+// fit. What is partly hidden does not count for fingers, as in lists. Bubbles over the city never count: they move.
 void Player::measure() {
   const glm::vec2 screen(engine::screenSize());
   const float unit = screen.x / 800, finger = 104 * unit;  // 107 units are 9 mm; the steps are coarse
@@ -179,6 +179,13 @@ void Player::measure() {
       small += " " + object.name() + " " + std::to_string(std::lround(std::min(size.x, size.y) / unit));
   }
   if (!small.empty()) throw base::BadOperation("a finger needs 107 units, but these have less:" + small);
+  std::string print;
+  for (engine::Label* label : run_.app().world().all<engine::Label>()) {
+    const auto tiny = [](const engine::PlacedText::Letter& letter) { return letter.size < 23.9f; };
+    if (!label->object().above<game::GuitarPick>() && std::ranges::any_of(label->placed().letters, tiny))
+      print += " \"" + label->text() + "\"";
+  }
+  if (!print.empty()) throw base::BadOperation("letters need 24 units, but these have less:" + print);
 }
 
 // Waits for people with a speech bubble to walk past.
