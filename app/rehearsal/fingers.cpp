@@ -32,7 +32,7 @@ namespace app {
 using engine::InputEvent;
 using engine::SceneObject;
 
-constexpr const char* kEdge = "the edge of the screen";
+constexpr const char* kScreenEdge = "the edge of the screen";
 
 static glm::vec2 middleOf(const engine::Rect& rect) {
   const engine::Box box = rect.box();
@@ -131,7 +131,8 @@ Player::Place Player::find(const Step::Word& word, double patience) {
 // What a finger would touch instead.
 std::optional<std::string> Player::covered(const Place& place) const {
   const glm::vec2 screen(engine::screenSize());
-  if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y) return kEdge;
+  if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y)
+    return kScreenEdge;
   std::vector<engine::Hit> hits;
   engine::EventSystem::current().hits(place.point, hits);
   if (hits.empty()) return std::nullopt;
@@ -251,7 +252,7 @@ void Player::catchMoving(const std::string& name) {
     const auto above = covered(*place);
     if (!above) return tap(*place);
     seen = " comes out from under " + *above;
-    if (*above == kEdge) moveTowards(place->point);
+    if (*above == kScreenEdge) moveTowards(place->point);
   }
   throw base::NotFound("no " + (name.empty() ? "car" : name) + seen);
 }
@@ -391,8 +392,8 @@ void Player::bring(const std::string& tile, float edge, bool holds) {
     }
     moveTowards(place.point);
   }
-  throw base::BadOperation(
-      tile + " cannot be brought into view: " + covered(find({tile, false}, kPatience)).value_or(kEdge) + " covers it");
+  throw base::BadOperation(tile + " cannot be brought into view: " +
+                           covered(find({tile, false}, kPatience)).value_or(kScreenEdge) + " covers it");
 }
 
 bool Player::touches(const Step& step) {

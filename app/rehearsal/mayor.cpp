@@ -30,7 +30,7 @@ using namespace game;
 
 namespace {
 
-constexpr TileCoordinates kMiddle(-4, 1);  // of the village
+constexpr TileCoordinates kVillageCentre(-4, 1);  // of the village
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
 
 GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }
@@ -95,7 +95,7 @@ bool Mayor::HasComeTo(const std::string& quest) {
 // The plot beside a road that is closest to the middle of the village. Keeps the way to new land free, and skips plots
 // that could not be reached before.
 std::optional<int32_t> Mayor::plot() const {
-  const auto far = [](int32_t tile) { return stepsBetween(kMiddle, TileCoordinates(tile)); };
+  const auto far = [](int32_t tile) { return stepsBetween(kVillageCentre, TileCoordinates(tile)); };
   const std::optional<int32_t> way = wayOn();
   std::optional<int32_t> best;
   for (const int32_t one : board().empty) {
@@ -185,7 +185,8 @@ bool Mayor::openLand() {
 bool Mayor::placeGift() {
   for (const auto& [id, owned] : save().Storage.Items()) {
     if (board().City()->Placed.Items().valueOr(id, 0) >= owned || !tries("place " + id, 6)) continue;
-    const auto place = board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kMiddle.x, kMiddle.y);
+    const auto place =
+        board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kVillageCentre.x, kVillageCentre.y);
     if (place)
       return does("look " + at(*place) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " +
                   at(*place) + "; wait 1s; tap Confirm; wait 2s");

@@ -37,10 +37,10 @@ using Parser = http::request_parser<http::string_body>;
 
 namespace {
 
-constexpr size_t kLongestHead = 8u << 10, kReadAtOnce = 64u << 10;
+constexpr size_t kLongestHeadBytes = 8u << 10, kReadPieceBytes = 64u << 10;
 constexpr size_t kFilePieceBytes = 64u << 10;              // of a file, sent at a time
 constexpr double kReadSeconds = 60, kFarewellSeconds = 5;  // the client has this long to read
-constexpr std::string_view kGoOn = "HTTP/1.1 100 Continue\r\n\r\n";
+constexpr std::string_view kContinueReply = "HTTP/1.1 100 Continue\r\n\r\n";
 
 struct Session {
   explicit Session(tcp::socket socket) : stream(std::move(socket)) {}
@@ -48,7 +48,7 @@ struct Session {
     stream.expires_after(std::chrono::milliseconds(static_cast<int64_t>(seconds * 1000)));
   }
   boost::beast::tcp_stream stream;
-  boost::beast::flat_buffer buffer{kReadAtOnce};
+  boost::beast::flat_buffer buffer{kReadPieceBytes};
   bool isGuest = true;  // until it has made a call that was admitted
 };
 using Sessions = std::list<std::shared_ptr<Session>>;
@@ -97,7 +97,7 @@ Doing<> pause(double seconds) {
 Doing<> discard(Session& session) {
   for (Code code; !code;) {
     session.buffer.clear();  // it has no room beside what came with the head
-    co_await session.stream.async_read_some(session.buffer.prepare(kReadAtOnce),
+    co_await session.stream.async_read_some(session.buffer.prepare(kReadPieceBytes),
                                             asio::redirect_error(asio::use_awaitable, code));
   }
 }
@@ -212,7 +212,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     session.expectWithin(limits.seconds);
     if (session.buffer.size() == 0)
       session.buffer.commit(
-          co_await session.stream.async_read_some(session.buffer.prepare(kReadAtOnce), asio::use_awaitable));
+          co_await session.stream.async_read_some(session.buffer.prepare(kReadPieceBytes), asio::use_awaitable));
     const std::string_view begin(static_cast<const char*>(session.buffer.data().data()), session.buffer.size());
     if (!std::isalpha(static_cast<unsigned char>(begin[0]))) {
       if (talk) talkOverTcp(session.stream.release_socket(), talk, begin);
@@ -239,7 +239,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // Returns a reply if the call is refused. Its body is not read then.
   Doing<std::optional<Reply>> read(Session& session, Parser& parser, Request& request) {
     session.expectWithin(limits.seconds);  // the connection may have been idle for nearly as long
-    parser.header_limit(kLongestHead);
+    parser.header_limit(kLongestHeadBytes);
     parser.body_limit(std::numeric_limits<uint64_t>::max());  // a refusal needs the whole head
     Code code;
     co_await http::async_read_header(session.stream, session.buffer, parser,
@@ -249,7 +249,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     request = requestOf(parser.get());
     if (std::optional<Reply> refusal = admitOrRefuse(session, parser, request)) co_return refusal;
     if (base::equalIgnoringCase(request.header("Expect"), "100-continue"))
-      co_await asio::async_write(session.stream, asio::buffer(kGoOn), asio::use_awaitable);
+      co_await asio::async_write(session.stream, asio::buffer(kContinueReply), asio::use_awaitable);
     parser.body_limit(limits.body);
     co_await http::async_read(session.stream, session.buffer, parser, asio::redirect_error(asio::use_awaitable, code));
     if (code == http::error::body_limit) co_return Reply{413, "", "text/plain"};

@@ -96,12 +96,12 @@ class PlainTalker : public QueuedPeer {
   std::array<char, 2048> in_;
 };
 
-constexpr size_t kMostMessage = 4 << 10;
+constexpr size_t kMostMessageBytes = 4 << 10;
 
 class WebSocketTalker : public QueuedPeer {
  public:
   WebSocketTalker(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers)
-      : QueuedPeer(socket.get_executor(), std::move(handlers)), stream_(std::move(socket), kMostMessage) {}
+      : QueuedPeer(socket.get_executor(), std::move(handlers)), stream_(std::move(socket), kMostMessageBytes) {}
 
   void begin(const std::shared_ptr<const Stream::Request>& request) {
     stream_.accept(request, [self = self()](const Stream::Code& code) {

@@ -10,9 +10,9 @@ namespace backend {
 using game::BatchResultType;
 
 namespace {
-constexpr size_t kKeptPerDevice = 100, kMostKept = 2000;
-constexpr size_t kMostKeptBefore = 1u << 20;  // bytes of bare ids
-constexpr size_t kMostTrials = 50;
+constexpr size_t kSettledPerDevice = 100, kMostSettled = 2000;
+constexpr size_t kMostSettledBeforeBytes = 1u << 20;  // bytes of bare ids
+constexpr size_t kMostTrialsPerBatch = 50;
 
 // The experiments active when the work was done; if unknown, the current ones.
 base::OptText variantsOf(const StoredSave& save, const base::OptText& hash) {
@@ -23,7 +23,7 @@ base::OptText variantsOf(const StoredSave& save, const base::OptText& hash) {
 
 void remember(StoredSave& save, SettledBatch batch) {
   const auto ofDevice = [&](const auto& other) { return other->DeviceId == batch.DeviceId; };
-  if (std::ranges::count_if(save.Settled, ofDevice) >= static_cast<std::ptrdiff_t>(kKeptPerDevice)) {
+  if (std::ranges::count_if(save.Settled, ofDevice) >= static_cast<std::ptrdiff_t>(kSettledPerDevice)) {
     const auto oldest = std::ranges::find_if(save.Settled, ofDevice);
     if (base::Guid id; base::Guid::parse((*oldest)->Guid, id))
       save.SettledBefore.insert(save.SettledBefore.end(), id.bytes.begin(), id.bytes.end());
@@ -31,9 +31,9 @@ void remember(StoredSave& save, SettledBatch batch) {
   }
   save.Settled.push_back(std::make_shared<SettledBatch>(std::move(batch)));
   // No player has this many devices.
-  if (save.Settled.size() > kMostKept) save.Settled.erase(save.Settled.begin());
-  if (save.SettledBefore.size() > kMostKeptBefore)
-    save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMostKeptBefore / 2);
+  if (save.Settled.size() > kMostSettled) save.Settled.erase(save.Settled.begin());
+  if (save.SettledBefore.size() > kMostSettledBeforeBytes)
+    save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMostSettledBeforeBytes / 2);
 }
 
 // The earlier answer to a batch that is sent again because the answer was lost. The batch's changes are kept.
@@ -77,7 +77,7 @@ game::BatchResult Judging::run() {
     try {
       if (!trial.Run(batch_, refusals_)) {
         // No device makes so many. What follows is refused unseen, or this would never end.
-        if (trials >= kMostTrials) refuseFrom(refusals_.keys().back());
+        if (trials >= kMostTrialsPerBatch) refuseFrom(refusals_.keys().back());
         continue;
       }
     } catch (const game::NewerSave& newer) {

@@ -6,7 +6,7 @@
 
 namespace backend {
 
-static constexpr const char *kSave = "save.bin", *kHadSave = "had_save", *kForgotten = "forgotten";
+static constexpr const char *kSaveFile = "save.bin", *kHadSaveMark = "had_save", *kForgottenMark = "forgotten";
 
 Players::Players(const std::string& folder, base::Flush flush)
     : Service("players"), flush_(folder.empty() ? base::Flush::Never : flush) {
@@ -24,7 +24,7 @@ std::vector<sdk::Pid> Players::all() const {
 }
 
 base::WholeFile Players::saveOf(sdk::Pid player) const {
-  return {base::joinPath(folderOf(player), kSave), "save of " + player.ToString()};
+  return {base::joinPath(folderOf(player), kSaveFile), "save of " + player.ToString()};
 }
 
 StoredSave Players::save(sdk::Pid player) const {
@@ -37,20 +37,22 @@ StoredSave Players::save(sdk::Pid player) const {
 void Players::keep(sdk::Pid player, const StoredSave& save) {
   base::makeFolder(folderOf(player));
   writeStored(saveOf(player), save, flush_);
-  if (!hadSave(player)) base::writeFile(base::joinPath(folderOf(player), kHadSave), "");
+  if (!hadSave(player)) base::writeFile(base::joinPath(folderOf(player), kHadSaveMark), "");
   if (!save.IsForgotten) return;
   saveOf(player).removeDamaged();  // they still hold the city
-  base::writeFile(base::joinPath(folderOf(player), kForgotten), "");
+  base::writeFile(base::joinPath(folderOf(player), kForgottenMark), "");
 }
 
 base::Hold Players::withoutFlushing() {
   return base::Hold([this, before = std::exchange(flush_, base::Flush::Never)] { flush_ = before; });
 }
 
-bool Players::hadSave(sdk::Pid player) const { return base::fileExists(base::joinPath(folderOf(player), kHadSave)); }
+bool Players::hadSave(sdk::Pid player) const {
+  return base::fileExists(base::joinPath(folderOf(player), kHadSaveMark));
+}
 
 bool Players::isForgotten(sdk::Pid player) const {
-  return base::fileExists(base::joinPath(folderOf(player), kForgotten));
+  return base::fileExists(base::joinPath(folderOf(player), kForgottenMark));
 }
 
 void Players::forget(sdk::Pid player) { saveOf(player).remove(); }
@@ -58,7 +60,8 @@ void Players::forget(sdk::Pid player) { saveOf(player).remove(); }
 void Players::forgetPlayer(const std::string& player) {
   const std::string folder = folderOf(sdk::Pid(player));
   for (const std::string& name : base::listFiles(folder)) {
-    const bool isMark = name == kSave || name == std::string(kSave) + ".twin" || name == kHadSave || name == kForgotten;
+    const bool isMark =
+        name == kSaveFile || name == std::string(kSaveFile) + ".twin" || name == kHadSaveMark || name == kForgottenMark;
     if (!isMark) base::removeFile(base::joinPath(folder, name));
   }
   for (const std::string& name : base::listFolders(folder_)) {

@@ -7,14 +7,14 @@
 
 namespace backend {
 
-static constexpr base::TimeSpan kAtOnce{10 * base::TimeSpan::kMillisecond};
-static constexpr base::TimeSpan kAtEnd{250 * base::TimeSpan::kMillisecond};
+static constexpr base::TimeSpan kWritingTimePerStep{10 * base::TimeSpan::kMillisecond};
+static constexpr base::TimeSpan kFlushingTimeAtEnd{250 * base::TimeSpan::kMillisecond};
 
 Unwritten::~Unwritten() {
   const base::TimeSpan begin = base::steadyNow();
   for (const std::string& id : std::set(ids_)) {
     try {
-      write_(id, base::steadyNow() - begin < kAtEnd ? base::Flush::Data : base::Flush::Never);
+      write_(id, base::steadyNow() - begin < kFlushingTimeAtEnd ? base::Flush::Data : base::Flush::Never);
     } catch (const base::Error& error) {
       std::fprintf(stderr, "backend: %s\n", error.what());
     }
@@ -24,7 +24,7 @@ Unwritten::~Unwritten() {
 bool Unwritten::writeSome() {
   const base::TimeSpan begin = base::steadyNow();
   while (!ids_.empty()) {
-    if (base::steadyNow() - begin > kAtOnce) return false;
+    if (base::steadyNow() - begin > kWritingTimePerStep) return false;
     const auto next = ids_.upper_bound(last_);  // so one that cannot be written does not hold up the others
     last_ = next == ids_.end() ? *ids_.begin() : *next;
     write_(last_, base::Flush::Data);

@@ -10,9 +10,9 @@ namespace backend {
 namespace {
 
 using base::Value;
-constexpr int32_t kDeleted = -12;
-constexpr const char* kTitle = "Your data";
-constexpr const char* kExpired = "<p>This page has expired. Please open it from the game.</p>";
+constexpr int32_t kAccountDeletedCode = -12;
+constexpr const char* kPortalTitle = "Your data";
+constexpr const char* kExpiredPage = "<p>This page has expired. Please open it from the game.</p>";
 
 class Compliance : public Service {
  public:
@@ -22,7 +22,7 @@ class Compliance : public Service {
       if (call["player"] != player)
         throw Refusal(envelopeError(403, 1, "compliance.notYou", "Players can only ask about themselves."));
       if (players_.isForgotten(sdk::Pid(player)))
-        return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kDeleted}}));
+        return plain(Value::map({{"success", false}, {"http_code", 410}, {"status_code", kAccountDeletedCode}}));
       std::erase_if(pins_, [&](const auto& one) { return one.second == player; });  // replaces earlier ones
       const std::string pin = base::Guid::random().text();
       pins_[pin] = player;
@@ -31,8 +31,8 @@ class Compliance : public Service {
     });
     on("GET", "portal", [this](const Call& call) {
       const std::string pin(call.request.queried("pin"));
-      if (!pins_.contains(pin)) return page(kTitle, kExpired);
-      return page(kTitle,
+      if (!pins_.contains(pin)) return page(kPortalTitle, kExpiredPage);
+      return page(kPortalTitle,
                   "<p>We store your city, the names you've signed in with, and how you've played.</p>"
                   "<form method=\"post\" action=\"portal/delete?pin=" +
                       pin +  // our own pin, so no escaping needed
@@ -40,17 +40,17 @@ class Compliance : public Service {
     });
     on("POST", "portal/delete", [this, &backend](const Call& call) {
       const auto pin = pins_.find(std::string(call.request.queried("pin")));
-      if (pin == pins_.end()) return page(kTitle, kExpired);
+      if (pin == pins_.end()) return page(kPortalTitle, kExpiredPage);
       try {
         backend.forgetPlayer(pin->second);
       } catch (const base::IoError& error) {
         report(error.what());
-        Reply reply = page(kTitle, "<p>Your account could not be deleted. Please try again later.</p>");
+        Reply reply = page(kPortalTitle, "<p>Your account could not be deleted. Please try again later.</p>");
         reply.status = 503;
         return reply;
       }
       pins_.erase(pin);
-      return page(kTitle,
+      return page(kPortalTitle,
                   "<p>Your account and your city have been deleted. Each of your devices will be cleared the next "
                   "time the game connects.</p>");
     });

@@ -15,8 +15,8 @@ namespace {
 using base::Value;
 
 constexpr int64_t kTokenSeconds = 86400;
-constexpr base::TimeSpan kImpersonation{2 * base::TimeSpan::kHour};
-constexpr int64_t kReplacedSeconds = 60;  // what was sent with a token that has just been replaced may still arrive
+constexpr base::TimeSpan kImpersonationTime{2 * base::TimeSpan::kHour};
+constexpr int64_t kReplacedTokenSeconds = 60;  // what was sent with it just before may still arrive
 
 [[noreturn]] void refuse(const char* category, const std::string& message, const Value& detail = {}) {
   throw Refusal(envelopeError(403, 1, category, message, detail));
@@ -133,7 +133,7 @@ class Identity : public Service {
     const std::string token = newSecret();
     const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
     if (backend_.find<Players>()->isForgotten(player)) backend_.tokens().close(player.ToString());
-    backend_.tokens().end(replaced, now + kReplacedSeconds);
+    backend_.tokens().end(replaced, now + kReplacedTokenSeconds);
     backend_.tokens().allow(token, player.ToString(), now + kTokenSeconds);
     Value answer = Value::map({{"game_account", account(player)},
                                {"qis_token", Value::map({{"token", token},
@@ -340,7 +340,7 @@ sdk::Result<sdk::AccountImpersonated, std::string> impersonate(Backend& backend,
   using Opened = sdk::Result<sdk::AccountImpersonated, std::string>;
   const auto* players = backend.find<Players>();
   if (!players->hadSave(player) || players->isForgotten(player)) return Opened::Error("There is no such player.");
-  const base::Date now = base::utcNow(), until = now.plus(kImpersonation);
+  const base::Date now = base::utcNow(), until = now.plus(kImpersonationTime);
   const std::string token = newSecret();
   backend.tokens().allow(token, player.ToString(), static_cast<int64_t>(until.unixSeconds()));
   const base::OrderedMap<sdk::Snid, sdk::Qid> noLogins;

@@ -16,7 +16,7 @@ namespace {
 using base::Value;
 
 constexpr const char* kNetwork = "network";
-constexpr size_t kMostRequests = 100, kLongestNote = 1000, kMostAsked = 50;
+constexpr size_t kMostOpenRequests = 100, kLongestNote = 1000, kMostFriendsAsked = 50;
 
 // ---- pictures -------------------------------------------------------------------------------------------------------
 
@@ -178,8 +178,8 @@ class Network : public Service {
       const std::string_view filter = body["filter"].asText();
       const bool wanted = filter.empty() ? named.contains(id) : plays(user) == (filter == "app_users");
       if (user["id"] == self["id"] || !wanted) continue;
-      if (to.size() >= kMostAsked) break;
-      user["requests"].asList().size() < kMostRequests ? to.push_back(id) : void(isRefused = true);
+      if (to.size() >= kMostFriendsAsked) break;
+      user["requests"].asList().size() < kMostOpenRequests ? to.push_back(id) : void(isRefused = true);
     }
     if (isRefused && to.empty()) return plain(Value::map({{"error", "The mailbox is full."}}));
     const Value letter = Value::map({{"message", body["message"]},

@@ -16,9 +16,9 @@ constexpr TimeSpan seconds(int64_t count) { return {count * TimeSpan::kSecond}; 
 
 constexpr size_t kMostLineBytes = 4 << 10;
 constexpr size_t kMostStrangers = 200;  // connections without the secret and without a login
-constexpr TimeSpan kToLogIn = seconds(10), kSilence = seconds(60);
+constexpr TimeSpan kLoginTime = seconds(10), kLongestSilence = seconds(60);
 // A connection counts as dead after 30 s. Messages sent shortly before it was last heard may not have arrived.
-constexpr TimeSpan kInDoubt = seconds(30);
+constexpr TimeSpan kRepeatedTime = seconds(30);
 constexpr size_t kRememberedMessages = 100, kRememberedBytes = 32 << 10;  // of each player
 
 std::string_view between(std::string_view text, std::string_view key) {
@@ -152,7 +152,7 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
   linesOf_[line.player].insert(peer);
   recent_.try_emplace(line.player);
   peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + line.player + "\n");
-  if (before) repeat(peer, line.player, *before - kInDoubt);
+  if (before) repeat(peer, line.player, *before - kRepeatedTime);
 }
 
 void Realtime::leave(const std::shared_ptr<Peer>& peer, const std::string& player) {
@@ -185,7 +185,8 @@ void Realtime::sweep() {
     const TimeSpan now = base::steadyNow();
     std::vector<std::shared_ptr<Peer>> silent;
     for (const auto& [peer, line] : lines_) {
-      if (line.player.empty() ? now - line.since > kToLogIn : now - line.heard > kSilence) silent.push_back(peer);
+      if (line.player.empty() ? now - line.since > kLoginTime : now - line.heard > kLongestSilence)
+        silent.push_back(peer);
     }
     for (const auto& peer : silent) peer->cut();
     sweep();

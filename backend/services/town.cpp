@@ -11,14 +11,14 @@ namespace {
 
 using base::Value;
 
-constexpr const char *kTeamChat = "fake_guild_test", *kNames = "fake_namechange_test",
+constexpr const char *kTeamChat = "fake_guild_test", *kNameChanges = "fake_namechange_test",
                      *kNotices = "fake_notification_test";
 
 struct Line {
   int who;  // index of the neighbour
   const char* text;
 };
-constexpr std::initializer_list<Line> kTalks[] = {
+constexpr std::initializer_list<Line> kNeighbourTalks[] = {
     {{5, "Who has a stadium? I have one ball left!"},
      {1, "Mine's open. Mind the ducks on the pitch, they think it's theirs."}},
     {{4, "Theo, your factory is smoking out my roses."},
@@ -84,12 +84,12 @@ constexpr std::initializer_list<Line> kTalks[] = {
     {{0, "If you could build one more thing, what would it be?"}, {4, "A bench, to look at all the others."}},
     {{6, "My town is on a postcard!"}, {5, "I know. I painted it."}, {6, "Why is it pink?"}},
     {{3, "Somebody has voted for my duck as mayor."}, {1, "Four of us have."}}};
-constexpr const char* kAnswers[] = {"Hello, neighbour!",
-                                    "Good to hear from you.",
-                                    "Ha! Come over for a visit.",
-                                    "That's what I said yesterday.",
-                                    "Your street looks lovely, by the way.",
-                                    "I was just thinking of you!"};
+constexpr const char* kNeighbourAnswers[] = {"Hello, neighbour!",
+                                             "Good to hear from you.",
+                                             "Ha! Come over for a visit.",
+                                             "That's what I said yesterday.",
+                                             "Your street looks lovely, by the way.",
+                                             "I was just thinking of you!"};
 
 class Town : public Service {
  public:
@@ -103,7 +103,7 @@ class Town : public Service {
     attempt([this] { greet(); });
     heard_ = speaker_.Said.on([this](const std::string&, const std::string& room) {
       if (room == kTeamChat && !std::exchange(answering_, true)) after(pause(4, 9), [this] { answer(); });
-      if (room == kNames && !std::exchange(naming_, true)) after(pause(4, 9), [this] { tellNames(); });
+      if (room == kNameChanges && !std::exchange(naming_, true)) after(pause(4, 9), [this] { tellNames(); });
     });
     after(pause(40, 90), [this] { talk(); });
   }
@@ -143,21 +143,22 @@ class Town : public Service {
   // Continues after the last conversation, also after a restart.
   size_t nextTalk() const {
     const auto when = [this](const auto& talk) { return speaker_.whenSaid(kTeamChat, talk.begin()->text); };
-    const auto* last = std::ranges::max_element(kTalks, {}, when);
-    return when(*last) > 0 ? static_cast<size_t>(last - std::begin(kTalks)) + 1 : 0;
+    const auto* last = std::ranges::max_element(kNeighbourTalks, {}, when);
+    return when(*last) > 0 ? static_cast<size_t>(last - std::begin(kNeighbourTalks)) + 1 : 0;
   }
 
   // Only if so many messages have followed that games no longer load them.
   void tellNames() {
     naming_ = false;
     for (const Neighbour& one : neighbours()) {
-      if (!speaker_.isAmongLatest(std::to_string(one.player), kNames)) say(one, kNames, "NameChange", 0);
+      if (!speaker_.isAmongLatest(std::to_string(one.player), kNameChanges)) say(one, kNameChanges, "NameChange", 0);
     }
   }
   void answer() {
     answering_ = false;
-    nextAnswer_ = (nextAnswer_ + 1 + draw(std::size(kAnswers) - 1)) % std::size(kAnswers);  // never the same twice
-    say(neighbours()[draw(neighbours().size())], kTeamChat, kAnswers[nextAnswer_]);
+    nextAnswer_ = (nextAnswer_ + 1 + draw(std::size(kNeighbourAnswers) - 1)) %
+                  std::size(kNeighbourAnswers);  // never the same twice
+    say(neighbours()[draw(neighbours().size())], kTeamChat, kNeighbourAnswers[nextAnswer_]);
   }
   // Rarely, so that the conversations last for weeks; but soon after somebody returns.
   void talk() {
@@ -165,7 +166,7 @@ class Town : public Service {
     after(isHeard ? pause(900, 1500) : pause(10, 20), [this] { talk(); });
     if (!isHeard) return;
     double when = 0;
-    for (const Line& line : kTalks[next_++ % std::size(kTalks)]) {
+    for (const Line& line : kNeighbourTalks[next_++ % std::size(kNeighbourTalks)]) {
       after(when, [this, line] { say(neighbours()[line.who], kTeamChat, line.text); });
       when += pause(5, 14);
     }
@@ -175,7 +176,7 @@ class Town : public Service {
   Speaker& speaker_;
   Realtime& realtime_;
   std::mt19937 luck_;
-  size_t next_, nextAnswer_ = draw(std::size(kAnswers));
+  size_t next_, nextAnswer_ = draw(std::size(kNeighbourAnswers));
   bool answering_ = false, naming_ = false;
   base::Subscription heard_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);

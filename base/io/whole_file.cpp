@@ -9,7 +9,7 @@ namespace {
 
 // "%whole 17 2048 <checksum> save of 20000000001", the content, and the mark again: a truncated file still begins with
 // the mark, and one whose first line is damaged still ends with it.
-constexpr std::string_view kBegin = "%whole ", kEnd = "\n%whole";
+constexpr std::string_view kSealBegin = "%whole ", kSealEnd = "\n%whole";
 
 std::string sumOf(std::string_view content, const Seal& seal) {
   return hex(sha256(toText(seal.number) + " " + seal.owner + " " + sha256(content)));
@@ -28,24 +28,24 @@ std::string sealed(std::string_view content, const Seal& seal) {
   if (seal.owner.find('\n') != std::string::npos) throw BadArgument("The owner of a file must be a single line.");
   std::string file;
   file.reserve(content.size() + seal.owner.size() + 128);
-  file.append(kBegin).append(toText(seal.number)).append(" ").append(toText(static_cast<int64_t>(content.size())));
+  file.append(kSealBegin).append(toText(seal.number)).append(" ").append(toText(static_cast<int64_t>(content.size())));
   file.append(" ").append(sumOf(content, seal)).append(" ").append(seal.owner).append("\n");
-  return file.append(content).append(kEnd);
+  return file.append(content).append(kSealEnd);
 }
 
 SealState unseal(std::string_view file, std::string_view& content, Seal& seal) {
   content = {};
-  if (kBegin.starts_with(file)) return SealState::Damaged;  // empty, or cut within the mark
-  if (!file.starts_with(kBegin) && !file.ends_with(kEnd)) {
+  if (kSealBegin.starts_with(file)) return SealState::Damaged;  // empty, or cut within the mark
+  if (!file.starts_with(kSealBegin) && !file.ends_with(kSealEnd)) {
     content = file;
     seal = {};
     return SealState::Missing;
   }
-  if (!file.starts_with(kBegin) || !file.ends_with(kEnd)) return SealState::Damaged;
+  if (!file.starts_with(kSealBegin) || !file.ends_with(kSealEnd)) return SealState::Damaged;
   const size_t first = file.find('\n');
-  if (first + 1 + kEnd.size() > file.size()) return SealState::Damaged;
-  std::string_view line = file.substr(kBegin.size(), first - kBegin.size());
-  const std::string_view held = file.substr(first + 1, file.size() - first - 1 - kEnd.size());
+  if (first + 1 + kSealEnd.size() > file.size()) return SealState::Damaged;
+  std::string_view line = file.substr(kSealBegin.size(), first - kSealBegin.size());
+  const std::string_view held = file.substr(first + 1, file.size() - first - 1 - kSealEnd.size());
   int64_t size = 0;
   if (parse(word(line), seal.number) != Parse::Ok || parse(word(line), size) != Parse::Ok) return SealState::Damaged;
   const std::string_view sum = word(line);
@@ -58,11 +58,11 @@ SealState unseal(std::string_view file, std::string_view& content, Seal& seal) {
 std::string_view takeSealed(std::string_view& files) {
   size_t length = files.size();
   const size_t first = files.find('\n');
-  if (files.starts_with(kBegin) && first < files.size()) {
-    std::string_view line = files.substr(kBegin.size(), first - kBegin.size());
+  if (files.starts_with(kSealBegin) && first < files.size()) {
+    std::string_view line = files.substr(kSealBegin.size(), first - kSealBegin.size());
     word(line);
     uint32_t size = 0;
-    if (parse(word(line), size) == Parse::Ok) length = std::min(length, first + 1 + size + kEnd.size());
+    if (parse(word(line), size) == Parse::Ok) length = std::min(length, first + 1 + size + kSealEnd.size());
   }
   const std::string_view taken = files.substr(0, length);
   files.remove_prefix(length);

@@ -21,8 +21,8 @@ using glm::vec3;
 
 namespace {
 
-constexpr int kSheet = 4;                // pictures in a row, and number of rows
-constexpr float kBorder = 5, kEdge = 3;  // width of the light rim, and how far its cut side shows below
+constexpr int kSheetSide = 4;                      // pictures in a row, and number of rows
+constexpr float kRimWidth = 5, kCutSideWidth = 3;  // width of the light rim, and how far its cut side shows below
 constexpr int kMostNestedStickers = 8;
 
 // The place of a sticker inside another one.
@@ -270,20 +270,21 @@ std::string StickerBook::film(const std::string& name, int height) const {
   const vec3 ground = colors_.color(std::string(form["paint"].asText()));
   const int each = std::max(kSlide + 1, static_cast<int>(form["seconds"].asDouble() * kPicturesPerSecond));
   std::vector<engine::Image> frames;
-  for (int i = 0; i < kSheet * kSheet; ++i) {
+  for (int i = 0; i < kSheetSide * kSheetSide; ++i) {
     for (int step = 0; step < each; ++step) {
       engine::Image& frame = frames.emplace_back(width, height);
       const int away = width * std::max(0, kSlide - step) / (kSlide + 1);
       // The previous sign leaves to the left while this one comes from the right.
       const auto coverage = [&](int sign, int x, int y) -> const uint8_t* {
         if (x < 0 || x >= size || y < 0 || y >= size) return nullptr;
-        return sheet.at(sign % kSheet * size + x, sign / kSheet * size + y);
+        return sheet.at(sign % kSheetSide * size + x, sign / kSheetSide * size + y);
       };
       for (int y = 0; y < height; ++y) {
         for (int x = 0; x < width; ++x) {
           const int left = x - (width - size) / 2 - away, top = y - (height - size) / 2;
           const uint8_t* ink = coverage(i, left, top);
-          if (!ink && away) ink = coverage((i + kSheet * kSheet - 1) % (kSheet * kSheet), left + width, top);
+          if (!ink && away)
+            ink = coverage((i + kSheetSide * kSheetSide - 1) % (kSheetSide * kSheetSide), left + width, top);
           const float part = ink ? static_cast<float>(ink[3]) / 255 : 0;
           uint8_t* pixel = frame.at(x, y);
           for (int c = 0; c < 3; ++c) {
@@ -307,10 +308,10 @@ engine::Image StickerBook::draw(const std::string& name, int size) const {
   const Value* sheet = form.isMap() ? form.find("sheet") : nullptr;
   try {
     if (!sheet) return draw(form.isMap() ? form["make"] : form, plain, size);
-    engine::Image whole(size * kSheet, size * kSheet);
-    for (size_t i = 0; i < std::min<size_t>(sheet->size(), kSheet * kSheet); ++i) {
+    engine::Image whole(size * kSheetSide, size * kSheetSide);
+    for (size_t i = 0; i < std::min<size_t>(sheet->size(), kSheetSide * kSheetSide); ++i) {
       const engine::Image one = draw(sheet->asList()[i], plain, size);
-      const int column = static_cast<int>(i) % kSheet, row = static_cast<int>(i) / kSheet;
+      const int column = static_cast<int>(i) % kSheetSide, row = static_cast<int>(i) / kSheetSide;
       for (int y = 0; y < size; ++y) std::copy_n(one.at(0, y), size * 4, whole.at(column * size, row * size + y));
     }
     return whole;
@@ -332,7 +333,7 @@ engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
     return nearest;
   };
   const Window window = plain ? Window() : Window::around([&outline](const vec2& p) {
-    return std::min(outline(p), outline(p - vec2(0, kEdge))) < kBorder;
+    return std::min(outline(p), outline(p - vec2(0, kCutSideWidth))) < kRimWidth;
   });
   const float scale = static_cast<float>(size) / window.side;
   const auto coverage = [scale](float distance) { return std::clamp(0.5f - distance * scale, 0.0f, 1.0f); };
@@ -347,8 +348,8 @@ engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
         alpha = whole;
       };
       if (!plain) {
-        lay(cut, coverage(outline(p - vec2(0, kEdge)) - kBorder));
-        lay(rim, coverage(outline(p) - kBorder));
+        lay(cut, coverage(outline(p - vec2(0, kCutSideWidth)) - kRimWidth));
+        lay(rim, coverage(outline(p) - kRimWidth));
       }
       float frame = 0;
       for (const Piece& piece : pieces) {

@@ -21,7 +21,7 @@
 namespace engine {
 
 static constexpr std::string_view kSizeKey = "window";
-static constexpr glm::ivec2 kUsual{540, 960}, kSmallest{240, 320};  // the smallest size at which the interface fits
+static constexpr glm::ivec2 kUsualSize{540, 960}, kSmallestSize{240, 320};  // the interface fits into the second
 static constexpr int kTitleBarPixels = 48, kTaskBarPixels = 48;
 
 glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
@@ -31,8 +31,8 @@ glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
 }
 
 glm::ivec2 usualSize(glm::ivec2 room) {
-  const int height = std::max(kUsual.y, room.y * 2 / 3);
-  return fitting({height * kUsual.x / kUsual.y, height}, room);
+  const int height = std::max(kUsualSize.y, room.y * 2 / 3);
+  return fitting({height * kUsualSize.x / kUsualSize.y, height}, room);
 }
 
 // The space for a window with its title bar, without task bars.
@@ -42,7 +42,7 @@ struct Room {
 
   static Room on(int display) {
     SDL_Rect usable;
-    if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return {{0, 0}, kUsual + glm::ivec2(0, kTitleBarPixels)};
+    if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return {{0, 0}, kUsualSize + glm::ivec2(0, kTitleBarPixels)};
     // Wayland does not say how much space its bars take.
     const int hidden = std::string_view(SDL_GetCurrentVideoDriver()) == "wayland" ? kTaskBarPixels : 0;
     return {{usable.x, usable.y}, {usable.w, usable.h - hidden}};
@@ -62,7 +62,7 @@ static glm::ivec2 sizeLeft() {
   glm::ivec2 size{0};
   const std::string kept = preferences().getText(kSizeKey).value_or("");
   const bool whole = std::sscanf(kept.c_str(), "%dx%d", &size.x, &size.y) == 2;
-  return whole && size.x >= kSmallest.x && size.y >= kSmallest.y ? size : glm::ivec2(0);
+  return whole && size.x >= kSmallestSize.x && size.y >= kSmallestSize.y ? size : glm::ivec2(0);
 }
 
 static Orientation orientationOf(SDL_DisplayOrientation told) {
@@ -375,7 +375,7 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-  glm::ivec2 size = options.size.x > 0 ? options.size : options.offscreen ? kUsual : sizeLeft();
+  glm::ivec2 size = options.size.x > 0 ? options.size : options.offscreen ? kUsualSize : sizeLeft();
   const Room room = Room::on(0);
   if (size.x <= 0) size = usualSize(room.within());
   inner_->rooms = Room::onEach();
@@ -385,7 +385,7 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   inner_->window = SDL_CreateWindow(options.title.c_str(), corner.x, corner.y, size.x, size.y,
                                     SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!inner_->window) fail("The window cannot be opened");
-  if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kSmallest.x, kSmallest.y);
+  if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kSmallestSize.x, kSmallestSize.y);
   inner_->offscreen = options.offscreen;
   inner_->waits = !options.offscreen;
   inner_->makeContext();

@@ -13,12 +13,13 @@ namespace {
 struct Erasing {
   static constexpr std::string_view FullName = "Tallmast.Erasing";
 };
-constexpr const char* kMark = "erased";  // file with the deleted player's id
+constexpr const char* kErasedMark = "erased";  // file with the deleted player's id
 
 // Kept: the running program's lock; the local services, which decide for themselves what to keep; and the downloaded
 // content ("DLC"), which the game may be reading at that moment.
 bool isSpared(const std::string& name) {
-  return name == "lock" || name == "services" || name == "DLC" || name == kMark || name == ClientPackages::AccountsFile;
+  return name == "lock" || name == "services" || name == "DLC" || name == kErasedMark ||
+         name == ClientPackages::AccountsFile;
 }
 
 // The preferences hold the same accounts and are emptied; this copy restores those of other players.
@@ -53,7 +54,7 @@ void empty(const std::string& folder, const std::string& player) {
 void ErasePlayer(const std::string& folder, sdk::Pid player) {
   if (folder.empty()) return;
   try {
-    base::writeFile(base::joinPath(folder, kMark), player.ToString());
+    base::writeFile(base::joinPath(folder, kErasedMark), player.ToString());
   } catch (const base::Error& error) {  // a full disk has space again after the deletion
     sdk::Log<Erasing>::Warn("The next start will not search for leftover data: {0}", error.message());
   }
@@ -61,7 +62,7 @@ void ErasePlayer(const std::string& folder, sdk::Pid player) {
 }
 
 void FinishErasing(const std::string& folder) {
-  const std::string mark = base::joinPath(folder, kMark);
+  const std::string mark = base::joinPath(folder, kErasedMark);
   if (folder.empty() || !base::fileExists(mark)) return;
   empty(folder, base::readFile(mark));
   base::removeFile(mark);

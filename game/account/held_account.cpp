@@ -14,7 +14,7 @@ namespace game {
 using HeldLog = sdk::Log<HeldAccount>;
 
 namespace {
-constexpr const char *kLeft = "left", *kKey = "account.key", *kKeyTwin = "account.key.twin";
+constexpr const char *kLeftMark = "left", *kKeyFile = "account.key", *kKeySecondCopy = "account.key.twin";
 
 base::WholeFile fileAt(const std::string& path) { return {path, "account", base::Access::Owner}; }
 
@@ -23,7 +23,7 @@ bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
 }
 }  // namespace
 
-std::string HeldAccount::file() const { return base::joinPath(folder_, kKey); }
+std::string HeldAccount::file() const { return base::joinPath(folder_, kKeyFile); }
 
 bool HeldAccount::HoldsCity() const {
   return !folder_.empty() && base::fileExists(base::joinPath(folder_, "LastSyncedBlob.json"));
@@ -50,7 +50,7 @@ void HeldAccount::setKeyAside() const {
   const std::string aside = base::joinPath(folder_, FlushedCopy::kReplaced);
   try {
     base::makeFolder(aside);
-    for (const char* key : {kKey, kKeyTwin}) {
+    for (const char* key : {kKeyFile, kKeySecondCopy}) {
       const std::string path = base::joinPath(folder_, key);
       if (base::fileExists(path)) base::moveFile(path, base::joinPath(aside, key));
     }
@@ -61,20 +61,20 @@ void HeldAccount::setKeyAside() const {
 
 void HeldAccount::Leave(bool forAccount) const {
   try {
-    base::replaceFile(base::joinPath(folder_, kLeft), forAccount ? "account" : "");
+    base::replaceFile(base::joinPath(folder_, kLeftMark), forAccount ? "account" : "");
   } catch (const base::IoError& error) {  // the player keeps the city, and can choose again
     HeldLog::Error(error, "The city cannot be left at the moment.");
   }
 }
 
 bool HeldAccount::WasLeft() const {
-  const std::string mark = base::joinPath(folder_, kLeft);
+  const std::string mark = base::joinPath(folder_, kLeftMark);
   if (folder_.empty() || !base::fileExists(mark)) return false;
   const bool wantsAccount = base::readFile(mark).empty();
   std::vector<std::string> names = PlayerSave::FileNames();
   const auto own = kept();
   const bool isProved = own && own->CanComeBack();
-  if (!isProved) names.insert(names.end(), {kKey, kKeyTwin});
+  if (!isProved) names.insert(names.end(), {kKeyFile, kKeySecondCopy});
   try {
     MoveAside(folder_, names);
     if (isProved) dropKey(*own);

@@ -19,7 +19,7 @@ namespace game {
 
 using Log = sdk::Log<PerformanceSystem>;
 
-static constexpr const char* kMenu = "play_panel";
+static constexpr const char* kMainMenuMode = "play_panel";
 static constexpr float kMostCatchUpSeconds = 0.1f;  // seconds of game time to catch up per frame at most
 
 PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& frames)
@@ -64,7 +64,7 @@ void PerformanceSystem::screenChanged(const ToDoList& screens) {
   if (!settings_) return;
   const GameController* top = screens.Controller();
   const std::string before = mode_, name = top ? top->Name() : "";
-  const std::string now = !top                                             ? kMenu
+  const std::string now = !top                                             ? kMainMenuMode
                           : top->GetPriority() == GameController::MINIGAME ? "minigame"
                           : name == screens::kVisit                        ? "visit"
                           : name == screens::kBooks                        ? "projects"
@@ -151,7 +151,7 @@ void PerformanceSystem::OnApplicationPause(bool isPausing) {
     return;
   }
   if (settings_->enabled && settings_->dpiMode == "at_resume") chooseResolution();
-  if (mode_ == kMenu) OnMainMenuState();
+  if (mode_ == kMainMenuMode) OnMainMenuState();
 }
 
 // When frames are late, game time either catches up in steps of a tenth of a second, or falls behind the clock.

@@ -7,7 +7,7 @@ namespace game {
 
 using ReportLog = sdk::Log<LoadingReport>;
 
-static constexpr const char* kHead = "(Segment: Duration, Start)";
+static constexpr const char* kReportHeading = "(Segment: Duration, Start)";
 
 LoadingReport::LoadingReport(GetTimeHandler getTime, TrackLoadingTimeHandler track)
     : getTime_(std::move(getTime)), track_(std::move(track)) {
@@ -40,12 +40,12 @@ std::string LoadingReport::line(const std::string& name, const LoadingSegment& s
 }
 
 void LoadingReport::LogReport() const {
-  ReportLog::Info("-- Loading Report -- {0}", kHead);
+  ReportLog::Info("-- Loading Report -- {0}", kReportHeading);
   for (const auto& [name, segment] : segments_) ReportLog::Info("{0}", line(name, segment));
 }
 
 std::string LoadingReport::DumpReport() const {
-  std::vector<std::string> lines{kHead};
+  std::vector<std::string> lines{kReportHeading};
   for (const auto& [name, segment] : segments_) lines.push_back("*" + line(name, segment));
   return base::join(lines, "\n") + "\n";
 }

@@ -12,9 +12,9 @@
 
 namespace game {
 
-static constexpr const char* kFirstName = "NameSetDialog";
+static constexpr const char* kFirstNameDialog = "NameSetDialog";
 // The player who was asked for a first name and has not answered yet, maybe because the game ended.
-static constexpr PrefKey<std::string> kNameless{"namelessPlayer"};
+static constexpr PrefKey<std::string> kNamelessPlayer{"namelessPlayer"};
 
 class NameChangeViewModel final : public ScreenModel {
  public:
@@ -26,7 +26,7 @@ class NameChangeViewModel final : public ScreenModel {
   void onStarted() override {
     if (!Input) return;
     const auto screen = Controller.lock();
-    const bool first = screen && screen->Name() == kFirstName;  // empty when a first name is needed
+    const bool first = screen && screen->Name() == kFirstNameDialog;  // empty when a first name is needed
     if (Input->text().empty() && !first) Input->setText(PlayerPrefsManager::PreferredName.Value());
     listen(Input->edited, [this] { OnInputChanged(); });
     OnInputChanged();
@@ -57,7 +57,7 @@ class NameChangeViewModel final : public ScreenModel {
     asking_ = false;
     if (refused) return SetProperty(refused_, true, "IsRefused");
     PlayerPrefsManager::PreferredName.Set(name);
-    kNameless.Set("");
+    kNamelessPlayer.Set("");
     CommitDetached(ModelRoot::Instance().TransactionProcessor,
                    std::make_shared<ChangePlayerName>(name, playersCulture().language()));
     if (const auto screen = Controller.lock()) screen->Close();
@@ -93,7 +93,9 @@ bool isTold(const ChatModel& notices, sdk::Pid player, const std::string& name) 
 class NameDialog final : public Screen<NameChangeViewModel> {
  public:
   NameDialog(const char* id, std::function<void()> closed) : Screen({id, HIGH, std::move(closed)}, {}) {}
-  bool OnBackButton() override { return Name() != kFirstName && Screen::OnBackButton(); }  // a first name is required
+  bool OnBackButton() override {
+    return Name() != kFirstNameDialog && Screen::OnBackButton();
+  }  // a first name is required
   void Exit() override {
     tellName();
     Screen::Exit();
@@ -114,12 +116,13 @@ void TellMissedName() {
     tellName();
 }
 void ShowNameSet() {
-  kNameless.Set(ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString());
-  ToDoList::Instance().Add(std::make_shared<NameDialog>(kFirstName, nullptr));
+  kNamelessPlayer.Set(ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString());
+  ToDoList::Instance().Add(std::make_shared<NameDialog>(kFirstNameDialog, nullptr));
 }
 bool NameIsOwed() {
   const ModelRoot* root = ModelRoot::Current();
-  return root && !kNameless.Value().empty() && kNameless.Value() == root->LocalPlayerInfo->Pid.Value().ToString();
+  return root && !kNamelessPlayer.Value().empty() &&
+         kNamelessPlayer.Value() == root->LocalPlayerInfo->Pid.Value().ToString();
 }
 bool NameIsAsked() { return dynamic_cast<NameDialog*>(ToDoList::Instance().Controller()) != nullptr; }
 

@@ -14,7 +14,7 @@
 
 namespace game {
 
-static constexpr int64_t kPauseSeconds = 7 * 86400;
+static constexpr int64_t kBetweenPromptsSeconds = 7 * 86400;
 
 class PushNotifEnablePromptViewModel final : public ScreenModel {
  public:
@@ -73,7 +73,7 @@ bool TryPromptForMessages() {
   const int32_t views = PlayerPrefsManager::SoftPromptViews.Value();
   const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
   if (!PushMessages::Current() || PushMessages::IsWanted()) return false;
-  if (views > 0 && now - PlayerPrefsManager::SoftPromptTimeLastViewed.Value() < kPauseSeconds) return false;
+  if (views > 0 && now - PlayerPrefsManager::SoftPromptTimeLastViewed.Value() < kBetweenPromptsSeconds) return false;
   PlayerPrefsManager::SoftPromptViews.Set(views + 1);
   PlayerPrefsManager::SoftPromptTimeLastViewed.Set(now);
   using Type = PushNotifEnablePromptViewModel::PNSoftPromptType;

@@ -48,10 +48,10 @@ using engine::SceneObject;
 
 namespace {
 using Log = sdk::Log<VisitController>;
-constexpr float kLeastSeconds = 1;             // of the loading screen
+constexpr float kLeastLoadingSeconds = 1;      // of the loading screen
 constexpr float kMusicPatienceSeconds = 0.6f;  // seconds until the waiting music starts
 constexpr int kDrawingFrames = 10;             // frames over which the city is drawn behind the loading screen
-constexpr float kAtOnceSeconds = 0.01f;        // ends any other movement of the camera
+constexpr float kCameraJumpSeconds = 0.01f;    // ends any other movement of the camera
 
 void drawWithin(int frames) {
   const engine::World& world = engine::World::current();
@@ -78,7 +78,7 @@ std::optional<glm::vec2> middleOf(const GameboardModel& town) {
 std::function<void()> wayBack(GameboardCameraSystem& camera) {
   return [&camera, focus = camera.FocusPoint.Value(), zoom = camera.Zoom.Value(), yaw = camera.Yaw.Value(),
           pitch = camera.Pitch.Value()] {
-    camera.LookAtMe(focus, kAtOnceSeconds);
+    camera.LookAtMe(focus, kCameraJumpSeconds);
     camera.SetExtraZoom(0, 0, false);  // ends a close look at a house
     camera.ExtraZoom.SetValue(0);
     camera.Zoom.SetValue(zoom);
@@ -219,9 +219,10 @@ void VisitController::showTheWay() {
 engine::Routine VisitController::load() {
   const auto self = std::static_pointer_cast<VisitController>(shared_from_this());
   float elapsed = 0;
-  for (int left = kDrawingFrames; elapsed < kLeastSeconds || left >= 1;) {
-    elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kLeastSeconds);
-    progress_.SetValue(std::min(elapsed / kLeastSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
+  for (int left = kDrawingFrames; elapsed < kLeastLoadingSeconds || left >= 1;) {
+    elapsed = std::min(elapsed + static_cast<float>(engine::frameTime().delta), kLeastLoadingSeconds);
+    progress_.SetValue(
+        std::min(elapsed / kLeastLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
     GameSounds* sounds = root_.GameSounds;
     if (loading_ && !waiting_ && sounds && elapsed > kMusicPatienceSeconds) waiting_ = sounds->WhileWaiting();
     if (!loading_) {
@@ -263,7 +264,7 @@ void VisitController::arrive() {
   lookBack_ = wayBack(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
   camera.ResetZoom.raise();
-  if (const auto street = middleOf(*root_.GameboardModel)) camera.LookAtMe(*street, kAtOnceSeconds);
+  if (const auto street = middleOf(*root_.GameboardModel)) camera.LookAtMe(*street, kCameraJumpSeconds);
   RaiseAudio("VisitTheme");
 }
 

@@ -14,16 +14,16 @@ static const T* entryOf(const std::vector<T>& all, ColorPalette::Variation varia
   return &all[number % all.size()];
 }
 
-static constexpr engine::Color kMissing{1, 0, 1};
+static constexpr engine::Color kMissingColor{1, 0, 1};
 
 engine::Color SingleColorPalette::GetColorFromPalette(Variation variation, bool) const {
   const engine::Color* color = entryOf(Colors, variation);
-  return color ? *color : kMissing;
+  return color ? *color : kMissingColor;
 }
 
 engine::Color PairedColorPalette::GetColorFromPalette(Variation variation, bool useSecondary) const {
   const ColorPair* pair = entryOf(ColorPairs, variation);
-  return !pair ? kMissing : useSecondary ? pair->SecondaryColor : pair->PrimaryColor;
+  return !pair ? kMissingColor : useSecondary ? pair->SecondaryColor : pair->PrimaryColor;
 }
 
 void ColorProfile::AssignColorsToMesh(ColorPalette::Variation variation, engine::MeshRenderer& mesh,

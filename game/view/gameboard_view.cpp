@@ -283,19 +283,20 @@ static void eachCorner(const SceneObject& thing, float above, float below, See&&
       engine::Search::All);
 }
 
-static constexpr float kShadeHeight = 0.01f, kHeadHeight = 0.24f;  // light and shade on the ground block no way
+static constexpr float kGroundShadeHeight = 0.01f, kHeadHeight = 0.24f;  // light and shade on the ground block no way
 
 // Moves an object on the pavement aside, so that it does not block the gate in the middle of its tile, and shrinks it
 // if it would reach beyond `end`.
 static void fitBesideGate(SceneObject& thing, bool far, float end) {
   constexpr float kGate = 0.11f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
   float low = 0, high = 0;
-  eachCorner(thing, kShadeHeight, std::numeric_limits<float>::max(), [&](const glm::vec3& at) {
+  eachCorner(thing, kGroundShadeHeight, std::numeric_limits<float>::max(), [&](const glm::vec3& at) {
     low = std::min(low, at.x);
     high = std::max(high, at.x);
   });
   if (high - low > kWhole) return;
-  const float size = std::min(1.0f, (end - kGate) / std::max(high - low, kShadeHeight)), aside = kGate - low * size;
+  const float size = std::min(1.0f, (end - kGate) / std::max(high - low, kGroundShadeHeight)),
+              aside = kGate - low * size;
   glm::vec3 place = thing.transform().localPosition();
   place.x = far ? -aside : aside;
   thing.transform().setLocalPosition(place);
@@ -307,7 +308,7 @@ static void fitBesideGate(SceneObject& thing, bool far, float end) {
 static float behindWalkers(const SceneObject& thing) {
   constexpr float kFree = 0.005f;  // how far its front may reach towards the road
   float front = kFree;
-  eachCorner(thing, kShadeHeight, kHeadHeight, [&](const glm::vec3& at) { front = std::max(front, at.z); });
+  eachCorner(thing, kGroundShadeHeight, kHeadHeight, [&](const glm::vec3& at) { front = std::max(front, at.z); });
   return front - kFree;
 }
 

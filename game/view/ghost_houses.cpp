@@ -25,7 +25,8 @@ constexpr float kAppearSeconds = 0.34f, kLeaveSeconds = 0.15f;
 constexpr float kVanishSeconds = 0.35f, kBuiltSeconds = 0.4f;  // seconds after it was taken
 constexpr float kGhostScale = 0.72f;                           // small enough to rotate above its own plot
 constexpr float kHoverHeight = 0.07f, kBobHeight = 0.03f, kBobSeconds = 2.4f;
-constexpr float kOpacity = 0.85f, kPaleness = 0.45f;  // opacity and paleness, between planned buildings and real ones
+constexpr float kGhostHouseOpacity = 0.85f,
+                kGhostHousePaleness = 0.45f;  // opacity and paleness, between planned buildings and real ones
 
 bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
 }  // namespace
@@ -79,8 +80,8 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
     house->transform().setLocalPosition(glm::vec3(0));
     MakeGhost(*house, false,
               [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
-    setValue(*house, "_Fade", kOpacity);
-    setValue(*house, "_Bare", kPaleness);
+    setValue(*house, "_Fade", kGhostHouseOpacity);
+    setValue(*house, "_Bare", kGhostHousePaleness);
   }
   ghosts_.push_back({tile, building.id, zone, rotation, palette, stays, &plot, &turning});
   Changed.raise(tile);

@@ -18,7 +18,7 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr engine::Color32 kLawn{163, 207, 91, 89};  // 35 %
+constexpr engine::Color32 kOfferedLawnColor{163, 207, 91, 89};  // 35 %
 constexpr float kSheetThickness = 0.07f, kSheetRisesSeconds = 0.3f;
 
 void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, TileCoordinates middle,
@@ -69,7 +69,8 @@ void OfferedLand::lay(const std::vector<TileCoordinates>& tiles) {
   if (auto* paint = top.get<PaintController>()) {
     paint->ClearPaintVerts(0);
     for (const TileCoordinates tile : tiles)
-      paint->PaintVerts(static_cast<float>(tile.x - middle.x), static_cast<float>(tile.y - middle.y), kLawn);
+      paint->PaintVerts(static_cast<float>(tile.x - middle.x), static_cast<float>(tile.y - middle.y),
+                        kOfferedLawnColor);
     paint->RealizePaintVerts();
   }
   if (look_ && look_->Rim) addEdges(sheet, tiles, middle, *look_->Rim);

@@ -15,8 +15,8 @@ using engine::Ref;
 using engine::SceneObject;
 
 namespace {
-constexpr float kGlowSeconds = 0.22f, kGoesSeconds = 0.15f;
-constexpr glm::vec4 kFaint{1.0f, 0.93f, 0.76f, 1}, kBright{1.0f, 0.77f, 0.23f, 1};
+constexpr float kGlowSeconds = 0.22f, kGlowFadesSeconds = 0.15f;
+constexpr glm::vec4 kFaintGlow{1.0f, 0.93f, 0.76f, 1}, kBrightGlow{1.0f, 0.77f, 0.23f, 1};
 bool isRoad(const BoardModels& models, TileCoordinates tile) {
   const TilePtr standing = models.board.Get(tile);
   return standing && standing->ZoneType(models.db) == ZoneType::ROAD;
@@ -27,9 +27,9 @@ void goOut(const Ref<SceneObject>& light) {
   if (!light) return;
   for (SceneObject* piece : light->children()) {
     const glm::vec3 size = piece->transform().localScale();
-    QTween::Instance().ScaleTo(Ref<SceneObject>(piece), {size.x, size.y, 0}, kGoesSeconds, Ease::EaseInQuad);
+    QTween::Instance().ScaleTo(Ref<SceneObject>(piece), {size.x, size.y, 0}, kGlowFadesSeconds, Ease::EaseInQuad);
   }
-  engine::destroyLater(light.get(), kGoesSeconds);
+  engine::destroyLater(light.get(), kGlowFadesSeconds);
 }
 }  // namespace
 
@@ -54,7 +54,7 @@ SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& pare
   SceneObject& made = engine::copy(*original, &parent, engine::Attach::Fresh);
   const float share = static_cast<float>(std::clamp(level, 1, kMostGlow) - 1) / (kMostGlow - 1);
   throwNoShadow(made);
-  setValue(made, "_Color", glm::mix(kFaint, kBright, share));
+  setValue(made, "_Color", glm::mix(kFaintGlow, kBrightGlow, share));
   setValue(made, "_OverrideStrength", 1.0f);
   MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);  // stays bright in a pale city
   made.transform().setLocalEuler({0, glm::degrees(std::atan2(towards.y, -towards.x)), 0});

@@ -15,13 +15,14 @@ struct Key {
   float time, size;
 };
 // Seconds after the arrival, scale.
-constexpr Key kGrows[] = {{0, 0.25f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1}, {0.5f, 1}, {0.6f, 1.08f}, {0.8f, 1}};
-constexpr Key kLeapt[] = {{0, 1},    {0.06f, 0.7f}, {0.17f, 1.12f}, {0.28f, 0.96f},
-                          {0.4f, 1}, {0.5f, 1},     {0.6f, 1.08f},  {0.8f, 1}};
-constexpr Key kLands[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17f, 1.05f}, {0.28f, 1}};
+constexpr Key kGrowthScales[] = {{0, 0.25f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.4f, 1},
+                                 {0.5f, 1},  {0.6f, 1.08f},  {0.8f, 1}};
+constexpr Key kLeapScales[] = {{0, 1},    {0.06f, 0.7f}, {0.17f, 1.12f}, {0.28f, 0.96f},
+                               {0.4f, 1}, {0.5f, 1},     {0.6f, 1.08f},  {0.8f, 1}};
+constexpr Key kLandingScales[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17f, 1.05f}, {0.28f, 1}};
 constexpr float kUnpaintedShare = 0.99f;  // below 1, as 1 would turn the lawn to cardboard, too
 constexpr float kWidestScale = 1.12f;     // limit, so that it does not reach into its neighbours
-constexpr float kPaintFrom = 0.13f, kPaintTo = 0.53f;
+constexpr float kPaintBeginsSeconds = 0.13f, kPaintEndsSeconds = 0.53f;
 
 template <size_t N>
 float at(const Key (&keys)[N], float time) {
@@ -73,13 +74,18 @@ void SpringsUp::show() {
     return resize(glm::vec3(startsSmall_ ? 0.1f + 0.9f * share : how_.leap > 0 ? 0.55f + 0.45f * share : 1));
   }
   place.setLocalPosition(rest_);
-  const float size = !how_.paints ? at(kLands, landed) : how_.from ? at(kLeapt, landed) : at(kGrows, landed);
+  const float size = !how_.paints ? at(kLandingScales, landed)
+                     : how_.from  ? at(kLeapScales, landed)
+                                  : at(kGrowthScales, landed);
   const float wide = std::min(1 / std::sqrt(size), kWidestScale);
   resize({wide, size, wide});
   if (how_.paints)
-    setValue(object(), "_Bare",
-             std::min(1 - std::clamp((landed - kPaintFrom) / (kPaintTo - kPaintFrom), 0.0f, 1.0f), kUnpaintedShare));
-  const float end = how_.paints ? kGrows[std::size(kGrows) - 1].time : kLands[std::size(kLands) - 1].time;
+    setValue(
+        object(), "_Bare",
+        std::min(1 - std::clamp((landed - kPaintBeginsSeconds) / (kPaintEndsSeconds - kPaintBeginsSeconds), 0.0f, 1.0f),
+                 kUnpaintedShare));
+  const float end = how_.paints ? kGrowthScales[std::size(kGrowthScales) - 1].time
+                                : kLandingScales[std::size(kLandingScales) - 1].time;
   if (landed < end) return;
   resize(glm::vec3(1));
   time_ = -1;

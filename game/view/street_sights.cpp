@@ -13,7 +13,7 @@ namespace game {
 
 namespace {
 constexpr int32_t kAlongX = 10, kAlongZ = 5;  // road masks of straight streets
-constexpr const char* kMiddle = "NewCityStartingCameraFocus";
+constexpr const char* kTownCentre = "NewCityStartingCameraFocus";
 
 // A fixed pseudo-random number from 0 to 1 for these arguments.
 float chance(std::string_view project, int32_t tile, size_t side) {
@@ -27,7 +27,7 @@ float chance(std::string_view project, int32_t tile, size_t side) {
 }
 
 TileCoordinates middleOfTown(const IProtoDatabase& db) {
-  const auto* named = db.GetDataByTypeAndId<ProtoNamedCoordinate>(kMiddle);
+  const auto* named = db.GetDataByTypeAndId<ProtoNamedCoordinate>(kTownCentre);
   return named && named->TileCoordinate ? named->TileCoordinate->ToTileCoordinates() : TileCoordinates(0, 0);
 }
 

@@ -26,7 +26,7 @@ Registry& registry() {
   return *one;
 }
 
-constexpr const char* kSafe = ".safe";
+constexpr const char* kSafeSuffix = ".safe";
 constexpr size_t kSafeBytes = 256 * 1024;  // some hundred jobs: what may arrive while the disk is slow
 constexpr size_t kJobsInFrame = 100;
 // Limit for files of earlier runs: a device offline for weeks must not fill its disk, and each start reads all files.
@@ -167,7 +167,7 @@ void JobFiles::findLeft() {
     }
   }
   // Jobs that had no batch file when the program was killed come after all batches.
-  const std::string safe = base::joinPath(path_, fileName_ + kSafe);
+  const std::string safe = base::joinPath(path_, fileName_ + kSafeSuffix);
   std::stable_partition(left_.files.begin(), left_.files.end(),
                         [&](const std::string& file) { return file.starts_with(safe); });
 }
@@ -251,10 +251,10 @@ void JobFiles::open(int id) {
 }
 
 void JobFiles::makeSafe() {
-  const std::string file = path_ + kSafe;
+  const std::string file = path_ + kSafeSuffix;
   try {
     base::makeFolder(path_);
-    if (base::fileExists(file)) putAside(file, fileName_ + kSafe);  // left by a killed program
+    if (base::fileExists(file)) putAside(file, fileName_ + kSafeSuffix);  // left by a killed program
     auto safe = std::make_unique<base::LastingBytes>(file, kSafeBytes);
     const std::lock_guard guard(lock_);
     safe_ = std::move(safe);
@@ -379,7 +379,7 @@ void JobFiles::Dispose() {
 void JobFiles::close() {
   if (std::exchange(writer_, nullptr))
     StorageLog::Trace("Closing stream {0}/{1}{2}.txt", path_, fileName_, ids_.Current());
-  if (std::exchange(safe_, nullptr)) base::removeFile(path_ + kSafe);
+  if (std::exchange(safe_, nullptr)) base::removeFile(path_ + kSafeSuffix);
   if (!initialized_ || !currentEmpty_) return;
   StorageLog::Trace("Deleting empty file {0}/{1}{2}.txt", path_, fileName_, ids_.Current());
   base::removeFile(fileOf(ids_.Current()));

@@ -10,7 +10,7 @@ namespace engine::gl {
 
 namespace {
 
-constexpr uint64_t kKeptFrames = 600;
+constexpr uint64_t kFramesUntilFreed = 600;
 
 const void* offset(size_t bytes) { return reinterpret_cast<const void*>(bytes); }
 
@@ -250,7 +250,7 @@ void Store::nextFrame() {
   if (++frame_ % 64) return;
   const auto drop = [this](auto& copies, auto&& free) {
     for (auto copy = copies.begin(); copy != copies.end();) {
-      if (copy->second.lastFrame + kKeptFrames >= frame_) {
+      if (copy->second.lastFrame + kFramesUntilFreed >= frame_) {
         ++copy;
         continue;
       }

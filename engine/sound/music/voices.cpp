@@ -11,7 +11,7 @@ namespace {
 using Samples = std::vector<float>;
 using base::Random;
 
-constexpr double kTurn = 2 * std::numbers::pi;
+constexpr double kFullTurn = 2 * std::numbers::pi;
 
 Samples silence(double seconds) { return Samples(static_cast<size_t>(seconds * kRate) + 1); }
 double noise(Random& random) { return random.unit() * 2 - 1; }
@@ -21,7 +21,7 @@ class Filter {
  public:
   Filter(double hz, double sharpness) { tune(hz, sharpness); }
   void tune(double hz, double sharpness) {
-    const double w = kTurn * std::clamp(hz, 20.0, kRate * 0.45) / kRate, a = std::sin(w) / (2 * sharpness);
+    const double w = kFullTurn * std::clamp(hz, 20.0, kRate * 0.45) / kRate, a = std::sin(w) / (2 * sharpness);
     b_ = a / (1 + a), c1_ = -2 * std::cos(w) / (1 + a), c2_ = (1 - a) / (1 + a);
   }
   double band(double in) {
@@ -51,7 +51,8 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
     if (hz > kRate * 0.45) continue;
     // No two strokes meet the same spot, which the high pitches show most.
     const double differs = 1 + (p.ratio > 1.5 ? .8 : .24) * (random.unit() - .5);
-    const double volume = differs * p.volume * std::pow(softness, std::log2(p.ratio) + 1), step = kTurn * hz / kRate;
+    const double volume = differs * p.volume * std::pow(softness, std::log2(p.ratio) + 1),
+                 step = kFullTurn * hz / kRate;
     const double fade = std::exp(-6.0 / (p.decay * kRate)), phase = random.unit() * 0.3;
     // Each sample of a fading sine follows from two before it. Every fourth one is a sine as well, so four are computed
     // side by side.
@@ -160,7 +161,7 @@ Samples guitar(const Stroke& s, Random& r) {
 class Turning {
  public:
   explicit Turning(double phase = 0) : x_(std::cos(phase)), y_(std::sin(phase)) {}
-  void tune(double hz) { along_ = std::cos(kTurn * hz / kRate), up_ = std::sin(kTurn * hz / kRate); }
+  void tune(double hz) { along_ = std::cos(kFullTurn * hz / kRate), up_ = std::sin(kFullTurn * hz / kRate); }
   void step() {
     const double x = x_ * along_ - y_ * up_;
     y_ = x_ * up_ + y_ * along_, x_ = x;
@@ -175,7 +176,7 @@ class Turning {
 // Two sine-like voices slightly out of tune, swelling: warmth behind the others.
 Samples pad(const Stroke& s, Random& r) {
   Samples out = silence(s.seconds + 0.8);
-  Turning a(r.unit() * kTurn), b(r.unit() * kTurn);
+  Turning a(r.unit() * kFullTurn), b(r.unit() * kFullTurn);
   const double apart = .0015 + .001 * r.unit(), rise = .3 + .4 * (1 - s.force);
   a.tune(s.hz * (1 + apart)), b.tune(s.hz * (1 - apart));
   for (size_t i = 0; i < out.size(); ++i) {
@@ -202,7 +203,7 @@ Samples flute(const Stroke& s, Random& r) {
     const double t = static_cast<double>(i) / kRate;
     if (i % 32 == 0) {
       const double settled = std::clamp((t - kSettles) / .4, 0.0, 1.0), arrives = std::exp(-t * 60);
-      tone.tune(s.hz * (1 + lips + .0035 * settled * std::sin(kTurn * rate * t) - .012 * arrives));
+      tone.tune(s.hz * (1 + lips + .0035 * settled * std::sin(kFullTurn * rate * t) - .012 * arrives));
     }
     tone.step();
     const double sine = tone.sine(), second = 2 * sine * tone.cosine(), third = sine * (3 - 4 * sine * sine);
@@ -287,7 +288,7 @@ Samples kick(const Stroke& s, Random& r) {
   double phase = .5 * r.unit();
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kRate;
-    phase += kTurn * (floor + leap * std::exp(-t * 45)) / kRate;
+    phase += kFullTurn * (floor + leap * std::exp(-t * 45)) / kRate;
     const double knock = answer * std::exp(-t * 70) * boards.band(noise(r));
     out[i] =
         static_cast<float>(s.force * std::min(1.0, t * sudden) * (.9 * std::exp(-t * 17) * std::sin(phase) + knock));
@@ -317,7 +318,7 @@ Samples pop(const Stroke& s, Random&) {
   double phase = 0;
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kRate;
-    phase += kTurn * s.hz * (0.6 + 1.1 * std::min(1.0, t / .07)) / kRate;
+    phase += kFullTurn * s.hz * (0.6 + 1.1 * std::min(1.0, t / .07)) / kRate;
     out[i] = static_cast<float>(.8 * s.force * std::min(1.0, t * 500) * std::exp(-t * 38) * std::sin(phase));
   }
   return out;
@@ -333,7 +334,7 @@ Samples bird(const Stroke& s, Random& r) {
       const size_t at = static_cast<size_t>(from * kRate) + n;
       if (at >= out.size()) break;
       const double t = static_cast<double>(n) / kRate / length;
-      phase += kTurn * s.hz * (1 + (bend - 1) * t + .05 * std::sin(t * 40)) / kRate;
+      phase += kFullTurn * s.hz * (1 + (bend - 1) * t + .05 * std::sin(t * 40)) / kRate;
       out[at] += static_cast<float>(.35 * s.force * std::pow(std::sin(std::numbers::pi * t), 1.5) * std::sin(phase));
     }
   }
@@ -351,9 +352,9 @@ Samples step(const Stroke& s, Random& r) {
 Samples breeze(const Stroke& s, Random& r) {
   Samples out = silence(s.seconds);
   Filter low(s.hz, .6), high(s.hz * 2.7, .9);
-  const double shift = r.unit() * kTurn;
+  const double shift = r.unit() * kFullTurn;
   for (size_t i = 0; i < out.size(); ++i) {
-    const double t = static_cast<double>(i) / static_cast<double>(out.size()) * kTurn;
+    const double t = static_cast<double>(i) / static_cast<double>(out.size()) * kFullTurn;
     const double breath = .55 + .3 * std::sin(3 * t + shift) + .15 * std::sin(7 * t);  // whole turns: it can loop
     if (i % 64 == 0) low.tune(s.hz * (.7 + .6 * breath), .6);
     const double n = noise(r);

@@ -28,7 +28,7 @@ std::optional<glm::vec4> placeOfTyping() {
       glm::vec4(glm::vec2(camera->worldToScreen(corners[0])), glm::vec2(camera->worldToScreen(corners[2]))));
 }
 
-static constexpr std::string_view kDot = "•";
+static constexpr std::string_view kPasswordDot = "•";
 
 TextField::TextField() { touchTarget = true; }
 
@@ -66,15 +66,15 @@ size_t TextField::shownByte(size_t byte) const {
   size_t letters = 0;
   const std::string all = editor_.shown();
   for (size_t at = 0; at < byte && at < all.size(); ++letters) base::nextCode(all, at);
-  return letters * kDot.size();
+  return letters * kPasswordDot.size();
 }
 
 void TextField::show() {
   std::string shown = editor_.shown();
   if (secret) {
-    const size_t dots = shownByte(shown.size()) / kDot.size();
+    const size_t dots = shownByte(shown.size()) / kPasswordDot.size();
     shown.clear();
-    for (size_t i = 0; i < dots; ++i) shown += kDot;
+    for (size_t i = 0; i < dots; ++i) shown += kPasswordDot;
   }
   if (hint) hint->setActive(shown.empty());
   if (focus) focus->setActive(selected_);

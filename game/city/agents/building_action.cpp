@@ -10,7 +10,7 @@
 namespace game {
 
 namespace {
-constexpr float kNoCar = 0.001f;  // lower hourly rates count as 0
+constexpr float kLeastCarsPerHour = 0.001f;  // lower hourly rates count as 0
 constexpr float kAskAgainSeconds = 1;
 }  // namespace
 
@@ -48,7 +48,7 @@ void BuildingAction::tellIsolated() {
 
 const CitySimFast::JobData* BuildingAction::job() const {
   const CitySimFast::JobData* job = sim_.Rates.GetJobData(coord_);
-  return job && job->rawCarsSent >= kNoCar ? job : nullptr;
+  return job && job->rawCarsSent >= kLeastCarsPerHour ? job : nullptr;
 }
 
 void BuildingAction::rollForInitiative() {

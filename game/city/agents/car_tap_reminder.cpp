@@ -2,7 +2,7 @@
 
 namespace game {
 
-static constexpr const char* kTappedOne = "has_tapped_car";  // a flag of the player's
+static constexpr const char* kHasTappedCarFlag = "has_tapped_car";  // a flag of the player's
 
 CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
   following_ += sim.OnAgentCreated.on([this](Agent& agent) {
@@ -15,7 +15,7 @@ CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
   // Another city, or changed flags: check again.
   following_ += sim.Board.Forgotten.on([this] { consumed_ = false; });
   following_ += sim.Session.LocalBlob.Flags.CollectionModified.on([this](const auto& change) {
-    if (change.Key.empty() || change.Key == kTappedOne) consumed_ = false;
+    if (change.Key.empty() || change.Key == kHasTappedCarFlag) consumed_ = false;
   });
 }
 
@@ -28,7 +28,7 @@ void CarTapReminder::look(const Car& car) {
   const bool rich = car.VisualState() == Car::State::MONEY;
   if (tagged_ == &car && !rich) return tag(nullptr);
   if (tagged_ || !rich || consumed_ || sim_.Board.visiting() || !sim_.Board.AreCarTapsEnabled()) return;
-  if (sim_.Session.LocalBlob.Flags.Items().valueOr(kTappedOne, 0) < 1) tag(&car);
+  if (sim_.Session.LocalBlob.Flags.Items().valueOr(kHasTappedCarFlag, 0) < 1) tag(&car);
 }
 
 void CarTapReminder::tag(const Car* car) {

@@ -10,7 +10,7 @@ namespace {
 constexpr float kPavementOffset = -0.365f, kPersonLength = 0.1f, kBodyRadius = 0.075f;
 constexpr float kHeroWaitSeconds = 1, kRunnerWaitSeconds = 0.1f;  // people from a truck hardly wait
 constexpr float kRunningFactor = 8;                               // speed factor
-constexpr float kKeptSeconds = 60;
+constexpr float kHeroKeptSeconds = 60;
 }  // namespace
 
 std::shared_ptr<Citizen> Citizen::Make(CitySim& sim, std::shared_ptr<const CitizenData> data, game::Route route,
@@ -69,7 +69,7 @@ void Citizen::Reroute(game::Route route) {
   planTrip();
   // Cancel the old trip's events, and keep the hero until the new trip starts.
   Timeline.Reset();
-  Timeline.Insert(kKeptSeconds, nullptr);
+  Timeline.Insert(kHeroKeptSeconds, nullptr);
   sim_.Traffic.Reroute(TrafficPriority::HIGH, kRunnerWaitSeconds, shared_from_this());
 }
 

@@ -14,9 +14,9 @@
 namespace game {
 
 namespace {
-constexpr float kCollectSeconds = 5, kLookSeconds = 1;
+constexpr float kCollectSeconds = 5, kAutoCollectCheckSeconds = 1;
 const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
-constexpr float kLeastDraws = 1'000'000, kMostEarnings = 2'000'000'000;  // limits for values from the content
+constexpr float kLeastDrawRange = 1'000'000, kMostEarnings = 2'000'000'000;  // limits for values from the content
 
 int32_t wholeOf(float amount) {
   return std::isfinite(amount) ? static_cast<int32_t>(std::clamp(amount, -kMostEarnings, kMostEarnings)) : 0;
@@ -42,7 +42,7 @@ CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount
             all.set(id, base::sum(all.valueOr(id, 0), whole));
           },
           [&](const auto& group, float total, const auto& take) {
-            const float scale = std::max(1.0f, kLeastDraws / total);
+            const float scale = std::max(1.0f, kLeastDrawRange / total);
             float left = static_cast<float>(random_(wholeOf(total * scale))) / scale;
             for (const auto* drop : group) {
               if ((left -= drop->Weighted->Weight) < 0) return take(*drop, 1);
@@ -120,7 +120,7 @@ void CityEarnings::show(CollectReason reason, const std::string& item, int32_t a
 void CityEarnings::Update(float seconds) {
   collectTime_ += seconds;
   if (collectTime_ > kCollectSeconds) CollectAccumulatedGold();
-  if ((lookTime_ += seconds) > kLookSeconds) CheckAutoCollect();
+  if ((lookTime_ += seconds) > kAutoCollectCheckSeconds) CheckAutoCollect();
   fetchTime_ -= seconds;
   while (!toFetch_.empty() && fetchTime_ <= 0) fetchNext();
 }

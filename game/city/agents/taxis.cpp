@@ -6,8 +6,8 @@
 namespace game {
 
 namespace {
-constexpr int32_t kEveryTag = (1 << 24) - 1, kTaxiStops = 6;
-constexpr float kPauseSeconds = 1;
+constexpr int32_t kAllTargetTags = (1 << 24) - 1, kTaxiStops = 6;
+constexpr float kTaxiPauseSeconds = 1;
 }  // namespace
 
 void Taxis::Reset() { spawned_ = queued_ = 0, wanted_ = false; }
@@ -18,7 +18,7 @@ void Taxis::Update() {
 }
 
 void Taxis::spawn() {
-  std::vector<int32_t> places = sim_.Board.GetDeliveryTargets(kEveryTag).items();
+  std::vector<int32_t> places = sim_.Board.GetDeliveryTargets(kAllTargetTags).items();
   if (places.empty()) return;
   const auto drawn = places.begin() + sim_.Random(static_cast<int32_t>(places.size()));
   const int32_t home = *drawn;
@@ -38,7 +38,7 @@ void Taxis::spawn() {
     if (stops.empty()) return false;
     ++queued_;
     sim_.BuildTrip(
-        {start, std::move(stops), RoutingType::ADJACENT, kPauseSeconds}, sim_.Life(),
+        {start, std::move(stops), RoutingType::ADJACENT, kTaxiPauseSeconds}, sim_.Life(),
         [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::TAXI, std::move(route)); }, [this] { GaveUp(); });
     return true;
   });

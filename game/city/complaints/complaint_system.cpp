@@ -8,7 +8,7 @@
 
 namespace game {
 
-static constexpr float kNoCar = 0.001f;  // lower hourly rates count as 0
+static constexpr float kLeastCarsPerHour = 0.001f;  // lower hourly rates count as 0
 
 void ComplaintSystem::add(int32_t tile, float carsSent) {
   sadHouses_[tile] = carsSent;
@@ -94,7 +94,8 @@ void ComplaintSystemCars::handleRefreshed() {
   for (const auto& [tile, carsSent] : sadHouses_) {
     const CitySimFast::JobData* job = rates_.GetJobData(tile);
     // If no cars left at the time, any car means that a route was found.
-    if (job && (job->carsSent < carsSent || (carsSent < kNoCar && job->carsSent >= kNoCar))) content.push_back(tile);
+    if (job && (job->carsSent < carsSent || (carsSent < kLeastCarsPerHour && job->carsSent >= kLeastCarsPerHour)))
+      content.push_back(tile);
   }
   for (const int32_t tile : content) remove(tile);
 }

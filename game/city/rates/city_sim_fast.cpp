@@ -12,7 +12,7 @@
 namespace game {
 
 namespace {
-constexpr const char* kReports = "recalculating";  // a player flag; set once rates are being stored
+constexpr const char* kRatesStoredFlag = "recalculating";  // a player flag; set once rates are being stored
 constexpr float kLeastProgress = 0.001f;
 
 // Guards against a division by 0 in the content, which would spoil all earnings.
@@ -150,7 +150,7 @@ void CitySimFast::report() {
   for (const Currency& one : kCurrencies)
     payload.push_back({one.id, loot.Unlocked(one.id) ? wholeAmount(acc_.valueOr(one.id, 0.0f)) : 0});
   acc_.clear();
-  if (session_.LocalBlob.Flags.Items().valueOr(kReports, 0) > 0 && !board_.visiting()) {
+  if (session_.LocalBlob.Flags.Items().valueOr(kRatesStoredFlag, 0) > 0 && !board_.visiting()) {
     ++reporting_;
     CommitDetached(
         session_.Processor,

@@ -9,9 +9,9 @@
 namespace game {
 
 namespace {
-constexpr float kNoTrip = 0.001f;                               // lower hourly rates count as 0
-constexpr float kBesideCrowd = 0.867f;                          // share of cars that still come to a full place
-constexpr float kBetweenStops = 4 / std::numbers::pi_v<float>;  // average, relative to the distance from home
+constexpr float kLeastTripsPerHour = 0.001f;                          // lower hourly rates count as 0
+constexpr float kShareDespiteCrowd = 0.867f;                          // share of cars that still come to a full place
+constexpr float kBetweenStopsFactor = 4 / std::numbers::pi_v<float>;  // average, relative to the distance from home
 constexpr const char* kUsualCar = "CarSedan";
 
 int32_t part(int32_t source, const CitySimFast::JobData& job, int32_t number) {
@@ -28,7 +28,7 @@ float CitySimFast::CalculateCommuteSeconds(float acceleration, float maxSpeed, f
 // Each car takes a share of the demand that the previous ones have left.
 float CitySimFast::CalculateCarsSentPerHour(int32_t cars, float requested, float seconds) {
   float sum = 0;
-  for (; cars > 0 && requested > kNoTrip; --cars) {
+  for (; cars > 0 && requested > kLeastTripsPerHour; --cars) {
     const float served = 1 / (seconds / 3600 + 1 / requested);
     sum += served;
     requested -= served;
@@ -66,7 +66,7 @@ engine::Routine CitySimFast::learnOutings(int32_t source) {
   const auto happiness = static_cast<float>(happiness_.GetHappinessWithout(gone, source));
   const float boost = 1 + building->HappinessBoost * (happiness * 0.01f);
   const float wished = job.outingTargets.empty() ? 0 : building->CarsPerHour;
-  if (wished * boost > kNoTrip) {
+  if (wished * boost > kLeastTripsPerHour) {
     RoutingSystem::ForEachTarget(
         *routes, job.outingTargets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
           job.averageCommuteSeconds += 2 * commute(*sender, static_cast<float>(way.distance) * 0.5f) * share;
@@ -98,7 +98,7 @@ engine::Routine CitySimFast::learnDeliveries(int32_t source) {
             const float distance =
                 static_cast<float>(way.distance - (plan.Type != RoutingType::ENTER && plan.PauseSeconds >= 0));
             distances += distance * share;
-            between += commute(*sender, distance * kBetweenStops) * share;
+            between += commute(*sender, distance * kBetweenStopsFactor) * share;
             home += commute(*sender, distance) * share;
             ++found;
           });
@@ -106,7 +106,7 @@ engine::Routine CitySimFast::learnDeliveries(int32_t source) {
       ++job.numTiles;
       const float legs = std::max(0.0f, std::min(found, stops) - 2);
       // Without pauses the car drives the whole tour without stopping.
-      seconds += plan.PauseSeconds < 0 ? commute(*building, distances * legs * kBetweenStops + distances * 2)
+      seconds += plan.PauseSeconds < 0 ? commute(*building, distances * legs * kBetweenStopsFactor + distances * 2)
                                        : legs * between + 2 * home;
     }
     if (job.numTiles > 0) {
@@ -149,7 +149,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
   for (const int32_t tile : city_.OutingTargets()) {
     const ProtoBuilding* building = city_.Get(tile).building;
     const float most = building ? static_cast<float>(building->OutingData.MaxCrowd) : 0;
-    run->crowding[tile] = most > 0 ? std::pow(kBesideCrowd, run->duty[tile] / 3600 / most) : 0;
+    run->crowding[tile] = most > 0 ? std::pow(kShareDespiteCrowd, run->duty[tile] / 3600 / most) : 0;
   }
   for (const int32_t source : run->outings) {
     stepped();

@@ -7,13 +7,13 @@
 namespace game {
 
 namespace {
-constexpr float kMinRadius = 0.05f, kCreepSpeed = 0.001f, kAtStopTiles = 0.001f, kStands = 1e-6f;
+constexpr float kMinCurveRadius = 0.05f, kCreepSpeed = 0.001f, kAtStopTiles = 0.001f, kStandingStepSquared = 1e-6f;
 constexpr int kPassesPerUpdate = 3;  // any time left after that is lost
 }  // namespace
 
 RouteEvaluator::RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route,
                                const Motion& motion)
-    : route_(route), motion_(motion), curve_(board, shapes, kMinRadius) {
+    : route_(route), motion_(motion), curve_(board, shapes, kMinCurveRadius) {
   curr_ = route.data[0], next_ = route.data[1], prev_ = curr_ + curr_ - next_;
   curve_.Setup(prev_, curr_, next_, motion.offset, motion.safelyCrossTraffic);
   curvePos_ = curve_.Length() * 0.5f;
@@ -60,7 +60,7 @@ void RouteEvaluator::Update(float dt, const Passed& waypointAction, const Passed
   }
   const glm::vec2 now = curve_.Sample(curvePos_), way = now - position;
   position = now;
-  if (glm::dot(way, way) >= kStands) headingDir = way;
+  if (glm::dot(way, way) >= kStandingStepSquared) headingDir = way;
 }
 
 RouteEvaluator::Edge RouteEvaluator::Between() const {

@@ -16,7 +16,7 @@ namespace {
 constexpr int32_t kTiles = TileCoordinates::maxSize * TileCoordinates::maxSize;
 constexpr float kParallelRods = 1e-4f;
 constexpr float kLookAgainSeconds = 0.1f;
-constexpr int kMostLooks = 4000;  // at the traffic on its way, by an agent that gives way: a frame has no time for more
+constexpr int kMostChecksPerFrame = 4000;  // of whether a waiting agent would touch others
 
 constexpr float kMostMovedTiles = 0.8f,
                 kMostBendTiles = 0.05f;  // the most that two agents move, and leave the straight line, in tiles
@@ -225,7 +225,7 @@ void TrafficSystem::Update(float dt) {
     ++i;
   }
   looks_ = 0;
-  for (size_t i = 0; i < queue_.size() && looks_ < kMostLooks;) {  // the others wait for the next step
+  for (size_t i = 0; i < queue_.size() && looks_ < kMostChecksPerFrame;) {  // the others wait for the next step
     if (trySpawn(queue_[i]))
       enter(i);
     else
@@ -288,7 +288,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
   next.push({0, length - 1, 0, false, true});
   std::pair<size_t, size_t> farthest;  // place and delay
   bool isFree = false;
-  for (const int last = looks_ + kMostLooks; looks_ < last;) {  // the next try goes on from there
+  for (const int last = looks_ + kMostChecksPerFrame; looks_ < last;) {  // the next try goes on from there
     Step at = next.top();
     next.pop();
     const size_t place = length - 1 - at.left;

@@ -8,19 +8,20 @@
 namespace game {
 
 namespace {
-constexpr std::string_view kFlag = "PaidTasks_";  // then the day; the value has a bit for each task
-constexpr const char* kDayFlag = "DayOfTasks";    // if their start was forgotten
+constexpr std::string_view kPaidTasksFlag = "PaidTasks_";  // then the day; the value has a bit for each task
+constexpr const char* kDayFlag = "DayOfTasks";             // if their start was forgotten
 constexpr int32_t kBonusBit = 16;
 constexpr size_t kMostFlags = 366;
 
-std::string flagOf(int32_t day) { return std::string(kFlag) + std::to_string(day); }
+std::string flagOf(int32_t day) { return std::string(kPaidTasksFlag) + std::to_string(day); }
 int32_t bitOf(int32_t index) { return 1 << (index < 0 ? kBonusBit : std::min(index, kBonusBit - 1)); }
 
 std::set<int32_t> daysOf(const PlayerBlob& blob) {
   std::set<int32_t> days;
   for (const auto& [flag, value] : blob.Flags) {
     int32_t of = 0;
-    if (flag.starts_with(kFlag) && base::parse(std::string_view(flag).substr(kFlag.size()), of) == base::Parse::Ok)
+    if (flag.starts_with(kPaidTasksFlag) &&
+        base::parse(std::string_view(flag).substr(kPaidTasksFlag.size()), of) == base::Parse::Ok)
       days.insert(of);
   }
   return days;

@@ -14,10 +14,10 @@ constexpr double kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds, kRounding
 // Before the city was founded. A longer absence is a jump of the clock.
 constexpr double kLongestAbsenceSeconds = 30 * kDaySeconds;
 // Two moments, each stored as days and seconds, as seconds since 1970 would end in 2038.
-constexpr std::string_view kShown = "HoursShown";    // the latest time that was set back
-constexpr std::string_view kFounded = "HoursBegan";  // absent in saves from older versions
+constexpr std::string_view kHoursShownFlag = "HoursShown";  // the latest time that was set back
+constexpr std::string_view kHoursBeganFlag = "HoursBegan";  // absent in saves from older versions
 // The most seconds before the founding that a clock has shown; and how many more the clock shows now.
-constexpr const char *kEarlier = "HoursBegan_Earlier", *kPerhapsEarlier = "HoursBegan_PerhapsEarlier";
+constexpr const char *kBeganEarlierFlag = "HoursBegan_Earlier", *kPerhapsEarlierFlag = "HoursBegan_PerhapsEarlier";
 
 std::string reserveFlag(const std::string& currency) { return "UnpaidSeconds_" + currency; }
 double flagOf(const PlayerBlob& blob, const std::string& flag) { return blob.Flags.Items().valueOr(flag, 0); }
@@ -39,7 +39,7 @@ void setMoment(PlayerBlob& blob, std::string_view moment, double seconds) {
   setFlag(blob, name + "_Days", days);
   setFlag(blob, name + "_Seconds", seconds - days * kDaySeconds);
 }
-double earliestOf(const PlayerBlob& blob) { return momentOf(blob, kFounded) - flagOf(blob, kEarlier); }
+double earliestOf(const PlayerBlob& blob) { return momentOf(blob, kHoursBeganFlag) - flagOf(blob, kBeganEarlierFlag); }
 
 struct Absence {
   double first, again;  // seconds
@@ -51,11 +51,11 @@ struct Absence {
 };
 Absence absenceOf(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
   const double begin = exactSecondsOf(from), end = exactSecondsOf(to), founded = earliestOf(blob);
-  const double first = std::max(end - std::max(begin, momentOf(blob, kShown)), 0.0);
+  const double first = std::max(end - std::max(begin, momentOf(blob, kHoursShownFlag)), 0.0);
   Absence absence{first, std::max(end - begin - first, 0.0)};
   const double early = std::min(end, founded) - begin;
   if (early <= 0) return absence;
-  const double seen = flagOf(blob, kPerhapsEarlier) - (founded - begin);
+  const double seen = flagOf(blob, kPerhapsEarlierFlag) - (founded - begin);
   absence.jumps = early > kLongestAbsenceSeconds || (end >= founded && early > seen);
   absence.wasBehind = absence.jumps && end >= founded;
   return absence;
@@ -64,14 +64,15 @@ Absence absenceOf(const PlayerBlob& blob, const base::OffsetDate& from, const ba
 
 void UnpaidHours::Begin(PlayerBlob& blob, const base::OffsetDate& last) {
   // A save from an older version, which did not record this, has had daily tasks by now.
-  const bool isNew = momentOf(blob, kFounded) == 0 && momentOf(blob, kShown) == 0 && blob.DailyTasks.empty();
-  if (isNew) setMoment(blob, kFounded, std::floor(exactSecondsOf(last)));
+  const bool isNew =
+      momentOf(blob, kHoursBeganFlag) == 0 && momentOf(blob, kHoursShownFlag) == 0 && blob.DailyTasks.empty();
+  if (isNew) setMoment(blob, kHoursBeganFlag, std::floor(exactSecondsOf(last)));
 }
 
 double UnpaidHours::Between(const PlayerBlob& blob, const std::string& currency, const base::OffsetDate& from,
                             const base::OffsetDate& to) {
   const Absence absence = absenceOf(blob, from, to);
-  const double early = flagOf(blob, kEarlier) + (absence.jumps ? 0 : flagOf(blob, kPerhapsEarlier));
+  const double early = flagOf(blob, kBeganEarlierFlag) + (absence.jumps ? 0 : flagOf(blob, kPerhapsEarlierFlag));
   return absence.pays(flagOf(blob, reserveFlag(currency)) + early) / kHourSeconds;
 }
 
@@ -87,19 +88,19 @@ void UnpaidHours::Settle(PlayerBlob& blob, const base::OffsetDate& from, const b
   for (const Currency& one : kCurrencies) {
     if (!paid.contains(one.id)) settle(one.id, 0);
   }
-  if (absence.wasBehind) setFlag(blob, kPerhapsEarlier, 0);
+  if (absence.wasBehind) setFlag(blob, kPerhapsEarlierFlag, 0);
 }
 
 void UnpaidHours::ComeAgain(PlayerBlob& blob, const base::OffsetDate& until, const base::OffsetDate& now) {
   Begin(blob, until);
   const double shown = std::ceil(exactSecondsOf(until));
   if (shown >= earliestOf(blob)) {  // no jump has led there
-    setFlag(blob, kEarlier, flagOf(blob, kEarlier) + flagOf(blob, kPerhapsEarlier));
-    setFlag(blob, kPerhapsEarlier, 0);
+    setFlag(blob, kBeganEarlierFlag, flagOf(blob, kBeganEarlierFlag) + flagOf(blob, kPerhapsEarlierFlag));
+    setFlag(blob, kPerhapsEarlierFlag, 0);
   }
   const double earlier = std::floor(earliestOf(blob) - exactSecondsOf(now));
-  if (earlier > flagOf(blob, kPerhapsEarlier)) setFlag(blob, kPerhapsEarlier, earlier);
-  if (shown > momentOf(blob, kShown)) setMoment(blob, kShown, shown);
+  if (earlier > flagOf(blob, kPerhapsEarlierFlag)) setFlag(blob, kPerhapsEarlierFlag, earlier);
+  if (shown > momentOf(blob, kHoursShownFlag)) setMoment(blob, kHoursShownFlag, shown);
 }
 
 }  // namespace game

@@ -132,7 +132,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
 }
 
 // The land whose news the player has not answered yet.
-constexpr PrefKey<std::string> kUnanswered{"unansweredLand"};
+constexpr PrefKey<std::string> kUnansweredLand{"unansweredLand"};
 
 // Announces land that has just become available through the score. Each is announced once; land that was already
 // available on entering the city is not, unless the player has not answered its news yet.
@@ -144,7 +144,7 @@ class OpenLand {
     if (board.visiting()) return;
     for (const ProtoSubdivision* area : root_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
       if (board.CityScore.Value() < area->UnlockAmount || !told_.insert(area->SubdivisionId).second) continue;
-      if (!tells && area->SubdivisionId != kUnanswered.Value()) continue;
+      if (!tells && area->SubdivisionId != kUnansweredLand.Value()) continue;
       const auto sign = area->SignCoordinate.value_or(ProtoTileCoordinate());
       telling_.push_back(board_.root.start(tell(root_, area->SubdivisionId, sign)));
     }
@@ -159,7 +159,7 @@ class OpenLand {
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
   static engine::Routine tell(ModelRoot& root, std::string land, ProtoTileCoordinate sign) {
     constexpr float kUnpacked = 0.5f, kAdmired = 2.5f;  // seconds
-    kUnanswered.Set(land);
+    kUnansweredLand.Set(land);
     co_yield engine::Seconds{kUnpacked};
     const engine::Wait quiet([] {
       const QuestStory* story = QuestStory::Instance();
@@ -179,7 +179,7 @@ class OpenLand {
     if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;
     RaiseAudio("SubdivisionReady");
     const auto show = [&root, land, sign] {
-      if (kUnanswered.Value() == land) kUnanswered.Set("");  // more land may have opened meanwhile
+      if (kUnansweredLand.Value() == land) kUnansweredLand.Set("");  // more land may have opened meanwhile
       if (root.ShownBoard) root.ShownBoard->root.start(present(root, sign));
     };
     ShowForcedDialog(show, "ForcedDialog_SubdivisionReady_Title", "ForcedDialog_SubdivisionReady_Desc", "ShowMe",

@@ -22,7 +22,7 @@ namespace game {
 
 namespace {
 
-constexpr const char* kItsGame = "Pachinko";
+constexpr const char* kBallGame = "Pachinko";
 
 std::string number(double amount, const char* form = "N0") { return base::toText(amount, form, playersCulture()); }
 
@@ -287,7 +287,7 @@ std::string InspectRowViewModel::GetValue() const {
   };
   switch (row_) {
     case InspectRow::GAME: {
-      const float rests = root.MinigameSystem->GetCooldownSeconds(kItsGame);
+      const float rests = root.MinigameSystem->GetCooldownSeconds(kBallGame);
       return rests > 0 ? SecondsAsFormattedString(static_cast<int32_t>(rests), 2) : T("Dialogs", "InspectPlayNow");
     }
     case InspectRow::LAND: {

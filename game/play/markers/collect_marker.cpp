@@ -28,7 +28,7 @@ namespace {
 
 constexpr size_t kMostBubbles = 4;  // bubbles at once, the richest first: more would hide the city
 constexpr int32_t kLeastCoins = 8;  // with fewer coins, a tap inspects the house instead
-constexpr const char* kTemplate = "BuildingCollectGuitarPick";
+constexpr const char* kCollectBubble = "BuildingCollectGuitarPick";
 
 using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
 
@@ -180,7 +180,7 @@ class BuildingCollectPicks final : public IBuildingPickType {
   GuitarPick* SpawnPickVisual(SceneObject& handle) override {
     const auto* data = handle.get<BuildingCollectDataController>();
     if (!data || data->IsCollecting()) return nullptr;
-    GuitarPick& pick = GuitarPick::Spawn(kTemplate);
+    GuitarPick& pick = GuitarPick::Spawn(kCollectBubble);
     if (auto* shown = pick.object().below<BuildingCollectViewModel>(engine::Search::All)) shown->Show(data->Rewards());
     return &pick;
   }

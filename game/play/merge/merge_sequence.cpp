@@ -49,7 +49,7 @@ constexpr float kUsualRoofHeight = 0.6f;
 constexpr float kBreathSeconds = 0.1f, kBreathHeight = 0.7f;  // before several results; the target's height then
 constexpr float kTidySeconds = 0.02f;                         // to remove the target's decorations
 constexpr float kMelodySeconds = 0.2f;                        // until the last note of a merge's melody
-constexpr const char *kGather = "effects/gather", *kGift = "effects/gift";
+constexpr const char *kGatherEffect = "effects/gather", *kGiftEffect = "effects/gift";
 // The rest of the city stays pale until the result is shown.
 constexpr double kOneMergeSeconds = 0.75, kSeveralMergesSeconds = 0.95;
 
@@ -161,7 +161,7 @@ struct Merge {
 engine::Routine greetGift(Ref<SceneObject> board, int32_t gifts, glm::vec3 place, float lands) {
   co_yield engine::Seconds{lands};
   if (!board) co_return;
-  burst(kGift, *board, place);
+  burst(kGiftEffect, *board, place);
   RaiseAudio("MergeGift");
   flyOff("CityMergeBonusFlyoff", gifts, place, *board);
 }
@@ -358,7 +358,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const bool begun = held.PutDown([answered] { *answered = true; });
   constexpr float kGrows = 0.5f;                                          // tiles, at most
   if (!quiet) BringIntoPicture(root, target, gathering.roof() + kGrows);  // celebrations control the camera themselves
-  burst(kGather, board.root, middle, {held.Width(), 1, held.Depth()});
+  burst(kGatherEffect, board.root, middle, {held.Width(), 1, held.Depth()});
   for (float time = 0; time < gathering.length();) {
     co_yield engine::NextFrame{};
     if (!root.ShownBoard) co_return;

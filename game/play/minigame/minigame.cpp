@@ -23,17 +23,17 @@ namespace {
 
 const PlayerBlob& blob() { return ModelRoot::Instance().LocalPlayerInfo->Blob; }
 
-constexpr PrefKey<std::string> kClosed{"closedMinigame"};  // a day, and the games that were closed on it
+constexpr PrefKey<std::string> kClosedMinigames{"closedMinigame"};  // a day, and the games that were closed on it
 std::vector<std::string> closedToday() {
   const std::string today = std::to_string(MinigameDay::Today());
-  std::vector<std::string> closed = base::split(kClosed.Value(), " ");
+  std::vector<std::string> closed = base::split(kClosedMinigames.Value(), " ");
   return !closed.empty() && closed.front() == today ? closed : std::vector{today};
 }
 void setClosed(const std::string& minigame, bool isClosed) {
   std::vector<std::string> closed = closedToday();
   std::erase(closed, minigame);
   if (isClosed) closed.push_back(minigame);
-  kClosed.Set(base::join(closed, " "));
+  kClosedMinigames.Set(base::join(closed, " "));
 }
 
 class MinigameController final : public DialogController {

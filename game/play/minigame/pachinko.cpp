@@ -23,10 +23,10 @@ namespace game {
 namespace {
 
 constexpr const char* kUsedBalls = "usedBalls";
-constexpr const char* kUses = "x";  // prefix of a pocket's id
+constexpr const char* kPocketPrefix = "x";  // prefix of a pocket's id
 constexpr int32_t kHitsForPage = 25, kMostHitsForPage = 400;
-constexpr int32_t kHitSeconds = 30;  // of what the player's city earns; a good game has 20 hits
-constexpr float kSwingWidth = 180;   // units to each side
+constexpr int32_t kSecondsOfEarningsPerHit = 30;  // of what the player's city earns; a good game has 20 hits
+constexpr float kSwingWidth = 180;                // units to each side
 constexpr float kStillDistance = 2, kStillSeconds = 3, kLongestBallSeconds = 60;
 
 }  // namespace
@@ -68,7 +68,7 @@ void MinigamePachinko::chooseBumpers() {
   // During a visit the board shows the neighbour's income.
   const auto* home = root.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
   const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0) : 0;
-  const auto coins = static_cast<int32_t>(RoundNumber(perHour / (3600 / kHitSeconds)));
+  const auto coins = static_cast<int32_t>(RoundNumber(perHour / (3600 / kSecondsOfEarningsPerHit)));
   const int32_t ofOthers = root.ProtoDB->SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
   for (MinigamePachinkoBumper* place : object().all<MinigamePachinkoBumper>()) {
     const bool second = place->type == MinigamePachinkoBumper::Type::B;
@@ -97,7 +97,7 @@ Minigame::Amounts MinigamePachinko::GetInitialStatePayload() const {
   Amounts fresh{{SetMinigameResult::kDay, day_}, {kUsedBalls, 0}};
   for (const auto& [item, amount] : Winnings()) fresh.set(item, 0);
   object().each<MinigameTriggerCylinder>(
-      [&](const MinigameTriggerCylinder& pocket) { fresh.set(kUses + pocket.id, 0); });
+      [&](const MinigameTriggerCylinder& pocket) { fresh.set(kPocketPrefix + pocket.id, 0); });
   return fresh;
 }
 
@@ -152,7 +152,7 @@ void MinigamePachinko::Restart() {
   object().each<MinigameCollisionCapsule>([this](MinigameCollisionCapsule& part) { part.Initialize(*this); });
   object().each<MinigameCollisionSphere>([this](MinigameCollisionSphere& part) { part.Initialize(*this); });
   object().each<MinigameTriggerCylinder>(
-      [this](MinigameTriggerCylinder& part) { part.Initialize(*this, Stored(kUses + part.id)); });
+      [this](MinigameTriggerCylinder& part) { part.Initialize(*this, Stored(kPocketPrefix + part.id)); });
   ball->Initialize(*this, dropPosition_);
   if (resultPlace_ && resultsNode) resultsNode->transform().setLocalPosition(*resultPlace_);
   MultiplyWinnings(0);
@@ -243,7 +243,7 @@ void MinigamePachinko::Drop() {
 void MinigamePachinko::GotIt() {
   if (GetState() == State::SUBRESULTS) return Next();  // already saved
   if (!done_ || std::exchange(almostDone_, true)) return;
-  Save({{kUses + GetPocketId(), 1}}, [this] { Restore(); });
+  Save({{kPocketPrefix + GetPocketId(), 1}}, [this] { Restore(); });
 }
 
 void MinigamePachinko::consumeBall(int32_t count) {
@@ -264,7 +264,7 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
     return giveBack();
   }
   const int32_t factor = pocket_->GetMultiplier();
-  Amounts won, stored{{kUses + pocket_->id, 1}};
+  Amounts won, stored{{kPocketPrefix + pocket_->id, 1}};
   for (const auto& [item, amount] : winnings_) {
     won.set(item, amount.Value());
     stored.set(item, amount.Value() * factor);

@@ -18,7 +18,7 @@ namespace game {
 using MinigamePhysics::CollisionShape;
 using MinigamePhysics::Sphere;
 
-static constexpr float kGhostSeconds = 0.03f;
+static constexpr float kBetweenGhostsSeconds = 0.03f;
 static constexpr float kSettledSpeed = 30;  // units per second, vertically: slower balls stay in their pocket
 
 PartPlace::PartPlace(const engine::Component& part, const engine::SceneObject& board, float radius, float length)
@@ -87,7 +87,7 @@ void MinigameBall::Show(float seconds) {
   if (ghosts_.empty()) return;
   nextGhost_ -= seconds;
   if (nextGhost_ <= 0) {
-    nextGhost_ = kGhostSeconds;
+    nextGhost_ = kBetweenGhostsSeconds;
     ghosts_.pop_back();
     ghosts_.insert(ghosts_.begin(), shell_->position);
   }

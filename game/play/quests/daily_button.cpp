@@ -187,17 +187,18 @@ std::vector<std::string> DynamicQuestButtonViewModel::ready() const {
 }
 
 // Goals that the player has been told about, so that a restart does not repeat the messages.
-static constexpr PrefKey<std::string> kTold{"toldTasks"};  // the start of the day and the goals, with spaces between
+// The start of the day and the goals, with spaces between.
+static constexpr PrefKey<std::string> kToldTasks{"toldTasks"};
 
 void DynamicQuestButtonViewModel::noteTold() {
   for (const std::string& goal : ready()) told_.insert(goal);
   std::string text = std::to_string(day_.utcTicks());
   for (const std::string& goal : told_) text += " " + goal;
-  kTold.Set(text);
+  kToldTasks.Set(text);
 }
 
 void DynamicQuestButtonViewModel::recallTold() {
-  std::istringstream text(kTold.Value());
+  std::istringstream text(kToldTasks.Value());
   std::string word;
   if (text >> word && word == std::to_string(day_.utcTicks())) {
     while (text >> word) told_.insert(word);
@@ -207,7 +208,7 @@ void DynamicQuestButtonViewModel::recallTold() {
 // Another save was loaded. Its player may know the tasks already, or not yet.
 void DynamicQuestButtonViewModel::meetPlayer() {
   told_.clear();
-  kTold.Set("");
+  kToldTasks.Set("");
   news_ = News::Task;
   isKnown_ = hasTasks();
   checkState();

@@ -41,9 +41,9 @@ using State = QuestViewModel::State;
 
 namespace {
 
-constexpr const char* kTeachesTools = "Quest005";
+constexpr const char* kToolsQuest = "Quest005";
 constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
-constexpr PrefKey<std::string> kUntold{"untoldQuests"};
+constexpr PrefKey<std::string> kUntoldQuests{"untoldQuests"};
 constexpr double kLandingSeconds = 2, kLookingSeconds = 2;  // after the start
 constexpr double kJustBegunSeconds = 5;                     // since construction began; shown before anybody speaks
 
@@ -221,20 +221,20 @@ void QuestStory::restoreGates() {
 
 // The game may have ended between a goal and its outro: the rewards are in the save, but were never shown.
 void QuestStory::recallUntold() {
-  untold_ = base::split(kUntold.Value(), " ", true);
+  untold_ = base::split(kUntoldQuests.Value(), " ", true);
   if (untold_.empty() || stage_ != Stage::Rests) return;
   if (untold_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value()) return noteUntold({});  // of another save
   for (const std::string& id : untold_) {
     const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
     if (quest && celebrated_.insert(id).second) reached_.push_back(quest);
   }
-  kUntold.Set("");  // only one attempt, so that a failing scene does not return at each start
+  kUntoldQuests.Set("");  // only one attempt, so that a failing scene does not return at each start
   if (!reached_.empty()) payout_.Recall(reached_);
 }
 
 void QuestStory::noteUntold(std::vector<std::string> quests) {
   untold_ = std::move(quests);
-  kUntold.Set(base::join(untold_, " "));
+  kUntoldQuests.Set(base::join(untold_, " "));
 }
 
 const ProtoQuest* QuestStory::Current() const {
@@ -522,7 +522,7 @@ void QuestStory::Complete(const ProtoQuest& quest) {
 void QuestStory::remind() {
   const ProtoQuest* quest = Current();
   const bool explains = quest && stepOf(*quest, ProtoQuestSequenceType::WAIT_UNTIL_MERGE_CONTROLLER);
-  if (!explains && (!quest || quest->id != kTeachesTools)) return;
+  if (!explains && (!quest || quest->id != kToolsQuest)) return;
   reminding_.stop();
   reminding_ = host_.start(explains ? explainAgain(*quest) : remindOfTool());
 }
@@ -545,7 +545,7 @@ engine::Routine QuestStory::remindOfTool() {
   co_yield engine::Seconds{kPatience};
   const ProtoQuest* quest = Current();
   QuestHints* hints = QuestHints::Instance();
-  if (!quest || quest->id != kTeachesTools || ToDoList::Busy() || !hints || hints->IsUnderWay(*quest)) co_return;
+  if (!quest || quest->id != kToolsQuest || ToDoList::Busy() || !hints || hints->IsUnderWay(*quest)) co_return;
   const auto* wanted = root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest->goalTileId);
   const auto mayBuild = [this](ZoneType zone) {
     return root_.GameboardModel->GetZoneLimit(zone) > root_.GameboardModel->GetZoneCount(zone);

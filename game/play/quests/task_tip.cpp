@@ -103,22 +103,22 @@ static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
   return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // homes can be merged
 }
 
-static constexpr std::initializer_list<Goal> kAtBuilding = {Goal::PAINT, Goal::MERGE, Goal::UPGRADE_BUILDING,
-                                                            Goal::PLAY_MINIGAME};
+static constexpr std::initializer_list<Goal> kGoalsAtBuilding = {Goal::PAINT, Goal::MERGE, Goal::UPGRADE_BUILDING,
+                                                                 Goal::PLAY_MINIGAME};
 
 bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
   if (tip_ == TooltipState::Reward || !row_) return true;
   const ProtoDailyTaskGoal* goal = row_->Goal();
-  return goal && (!isAny(goal->goalType, kAtBuilding) || placeOf(*goal));
+  return goal && (!isAny(goal->goalType, kGoalsAtBuilding) || placeOf(*goal));
 }
 
 // These happen by themselves, wherever the player is.
-static constexpr std::initializer_list<Goal> kAnywhere = {Goal::COLLECT_FROM_BALLOONS, Goal::COLLECT_CRITTERS,
-                                                          Goal::EMIT_POPULATION};
+static constexpr std::initializer_list<Goal> kGoalsAnywhere = {Goal::COLLECT_FROM_BALLOONS, Goal::COLLECT_CRITTERS,
+                                                               Goal::EMIT_POPULATION};
 
 void DynamicQuestDialogViewModel::TooltipConfirm() {
   const ProtoDailyTaskGoal* goal = row_ ? row_->Goal() : nullptr;
-  const bool comesByItself = !goal || isAny(goal->goalType, kAnywhere);
+  const bool comesByItself = !goal || isAny(goal->goalType, kGoalsAnywhere);
   comesByItself ? HideToolTip() : void(GoTo(*goal));
 }
 

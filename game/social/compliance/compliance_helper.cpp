@@ -22,7 +22,7 @@ namespace game {
 using Log = sdk::Log<ComplianceHelper>;
 using Util = sdk::CollectionsUtil;
 
-static constexpr PrefKey<int32_t> kStored{"GDPR"};
+static constexpr PrefKey<int32_t> kStoredState{"GDPR"};
 
 ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
   marked_ = needs_.LocalPlayer.Blob.GDPRFlag.Changed.on(
@@ -43,13 +43,13 @@ base::Task<> ComplianceHelper::checkWhenOnline() {
 
 bool ComplianceHelper::CheckGDPRFlag() {
   const int32_t mark = needs_.LocalPlayer.Blob.GDPRFlag.Value();
-  if (needs_.IsOnline() && mark != kStored.Value()) kStored.Set(mark);
+  if (needs_.IsOnline() && mark != kStoredState.Value()) kStoredState.Set(mark);
   return obey();
 }
 
 // The mark stored on the device decides.
 bool ComplianceHelper::obey() {
-  const int32_t stored = kStored.Value();
+  const int32_t stored = kStoredState.Value();
   if (stored < 1) return false;
   const auto state = static_cast<GdprState>(stored);
   ShowDataProtection(state);
@@ -59,7 +59,9 @@ bool ComplianceHelper::obey() {
 }
 
 // After an erasure only the save in memory still has the mark.
-bool ComplianceHelper::IsMarked() const { return kStored.Value() > 0 || needs_.LocalPlayer.Blob.GDPRFlag.Value() > 0; }
+bool ComplianceHelper::IsMarked() const {
+  return kStoredState.Value() > 0 || needs_.LocalPlayer.Blob.GDPRFlag.Value() > 0;
+}
 
 // A running pull may still write the save, so this erases again when it has ended.
 void ComplianceHelper::deleteAllUserData() {
@@ -83,7 +85,7 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
     Log::Error(error, "The PIN cannot be read.");
   }
   if (!pin) {
-    if (kStored.Value() == static_cast<int32_t>(GdprState::DeleteNow))
+    if (kStoredState.Value() == static_cast<int32_t>(GdprState::DeleteNow))
       obey();
     else
       ShowDataProtectionError();
@@ -136,7 +138,7 @@ base::Task<base::OptText> ComplianceHelper::getUserPin() {
   }
   if (isGone(answer)) {  // the save will be marked, too, but has not arrived yet
     Log::Error("Account deleted");
-    kStored.Set(static_cast<int32_t>(GdprState::DeleteNow));
+    kStoredState.Set(static_cast<int32_t>(GdprState::DeleteNow));
     co_return std::nullopt;
   }
   co_return DecodePin(answer, needs_.AppId, player.Value());

@@ -72,11 +72,11 @@ class YourDataViewModel final : public ViewModelBase {
 
 namespace {
 
-constexpr const char* kDialog = "GDPRDialog";
+constexpr const char* kDataProtectionDialog = "GDPRDialog";
 
 class GDPRDialog final : public Screen<GDPRViewModel> {
  public:
-  GDPRDialog() : Screen({.id = kDialog, .priority = MAX, .afterLessons = true}, {}) {}
+  GDPRDialog() : Screen({.id = kDataProtectionDialog, .priority = MAX, .afterLessons = true}, {}) {}
   bool OnBackButton() override { return true; }
 
  protected:
@@ -88,7 +88,7 @@ class GDPRDialog final : public Screen<GDPRViewModel> {
 // The dialog never closes, so a second one would never be seen.
 void ShowDataProtection(GdprState state) {
   marked().SetValue(state);
-  if (!ToDoList::Instance().Holds(kDialog)) ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
+  if (!ToDoList::Instance().Holds(kDataProtectionDialog)) ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
 }
 
 void ShowDataProtectionError() {

@@ -16,21 +16,23 @@
 namespace game {
 namespace {
 
-constexpr double kDay = 86400;
+constexpr double kSecondsPerDay = 86400;
 
 struct Kind {
   NotificationType type;
   const char *id, *category, *words;  // the words are two texts, _Title and _Body
 };
-constexpr Kind kRetention[] = {{NotificationType::Retention1, "local_notif_retention", "retention", "Retention1"},
-                               {NotificationType::Retention2, "local_notif_retention", "retention", "Retention2"},
-                               {NotificationType::Retention3, "local_notif_retention", "retention", "Retention3"}};
-constexpr double kRetentionDays[] = {1, 2, 5};
-constexpr Kind kCoins{NotificationType::CoinWalletFull, "local_notif_coin_wallet_full", "coin_wallet_full",
-                      "CoinWalletFull"};
-constexpr Kind kAttraction{NotificationType::AttractionReady, "local_notif_attraction_ready", "attraction_ready",
-                           "Attraction"};
-constexpr Kind kProject{NotificationType::ProjectReady, "local_notif_project_ready", "project_ready", "ProjectReady"};
+constexpr Kind kComeBackReminders[] = {
+    {NotificationType::Retention1, "local_notif_retention", "retention", "Retention1"},
+    {NotificationType::Retention2, "local_notif_retention", "retention", "Retention2"},
+    {NotificationType::Retention3, "local_notif_retention", "retention", "Retention3"}};
+constexpr double kComeBackDays[] = {1, 2, 5};
+constexpr Kind kCoinsReminder{NotificationType::CoinWalletFull, "local_notif_coin_wallet_full", "coin_wallet_full",
+                              "CoinWalletFull"};
+constexpr Kind kAttractionReminder{NotificationType::AttractionReady, "local_notif_attraction_ready",
+                                   "attraction_ready", "Attraction"};
+constexpr Kind kProjectReminder{NotificationType::ProjectReady, "local_notif_project_ready", "project_ready",
+                                "ProjectReady"};
 
 struct Planner {
   const ModelRoot& root;
@@ -79,17 +81,18 @@ struct Planner {
   }
 
   void retention() {
-    for (size_t i = 0; i < std::size(kRetention); ++i)
-      plan(kRetention[i], "_" + std::to_string(i),
-           soon ? *soon * static_cast<double>(i + 1) : kRetentionDays[i] * kDay);
+    for (size_t i = 0; i < std::size(kComeBackReminders); ++i)
+      plan(kComeBackReminders[i], "_" + std::to_string(i),
+           soon ? *soon * static_cast<double>(i + 1) : kComeBackDays[i] * kSecondsPerDay);
   }
   void coins() {
-    plan(kCoins, "", timeFor(PlayerBlob::Inventory_Gold_ID, BuffHelper::GetMaxGold(*root.ProtoDB, save)));
+    plan(kCoinsReminder, "", timeFor(PlayerBlob::Inventory_Gold_ID, BuffHelper::GetMaxGold(*root.ProtoDB, save)));
   }
   void attractions() {
     int place = 0;
     for (const auto& [attraction, played] : save.LastMinigameTimes)
-      plan(kAttraction, "_" + attraction, soon ? *soon * ++place : root.MinigameSystem->GetCooldownSeconds(attraction));
+      plan(kAttractionReminder, "_" + attraction,
+           soon ? *soon * ++place : root.MinigameSystem->GetCooldownSeconds(attraction));
   }
   void projects() {
     double soonest = 0;
@@ -104,7 +107,7 @@ struct Planner {
       soonest = delay;
       caller = advisor;
     }
-    plan(kProject, "", soonest, {{"name", base::Any(caller ? T("Dialogs", caller->Name) : std::string())}});
+    plan(kProjectReminder, "", soonest, {{"name", base::Any(caller ? T("Dialogs", caller->Name) : std::string())}});
   }
 };
 

@@ -27,7 +27,7 @@ using Util = sdk::CollectionsUtil;
 
 // App number and sender number.
 static constexpr const char *kProduct = "1-1", *kAmazonProduct = "1-2";
-static constexpr PrefKey<int32_t> kWanted{"pushMessagesWanted"};
+static constexpr PrefKey<int32_t> kPushMessagesWanted{"pushMessagesWanted"};
 static constexpr const char* kPlayerClass = "com.qorvane.kiln.KilnPlayer";
 
 static PushMessages* current = nullptr;
@@ -52,10 +52,10 @@ PushMessages::~PushMessages() {
 
 // ---- this phone ----------------------------------------------------------------------------------------------------
 
-bool PushMessages::IsWanted() { return kWanted.Value() != 0; }
+bool PushMessages::IsWanted() { return kPushMessagesWanted.Value() != 0; }
 
 void PushMessages::SetWanted() {
-  kWanted.Set(1);
+  kPushMessagesWanted.Set(1);
   if (current) current->registerIfWanted();
 }
 

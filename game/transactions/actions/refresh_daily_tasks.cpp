@@ -34,9 +34,9 @@ bool isKnown(const IProtoDatabase& db, const PlayerBlob& blob, const std::string
 
 // Items that hold back rewards until the town has grown.
 constexpr std::string_view kGifts[] = {"MorningGift", "LargeGift", "GreatGift", "GrandGift"};
-constexpr int kEvening = 0, kMorning = 1;
+constexpr int kEveningSize = 0, kMorningSize = 1;
 
-// The size of the town that a reward is for: `kEvening`, then the place of its gift in `kGifts`, from 1.
+// The size of the town that a reward is for: `kEveningSize`, then the place of its gift in `kGifts`, from 1.
 int sizeOf(const ProtoDailyTaskReward& reward) {
   int size = 0;
   for (const ProtoDailyTaskRewardPair& pair : reward.grant) {
@@ -69,10 +69,10 @@ void giveReward(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<co
 // otherwise null.
 const ProtoDailyTaskReward* outgrownReward(const IProtoDatabase& db, const PlayerBlob& blob,
                                            const std::shared_ptr<DailyTaskData>& task) {
-  const auto* gift = db.GetDataByTypeAndId<ProtoCityItem>(std::string(kGifts[kMorning - 1]));
+  const auto* gift = db.GetDataByTypeAndId<ProtoCityItem>(std::string(kGifts[kMorningSize - 1]));
   if (!task || task->Collected.Value() || !gift || !gift->IsUnlocked(db, blob)) return nullptr;
   const auto* reward = db.GetDataByTypeAndId<ProtoDailyTaskReward>(task->RewardId.value_or(""));
-  return reward && sizeOf(*reward) == kEvening ? reward : nullptr;
+  return reward && sizeOf(*reward) == kEveningSize ? reward : nullptr;
 }
 
 bool hasStadium(const PlayerBlob& blob) {
@@ -183,7 +183,7 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   if (!blob.DailyTasks.empty() && (start < begun || (start == begun && !MayDrawAgain(blob)))) {  // already drawn
     auto rewards = shuffledRewards(turn.db, dice);
     // Those of a new day would be worth a hundred times what the player was promised.
-    std::erase_if(rewards, [](const auto* reward) { return sizeOf(*reward) != kMorning; });
+    std::erase_if(rewards, [](const auto* reward) { return sizeOf(*reward) != kMorningSize; });
     for (const auto& task : blob.DailyTasks) {
       if (const auto* old = outgrownReward(turn.db, blob, task)) giveReward(turn.db, blob, rewards, old->hard, *task);
     }

@@ -13,9 +13,9 @@ namespace game {
 
 namespace {
 
-constexpr int32_t kVersion = 1;
+constexpr int32_t kVisitTextVersion = 1;
 constexpr double kWeekSeconds = 604800;
-constexpr size_t kLongestMark = 40;
+constexpr size_t kLongestVisitMark = 40;
 
 template <class N>
 bool reads(std::string_view text, N& number) {
@@ -25,7 +25,7 @@ bool reads(std::string_view text, N& number) {
 void readAction(const std::string& text, int64_t visitor, VisitMarks& marks) {
   const auto parts = base::split(text, ",");
   int32_t x = 0, z = 0;
-  if (parts.size() != 3 || parts[2].size() > kLongestMark || !reads(parts[0], x) || !reads(parts[1], z)) return;
+  if (parts.size() != 3 || parts[2].size() > kLongestVisitMark || !reads(parts[0], x) || !reads(parts[1], z)) return;
   // Other places would be keys that the visitor can choose freely: with equal hashes, the save could not be read again.
   constexpr int32_t kHalf = TileCoordinates::halfSize;
   if (x < -kHalf || x >= kHalf || z < -kHalf || z >= kHalf) return;
@@ -36,7 +36,7 @@ void readEntry(const std::string& text, int32_t salt, VisitMarks& marks) {
   const auto fields = base::split(text, "|");
   int32_t version = 0, cityThen = 0;
   int64_t visitor = 0;
-  if (fields.size() < 4 || !reads(fields[0], version) || version != kVersion) return;
+  if (fields.size() < 4 || !reads(fields[0], version) || version != kVisitTextVersion) return;
   if (!reads(fields[1], cityThen) || cityThen != salt || !reads(fields[3], visitor)) return;
   for (size_t i = 4; i < fields.size(); ++i) readAction(fields[i], visitor, marks);
 }
@@ -58,7 +58,7 @@ bool VisitText::IsWritable(const VisitCityAction& action) {
 
 std::string VisitText::Entry(int32_t salt, int32_t visitNumber, int64_t visitor,
                              const std::vector<VisitCityAction>& actions) {
-  std::string entry = base::format("~{0}|{1}|{2}|{3}", kVersion, salt, visitNumber, visitor);
+  std::string entry = base::format("~{0}|{1}|{2}|{3}", kVisitTextVersion, salt, visitNumber, visitor);
   for (const VisitCityAction& action : actions) {
     entry += base::format("|{0},{1},{2}", action.X, action.Z, action.Data.value_or(""));
   }

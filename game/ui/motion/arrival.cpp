@@ -11,8 +11,8 @@ namespace game {
 namespace {
 
 constexpr float kLeftAtSeconds = 0.4f, kRisesAtSeconds = 0.15f, kHiddenAtSeconds = 0.7f, kGoneAtSeconds = 1.35f;
-constexpr float kBelow = 2100, kAside = 1500, kAway = 700;
-constexpr float kDrift = 90;  // how far the nearest clouds still rise while they cover everything
+constexpr float kCloudsStartBelow = 2100, kCloudsPartBy = 1500, kTextsLeaveBy = 700;
+constexpr float kCloudDrift = 90;  // how far the nearest clouds still rise while they cover everything
 
 float part(float time, float from, float to, Ease ease) {
   return eased(ease, 0, 1, std::clamp((time - from) / (to - from), 0.0f, 1.0f));
@@ -47,14 +47,16 @@ void Arrival::drift() {
               rise = part(time_, kRisesAtSeconds, kHiddenAtSeconds, Ease::EaseOutCubic);
   const float open = part(time_, kHiddenAtSeconds, kGoneAtSeconds, Ease::EaseInOutSine);
   for (const Place& one : leaving_) {
-    if (one.rect) one.rect->setAnchored(one.at + glm::vec2(0, go * (one.rect == Name ? kAway : -kAway)));
+    if (one.rect)
+      one.rect->setAnchored(one.at + glm::vec2(0, go * (one.rect == Name ? kTextsLeaveBy : -kTextsLeaveBy)));
   }
   const float up = part(time_, kRisesAtSeconds, kGoneAtSeconds, Ease::Linear);
   for (size_t i = 0; i < clouds_.size(); ++i) {
     const auto& [rect, at] = clouds_[i];
     const float near = static_cast<float>(i + 1) / static_cast<float>(clouds_.size());  // the last is drawn in front
-    const glm::vec2 aside(at.x < 0 ? -kAside : kAside, at.y * 0.5f);
-    if (rect) rect->setAnchored(at + glm::vec2(0, kDrift * up * near - kBelow * (1 - rise)) + aside * open);
+    const glm::vec2 aside(at.x < 0 ? -kCloudsPartBy : kCloudsPartBy, at.y * 0.5f);
+    if (rect)
+      rect->setAnchored(at + glm::vec2(0, kCloudDrift * up * near - kCloudsStartBelow * (1 - rise)) + aside * open);
   }
 }
 

@@ -21,13 +21,13 @@ using glm::vec3;
 
 static void setSize(SceneObject& object, const glm::vec2& size) { object.transform().setLocalScale(vec3(size, 1)); }
 
-constexpr float kUnseen = 1e-3f;  // not 0: widgets still measure themselves
+constexpr float kUnseenScale = 1e-3f;  // not 0: widgets still measure themselves
 
 // Starts a move at scale `size`, hidden until `after` has passed.
 Sequence& Arrives::begin(SceneObject& object, const glm::vec2& size, float after) {
   auto& move = *moves_.emplace_back(std::make_unique<Sequence>());
   if (after > 0) {
-    setSize(object, glm::vec2(kUnseen));
+    setSize(object, glm::vec2(kUnseenScale));
     move.WaitFor(object, after, [object = Ref<SceneObject>(object), size] { setSize(*object, size); });
   } else {
     setSize(object, size);
@@ -54,7 +54,7 @@ void Arrives::stamp() {
     return width > 0 ? std::clamp(rect->size().x / width, 1.0f, kLarge) : kLarge;
   };
   fade(0, 1, 0.05f);
-  Sequence& move = begin(object(), glm::vec2(kUnseen), delay);
+  Sequence& move = begin(object(), glm::vec2(kUnseenScale), delay);
   move.Custom(object(), 0.13f, {}, [self, from](float share) {
     setSize(*self, glm::vec2(eased(Ease::EaseOutQuad, from(), kPressed, share)));
   });
@@ -158,7 +158,7 @@ void Arrives::onEnabled() {
         const float after = delay + 0.04f * static_cast<float>(i);
         remember(part);
         const vec3 size = part.transform().localScale();
-        begin(part, glm::vec2(kUnseen), 0).ScaleTo(part, size, 0.1f, Ease::EaseOutQuad, after);
+        begin(part, glm::vec2(kUnseenScale), 0).ScaleTo(part, size, 0.1f, Ease::EaseOutQuad, after);
         rise(part, 26, after);
       }
       return;
@@ -195,7 +195,7 @@ void Arrives::onEnabled() {
       return void(start(cover(Ref<Arrives>(this))));
     case How::Light:
       fade(0, 1, 0.2f);
-      return grow(kUnseen, 1, 0.4f);
+      return grow(kUnseenScale, 1, 0.4f);
     case How::Dark:
       return fade(0, 1, 0.2f);
     case How::Swap:
@@ -221,9 +221,9 @@ void Arrives::Leave(float seconds) {
   if (way > 0)
     return move.LocalMoveTo(object(), object().need<engine::Rect>().anchored() - vec3(0, way, 0), seconds,
                             Ease::EaseInQuad);
-  if (how != How::Parts) return move.ScaleTo(object(), vec3(kUnseen), seconds, Ease::EaseInQuad);
+  if (how != How::Parts) return move.ScaleTo(object(), vec3(kUnseenScale), seconds, Ease::EaseInQuad);
   for (SceneObject* part : object().children())
-    moves_.emplace_back(std::make_unique<Sequence>())->ScaleTo(*part, vec3(kUnseen), seconds, Ease::EaseInQuad);
+    moves_.emplace_back(std::make_unique<Sequence>())->ScaleTo(*part, vec3(kUnseenScale), seconds, Ease::EaseInQuad);
 }
 
 void Arrives::Show(bool on) {

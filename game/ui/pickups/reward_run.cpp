@@ -35,12 +35,13 @@ const std::vector<const char*>& order() {
   }();
   return all;
 }
-constexpr int32_t kNoCap = 10000, kMostIcons = 50, kMostAtOnce = 10, kHandful = 8, kPerIcon = 5;
+constexpr int32_t kUncappedAmount = 10000, kMostIconsInRow = 50, kMostIconsAtOnce = 10, kLeastIconsInRow = 8,
+                  kAmountPerIcon = 5;
 
 int32_t GetItemCap(const ModelRoot& root, const std::string& item) {
   const int32_t cap = std::max(GetEnhancementItemCap(*root.ProtoDB, root.LocalPlayerInfo->Blob, item),
                                GetDynamicQuestItemCap(root, item));
-  return cap < 1 ? kNoCap : cap;
+  return cap < 1 ? kUncappedAmount : cap;
 }
 
 }  // namespace
@@ -138,10 +139,10 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
     // within that time; all at once they would fly as one lump.
     const float most = 2 - authored->Duration();
     const float time = 2 * static_cast<float>(amount) / static_cast<float>(maxAmount.Value()) - authored->Duration();
-    const int32_t fit = most > 0 ? static_cast<int32_t>(kMostIcons * time / most) : 0;
+    const int32_t fit = most > 0 ? static_cast<int32_t>(kMostIconsInRow * time / most) : 0;
     const int32_t enough =
-        atOnce ? std::max(kMostAtOnce / static_cast<int32_t>(kinds_.size()), 1) : std::max(fit, kHandful);
-    const int32_t icons = std::min(enough, (amount + kPerIcon - 1) / kPerIcon);
+        atOnce ? std::max(kMostIconsAtOnce / static_cast<int32_t>(kinds_.size()), 1) : std::max(fit, kLeastIconsInRow);
+    const int32_t icons = std::min(enough, (amount + kAmountPerIcon - 1) / kAmountPerIcon);
     Stream stream{id, *authored, GetNumDoobersPerSpawnForDooberAmount(icons)};
     for (const int32_t batch : stream.batches) stream.expected += batch;
     if (!atOnce)

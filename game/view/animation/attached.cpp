@@ -13,16 +13,16 @@ using engine::ParticleSystem;
 using engine::SceneObject;
 
 namespace {
-constexpr float kUnseen = 0.001f;  // an opacity of 0 counts as not set
+constexpr float kUnsetOpacity = 0.001f;  // an opacity of 0 counts as not set
 
 void apply(const ParticleOverride& wanted, ParticleSystem& system) {
   if (wanted.StartDelayOverride) system.startDelay = wanted.StartDelay;
   if (wanted.StartColorOverride)
-    system.startColor = wanted.StartColor.a < kUnseen ? wanted.StartColor.withAlpha(1) : wanted.StartColor;
+    system.startColor = wanted.StartColor.a < kUnsetOpacity ? wanted.StartColor.withAlpha(1) : wanted.StartColor;
   if (!wanted.ColorOverLifetimeOverride) return;
   system.colorOverLife = wanted.Gradient;
   auto& alphas = system.colorOverLife.alphas;
-  if (std::ranges::all_of(alphas, [](const auto& key) { return key.alpha < kUnseen; })) alphas.clear();
+  if (std::ranges::all_of(alphas, [](const auto& key) { return key.alpha < kUnsetOpacity; })) alphas.clear();
 }
 }  // namespace
 

@@ -36,7 +36,7 @@ auto first(Answer<std::vector<T>> answers, F value) -> Answer<std::decay_t<std::
   if (all.SuccessValue().empty()) co_return R::Error(ProfanityFilterError::Unknown, "The answer says nothing.");
   co_return R::Success(value(all.SuccessValue().front()));
 }
-constexpr auto kItself = [](const auto& value) { return value; };
+constexpr auto kUnchanged = [](const auto& value) { return value; };
 
 }  // namespace
 
@@ -108,13 +108,13 @@ Answer<std::vector<FilterProfaneIdsResult>> ProfanityFilterService::FilterProfan
 }
 
 Answer<std::string> ProfanityFilterService::FilterOut(base::OptText text, base::OptText languageCode) {
-  return first(FilterOut(Data{{text, languageCode}}, std::nullopt), kItself);
+  return first(FilterOut(Data{{text, languageCode}}, std::nullopt), kUnchanged);
 }
 Answer<std::string> ProfanityFilterService::TagOut(base::OptText text, base::OptText languageCode) {
-  return first(TagOut(Data{{text, languageCode}}, std::nullopt), kItself);
+  return first(TagOut(Data{{text, languageCode}}, std::nullopt), kUnchanged);
 }
 Answer<Texts> ProfanityFilterService::BreakToWords(base::OptText text, base::OptText languageCode) {
-  return first(BreakToWords(Data{{text, languageCode}}, std::nullopt), kItself);
+  return first(BreakToWords(Data{{text, languageCode}}, std::nullopt), kUnchanged);
 }
 Answer<bool> ProfanityFilterService::ContainsProfanity(base::OptText text, base::OptText languageCode) {
   return first(FilterProfaneIds(Data{{text, languageCode}}, std::nullopt),

@@ -9,7 +9,7 @@
 namespace sdk::track {
 namespace {
 
-constexpr const char *kCold = "Qorvane_QDK_Services_Track_cold_app_load_id",
+constexpr const char *kColdLoadKey = "Qorvane_QDK_Services_Track_cold_app_load_id",
                      *kCounter = "Qorvane_QDK_Services_Track_cold_app_load_id_counter",
                      *kWarm = "Qorvane_QDK_Services_Track_warm_app_load_id",  // kept until its events are queued
                          *kVersion = "Qorvane_QDK_Services_Track_app_version";
@@ -58,8 +58,8 @@ std::optional<int64_t> AppLoadIds::Initialize(const std::string& action, bool an
   try {
     make();
     cold_ = current_;
-    const int64_t previous = preferences_.GetLong(kCold, *cold_);
-    preferences_.SetLong(kCold, *cold_);
+    const int64_t previous = preferences_.GetLong(kColdLoadKey, *cold_);
+    preferences_.SetLong(kColdLoadKey, *cold_);
     preferences_.SetLong(kCounter, preferences_.GetLong(kCounter) + 1);
     refreshes_ = 0;
     introduce(previous, action, analyticsTriggered);

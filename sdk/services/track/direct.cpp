@@ -7,7 +7,7 @@
 namespace sdk::track {
 namespace {
 
-constexpr const char *kPost = "/track/", *kNobody = "serviceClient.Session.Qid cannot be parsed";
+constexpr const char *kTrackPath = "/track/", *kNoPlayer = "serviceClient.Session.Qid cannot be parsed";
 
 // The value for "qid": the player id or, without one, the account id.
 base::OptText speakerOf(const ServiceSession& session) {
@@ -156,10 +156,10 @@ Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Ow
   if (!call) co_return refusal();
   trace(*call);
   Data further;
-  if (!writeSpeaker(further, speaker, own)) co_return Result<>::Error({}, kNobody);
+  if (!writeSpeaker(further, speaker, own)) co_return Result<>::Error({}, kNoPlayer);
   std::string operation = call->Name;
   operation.front() = static_cast<char>(std::toupper(static_cast<unsigned char>(operation.front())));
-  const auto sending = client_->RequestString(kPost + ("log" + operation), WebMethod::Post,
+  const auto sending = client_->RequestString(kTrackPath + ("log" + operation), WebMethod::Post,
                                               "{" + call->Data + "," + further.text() + "}");
   const StringResult result = co_await sending.inlined();
   if (!result.IsSuccessful()) co_return Result<>::Error(ErrorInfo<>::Inner(result.ErrorInfo()));
@@ -215,11 +215,11 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
     }
   }
   Data further;
-  if (!whoSends_(further, *client_, true, true)) return refusedTo<std::vector<bool>>(kNobody);
+  if (!whoSends_(further, *client_, true, true)) return refusedTo<std::vector<bool>>(kNoPlayer);
   writePlayer(further, *client_);
   writeAppLoadId(further);
   return answered<std::vector<bool>>(
-      client_->RequestString(kPost + path, WebMethod::Post, body + "]," + further.text() + "}"),
+      client_->RequestString(kTrackPath + path, WebMethod::Post, body + "]," + further.text() + "}"),
       [](const base::OptText& answer) {
         std::vector<bool> accepted;
         const base::Value list = Json::Deserialize(answer.value_or(""));
@@ -239,7 +239,7 @@ Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& what, Data
   }
   writeIds(data);
   writeAppLoadId(data);
-  return answered<Text>(client_->RequestString(kPost + what, WebMethod::Post, "{" + data.text() + "}"),
+  return answered<Text>(client_->RequestString(kTrackPath + what, WebMethod::Post, "{" + data.text() + "}"),
                         [](const base::OptText& answer) { return yesOrNo(answer) ? Text() : answer; });
 }
 
@@ -250,7 +250,7 @@ Task<Result<AnalyticsFlow, SendError>> DirectCalls::flow(const std::string& whic
   Data data;
   data.put("appId", appId);
   return answered<AnalyticsFlow>(
-      client_->RequestJson(kPost + which, WebMethod::Post, "{" + data.text() + "}"), [](const base::Value& reply) {
+      client_->RequestJson(kTrackPath + which, WebMethod::Post, "{" + data.text() + "}"), [](const base::Value& reply) {
         const base::Value* said = reply.find<base::Kind::Map>("data");
         if (!said) return AnalyticsFlow();
         const std::string flow = CollectionsUtil::GetString(*said, "analyticsFlow");

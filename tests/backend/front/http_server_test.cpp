@@ -191,7 +191,7 @@ TEST(HttpServer, IgnoresFieldsThatFollowTheBody) {
   EXPECT_TRUE(heard.starts_with("HTTP/1.1 200") && heard.ends_with("\r\n\r\n")) << heard;
 }
 
-TEST(Ranges, AreThePartsThatWereAskedFor) {
+TEST(HttpServer, SendsOnlyTheRequestedPartOfAFile) {
   const struct {
     const char* range;
     int status;

@@ -24,7 +24,7 @@ enum class Disk { Refuses, EndsTheGame, WritesHalfAndIsPleased };
 
 class BrokenSaving : public testing::TestWithParam<std::tuple<Operation, Disk>> {};
 
-TEST_P(BrokenSaving, LosesAndRepeatsNothing) {
+TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
   const auto& [operation, disk] = GetParam();
   const bool dies = disk == Disk::EndsTheGame;
   kit::World world({.seedCitizens = false});

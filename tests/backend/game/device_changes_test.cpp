@@ -11,7 +11,7 @@ namespace backend {
 namespace {
 
 // The first session of many players: the city grows before there is an account.
-TEST(FirstLogin, KeepsWhatWasDoneBefore) {
+TEST(FirstLogin, KeepsTheCityBuiltBeforeIt) {
   for (const bool restarted : {false, true}) {
     kit::World world({.seedCitizens = false});
     kit::Device& phone = world.Phone;
@@ -63,7 +63,7 @@ TEST(FirstLogin, ChecksAgainWhetherTheServerHasACity) {
 
 // The server has the new city, but the device doesn't know. Created again with the clock turned back, it looks like
 // another city; everything done since must still be kept.
-TEST(FirstLogin, KnowsItsOwnCityAgain) {
+TEST(FirstLogin, RecognisesItsOwnCity) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.Phone;
   world.Begin(phone);

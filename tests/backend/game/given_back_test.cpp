@@ -10,8 +10,8 @@
 namespace backend {
 namespace {
 
-struct GivenBack : testing::Test {
-  GivenBack() {
+struct SaveFromTheDevice : testing::Test {
+  SaveFromTheDevice() {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
     world.Begin(world.Phone);
     mark(3);
@@ -35,7 +35,7 @@ struct GivenBack : testing::Test {
   kit::World world{{.seedCitizens = false, .restored = true}};
 };
 
-TEST_F(GivenBack, ASaveReplacesALostOrDamagedCopy) {
+TEST_F(SaveFromTheDevice, ReplacesALostOrDamagedOne) {
   const std::string old = base::readFile(saveFile());
   const auto put = [&](const std::string& bytes) {
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, bytes);
@@ -60,7 +60,7 @@ TEST_F(GivenBack, ASaveReplacesALostOrDamagedCopy) {
   }
 }
 
-TEST_F(GivenBack, ASaveIsStoredOnceEvenIfTheAnswerIsLost) {
+TEST_F(SaveFromTheDevice, IsStoredOnceEvenIfTheAnswerIsLost) {
   using Trouble = kit::Line::Trouble;
   world.Players.forget(world.Player);
   world.Phone.Processor().PullAsync().value();
@@ -73,7 +73,7 @@ TEST_F(GivenBack, ASaveIsStoredOnceEvenIfTheAnswerIsLost) {
 
 // Meanwhile the player has started a new city on another device. Its progress can't be sent, and the player must be
 // told.
-TEST_F(GivenBack, TheCityComesBackEvenIfANewOneWasStarted) {
+TEST_F(SaveFromTheDevice, BringsTheCityBackEvenIfANewOneWasStarted) {
   for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, "%whole");
   kit::Device& tablet = world.Tablet;
   world.Begin(tablet);
@@ -87,7 +87,7 @@ TEST_F(GivenBack, TheCityComesBackEvenIfANewOneWasStarted) {
 }
 
 // The player has bought something on another device, and the store has not heard yet that the purchase is finished.
-TEST_F(GivenBack, CostsNoPurchaseThatTheReplacedSaveHeld) {
+TEST_F(SaveFromTheDevice, KeepsThePurchasesOfTheSaveThatItReplaces) {
   using enum game::TransactionResultType;
   world.Server.FindPurchase = [](const std::string& id) {
     return game::PurchaseRecord{.ProductId = "gold_pouch", .TransactionId = id};
@@ -107,7 +107,7 @@ TEST_F(GivenBack, CostsNoPurchaseThatTheReplacedSaveHeld) {
   EXPECT_EQ(grant(), Success);
 }
 
-TEST_F(GivenBack, OnlyANewerReadableSaveIsAccepted) {
+TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
   const game::SaveGivenBack own{world.Players.save(world.Player).User, sdk::Cas{1}};
   mark(1);
   const int64_t cas = world.Players.save(world.Player).Cas;
@@ -124,7 +124,7 @@ TEST_F(GivenBack, OnlyANewerReadableSaveIsAccepted) {
 }
 
 // Other players visit the city, and its checksum is computed after each action.
-TEST_F(GivenBack, ASaveThatIsTooLargeIsRefused) {
+TEST_F(SaveFromTheDevice, IsRefusedIfItIsTooLarge) {
   const std::string own = *world.Players.save(world.Player).User;
   const auto with = [&](const std::string& list, int count, const std::string& value) {
     std::string entries;
@@ -147,7 +147,7 @@ TEST_F(GivenBack, ASaveThatIsTooLargeIsRefused) {
 }
 
 // A tampered device sends a city that nobody built.
-TEST(NotGivenBack, ASaveIsRefusedIfNothingWasLost) {
+TEST(UnaskedSave, IsRefusedIfTheServerHasLostNothing) {
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   world.Begin(world.Phone);

@@ -20,7 +20,7 @@ struct Seen {
   int32_t atStart = -1, begun = 0, accepted = 0;
 };
 
-class Killed : public testing::Test {
+class KilledGameAndServer : public testing::Test {
  protected:
   // Plays until it is killed, and reports every step.
   [[noreturn]] void live(int out, uint64_t seed) {
@@ -77,7 +77,7 @@ class Killed : public testing::Test {
   kit::World world{{.seedCitizens = false}};
 };
 
-TEST_F(Killed, LosesAndRepeatsNothingThatWasAccepted) {
+TEST_F(KilledGameAndServer, LoseAndRepeatNoAcceptedAction) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   world.Phone.Kill();
   world.Phone.CopiesToDisk = true;

@@ -187,9 +187,9 @@ struct Case {
   std::function<void(Town&)> before, phone, tablet, after;
 };
 
-class Late : public testing::TestWithParam<Case> {};
+class LateAction : public testing::TestWithParam<Case> {};
 
-TEST_P(Late, AnActionDoesNotUndoWhatAnotherDeviceHasDone) {
+TEST_P(LateAction, DoesNotUndoWhatAnotherDeviceHasDone) {
   const Case& test = GetParam();
   Town town;
   if (test.before) test.before(town);
@@ -495,7 +495,8 @@ const Case kCases[] = {
      }},
 };
 
-INSTANTIATE_TEST_SUITE_P(Actions, Late, testing::ValuesIn(kCases), [](const auto& info) { return info.param.what; });
+INSTANTIATE_TEST_SUITE_P(Actions, LateAction, testing::ValuesIn(kCases),
+                         [](const auto& info) { return info.param.what; });
 
 // The player has collected the prizes of a day, and turns the clock back. Later the same day begins again.
 TEST(TurnedClock, PaysThePrizesOfADayOnce) {

@@ -59,7 +59,7 @@ TEST_F(Services, RefuseWhatTheyCannotRead) {
   EXPECT_TRUE(backend.received("tracking").empty());
 }
 
-TEST_F(Services, MisbehaveOnDemandAndThenNoMore) {
+TEST_F(Services, FailAsOftenAsATestAsks) {
   const struct {
     std::string fault;
     int64_t status;
@@ -81,7 +81,7 @@ TEST_F(Services, MisbehaveOnDemandAndThenNoMore) {
   EXPECT_THROW(backend.fault("none", "503"), base::NotFound);
 }
 
-TEST(Control, IsClosedUnlessATestOpensIt) {
+TEST(FaultControl, IsClosedUnlessATestOpensIt) {
   Backend backend({}, allServices());
   base::HttpCall call;
   call.method = "POST";

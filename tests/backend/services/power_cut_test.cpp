@@ -93,7 +93,7 @@ class PowerCut : public testing::TestWithParam<bool> {
   std::optional<Accounts> accounts;
 };
 
-TEST_P(PowerCut, TakesNothing) {
+TEST_P(PowerCut, LosesNothingThatTheServicesHadAccepted) {
   start();
   const std::vector all = found(40);
   accounts->attach("FB", "ada", all[0].player, true);
@@ -110,7 +110,7 @@ TEST_P(PowerCut, TakesNothing) {
   EXPECT_EQ(players->blob(all[2].player, sdk::BlobType::Append, "visits")->Text, "like");
 }
 
-TEST(FullDisk, MakesTheServicesPromiseNothing) {
+TEST(FullDisk, LetsTheServicesAcceptNothing) {
   const base::TempFolder folder;
   Backend backend({.folder = folder.path(), .definitions = kit::shippedDefinitions(), .seedCitizens = false},
                   allServices());

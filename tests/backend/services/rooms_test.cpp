@@ -8,7 +8,7 @@ namespace backend {
 namespace {
 
 // A town's chat runs for years.
-TEST(Room, KeepsTheNewestMessagesInTheirOrder) {
+TEST(ChatRoom, KeepsTheNewestMessagesInTheirOrder) {
   Room room(Room::begin("town", "1", "public", {}));
   for (int i = 1; i <= 450; ++i) EXPECT_TRUE(room.message(room.say("1", std::to_string(i), {}, {}))) << i;
   EXPECT_FALSE(room.message(250));

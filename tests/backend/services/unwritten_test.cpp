@@ -8,7 +8,7 @@ namespace backend {
 namespace {
 
 // Nine hundred letters that strangers had just sent kept the game from closing for eleven seconds.
-TEST(Unwritten, IsWrittenQuicklyAtTheEnd) {
+TEST(ManyUnsavedPlayers, AreWrittenQuicklyWhenTheGameCloses) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
   int written = 0;

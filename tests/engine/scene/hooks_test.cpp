@@ -180,7 +180,7 @@ class Breeder : public Component {
   void onStarted() override { makeObject("Young").add<Breeder>(); }
 };
 
-TEST_F(Hooks, ThatKeepCreatingObjectsAreStoppedWithAWarning) {
+TEST_F(Hooks, ThatCreateObjectsWithoutEndAreStoppedWithAWarning) {
   std::string warning;
   sendFaultsTo({[&](const std::string& text, std::exception_ptr) { warning = text; }});
   const base::Hold quiet([] { sendFaultsTo({}); });

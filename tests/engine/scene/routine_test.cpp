@@ -95,7 +95,7 @@ Routine endless(Log* log, std::string name) {
   while (true) co_yield NextFrame();
 }
 
-TEST_F(Routines, EndInEveryWay) {
+TEST_F(Routines, EndWhenFinishedFailedStoppedOrHidden) {
   EXPECT_FALSE(host.start(short_(&log)))
       << "it ended within the call; callers rely on this to keep their `running` flags";
 

@@ -27,9 +27,9 @@ using namespace sdk::payments;
 
 constexpr const char* kPack = "com.example.city.pack1";
 
-class Bought : public testing::Test {
+class BoughtGoods : public testing::Test {
  protected:
-  Bought() {
+  BoughtGoods() {
     registerRecords();
     registerActions();
     // The shipped content, and something to buy.
@@ -58,8 +58,8 @@ class Bought : public testing::Test {
 
   // One run of the game, from start to end.
   struct Game {
-    explicit Game(Bought& test) : Game(test, *test.device_, test.folder_) {}
-    Game(Bought& test, kit::Device& device, const base::TempFolder& folder) : device(device) {
+    explicit Game(BoughtGoods& test) : Game(test, *test.device_, test.folder_) {}
+    Game(BoughtGoods& test, kit::Device& device, const base::TempFolder& folder) : device(device) {
       device.Start();
       InAppPurchaseSettings settings;
       settings.Folder = folder.path();
@@ -113,7 +113,7 @@ class Bought : public testing::Test {
   std::optional<kit::Device> device_;
 };
 
-TEST_F(Bought, IsGivenOnceAndFinishedWhenTheServerAgrees) {
+TEST_F(BoughtGoods, AreGivenOnceAndFinishedWhenTheServerAgrees) {
   {
     Game game(*this);
     begin();
@@ -141,7 +141,7 @@ TEST_F(Bought, IsGivenOnceAndFinishedWhenTheServerAgrees) {
 }
 
 // The second phone buys before the server knows that the first one has opened its chest.
-TEST_F(Bought, IsGivenTwiceIfTwoPhonesBuyItInTheSameMinute) {
+TEST_F(BoughtGoods, AreGivenTwiceIfTwoPhonesBuyThemInTheSameMinute) {
   Game phone(*this);
   begin();
   kit::Device other(*server_, definitions_, anna_, 1002);
@@ -164,7 +164,7 @@ TEST_F(Bought, IsGivenTwiceIfTwoPhonesBuyItInTheSameMinute) {
 }
 
 // Fifty more are bought elsewhere before the store can report the first five again.
-TEST_F(Bought, IsNotGivenAgainOnceTheSaveNoLongerListsIt) {
+TEST_F(BoughtGoods, AreNotGivenAgainOnceTheSaveNoLongerListsThem) {
   {
     Game game(*this);
     begin();

@@ -14,13 +14,13 @@
 namespace game {
 namespace {
 
-struct Kept : testing::Test {
+struct PlayersSave : testing::Test {
   kit::Start device;
   ModelRoot& root = device.play();
   PlayerBlob& blob = root.TransactionProcessor->PrimaryPlayerBlob;
 };
 
-TEST_F(Kept, TheSaveGetsTheLanguageAndMissingFlags) {
+TEST_F(PlayersSave, GetsTheLanguageAndMissingFlags) {
   device.run([&] { return blob.Locale.Value() == "en_US"; });
   auto& languages = Localization()->LocaleSelector();
   languages.RegisterLocale(std::make_shared<const sdk::localization::Locale>("de_DE"));
@@ -49,7 +49,7 @@ TEST_F(Kept, TheSaveGetsTheLanguageAndMissingFlags) {
   }
 }
 
-TEST_F(Kept, AReservedNameIsRefused) {
+TEST_F(PlayersSave, TakesNoReservedName) {
   ShowNameChange();
   engine::TextField* field = nullptr;
   device.run([&] {

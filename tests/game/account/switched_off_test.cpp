@@ -14,12 +14,12 @@ namespace {
 
 using Switch = sdk::FeaturesEnabledSwitch;
 
-struct SwitchedOff : testing::Test {
-  ~SwitchedOff() override { Switch::Current() = {}; }
+struct SwitchedOffServices : testing::Test {
+  ~SwitchedOffServices() override { Switch::Current() = {}; }
   backend::Backend backend{{.seedCitizens = false}, backend::allServices()};
 };
 
-TEST_F(SwitchedOff, ThePlayerLogsInUnlessTheLoginItselfIsOff) {
+TEST_F(SwitchedOffServices, PreventTheLoginOnlyIfItNeedsThem) {
   constexpr std::pair<const char*, bool Switch::*> features[] = {{"common", &Switch::CommonEnabled},
                                                                  {"realtime", &Switch::TesselEnabled},
                                                                  {"log", &Switch::LogEnabled},
@@ -56,7 +56,7 @@ TEST_F(SwitchedOff, ThePlayerLogsInUnlessTheLoginItselfIsOff) {
   }
 }
 
-TEST_F(SwitchedOff, TheCityIsThereWithoutAnyOfThem) {
+TEST_F(SwitchedOffServices, LeaveTheCityPlayable) {
   Switch::DisableAll();
   kit::Start start(backend.address());
   EXPECT_TRUE(start.play().GameboardModel->City());

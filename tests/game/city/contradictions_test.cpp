@@ -10,7 +10,7 @@
 namespace game {
 namespace {
 
-TEST(Contradictions, AreNamedAndStopNothing) {
+TEST(ContradictoryRecords, AreReportedAndDoNotStopTheGame) {
   kit::District city({"HSPF", "####"}, [](ContentMaker& content) {
     const auto add = [&](const char* id) -> ProtoBuilding& {
       auto& building = content.add<ProtoBuilding>(id);
@@ -40,7 +40,7 @@ TEST(Contradictions, AreNamedAndStopNothing) {
   EXPECT_FALSE(city.rates.Simulating());
 }
 
-TEST(Contradictions, AreNotInTheGamesOwnContent) {
+TEST(ContradictoryRecords, AreNotInTheShippedContent) {
   ProtoDatabase db;
   ASSERT_TRUE(db.LoadFile(kit::shippedDefinitions()));
   EXPECT_EQ(ContradictionsIn(db), std::vector<std::string>());

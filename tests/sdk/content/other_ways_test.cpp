@@ -12,7 +12,7 @@
 namespace sdk::content {
 namespace {
 
-TEST(OtherWays, ManifestsLieOnDisksInTwoForms) {
+TEST(ContentForOthers, AManifestCanBeStoredInTwoForms) {
   const base::TempFolder folder;
   Manifest manifest;
   manifest.BuildTime = 7;
@@ -29,7 +29,7 @@ TEST(OtherWays, ManifestsLieOnDisksInTwoForms) {
   EXPECT_THROW(ManifestUtil::LoadFromDiskZipped(folder.file("plain.json"), true), base::Error);
 }
 
-TEST(OtherWays, AnArchiveIsAFileSystem) {
+TEST(ContentForOthers, AnArchiveCanBeReadAsAFolder) {
   const base::TempFolder folder;
   base::MemoryStream bytes;
   base::ZipWriter archive;
@@ -46,7 +46,7 @@ TEST(OtherWays, AnArchiveIsAFileSystem) {
   EXPECT_THROW(FileRef(nowhere, "a").ReadAll(), base::Error);
 }
 
-TEST(OtherWays, AFileIsCheckedWithoutKeepingIt) {
+TEST(ContentForOthers, AFileCanBeCheckedWithoutStoringIt) {
   VerifyOnlyPipeline check(HashUtil::ComputeSHA1HashString("Oak Street"), 10);
   check.write("Oak ");
   EXPECT_FALSE(check.HasValidHash());
@@ -57,13 +57,13 @@ TEST(OtherWays, AFileIsCheckedWithoutKeepingIt) {
   EXPECT_FALSE(check.HasValidHash());
 }
 
-struct Kept final : ILogger {
+struct RecordingLogger final : ILogger {
   std::string lines;
   void Log(LogLevel, const std::string& message) override { lines += message + "|"; }
 };
 
-TEST(OtherWays, LinesReachEveryLogger) {
-  const auto one = std::make_shared<Kept>(), other = std::make_shared<Kept>();
+TEST(ContentForOthers, EachLogLineReachesEveryLogger) {
+  const auto one = std::make_shared<RecordingLogger>(), other = std::make_shared<RecordingLogger>();
   const auto both = std::make_shared<CompositeLogger>();
   both->Loggers = {one, other};
   Info(both, "{0} files", 3);

@@ -5,9 +5,9 @@
 namespace sdk {
 namespace {
 
-using Queue = WatchedNetwork;
+using QueuedRequests = WatchedNetwork;
 
-struct QueueForTwo : Queue {
+struct QueueOfTwoRequests : QueuedRequests {
   auto send() {
     const auto request = queue->CreateRequest(WebMethod::Get, "http://a/", {});
     return std::pair(std::weak_ptr(request), request->Send());
@@ -22,7 +22,7 @@ struct QueueForTwo : Queue {
       std::make_shared<QueuedWebClient>(web, status, twoAtOnce(), dispatcher);
 };
 
-TEST_F(QueueForTwo, GivesUpIfTheNetworkStaysAway) {
+TEST_F(QueueOfTwoRequests, GivesUpIfTheNetworkStaysAway) {
   std::string function;
   const auto first = send();
   queue->QueueDelayedRequest([&](bool failure) { function += failure ? "failed " : "ran "; });
@@ -36,7 +36,7 @@ TEST_F(QueueForTwo, GivesUpIfTheNetworkStaysAway) {
   EXPECT_TRUE(second.second.done()) << "the second request must fail as well";
 }
 
-TEST_F(QueueForTwo, SendsTheNextRequestOnceOneHasEnded) {
+TEST_F(QueueOfTwoRequests, SendsTheNextRequestOnceOneHasEnded) {
   int successes = 0;
   heard += queue->Events().OnSuccess.on([&](const WebRequestEventArgs& args) {
     successes += args.Request->Call.Url == "http://a/" && args.Result->Request == args.Request;
@@ -60,13 +60,13 @@ TEST_F(QueueForTwo, SendsTheNextRequestOnceOneHasEnded) {
   EXPECT_TRUE(one.first.expired());
 }
 
-TEST_F(QueueForTwo, RefusesRequestsWhenItIsFull) {
+TEST_F(QueueOfTwoRequests, RefusesRequestsWhenItIsFull) {
   status->SetIsOnline(true);
   for (int i = 0; i < 2 + 256; ++i) (void)send();
   EXPECT_EQ(send().second.value().ErrorInfo()->Message, "QueuedRequest is overflown");
 }
 
-TEST_F(Queue, OutlivesBrokenAndImpatientCallers) {
+TEST_F(QueuedRequests, SurviveCallersThatFailOrGiveUp) {
   const auto status = std::make_shared<NetStatus>(web, dispatcher, settings("127.0.0.1", 80));
   auto limits = std::make_shared<NetSettings>();
   limits->MaxConcurrentRequests = 1;

@@ -8,9 +8,9 @@
 namespace sdk {
 namespace {
 
-using Status = WatchedNetwork;
+using NetworkStatus = WatchedNetwork;
 
-TEST_F(Status, FollowsTheOutcomeOfRequests) {
+TEST_F(NetworkStatus, FollowsTheOutcomeOfRequests) {
   NetStatus status(web, dispatcher, settings("127.0.0.1", 80));
   listen(status);
   const auto send = [&](const std::string& url) {
@@ -43,7 +43,7 @@ TEST_F(Status, FollowsTheOutcomeOfRequests) {
   EXPECT_FALSE(status.IsLagging());
 }
 
-TEST_F(Status, ChecksByItselfAgainAndAgain) {
+TEST_F(NetworkStatus, IsCheckedRegularly) {
   backend::Loop loop;
   int connections = 0;
   std::optional<kit::TcpServer> server;
@@ -84,7 +84,7 @@ TEST_F(Status, ChecksByItselfAgainAndAgain) {
   EXPECT_FALSE(status.WaitUntilOnline().value());
 }
 
-TEST_F(Status, GoesOnCheckingWhateverItsListenersDo) {
+TEST_F(NetworkStatus, IsStillCheckedWhenAListenerFails) {
   NetStatus status(web, dispatcher, settings("services", 80),
                    [](const std::string&) { return base::finished(std::vector<base::Address>()); });
   int checks = 0;
@@ -97,7 +97,7 @@ TEST_F(Status, GoesOnCheckingWhateverItsListenersDo) {
   EXPECT_GE(checks, 2);
 }
 
-TEST_F(Status, TellsWaitingTasksThatTheNetworkIsBack) {
+TEST_F(NetworkStatus, TellsWaitingTasksThatTheNetworkIsBack) {
   NetStatus status(web, dispatcher, settings("127.0.0.1", 80));
   std::string told;
   const auto tell = [&](bool online) { told += online ? "online " : "not "; };
@@ -110,7 +110,7 @@ TEST_F(Status, TellsWaitingTasksThatTheNetworkIsBack) {
   EXPECT_EQ(told, "not online online ");
 }
 
-TEST_F(Status, KnowsOneNetworkFromAnother) {
+TEST_F(NetworkStatus, KnowsOneNetworkFromAnother) {
   auto kind = ReachabilityKind::LocalArea;
   ReachabilityNetStatus status([&] { return kind; }, settings("", 0), dispatcher);
   std::string gained;

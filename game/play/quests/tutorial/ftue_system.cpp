@@ -25,9 +25,9 @@
 
 namespace game {
 
-static constexpr const char* kIdle = "Idle";
+static constexpr const char* kIdleMode = "Idle";
 static constexpr float kIdleSeconds = 14;  // seconds for the player to follow the last instruction
-static constexpr double kAnySeconds = INFINITY;
+static constexpr double kNoTimeLimit = INFINITY;
 static constexpr int32_t kFewPoints = 10;
 
 FTUESystem* FTUESystem::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->FTUESystem : nullptr; }
@@ -90,9 +90,9 @@ std::string FTUESystem::stateNow() const {
   // For a few points the player goes looking; hundreds take days.
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
   const bool isCalm = engine::frameTime().now - changed_ >= kIdleSeconds && !builds && !looksForPoints &&
-                      SecondsUntilBuilt(Root, kAnySeconds) <= 0 && secondsShown(Root) <= 0 &&
+                      SecondsUntilBuilt(Root, kNoTimeLimit) <= 0 && secondsShown(Root) <= 0 &&
                       !Root.GameboardModel->OfflineEarningsWait() && !isPurseFull(Root);
-  return isCalm ? kIdle : "Free";
+  return isCalm ? kIdleMode : "Free";
 }
 
 void FTUESystem::stateChanged() {
@@ -105,7 +105,7 @@ void FTUESystem::stateChanged() {
 void FTUESystem::lookLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
     if (lives.expired()) return;
-    const double left = std::max({0.0, SecondsUntilBuilt(Root, kAnySeconds), secondsShown(Root)});
+    const double left = std::max({0.0, SecondsUntilBuilt(Root, kNoTimeLimit), secondsShown(Root)});
     if (left > 0 || isPurseFull(Root)) lookLater(left + kIdleSeconds);
     rebucket(states_, stateNow());
   });

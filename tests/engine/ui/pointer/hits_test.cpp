@@ -10,10 +10,10 @@ namespace {
 
 using Kind = InputEvent::Kind;
 
-class Hits : public testing::Test {
+class TouchTargets : public testing::Test {
  protected:
   kit::Interface ui{{800, 1422}};
-  Hits() { ui.canvas->design = {0, 0}; }
+  TouchTargets() { ui.canvas->design = {0, 0}; }
 
   std::string at(const glm::vec2& units) {
     std::vector<Hit> found;
@@ -24,7 +24,7 @@ class Hits : public testing::Test {
   }
 };
 
-TEST_F(Hits, AreTheTouchTargetsThatCanBeSeenTopmostFirst) {
+TEST_F(TouchTargets, AreFoundFromTheTopmostVisibleOneDown) {
   ui.show(R"({"name": "Back", "Rect": {"size": [400, 400]}, "NonDrawingGraphic": {}, "children": [
     {"name": "View", "Rect": {"size": [200, 200]}, "Mask": {}, "children": [
       {"name": "Row", "Rect": {"size": [300, 100]}, "NonDrawingGraphic": {}, "children": [
@@ -42,7 +42,7 @@ TEST_F(Hits, AreTheTouchTargetsThatCanBeSeenTopmostFirst) {
   EXPECT_EQ(at({0, 0}), "Back") << "destroyed immediately";
 }
 
-TEST_F(Hits, TheHigherCanvasIsHitFirst) {
+TEST_F(TouchTargets, OnTheHigherCanvasComeFirst) {
   Canvas* behind = ui.canvas;
   ui.show(R"({"name": "Behind", "Rect": {"size": [100, 100]}, "NonDrawingGraphic": {}})");
   for (const int order : {1, -1}) {
@@ -59,7 +59,7 @@ TEST_F(Hits, TheHigherCanvasIsHitFirst) {
   }
 }
 
-TEST_F(Hits, FindTheSceneBehindTheInterfaceNearestFirst) {
+TEST_F(TouchTargets, InTheSceneAreFoundBehindTheInterfaceNearestFirst) {
   SceneObject& eye = makeObject("BoardCamera");
   eye.transform().setPosition({0, 0, -10});
   eye.add<Camera>().setLayers({Layer::Board});
@@ -98,7 +98,7 @@ struct Draggable : Component, IDragStartHandler, IDragMoveHandler, IDragStopHand
 };
 struct Through : Note, IAllowsDragInput {};
 
-TEST_F(Hits, ReachSmallButtonsWithinTheWidthOfAFinger) {
+TEST_F(TouchTargets, AreAtLeastAsWideAsAFinger) {
   ui.show(R"({"name": "Panel", "Rect": {"size": [600, 600]}, "NonDrawingGraphic": {}, "children": [
     {"name": "Pencil", "Rect": {"size": [40, 40]}, "NonDrawingGraphic": {}},
     {"name": "Cross", "Rect": {"place": [80, 0], "size": [40, 40]}, "NonDrawingGraphic": {}},
@@ -117,7 +117,7 @@ TEST_F(Hits, ReachSmallButtonsWithinTheWidthOfAFinger) {
   EXPECT_EQ(at({60, 90}), "Cover Panel") << "also what is left of it beside a bubble";
 }
 
-TEST_F(Hits, WithoutADispatcherButtonsAndListsWorkAllTheSame) {
+TEST_F(TouchTargets, WorkWithoutADispatcher) {
   ui.show(R"({"name": "List", "Rect": {"size": [400, 100]}, "NonDrawingGraphic": {}, "children": [
     {"name": "Closed", "Rect": {"place": [-100, 0], "size": [100, 100]}, "NonDrawingGraphic": {}},
     {"name": "Open", "Rect": {"place": [100, 0], "size": [100, 100]}, "NonDrawingGraphic": {}}]})");

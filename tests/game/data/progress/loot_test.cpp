@@ -14,7 +14,7 @@ namespace {
 
 using namespace game;
 
-TEST(FullCycle, EveryRunHoldsEachValueOnce) {
+TEST(FullCycle, DrawsEachValueOnceBeforeItRepeats) {
   FullCycle draws(0, 100, 0);
   EXPECT_EQ(draws.PeekInt(), 37);
   std::vector<int32_t> first;
@@ -118,7 +118,7 @@ struct Dice {
   }
 };
 
-TEST(Draws, ShuffleAndPickByWhatTheDiceSay) {
+TEST(RandomDraws, FollowTheGivenRandomNumbers) {
   std::vector<char> cards{'a', 'b', 'c', 'd', 'e'};
   Dice dice{{3, 1}};
   Shuffler::InPlaceShuffle(dice, cards, 2);

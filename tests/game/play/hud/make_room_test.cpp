@@ -9,7 +9,7 @@
 namespace game {
 namespace {
 
-struct Rooms : testing::Test {
+struct RoomAmongTheCounters : testing::Test {
   kit::PlayedCity city;
 
   std::string panel() {
@@ -18,7 +18,7 @@ struct Rooms : testing::Test {
   }
 };
 
-TEST_F(Rooms, AreGivenBackWithTheLastHoldWhicheverEndsFirst) {
+TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
   const std::string before = panel();
   base::Hold first = MakeRoom({.panel = "InspectPanel"});
   base::Hold second =
@@ -41,7 +41,7 @@ TEST_F(Rooms, AreGivenBackWithTheLastHoldWhicheverEndsFirst) {
 }
 
 // Callers outside use `Hide` and `Show` alone.
-TEST_F(Rooms, TheLastCallOfShowAndHideCounts) {
+TEST_F(RoomAmongTheCounters, FollowsTheLastCallOfShowAndHide) {
   const base::Hold hold = MakeRoom({.buttons = {"BuildButton"}, .instead = {"VisitBar"}});
   HUDTween::Show("BuildButton");
   HUDTween::Hide("VisitBar");
@@ -60,7 +60,7 @@ struct NeedsRoom final : GameController {
   const bool fails;
 };
 
-TEST_F(Rooms, AScreenGivesItsRoomBackHoweverItEnds) {
+TEST_F(RoomAmongTheCounters, AScreenGivesItsRoomBackHoweverItEnds) {
   ToDoList::Instance().Add(std::make_shared<NeedsRoom>(true));
   EXPECT_TRUE(HUDTween::Showing("BuildButton")) << "the screen failed to open";
   city.stage.frame();

@@ -15,10 +15,10 @@
 namespace game {
 namespace {
 
-struct Leaving : testing::Test {
+struct RemindersWhileAway : testing::Test {
   static constexpr int64_t kMorning = 1'780'300'800;  // eight o'clock UTC
 
-  ~Leaving() override { engine::NativeBridge::current().remove(PhoneReminders::ClassName); }
+  ~RemindersWhileAway() override { engine::NativeBridge::current().remove(PhoneReminders::ClassName); }
   // Plans a reminder for each of these delays, in seconds.
   void leave(std::vector<int64_t> delays) {
     due = std::move(delays);
@@ -54,14 +54,14 @@ struct Leaving : testing::Test {
                               [] { return int64_t{7}; }};
 };
 
-TEST_F(Leaving, ThePhoneShowsRemindersOneAfterTheOther) {
+TEST_F(RemindersWhileAway, AppearOneAfterTheOther) {
   leave({1000, 1001, 1002, 3000});
   EXPECT_EQ(planned(), (std::vector<int64_t>{1000, 1005, 1010, 3000}));
   returnAfter(1007);
   EXPECT_TRUE(phone->planned().empty());
 }
 
-TEST_F(Leaving, ADayHasTenRemindersAtMostIncludingThoseShown) {
+TEST_F(RemindersWhileAway, AreTenADayAtMostIncludingThoseAlreadyShown) {
   std::vector<int64_t> many;
   for (int i = 1; i <= 11; ++i) many.push_back(i * 60);
   many.push_back(86400);

@@ -48,7 +48,7 @@ class Told final : public GameController {
   std::string& log_;
 };
 
-struct Queue : testing::Test {
+struct QueuedScreens : testing::Test {
   kit::Stage stage;
   engine::SceneObject& host = engine::makeObject("Host");
   BackButtonStack back;
@@ -64,7 +64,7 @@ struct Queue : testing::Test {
   std::string taken() { return std::exchange(log, {}); }
 };
 
-TEST_F(Queue, TheMoreImportantInterruptsAndHandsBack) {
+TEST_F(QueuedScreens, AMoreImportantScreenInterruptsAndThenGivesWay) {
   const auto a = add(inner, "A", GameController::MID);
   EXPECT_EQ(taken(), "") << "nothing may open before the city is loaded";
   inner.Enable();
@@ -81,7 +81,7 @@ TEST_F(Queue, TheMoreImportantInterruptsAndHandsBack) {
   ASSERT_EQ(c->History.size(), 0u);
 }
 
-TEST_F(Queue, PendingScreensAreAskedAgainAndAbortedOnesLeave) {
+TEST_F(QueuedScreens, AScreenOpensOnceItIsReadyAndGoesIfItGivesUp) {
   inner.Enable();
   const auto late = add(inner, "late", GameController::HIGH, GameController::State::PENDING);
   add(inner, "gone", GameController::MID, GameController::State::ABORT);
@@ -96,7 +96,7 @@ TEST_F(Queue, PendingScreensAreAskedAgainAndAbortedOnesLeave) {
   EXPECT_EQ(taken(), "waiting- ");
 }
 
-TEST_F(Queue, TheTutorialKeepsOthersAway) {
+TEST_F(QueuedScreens, TheTutorialKeepsOtherScreensAway) {
   outer.Enable();
   inner.Enable();
   const auto tutorial = add(outer, "FTUE", GameController::MID);
@@ -107,7 +107,7 @@ TEST_F(Queue, TheTutorialKeepsOthersAway) {
 }
 
 // B interrupts A. One of them ends from within a call that the list makes.
-TEST_F(Queue, AScreenMayEndInTheMiddleOfAnyCall) {
+TEST_F(QueuedScreens, AScreenMayEndInTheMiddleOfAnyCall) {
   inner.Enable();
   struct Case {
     const char *who, *call, *ends, *calls;
@@ -135,7 +135,7 @@ TEST_F(Queue, AScreenMayEndInTheMiddleOfAnyCall) {
   }
 }
 
-TEST_F(Queue, AScreenThatCannotBeginLetsTheNextOneIn) {
+TEST_F(QueuedScreens, AScreenThatCannotBeginLetsTheNextOneIn) {
   struct Broken final : GameController {
     std::string Name() const override { return "broken"; }
     int32_t GetPriority() const override { return MID; }
@@ -152,7 +152,7 @@ TEST_F(Queue, AScreenThatCannotBeginLetsTheNextOneIn) {
 }
 
 // Screens of any priority are added, become ready and end at random, some of them from within a call of the list.
-TEST_F(Queue, EachScreenOpensAndClosesOnce) {
+TEST_F(QueuedScreens, EachScreenOpensAndClosesOnce) {
   outer.Enable(), inner.Enable();
   base::Random random(7);
   for (int round = 0; round < 50; ++round) {
