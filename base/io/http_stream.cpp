@@ -13,7 +13,7 @@
 namespace base {
 namespace {
 
-constexpr size_t kBufferedBytes = 256 << 10;  // bytes buffered ahead of the reader
+constexpr size_t kBufferedBytes = 256 << 10;  // ahead of the reader
 
 HttpFailure failure(CURLcode code, const std::string& url) {
   const IoKind kind = code == CURLE_OPERATION_TIMEDOUT ? IoKind::TimedOut : IoKind::Closed;

@@ -154,7 +154,7 @@ bool GameRun::leaving() const { return parts_->leaving(); }
 void GameRun::keepPicture(const std::string& file) { parts_->keepPicture(file); }
 
 void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
-  constexpr double kAsleep = 10;  // seconds; no frame takes that long, so the device slept
+  constexpr double kLongestFrameSeconds = 10;  // no frame takes that long, so the device slept
   GameRun run(options);
   begin(run.app());
   base::TimeSpan last = base::steadyNow();
@@ -162,7 +162,7 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
     const bool paused = run.poll();
     const base::TimeSpan now = base::steadyNow();
     double passed = (now - last).totalSeconds();
-    const bool slept = passed > kAsleep;
+    const bool slept = passed > kLongestFrameSeconds;
     if (slept && !paused) run.wake();
     if (slept || paused) passed = 0;  // the pause does not count, so that timed messages are still there
     run.frame(options.step > 0 ? options.step : passed);

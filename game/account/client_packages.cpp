@@ -293,11 +293,11 @@ void ClientPackages::OnPaused(bool paused) {
 
 void ClientPackages::AwaitAnswer(const std::function<bool()>& ended) const {
   constexpr int kTimes = 100;
-  constexpr double kEach = 0.01;  // seconds
+  constexpr double kStepSeconds = 0.01;
   const auto dispatcher = std::dynamic_pointer_cast<sdk::FrameThreadDispatcher>(sdk_->ThreadDispatcher());
   for (int i = 0; i < kTimes && !ended(); ++i) {
     if (dispatcher) dispatcher->Update();
-    if (!base::MainThread::queue()->run()) base::MainThread::queue()->wait(kEach);
+    if (!base::MainThread::queue()->run()) base::MainThread::queue()->wait(kStepSeconds);
   }
 }
 

@@ -141,8 +141,8 @@ void GameComponent::onPaused(bool paused) {
 
 // A player who closes the game while it still loads has not seen it fail, unless it seems to hang.
 void GameComponent::leaveStart() {
-  constexpr float kLoadsNoLonger = 60;  // seconds
-  if (content_ && !hasFailed_ && secondsInForeground() < kLoadsNoLonger)
+  constexpr float kLongestLoadingSeconds = 60;
+  if (content_ && !hasFailed_ && secondsInForeground() < kLongestLoadingSeconds)
     content_->Coordinator.CrashRecovery.OnGameLeft();
 }
 

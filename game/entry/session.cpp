@@ -80,8 +80,8 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
 // not interrupted; tools that were left open do not hold it back. `catchesUp`: the server has not told yet whether the
 // player has opened the chest on another device.
 static engine::Routine tellOfNight(std::string cityId, std::function<bool()> catchesUp) {
-  constexpr double kSees = 2, kCalm = 0.6, kPatience = 4, kAnswers = 7;  // seconds
-  constexpr double kComes = 8;                                           // the limit until the city is on the screen
+  constexpr double kSeesCitySeconds = 2, kCalmSeconds = 0.6, kLongestWaitSeconds = 4, kServerAnswersSeconds = 7;
+  constexpr double kComes = 8;  // the limit until the city is on the screen
   const engine::Wait seen(
       [catchesUp, since = engine::frameTime().now, covered = engine::frameTime().now, leftOpen = true]() mutable {
         const double now = engine::frameTime().now;
@@ -90,10 +90,10 @@ static engine::Routine tellOfNight(std::string cityId, std::function<bool()> cat
         leftOpen = leftOpen && builds;
         if (AdvisorIsOpen() || CityIsFirstShown()) since = covered = now;
         if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
-        if (builds && !leftOpen) since = covered = now - kSees + kCalm;  // they have seen the city
+        if (builds && !leftOpen) since = covered = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
         if (!story || !story->HasLookedAround()) return now - since > kComes;
-        if (catchesUp() && now - since < kAnswers) return false;
-        return now - covered >= kSees || now - since > kPatience;
+        if (catchesUp() && now - since < kServerAnswersSeconds) return false;
+        return now - covered >= kSeesCitySeconds || now - since > kLongestWaitSeconds;
       });
   co_yield seen;
   CloseProjectBooks();  // they would hide the counters that the coins fly to

@@ -20,7 +20,7 @@ namespace game {
 using Log = sdk::Log<PerformanceSystem>;
 
 static constexpr const char* kMainMenuMode = "play_panel";
-static constexpr float kMostCatchUpSeconds = 0.1f;  // seconds of game time to catch up per frame at most
+static constexpr float kMostCatchUpSeconds = 0.1f;  // of game time, in one frame
 
 PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& frames)
     : db_(db),

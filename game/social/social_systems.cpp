@@ -43,7 +43,7 @@ namespace game {
 
 // Changes of the player's score that the other players have not been told of.
 static constexpr PrefKey<int32_t> kUntoldScores{"untoldScores"};
-static constexpr int kPatienceSeconds = 90;  // seconds to wait for a calm moment; the next success is another chance
+static constexpr int kPatienceSeconds = 90;  // for a calm moment; the next success is another chance
 
 static ChatModel::Service serviceOf(const sdk::ZarediVireve& sdk) {
   return sdk.Conversation() ? sdk.Conversation()->Service() : nullptr;
@@ -186,7 +186,7 @@ SocialSystems::~SocialSystems() {
 
 // Tells other players to read the new score. Tries again until the services have taken it.
 base::Task<> SocialSystems::tellScore() {
-  constexpr double kAgain = 15;  // seconds
+  constexpr double kRetrySeconds = 15;
   if (std::exchange(telling_, true)) co_return;
   const base::Hold told([this, alive = life_.ref()] {
     if (alive) telling_ = false;
@@ -196,7 +196,7 @@ base::Task<> SocialSystems::tellScore() {
     if (co_await base::within(life_, sending)) {
       kUntoldScores.Set(kUntoldScores.Value() - untold);
     } else {
-      const auto resting = base::delay(kAgain);
+      const auto resting = base::delay(kRetrySeconds);
       co_await base::within(life_, resting);
     }
   }

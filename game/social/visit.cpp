@@ -49,7 +49,7 @@ using engine::SceneObject;
 namespace {
 using Log = sdk::Log<VisitController>;
 constexpr float kLeastLoadingSeconds = 1;      // of the loading screen
-constexpr float kMusicPatienceSeconds = 0.6f;  // seconds until the waiting music starts
+constexpr float kMusicPatienceSeconds = 0.6f;  // until the waiting music starts
 constexpr int kDrawingFrames = 10;             // frames over which the city is drawn behind the loading screen
 constexpr float kCameraJumpSeconds = 0.01f;    // ends any other movement of the camera
 
@@ -174,9 +174,9 @@ GameController::State VisitController::CheckState() {
   if (root_.TransactionProcessor->IsRepeating()) return State::PENDING;  // an action that is still to come may end it
   if (isFinished() || (failed_ && !loading_)) return State::ABORT;
   // A city that cannot be reached is usually known at once, and then no trip begins.
-  constexpr double kSoon = 1;  // seconds
+  constexpr double kSoonSeconds = 1;
   const bool mayFail =
-      loading_ && (!root_.ClientPackages->IsOnline() || (base::utcNow() - begun_).totalSeconds() < kSoon);
+      loading_ && (!root_.ClientPackages->IsOnline() || (base::utcNow() - begun_).totalSeconds() < kSoonSeconds);
   return mayFail ? State::PENDING : State::READY;
 }
 
@@ -199,8 +199,8 @@ void VisitController::Enter() {
 
 // A game that the player has left before its last ball waits at the stadium.
 void VisitController::Resume() {
-  constexpr float kWay = 0.6f;  // seconds
-  if (there_ && !pick_ && !playMinigame_.empty() && WasClosedToday(playMinigame_)) ShowMinigamePick(kWay);
+  constexpr float kPickDelaySeconds = 0.6f;
+  if (there_ && !pick_ && !playMinigame_.empty() && WasClosedToday(playMinigame_)) ShowMinigamePick(kPickDelaySeconds);
 }
 
 void VisitController::showTheWay() {

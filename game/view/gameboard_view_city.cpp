@@ -33,7 +33,7 @@ using engine::SceneObject;
 static constexpr float kBetweenStreetsSeconds = 0.04f, kStreetPaintingSeconds = 0.35f;
 static constexpr double kHousePaintingSeconds = 0.8;
 static constexpr float kSiteRisesSeconds = 0.3f, kSiteDucksSeconds = 0.1f, kSiteSinksSeconds = 0.12f;
-static constexpr double kRetrySeconds = 30;  // seconds after the server or save has refused a building
+static constexpr double kRetrySeconds = 30;  // after the server or save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = find(tile);
@@ -84,7 +84,7 @@ static void paintStreet(engine::SceneObject& road, float delay) {
 
 // Animates a new building, then its details one after the other. Details that show the mood have timings of their own.
 static void springUp(engine::SceneObject& building, float delay = 0) {
-  constexpr float kDetails = 1;  // seconds
+  constexpr float kDetailsSeconds = 1;
   SpringsUp::Begin(building, {.delay = delay});
   const auto* spawner = building.get<AccentSpawner>();
   if (!spawner) return;
@@ -96,7 +96,7 @@ static void springUp(engine::SceneObject& building, float delay = 0) {
       },
       engine::Search::All);
   for (AccentPiece* piece : details) piece->object().setActive(false);
-  AccentSpawner::SpawnAccents(details, kDetails, spawner->InitialDelay, false, true);
+  AccentSpawner::SpawnAccents(details, kDetailsSeconds, spawner->InitialDelay, false, true);
 }
 
 // Lets a new site rise from the ground with its workers and bricks, independently of the parts that are built later.
@@ -231,13 +231,13 @@ void GameboardViewCity::RealizeChanges(bool) {
   // Later, the work is heard every few seconds while a site is in sight. Sites that take a day are heard only near the
   // end: hammering without a pause would tire the player.
   constexpr float kLeast = 3, kMost = 6;
-  constexpr double kNearlyDone = 0.5, kHeard = 90;  // seconds before it is done
+  constexpr double kNearlyDoneSeconds = 0.5, kHeardBeforeSeconds = 90;  // seconds before it is done
   static base::PerRun<double> nextWork;
   const double now = engine::frameTime().now;
   const auto isAtWork = [this](int32_t tile) {
     const Data* shown = find(TileCoordinates(tile));
     const double left = shown && shown->go ? secondsLeft(*shown->data) : 0;
-    return left > kNearlyDone && left < kHeard && isInSight(*shown->go);
+    return left > kNearlyDoneSeconds && left < kHeardBeforeSeconds && isInSight(*shown->go);
   };
   if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(sites_, isAtWork))) {
     if (!startedConstruction_) RaiseAudio("ConstructionWork");

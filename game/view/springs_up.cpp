@@ -94,8 +94,8 @@ void SpringsUp::show() {
 }
 
 bool SpringsUp::IsNew() const {
-  constexpr double kNew = 3;  // seconds
-  return time_ >= 0 || (settled_ > 0 && engine::frameTime().now < settled_ + kNew);
+  constexpr double kNewSeconds = 3;
+  return time_ >= 0 || (settled_ > 0 && engine::frameTime().now < settled_ + kNewSeconds);
 }
 
 }  // namespace game

@@ -27,8 +27,8 @@ namespace {
 constexpr size_t kFadeSamples = kRate * 3 / 2;  // samples until the last echo is silent
 constexpr double kLongestNoteSeconds = 120;     // a single note is computed as a whole
 constexpr size_t kMostNotes = 100'000;
-constexpr double kRingSeconds = 3;             // seconds that a note may still be heard after its end
-constexpr double kMostSoundingSeconds = 1000;  // seconds that all notes heard at one moment last together
+constexpr double kRingSeconds = 3;             // a note may still be heard so long after its end
+constexpr double kMostSoundingSeconds = 1000;  // all notes heard at one moment last together
 
 [[noreturn]] void fail(const std::string& cause) { throw base::BadFormat(cause); }
 }  // namespace

@@ -114,7 +114,7 @@ Samples bass(const Stroke& s, Random& r) {
   return out;
 }
 
-constexpr double kReleaseSeconds = .014;  // seconds from the touch of the string to its release
+constexpr double kReleaseSeconds = .014;  // from the touch of the string to its release
 
 // A nylon string: a burst of noise that runs round and gets duller each time. A wooden body answers it.
 Samples guitar(const Stroke& s, Random& r) {

@@ -96,15 +96,15 @@ bool Agent::IsHidden(bool watched) const {
 const std::vector<Agent::Passage>& Agent::passages() const {
   if (passages_) return *passages_;
   passages_.emplace();
-  constexpr float kStep = 0.05f, kShortest = 0.25f, kLongest = 0.9f;  // seconds
-  constexpr float kOnLine = 0.1f;                                     // tiles
+  constexpr float kSampleSeconds = 0.05f, kShortestSeconds = 0.25f, kLongestSeconds = 0.9f;
+  constexpr float kOnLineTiles = 0.1f;
   constexpr int kHalvings = 8;
   const auto isRoad = [this](float time) { return sim_.Board.IsRoad(tileUnder(trip().PlaceAt(time))); };
   bool before = isRoad(0);
-  for (float time = kStep; time < trip().Seconds(); time += kStep) {
+  for (float time = kSampleSeconds; time < trip().Seconds(); time += kSampleSeconds) {
     const bool now = isRoad(time);
     if (std::exchange(before, now) == now) continue;
-    float from = time - kStep, to = time;
+    float from = time - kSampleSeconds, to = time;
     for (int i = 0; i < kHalvings; ++i) {
       const float middle = (from + to) / 2;
       (isRoad(middle) == now ? to : from) = middle;
@@ -127,11 +127,12 @@ const std::vector<Agent::Passage>& Agent::passages() const {
     gate.inside = glm::normalize(gate.inside);
     const glm::vec2 line = glm::round(pose.position);
     for (int axis = 0; axis < 2; ++axis) {
-      const bool isOnLine = std::abs(pose.position[axis] - line[axis]) < kOnLine;
+      const bool isOnLine = std::abs(pose.position[axis] - line[axis]) < kOnLineTiles;
       gate.edge[axis] = isOnLine ? line[axis] : std::floor(pose.position[axis]) + 0.5f;
     }
-    gate.speed = glm::distance(trip().PlaceAt(to + kStep), trip().PlaceAt(to - kStep)) / (2 * kStep);
-    gate.through = std::clamp(wayThrough(length_) / std::max(gate.speed, 0.1f), kShortest, kLongest);
+    gate.speed =
+        glm::distance(trip().PlaceAt(to + kSampleSeconds), trip().PlaceAt(to - kSampleSeconds)) / (2 * kSampleSeconds);
+    gate.through = std::clamp(wayThrough(length_) / std::max(gate.speed, 0.1f), kShortestSeconds, kLongestSeconds);
     if (!gate.enters) {  // it comes from the building's middle, or has just entered
       const float since = passages_->empty() ? 0 : passages_->back().time, half = (gate.time - since) / 2;
       if (!passages_->empty()) passages_->back().through = std::min(passages_->back().through, half);
@@ -143,17 +144,17 @@ const std::vector<Agent::Passage>& Agent::passages() const {
 }
 
 const Agent::Passage* Agent::AtGate() const {
-  constexpr float kOpens = 0.55f, kClears = 0.1f;  // seconds before it arrives or appears; tiles behind it
+  constexpr float kOpensBeforeSeconds = 0.55f, kClearsBehindTiles = 0.1f;
   const Passage* near = nullptr;
   for (const Passage& gate : passages()) {
     const float since = time_ - gate.time;
     if (inGate(gate, time_) >= 0) return &gate;
     const bool isNext = !near || near->time <= time_;  // not the way out of a building that it has yet to enter
-    if (since < 0 && isNext && since > (gate.enters ? 0 : -gate.through) - kOpens) near = &gate;
+    if (since < 0 && isNext && since > (gate.enters ? 0 : -gate.through) - kOpensBeforeSeconds) near = &gate;
     if (since < 0 || gate.enters) continue;
     const Trip::Pose pose = PoseAt(time_);
     const bool leaves = glm::dot(pose.heading, gate.inside) < 0;  // it may have come back to the same gate
-    near = leaves && glm::distance(pose.position, gate.edge) < length_ / 2 + kClears ? &gate : nullptr;
+    near = leaves && glm::distance(pose.position, gate.edge) < length_ / 2 + kClearsBehindTiles ? &gate : nullptr;
   }
   return near;
 }
@@ -183,12 +184,12 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
   // Do not hide from an agent that has left meanwhile. An agent that did hide must reappear, whatever happened to the
   // other.
   if (isColliding) {
-    constexpr float kSoon = 2, kStep = 0.1f;  // seconds
+    constexpr float kSoonSeconds = 2, kSampleSeconds = 0.1f;
     const float fades = time - TrafficSettings::FadeSeconds();
     fadeTimes_.push_back(time_ + fades);
     float since = 0;  // it does not come out of a building only to fade before the door
-    while (since <= kSoon && !isIndoors(std::max(time_ + fades - since, 0.0f))) since += kStep;
-    Timeline.Insert(since <= kSoon ? fades - since : fades, "FadeTraffic", [this, other] {
+    while (since <= kSoonSeconds && !isIndoors(std::max(time_ + fades - since, 0.0f))) since += kSampleSeconds;
+    Timeline.Insert(since <= kSoonSeconds ? fades - since : fades, "FadeTraffic", [this, other] {
       if (other->dead) return;
       hiddenFor_.push_back(other);
       ++fades_;
@@ -202,17 +203,18 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
 // If it would soon hide again or enter a building, it stays hidden until then, so that it does not blink. Use `now`,
 // not `time_`: that stands still while a whole trip runs at once.
 void Agent::reappear(const Other& other, float now) {
-  constexpr float kSoon = 2, kStep = 0.25f, kAfter = 0.05f;  // seconds
+  constexpr float kSoonSeconds = 2, kSampleSeconds = 0.25f, kAfterSeconds = 0.05f;
   const auto hidden = std::ranges::find(hiddenFor_, other);
   if (hidden == hiddenFor_.end()) return;
   const auto hides = [&](float wait) {
-    const auto isThen = [&](float time) { return time > now + wait - kStep && time <= now + wait; };
+    const auto isThen = [&](float time) { return time > now + wait - kSampleSeconds && time <= now + wait; };
     return isIndoors(now + wait) || std::ranges::any_of(fadeTimes_, isThen);
   };
-  for (float wait = kStep; wait <= kSoon; wait += kStep) {
+  for (float wait = kSampleSeconds; wait <= kSoonSeconds; wait += kSampleSeconds) {
     if (now + wait >= trip().Seconds()) return;
     if (hides(wait))
-      return Timeline.Insert(wait + kAfter, "FadeTraffic", [=, this] { reappear(other, now + wait + kAfter); });
+      return Timeline.Insert(wait + kAfterSeconds, "FadeTraffic",
+                             [=, this] { reappear(other, now + wait + kAfterSeconds); });
   }
   hiddenFor_.erase(hidden);
   --fades_;

@@ -128,11 +128,12 @@ void Car::Abandon() {
 // Nobody sees when a quiet car arrives, so its trip is not computed.
 std::vector<Trip::Moment> Car::moments() const {
   if (!quiet_) return Plan().Moments();
-  constexpr float kApart = 10;  // seconds
+  constexpr float kBetweenVisitsSeconds = 10;
   std::vector<Trip::Moment> visits;
   const size_t count = Route().waypoints.size();
   for (size_t i = 0; i <= count; ++i)
-    visits.push_back({kApart * static_cast<float>(i + 1), static_cast<int32_t>(i), i < count});  // then it is home
+    visits.push_back(
+        {kBetweenVisitsSeconds * static_cast<float>(i + 1), static_cast<int32_t>(i), i < count});  // then it is home
   return visits;
 }
 

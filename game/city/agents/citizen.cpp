@@ -9,7 +9,7 @@ namespace game {
 namespace {
 constexpr float kPavementOffset = -0.365f, kPersonLength = 0.1f, kBodyRadius = 0.075f;
 constexpr float kHeroWaitSeconds = 1, kRunnerWaitSeconds = 0.1f;  // people from a truck hardly wait
-constexpr float kRunningFactor = 8;                               // speed factor
+constexpr float kRunningFactor = 8;
 constexpr float kHeroKeptSeconds = 60;
 }  // namespace
 

@@ -320,16 +320,16 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
 // An agent that has waited too long for a free street gives way to all who are there already. Even if the street seemed
 // free, two may touch between the samples. False if it has to set out later, as it would still touch somebody.
 bool TrafficSystem::giveWay(Item& item) {
-  constexpr int kTries = 6;                           // braking changes the trip a little, so look again
-  constexpr float kDistance = 0.2f;                   // to keep, in tiles
-  constexpr float kTryAgain = 2, kLongestDelay = 60;  // seconds
+  constexpr int kTries = 6;          // braking changes the trip a little, so look again
+  constexpr float kDistance = 0.2f;  // to keep, in tiles
+  constexpr float kRetrySeconds = 2, kLongestDelaySeconds = 60;
   for (int i = 0; item.entity->GivesWay() && i < kTries; ++i) {
     TrafficCapsuleChain trip = *item.chain;
     trip.length += kDistance;
     const auto [waits, isFree] = planWaits(trip);
     const float overdue = item.age - item.ttl;
-    if (!isFree && overdue < kLongestDelay) {
-      item.blockedUntil = item.age + std::max(kTryAgain, overdue);  // less and less often, as looking takes time
+    if (!isFree && overdue < kLongestDelaySeconds) {
+      item.blockedUntil = item.age + std::max(kRetrySeconds, overdue);  // less and less often, as looking takes time
       return false;
     }
     size_t late = 0;
@@ -349,11 +349,11 @@ bool TrafficSystem::giveWay(Item& item) {
 void TrafficSystem::reportMeetings(const Item& item) {
   item.chain->collisionHandler = [this, entity = item.entity.get(), own = item.chain.get()](
                                      float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) {
-    constexpr float kLongestDelaySamples = 5;  // seconds
+    constexpr float kReappearsWithinSeconds = 5;
     const auto age = [&](const TrafficCapsuleChain& chain) { return static_cast<float>(now_ - chain.started); };
     bool touches = !isColliding;
-    for (float later = std::max(time - TrafficCapsuleChain::dt, 0.0f); !touches && later < time + kLongestDelaySamples;
-         later += TrafficCapsuleChain::dt)
+    for (float later = std::max(time - TrafficCapsuleChain::dt, 0.0f);
+         !touches && later < time + kReappearsWithinSeconds; later += TrafficCapsuleChain::dt)
       touches = touch(*own, age(*own) + later, *other, age(*other) + later);
     if (touches) entity->Collide(time, other, isColliding);
   };

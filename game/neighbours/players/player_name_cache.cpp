@@ -15,7 +15,7 @@ namespace {
 using Log = sdk::Log<PlayerNameCache>;
 constexpr size_t kPlayersPerRequest = 5;
 constexpr int kMostFailures = 2;            // in a row; then it waits for the next player
-constexpr double kSaveReadingSeconds = 60;  // seconds between two readings of a player's save, which may be large
+constexpr double kSaveReadingSeconds = 60;  // between two readings of a player's save, which may be large
 constexpr int32_t kEarlierContests = 5;     // before the current one
 constexpr size_t kLongestName = 32;         // the input limit, also applied to names from elsewhere
 constexpr const char* kScoreNotice = "ScoreChange";

@@ -15,14 +15,14 @@
 namespace game {
 
 namespace {
-constexpr float kFoldedHeight = 0.02f, kFoldSeconds = 0.3f;   // height of a folded house, and seconds to fold it
+constexpr float kFoldedHeight = 0.02f, kFoldSeconds = 0.3f;
 constexpr float kHighestHouse = 4;                            // no house is higher than this
-constexpr float kSightStepTiles = 0.3f, kSparedTiles = 1.6f;  // tiles; houses this close to the target do not block it
-constexpr float kHalfCarLength = 0.25f;                       // half the length of a car
-constexpr float kAimHeight = 1.2f, kAimSideTiles = 0.35f;     // aims above ordinary houses, so that only towers fold
-constexpr double kNewSiteSeconds = 2.5;  // seconds during which a new construction site is kept visible
-constexpr float kStallHeight = 0.5f;     // height of objects on pavements
-constexpr float kTreeHeight = 1.9f;      // height of trees, and what they hide of a house down to its doorstep
+constexpr float kSightStepTiles = 0.3f, kSparedTiles = 1.6f;  // houses this close to the target do not block it
+constexpr float kHalfCarLength = 0.25f;
+constexpr float kAimHeight = 1.2f, kAimSideTiles = 0.35f;  // aims above ordinary houses, so that only towers fold
+constexpr double kNewSiteSeconds = 2.5;                    // a new construction site is kept visible so long
+constexpr float kStallHeight = 0.5f;                       // height of objects on pavements
+constexpr float kTreeHeight = 1.9f;  // height of trees, and what they hide of a house down to its doorstep
 
 bool isTree(const engine::SceneObject* piece) { return piece->name() == GameboardView::kTree; }
 
@@ -94,7 +94,7 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
 
 // Whether the target is in this house's garden, on the side away from the camera.
 bool ClearSight::isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const {
-  constexpr float kGarden = 0.2f, kFine = 0.05f;  // tiles
+  constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
   const TilePtr held = models_->board.Get(house);
   const engine::SceneObject* building = board_->city.GetBuilding(house);
   const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
@@ -102,10 +102,10 @@ bool ClearSight::isBehind(TileCoordinates house, const glm::vec3& from, const gl
   const Footprint ground(ProtoBuilding::Find(models_->db, held->Id.value_or("")), held->Rotation);
   const glm::vec3 middle = building->transform().position(), way = glm::normalize(to - from);
   const float most = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
-  for (float back = 0; back < most; back += kFine) {
+  for (float back = 0; back < most; back += kStepTiles) {
     const glm::vec3 point = to - way * back, away = glm::abs(point - middle);
-    if (away.x < static_cast<float>(ground.x) / 2 - kGarden && away.z < static_cast<float>(ground.z) / 2 - kGarden &&
-        point.y < roof->transform().position().y)
+    if (away.x < static_cast<float>(ground.x) / 2 - kGardenTiles &&
+        away.z < static_cast<float>(ground.z) / 2 - kGardenTiles && point.y < roof->transform().position().y)
       return true;
   }
   return false;
@@ -124,10 +124,10 @@ ClearSight::Tiles ClearSight::beforeThePlace() const {
 
 // Towers would also hide planned buildings and new construction sites behind them.
 void ClearSight::addBeforeSites(Tiles& found) {
-  constexpr float kScaffold = 0.8f, kOwn = 0.8f;  // tiles
+  constexpr float kScaffoldHeight = 0.8f, kOwnTiles = 0.8f;
   const auto add = [&](int32_t tile) {
     const glm::vec3 ground = middleOf(board_->root.transform(), TileCoordinates(tile));
-    addBetween(found, camera_->transform().position(), ground + glm::vec3(0, kScaffold, 0), kOwn);
+    addBetween(found, camera_->transform().position(), ground + glm::vec3(0, kScaffoldHeight, 0), kOwnTiles);
     std::erase(found, TileCoordinates(tile));
   };
   if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) {
@@ -174,9 +174,10 @@ void ClearSight::onLateUpdate() {
   constexpr double kAdmired = 1.5;
   const auto& newest = board_->city.newest();
   if (newest && engine::frameTime().now < newest->whole + kAdmired && !models_->plan.IsBuildPanel.Value()) {
-    constexpr float kOwn = 0.8f;  // tiles that belong to it
-    addBetween(folded, stands, newest->place + glm::vec3(0, kAimHeight, 0), kOwn);
-    for (const glm::vec3& one : newest->others) addBetween(folded, stands, one + glm::vec3(0, kAimHeight, 0), kOwn);
+    constexpr float kOwnTiles = 0.8f;  // tiles that belong to it
+    addBetween(folded, stands, newest->place + glm::vec3(0, kAimHeight, 0), kOwnTiles);
+    for (const glm::vec3& one : newest->others)
+      addBetween(folded, stands, one + glm::vec3(0, kAimHeight, 0), kOwnTiles);
     std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
   }
   // A merge may create two buildings: neither folds for the other.
@@ -187,7 +188,7 @@ void ClearSight::onLateUpdate() {
   });
   // Waits before folding, as a passing car is hidden only briefly, and before unfolding again. If nothing is watched
   // any more, all unfold immediately.
-  constexpr double kWaits = 0.3;  // seconds
+  constexpr double kFoldsAfterSeconds = 0.3;
   const double stays = at ? 1.5 : 0;
   const double now = engine::frameTime().now;
   for (const TileCoordinates tile : folded) folds_.try_emplace(tile.index, Fold{1, now, now});
@@ -196,7 +197,8 @@ void ClearSight::onLateUpdate() {
     const TileCoordinates tile(one->first);
     Fold& fold = one->second;
     if (std::ranges::find(folded, tile) != folded.end()) fold.hides = now;
-    const bool folds = fold.height < 1 ? now - fold.hides <= stays : now - fold.since >= kWaits && fold.hides == now;
+    const bool folds =
+        fold.height < 1 ? now - fold.hides <= stays : now - fold.since >= kFoldsAfterSeconds && fold.hides == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFoldedHeight, 1.0f);
     engine::SceneObject* built = onTile(tile);
     const std::pair<const engine::SceneObject*, float> shown(built, fold.height);

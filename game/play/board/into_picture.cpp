@@ -40,7 +40,7 @@ std::optional<glm::vec2> WayIntoPicture(const engine::Box& picture, const glm::v
 void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand) {
   constexpr float kHardly = 25;         // interface units; not worth a move
   constexpr glm::vec2 kBreath(90, 40);  // margin for a move, as texts rise from the building
-  constexpr float kWay = 0.8f;          // seconds
+  constexpr float kCameraMoveSeconds = 0.8f;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera || !camera.IsFree() || root.GameboardInputSystem->Inspecting() ||
@@ -60,7 +60,7 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   const auto looksAt = groundBelow(screen.centre()), edge = groundBelow(screen.centre() + glm::vec2(aside, 0));
   if (!way || !looksAt || !edge) return;
   if (!byHand && glm::length(*way) > glm::distance(*looksAt, *edge)) return;
-  camera.LookAtMe(camera.FocusPoint.Value() + *way, kWay);
+  camera.LookAtMe(camera.FocusPoint.Value() + *way, kCameraMoveSeconds);
 }
 
 static constexpr float kWayBackSeconds = 0.9f;

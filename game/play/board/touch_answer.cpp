@@ -53,9 +53,9 @@ struct Footing {
 };
 constexpr Footing kLand{"effects/tap_land", "Knock"}, kWater{"effects/tap_water", "TapWater"},
     kSky{"effects/tap_sky", "TapSky"};
-constexpr float kShoreHeight = -0.05f;   // height; all land is above it
-constexpr float kSkyDistanceTiles = 12;  // tiles from the camera
-constexpr float kNearViewTiles = 10;     // tiles per screen height; further away the effect is enlarged to stay visible
+constexpr float kShoreHeight = -0.05f;   // all land is above it
+constexpr float kSkyDistanceTiles = 12;  // from the camera
+constexpr float kNearViewTiles = 10;     // per screen height; further away the effect is enlarged to stay visible
 
 Sway* nearestPlant(const ShownBoard& board, const engine::Ray& finger) {
   Sway* found = nullptr;

@@ -33,7 +33,7 @@ namespace game {
 using engine::SceneObject;
 
 namespace {
-constexpr float kTouchRadius = 0.03f;        // touch radius around an agent's centre, as a share of the screen height
+constexpr float kTouchRadius = 0.03f;        // around an agent's centre, as a share of the screen height
 constexpr float kAgentCentreHeight = 0.08f;  // height of that centre above the ground
 constexpr float kFlashSeconds = 0.5f;        // must end before the truck may disappear
 }  // namespace
@@ -88,7 +88,7 @@ void CityLife::onLateUpdate() {
 void CityLife::passGate(const Agent& agent, Mover& mover) {
   constexpr float kAboveRoof = 0.03f, kHighest = 0.24f;  // fits under an awning
   constexpr float kInside = 0.02f;                       // what is too high disappears in the wall
-  constexpr float kFolds = 0.3f;                         // tiles
+  constexpr float kFoldsWithinTiles = 0.3f;
   const Agent::Passage* way = root_->ShownBoard ? agent.AtGate() : nullptr;
   const std::optional<float> away =
       way ? gates_.Open(*way, dynamic_cast<const Car*>(&agent), std::min(mover.Height() + kAboveRoof, kHighest))
@@ -96,7 +96,7 @@ void CityLife::passGate(const Agent& agent, Mover& mover) {
   if (agent.IsOutOfSight(agent.OnTheWay())) return mover.Fold(0);  // the gate may open already
   if (!way) return mover.Pass({}, false);
   const Trip::Pose pose = agent.Sample();
-  if (!away) return mover.Fold(1 - glm::dot(pose.position - way->edge, way->inside) / kFolds);
+  if (!away) return mover.Fold(1 - glm::dot(pose.position - way->edge, way->inside) / kFoldsWithinTiles);
   mover.Pass(glm::dot(way->edge + way->inside * (*away + kInside) - pose.position, glm::normalize(pose.heading)),
              way->enters);
 }
@@ -112,10 +112,10 @@ void CityLife::keepInSight(const glm::vec2& place) {
 
 // Whether the agent stays outside, or inside, for a while.
 static bool staysThere(const Agent& agent, bool isOutside) {
-  constexpr float kWhile = 2, kStep = 0.05f;  // seconds
+  constexpr float kWhileSeconds = 2, kStepSeconds = 0.05f;
   float ahead = 0;
-  while (ahead < kWhile && agent.IsOutOfSight(agent.OnTheWay() + ahead) != isOutside) ahead += kStep;
-  return ahead >= kWhile;
+  while (ahead < kWhileSeconds && agent.IsOutOfSight(agent.OnTheWay() + ahead) != isOutside) ahead += kStepSeconds;
+  return ahead >= kWhileSeconds;
 }
 
 // Shows a bubble over a hero who has an offer. It ignores short stays inside or outside, or it would blink: it stays

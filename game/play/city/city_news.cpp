@@ -48,7 +48,7 @@ using engine::SceneObject;
 
 namespace {
 
-constexpr float kNameBeforeScoreSeconds = 1.5f;  // seconds between the name and the score
+constexpr float kNameBeforeScoreSeconds = 1.5f;
 constexpr float kLookSeconds = 1;
 
 // A fixed point above the building for rising texts, even if the building changes meanwhile.
@@ -102,7 +102,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
   const glm::vec3 middle = news.object.transform().localPosition();
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  constexpr float kWhole = 0.62f;  // seconds until the building has its full size, and the camera has almost arrived
+  constexpr float kFullSizeSeconds = 0.62f;  // then the camera has almost arrived, too
   const bool goes = news.byHand && !camera.Presents();
   const auto name = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
     if (over) tellName(anchorOver(board, *over), building, *root.ProtoDB);
@@ -110,12 +110,12 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   if (celebrates)
     ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
   else if (news.isFirst)
-    root.BogTimeline->Insert(kWhole, name);
+    root.BogTimeline->Insert(kFullSizeSeconds, name);
   const auto tell = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
     if (over) tellScore(board, *over, score);
   };
   if (building.CityScore > 0)
-    root.BogTimeline->Insert(kWhole + (news.isFirst && !celebrates ? kNameBeforeScoreSeconds : 0), tell);
+    root.BogTimeline->Insert(kFullSizeSeconds + (news.isFirst && !celebrates ? kNameBeforeScoreSeconds : 0), tell);
   if (!news.byHand) {
     if (!root.BuildModeModel->IsBuildPanel.Value()) BringIntoPicture(root, news.tile, HeightOfRoof(news.object));
     return;
@@ -158,22 +158,22 @@ class OpenLand {
  private:
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
   static engine::Routine tell(ModelRoot& root, std::string land, ProtoTileCoordinate sign) {
-    constexpr float kUnpacked = 0.5f, kAdmired = 2.5f;  // seconds
+    constexpr float kUnpackedSeconds = 0.5f, kAdmiredSeconds = 2.5f;
     kUnansweredLand.Set(land);
-    co_yield engine::Seconds{kUnpacked};
+    co_yield engine::Seconds{kUnpackedSeconds};
     const engine::Wait quiet([] {
       const QuestStory* story = QuestStory::Instance();
       return !story || (story->HasLookedAround() && !story->IsTelling());
     });
     co_yield quiet;
     const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
-    if (const double left = newest ? newest->whole + kAdmired - engine::frameTime().now : 0; left > 0)
+    if (const double left = newest ? newest->whole + kAdmiredSeconds - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
     co_yield UntilAdmired(root);
     while (ProjectIsCelebrated()) {
       const engine::Wait celebrated([] { return !ProjectIsCelebrated(); });
       co_yield celebrated;
-      co_yield engine::Seconds{kAdmired};  // time to look at the building itself
+      co_yield engine::Seconds{kAdmiredSeconds};  // time to look at the building itself
     }
     // It may have been opened meanwhile, or the player may be in another city.
     if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;
@@ -188,12 +188,12 @@ class OpenLand {
 
   // Waits until the dialog has left, as its end would stop the camera.
   static engine::Routine present(ModelRoot& root, ProtoTileCoordinate sign) {
-    constexpr float kLooksAt = 4;  // seconds
+    constexpr float kPresentsSeconds = 4;
     const auto* dialog = ToDoList::Instance().Controller();
     while (dialog && ToDoList::Instance().Controller() == dialog) co_yield engine::NextFrame{};
     GameboardCameraSystem& camera = *root.GameboardCameraSystem;
     camera.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
-    camera.PresentsUntil = engine::frameTime().now + kLooksAt;
+    camera.PresentsUntil = engine::frameTime().now + kPresentsSeconds;
     SceneObject* shown = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
     if (shown) shown->start(beckon(Ref<SceneObject>(shown)));
   }

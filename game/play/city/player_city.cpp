@@ -91,8 +91,8 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + GameboardCameraSystem::kVisitSeconds + kUnfoldSeconds;
   const glm::vec3 far = behind(area, sign), way = far - sign;
-  constexpr float kAhead = 2.8f;  // tiles; further away the land and its name would be under the counters
-  const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAhead / std::max(glm::length(way), kAhead));
+  constexpr float kAheadTiles = 2.8f;  // further away the land and its name would be under the counters
+  const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAheadTiles / std::max(glm::length(way), kAheadTiles));
   camera.Visit(looksAt);
   co_yield engine::Seconds{GameboardCameraSystem::kVisitSeconds};
   engine::SceneObject& anchor = engine::makeObject("LandName", &root.ShownBoard->root);
@@ -135,8 +135,8 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
 
 // Houses do not fold down for an agent that is about to vanish.
 static bool staysInSight(const Agent& somebody) {
-  constexpr float kWorth = 1;  // seconds
-  return !somebody.IsHidden(true) && somebody.Plan().Seconds() - somebody.OnTheWay() > kWorth;
+  constexpr float kLeastTripSeconds = 1;
+  return !somebody.IsHidden(true) && somebody.Plan().Seconds() - somebody.OnTheWay() > kLeastTripSeconds;
 }
 
 // Where a newly won building in the player's hand would be placed.
@@ -163,14 +163,15 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     if (somebody && !isAsked && !staysInSight(*somebody)) return std::nullopt;
     if (somebody) return ClearSight::Watch{.place = somebody->Sample().position, .stays = isAsked};
   }
-  constexpr float kHalfHouse = 0.4f, kDoors = 0.8f;  // tiles
+  constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.8f;
   const engine::SceneObject* house =
       input.inspectCoords.Value() && root.ShownBoard
           ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(*input.inspectCoords.Value()))
           : nullptr;
   if (house) {
     const glm::vec3 place = house->transform().position();
-    return ClearSight::Watch{.place = {place.x, place.z}, .aside = kHalfHouse, .height = kDoors, .trees = true};
+    return ClearSight::Watch{
+        .place = {place.x, place.z}, .aside = kHalfHouseTiles, .height = kDoorHeight, .trees = true};
   }
   if (const auto followed = root.GameboardCameraSystem->followTransform) {
     const QuestStory* story = QuestStory::Instance();
@@ -182,14 +183,15 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     return ClearSight::Watch{{place.x, place.z}};
   }
   const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(camera);
-  constexpr double kAdmired = 3;                  // seconds
-  constexpr float kBefore = 0.8f, kRoofs = 1.2f;  // tiles; only towers make way for it
+  constexpr double kAdmiredSeconds = 3;
+  constexpr float kNearTiles = 0.8f, kRoofHeight = 1.2f;  // only towers make way for it
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
-  if (newest && engine::frameTime().now < newest->whole + kAdmired) {
+  if (newest && engine::frameTime().now < newest->whole + kAdmiredSeconds) {
     const glm::vec2 place(newest->place.x, newest->place.z);
     const TileCoordinates ground = tileAt(root.ShownBoard->root.transform(), newest->place);
-    const float aside = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouse;  // a street is seen between its houses
-    if (glm::distance(place, camera) < kBefore) return ClearSight::Watch{place, aside, kRoofs};
+    const float aside =
+        root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;  // a street is seen between its houses
+    if (glm::distance(place, camera) < kNearTiles) return ClearSight::Watch{place, aside, kRoofHeight};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;

@@ -34,12 +34,12 @@ void BalloonCompassViewModel::onLateUpdate() {
 }
 
 void BalloonCompassViewModel::OnClick() {
-  constexpr float kWay = 0.6f;  // seconds
+  constexpr float kCameraMoveSeconds = 0.6f;
   Tooltip::Show(object(), {0, 0, 0}, "", "", "HotAirBalloon_Tip");
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !target_) return;
   const glm::vec2 ground = groundBehind(target_->transform().position());
-  root->GameboardCameraSystem->LookAtMe(ground, kWay);
+  root->GameboardCameraSystem->LookAtMe(ground, kCameraMoveSeconds);
 }
 
 }  // namespace game

@@ -240,7 +240,7 @@ void GameboardViewCritters::timers(float seconds) {
 // Marks one of the wild animals as long as a park has none. At the edge of the land, signs and counters would cover the
 // bubble: the animal stays away from there, and one that is there already gets some time to leave.
 void GameboardViewCritters::markEmptyPark(float seconds) {
-  constexpr float kPatience = 20;  // seconds
+  constexpr float kLongestAtEdgeSeconds = 20;
   const auto isInland = [this](const engine::Ref<Animal>& animal) {
     return animal && root_->City->CritterSystem->IsInland(under(animal->transform().position()));
   };
@@ -252,7 +252,7 @@ void GameboardViewCritters::markEmptyPark(float seconds) {
   if (!empty || tagged_ || wild_.empty()) return;
   Animals fitting;
   std::ranges::copy_if(wild_, std::back_inserter(fitting), isInland);
-  if (fitting.empty() && (atEdge_ += seconds) < kPatience) return;
+  if (fitting.empty() && (atEdge_ += seconds) < kLongestAtEdgeSeconds) return;
   atEdge_ = 0;
   if (fitting.empty()) fitting = wild_;
   const auto chosen = fitting[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(fitting.size())))];

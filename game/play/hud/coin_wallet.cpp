@@ -125,9 +125,9 @@ void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
 }
 
 bool CoinWalletViewModel::ShowsPayment() {
-  constexpr float kReadable = 1.5f;  // seconds; then it is nearly gone
+  constexpr float kReadableSeconds = 1.5f;  // then it is nearly gone
   const CoinWalletViewModel* wallet = engine::theOne<CoinWalletViewModel>.get();
-  return wallet && wallet->paidTime_ < kReadable;
+  return wallet && wallet->paidTime_ < kReadableSeconds;
 }
 
 void CoinWalletViewModel::showPaid(float time) {
@@ -253,9 +253,10 @@ void CoinWalletViewModel::onUpdate() {
   }
   const bool paid = paidTime_ < kPaidShown;
   if (paid) {
-    constexpr float kComes = 0.1f, kGoes = 1;  // seconds
+    constexpr float kAppearSeconds = 0.1f, kFadeSeconds = 1;
     paidTime_ += passed;
-    paidAlpha_ = std::clamp((kPaidShown - paidTime_) / kGoes, 0.0f, std::min(paidAlpha_ + passed / kComes, 1.0f));
+    paidAlpha_ =
+        std::clamp((kPaidShown - paidTime_) / kFadeSeconds, 0.0f, std::min(paidAlpha_ + passed / kAppearSeconds, 1.0f));
     for (const char* name : {"GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
   }
   if (!sparkles && !shines && !paid && !riseWaits_) tick(false, false);

@@ -24,9 +24,9 @@ void HoldRing::Show(float percent, glm::vec2 screenPoint) {
 }
 
 void HoldRing::onUpdate() {
-  constexpr float kFades = 0.12f;  // seconds
+  constexpr float kFadeSeconds = 0.12f;
   if (alpha_ <= 0 || (percent_ > 0 && percent_ < 1)) return;
-  alpha_ = std::max(0.0f, alpha_ - static_cast<float>(engine::frameTime().delta) / kFades);
+  alpha_ = std::max(0.0f, alpha_ - static_cast<float>(engine::frameTime().delta) / kFadeSeconds);
   Changed.raise();
 }
 

@@ -57,13 +57,13 @@ class CarInspectController final : public InspectScreen {
   }
   // It may have been about to arrive. The bubble closes with the car; its destination stays readable for a while.
   static engine::Routine closeOnceRead(std::shared_ptr<CarInspectController> self) {
-    constexpr double kGlance = 1, kRead = 4;  // seconds
+    constexpr double kGlanceSeconds = 1, kReadSeconds = 4;
     const auto left = [self](double seconds) {
       return engine::Seconds{std::max(0.0, self->opened_ + seconds - engine::frameTime().now)};
     };
-    co_yield left(kGlance);
+    co_yield left(kGlanceSeconds);
     GuitarPick::KillLayer(*self);
-    co_yield left(kRead);
+    co_yield left(kReadSeconds);
     self->Close();
   }
   // Zooms in on wide windows; on a phone the car is close enough.

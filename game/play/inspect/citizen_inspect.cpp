@@ -22,8 +22,8 @@ namespace game {
 namespace {
 constexpr float kCentreHeight = 0.1f;  // a citizen's centre above the ground
 constexpr float kZoomFactor = 1.3f;
-constexpr float kLightWidth = 0.05f;     // the light is only as wide as its soft rim
-constexpr float kFirstCardScale = 0.1f;  // scale of the card at its start
+constexpr float kLightWidth = 0.05f;  // the light is only as wide as its soft rim
+constexpr float kFirstCardScale = 0.1f;
 }  // namespace
 
 class CitizenInspectController final : public InspectScreen {

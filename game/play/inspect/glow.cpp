@@ -7,9 +7,9 @@ namespace game {
 
 namespace {
 
-constexpr float kSecondsPerTile = 0.25f;  // seconds a tile
-constexpr int32_t kFullGlow = 5;          // the brightest
-constexpr int32_t kLeastGlow = 2;         // the light ends at this strength
+constexpr float kSecondsPerTile = 0.25f;
+constexpr int32_t kFullGlow = 5;   // the brightest
+constexpr int32_t kLeastGlow = 2;  // the light ends at this strength
 
 using Strengths = base::OrderedMap<int32_t, int32_t>;
 

@@ -174,8 +174,8 @@ void InspectPanelViewModel::OnViewHappinessClick() {
 
 // Notifies both at once, so that the sheet shrinks as the button disappears.
 void InspectPanelViewModel::lookForCar() {
-  constexpr float kWorth = 3;  // seconds: enough to find it and see it arrive
-  const bool drives = car_ && car_->Plan().Seconds() - car_->OnTheWay() > kWorth;
+  constexpr float kLeastTripSeconds = 3;  // enough to find it and see it arrive
+  const bool drives = car_ && car_->Plan().Seconds() - car_->OnTheWay() > kLeastTripSeconds;
   if (std::exchange(hasCar_, drives) == drives) return;
   for (const char* name : {"HasCar", "HasDeeds"}) NotifyPropertyChanged(name);
 }

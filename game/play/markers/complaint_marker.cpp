@@ -159,10 +159,10 @@ namespace {
 // the others.
 struct Hearing {
   static constexpr int kMost = 2;
-  static constexpr double kRest = 60;  // seconds
+  static constexpr double kRestSeconds = 60;
   int heard = 0;
-  double answered = -kRest;
-  bool hasTime() const { return heard < kMost && engine::frameTime().now - answered >= kRest; }
+  double answered = -kRestSeconds;
+  bool hasTime() const { return heard < kMost && engine::frameTime().now - answered >= kRestSeconds; }
 };
 
 class ComplaintPicks final : public IBuildingPickType {

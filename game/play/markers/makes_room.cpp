@@ -12,8 +12,8 @@
 namespace game {
 
 namespace {
-constexpr float kFadeSeconds = 0.15f;                               // to come or go
-constexpr float kBetweenBubblesSeconds = 0.08f;                     // seconds between two new bubbles
+constexpr float kFadeSeconds = 0.15f;  // to come or go
+constexpr float kBetweenBubblesSeconds = 0.08f;
 constexpr float kHidesBelowShare = 0.95f, kReturnsAtShare = 1.08f;  // distance as a share of its size
 constexpr float kAfterHandSeconds = 3;                              // the hand keeps passing by
 constexpr float kAfterOthersSeconds = 0.5f;  // an animal may hop back and forth in front of a sign

@@ -23,10 +23,10 @@ class WrappedPicks final : public TapPicks {
     return ready;
   }
   GuitarPick* SpawnPickVisual(engine::SceneObject& handle) override {
-    constexpr double kJustNow = 3;  // seconds: no sound for buildings finished while the player was away
+    constexpr double kJustBuiltSeconds = 3;  // no sound for buildings finished while the player was away
     const TilePtr site = models_.board.Get(TileCoordinates(TileOf(handle)));
     const auto now = base::offsetNow();
-    if (site && (now - site->ConstructionTime).totalSeconds() < kJustNow) RaiseAudio("Knock");
+    if (site && (now - site->ConstructionTime).totalSeconds() < kJustBuiltSeconds) RaiseAudio("Knock");
     return TapPicks::SpawnPickVisual(handle);
   }
 

@@ -98,17 +98,17 @@ void BuildTipViewModel::Refresh() {
 }
 
 void BuildTipViewModel::PointOut() {
-  constexpr double kGlows = 4;  // seconds
+  constexpr double kGlowSeconds = 4;
   auto* tip = theTip();
   if (!tip) return;
-  tip->glowsUntil_ = engine::frameTime().now + kGlows;
+  tip->glowsUntil_ = engine::frameTime().now + kGlowSeconds;
   tip->next_ = tip->GetText();
   if (auto* card = tip->object().get<Swells>()) card->Swell();
 }
 
 void BuildTipViewModel::onUpdate() {
-  constexpr float kFades = 0.15f;  // seconds
-  const float step = static_cast<float>(engine::frameTime().delta) / kFades;
+  constexpr float kFadeSeconds = 0.15f;
+  const float step = static_cast<float>(engine::frameTime().delta) / kFadeSeconds;
   auto* group = object().get<engine::OpacityGroup>();
   const bool changes = next_ != shown_ && !comes_;
   if (group) group->alpha = std::clamp(group->alpha + (changes || covers() ? -step : step), 0.0f, 1.0f);

@@ -64,15 +64,15 @@ void MergeCompassViewModel::onLateUpdate() {
 }
 
 void MergeCompassViewModel::OnClick() {
-  constexpr float kWay = 0.6f, kOverRoof = 170;  // seconds; interface units, so that the words leave it in sight
+  constexpr float kCameraMoveSeconds = 0.6f, kUnitsOverRoof = 170;  // so that the words leave it in sight
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || count_ == 0) return;
   const TileCoordinates tile(static_cast<int32_t>(std::floor(nearest_.x)),
                              static_cast<int32_t>(std::floor(nearest_.z)));
   const engine::SceneObject* twin = root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile));
   engine::SceneObject* roof = twin ? twin->find("CoinAnchor") : nullptr;
-  Tooltip::Show(roof ? *roof : object(), {0, roof ? kOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
-  root->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kWay);
+  Tooltip::Show(roof ? *roof : object(), {0, roof ? kUnitsOverRoof : 0, 0}, "", "", "MergeCompass_Tip");
+  root->GameboardCameraSystem->LookAtMe({nearest_.x, nearest_.z}, kCameraMoveSeconds);
 }
 
 void ShowMergeCompasses(engine::SceneObject& owner, std::vector<glm::vec3> targets, const std::string& building) {

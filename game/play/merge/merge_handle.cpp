@@ -363,7 +363,7 @@ void MergeHandleViewModel::settle() {
 
 // Results of costly merges that the player has confirmed: there is no need to ask again.
 static base::PerRun<std::set<std::string>> confirmedCostly;
-constexpr int32_t kHighPriceCoins = 1000;  // coins; no merge below this price waits
+constexpr int32_t kHighPriceCoins = 1000;  // no merge below this price waits
 
 bool MergeHandleViewModel::costs(int32_t much) const {
   if (merging_ || ended_ || held_->WhatNow() != HeldBuilding::Drop::Merge) return false;

@@ -36,11 +36,11 @@ void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
   const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   if (std::min(away.x, away.y) >= kEdge || !camera.EdgeDrag) return;
-  constexpr float kFarthest = 2.5f;  // tiles
+  constexpr float kFarthestTiles = 2.5f;
   const glm::vec2 before = camera.FocusPoint.Value();
   camera.EdgeDrag(finger);
   const float now = awayFromLand(root, camera.FocusPoint.Value());
-  if (now > kFarthest && now > awayFromLand(root, before)) camera.Drag(before);
+  if (now > kFarthestTiles && now > awayFromLand(root, before)) camera.Drag(before);
 }
 
 PlanningController::PlanningController(ModelRoot& root, std::string id, std::vector<std::string> alsoAside)

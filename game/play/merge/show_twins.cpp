@@ -21,7 +21,7 @@ namespace game {
 
 namespace {
 
-constexpr double kShownSeconds = 6;  // seconds, unless the player does something else
+constexpr double kShownSeconds = 6;  // unless the player does something else
 constexpr float kLookSeconds = 0.5f;
 
 engine::Ref<engine::SceneObject>& shownHand() {

@@ -33,15 +33,15 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
 
 // The camera shows the land above the sheet.
 static void lookAt(const ProtoSubdivision& land, bool begins) {
-  constexpr float kWay = 0.5f, kHigher = 0.16f;  // seconds; a part of the screen
+  constexpr float kCameraMoveSeconds = 0.5f, kHigherShare = 0.16f;  // a part of the screen
   ModelRoot& root = ModelRoot::Instance();
   if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), begins);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  camera.SetCameraOffset({0, begins ? kHigher : 0}, kWay);
+  camera.SetCameraOffset({0, begins ? kHigherShare : 0}, kCameraMoveSeconds);
   if (!begins || land.Tiles.empty()) return;
   glm::vec2 middle(0);
   for (const ProtoTileCoordinate& tile : land.Tiles) middle += glm::vec2(tile.X, tile.Z) + 0.5f;
-  camera.LookAtMe(middle / static_cast<float>(land.Tiles.size()), kWay);
+  camera.LookAtMe(middle / static_cast<float>(land.Tiles.size()), kCameraMoveSeconds);
 }
 
 void ShowSubdivisionPurchase(const ProtoSubdivision& land) {

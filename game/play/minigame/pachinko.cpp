@@ -232,8 +232,8 @@ engine::Routine MinigamePachinko::leaveOffer() {
 }
 
 void MinigamePachinko::Drop() {
-  constexpr float kLate = 0.3f;  // seconds: ignores a touch meant for the sheet that has just closed
-  if (!starting_ || GetBalls() < 1 || (resultPlace_ && startTime_ < kLate)) return;
+  constexpr float kIgnoresTouchSeconds = 0.3f;  // one meant for the sheet that has just closed
+  if (!starting_ || GetBalls() < 1 || (resultPlace_ && startTime_ < kIgnoresTouchSeconds)) return;
   starting_ = false;
   consumeBall(1);
   count("drop", {}, GetBalls());

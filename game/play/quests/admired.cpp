@@ -36,7 +36,7 @@ engine::Routine UntilAdmired(const ModelRoot& root) {
 }
 
 double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
-  constexpr double kShort = 25, kTogether = 15;  // seconds; constructions begun together end one after the other
+  constexpr double kShortSeconds = 25, kTogetherSeconds = 15;  // constructions begun together end one after the other
   const GameboardModel& board = *root.GameboardModel;
   const auto now = base::offsetNow();
   double longest = 0;
@@ -45,7 +45,8 @@ double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
     const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
     const double whole = building.ConstructionData.ConstructionSeconds;
     const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
-    const bool takesLong = whole > kShort || left > whole + kTogether;  // the second case: the clock was set back
+    const bool takesLong =
+        whole > kShortSeconds || left > whole + kTogetherSeconds;  // the second case: the clock was set back
     if (!takesLong && whole - left < begunWithin) longest = std::max(longest, left);
   }
   return longest;

@@ -46,7 +46,7 @@ void FlyBuilding(const std::string& building, engine::SceneObject* from, std::fu
 }
 
 void LetGiftsFly(engine::SceneObject& sheet) {
-  constexpr float kFirst = 0.08f, kNext = 0.12f, kGoes = 0.15f;  // seconds
+  constexpr float kFirstDelaySeconds = 0.08f, kNextDelaySeconds = 0.12f, kLeaveSeconds = 0.15f;
   const UIContext& context = UIContext::Instance();
   const auto* container = context.DooberRoot ? context.DooberRoot->below<DooberParamContainer>() : nullptr;
   std::vector<FlyingGift*> gifts;
@@ -55,7 +55,7 @@ void LetGiftsFly(engine::SceneObject& sheet) {
   engine::SceneObject& row = *gifts.front()->object().parent();
   if (const auto* rect = row.get<engine::Rect>())
     row.getOrAdd<engine::LayoutWish>().least = rect->size();  // keeps the sheet's size without them
-  float after = kFirst;
+  float after = kFirstDelaySeconds;
   for (const FlyingGift* gift : gifts) {
     engine::SceneObject& card = gift->object();
     card.setParent(context.DooberRoot.get(), engine::Keep::World);
@@ -63,10 +63,10 @@ void LetGiftsFly(engine::SceneObject& sheet) {
       DooberParams params = *authored;
       params.SpawnPattern = DooberSpawnPattern::Single;
       context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(&card), std::move(params), after, [] {}));
-      after += kNext;
+      after += kNextDelaySeconds;
     } else {
-      LeaveAsTheyCame(card, kGoes);
-      engine::destroyLater(&card, kGoes);
+      LeaveAsTheyCame(card, kLeaveSeconds);
+      engine::destroyLater(&card, kLeaveSeconds);
     }
   }
 }

@@ -244,15 +244,15 @@ static bool isSeen() {
 // Shown once per task, however long that waits to be collected: the button keeps its mark. Tasks finished meanwhile
 // need no note, as the player opens the list anyway.
 engine::Routine DynamicQuestButtonViewModel::toast() {
-  constexpr double kCard = 0.4;                  // seconds until returning pieces are in place
-  constexpr double kReading = 5, kGlance = 1.5;  // seconds; after kGlance it counts as read
+  constexpr double kPiecesReturnSeconds = 0.4;
+  constexpr double kReadingSeconds = 5, kGlanceSeconds = 1.5;  // after kGlanceSeconds it counts as read
   toasting_ = true;
   hasLooked_ = false;
   if (news_ == News::Yesterday) co_yield engine::Seconds{1};  // wait for the camera
   for (bool told = false; !told;) {
     const engine::Wait free([this] { return isTurn() && isSeen(); });
     co_yield free;
-    co_yield engine::Seconds{kCard};
+    co_yield engine::Seconds{kPiecesReturnSeconds};
     co_yield UntilAdmired(*root_);
     if (!free.ready()) continue;
     if (news_ != News::Yesterday && hasLooked_) break;  // the player has seen it
@@ -265,7 +265,7 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     const engine::Wait over([&told, since = engine::frameTime().now] {
       const double time = engine::frameTime().now - since;
       const bool covered = !isSeen();
-      told = time >= (covered ? kGlance : kReading);
+      told = time >= (covered ? kGlanceSeconds : kReadingSeconds);
       return told || covered;
     });
     co_yield over;

@@ -57,7 +57,7 @@ engine::Routine lookDown(GameboardCameraSystem& camera, float degrees, float sec
 
 // A brook is flat, so houses must fold down to show it; a stall is visible above their gardens.
 bool isLow(const SceneObject& piece) {
-  constexpr double kKnee = 0.11;  // tiles; compared with the average height
+  constexpr double kKneeHeight = 0.11;  // compared with the average height
   double sum = 0;
   size_t corners = 0;
   piece.each<engine::MeshFilter>(
@@ -67,7 +67,7 @@ bool isLow(const SceneObject& piece) {
         corners += part.mesh()->vertices().size();
       },
       engine::Search::All);
-  return corners > 0 && sum < kKnee * static_cast<double>(corners);
+  return corners > 0 && sum < kKneeHeight * static_cast<double>(corners);
 }
 
 // How much of a home's front the camera sees.
@@ -137,10 +137,10 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
 // The board puts them there a frame or two after the project is paid for.
 engine::Routine hide(const ModelRoot& root, std::string project) {
   constexpr double kComes = 0.5;
-  constexpr float kAtLast = 120;  // seconds; a limit in case they are never shown
+  constexpr float kLatestSeconds = 120;  // a limit in case they are never shown
   for (const double until = engine::frameTime().now + kComes; engine::frameTime().now < until && root.ShownBoard;) {
     const auto sights = sightsOf(*root.ShownBoard, project);
-    for (const Ref<SceneObject>& one : sights) SpringsUp::Begin(*one, {.delay = kAtLast});
+    for (const Ref<SceneObject>& one : sights) SpringsUp::Begin(*one, {.delay = kLatestSeconds});
     if (!sights.empty()) co_return;
     co_yield engine::NextFrame{};
   }

@@ -376,7 +376,7 @@ static engine::Routine keepSilent(float seconds) {
 
 // Centres the whole building on the screen, not its door.
 static void lookAtBuilding(const std::string& newBuilding) {
-  constexpr float kWay = 0.6f, kAdmired = 4;  // seconds
+  constexpr float kCameraMoveSeconds = 0.6f, kCelebratedSeconds = 4;
   const auto tile = root().GameboardModel->TryFindBuilding(newBuilding);
   const engine::SceneObject* shown = tile && root().ShownBoard ? root().ShownBoard->city.GetBuilding(*tile) : nullptr;
   const auto& camera = UIContext::Instance().CityCamera;
@@ -385,8 +385,8 @@ static void lookAtBuilding(const std::string& newBuilding) {
   const engine::SceneObject* roof = shown->find("CoinAnchor");
   const float middle = roof ? roof->transform().position().y / 2 : 0;
   const float behind = middle / std::max(0.3f, -ahead.y);
-  root().GameboardCameraSystem->LookAtMe({place.x + ahead.x * behind, place.z + ahead.z * behind}, kWay);
-  root().ShownBoard->root.start(keepSilent(kWay + kAdmired));
+  root().GameboardCameraSystem->LookAtMe({place.x + ahead.x * behind, place.z + ahead.z * behind}, kCameraMoveSeconds);
+  root().ShownBoard->root.start(keepSilent(kCameraMoveSeconds + kCelebratedSeconds));
 }
 
 void ProjectCompleteViewModel::Finish() {

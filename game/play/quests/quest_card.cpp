@@ -70,9 +70,9 @@ void QuestViewModel::ForceOnscreen() {
 }
 
 void QuestViewModel::stamp() {
-  constexpr float kFills = 0.25f;  // seconds; the same as in the template's bar
+  constexpr float kFillSeconds = 0.25f;  // the same as in the template's bar
   full_ = visible_ && GetProgress() >= GetGoal() ? full_ + static_cast<float>(engine::frameTime().delta) : 0;
-  if (std::exchange(done_, full_ >= kFills) == done_) return;
+  if (std::exchange(done_, full_ >= kFillSeconds) == done_) return;
   for (const char* name : {"IsDone", "GetCountAlpha", "GetAdvisorModel"}) NotifyPropertyChanged(name);
 }
 
@@ -91,9 +91,9 @@ void QuestViewModel::onUpdate() {
     rootTime_ = 0;
     rootStart_ = rootX_;
   }
-  constexpr float kSlidesAway = 0.2f;  // seconds; after that nobody sees the card change its place
+  constexpr float kSlideSeconds = 0.2f;  // after that nobody sees the card change its place
   hidden_ = seen ? 0 : hidden_ + static_cast<float>(engine::frameTime().delta);
-  const float duration = hidden_ > kSlidesAway ? 0 : comes ? onscreenDurationSeconds : offscreenDurationSeconds;
+  const float duration = hidden_ > kSlideSeconds ? 0 : comes ? onscreenDurationSeconds : offscreenDurationSeconds;
   const float target = comes ? 0 : -contentOpenX, before = rootX_;
   if (duration > rootTime_) {
     rootTime_ = std::min(rootTime_ + static_cast<float>(engine::frameTime().delta), duration);

@@ -50,12 +50,12 @@ bool QuestHint::isThere(const QuestHintAction& action) {
 
 // Hides the hand until its target exists.
 engine::Routine QuestHint::untilThere(const QuestHintAction& action, bool isSeen) {
-  constexpr float kGoes = 0.1f;  // seconds
+  constexpr float kLeaveSeconds = 0.1f;
   if (isThere(action)) co_return;
   const bool own = Cursor.get() == &object();
   if (!own && isSeen) {
-    LeaveAsTheyCame(*Cursor, kGoes);
-    co_yield engine::Seconds{kGoes};
+    LeaveAsTheyCame(*Cursor, kLeaveSeconds);
+    co_yield engine::Seconds{kLeaveSeconds};
   }
   if (!own) Cursor->setActive(false);
   while (!isThere(action)) co_yield engine::NextFrame{};

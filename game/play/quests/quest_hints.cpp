@@ -342,10 +342,10 @@ engine::SceneObject* QuestHints::spawn(const std::string& prefabId) {
 
 void QuestHints::reconcile() {
   const auto end = [](const Object& one) {
-    constexpr float kGoes = 0.1f;  // seconds
+    constexpr float kLeaveSeconds = 0.1f;
     if (!one) return;
-    LeaveAsTheyCame(*one, kGoes);
-    engine::destroyLater(one, kGoes);
+    LeaveAsTheyCame(*one, kLeaveSeconds);
+    engine::destroyLater(one, kLeaveSeconds);
   };
   std::erase_if(hands_, [&](const auto& hand) {
     const bool wished = std::find(wishedButtons_.begin(), wishedButtons_.end(), hand.first) != wishedButtons_.end();

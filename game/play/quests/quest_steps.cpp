@@ -249,7 +249,7 @@ Pause introduced(At at) {
 
 // ---- the camera -----------------------------------------------------------------------------------------------------
 
-constexpr float kCloseUpSeconds = 1.6f;  // seconds to a close-up and back
+constexpr float kCloseUpSeconds = 1.6f;  // there, and as long back
 
 template <bool closer>
 Pause zoom(At at) {
@@ -261,12 +261,12 @@ Pause zoom(At at) {
 // Zooms in on something small for a moment if the step gives a zoom; skipped after a restart, when the camera is
 // elsewhere. Zooms out again if the player takes a tool meanwhile.
 Pause zoomIn(At at) {
-  constexpr double kLooks = 2.6;  // seconds
+  constexpr double kPresentsSeconds = 2.6;
   if (at.param.empty()) return zoom<true>(at);
   if (at.story.IsRecalled()) return {};
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   camera.SetExtraZoom(std::clamp(std::strtof(at.param.c_str(), nullptr), 0.0f, 1.0f), kCloseUpSeconds, false);
-  const double ends = engine::frameTime().now + kLooks;
+  const double ends = engine::frameTime().now + kPresentsSeconds;
   return {false, [ends] { return ToDoList::Busy() || engine::frameTime().now >= ends; },
           [&camera] {
             if (ToDoList::Busy() && LooksFreely()) camera.SetExtraZoom(0, kBackSeconds, false);

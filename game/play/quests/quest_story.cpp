@@ -75,10 +75,11 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
   if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(LooksFreely);
   const bool speaks = isAny(ADVISOR_SCENE, ANNOUNCE);
-  constexpr double kRests = 0.7, kPatience = 5, kBuilds = 15, kPays = 3;  // seconds; the player may go on dragging
+  constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5, kLongestBuildSeconds = 15,
+                   kPaymentSeconds = 3;  // the player may go on dragging
   const double now = engine::frameTime().now;
-  return engine::Wait([&root, &camera, speaks, begins = now, at = camera.FocusPoint.Value(), since = now - kRests,
-                       latest = now + kPatience, invited = now - kPays]() mutable {
+  return engine::Wait([&root, &camera, speaks, begins = now, at = camera.FocusPoint.Value(), since = now - kRestSeconds,
+                       latest = now + kLongestWaitSeconds, invited = now - kPaymentSeconds]() mutable {
     const double time = engine::frameTime().now;
     if (speaks && ToolsAreOpen()) {
       begins = time;
@@ -86,12 +87,13 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
     }
     const QuestStory* story = QuestStory::Instance();
     const bool isAsked = story && story->IsRewardAsked();
-    if (speaks && time < begins + kPatience && HotAirBalloon::Invites(root)) invited = time;
-    if (speaks && !isAsked && time < invited + kPays) return false;
-    if (speaks && time < begins + kBuilds && (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
+    if (speaks && time < begins + kLongestWaitSeconds && HotAirBalloon::Invites(root)) invited = time;
+    if (speaks && !isAsked && time < invited + kPaymentSeconds) return false;
+    if (speaks && time < begins + kLongestBuildSeconds &&
+        (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
       return false;
     if (std::exchange(at, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) since = time;
-    return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRests || time >= latest));
+    return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRestSeconds || time >= latest));
   });
 }
 
@@ -529,8 +531,8 @@ void QuestStory::remind() {
 
 // If the player put the building down without merging it, the words return until they lift one again.
 engine::Routine QuestStory::explainAgain(const ProtoQuest& quest) {
-  constexpr double kMerges = 1;  // seconds
-  co_yield engine::Seconds{kMerges};
+  constexpr double kMergeSeconds = 1;
+  co_yield engine::Seconds{kMergeSeconds};
   const ProtoQuestSequence* words = stepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_OPEN);
   const ProtoQuestSequence* silence = stepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_CLOSE);
   if (!words || !silence || stage_ != Stage::Rests || quest.id != introduced_ || ToDoList::Busy()) co_return;

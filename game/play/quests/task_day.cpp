@@ -150,7 +150,7 @@ void TaskDay::ShowBrought(const DooberWorker::Anchor& from) {
 // Asks the server first: the player may have begun the next day on another device, and new tasks would discard that
 // progress. Offline, the day begins here.
 engine::Routine TaskDay::watch() {
-  constexpr double kAnswers = 5;  // seconds
+  constexpr double kAnswerSeconds = 5;
   constexpr float kRetrySeconds = 10;
   constexpr double kFlightSeconds = 8;
   while (true) {
@@ -162,7 +162,7 @@ engine::Routine TaskDay::watch() {
       continue;
     }
     const auto pulling = root_.TransactionProcessor->PullAsync();
-    const engine::Wait answered([pulling, until = engine::frameTime().now + kAnswers] {
+    const engine::Wait answered([pulling, until = engine::frameTime().now + kAnswerSeconds] {
       return pulling.ended() || engine::frameTime().now >= until;
     });
     co_yield answered;

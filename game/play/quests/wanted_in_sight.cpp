@@ -32,17 +32,17 @@ struct HiddenBubble {
 
 // The wanted item on a roof; empty if one of its bubbles is visible.
 static std::optional<HiddenBubble> hidden(const ModelRoot& root, const std::string& item) {
-  constexpr float kOverRoof = 1, kHalfBubble = 40, kSeen = 0.7f;  // tiles; pixels; of its size
+  constexpr float kTilesOverRoof = 1, kHalfBubblePixels = 40, kSeenShare = 0.7f;
   const UIContext& context = UIContext::Instance();
   std::optional<HiddenBubble> found;
   for (const auto& [tile, waiting] : root.GameboardModel->TapToCollectData) {
     if (waiting->Items().valueOr(item, 0) <= 0) continue;
     const TileCoordinates at(tile);
     const glm::vec2 roof = glm::vec2(at.x, at.y) + 0.5f;
-    const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, kOverRoof, roof.y});
+    const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, kTilesOverRoof, roof.y});
     const glm::vec2 middle(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
-    const engine::Box place{middle - kHalfBubble, middle + kHalfBubble};
-    if (FreeRoom::ShareFor(place) >= kSeen) return {};
+    const engine::Box place{middle - kHalfBubblePixels, middle + kHalfBubblePixels};
+    if (FreeRoom::ShareFor(place) >= kSeenShare) return {};
     found = HiddenBubble{roof, place};
   }
   return found;

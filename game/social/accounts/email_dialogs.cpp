@@ -156,11 +156,11 @@ class EmailVerifyViewModel final : public EntryViewModel {
     const auto result = co_await base::within(life_, submitting);
     sending.release();
     if (result.IsSuccessful()) {
-      constexpr double kRead = 1.5;  // seconds
+      constexpr double kReadSeconds = 1.5;
       sending = this->sending();
       showError(kProved);
       RaiseAudio("LastLands");
-      const auto reading = base::delay(kRead);
+      const auto reading = base::delay(kReadSeconds);
       co_await base::within(life_, reading);
       co_return Answer(code);
     }

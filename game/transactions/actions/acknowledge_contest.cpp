@@ -6,7 +6,7 @@ namespace game {
 
 namespace {
 
-constexpr int32_t kContestSeconds = 259200;  // three days in seconds
+constexpr int32_t kContestSeconds = 259200;  // three days
 constexpr int32_t kFirstContest = 39;        // the number of the contest that began at `Epoch`; stored in saves
 constexpr int32_t kKeptContests = 6;         // contests whose points are kept
 

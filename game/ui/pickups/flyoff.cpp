@@ -49,8 +49,8 @@ void Flyoff::show(float share) {
       seen.y = std::max(seen.y, there.y);
   }
   place.setPosition({seen, place.position().z});
-  constexpr float kComes = 0.06f;  // seconds
-  alpha_ = (alphaCurve.empty() ? 1 : alphaCurve.at(share)) * std::min(share * durationSeconds / kComes, 1.0f);
+  constexpr float kAppearSeconds = 0.06f;
+  alpha_ = (alphaCurve.empty() ? 1 : alphaCurve.at(share)) * std::min(share * durationSeconds / kAppearSeconds, 1.0f);
   alphaChanged();
 }
 

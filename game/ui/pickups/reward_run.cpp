@@ -245,15 +245,15 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
 
 // Streams that land together make one sound that climbs; a single icon, and the last of each stream, is always heard.
 static void ring(bool isLast) {
-  constexpr double kApart = 0.12, kRow = 0.6;  // seconds; after kRow without a sound, the next one begins a new row
+  constexpr double kBetweenNotesSeconds = 0.12, kRowEndsSeconds = 0.6;  // silence that ends a row of notes
   struct Rung {
     double at = -1;
     int32_t notes = 0;
   };
   static base::PerRun<Rung> last;
   const double passed = engine::frameTime().now - last->at;
-  if (!isLast && passed < kApart) return;
-  if (passed > kRow) last->notes = 0;
+  if (!isLast && passed < kBetweenNotesSeconds) return;
+  if (passed > kRowEndsSeconds) last->notes = 0;
   last->at = engine::frameTime().now;
   isLast ? RaiseAudio("LastLands") : RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(last->notes++)});
 }

@@ -81,7 +81,7 @@ struct CitySigns {
   base::HoldCounter hidden{[this](bool hide) { fade(hide); }};
 
   void fade(bool hide) {
-    constexpr float kGo = 0.15f, kCome = 0.25f;  // seconds
+    constexpr float kLeaveSeconds = 0.15f, kAppearSeconds = 0.25f;
     const UIContext& context = UIContext::Instance();
     if (hide) roots = {context.HUDRoot, context.GuitarPickRoot, context.FlyoffRoot};
     for (size_t i = 0; i < roots.size(); ++i) {
@@ -89,10 +89,10 @@ struct CitySigns {
       auto& group = roots[i]->getOrAdd<engine::OpacityGroup>();
       fading[i].Reset();
       const bool slides = i == 0;
-      const float seconds = slides ? 0 : hide ? kGo : kCome;
+      const float seconds = slides ? 0 : hide ? kLeaveSeconds : kAppearSeconds;
       fading[i].Number(
           roots[i], group.alpha, hide ? 0.0f : 1.0f, seconds, Ease::Linear, [&group](float now) { group.alpha = now; },
-          hide && slides ? kGo : 0);
+          hide && slides ? kLeaveSeconds : 0);
     }
     ShowLandSigns(!hide);
   }

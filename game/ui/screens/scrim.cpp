@@ -25,9 +25,9 @@ void DialogScrimSystem::changed() {
 }
 
 engine::Routine DialogScrimSystem::fade() {
-  constexpr double kNextOpens = 0.12;  // seconds; the dark stays between two dialogs that follow each other
+  constexpr double kNextOpensSeconds = 0.12;  // the dark stays between two dialogs that follow each other
   while (std::abs(ScrimRatio.Value() - target_) > 0.0001f) {
-    if (target_ == 0 && engine::frameTime().now < released_ + kNextOpens) {
+    if (target_ == 0 && engine::frameTime().now < released_ + kNextOpensSeconds) {
       co_yield engine::NextFrame{};
       continue;
     }

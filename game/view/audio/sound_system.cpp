@@ -207,12 +207,12 @@ float SoundSystem::untilBeat() const {
 
 // Whether a fanfare that begins now fits the music better in F than in C.
 bool SoundSystem::isInF() const {
-  constexpr float kHeard = 2.5f;  // seconds; then the fanfare fades out
+  constexpr float kHeardSeconds = 2.5f;  // then the fanfare fades out
   const engine::AudioSource* const song = heardSong();
   if (!song) return false;
   const engine::SoundFormat& music = song->clip->format();
   int beats = 0, inF = 0;
-  for (float at = song->time(); at < song->time() + kHeard; at += music.beat, ++beats)
+  for (float at = song->time(); at < song->time() + kHeardSeconds; at += music.beat, ++beats)
     inF += music.beatsInF[static_cast<size_t>(at / music.beat) % music.beatsInF.size()];
   return 2 * inF > beats;
 }

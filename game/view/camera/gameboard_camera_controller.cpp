@@ -20,8 +20,8 @@ constexpr float kSoftStartSquare = 256;  // in squared pixels; below this the bo
 constexpr float kZoomPerPixel = 0.001f;  // for pinching, on a phone of this width or wider
 constexpr float kPhoneWidthPixels = 1080;
 constexpr float kScrollForAll = 900;
-constexpr float kFlatDegrees = 10;       // degrees below the horizon
-constexpr float kBeyondBorderTiles = 2;  // tiles that the player can pull the city beyond its border
+constexpr float kFlatDegrees = 10;       // below the horizon
+constexpr float kBeyondBorderTiles = 2;  // how far the player can pull the city beyond its border
 constexpr float kLockedPlayTiles = 0.5f, kLockedReturnSeconds = 0.12f;  // while the tutorial locks the camera
 constexpr float kLockedPlayPerPixel = 0.005f;                           // for pinching
 // Part of the ground between the picture's centre and its edges that must be land.

@@ -10,7 +10,7 @@ namespace game {
 
 namespace {
 constexpr float kStillDistance = 0.01f;       // squared; shorter distances are ignored
-constexpr float kFastestTilesPerSecond = 10;  // maximum speed after a drag, in tiles per second
+constexpr float kFastestTilesPerSecond = 10;  // after a drag
 constexpr float kGlideSeconds = 0.5f, kFollowSeconds = 0.5f, kRecenterSeconds = 0.5f;
 constexpr float kSnapDegrees = 45, kEaseDegrees = 4;
 

@@ -18,7 +18,7 @@ using engine::SceneObject;
 namespace {
 constexpr float kBatchWidthTiles = 0.5f, kBatchSeconds = 1;  // its pieces appear one after the other
 constexpr float kBlipSeconds = 1, kBlipRise = 0.55f;
-constexpr float kBetweenBatchesSeconds = 0.35f;  // seconds between batches, unless the item sets it
+constexpr float kBetweenBatchesSeconds = 0.35f;  // unless the item sets it
 constexpr int32_t kMostFlying = 12;              // more would be confusing
 int32_t flyingNow = 0;
 

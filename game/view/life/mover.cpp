@@ -22,7 +22,7 @@ constexpr float kFastestTurn = 150;  // degrees per second in the narrowest curv
 constexpr float kSettleRate = 8;     // fraction of the difference per second
 constexpr float kCrouchSeconds = 0.07f, kJumpSeconds = 0.25f, kLandingSeconds = 0.1f;
 constexpr float kCrouchHeight = 0.82f, kLandingHeight = 0.93f;
-constexpr float kGreetingSeconds = 0.8f, kTurnRate = 18;  // seconds; fraction of the difference per second
+constexpr float kGreetingSeconds = 0.8f, kTurnRate = 18;  // of the difference, per second
 constexpr float kBubbleHeight = 0.28f;
 constexpr float kStandingSpeed = 0.01f;  // tiles per second
 

@@ -142,8 +142,8 @@ std::vector<ProtoAction> FTUEController::processMacros() const {
 
 // A finger still dragging the city would close the text before it is read.
 bool FTUEController::drags() const {
-  constexpr double kLifts = 0.2;  // seconds
-  return engine::frameTime().now - dragged_ < kLifts;
+  constexpr double kLiftSeconds = 0.2;
+  return engine::frameTime().now - dragged_ < kLiftSeconds;
 }
 
 bool FTUEController::skips() const { return skip_ || FTUESystem::IsFTUEDisabled(); }

@@ -26,7 +26,7 @@
 namespace game {
 
 static constexpr const char* kIdleMode = "Idle";
-static constexpr float kIdleSeconds = 14;  // seconds for the player to follow the last instruction
+static constexpr float kIdleSeconds = 14;  // for the player to follow the last instruction
 static constexpr double kNoTimeLimit = INFINITY;
 static constexpr int32_t kFewPoints = 10;
 
