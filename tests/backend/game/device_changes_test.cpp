@@ -125,7 +125,7 @@ TEST(Backups, RepeatNothingThatWasSentSince) {
 
 // The player turns the device's clock, or its battery was empty; the server runs on the same device. The player plays
 // on each time, and nothing is refused when the clock is right again.
-TEST(TurnedClock, CostsNothing) {
+TEST(TurnedClock, CostsThePlayerNothing) {
   constexpr int64_t kYear = 365 * 24;
   for (const int64_t hours : {1, 24, -1, -24, -12 * static_cast<int>(kYear)}) {
     for (const bool syncs : {false, true}) {

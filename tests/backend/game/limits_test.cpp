@@ -15,7 +15,7 @@ namespace backend {
 namespace {
 
 // A house on every tile of the land, each with earnings, after a thousand actions without a connection.
-TEST(Limits, SpareTheLargestCity) {
+TEST(Limits, AllowTheLargestCity) {
   kit::World world({.restored = true});
   kit::Device& phone = world.Phone;
   world.Begin(phone);

@@ -29,7 +29,7 @@ class Services : public testing::Test {
       R"({"batches":[{"batchUuid":"u","records":[{"qtrackEvent":"start","index":0},{"qtrackEvent":"end","index":1}]}]})";
 };
 
-TEST_F(Services, TakeEventsAndLogs) {
+TEST_F(Services, AcceptEventsAndLogs) {
   EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");
   EXPECT_EQ(post("track/events", events).text, R"({"batches":1})");  // repeated, so already known
   const auto packed =

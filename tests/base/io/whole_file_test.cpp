@@ -27,7 +27,7 @@ const Damage kDamages[] = {
     {"from before", [](std::string) { return std::string("old"); }},
 };
 
-TEST(WholeFile, GivesTheNewestWhateverHappensToOneCopy) {
+TEST(WholeFile, ReadsTheNewestVersionIfOneCopyIsDamaged) {
   for (const Damage& damage : kDamages) {
     for (const std::string copy : {"save", "save.twin"}) {
       SCOPED_TRACE(copy + " " + damage.name);
@@ -63,7 +63,7 @@ TEST(WholeFile, NeverTakesDamageForAMissingFile) {
   }
 }
 
-TEST(WholeFile, AFirstWriteThatBreaksOffLeavesNothingBehind) {
+TEST(WholeFile, AnInterruptedFirstWriteLeavesNothingBehind) {
   const TempFolder folder;
   WholeFile file(folder.file("save"), "save of Ada");
   {
@@ -76,7 +76,7 @@ TEST(WholeFile, AFirstWriteThatBreaksOffLeavesNothingBehind) {
 
 // Only the copy that a write begins with is flushed. If the next write began with the same one, a power cut could
 // damage both.
-TEST(WholeFile, AWriteThatBreaksOffSparesTheCopyThatIsSurelyThere) {
+TEST(WholeFile, AnInterruptedWriteKeepsTheLastFlushedCopy) {
   for (int versions = 1; versions < 5; ++versions) {
     const std::string sure = versions % 2 == 1 ? "save" : "save.twin";  // the copy that the last write began with
     for (const bool restarts : {false, true}) {

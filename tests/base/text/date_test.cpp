@@ -22,7 +22,7 @@ struct InZone {
 
 }  // namespace
 
-TEST(Date, WritesForms) {
+TEST(Date, WritesEveryFormat) {
   const OffsetDate date = OffsetDate::of(Date::of(2024, 3, 5, 14, 7, 9, 60).ticks, 90);
   const Culture de = Culture::named("de-DE");
   const struct {

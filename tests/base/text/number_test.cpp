@@ -8,7 +8,7 @@
 
 using namespace base;
 
-TEST(Number, WritesForms) {
+TEST(Number, WritesEveryFormat) {
   const Culture en = Culture::named("en-US"), de = Culture::named("de-DE"), hi = Culture::named("hi-IN"),
                 sq = Culture::named("sq-MK");
   const struct {

@@ -27,7 +27,7 @@ std::string complaint(const std::string& pieces, const std::string& parts = "{}"
   return kit::refusal([&] { built(pieces, parts); });
 }
 
-TEST(Formula, KnowsTheUsualRules) {
+TEST(Formula, FollowsTheUsualOrderOfOperations) {
   Formula formula([](std::string_view name) { return name == "w" ? std::optional(0.6) : std::nullopt; },
                   [] { return 0.5; });
   const std::pair<const char*, double> cases[] = {{"1 + 2*3", 7},  {"-(w/2) + 0.1", -0.2}, {"7 % 4 == 3", 1},
@@ -38,7 +38,7 @@ TEST(Formula, KnowsTheUsualRules) {
 }
 
 // Every solid is closed where it can be seen: from outside its triangles face the viewer.
-TEST(Solids, LookOutwards) {
+TEST(Solids, FaceOutwards) {
   for (const char* piece :
        {R"({"box": [1, 1, 1], "faces": "fblrtu"})", R"({"stack": [[1, 1, 0], [0.5, 0.6, 1]], "bevel": 0.1})",
         R"({"ball": 0.5, "round": 0})", R"({"lathe": [[0.5, 0], [0.6, 0.5], [0.1, 1]]})",

@@ -53,7 +53,7 @@ TEST(Start, MayEndAtAnyMomentWithoutAnError) {
 
 // Whatever is missing or wrong in the services' answers: the player has the city, and the next start works as usual.
 struct ServedStart : kit::ServedGame {};
-TEST_F(ServedStart, OutlivesDamagedAnswers) {
+TEST_F(ServedStart, SurvivesDamagedAnswers) {
   const auto damage = [&](int times) {
     for (const char* service :
          {"compliance", "conversation", "experiments", "game", "guilds", "identity", "leaderboards", "messaging",
@@ -159,7 +159,7 @@ TEST(Start, AsksForTheNewerGameThatHasWrittenTheSave) {
   EXPECT_EQ(base::readFile(save), newer);
 }
 
-TEST_F(ServedStart, TellsThatItLooksForAMendedRelease) {
+TEST_F(ServedStart, SaysThatItLooksForACorrectedRelease) {
   backend.fault("content", "delay", -1);  // otherwise the answer may come before the next frame
   base::makeFolder(game.player.file("DLC"));
   base::writeFile(game.player.file("DLC/crashCount.bin"), std::string("\3\0\0\0", 4));

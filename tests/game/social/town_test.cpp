@@ -75,7 +75,7 @@ struct Town : kit::ServedGame {
   ModelRoot* root = nullptr;
 };
 
-TEST_F(Town, FoundsATeamTalksVisitsLikesWinsAndParts) {
+TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   as(ben);
   const int64_t benId = self();
   const sdk::GuildId team = wait(teams().GuildCreate({.CreatorPlayerId = sdk::Pid(benId),

@@ -84,7 +84,7 @@ class Fetching : public testing::Test {
   bool trustsSizes = true;  // as at a normal start
 };
 
-TEST_F(Fetching, GoesOnWhereTheLineWasCut) {
+TEST_F(Fetching, ContinuesWhereTheConnectionBroke) {
   for (const int cutAfter : {0, 1, 100, 4096, 6000}) {
     base::removeFolder(deviceFolder.path());
     host.fault("content", "cutAfter", 1, cutAfter);
@@ -108,7 +108,7 @@ TEST_F(Fetching, SurvivesWhateverTheHostServes) {
 }
 
 // A transfer that ended with wrong bytes leaves a file of the right size.
-TEST_F(Fetching, NeverTakesADamagedFileForWhole) {
+TEST_F(Fetching, NeverAcceptsADamagedFile) {
   const ManifestFile& bundle = manifest->Groups[0]->Files[1];
   const std::string served = hostFolder.file(bundle.HashedPath()), good = base::readFile(served);
   std::string bad = good;
@@ -237,7 +237,7 @@ TEST_F(Fetching, AFileThatTheDiskWroteWronglyIsWrittenAgain) {
   }
 }
 
-TEST_F(Fetching, UrgentBatchesGoFirstAndTheOthersGoOnLater) {
+TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
   kit::WebServer slow;
   const ManifestFile& bundle = manifest->Groups[0]->Files[1];
   slow.on(bundle.HashedPath(), [&](const backend::Request& request) {

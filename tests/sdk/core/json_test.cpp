@@ -82,7 +82,7 @@ TEST(Json, ReadsForgivingly) {
   EXPECT_THROW(Json::Deserialize(R"("\u00)"), base::OutOfRange);
 }
 
-TEST(Json, OutlivesHostileDepth) {
+TEST(Json, SurvivesVeryDeepNesting) {
   EXPECT_TRUE(Json::Deserialize(std::string(1'000'000, '[')).isNull());
   std::string maps;
   for (int i = 0; i < 100'000; ++i) maps += "{\"a\":";

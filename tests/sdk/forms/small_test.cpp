@@ -61,7 +61,7 @@ TEST(Option, ComparesByValueAndWalksOverWhatIsThere) {
   EXPECT_EQ(changed + std::to_string(level), "level2");
 }
 
-TEST(ObjectPool, GivesBackWhatCameLast) {
+TEST(ObjectPool, ReusesTheObjectReturnedLast) {
   std::string heard;
   ObjectPool<std::string> pool([&](const std::string& text) { heard += "get " + text + ";"; },
                                [&](const std::string& text) { heard += "release " + text + ";"; });

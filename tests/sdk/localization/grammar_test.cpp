@@ -62,7 +62,7 @@ TEST(Contractions, JoinPrepositionAndArticle) {
       "in 't park");
 }
 
-TEST(Possessives, EndAsTheLanguageWants) {
+TEST(Possessives, HaveTheEndingsOfTheirLanguage) {
   const std::tuple<Substituter, const char*, const char*> rows[] = {
       {Substituters::En, "James", "James'"}, {Substituters::En, "Anna", "Anna's"},  {Substituters::Da, "Anna", "Annas"},
       {Substituters::Sv, "Hans", "Hans"},    {Substituters::No, "Max", "Max'"},     {Substituters::No, "", ""},

@@ -100,7 +100,7 @@ TEST_F(Batchers, ListenersCancelSingleJobs) {
   EXPECT_EQ(dropped_, (std::vector<std::string>{"1:2flood", "3:2flood"}));
 }
 
-TEST_F(Batchers, OutlivesOwnersThatThrowOrDestroyIt) {
+TEST_F(Batchers, SurvivesOwnersThatThrowOrDestroyIt) {
   int calls = 0;
   Batcher<int> broken(beat_, [&](const Jobs&, Batcher<int>::Done) {
     ++calls;

@@ -40,7 +40,7 @@ TEST(Complaints, ComeFromHomesThatNoParkHasEverReached) {
   EXPECT_TRUE(city.city.ComplaintSystemHappiness->IsSad(District::at(0, 0)));
 }
 
-TEST(Complaints, GoWithTheHouse) {
+TEST(Complaints, EndWhenTheHouseIsRemoved) {
   District city({"H##.", "...."}, [](ContentMaker& content) {
     content.add<ProtoSetting>("ComplaintCooldownSeconds").stringValue = "10";
   });

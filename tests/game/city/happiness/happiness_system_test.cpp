@@ -40,7 +40,7 @@ TEST(Happiness, EndsWhereAFactoryStands) {
   EXPECT_EQ(city.happiness.GetHappiness(District::at(1, 1)), 1);
 }
 
-TEST(Happiness, LeavesWithThePark) {
+TEST(Happiness, EndsWhenTheParkIsRemoved) {
   District city({"P###", " HH "});
   EXPECT_EQ(city.board.HappinessTotal.Value(), 2);
   city.build(0, 0, '.');

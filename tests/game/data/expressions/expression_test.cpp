@@ -150,7 +150,7 @@ TEST(OverrideValidation, JudgesTheProposedValue) {
   EXPECT_EQ(result({0, Variant::Identifier("validateUnixTimestamp"), Call}, other), "Bool false");
 }
 
-TEST(Pool, LendsWhatCameBack) {
+TEST(Pool, ReusesWhatWasReturned) {
   int made = 0, emptied = 0;
   Pool<int> pool(
       2, [&] { return std::make_unique<int>(++made); }, [&](int&) { ++emptied; });

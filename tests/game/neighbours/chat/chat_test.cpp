@@ -84,7 +84,7 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   everybodyKnows("a night");
 }
 
-TEST(TeamChat, GoesOnWhenTheServicesHaveLostIt) {
+TEST(TeamChat, ContinuesWhenTheServicesHaveLostIt) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   backend::Options options{.seedCitizens = false};
   std::optional<backend::Backend> backend(std::in_place, options, backend::allServices());

@@ -116,7 +116,7 @@ class Play : public testing::Test {
   engine::Camera* camera = nullptr;
 };
 
-TEST_F(Play, LaysRoadsBuildsAndMergesHomesAndCollects) {
+TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
   tapButton("Build");
   tapButton("Tools/Road");
   fingers.tap(at(-1, 0));

@@ -135,7 +135,7 @@ class Inspecting : public testing::Test {
   const TileCoordinates shop{-8, -2};
 };
 
-TEST_F(Inspecting, LeavesTheCityAsItWas) {
+TEST_F(Inspecting, ChangesNothingInTheCity) {
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const float zoom = camera.Zoom.Value();
   const glm::vec2 place = camera.FocusPoint.Value();

@@ -222,7 +222,7 @@ TEST_P(ParkWithADuck, GoesIntoTheStoreOnlyAfterAYes) {
 }
 INSTANTIATE_TEST_SUITE_P(Merging, ParkWithADuck, testing::Bool());
 
-TEST_F(Merging, WhatIsInTheHandIsNotInTheStore) {
+TEST_F(Merging, AHeldBuildingIsNotInTheStore) {
   const UIRootViewModel& hud = *UIRootViewModel::Instance();
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
   EXPECT_EQ(hud.NumBuildingsStored(), 1);
@@ -238,7 +238,7 @@ TEST_F(Merging, WhatIsInTheHandIsNotInTheStore) {
   EXPECT_FALSE(hud.HasStorageBuilding());
 }
 
-TEST_F(Merging, WhatIsPlannedIsNotInTheStore) {
+TEST_F(Merging, APlannedBuildingIsNotInTheStore) {
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);
   ASSERT_EQ(StoredBuildings(*root).size(), 1u);
   root->BuildModeModel->Set({-5, -1}, std::make_shared<TileData>("BuildingPostOffice", 7));

@@ -186,7 +186,7 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
 }
 
-TEST_F(Quests, AStoryThatEndsWithASceneGoesOn) {
+TEST_F(Quests, TheStoryContinuesAfterASceneAtItsEnd) {
   auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
   const auto before = std::exchange(
       end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}, {ProtoQuestSequenceType::ADVISOR_SCENE, "", 0, {}}});

@@ -163,7 +163,7 @@ TEST_F(ContentStarts, NeedNoNetworkWithWhatCameWithTheGame) {
   expectRelease(*first, 1);
 }
 
-TEST_F(ContentStarts, AfterCrashesTellThatNoMendedReleaseIsToBeHad) {
+TEST_F(ContentStarts, AfterCrashesSayThatThereIsNoCorrectedRelease) {
   base::writeFile(device.file("crashCount.bin"), std::string("\3\0\0\0", 4));
   host.refuse(true);
   std::vector<std::string> told;
@@ -219,7 +219,7 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedDuringPlayAndUsedByTheNextStart) {
   EXPECT_FALSE(later->game.loaded.contains("late.bundle")) << "an incomplete bundle must not be loaded";
 }
 
-TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceIfItCanBeHad) {
+TEST_F(ContentStarts, ARequiredReleaseIsUsedAtOnceIfItIsAvailable) {
   publish(served.path(), 2, true);
   sdk::content::TransferProgress last;
   {
@@ -240,7 +240,7 @@ TEST_F(ContentStarts, ARequiredReleaseIsTakenAtOnceIfItCanBeHad) {
   expectRelease(*start(), 4);
 }
 
-TEST_F(ContentStarts, GiveUpAtTheFirstFileThatCannotBeHad) {
+TEST_F(ContentStarts, GiveUpAtTheFirstMissingFile) {
   publish(served.path(), 2, true);
   for (const std::string& name : base::listFiles(served.path())) {
     if (name.starts_with("game")) base::writeFile(served.file(name), "x");
@@ -338,7 +338,7 @@ TEST_F(ContentStarts, IgnoreAReleaseThatArrivedIncomplete) {
 
 // The folder may come from a computer with a newer build, the host may have withdrawn a release, and the recovery after
 // several crashes fetches a manifest first.
-TEST_F(ContentStarts, OpenTheNewestReleaseWhoseFilesCanBeHad) {
+TEST_F(ContentStarts, OpenTheNewestReleaseWhoseFilesAreAvailable) {
   publish(served.path(), 2, true);
   expectRelease(*start(), 2);
   const base::TempFolder elsewhere;
@@ -466,7 +466,7 @@ TEST_F(ContentStarts, KeepTheFilesThatTheNextStartReads) {
   EXPECT_EQ(start()->failure, "") << "the game must start with the recorded release";
 }
 
-TEST_F(ContentStarts, GoOnWithAFullDisk) {
+TEST_F(ContentStarts, ContinueWithAFullDisk) {
   struct Disk : base::MemoryStream {
     explicit Disk(std::shared_ptr<const std::atomic<bool>> full) : full(std::move(full)) {}
     void write(std::string_view bytes) override {
@@ -487,7 +487,7 @@ TEST_F(ContentStarts, GoOnWithAFullDisk) {
   expectRelease(*start(), 1);
 }
 
-TEST_F(ContentStarts, SayWhenTheDeviceLetsNothingBeWritten) {
+TEST_F(ContentStarts, SayWhenNothingCanBeWritten) {
   const auto files = std::make_shared<sdk::content::RamFileSystem>("disk");
   files->CreateStreamHandler = [](const std::string&) -> sdk::content::StreamPtr {
     throw base::IoError(base::IoKind::Denied, "read-only");

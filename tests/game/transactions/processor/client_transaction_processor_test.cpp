@@ -171,7 +171,7 @@ TEST_F(Processor, TakesBackWhatABrokenActionHasChanged) {
   EXPECT_EQ(coins(), 7);
 }
 
-TEST_F(Processor, GoesOnAfterABrokenAction) {
+TEST_F(Processor, ContinuesAfterAnActionThatFails) {
   EXPECT_EQ(give(5), Success);
   EXPECT_EQ(give(1, Give::ChangedThenRefused), BlobModifiedByUnsuccessfulTransaction);
   EXPECT_EQ(give(1, Give::ChangedThenThrown), Exception);

@@ -26,7 +26,7 @@ TEST(Endpoints, ReadTheServersReplies) {
   EXPECT_EQ(init.Settled, (base::OrderedSet<std::string>{"a"}));
 }
 
-TEST(Endpoints, TakeNoAnswerToAnotherQuestion) {
+TEST(Endpoints, IgnoreAnswersToOtherRequests) {
   const base::Value named = base::Value::map({{"question", "b"}, {"time", 1'700'000'000}}),
                     unnamed = base::Value::map();
   EXPECT_THROW(EndpointResultParser::ParseInitResponse(200, named, "a"), base::BadFormat);

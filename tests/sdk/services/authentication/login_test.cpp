@@ -346,7 +346,7 @@ TEST_F(Accounts, ANewAddressTakesThePlaceOfTheOld) {
   EXPECT_EQ(changed.SuccessValue().UserAccount->Email->Id, "new@example.org");
 }
 
-TEST_F(Accounts, OneOperationAtATime) {
+TEST_F(Accounts, RunOneOperationAtATime) {
   const auto anna = phone();
   const auto first = anna->flow().Login(true), second = anna->flow().Login(true);
   const Pid one = anna->line->wait(first).SuccessValue().GameAccount->PlayerId;
@@ -491,7 +491,7 @@ struct SilentNetwork final : FacebookWrapperBase {
   TaskSource<> never;
 };
 
-TEST(SocialNetwork, DoesNotDelayTheLoginIfItIsSilent) {
+TEST(SocialNetwork, DoesNotDelayTheLoginIfItDoesNotAnswer) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold time = base::useClock(clock);
   const auto network = std::make_shared<SilentNetwork>();

@@ -46,7 +46,7 @@ struct Tutorial : testing::Test {
   bool runs() const { return ToDoList::OuterInstance().Controller() != nullptr; }
 };
 
-TEST_F(Tutorial, SkippedInTheMiddleItTakesAllAwayAndCountsAsDone) {
+TEST_F(Tutorial, CleansUpAndCountsAsDoneWhenSkippedInTheMiddle) {
   step(lesson, "LogMessage");
   step(lesson, "WaitForDurationSeconds", 0.1f);
   step(lesson, "ShowTooltip");  // here the player stops it
@@ -218,7 +218,7 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
 }
 
 // Steps that no lesson of the game uses yet.
-TEST_F(Tutorial, EveryStepDoesWhatItIsCalled) {
+TEST_F(Tutorial, EveryStepDoesWhatItsNameSays) {
   std::vector<std::string> heard;
   const base::Subscription sounds = AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
   for (const char* type :
@@ -315,7 +315,7 @@ TEST_F(Tutorial, WaitsOnlyWhileASinglePointIsLookedFor) {
   }
 }
 
-TEST_F(Tutorial, SwitchedOffItPassesUnseen) {
+TEST_F(Tutorial, IsNotShownWhenItIsSwitchedOff) {
   FTUESystem::SetFTUEDisabled(true);
   step(lesson, "ShowTooltip");
   system.TryStart(lesson);
