@@ -3,6 +3,7 @@
 #include "base/tasks/life.h"
 #include "game/account/client_packages.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/play/hud/make_room.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
@@ -59,7 +60,7 @@ namespace {
 class TermsOfService final : public Screen<TermsOfServiceViewModel> {
  public:
   explicit TermsOfService(const ModelRoot& root)
-      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .afterLessons = true}, {}), root_(root) {}
+      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .afterLessons = true, .room = needs}, {}), root_(root) {}
   State CheckState() override {
     return HasAcceptedTerms(root_.LocalPlayerInfo->Blob, *root_.ProtoDB) ? State::ABORT : Screen::CheckState();
   }
@@ -69,6 +70,9 @@ class TermsOfService final : public Screen<TermsOfServiceViewModel> {
   bool Darkens() const override { return false; }
 
  private:
+  static base::Hold needs() {
+    return MakeRoom({.also = {"TopBar", "DebugButton"}, .panel = "_", .questWaits = true, .questLeaves = true});
+  }
   const ModelRoot& root_;
 };
 
