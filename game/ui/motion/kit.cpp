@@ -217,10 +217,14 @@ void Arrives::Leave(float seconds) {
   moves_.clear();
   if (how == How::Dark || how == How::Light) return fade(object().getOrAdd<engine::OpacityGroup>().alpha, 0, seconds);
   Sequence& move = *moves_.emplace_back(std::make_unique<Sequence>());
-  const float way = how == How::Dialog || how == How::Cover ? wayOut(object()) : 0;
-  if (way > 0)
-    return move.LocalMoveTo(object(), object().need<engine::Rect>().anchored() - vec3(0, way, 0), seconds,
-                            Ease::EaseInQuad);
+  // A figure behind a sheet sinks with it: shrinking, it would float over the city.
+  const bool sinks = how == How::Dialog || how == How::Cover || (how == How::Hop && !leaves_);
+  const float way = sinks ? wayOut(object()) : 0;
+  if (way > 0) {
+    const vec3 from = object().need<engine::Rect>().anchored();
+    if (!rests_) rests_ = from;
+    return move.LocalMoveTo(object(), from - vec3(0, way, 0), seconds, Ease::EaseInQuad);
+  }
   if (how != How::Parts) return move.ScaleTo(object(), vec3(kUnseenScale), seconds, Ease::EaseInQuad);
   for (SceneObject* part : object().children())
     moves_.emplace_back(std::make_unique<Sequence>())->ScaleTo(*part, vec3(kUnseenScale), seconds, Ease::EaseInQuad);
@@ -235,8 +239,8 @@ void Arrives::Show(bool on) {
     swaps_ = on;
     return piece.setActive(on);
   }
-  Leave(kSeconds);
   leaves_ = true;
+  Leave(kSeconds);
   piece.getOrAdd<engine::OpacityGroup>().takesTouches = false;  // they belong to what replaces it
   moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, kSeconds, [&piece] { piece.setActive(false); });
 }
