@@ -53,7 +53,6 @@ void Arrives::stamp() {
     const float width = rect && words ? words->wish(0).liked : 0;
     return width > 0 ? std::clamp(rect->size().x / width, 1.0f, kLarge) : kLarge;
   };
-  fade(0, 1, 0.05f);
   Sequence& move = begin(object(), glm::vec2(kUnseenScale), delay);
   move.Custom(object(), 0.13f, {}, [self, from](float share) {
     setSize(*self, glm::vec2(eased(Ease::EaseOutQuad, from(), kPressed, share)));
