@@ -42,17 +42,18 @@ TEST_F(SwitchedOffServices, PreventTheLoginOnlyIfItNeedsThem) {
     ClientPackages packages(backend.address(), preferences);
     packages.Start();
     packages.OnPaused(true), packages.OnPaused(false);
-    kit::waitUntil([&] { return packages.LoginAttempted.Value(); },
-                   [&] {
-                     base::awaitQuiet();  // or the game's time would run out before a busy machine answers
-                     stage.frame(0.01);
-                     packages.Update(0.01f);
-                   });
+    const auto step = [&] {
+      base::awaitQuiet();  // or the game's time would run out before a busy machine answers
+      stage.frame(0.01);
+      packages.Update(0.01f);
+    };
+    kit::waitUntil([&] { return packages.LoginAttempted.Value(); }, step);
     const bool known = feature != &Switch::CommonEnabled && feature != &Switch::IdentityEnabled &&
                        feature != &Switch::AuthenticationEnabled;
     EXPECT_EQ(packages.LoggedIn.Value(), known);
     packages.Storage().GetBlob({packages.Pid.Value(), "user"}, sdk::BlobType::Regular, {});
     packages.ContainsProfanity("rain", "en");
+    for (int i = 0; i < 3; ++i) step();  // the answers arrive while somebody waits for them
   }
 }
 
