@@ -5,6 +5,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <filesystem>
 
 #include "backend/players/accounts.h"
@@ -21,7 +22,7 @@
 // While this is set, files are copied to it instead of being flushed.
 static std::map<ino_t, std::string>* disk = nullptr;
 
-static bool isFull = false;  // flushing fails
+static std::atomic<bool> isFull = false;  // flushing fails, on every thread
 
 extern "C" int fsync(int id) { return disk ? 0 : static_cast<int>(::syscall(SYS_fsync, id)); }  // for folders
 
