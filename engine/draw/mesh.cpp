@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 #include <glm/geometric.hpp>
+#include <numeric>
 
 #include "base/error/error.h"
 
@@ -87,14 +88,31 @@ void Mesh::touched() {
 }
 
 namespace {
+constexpr std::string_view kMark = "MSH3", kMarkOfRows = "MSH2";
+
 struct MeshHeader {
-  char mark[4] = {'M', 'S', 'H', '2'};
+  char mark[4] = {};
   uint32_t vertices = 0, indices = 0, parts = 0;
 };
+
+using Words = std::vector<uint32_t>;
+constexpr size_t kWordsOfVertex = sizeof(Vertex) / 4;
+
+// Packed, columns of vertices are much smaller than rows.
+Words transposed(const Words& words, size_t rows) {
+  Words result;
+  result.reserve(words.size());
+  const size_t columns = rows ? words.size() / rows : 0;
+  for (size_t column = 0; column < columns; ++column) {
+    for (size_t row = 0; row < rows; ++row) result.push_back(words[row * columns + column]);
+  }
+  return result;
+}
 }  // namespace
 
 std::string writeMesh(const Mesh& mesh) {
   MeshHeader header;
+  kMark.copy(header.mark, sizeof header.mark);
   header.vertices = static_cast<uint32_t>(mesh.vertices().size());
   header.indices = static_cast<uint32_t>(mesh.indices().size());
   header.parts = static_cast<uint32_t>(mesh.parts().size());
@@ -102,32 +120,41 @@ std::string writeMesh(const Mesh& mesh) {
   const auto append = [&bytes](const auto& list) {
     bytes.append(reinterpret_cast<const char*>(list.data()), list.size() * sizeof list[0]);
   };
+  Words vertices(mesh.vertices().size() * kWordsOfVertex), steps(mesh.indices().size());
+  if (!vertices.empty()) std::memcpy(vertices.data(), mesh.vertices().data(), vertices.size() * 4);
+  std::adjacent_difference(mesh.indices().begin(), mesh.indices().end(), steps.begin());
   append(mesh.parts());
-  append(mesh.vertices());
-  append(mesh.indices());
+  append(transposed(vertices, header.vertices));
+  append(steps);
   return bytes;
 }
 
 std::shared_ptr<Mesh> readMesh(std::string_view bytes) {
+  const bool isInRows = bytes.starts_with(kMarkOfRows);  // from an older release
   MeshHeader header;
-  if (bytes.size() < sizeof header || std::memcmp(bytes.data(), header.mark, 4))
+  if (bytes.size() < sizeof header || (!isInRows && !bytes.starts_with(kMark)))
     throw base::BadFormat("this is not a mesh file");
   std::memcpy(&header, bytes.data(), sizeof header);
   const uint64_t size = sizeof header + uint64_t{header.parts} * sizeof(Mesh::Part) +
                         uint64_t{header.vertices} * sizeof(Vertex) + uint64_t{header.indices} * 4;
   if (size != bytes.size()) throw base::BadFormat("the mesh file is cut off or too long");
   const char* from = bytes.data() + sizeof header;
-  const auto take = [&from]<class T>(std::vector<T>& list, uint32_t count) {
+  const auto take = [&from]<class T>(std::vector<T>& list, size_t count) {
     list.resize(count);
     if (count) std::memcpy(static_cast<void*>(list.data()), from, count * sizeof(T));
     from += count * sizeof(T);
   };
   std::vector<Mesh::Part> parts;
-  std::vector<Vertex> vertices;
-  std::vector<uint32_t> indices;
+  std::vector<Vertex> vertices(header.vertices);
+  Words words, indices;
   take(parts, header.parts);
-  take(vertices, header.vertices);
+  take(words, header.vertices * kWordsOfVertex);
   take(indices, header.indices);
+  if (!isInRows) {
+    words = transposed(words, kWordsOfVertex);
+    std::partial_sum(indices.begin(), indices.end(), indices.begin());
+  }
+  if (!words.empty()) std::memcpy(static_cast<void*>(vertices.data()), words.data(), words.size() * 4);
   auto mesh = std::make_shared<Mesh>();
   try {
     mesh->assign(std::move(vertices), std::move(indices), std::move(parts));

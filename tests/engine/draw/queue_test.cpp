@@ -209,10 +209,26 @@ TEST(Meshes, FilesComeBackWholeAndBrokenOnesAreRefused) {
   EXPECT_EQ(back->vertices(), missingMesh()->vertices());
   EXPECT_EQ(back->indices(), missingMesh()->indices());
   EXPECT_ANY_THROW(readMesh(file.substr(0, file.size() - 1)));
-  EXPECT_ANY_THROW(readMesh("MSH2"));
+  EXPECT_ANY_THROW(readMesh("MSH3"));
   std::string wild = file;
   wild[wild.size() - 1] = 0x7f;                   // an index far beyond the last vertex
   EXPECT_THROW(readMesh(wild), base::BadFormat);  // the game skips such a file
+}
+
+TEST(Meshes, FilesOfOlderReleasesOpen) {
+  const Mesh& mesh = *missingMesh();
+  std::string file = "MSH2";
+  const auto append = [&file](const auto& list) {
+    file.append(reinterpret_cast<const char*>(std::data(list)), std::size(list) * sizeof *std::data(list));
+  };
+  append(std::to_array({static_cast<uint32_t>(mesh.vertices().size()), static_cast<uint32_t>(mesh.indices().size()),
+                        static_cast<uint32_t>(mesh.parts().size())}));
+  append(mesh.parts());
+  append(mesh.vertices());
+  append(mesh.indices());
+  const auto back = readMesh(file);
+  EXPECT_EQ(back->vertices(), mesh.vertices());
+  EXPECT_EQ(back->indices(), mesh.indices());
 }
 
 }  // namespace
