@@ -109,12 +109,15 @@ void RewardCells::showZones(engine::SceneObject& anchor, const ProtoBuff& buff) 
   base::OrderedMap<ZoneType, int32_t> room;
   for (const ProtoBuffEffectGeneral& effect : buff.TileData) {
     if (effect.Type != BuffType::ZONE_CAP || effect.Amount <= 0 || !effect.Tile) continue;
-    const ZoneType zone = effect.Tile->TileType;
-    const bool open = ModelRoot::Instance().GameboardModel->GetZoneLimit(zone) > 0;
-    room.set(zone, room.valueOr(zone, 0) + (open ? effect.Amount : 0));
+    room.set(effect.Tile->TileType, room.valueOr(effect.Tile->TileType, 0) + effect.Amount);
   }
-  for (const auto& [zone, amount] : room)
-    add<QuestRewardCellZone>(anchor, amount > 0 ? ZoneAdd : ZoneUnlock, zone, amount);
+  const GameboardModel& board = *ModelRoot::Instance().GameboardModel;
+  for (const auto& [zone, amount] : room) {
+    const int32_t limit = board.GetZoneLimit(zone);
+    // The first room of a kind also counts the buildings with which the city began.
+    const int32_t more = limit > amount ? amount : std::max(limit - board.GetZoneCount(zone), 0);
+    add<QuestRewardCellZone>(anchor, more > 0 ? ZoneAdd : ZoneUnlock, zone, more);
+  }
 }
 
 }  // namespace game

@@ -189,6 +189,17 @@ TEST_F(QuestRewards, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {
   EXPECT_LT(left, 30);
 }
 
+// The city begins with four homes and a shop; the first quest allows six and two.
+TEST_F(QuestRewards, RoomForBuildingsLeavesOutThoseThatStandAlready) {
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  std::vector<int32_t> more;
+  city.stage.app->world()
+      .find("Done/Sheet")
+      ->each<QuestRewardCellZone>([&](auto& cell) { more.push_back(cell.GetAmount()); }, engine::Search::Active);
+  EXPECT_EQ(more, (std::vector<int32_t>{2, 1}));
+}
+
 TEST_F(QuestRewards, GiftsOfQuestsThatEndTogetherFitOnTheSheet) {
   ProtoQuest quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest063");  // coins, purse, and twice room for offices
   quest.Rewards.push_back({.buildingId = "BuildingPark_0", .buildingAmount = 1});
