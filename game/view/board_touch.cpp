@@ -110,6 +110,16 @@ std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownB
   return seen.tile;
 }
 
+std::optional<TileCoordinates> touchedTile(const engine::Ray& ray, const ShownBoard& board) {
+  Nearest seen{ray};
+  const auto look = [&](TileCoordinates tile, const GameboardView::Data& shown) {
+    if (shown.go) seen.look(tile, *shown.go);
+  };
+  board.city.each(look);
+  board.land.each(look);
+  return seen.tile;
+}
+
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
   // A direct hit wins; otherwise use the box nearest to the finger.
   std::optional<TileCoordinates> found;

@@ -46,13 +46,13 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& con
 
 // The building or sign that is visible at this point, even if the ground behind it belongs to another plot. While
 // planning, the ground counts, as a roof may cover the next plot; except for offered buildings, for those that match
-// the held one, and when erasing.
+// the held one, and when clearing, which takes what is visible, also a treetop.
 std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
   const auto* camera = camera_->object().below<engine::Camera>();
   if (!camera) return std::nullopt;
   if (models_->plan.IsBuildPanel.Value()) {
     const BuildModeType tool = models_->plan.BuildMode.Value();
-    if (tool == BuildModeType::ERASE) return touchedHouse(camera->ray(point), *board_, *models_);
+    if (tool == BuildModeType::ERASE) return touchedTile(camera->ray(point), *board_);
     if (tool == BuildModeType::MERGE) return twinAt(camera->ray(point), *board_, *models_);
     return tool == BuildModeType::ZONE ? touchedOffer(camera->ray(point), *board_) : std::nullopt;
   }

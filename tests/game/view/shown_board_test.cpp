@@ -27,6 +27,7 @@
 #include "game/view/life/bounce.h"
 #include "game/view/shared_size.h"
 #include "game/view/springs_up.h"
+#include "game/view/sway.h"
 #include "game/view/tween/tween.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
@@ -129,12 +130,27 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
   EXPECT_EQ(touches(onRoof), TileCoordinates(4, 3));
 
-  // Clearing takes what is visible: the house of that roof, but no house where the street in front of it is seen.
-  const auto clears = [&](const engine::Ray& ray) {
-    return touchedHouse(ray, *board, {city->db, city->board, city->plan, city->land, &city->device.Processor()});
-  };
-  EXPECT_EQ(clears(onRoof), TileCoordinates(4, 3));
-  EXPECT_EQ(clears({middleOf(board->root.transform(), {4, 2}) + glm::vec3(0, 5, 0), {0, -1, 0}}), std::nullopt);
+  // Clearing takes what is visible: the house of that roof, or the street where it is seen beside the house.
+  EXPECT_EQ(touchedTile(onRoof, *board), TileCoordinates(4, 3));
+  EXPECT_EQ(touchedTile({middleOf(board->root.transform(), {4, 2}) + glm::vec3(0, 5, 0), {0, -1, 0}}, *board),
+            TileCoordinates(4, 2));
+}
+
+// A treetop covers part of the street behind it, which clearing must not take then.
+TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
+  show({"..........", "..........", "....##....", "..........", ".........."});
+  const glm::vec3 way = glm::normalize(glm::vec3(0, -0.6f, 1));
+  int trees = 0;
+  board->land.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
+    if (!shown.go) return;
+    shown.go->each<Sway>([&](const Sway& plant) {
+      const engine::Ray finger{plant.transform().position() + glm::vec3(0, 0.4f, 0) - way * 0.3f, way};
+      if (!meetsFaces(finger, plant.object())) return;
+      ++trees;
+      EXPECT_EQ(touchedTile(finger, *board), tile);
+    });
+  });
+  EXPECT_GT(trees, 0);
 }
 
 // Its roof covers the next plot, which a touch on the ground would mean.
