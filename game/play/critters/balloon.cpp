@@ -146,12 +146,22 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
   return box;
 }
 
-bool HotAirBalloon::Invites(const ModelRoot& root) {
+static const HotAirBalloon* flying(const ModelRoot& root) {
   const ICritterView* view = root.City ? root.City->CritterSystem->View() : nullptr;
   const Critter* shown = view ? view->ActiveBalloon() : nullptr;
-  const auto* balloon = shown ? shown->object().get<HotAirBalloon>() : nullptr;
+  return shown ? shown->object().get<HotAirBalloon>() : nullptr;
+}
+
+bool HotAirBalloon::Pays(const ModelRoot& root) {
+  constexpr double kPaymentSeconds = 4;  // until the coins have risen and flown
+  const HotAirBalloon* balloon = flying(root);
+  return balloon && engine::frameTime().now < balloon->popped_ + kPaymentSeconds;
+}
+
+bool HotAirBalloon::Invites(const ModelRoot& root) {
+  const HotAirBalloon* balloon = flying(root);
   const auto& camera = UIContext::Instance().CityCamera;
-  if (!balloon || balloon->HasPopped() || !camera) return false;
+  if (!balloon || balloon->Leaves || !camera) return false;
   const glm::vec3 seen = camera->worldToViewport(balloon->transform().position());
   return seen.z > 0 && seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
 }
@@ -234,7 +244,7 @@ void HotAirBalloon::OnPointerClicked() {
   reaction_.stop();  // one swing at a time
   reaction_ = start(pops ? pop(self, std::move(words), gold) : reactBalloon(self));
   show(pops ? finalTapEffect : tapEffect);
-  if (pops) State().EarlyOut = true;
+  if (pops) State().EarlyOut = true, popped_ = engine::frameTime().now;
 }
 
 std::string HotAirBalloon::pay(int32_t gold) {

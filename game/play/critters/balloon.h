@@ -2,6 +2,8 @@
 // that can still be caught.
 #pragma once
 
+#include <cmath>
+
 #include "engine/draw/mesh_renderer.h"
 #include "engine/motion/particles.h"
 #include "engine/scene/routine.h"
@@ -24,8 +26,9 @@ class HotAirBalloon final : public Critter {
   void OnPointerClicked() override;
   void PickColors();
   bool HasPopped() const { return hasPopped_; }
-  bool Leaves = false;                         // it has crossed the city
+  bool Leaves = false;                         // it has crossed the city or was popped
   static bool Invites(const ModelRoot& root);  // whether the player sees one and may still want to tap it
+  static bool Pays(const ModelRoot& root);     // whether one has just been popped, and the player sees what it brought
   // Moves it to a visible place nearby if it would be behind the counters or a quest's card.
   glm::vec3 InSight(const glm::vec3& place, float seconds);
   int32_t GetGoldForTap(int32_t tap) const;
@@ -41,6 +44,7 @@ class HotAirBalloon final : public Critter {
   glm::vec2 beside_{0};  // interface units, from its flight path
   float grantPiece_ = 0;
   int32_t numTapped_ = 0;
+  double popped_ = -INFINITY;  // when the final tap came
   bool canTap_ = false, hasPopped_ = false;
   engine::RoutineRef reaction_;
 };

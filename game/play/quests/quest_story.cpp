@@ -75,11 +75,11 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
   if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(LooksFreely);
   const bool speaks = isAny(ADVISOR_SCENE, ANNOUNCE);
-  constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5, kLongestBuildSeconds = 15,
-                   kPaymentSeconds = 3;  // the player may go on dragging
+  constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may go on dragging
+      kLongestBuildSeconds = 15, kBalloonSeconds = 3;            // an untapped balloon waits behind the scene
   const double now = engine::frameTime().now;
   return engine::Wait([&root, &camera, speaks, begins = now, at = camera.FocusPoint.Value(), since = now - kRestSeconds,
-                       latest = now + kLongestWaitSeconds, invited = now - kPaymentSeconds]() mutable {
+                       latest = now + kLongestWaitSeconds]() mutable {
     const double time = engine::frameTime().now;
     if (speaks && ToolsAreOpen()) {
       begins = time;
@@ -87,8 +87,8 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
     }
     const QuestStory* story = QuestStory::Instance();
     const bool isAsked = story && story->IsRewardAsked();
-    if (speaks && time < begins + kLongestWaitSeconds && HotAirBalloon::Invites(root)) invited = time;
-    if (speaks && !isAsked && time < invited + kPaymentSeconds) return false;
+    const bool invites = time < begins + kBalloonSeconds && HotAirBalloon::Invites(root);
+    if (speaks && !isAsked && (invites || HotAirBalloon::Pays(root))) return false;
     if (speaks && time < begins + kLongestBuildSeconds &&
         (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
       return false;

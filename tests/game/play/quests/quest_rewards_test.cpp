@@ -134,7 +134,7 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonThatCanBeTapped) {
   city.stage.frames(120);
   ASSERT_TRUE(shows.running());
   reachGoal();
-  city.stage.frames(600);
+  city.stage.frames(460);
   EXPECT_EQ(top(), "");
   EXPECT_TRUE(until([&] { return top() != ""; })) << "the story must continue";
 }
