@@ -6,6 +6,7 @@
 #include "base/text/text.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
@@ -106,6 +107,27 @@ bool waitsForIdle(const ProtoQuest& quest) {
 // Its reward is shown elsewhere, so constructions here would finish unseen.
 bool leadsAway(const ProtoQuestReward& gift) {
   return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
+}
+
+// If a quest asks for a single point, luck could let the player wait for minutes. So one is left at the nearest place
+// that gives such points.
+void leaveOnlyPoint(const ModelRoot& root, const ProtoQuest& quest) {
+  const GameboardModel& board = *root.GameboardModel;
+  if (quest.goalAmount != 1 || !QuestHelper::AsksForPoints(quest) || board.visiting()) return;
+  for (const auto& [tile, waiting] : board.TapToCollectData) {
+    if (waiting->Items().valueOr(quest.goalItemId, 0) > 0) return;
+  }
+  const glm::vec2 seen = root.GameboardCameraSystem->focusTarget();
+  std::optional<TileCoordinates> nearest;
+  const auto away = [&](TileCoordinates tile) { return glm::distance(seen, glm::vec2(tile.x, tile.y)); };
+  for (const int32_t index : board.OutingTargets()) {
+    const TileCoordinates tile(index);
+    const TilePtr place = board.Get(tile);
+    const auto& drops = ProtoBuilding::Find(*root.ProtoDB, place ? place->Id.value_or("") : "").OutingData.LootDrops;
+    const bool gives = std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) != drops.end();
+    if (gives && (!nearest || away(tile) < away(*nearest))) nearest = tile;
+  }
+  if (nearest) root.CitySim->Earnings.Leave(*nearest, quest.goalItemId, 1);
 }
 
 const ProtoQuestSequence* stepOf(const ProtoQuest& quest, ProtoQuestSequenceType type) {
@@ -323,7 +345,9 @@ engine::Routine QuestStory::intro() {
   if (card) card->Show(*quest);
   BringTownIntoPicture(root_);
   co_yield tell(*quest, true);
-  if (quest == Current()) CountWhatIsThere(root_, *quest);
+  if (quest != Current()) co_return;
+  CountWhatIsThere(root_, *quest);
+  leaveOnlyPoint(root_, *quest);
 }
 
 engine::Routine QuestStory::tell(const ProtoQuest& quest, bool intro) {

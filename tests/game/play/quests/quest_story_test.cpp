@@ -83,6 +83,16 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
   }
 }
 
+TEST_F(Quests, TheOnlyPointThatAQuestAsksForDoesNotDependOnLuck) {
+  city.StartAt("Quest007");
+  const double told = engine::frameTime().now;
+  EXPECT_TRUE(until([&] {
+    return std::ranges::any_of(save.Cities["0"]->TapToCollect,
+                               [](const auto& roof) { return roof.second->Payload.valueOr("EPYellow", 0) > 0; });
+  }));
+  EXPECT_LT(engine::frameTime().now - told, 10);
+}
+
 // An advisor may have just asked the player to tap a house.
 TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
   city.StartAt("Quest009");
