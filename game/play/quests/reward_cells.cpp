@@ -113,9 +113,9 @@ void RewardCells::showZones(engine::SceneObject& anchor, const ProtoBuff& buff) 
   }
   const GameboardModel& board = *ModelRoot::Instance().GameboardModel;
   for (const auto& [zone, amount] : room) {
-    const int32_t limit = board.GetZoneLimit(zone);
-    // The first room of a kind also counts the buildings with which the city began.
-    const int32_t more = limit > amount ? amount : std::max(limit - board.GetZoneCount(zone), 0);
+    const int32_t limit = board.GetZoneLimit(zone), standing = board.GetZoneCount(zone);
+    // The first room of a kind: all of it is new, or it also counts the buildings with which the city began.
+    const int32_t more = limit > amount ? amount : standing > 0 ? std::max(limit - standing, 0) : 0;
     add<QuestRewardCellZone>(anchor, more > 0 ? ZoneAdd : ZoneUnlock, zone, more);
   }
 }
