@@ -345,8 +345,8 @@ void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
     brought->rename(kSight);
     if (isAtCorner(across)) fitBesideGate(*brought, across, kCorner);
   }
-  if (!look().Roadside.empty() && !(sights && (*sights)[side]))
-    stand(look().Roadside[turn % look().Roadside.size()], road, side == 1);
+  if (look().Roadside.empty() || (sights && (*sights)[side])) return;
+  if (SceneObject* made = stand(look().Roadside[turn % look().Roadside.size()], road, side == 1)) made->rename(kTree);
 }
 
 // Gives walls that only differ in their pattern a common material, so that they are drawn together.

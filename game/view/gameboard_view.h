@@ -18,7 +18,7 @@ class GameboardView : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers;
   static constexpr const char* kSight = "Sight";  // name of a project's decoration, a child of the street
-  static constexpr const char* kTree = "Tree";    // name of a tree, a child of free land
+  static constexpr const char* kTree = "Tree";    // name of a tree, a child of free land or of a street; also of a lamp
   struct Data {
     engine::Ref<engine::SceneObject> go;  // null: this layer shows nothing here
     TilePtr data;                         // as last drawn

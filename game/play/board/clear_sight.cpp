@@ -16,8 +16,8 @@ namespace game {
 
 namespace {
 constexpr float kFoldedHeight = 0.02f, kFoldSeconds = 0.3f;
-constexpr float kHighestHouse = 4;                            // no house is higher than this
-constexpr float kSightStepTiles = 0.3f, kSparedTiles = 1.6f;  // houses this close to the target do not block it
+constexpr float kHighestHouse = 4;                             // no house is higher than this
+constexpr float kSightStepTiles = 0.15f, kSparedTiles = 1.6f;  // houses this close to the target do not block it
 constexpr float kHalfCarLength = 0.25f;
 constexpr float kAimHeight = 1.2f, kAimSideTiles = 0.35f;  // aims above ordinary houses, so that only towers fold
 constexpr double kNewSiteSeconds = 2.5;                    // a new construction site is kept visible so long
@@ -47,7 +47,7 @@ void foldTo(engine::SceneObject& thing, float height) {
 
 float heightOf(engine::SceneObject* built) {
   const engine::SceneObject* roof = built ? built->find("CoinAnchor") : nullptr;
-  return roof ? roof->transform().localPosition().y : built && !foldsOf(*built).empty() ? kStallHeight : 0;
+  return roof ? roof->transform().localPosition().y : built && built->find(GameboardView::kSight) ? kStallHeight : 0;
 }
 }  // namespace
 
@@ -78,15 +78,17 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
   std::optional<TileCoordinates> over;
   TileCoordinates house;
   float roof = 0;
-  for (float at = begins; at < length - spares; at += kSightStepTiles) {
-    const float share = at / length;
+  for (float back = spares; back <= length - begins; back += kSightStepTiles) {  // what is low hides only what is near
+    const float share = 1 - back / length;
     const glm::vec3 place = glm::floor(glm::mix(here, there, share));
     const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.z));
     if (std::exchange(over, tile) != tile) {
       house = models_->board.GetOriginTile(tile);
       const engine::SceneObject* land = trees ? onTile(house) : nullptr;
-      roof = land && std::ranges::any_of(land->children(), isTree) ? kTreeHeight
-                                                                   : heightOf(board_->city.GetBuilding(house));
+      const bool grows = land && std::ranges::any_of(land->children(), isTree);
+      roof = !grows                         ? heightOf(board_->city.GetBuilding(house))
+             : models_->board.IsRoad(house) ? kStallHeight
+                                            : kTreeHeight;
     }
     if (roof > glm::mix(from.y, to.y, share) && std::ranges::find(found, house) == found.end()) found.push_back(house);
   }

@@ -156,12 +156,16 @@ static std::optional<ClearSight::Watch> overItsPlace() {
 // building that was just unpacked or the sign of open land.
 static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   if (root.BuildModeModel->IsBuildPanel.Value()) return overItsPlace();
+  constexpr float kHalfPerson = 0.2f;  // with some space around
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
     const auto somebody = looked->Value();
     const bool isAsked = looked == &input.inspectCitizen;  // citizens stay outdoors
     if (somebody && !isAsked && !staysInSight(*somebody)) return std::nullopt;
-    if (somebody) return ClearSight::Watch{.place = somebody->Sample().position, .stays = isAsked};
+    const float aside = isAsked ? kHalfPerson : 0;
+    if (somebody)
+      return ClearSight::Watch{
+          .place = somebody->Sample().position, .aside = aside, .stays = isAsked, .trees = isAsked};
   }
   constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.8f;
   const engine::SceneObject* house =

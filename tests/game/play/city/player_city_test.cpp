@@ -757,7 +757,8 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   sight.Watched = [] { return std::nullopt; };
   engine::SceneObject* tower = nullptr;
   const auto raise = [&] {
-    tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));
+    tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));  // a street, without its lamp
+    if (engine::SceneObject* lamp = tower->find(GameboardView::kTree)) engine::destroyNow(lamp);
     engine::makeObject("CoinAnchor", tower).transform().setLocalPosition({0, 4, 0});
   };
   raise();
@@ -775,6 +776,22 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   raise();
   stage.frames(60);
   EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "nothing has been built behind it in the player's own city";
+}
+
+TEST_F(Play, ALampFoldsDownForAPersonButNotForACar) {
+  engine::SceneObject* lamp = nullptr;
+  root->ShownBoard->city.each([&](TileCoordinates, const GameboardView::Data& shown) {
+    if (shown.go && !lamp) lamp = shown.go->find(GameboardView::kTree);
+  });
+  ASSERT_TRUE(lamp);
+  const glm::vec3 ahead = camera->transform().forward(), stands = lamp->transform().position();
+  const glm::vec2 behind = glm::vec2(stands.x, stands.z) + glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.2f;
+  auto& sight = *start.stage.app->world().first<ClearSight>();
+  for (const bool isPerson : {false, true}) {
+    sight.Watched = [=] { return ClearSight::Watch{.place = behind, .trees = isPerson}; };
+    stage.frames(60);
+    EXPECT_EQ(lamp->transform().localScale().y < 0.2f, isPerson);
+  }
 }
 
 TEST_F(Play, LandThatBecameReadyWhileTheToolsWereOpenShinesOnceTheyClose) {
