@@ -234,8 +234,24 @@ void CityLife::Touch(const Agent& agent) {
   if (touched != all.end() && shown) answer(*CitySim::AgentPtr(*touched), *shown);
 }
 
+// Nobody stops for the player in front of a car or right before a door.
+static bool mayStop(const CitySim& sim, const Agent& agent) {
+  constexpr float kSoonSeconds = 1, kStepSeconds = 0.1f, kClearTiles = 0.3f;
+  const glm::vec2 place = agent.Sample().position;
+  const auto comesBy = [&](const CitySim::AgentPtr& other) {
+    if (other->Kind() != AgentKind::Car && other->Kind() != AgentKind::MovingTruck) return false;
+    for (float ahead = 0; ahead < kSoonSeconds; ahead += kStepSeconds)
+      if (glm::distance(other->PoseAt(other->OnTheWay() + ahead).position, place) < kClearTiles) return true;
+    return false;
+  };
+  return staysThere(agent, true) && std::ranges::none_of(sim.Agents(), comesBy);
+}
+
 void CityLife::answer(Agent& agent, SceneObject& shown) {
-  if (auto* mover = shown.get<Mover>()) mover->Touch(agent.TapSound());
+  if (auto* mover = shown.get<Mover>()) {
+    const bool walks = agent.Kind() == AgentKind::Hero || agent.Kind() == AgentKind::Walker;
+    mover->Touch(agent.TapSound(), walks && mayStop(*root_->CitySim, agent));
+  }
   agent.OnTap();
   if (const auto* hero = agent.Kind() == AgentKind::Hero ? dynamic_cast<const Citizen*>(&agent) : nullptr) {
     if (hero->IsPicked()) root_->GameboardInputSystem->InspectCitizen(agent.shared_from_this());

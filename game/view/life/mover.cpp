@@ -23,8 +23,7 @@ constexpr float kSettleRate = 8;     // fraction of the difference per second
 constexpr float kCrouchSeconds = 0.07f, kJumpSeconds = 0.25f, kLandingSeconds = 0.1f;
 constexpr float kCrouchHeight = 0.82f, kLandingHeight = 0.93f;
 constexpr float kGreetingSeconds = 0.8f, kTurnRate = 18;  // of the difference, per second
-constexpr float kBubbleHeight = 0.28f;
-constexpr float kStandingSpeed = 0.01f;  // tiles per second
+constexpr float kStandingSpeed = 0.01f;                   // tiles per second
 
 float arc(float share) { return 4 * share * (1 - share); }
 }  // namespace
@@ -43,7 +42,9 @@ void Mover::Appear(uint64_t luck) {
   placed_ = wasBeyond_ = false;
   Pass({}, false);
   leaning_ = 0, touched_ = -1;
-  greets_ = facing_ = 0;
+  greets_ = facing_ = stands_ = 0;
+  behind_ = {0, 0};
+  answered_ = nullptr;
   stride_ = base::chance().between(0.0f, 1.0f);
 }
 
@@ -112,8 +113,9 @@ float Mover::Height() const {
   return look_ ? top * look_->transform().localScale().y : top;
 }
 
-void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
+void Mover::Place(const glm::vec2& onItsWay, const glm::vec2& heading) {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
+  const glm::vec2 position = onItsWay + behind(onItsWay, seconds);
   const float yaw = glm::degrees(std::atan2(heading.x, heading.y));
   if (placed_ && seconds > 0) {
     const float turning = std::remainder(yaw - yaw_, 360.0f) / seconds;
@@ -128,6 +130,25 @@ void Mover::Place(const glm::vec2& position, const glm::vec2& heading) {
       {position.x, (steps > 0 ? kPavementHeight : kRoadHeight) + lift(seconds, walks), position.y});
   transform().setLocalEuler({0, turned(yaw, seconds), leaning_});
   transform().setLocalScale({1, tall_ * folded_, 1});
+  if (answered_) keepAnswerOverHead();
+}
+
+glm::vec2 Mover::behind(const glm::vec2& onItsWay, float seconds) {
+  constexpr float kCatchesUp = 0.6f;  // tiles per second, in addition to its own speed
+  const glm::vec2 before = std::exchange(way_, onItsWay);
+  if ((stands_ -= seconds) > 0) return behind_ += before - onItsWay;
+  const float far = glm::length(behind_);
+  return behind_ *= far > 0 ? std::max(0.0f, 1 - kCatchesUp * seconds / far) : 0;
+}
+
+// Close to the camera the answer would be larger than the person.
+void Mover::keepAnswerOverHead() const {
+  constexpr float kOverHead = 0.06f, kWholeTiles = 6.5f;  // kWholeTiles: distance from the camera
+  const engine::Camera* camera = engine::Camera::main();
+  const glm::vec3 head = transform().position() + glm::vec3(0, Height() + kOverHead, 0);
+  const float far = camera ? glm::distance(camera->transform().position(), head) : kWholeTiles;
+  answered_->transform().setPosition(head);
+  answered_->transform().setLocalScale(glm::vec3(std::min(far / kWholeTiles, 1.0f)));
 }
 
 // A pedestrian turns to the player who has touched them.
@@ -158,13 +179,14 @@ float Mover::lift(float seconds, bool walks) {
   return flown > 0 && landed < 0 ? jump * arc(flown / kJumpSeconds) : 0;
 }
 
-void Mover::Touch(const std::string& ownSound) {
+void Mover::Touch(const std::string& ownSound, bool stops) {
   touched_ = 0;
   greets_ = kGreetingSeconds;
+  if (stops && behind_ == glm::vec2(0)) stands_ = kGreetingSeconds;  // many touches must not keep it from its way
   if (const std::string& heard = ownSound.empty() ? sound : ownSound; !heard.empty()) RaiseAudio(heard);
   if (!answer) return;
-  engine::SceneObject& shown = engine::copy(*answer, object().parent());
-  shown.transform().setPosition(transform().position() + glm::vec3(0, kBubbleHeight, 0));
+  answered_ = &engine::copy(*answer, object().parent());
+  keepAnswerOverHead();
 }
 
 }  // namespace game

@@ -35,8 +35,10 @@ class Mover final : public engine::Component {
   void Fold(float height);  // instead of `Pass`: lowers it; it is invisible at 0
   float Opacity() const { return isBeyond_ ? 0 : 1 - faded_; }
   float Height() const;                                             // the model's height
-  void Place(const glm::vec2& position, const glm::vec2& heading);  // call each frame
-  void Touch(const std::string& ownSound = {});                     // empty: the template's sound
+  void Place(const glm::vec2& onItsWay, const glm::vec2& heading);  // call each frame
+  // `ownSound`: empty for the template's sound. With `stops` a pedestrian stands still for the greeting and then
+  // catches up with their own way.
+  void Touch(const std::string& ownSound = {}, bool stops = false);
   bool Jumping() const { return touched_ >= 0; }
   void Listen() { greets_ = std::max(greets_, 0.1f); }  // call in each frame of a conversation with the player
   static constexpr float kAnswer = 0.65f;               // seconds until it has landed and may be removed
@@ -46,12 +48,17 @@ class Mover final : public engine::Component {
   void dye(engine::SceneObject& look, base::Random& chance) const;
   void setFade(float amount);
   float turned(float yaw, float seconds);
+  glm::vec2 behind(const glm::vec2& onItsWay, float seconds);
+  void keepAnswerOverHead() const;
 
   float yaw_ = 0, leaning_ = 0;
-  float stride_ = 0;    // progress of the current step, 0 to 1
-  float touched_ = -1;  // seconds since the touch
-  float greets_ = 0;    // seconds left to look at the player
-  float facing_ = 0;    // 1: at the player, 0: ahead
+  float stride_ = 0;              // progress of the current step, 0 to 1
+  float touched_ = -1;            // seconds since the touch
+  float greets_ = 0;              // seconds left to look at the player
+  float facing_ = 0;              // 1: at the player, 0: ahead
+  float stands_ = 0;              // seconds left to stand still
+  glm::vec2 way_{0}, behind_{0};  // its place on its way in the last frame, and how far it is shown from there
+  engine::Ref<engine::SceneObject> answered_;
   bool placed_ = false;
   float tall_ = 1;                  // vertical scale during a jump
   float folded_ = 1;                // another vertical scale

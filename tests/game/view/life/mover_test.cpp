@@ -87,6 +87,34 @@ TEST_F(MoverTest, APersonTurnsToThePlayerForAMoment) {
   EXPECT_NEAR(looksTo(), 0, 0.05f);
 }
 
+TEST_F(MoverTest, AGreetedPersonStandsStillUnderTheHeartAndThenCatchesUp) {
+  engine::makeObject("Eye").add<engine::Camera>().transform().setPosition({0, 3, -5});
+  engine::SceneObject& heart = engine::makeObject("Heart");
+  mover->answer = engine::Ref<engine::SceneObject>(&heart);
+  mover->steps = 4;
+  mover->Appear(1);
+  constexpr float kSpeed = 0.6f / 60;  // tiles per frame
+  float way = 0;
+  const auto walk = [&](int frames) {  // where it then is
+    for (int i = 0; i < frames; ++i) {
+      stage.frame();
+      mover->Place({way += kSpeed, 0}, {1, 0});
+    }
+    return mover->transform().position().x;
+  };
+  const float touched = walk(10);
+  mover->Touch("", true);
+  EXPECT_NEAR(walk(40), touched, 0.001f);
+  const engine::SceneObject* shown = stage.app->world().find("Heart(Clone)");
+  ASSERT_TRUE(shown);
+  EXPECT_NEAR(shown->transform().position().x, touched, 0.001f);
+  const float later = walk(70);
+  EXPECT_NEAR(later, way, 0.001f);
+  mover->Touch();
+  const float walksOn = walk(20);
+  EXPECT_NEAR(walksOn, way, 0.001f) << "this person is about to enter a house";
+}
+
 TEST_F(MoverTest, FadesInsteadOfShrinking) {
   auto& body = mover->object().add<engine::MeshRenderer>();
   body.setMaterials({std::make_shared<engine::Material>()});
