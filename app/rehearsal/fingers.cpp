@@ -398,7 +398,8 @@ void Player::bring(const std::string& tile, float edge, bool holds) {
 
 bool Player::touches(const Step& step) {
   const std::string& verb = step.verb;
-  constexpr std::string_view kTouches[] = {"tap", "drag", "carry", "hold", "down", "look", "stand", "pinch", "enter"};
+  constexpr std::string_view kTouches[] = {"tap",  "drag",  "carry", "hold",  "down",
+                                           "look", "stand", "pinch", "wheel", "enter"};
   if (!life_.listens && std::ranges::find(kTouches, verb) != std::end(kTouches)) hearOut();
   const auto place = [&](size_t index) {
     step.text(index);
@@ -455,6 +456,14 @@ bool Player::touches(const Step& step) {
     bring(step.text(0));
   } else if (verb == "pinch") {
     pinch(std::stof(step.text(0)));
+  } else if (verb == "wheel") {
+    const int steps = std::stoi(step.text(0));
+    const glm::vec2 at = step.words.size() > 1 ? place(1).point : glm::vec2(engine::screenSize()) / 2.0f;
+    post(InputEvent::Kind::MouseMove, at);
+    for (int i = 0; i < std::abs(steps); ++i) {
+      engine::input().post({.kind = InputEvent::Kind::Wheel, .wheel = steps > 0 ? 1.0f : -1.0f});
+      pass(0.05);
+    }
   } else if (verb == "back") {
     press(engine::Key::Back);
   } else {

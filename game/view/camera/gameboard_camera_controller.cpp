@@ -26,6 +26,7 @@ constexpr float kLockedPlayTiles = 0.5f, kLockedReturnSeconds = 0.12f;  // while
 constexpr float kLockedPlayPerPixel = 0.005f;                           // for pinching
 // Part of the ground between the picture's centre and its edges that must be land.
 constexpr float kLandBesideShare = 0.7f, kLandBelowShare = 0.6f;
+constexpr float kLandBelowNearerShare = 0.8f;  // where zooming leads: less forest before a small town
 
 bool locked() { return CameraLockSystem::Instance().State.Value() == CameraLockSystem::LockState::LOCKED; }
 }  // namespace
@@ -41,7 +42,7 @@ void GameboardCameraController::onCreated() {
   ModelRoot* session = ModelRoot::Current();
   system_ = session ? session->GameboardCameraSystem : nullptr;
   if (!system_) system_ = (own_ = std::make_unique<GameboardCameraSystem>()).get();
-  system_->ClampFocusPoint = [this](const glm::vec2& at) { return overLand(at); };
+  system_->ClampFocusPoint = [this](const glm::vec2& at) { return overLand(at, kLandBelowShare); };
   system_->GetPitch = [this](float percent) { return settings() ? settings()->GetPitch(percent) : 45; };
   system_->GetPitchPct = [this](float pitch) { return settings() ? settings()->GetPitchPercent(pitch) : 0.5f; };
   system_->ZoomToSee = [this](float zoom, float times) {
@@ -152,13 +153,13 @@ void GameboardCameraController::zoom() {
 }
 
 // The more land is visible, the closer the camera stays to the centre, as there is nothing beyond the border.
-glm::vec2 GameboardCameraController::overLand(const glm::vec2& focus) const {
+glm::vec2 GameboardCameraController::overLand(const glm::vec2& focus, float belowShare) const {
   if (!settings()) return focus;
   const float zoom = system_->Zoom.Value(), distance = settings()->GetDistance(zoom);
   const float half = glm::radians(settings()->GetFOV(zoom)) / 2, down = glm::radians(pitch());
   const glm::vec2 screen(engine::screenSize());
   const float beside = kLandBesideShare * distance * std::tan(half) * std::min(screen.x / screen.y, 1.0f);
-  const float below = kLandBelowShare * distance * std::sin(half) / std::sin(down + half);
+  const float below = belowShare * distance * std::sin(half) / std::sin(down + half);
   const glm::vec3 right = transform().right();
   const glm::vec2 ahead = glm::vec2(-right.z, right.x) * std::max(below - beside, 0.0f);
   const glm::vec2 inside = settings()->ClampFocusPoint(focus - ahead, beside) + ahead;
@@ -205,7 +206,7 @@ void GameboardCameraController::give(const glm::vec3& wanted) {
 void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
   const glm::vec2 focus = system_->FocusPoint.Value();
   pressPoint_ = handleAt(pressPosition);
-  pressedAway_ = glm::distance(focus, overLand(focus));
+  pressedAway_ = glm::distance(focus, overLand(focus, kLandBelowShare));
   system_->Press();
   if (!locked()) system_->Drag(focus);
 }
@@ -224,7 +225,7 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
       const glm::vec2 wanted =
           system_->FocusPoint.Value() - (handleAt(event.pressPosition - way * share) - pressPoint_);
       // Beyond the border the resistance grows; back to the starting point there is none.
-      const glm::vec2 inside = overLand(wanted), beyond = wanted - inside;
+      const glm::vec2 inside = overLand(wanted, kLandBelowShare), beyond = wanted - inside;
       const float away = glm::length(beyond), more = away - pressedAway_;
       system_->Drag(
           more > 0 ? inside + beyond * ((pressedAway_ + more * kBeyondBorderTiles / (kBeyondBorderTiles + more)) / away)
@@ -256,7 +257,7 @@ void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
   const glm::vec3 ahead = glm::normalize(glm::cross(right, glm::vec3(0, 1, 0)));
   const glm::vec3 move = right * pull.x + ahead * pull.y;
   // Stop at the border, however long the finger stays there.
-  system_->Drag(overLand(system_->FocusPoint.Value() + glm::vec2(move.x, move.z)));
+  system_->Drag(overLand(system_->FocusPoint.Value() + glm::vec2(move.x, move.z), kLandBelowShare));
 }
 
 void GameboardCameraController::OnBeginTiltPeek() { tilted_ = 0; }
@@ -283,17 +284,42 @@ void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
   const glm::vec2 screen(engine::screenSize());
   const float perPixel =
       kZoomPerPixel * std::max(1.0f, kPhoneWidthPixels / std::max(1.0f, std::min(screen.x, screen.y)));
-  system_->Zoom.SetValue(std::clamp(startZoom_ + (pair.position.y - pair.pressPosition.y) * perPixel, 0.0f, 1.0f));
+  approach(system_->FocusPoint.Value(),
+           std::clamp(startZoom_ + (pair.position.y - pair.pressPosition.y) * perPixel, 0.0f, 1.0f));
+}
+
+// Zooms. Coming nearer brings `place`, or the part of the town next to it, to the middle of the picture.
+void GameboardCameraController::approach(const glm::vec2& place, float zoom) {
+  const float before = system_->Zoom.Value();
+  system_->Zoom.SetValue(zoom);
+  if (!settings() || !system_->IsFree() || system_->extraZoomTarget() != 0) return;  // the game leads the camera
+  constexpr float kHaste = 4;  // 1: what was there keeps its place on the screen
+  const float left = std::pow(std::min(settings()->GetSpan(zoom) / settings()->GetSpan(before), 1.0f), kHaste);
+  const glm::vec2 wanted = overLand(place, kLandBelowNearerShare);
+  system_->Press();
+  system_->Drag(overLand(glm::mix(wanted, system_->FocusPoint.Value(), left), kLandBelowShare));
+  system_->Kill();
 }
 
 void GameboardCameraController::OnScroll(const glm::vec2& position, float scrollAmount) {
-  if (system_->IsCameraLockedForFTUE() || locked()) return;
-  const auto before = groundAt(position);
-  if (!system_->zoomFrozen)
-    system_->Zoom.SetValue(
-        std::clamp(system_->Zoom.Value() + std::clamp(scrollAmount / kScrollForAll, -1.0f, 1.0f), 0.0f, 1.0f));
-  const auto after = before ? groundAt(position, before->y) : std::nullopt;
-  if (after) system_->Drag(system_->FocusPoint.Value() - glm::vec2(after->x - before->x, after->z - before->z));
+  if (system_->IsCameraLockedForFTUE() || locked() || system_->zoomFrozen) return;
+  const float zoom =
+      std::clamp(system_->Zoom.Value() + std::clamp(scrollAmount / kScrollForAll, -1.0f, 1.0f), 0.0f, 1.0f);
+  const auto shown = groundAt(position);
+  if (!system_->IsTaken()) {
+    // While the wheel turns, the same place stays the target, although the pointer then shows another one.
+    constexpr double kRestSeconds = 0.5;
+    const double now = engine::frameTime().now;
+    if (wheel_.pointer != position || now > wheel_.turned + kRestSeconds)
+      wheel_.place = shown ? glm::vec2(shown->x, shown->z) : system_->FocusPoint.Value();
+    wheel_.pointer = position;
+    wheel_.turned = now;
+    approach(wheel_.place, zoom);
+    return;
+  }
+  system_->Zoom.SetValue(zoom);
+  const auto after = shown ? groundAt(position, shown->y) : std::nullopt;
+  if (after) system_->Drag(system_->FocusPoint.Value() - glm::vec2(after->x - shown->x, after->z - shown->z));
 }
 
 void registerCameraTypes() { engine::registerComponents<GameboardCameraSettings, GameboardCameraController>(); }

@@ -38,7 +38,7 @@ class GameboardCameraController final : public engine::Component {
 
  private:
   glm::vec2 handleAt(const glm::vec2& point) const;
-  glm::vec2 overLand(const glm::vec2& focus) const;
+  glm::vec2 overLand(const glm::vec2& focus, float belowShare) const;
   const GameboardCameraSettings* settings() const;
   glm::vec3 positionFor(const glm::vec2& focus, float zoom) const;
   void give(const glm::vec3& wanted);
@@ -46,6 +46,7 @@ class GameboardCameraController final : public engine::Component {
   float pitch() const;  // the current pitch of the view
   void turn();
   void zoom();
+  void approach(const glm::vec2& place, float zoom);
   float tiltByZoom();
   glm::vec2 edgeMagnitude(const glm::vec2& position) const;
 
@@ -63,6 +64,11 @@ class GameboardCameraController final : public engine::Component {
   glm::vec3 given_{0};       // offset from the locked position, in tiles
   bool pulled_ = false;      // the player is still pulling
   glm::vec2 pairPress_{-1};  // start position of the two-touch gesture
+  struct {
+    glm::vec2 pointer{-1};
+    double turned = 0;   // time of its last step
+    glm::vec2 place{0};  // what the pointer showed when it began to turn
+  } wheel_;
 };
 
 void registerCameraTypes();

@@ -5,7 +5,12 @@
 #include <glm/common.hpp>
 #include <glm/trigonometric.hpp>
 
+#include "engine/device/screen.h"
+
 namespace game {
+
+// On a wide screen the town would be a small spot between forests, so there the camera goes nearer to the streets.
+constexpr float kWideScreen = 1.6f, kStreetZoom = 0.6f, kWideDistance = 0.65f;
 
 static float between(float from, float to, float share) { return from + (to - from) * share; }
 
@@ -20,14 +25,20 @@ float GameboardCameraSettings::GetPitchPercent(float pitch) const {
 float GameboardCameraSettings::GetFOV(float zoom) const { return between(minZoomFov, maxZoomFov, fovCurve.at(zoom)); }
 
 float GameboardCameraSettings::GetDistance(float zoom) const {
-  return between(minZoomDistance, maxZoomDistance, distanceCurve.at(zoom));
+  const float distance = between(minZoomDistance, maxZoomDistance, distanceCurve.at(zoom));
+  const glm::vec2 screen(engine::screenSize());
+  const float wide = glm::smoothstep(1.0f, kWideScreen, screen.x / std::max(screen.y, 1.0f));
+  return distance * between(1, kWideDistance, wide * glm::smoothstep(0.0f, kStreetZoom, zoom));
+}
+
+float GameboardCameraSettings::GetSpan(float zoom) const {
+  return GetDistance(zoom) * std::tan(glm::radians(GetFOV(zoom)) / 2);
 }
 
 float GameboardCameraSettings::ZoomToSee(float zoom, float times) const {
   constexpr float kStep = 0.005f;
-  const auto span = [this](float at) { return GetDistance(at) * std::tan(glm::radians(GetFOV(at)) / 2); };
-  const float wanted = span(zoom) / times, nearest = std::max(1.0f, distanceCurve.lastTime());
-  while (zoom < nearest && span(zoom) > wanted) zoom += kStep;
+  const float wanted = GetSpan(zoom) / times, nearest = std::max(1.0f, distanceCurve.lastTime());
+  while (zoom < nearest && GetSpan(zoom) > wanted) zoom += kStep;
   return zoom;
 }
 

@@ -25,6 +25,7 @@ class GameboardCameraSettings final : public engine::Component {
   float GetPitchPercent(float pitch) const;
   float GetFOV(float zoom) const;
   float GetDistance(float zoom) const;
+  float GetSpan(float zoom) const;  // half the height of the picture at the focus, in tiles
   // Zoom at which things look `times` as large as at `zoom`, within the limits.
   float ZoomToSee(float zoom, float times) const;
   glm::vec2 ClampFocusPoint(const glm::vec2& newFocus, float inside = 0) const;  // `inside`: tiles from the border

@@ -382,6 +382,23 @@ TEST_F(Play, WhenOneOfTwoFingersLiftsTheOtherOneContinues) {
   }
 }
 
+TEST_F(Play, TheWheelBringsWhatThePointerShowsNearer) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const glm::vec2 size(engine::screenSize());
+  for (const TileCoordinates house : {TileCoordinates(-5, 2), TileCoordinates(-1, -1), TileCoordinates(2, 3)}) {
+    camera.Zoom.SetValue(0.1f);
+    stage.frames(60);
+    const glm::vec2 pointer = at(house.x, house.y);
+    for (int step = 0; step < 10; ++step) {
+      this->camera->object().need<GameboardCameraController>().OnScroll(pointer, 100);
+      stage.frame();
+    }
+    EXPECT_EQ(camera.Zoom.Value(), 1);
+    EXPECT_LT(glm::distance(at(house.x, house.y), size / 2.0f), 0.3f * size.y) << house.x;
+  }
+}
+
 TEST_F(Play, ADragNearTheHorizonDoesNotThrowTheCameraIntoTheHills) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.HeldByTutorial = {};
