@@ -103,6 +103,7 @@ void FitSize::place(int axis) {
   const Wish wish = wishOf(object(), axis);
   float size = std::max(wish.least, wish.liked);
   if (axis == 0 && widest > 0) size = std::min<float>(size, widest);
+  if (fillsParent) size = std::max(size, object().parent()->getOrAdd<Rect>().size()[axis]);
   object().getOrAdd<Rect>().setSize(axis, size);
 }
 
@@ -119,4 +120,4 @@ CITY_TABLE_OF(engine, GridLayout, watched<&T::cellSize>("cellSize"), watched<&T:
 CITY_TABLE_OF(engine, LayoutWish, watched<&T::least>("least"), watched<&T::liked>("liked"),
               watched<&T::stretch>("stretch"), watched<&T::ignored>("ignored"));
 CITY_TABLE_OF(engine, FitSize, watched<&T::width>("width"), watched<&T::height>("height"),
-              watched<&T::widest>("widest"));
+              watched<&T::widest>("widest"), watched<&T::fillsParent>("fillsParent"));

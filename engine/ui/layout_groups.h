@@ -78,7 +78,8 @@ class LayoutWish : public Component, public Wishes {
 class FitSize : public Component, public Arranges {
  public:
   Watched<bool> width{this}, height{this, true};
-  Watched<float> widest{this};  // 0: no limit
+  Watched<float> widest{this};      // 0: no limit
+  Watched<bool> fillsParent{this};  // at least as large as its parent, which must not depend on it
   void measure(int) override {}
   void place(int axis) override;
   bool placesChildren() const override { return false; }

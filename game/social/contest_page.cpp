@@ -67,11 +67,8 @@ void ContestPanelViewModel::SpawnContents() {
       addRow(player, contest_);
     }
   }
-  if (!own) {
-    own = rows_.size();
-    addRow(self, contest_);
-  }
-  start(showRow(rows_[*own]));
+  if (!own) addRow(self, contest_);
+  start(showRow(rows_[own.value_or(0)]));  // players without points see who leads
   SetLastSeenRank();
 }
 
