@@ -76,7 +76,8 @@ constexpr const char* kDataProtectionDialog = "GDPRDialog";
 
 class GDPRDialog final : public Screen<GDPRViewModel> {
  public:
-  GDPRDialog() : Screen({.id = kDataProtectionDialog, .priority = MAX, .afterLessons = true}, {}) {}
+  GDPRDialog()
+      : Screen({.id = kDataProtectionDialog, .priority = MAX, .afterLessons = true, .room = RoomForCompliance}, {}) {}
   bool OnBackButton() override { return true; }
 
  protected:

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "base/data/hold.h"
+
 namespace game {
 
 enum class GdprState : int32_t;
@@ -10,6 +12,7 @@ enum class GdprState : int32_t;
 void ShowTermsOfService();  // skipped if the terms were accepted meanwhile
 void ShowDataProtection(GdprState state);
 void ShowDataProtectionError();  // the page cannot be opened
+base::Hold RoomForCompliance();  // only the city stays visible behind these screens
 void registerComplianceTypes();
 
 }  // namespace game

@@ -60,7 +60,8 @@ namespace {
 class TermsOfService final : public Screen<TermsOfServiceViewModel> {
  public:
   explicit TermsOfService(const ModelRoot& root)
-      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .afterLessons = true, .room = needs}, {}), root_(root) {}
+      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .afterLessons = true, .room = RoomForCompliance}, {}),
+        root_(root) {}
   State CheckState() override {
     return HasAcceptedTerms(root_.LocalPlayerInfo->Blob, *root_.ProtoDB) ? State::ABORT : Screen::CheckState();
   }
@@ -70,13 +71,14 @@ class TermsOfService final : public Screen<TermsOfServiceViewModel> {
   bool Darkens() const override { return false; }
 
  private:
-  static base::Hold needs() {
-    return MakeRoom({.also = {"TopBar", "DebugButton"}, .panel = "_", .questWaits = true, .questLeaves = true});
-  }
   const ModelRoot& root_;
 };
 
 }  // namespace
+
+base::Hold RoomForCompliance() {
+  return MakeRoom({.also = {"TopBar", "DebugButton"}, .panel = "_", .questWaits = true, .questLeaves = true});
+}
 
 void ShowTermsOfService() {
   const ModelRoot& root = ModelRoot::Instance();
