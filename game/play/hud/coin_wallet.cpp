@@ -125,9 +125,8 @@ void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
 }
 
 bool CoinWalletViewModel::ShowsPayment() {
-  constexpr float kReadableSeconds = 1.5f;  // then it is nearly gone
   const CoinWalletViewModel* wallet = engine::theOne<CoinWalletViewModel>.get();
-  return wallet && wallet->paidTime_ < kReadableSeconds;
+  return wallet && wallet->paidTime_ < kPaidShown;
 }
 
 void CoinWalletViewModel::showPaid(float time) {
@@ -253,7 +252,7 @@ void CoinWalletViewModel::onUpdate() {
   }
   const bool paid = paidTime_ < kPaidShown;
   if (paid) {
-    constexpr float kAppearSeconds = 0.1f, kFadeSeconds = 1;
+    constexpr float kAppearSeconds = 0.1f, kFadeSeconds = 0.15f;
     paidTime_ += passed;
     paidAlpha_ =
         std::clamp((kPaidShown - paidTime_) / kFadeSeconds, 0.0f, std::min(paidAlpha_ + passed / kAppearSeconds, 1.0f));
