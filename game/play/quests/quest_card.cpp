@@ -1,5 +1,7 @@
 #include "game/play/quests/quest_card.h"
 
+#include <cmath>
+
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -19,6 +21,8 @@
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/shell/short_number.h"
+#include "game/shell/words.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/diagram.h"
 #include "game/ui/screens/to_do_list.h"
@@ -80,8 +84,9 @@ void QuestViewModel::stamp() {
 // same holds for the price that the player has just paid.
 void QuestViewModel::onUpdate() {
   stamp();
-  if (const bool now = takesHours(); std::exchange(underWay_, now) != now) {
-    for (const char* name : {"GetDirectiveKey", "GetExplanationKey"}) NotifyPropertyChanged(name);
+  if (const int32_t now = minutesLeft(); std::exchange(left_, now) != now) {
+    for (const char* name : {"GetDirectiveKey", "GetExplanationKey", "GetCount", "GetProgressRatio"})
+      NotifyPropertyChanged(name);
   }
   const auto isAdmired = [this] {
     return IsNewestAdmired(*root_) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
@@ -142,16 +147,29 @@ int32_t QuestViewModel::reached() const {
   return std::min(now, GetGoal());
 }
 
-bool QuestViewModel::takesHours() const {
+int32_t QuestViewModel::minutesLeft() const {
   constexpr int32_t kHour = 3600;  // seconds
-  if (!visible_ || visible_ != current() || visible_->goalType != QuestGoalType::BUILD) return false;
+  if (!visible_ || visible_ != current() || visible_->goalType != QuestGoalType::BUILD) return 0;
   const auto* wanted = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(visible_->goalTileId);
-  if (!wanted || wanted->ConstructionData.ConstructionSeconds < kHour) return false;
+  if (!wanted || wanted->ConstructionData.ConstructionSeconds < kHour) return 0;
   const GameboardModel& board = *root_->GameboardModel;
-  return std::ranges::any_of(board.constructing.items(), [&](int32_t site) {
+  double left = 0;
+  for (const int32_t site : board.constructing) {
     const TilePtr tile = board.Get(site);
-    return tile && tile->Id == wanted->id && tile->ConstructionTime > base::offsetNow();
-  });
+    if (tile && tile->Id == wanted->id) left = (tile->ConstructionTime - base::offsetNow()).totalSeconds() / 60;
+  }
+  return std::max(0, static_cast<int32_t>(std::ceil(left)));
+}
+
+std::string QuestViewModel::GetCount() const {
+  if (left_ > 0) return SecondsAsFormattedString(left_ * 60, 1);
+  return BriefNumber(GetProgress()) + "/" + BriefNumber(GetGoal());
+}
+
+float QuestViewModel::GetProgressRatio() const {
+  if (left_ == 0) return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal());
+  const auto& site = ProtoBuilding::Find(*root_->ProtoDB, visible_->goalTileId);
+  return 1 - static_cast<float>(left_ * 60) / static_cast<float>(site.ConstructionData.ConstructionSeconds);
 }
 
 void QuestViewModel::SpawnRewards() {
@@ -211,7 +229,7 @@ void QuestViewModel::Explain() {
 }
 
 void QuestViewModel::TellProgress() {
-  for (const char* name : {"GetProgress", "GetProgressRatio"}) NotifyPropertyChanged(name);
+  for (const char* name : {"GetCount", "GetProgressRatio"}) NotifyPropertyChanged(name);
 }
 
 void QuestViewModel::Show(const ProtoQuest& quest) {
@@ -220,7 +238,7 @@ void QuestViewModel::Show(const ProtoQuest& quest) {
     shown_ = isCompletePending() ? 0 : reached();
   }
   for (const char* name : {"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon",
-                           "GetIcon2", "GetAdvisor", "GetAdvisorModel", "GetGoal", "GetProgress", "GetProgressRatio"})
+                           "GetIcon2", "GetAdvisor", "GetAdvisorModel", "GetCount", "GetProgressRatio"})
     NotifyPropertyChanged(name);
   SpawnRewards();
 }

@@ -40,8 +40,8 @@ class QuestViewModel final : public ViewModelBase {
   void Show(const ProtoQuest& quest);
   void TellProgress();
   glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_ * engine::ahead(), 0); }
-  std::string GetDirectiveKey() const { return underWay_ ? "QuestUnderWay_directive" : key("directive"); }
-  std::string GetExplanationKey() const { return underWay_ ? "QuestUnderWay_explanation" : key("explanation"); }
+  std::string GetDirectiveKey() const { return left_ > 0 ? "QuestUnderWay_directive" : key("directive"); }
+  std::string GetExplanationKey() const { return left_ > 0 ? "QuestUnderWay_explanation" : key("explanation"); }
   int32_t GetNumIcons() const { return visible_ && !visible_->Icon2.empty() ? 2 : 1; }
   std::string GetIcon() const { return visible_ ? visible_->Icon : ""; }
   std::string GetIcon2() const { return visible_ ? visible_->Icon2 : ""; }
@@ -51,7 +51,8 @@ class QuestViewModel final : public ViewModelBase {
   bool HasRewards() const;
   int32_t GetGoal() const { return visible_ ? std::max(1, visible_->goalAmount) : 1; }
   int32_t GetProgress() const { return arrived_ ? reached() : std::min(shown_, GetGoal()); }
-  float GetProgressRatio() const { return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal()); }
+  std::string GetCount() const;  // "3/5", or the time until a large building is ready
+  float GetProgressRatio() const;
   bool IsDone() const { return done_; }  // stamped, as soon as the bar is full
   bool IsComing() const { return comes_ && !done_; }
   float GetCountAlpha() const { return done_ ? 0 : 1; }
@@ -65,7 +66,7 @@ class QuestViewModel final : public ViewModelBase {
   std::string key(const char* suffix) const;
   const ProtoQuest* current() const;
   int32_t reached() const;
-  bool takesHours() const;
+  int32_t minutesLeft() const;
   void stamp();
 
   const ModelRoot* root_ = nullptr;
@@ -73,8 +74,8 @@ class QuestViewModel final : public ViewModelBase {
   bool in_ = false;     // its place is on the screen
   bool comes_ = false;  // shown, or sliding in
   bool arrived_ = false;
-  bool underWay_ = false;  // what it asks for is being built, for hours
-  int32_t shown_ = 0;      // progress; stays while the card is away, so that the player sees the bar fill
+  int32_t left_ = 0;   // minutes until what it asks for is built; 0 if that takes less than an hour in all
+  int32_t shown_ = 0;  // progress; stays while the card is away, so that the player sees the bar fill
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootTime_ = 0, rootStart_ = 0;
   float hidden_ = 0;  // seconds since something else took its place
@@ -97,4 +98,4 @@ struct base::Names<game::QuestViewModel::State> {
 BINDABLE(QuestViewModel, ViewModelBase, InCurve, OutCurve, contentOpenX, offscreenDurationSeconds,
          onscreenDurationSeconds, DooberAnchor, RewardAnchor, cells, GetState, GetRootPosition, GetDirectiveKey,
          GetExplanationKey, GetNumIcons, GetIcon, GetIcon2, GetAdvisor, GetAdvisorModel, GetCoinReward, HasRewards,
-         GetGoal, GetProgress, GetProgressRatio, IsDone, GetCountAlpha, Explain);
+         GetGoal, GetProgress, GetCount, GetProgressRatio, IsDone, GetCountAlpha, Explain);

@@ -15,6 +15,8 @@
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/shell/player_prefs.h"
+#include "game/transactions/actions/modify_city.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/modal_controller.h"
@@ -108,6 +110,20 @@ TEST_F(QuestCards, TheCardIsBackBeforeItsBarFills) {
   EXPECT_EQ(card.GetRootPosition().x, x);
   ASSERT_TRUE(until([&] { return card.IsDone(); }));
   EXPECT_EQ(top(), "") << "the player must see it before somebody speaks";
+}
+
+// Players who come several times a day see such a card more than once.
+TEST_F(QuestCards, TheCardCountsTheHoursOfALongConstruction) {
+  save.Storage.Set("BuildingLighthouse", 1);
+  city.StartAt("Quest041");
+  ASSERT_EQ(card.GetCount(), "0/1");
+  const auto site = std::make_shared<TileData>("BuildingLighthouse", 7);
+  site->ConstructionTime = base::offsetNow().plusSeconds(19800);
+  const std::vector<ModifyCityAction> begun{{-7, 0, site}};
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
+  ASSERT_TRUE(until([&] { return card.GetCount() != "0/1"; }));
+  EXPECT_EQ(card.GetCount(), "5 h");
+  EXPECT_NEAR(card.GetProgressRatio(), 0.725, 0.01);
 }
 
 }  // namespace
