@@ -293,7 +293,7 @@ Shape Builder::land(const Value& piece, const Scope& scope) {
     return out.empty() ? std::vector<Paint>{Paint()} : out;
   };
   const auto one = [&](std::string_view key) { return piece.find(key) ? paint(piece[key], scope) : Paint(); };
-  return Land(landPlan(piece["land"])).shape(list("layers"), list("water"), one("edge"), one("foam"), one("pencil"));
+  return Land(landPlan(piece["land"])).shape({list("layers"), list("water"), one("edge"), one("foam"), one("pencil")});
 }
 
 Shape Builder::solid(const Value& piece, const Scope& scope) {

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <glm/geometric.hpp>
+#include <optional>
 
 namespace content {
 
@@ -78,6 +80,117 @@ Paint rimOf(const Paint& layer, const Paint& edge) {
   return rim;
 }
 
+// The field at the corners of all cells.
+struct Grid {
+  int columns, rows;
+  std::vector<Point> points;
+
+  // The first corner of a cell. The next one along x follows it, the next one along z is `columns + 1` later.
+  const Point* cell(int x, int z) const { return &points[static_cast<size_t>(z) * (columns + 1) + x]; }
+
+  // Distances have creases, and an outline that crosses one would look jagged.
+  void smooth() {
+    for (int pass = 0; pass < 4; ++pass) {
+      const int step = pass % 2 ? columns + 1 : 1;  // along z, then along x
+      const std::vector<Point> sharp = points;
+      for (int z = 1; z < rows; ++z) {
+        for (int x = 1; x < columns; ++x) {
+          const int i = z * (columns + 1) + x;
+          points[i].field = sharp[i].field * 0.5f + (sharp[i - step].field + sharp[i + step].field) * 0.25f;
+        }
+      }
+    }
+  }
+
+  // The layer of a cell without any edge in it, or null.
+  std::optional<int> layerOf(int x, int z) const {
+    const Point* at = cell(x, z);
+    const float a = std::floor(at[0].field);
+    const bool whole = a == std::floor(at[1].field) && a == std::floor(at[columns + 1].field) &&
+                       a == std::floor(at[columns + 2].field);
+    return whole && a != -1 ? std::optional(static_cast<int>(a)) : std::nullopt;  // -1 may contain foam
+  }
+};
+
+// Cuts the layers of card out of the grid.
+class Sheets {
+ public:
+  Sheets(const LandPaints& paints, std::function<float(const vec2&)> field)
+      : paints_(paints), field_(std::move(field)) {
+    shape.open = true;
+  }
+  Shape shape;
+
+  // Adds one cell, or as many as lie beside it in the same layer. Returns their number.
+  int addCells(const Grid& grid, int x, int z) {
+    const Point* at = grid.cell(x, z);
+    const int below = grid.columns + 1;
+    if (const auto layer = grid.layerOf(x, z)) {
+      int count = 1;
+      while (x + count < grid.columns && grid.layerOf(x + count, z) == layer) ++count;
+      fill(shape, {at[0], at[below], at[below + count], at[count]}, heightOf(*layer), paintOf(*layer));
+      return count;
+    }
+    addTriangle({at[0], at[below], at[below + 1]});
+    addTriangle({at[0], at[below + 1], at[1]});
+    return 1;
+  }
+
+ private:
+  const Paint& paintOf(int layer) const {
+    return layer >= 0 ? paints_.layers[std::min<size_t>(layer, paints_.layers.size() - 1)]
+                      : paints_.water[std::min<size_t>(-1 - layer, paints_.water.size() - 1)];
+  }
+
+  void addTriangle(const std::vector<Point>& corners) {
+    const auto [low, high] = std::ranges::minmax(corners, {}, &Point::field);
+    const int last = static_cast<int>(std::floor(high.field));
+    for (int layer = static_cast<int>(std::floor(low.field)); layer <= last; ++layer) {
+      const auto from = static_cast<float>(layer);
+      std::vector<Point> part = cut(cut(corners, from, true), from + 1, false);
+      if (part.size() < 3) continue;
+      if (layer == -1) {
+        // A thin line of foam where the water meets the land.
+        constexpr float kFoam = -0.09f;
+        fill(shape, cut(part, kFoam, true), heightOf(layer) + 0.002f, paints_.foam);
+        part = cut(part, kFoam, false);
+      }
+      fill(shape, part, heightOf(layer), paintOf(layer));
+      for (size_t i = 0; layer >= 0 && i < part.size(); ++i) {
+        const Point &a = part[i], &b = part[(i + 1) % part.size()];
+        const bool isEdge = a.field == from && b.field == from && glm::length(b.at - a.at) >= 1e-4f;
+        if (isEdge) addEdge(layer, a.at, b.at);
+      }
+    }
+  }
+
+  // The cut edge of a layer, and its shade on the layer below.
+  void addEdge(int layer, const vec2& a, const vec2& b) {
+    const float low = heightOf(layer - 1), high = heightOf(layer);
+    const size_t wall = shape.corners.size();
+    shape.quad({a.x, low, a.y}, {b.x, low, b.y}, {b.x, high, b.y}, {a.x, high, a.y},
+               layer > 0 ? rimOf(paintOf(layer), paints_.edge) : paints_.edge);
+    for (size_t i = wall; i < shape.corners.size(); ++i) {
+      Corner& corner = shape.corners[i];
+      corner.normal = layer > 0 ? vec3(0, 1, 0) : glm::normalize(downhill(vec2(corner.at.x, corner.at.z)));
+    }
+    if (layer == 0) return;
+    constexpr float kAbove = 0.004f;  // or it would flicker
+    shade(shape, {a.x, low + kAbove, a.y}, {b.x, low + kAbove, b.y}, downhill(a), downhill(b), 0.24f);
+  }
+
+  // Light and shade follow the outline at each point, so that neighbouring pieces join.
+  vec3 downhill(const vec2& at) const {
+    const vec2 slope(field_(at + vec2(0.2f, 0)) - field_(at - vec2(0.2f, 0)),
+                     field_(at + vec2(0, 0.2f)) - field_(at - vec2(0, 0.2f)));
+    const vec2 out = -slope / std::max(1e-4f, glm::length(slope)) * 0.42f;
+    return {out.x, 0, out.y};
+  }
+
+  const LandPaints& paints_;
+  const std::function<float(const vec2&)> field_;
+};
+
 }  // namespace
 
 float Land::toWater(const vec2& p) const {
@@ -135,107 +248,38 @@ bool Land::isFlat(const vec2& at) const {
   return f >= 0.3f && f < 0.999f;
 }
 
-Shape Land::shape(const std::vector<Paint>& layers, const std::vector<Paint>& water, const Paint& edge,
-                  const Paint& foam, const Paint& pencil) const {
-  Shape out;
-  out.open = true;
-  const auto paintOf = [&](int layer) {
-    return layer >= 0 ? layers[std::min<size_t>(layer, layers.size() - 1)]
-                      : water[std::min<size_t>(-1 - layer, water.size() - 1)];
-  };
+Shape Land::shape(const LandPaints& paints) const {
   const auto columns = static_cast<int>((plan_.area.z - plan_.area.x) / plan_.cell),
              rows = static_cast<int>((plan_.area.w - plan_.area.y) / plan_.cell);
-  std::vector<Point> grid;
+  Grid grid{columns, rows, {}};
   for (int z = 0; z <= rows; ++z) {
     for (int x = 0; x <= columns; ++x) {
       const vec2 at(plan_.area.x + static_cast<float>(x) * plan_.cell,
                     plan_.area.y + static_cast<float>(z) * plan_.cell);
-      grid.push_back({at, field(at)});
+      grid.points.push_back({at, field(at)});
     }
   }
-  // Distances have creases, and an outline that crosses one would look jagged.
-  for (int pass = 0; pass < 4; ++pass) {
-    const int step = pass % 2 ? columns + 1 : 1;  // along z, then along x
-    const std::vector<Point> sharp = grid;
-    for (int z = 1; z < rows; ++z) {
-      for (int x = 1; x < columns; ++x) {
-        const int i = z * (columns + 1) + x;
-        grid[i].field = sharp[i].field * 0.5f + (sharp[i - step].field + sharp[i + step].field) * 0.25f;
-      }
-    }
-  }
-  const auto layerOf = [&](int x, int z) {  // of a cell that is completely in one; else 99
-    const Point* at = &grid[static_cast<size_t>(z) * (columns + 1) + x];
-    const float a = std::floor(at[0].field);
-    const bool whole = a == std::floor(at[1].field) && a == std::floor(at[columns + 1].field) &&
-                       a == std::floor(at[columns + 2].field);
-    return whole && a != -1 ? static_cast<int>(a) : 99;
-  };
+  grid.smooth();
+  Sheets sheets(paints, [this](const vec2& at) { return field(at); });
   for (int z = 0; z < rows; ++z) {
-    for (int x = 0; x < columns; ++x) {
-      const Point* at = &grid[static_cast<size_t>(z) * (columns + 1) + x];
-      if (const int layer = layerOf(x, z); layer != 99) {
-        const int first = x;
-        while (x + 1 < columns && layerOf(x + 1, z) == layer) ++x;
-        const Point* end = at + (x - first) + 1;
-        fill(out, {at[0], at[columns + 1], end[columns + 1], end[0]}, heightOf(layer), paintOf(layer));
-        continue;
-      }
-      const Point &a = at[0], &b = at[columns + 1], &c = at[columns + 2], &d = at[1];
-      for (const std::vector<Point>& half : {std::vector<Point>{a, b, c}, std::vector<Point>{a, c, d}}) {
-        float low = 1e9f, high = -1e9f;
-        for (const Point& p : half) low = std::min(low, p.field), high = std::max(high, p.field);
-        const int first = static_cast<int>(std::floor(low)), last = static_cast<int>(std::floor(high));
-        for (int layer = first; layer <= last; ++layer) {
-          const auto from = static_cast<float>(layer);
-          std::vector<Point> part = cut(cut(half, from, true), from + 1, false);
-          if (part.size() < 3) continue;
-          if (layer == -1) {
-            // A thin line of foam where the water meets the land.
-            fill(out, cut(part, -0.09f, true), heightOf(layer) + 0.002f, foam);
-            part = cut(part, -0.09f, false);
-          }
-          fill(out, part, heightOf(layer), paintOf(layer));
-          if (layer <= -1) continue;
-          // The edge of this layer: where the field has exactly its value.
-          for (size_t i = 0; i < part.size(); ++i) {
-            const Point &p = part[i], &q = part[(i + 1) % part.size()];
-            if (p.field != from || q.field != from || glm::length(q.at - p.at) < 1e-4f) continue;
-            const float y0 = heightOf(layer - 1), y1 = heightOf(layer);
-            const vec3 p0(p.at.x, y0, p.at.y), q0(q.at.x, y0, q.at.y), p1(p.at.x, y1, p.at.y), q1(q.at.x, y1, q.at.y);
-            // Light and shade follow the outline at each point, so that neighbouring pieces join.
-            const auto downhill = [&](const vec2& from) {
-              const vec2 slope(field(from + vec2(0.2f, 0)) - field(from - vec2(0.2f, 0)),
-                               field(from + vec2(0, 0.2f)) - field(from - vec2(0, 0.2f)));
-              const vec2 out = -slope / std::max(1e-4f, glm::length(slope)) * 0.42f;
-              return vec3(out.x, 0, out.y);
-            };
-            const size_t wall = out.corners.size();
-            out.quad(p0, q0, q1, p1, layer > 0 ? rimOf(paintOf(layer), edge) : edge);
-            for (size_t corner = wall; corner < out.corners.size(); ++corner) {
-              Corner& one = out.corners[corner];
-              one.normal = layer > 0 ? vec3(0, 1, 0) : glm::normalize(downhill(vec2(one.at.x, one.at.z)));
-            }
-            if (layer > 0)
-              shade(out, p0 + vec3(0, 0.004f, 0), q0 + vec3(0, 0.004f, 0), downhill(p.at), downhill(q.at), 0.24f);
-          }
-        }
-      }
-    }
+    for (int x = 0; x < columns; ++x) x += sheets.addCells(grid, x, z) - 1;
   }
-  if (plan_.crosses <= 0) return out;
+  if (plan_.crosses > 0) addCrosses(sheets.shape, paints.pencil);
+  return std::move(sheets.shape);
+}
+
+void Land::addCrosses(Shape& shape, const Paint& pencil) const {
   for (float z = std::ceil(plan_.area.y); z < plan_.area.w; z += plan_.crosses) {
     for (float x = std::ceil(plan_.area.x); x < plan_.area.z; x += plan_.crosses) {
       const vec2 at(x, z);
       const bool city = x > plan_.flat.x && x < plan_.flat.z && z > plan_.flat.y && z < plan_.flat.w;
       if (city || !isFlat(at) || !isFlat(at + vec2(0.3f)) || !isFlat(at - vec2(0.3f))) continue;
       for (const vec2& arm : {vec2(0.13f, 0.02f), vec2(0.02f, 0.13f)}) {
-        out.quad({x - arm.x, 0.006f, z - arm.y}, {x - arm.x, 0.006f, z + arm.y}, {x + arm.x, 0.006f, z + arm.y},
-                 {x + arm.x, 0.006f, z - arm.y}, pencil);
+        shape.quad({x - arm.x, 0.006f, z - arm.y}, {x - arm.x, 0.006f, z + arm.y}, {x + arm.x, 0.006f, z + arm.y},
+                   {x + arm.x, 0.006f, z - arm.y}, pencil);
       }
     }
   }
-  return out;
 }
 
 }  // namespace content

@@ -30,17 +30,22 @@ struct LandPlan {
   float crosses = 2;  // distance of the pencil crosses on flat land; 0: no crosses
 };
 
+struct LandPaints {
+  std::vector<Paint> layers, water;  // from the shore upwards, and downwards; the last one serves all others
+  Paint edge, foam, pencil;
+};
+
 class Land {
  public:
   explicit Land(LandPlan plan) : plan_(std::move(plan)) {}
-  Shape shape(const std::vector<Paint>& layers, const std::vector<Paint>& water, const Paint& edge, const Paint& foam,
-              const Paint& pencil) const;
+  Shape shape(const LandPaints& paints) const;
   float height(const glm::vec2& at) const;  // of the layer there; below 0 in the water
   bool isFlat(const glm::vec2& at) const;   // dry, and no hill
 
  private:
   float field(const glm::vec2& at) const;  // 0 and more: land, in layers; below: water, in bands
   float toWater(const glm::vec2& at) const;
+  void addCrosses(Shape& shape, const Paint& pencil) const;
 
   LandPlan plan_;
 };
