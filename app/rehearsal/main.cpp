@@ -123,12 +123,18 @@ int listen(int from, bool lineCut, Watch watch) {
 // whatever it waits for would be in the future.
 std::string clockFile(const app::Options& options) { return base::joinPath(options.dataFolder, "rehearsed"); }
 
-}  // namespace
+struct Rehearsal {
+  app::Player::Look look;
+  std::vector<app::Step> script;
+  app::Options options;
+  std::string content;
+};
 
-int main(int count, char** words) {
+// `freshFolder` is for the player's data, unless the command line names another.
+Rehearsal readWords(int count, char** words, std::string freshFolder) {
   app::Player::Look look;
   std::string file;
-  std::vector<char*> rest{words[0]};
+  std::vector<char*> ofGame;
   for (int i = 1; i < count; ++i) {
     if (!std::strcmp(words[i], "--pictures") && i + 1 < count)
       look.pictures = words[++i];
@@ -141,61 +147,70 @@ int main(int count, char** words) {
     else if (file.empty() && words[i][0] != '-')
       file = words[i];
     else {
-      rest.push_back(words[i]);
-      if (words[i][0] == '-' && i + 1 < count && words[i + 1][0] != '-') rest.push_back(words[++i]);
+      ofGame.push_back(words[i]);
+      if (words[i][0] == '-' && i + 1 < count && words[i + 1][0] != '-') ofGame.push_back(words[++i]);
     }
   }
-  try {
-    const base::TempFolder fresh;
-    std::string data = "--data", folder = fresh.path(), unseen = "--offscreen", size = "--size", phone = "1080x1920";
-    rest.insert(rest.begin() + 1, {unseen.data(), size.data(), phone.data(), data.data(), folder.data()});
-    const app::Options options = app::readOptions(static_cast<int>(rest.size()), rest.data());
-    const std::string content = app::contentFolder(words[0]);
-    const std::vector<app::Step> script = app::readScript(file);
-    const bool lineCut = std::ranges::any_of(
-        script, [](const app::Step& step) { return step.verb == "offline" || step.verb == "fault"; });
-    const bool answersDamaged = std::ranges::any_of(script, [](const app::Step& step) {
-      return step.verb == "fault" && step.words.size() > 1 && step.text(1) == "damaged";
-    });
-    if (!look.pictures.empty()) base::makeFolder(look.pictures);
+  std::string data = "--data", unseen = "--offscreen", size = "--size", phone = "1080x1920";
+  ofGame.insert(ofGame.begin(), {words[0], unseen.data(), size.data(), phone.data(), data.data(), freshFolder.data()});
+  return {look, app::readScript(file), app::readOptions(static_cast<int>(ofGame.size()), ofGame.data()),
+          app::contentFolder(words[0])};
+}
 
-    void* shared = mmap(nullptr, sizeof(app::Player::Life), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-    if (shared == MAP_FAILED) throw base::BadOperation("Cannot create shared memory.");
-    auto& life = *new (shared) app::Player::Life;
-    if (base::fileExists(clockFile(options))) life.clock = std::stoll(base::readFile(clockFile(options)));
-    const int64_t began = life.clock;
-    for (;;) {
-      int pipes[2];
-      if (pipe(pipes) != 0) throw base::BadOperation("Cannot create a pipe.");
-      std::cout.flush();
-      const pid_t child = fork();
-      if (child == 0) {
-        dup2(pipes[1], 1);
-        dup2(pipes[1], 2);
-        close(pipes[0]);
-        close(pipes[1]);
-        const int code = live(options, content, look, script, life);
-        std::cout.flush();
-        std::exit(code);
-      }
-      close(pipes[1]);
-      const int told = listen(pipes[0], lineCut, {child, life, script});
-      const int errors = answersDamaged ? 0 : told;  // then the log may contain errors
-      close(pipes[0]);
-      int status = 0;
-      waitpid(child, &status, 0);
-      const int code = WIFEXITED(status) ? WEXITSTATUS(status) : kFailed;
-      if (!WIFEXITED(status)) std::cerr << "The game was ended by signal " << WTERMSIG(status) << "\n";
-      if (errors > 0) std::cerr << "The game has logged " << errors << " errors\n";
-      base::writeFile(clockFile(options), std::to_string(life.clock));
-      if (errors > 0 || (code != kAgain && code != kEnded)) return 1;
-      if (code == kEnded) {
-        std::cout << "Played " << (life.clock - began) / base::TimeSpan::kMinute << " minutes of the game's time\n";
-        return 0;
-      }
-    }
-  } catch (const std::exception& error) {
-    std::cerr << error.what() << "\n";
-    return 2;
+// Plays until the script leaves or kills the game, in a process of its own. Errors that the game logs make it fail.
+int playOneStart(const Rehearsal& all, app::Player::Life& life) {
+  int pipes[2];
+  if (pipe(pipes) != 0) throw base::BadOperation("Cannot create a pipe.");
+  std::cout.flush();
+  const pid_t child = fork();
+  if (child == 0) {
+    dup2(pipes[1], 1);
+    dup2(pipes[1], 2);
+    close(pipes[0]);
+    close(pipes[1]);
+    const int code = live(all.options, all.content, all.look, all.script, life);
+    std::cout.flush();
+    std::exit(code);
   }
+  close(pipes[1]);
+  const bool lineCut = std::ranges::any_of(
+      all.script, [](const app::Step& step) { return step.verb == "offline" || step.verb == "fault"; });
+  const int errors = listen(pipes[0], lineCut, {child, life, all.script});
+  close(pipes[0]);
+  int status = 0;
+  waitpid(child, &status, 0);
+  if (!WIFEXITED(status)) std::cerr << "The game was ended by signal " << WTERMSIG(status) << "\n";
+  const bool mayLogErrors = std::ranges::any_of(all.script, [](const app::Step& step) {
+    return step.verb == "fault" && step.words.size() > 1 && step.text(1) == "damaged";
+  });
+  if (errors > 0 && !mayLogErrors) {
+    std::cerr << "The game has logged " << errors << " errors\n";
+    return kFailed;
+  }
+  return WIFEXITED(status) ? WEXITSTATUS(status) : kFailed;
+}
+
+}  // namespace
+
+int main(int count, char** words) try {
+  const base::TempFolder fresh;
+  const Rehearsal all = readWords(count, words, fresh.path());
+  if (!all.look.pictures.empty()) base::makeFolder(all.look.pictures);
+  void* shared = mmap(nullptr, sizeof(app::Player::Life), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  if (shared == MAP_FAILED) throw base::BadOperation("Cannot create shared memory.");
+  auto& life = *new (shared) app::Player::Life;
+  const std::string clock = clockFile(all.options);
+  if (base::fileExists(clock)) life.clock = std::stoll(base::readFile(clock));
+  const int64_t began = life.clock;
+  int code = kAgain;
+  while (code == kAgain) {
+    code = playOneStart(all, life);
+    base::writeFile(clock, std::to_string(life.clock));
+  }
+  if (code != kEnded) return 1;
+  std::cout << "Played " << (life.clock - began) / base::TimeSpan::kMinute << " minutes of the game's time\n";
+  return 0;
+} catch (const std::exception& error) {
+  std::cerr << error.what() << "\n";
+  return 2;
 }
