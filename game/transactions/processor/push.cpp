@@ -5,11 +5,19 @@ namespace game {
 
 using enum sdk::LogLevel;
 
+// One push of all batches. The functions that return a bool answer whether the next batch may follow.
 struct ClientTransactionProcessor::Push {
-  PushResult result;
+  PushResult result{PushResultType::PushedAllChanges};
   base::OrderedSet<std::string> activeVariantHashes;
   TransactionPtr lastSuccessful;  // in the current batch
   bool isSplit = false;           // the current batch was too large, and must be sent again in two
+
+  bool end(PushResultType type, base::OptText message) {
+    result.ResultType = type;
+    result.Message = std::move(message);
+    return false;
+  }
+  bool goOnAfter(const BatchResult& answer, ClientTransactionProcessor& processor, OperationLog& log);
 };
 
 base::Task<PushResult> ClientTransactionProcessor::PushAsync() {
@@ -74,7 +82,6 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   constexpr int kMostUnwritten = 32;
   int unwritten = 0;
   Push state;
-  state.result.ResultType = PushResultType::PushedAllChanges;
   state.activeVariantHashes = activeVariantHashes();
   try {
     bool goOn = true;
@@ -132,15 +139,9 @@ base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
   co_return there;
 }
 
-// Answers whether the next batch may follow.
 base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Push& state, TransactionBatchPtr batch) {
   OperationLog& log = operation.OperationLog();
-  const auto end = [&](PushResultType type, base::OptText message) {
-    state.result.ResultType = type;
-    state.result.Message = std::move(message);
-    return false;
-  };
-  if (isLeft()) co_return end(PushResultType::Suspended, {});
+  if (isLeft()) co_return state.end(PushResultType::Suspended, {});
   if (!state.result.BatchResults.empty()) log.AppendLine(Info, "---");
   log.AppendLineFormat(Info, "Push: Batch: {0}, PushCount: {1} to ServerLabel: {2}, LastSyncedCas = {3}", batch->Guid,
                        batch->PushCount, batch->ServerLabel.value_or("null"),
@@ -163,7 +164,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
     if (batch->Transactions[i]) batch->Transactions[i]->ClientProcessLog = logs[i];
   }
   ++batch->PushCount;
-  if (failure) co_return end(PushResultType::Exception, failure);
+  if (failure) co_return state.end(PushResultType::Exception, failure);
   constexpr int32_t kTooLarge = 413;
   if (response.StatusCode == kTooLarge && batch->Transactions.size() > 1) {
     log.AppendLineFormat(Warn, "Push: the batch of {0} actions is too large", batch->Transactions.size());
@@ -174,7 +175,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   const auto answer = response.BatchResult;
   if (!answer) {
     if (LogFailedResponses) log.AppendLine(Error, "null response");
-    co_return end(PushResultType::Exception, "null response");
+    co_return state.end(PushResultType::Exception, "null response");
   }
   if (answer->Cas) {
     log.AppendLineFormat(Info, "Push: ResponseCas = {0}", toText(*answer->Cas));
@@ -185,45 +186,51 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   if (answer->ResultType == BatchResultType::Exception) {
     if (answer->Cas && lastSyncedCas_ && answer->Cas->Value < lastSyncedCas_->Value) serverIsBehind_ = true;
     if (LogFailedResponses) log.AppendLine(Error, "BatchResultType.Exception: " + answer->Exception.value_or(""));
-    co_return end(PushResultType::Exception, answer->Exception.value_or("(no exception message)"));
+    co_return state.end(PushResultType::Exception, answer->Exception.value_or("(no exception message)"));
   }
 
   const auto settling = settle(operation, state, *batch, *answer);
   co_await settling;
   if (answer->Exception) log.AppendLineFormat(Error, "Push: BatchResult.Exception: {0}", *answer->Exception);
 
-  switch (answer->ResultType) {
+  co_return state.goOnAfter(*answer, *this, log);
+}
+
+bool ClientTransactionProcessor::Push::goOnAfter(const BatchResult& answer, ClientTransactionProcessor& processor,
+                                                 OperationLog& log) {
+  switch (answer.ResultType) {
     case BatchResultType::Success:
-      co_return true;
+      return true;
     case BatchResultType::Timeout:
     case BatchResultType::Exception:
-      co_return end(PushResultType::Exception, answer->Exception);
+      return end(PushResultType::Exception, answer.Exception);
     case BatchResultType::TransactionFailure:
-      co_return end(PushResultType::FailedToPushSomeChanges, answer->Exception);
+      return end(PushResultType::FailedToPushSomeChanges, answer.Exception);
     case BatchResultType::UnknownVariantBlob:
-      log.AppendLineFormat(Error, "Batch Failed Remotely: {0}", base::nameOf(answer->ResultType));
-      co_return end(PushResultType::FailedToPushSomeChanges, {});
+      log.AppendLineFormat(Error, "Batch Failed Remotely: {0}", base::nameOf(answer.ResultType));
+      return end(PushResultType::FailedToPushSomeChanges, {});
     case BatchResultType::RemoteBlobRequiresClientUpgrade:
-      log.AppendLineFormat(Error, "Batch Failed Remotely: {0}", base::nameOf(answer->ResultType));
-      co_return end(PushResultType::RemoteBlobRequiresClientUpgrade, answer->Exception);
+      log.AppendLineFormat(Error, "Batch Failed Remotely: {0}", base::nameOf(answer.ResultType));
+      return end(PushResultType::RemoteBlobRequiresClientUpgrade, answer.Exception);
     case BatchResultType::ChecksumMismatch:
-      forgetSyncedSum();
-      if (state.lastSuccessful) {
+      processor.forgetSyncedSum();
+      if (lastSuccessful) {
         log.AppendLineFormat(Error, "Server-side ChecksumMismatch after successful transaction: {0}",
-                             state.lastSuccessful->ToString());
+                             lastSuccessful->ToString());
         log.AppendLineFormat(Error, "Transaction's Client-side log was:\n[\n{0}]",
-                             state.lastSuccessful->ClientProcessLog.value_or(""));
+                             lastSuccessful->ClientProcessLog.value_or(""));
       } else {
         log.AppendLine(Error, "Server-side ChecksumMismatch at the beginning of the batch!");
       }
-      if (LogBlobContents) PrimaryPlayerBlob.ComputeChecksum(&log);  // log each term, to compare with the server's
-      co_return end(PushResultType::ChecksumMismatch, answer->Exception);
+      if (processor.LogBlobContents)
+        processor.PrimaryPlayerBlob.ComputeChecksum(&log);  // log each term, to compare with the server's
+      return end(PushResultType::ChecksumMismatch, answer.Exception);
     case BatchResultType::HandledCasMismatch:
-      forgetSyncedSum();
+      processor.forgetSyncedSum();
       log.AppendLine(Warn, "Batch handled a CAS mismatch.");
-      co_return end(PushResultType::HandledCASMismatch, answer->Exception);
+      return end(PushResultType::HandledCASMismatch, answer.Exception);
   }
-  throw base::BadOperation("The server returned an unknown result: " + base::nameOf(answer->ResultType) + ".");
+  throw base::BadOperation("The server returned an unknown result: " + base::nameOf(answer.ResultType) + ".");
 }
 
 // Removes actions that the server has accepted or will never accept; the rest is sent again.
