@@ -165,9 +165,9 @@ static int32_t pointsOf(const Neighbour& neighbour, int32_t contest, double shar
 }
 
 static bool settle(const Neighbour& neighbour, Players& players, GameServer& server) {
-  constexpr double kDuration = 259'200;
   const int32_t contest = game::AcknowledgeContest::GetContestNum(now());
-  const double share = 1 - game::AcknowledgeContest::GetSecondsRemaining(now()) / kDuration;
+  const double share = 1 - game::AcknowledgeContest::GetSecondsRemaining(now()) /
+                               static_cast<double>(game::AcknowledgeContest::ContestSeconds);
   const sdk::Pid player(neighbour.player);
   game::PlayerBlob held;
   const auto buildAndRead = [&](bool isNew) {

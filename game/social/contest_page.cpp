@@ -11,12 +11,11 @@
 #include "game/social/chat_row.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
+#include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/set_last_seen_rank.h"
 #include "game/transactions/processor/detached.h"
 
 namespace game {
-
-static constexpr int32_t kContestSeconds = 259'200;
 
 void ContestPanelViewModel::onEnabled() {
   NeighbourList::onEnabled();
@@ -144,7 +143,7 @@ std::vector<std::string> ContestPanelViewModel::GetWinnerFigures() const {
 }
 
 int32_t ContestPanelViewModel::GetSecondsRemaining() const {
-  return contest_ ? contest_->GetSecondsRemaining() : kContestSeconds;
+  return contest_ ? contest_->GetSecondsRemaining() : AcknowledgeContest::ContestSeconds;
 }
 
 engine::Routine ContestPanelViewModel::timer() {

@@ -5,7 +5,7 @@
 #include "game/input/locks.h"
 #include "game/play/board/touch_answer.h"
 #include "game/play/markers/building_markers.h"
-#include "game/play/markers/marker_types.h"
+#include "game/play/markers/complaint_marker.h"
 #include "game/transactions/actions/buildings.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"

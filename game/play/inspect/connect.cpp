@@ -4,7 +4,7 @@
 #include "game/city/agents/citizen.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/inspect/show.h"
-#include "game/play/markers/marker_types.h"
+#include "game/play/markers/complaint_marker.h"
 #include "game/shell/model_root.h"
 
 namespace game {

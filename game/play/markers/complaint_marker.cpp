@@ -1,4 +1,6 @@
 // A building shows a sad face. The first tap shows the reason, the next one dismisses it.
+#include "game/play/markers/complaint_marker.h"
+
 #include "base/data/per_run.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"

@@ -5,7 +5,6 @@
 #include <functional>
 #include <memory>
 
-#include "base/data/event.h"
 #include "game/play/markers/building_markers.h"
 
 namespace game {
@@ -21,8 +20,6 @@ std::unique_ptr<IBuildingPickType> makeVisitMarkers(GameboardModel& board);
 // Adds all three kinds; `changed` is called when the complaints change.
 void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IBuildingPickType>>& types);
-void CollapseComplaints();           // shrinks open ones back to a face
-base::Event<>& AllHappinessAsked();  // open the view of all happiness
 
 void registerCollectMarker();
 void registerCitizenActionMarker();

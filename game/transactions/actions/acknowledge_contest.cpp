@@ -6,9 +6,8 @@ namespace game {
 
 namespace {
 
-constexpr int32_t kContestSeconds = 259200;  // three days
-constexpr int32_t kFirstContest = 39;        // the number of the contest that began at `Epoch`; stored in saves
-constexpr int32_t kKeptContests = 6;         // contests whose points are kept
+constexpr int32_t kFirstContest = 39;  // the number of the contest that began at `Epoch`; stored in saves
+constexpr int32_t kKeptContests = 6;   // contests whose points are kept
 
 double secondsSinceFirst(const base::OffsetDate& time) { return (time - AcknowledgeContest::Epoch).totalSeconds(); }
 
@@ -22,13 +21,13 @@ void forgetBefore(Dictionary& byContest, int32_t first) {
 }  // namespace
 
 int32_t AcknowledgeContest::GetContestNum(const base::OffsetDate& time) {
-  return static_cast<int32_t>(secondsSinceFirst(time) / kContestSeconds) + kFirstContest;
+  return static_cast<int32_t>(secondsSinceFirst(time) / ContestSeconds) + kFirstContest;
 }
 
 int32_t AcknowledgeContest::GetSecondsRemaining(const base::OffsetDate& time) {
   const double seconds = secondsSinceFirst(time);
-  const auto contest = static_cast<int32_t>(seconds / kContestSeconds);
-  return kContestSeconds - static_cast<int32_t>(seconds - static_cast<double>(contest) * kContestSeconds);
+  const auto contest = static_cast<int32_t>(seconds / ContestSeconds);
+  return ContestSeconds - static_cast<int32_t>(seconds - static_cast<double>(contest) * ContestSeconds);
 }
 
 Outcome AcknowledgeContest::Process(Turn& turn) {

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "base/data/event.h"
+
+namespace game {
+
+void CollapseComplaints();           // shrinks open complaints back to a face
+base::Event<>& AllHappinessAsked();  // open the view of all happiness
+
+}  // namespace game
