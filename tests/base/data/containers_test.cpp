@@ -51,7 +51,7 @@ TEST(OrderedMap, BehavesLikeAPlainListOfPlaces) {
   }
 }
 
-TEST(OrderedMap, TakesItsOwnValuesAndLastWords) {
+TEST(OrderedMap, CanBeChangedWithItsOwnValuesAndByTheirDestructors) {
   OrderedMap<int, std::string> map{{0, std::string(100, 'a')}};
   for (int i = 1; i < 100; ++i) map.set(i, *map.find(i - 1));  // grows again and again
   EXPECT_EQ(map.at(99), std::string(100, 'a'));

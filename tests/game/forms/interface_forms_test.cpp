@@ -13,7 +13,7 @@
 namespace game::forms {
 namespace {
 
-TEST(InterfaceForms, KeepValuesByTheirNames) {
+TEST(InterfaceForms, MissingValuesAndThoseOfAnotherTypeAreRefused) {
   SODictionary<float> numbers;
   numbers.Set("half", 0.5f);
   float found = 1;
@@ -36,7 +36,7 @@ TEST(InterfaceForms, KeepValuesByTheirNames) {
   EXPECT_TRUE(ScreenUtil::IsAspectRatio_9_16(0.56f) && !ScreenUtil::IsAspectRatio_3_4(0.56f));
 }
 
-TEST(InterfaceForms, ReleaseOnce) {
+TEST(InterfaceForms, AHandleThatIsDisposedOfTwiceReleasesOnce) {
   int released = 0;
   DisposableRefCounter handle([&] { ++released; });
   handle.Dispose();
@@ -45,7 +45,7 @@ TEST(InterfaceForms, ReleaseOnce) {
   EXPECT_THROW(DisposableRefCounter(nullptr), base::BadArgument);
 }
 
-TEST(InterfaceForms, GiveBackSpareObjectsInTheirOrder) {
+TEST(InterfaceForms, APoolReturnsTheFirstSpareObjectWithTheWantedComponent) {
   kit::Stage stage;
   registerInterfaceParts();
   Pool pool;
@@ -59,7 +59,7 @@ TEST(InterfaceForms, GiveBackSpareObjectsInTheirOrder) {
   EXPECT_EQ(pool.GetKnownTransforms().size(), 1u);
 }
 
-TEST(InterfaceForms, ShowLightsValuesAndWords) {
+TEST(InterfaceForms, OldViewModelsUpdateWhatTheyShow) {
   kit::Stage stage;
   registerInterfaceParts();
   auto& lights = engine::makeObject("Lights").add<DensityViewModel>();
@@ -91,7 +91,7 @@ TEST(InterfaceForms, ShowLightsValuesAndWords) {
   EXPECT_TRUE(complete && !words);
 }
 
-TEST(InterfaceForms, MeasureRectanglesAndTheScreen) {
+TEST(InterfaceForms, RectanglesAreMeasuredInUnitsAndPixels) {
   kit::Interface shown;
   const auto rect = [&](const char* size, const char* place) -> engine::Rect& {
     return shown.show(std::string(R"({"Rect": {"size": )") + size + R"(, "place": )" + place + "}}")
@@ -124,7 +124,7 @@ TEST(InterfaceForms, MeasureRectanglesAndTheScreen) {
 }
 
 // A bright card of a panel 400 wide: how wide the dark pieces beside it are.
-TEST(InterfaceForms, DarkenAPanelAroundOneOfItsPieces) {
+TEST(InterfaceForms, APanelDarkensAroundOneOfItsPieces) {
   kit::Interface shown;
   registerInterfaceParts();
   engine::SceneObject& panel = shown.show(R"({"Rect": {"size": [400, 100]}, "children": [
@@ -158,13 +158,13 @@ TEST(InterfaceForms, DarkenAPanelAroundOneOfItsPieces) {
   EXPECT_EQ(sizes(), "200x100 200x100 0x0 ");
 }
 
-TEST(InterfaceForms, KnowNothingWithoutAGame) {
+TEST(InterfaceForms, CallsWithoutARunningGameDoNothing) {
   EXPECT_EQ(OfflineDialogController::GetOnlineStat(), "offline");
   EXPECT_EQ(UICamera::mainCamera(), nullptr);
   UIRootViewModel::SelectBuildZone(ZoneType::HOME);
 }
 
-TEST(InterfaceForms, ShowTheScreensOfToday) {
+TEST(InterfaceForms, OldCallsOpenTheScreensOfToday) {
   kit::Screens shown;
   registerInterfaceParts();
   EXPECT_EQ(UICamera::currentCamera(), shown.root.UIContext->UICamera.get());

@@ -65,7 +65,7 @@ TEST(TweenForms, AnimateANumberToItsTarget) {
   EXPECT_EQ(told, "later there ");
 }
 
-TEST(SoundForms, AskAndStopSingleVoices) {
+TEST(SoundForms, SingleVoicesAreFoundAndStopped) {
   kit::Stage stage;
   game::SoundGroup group(engine::makeObject("Speaker"), 3);
   const forms::SoundGroup old(group);
@@ -104,14 +104,14 @@ TEST(SoundForms, AskAndStopSingleVoices) {
             AdvancedAudioEventType::StopLoopingSound);
 }
 
-TEST(SoundForms, LoadSongsInAdvance) {
+TEST(SoundForms, SongsAreLoadedInAdvance) {
   const kit::Screens shown;
   forms::SoundSystem::PreCacheAllLevelMusic(shown.db, {"NoSuchSong", "VisitTheme"});
   EXPECT_TRUE(JXAssetManager::CacheContains("VisitTheme"));
   EXPECT_FALSE(JXAssetManager::CacheContains("MinigameMusic"));
 }
 
-TEST(BindingForms, BeyondTheEndTheWholeListIsMeant) {
+TEST(BindingForms, AnIndexBeyondTheEndReturnsTheWholeList) {
   kit::Stage stage;
   engine::registerComponent<Prices>();
   const auto& prices = engine::makeObject("Shelf").add<Prices>();

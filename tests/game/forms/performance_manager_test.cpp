@@ -15,7 +15,7 @@
 namespace game {
 namespace {
 
-TEST(PerformanceForms, ScenesFindTheSystemAndParkTheirThings) {
+TEST(PerformanceForms, ScenesReachThePerformanceSystemByItsOldName) {
   kit::Stage stage;
   engine::registerComponent<PerformanceManager>();
   const ProtoDatabase db;
@@ -59,7 +59,7 @@ TEST(PerformanceForms, ScenesFindTheSystemAndParkTheirThings) {
   EXPECT_EQ(forms::DeviceNames::GetGameVersion(), version);
 }
 
-TEST(PerformanceForms, RatesAreAskedByTheNamesOfTheModes) {
+TEST(PerformanceForms, FrameRatesAreFoundByTheNamesOfTheirModes) {
   kit::Stage stage;
   const ProtoDatabase db;
   FrameRateSystem frames(db);

@@ -23,7 +23,7 @@ namespace {
 
 using namespace game;
 
-TEST(OldRecords, SerializeWithResults) {
+TEST(OldRecords, TheSerializerReturnsDamageAsAnError) {
   const CurrencyPair pair{"gold", 4};
   ProtoSerializer serializer;
   std::stringstream stream;
@@ -50,7 +50,7 @@ TEST(OldRecords, SerializeWithResults) {
   EXPECT_EQ(broken.ErrorInfo()->Message, "Unable to deserialize protocol buffer.");
 }
 
-TEST(OldRecords, KnowTheirSheets) {
+TEST(OldRecords, MembersNameTheSpreadsheetsThatTheyReferTo) {
   const auto reference = [](const char* member) -> std::string {
     const auto mark = AttributeHelper::GetCustomAttribute<SpreadsheetReference>(member);
     return mark ? mark->GetFormattedReference() : "";
@@ -84,7 +84,7 @@ TEST(OldRecords, KnowTheirSheets) {
   EXPECT_TRUE(result.NumAsserts == 1 && result.NumSuccess == 0 && result.NumFailures() == 1 && !result.IsSuccess());
 }
 
-TEST(OldRecords, KnowHowTheyTravel) {
+TEST(OldRecords, ClassesAndMembersNameTheirPlaceInTheBinaryFormat) {
   const struct {
     const char* name;
     bool outOfReach;  // experiments can't change it
@@ -109,7 +109,7 @@ TEST(OldRecords, KnowHowTheyTravel) {
   EXPECT_TRUE(AttributeHelper::GetCustomAttribute<ProtoIncludeAttribute>("TimeBasedTransaction"));
 }
 
-TEST(OldRecords, AreComparedAndFilled) {
+TEST(OldRecords, AnEmptyIdEqualsAMissingOneAndReferencesMayFormARing) {
   const struct {
     base::OptText a, b;
     bool same;
@@ -131,7 +131,7 @@ TEST(OldRecords, AreComparedAndFilled) {
             (sdk::track::Taxonomy{"k", "p", "c", "f", "g"}));
 }
 
-TEST(OldRecords, AreReachedByNumber) {
+TEST(OldRecords, FieldsAreReadAndReplacedByTheirNumber) {
   ProtoDatabase db;
   loadMade(db, [](ContentMaker& content) { content.add<ProtoCar>("sedan"); });
   EXPECT_EQ(ProtoDatabaseFields::GetValue(db, "1~sedan"), db.GetDataByTypeAndId<ProtoCar>("sedan"));
@@ -147,7 +147,7 @@ TEST(OldRecords, AreReachedByNumber) {
   EXPECT_EQ(pair.Amount, 7);
 }
 
-TEST(OldRecords, ApplyNamedBuffs) {
+TEST(OldRecords, BuffsAreAppliedByTheirNames) {
   ProtoDatabase db;
   loadMade(db, [](ContentMaker& content) {
     content.add<ProtoBuff>("twice").GeneralData = {{{}, BuffOperation::MUL, BuffType::GOLD_CAP, 2}};
@@ -164,7 +164,7 @@ TEST(OldRecords, ApplyNamedBuffs) {
   EXPECT_EQ(Buffs::EvalEffect({{}, BuffOperation::MUL, BuffType::UNLOCK, 3}, 7), 21);
 }
 
-TEST(OldRecords, FillLandWithTheBuildingsOfTheCaller) {
+TEST(OldRecords, LandIsFilledWithTheBuildingsOfTheCaller) {
   const auto make = [](ProtoDatabase& db, const char* id, int32_t weight) {
     loadMade(db, [&](ContentMaker& content) {
       content.add<ProtoBuilding>("BuildingEmpty").ZoneData.emplace().Type = ZoneType::EMPTY;
@@ -182,7 +182,7 @@ TEST(OldRecords, FillLandWithTheBuildingsOfTheCaller) {
   EXPECT_EQ(Buildings::GetCakeRoads(db, huts), nullptr);
 }
 
-TEST(OldRecords, TravelAsSmallMessages) {
+TEST(OldRecords, DatesIdsAndExpressionsSurviveTheBinaryFormat) {
   const auto date = base::OffsetDate::of(637'134'336'000'000'000, -300);
   const base::Guid id = base::Guid::random();
   EXPECT_EQ(DateTimeOffsetSurrogate(date).OffsetMinutes, -300);
@@ -192,7 +192,7 @@ TEST(OldRecords, TravelAsSmallMessages) {
   EXPECT_EQ(ProtoExpression(ProtoExpressionSurrogate(ProtoExpression{{3, 1}, {}})).RPNStream.size(), 2u);
 }
 
-TEST(OldRecords, AreStoredInAGrid) {
+TEST(OldRecords, AGridRefusesPlacesOutsideOfIt) {
   VectorAddressableArray<const char*> grid(3, 2, true);
   grid.set({2, 1}, "house");
   std::unordered_set<Vector2Int32> taken;
@@ -203,7 +203,7 @@ TEST(OldRecords, AreStoredInAGrid) {
   EXPECT_THROW(grid.set({3, 0}, "outside"), base::OutOfRange);
 }
 
-TEST(OldRecords, PairValues) {
+TEST(OldRecords, PairsAreComparedByTheirValues) {
   const util::Tuple<int, std::string> pair(3, "a");
   EXPECT_EQ(pair, (util::Tuple<int, std::string>::Create(3, "a")));
   EXPECT_EQ((util::Tuple<int, int>(3, 5).GetHashCode()), 3 * 101 + 5 * 199);

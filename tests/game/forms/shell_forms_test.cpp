@@ -12,7 +12,7 @@
 namespace game {
 namespace {
 
-TEST(ShellForms, ReadLooseValues) {
+TEST(ShellForms, LooselyTypedValuesAreConverted) {
   const base::Value map =
       base::Value::map({{"half", 2.5}, {"large", (int64_t{1} << 32) + 1}, {"none", base::Value()}, {"word", "city"}});
   EXPECT_EQ(BlobHelpers::GetOrDefault<int32_t>(map, "half", 9), 2);
@@ -33,7 +33,7 @@ TEST(ShellForms, ReadLooseValues) {
   EXPECT_EQ(number, 0);
 }
 
-TEST(ShellForms, PutAMessageInItsPlaceOnce) {
+TEST(ShellForms, AMessageIsInsertedOnceInTheOrderOfTime) {
   const auto message = [](int64_t time, const char* text) {
     ChatMessage made{.Text = text, .CreationTime = {time}};
     made.Metadata = base::Value::map({{"kind", "text"}});  // alike, but each has its own
@@ -50,7 +50,7 @@ TEST(ShellForms, PutAMessageInItsPlaceOnce) {
   EXPECT_EQ(all, "first new second last ");
 }
 
-TEST(ShellForms, MoveAndFindObjects) {
+TEST(ShellForms, ObjectsAreFoundByPartsOfTheirNames) {
   kit::Stage stage;
   registerOtherGames();
   EXPECT_FALSE(MapRegionManager::Instance());
@@ -70,7 +70,7 @@ TEST(ShellForms, MoveAndFindObjects) {
   EXPECT_EQ(other.transform().localScale(), glm::vec3(2));
 }
 
-TEST(ShellForms, DressAndHideObjects) {
+TEST(ShellForms, EffectsChangeTheirColourAndGraphicsAreHidden) {
   kit::Stage stage;
   engine::SceneObject& fair = engine::makeObject("Fair");
   engine::SceneObject& closed = engine::makeObject("Closed", &fair);

@@ -16,7 +16,7 @@
 namespace game {
 namespace {
 
-TEST(ShellNames, CountAndGive) {
+TEST(ShellNames, CountsAndGrantsReachTheStatistics) {
   struct Heard final : sdk::track::Tracker {
     std::vector<std::string> told;
     bool Add(sdk::track::EventPtr event, bool) override { return told.push_back(event->Name + event->Data), true; }
@@ -53,7 +53,7 @@ TEST(ShellNames, CountAndGive) {
   SetCurrentTracker({});
 }
 
-TEST(ShellNames, TellDevelopersWhateverHasAText) {
+TEST(ShellNames, TheDevelopersConsoleShowsEveryValueThatHasAText) {
   using Console = forms::InGameConsoleDebugLog;
   Console::Clear();
   Console::AddDebugLog(7);
@@ -74,7 +74,7 @@ TEST(ShellNames, TellDevelopersWhateverHasAText) {
   EXPECT_EQ(told, "DLCSystem 1 - GameEngine - there ");
 }
 
-TEST(ShellNames, StoreSwitchesThatMayBeUnset) {
+TEST(ShellNames, AStoredSwitchIsOnOffOrUnset) {
   kit::Stage stage;
   using Prefs = forms::PlayerPrefsManager;
   EXPECT_EQ(Prefs::GetBool(Prefs::kMuteMusic), std::nullopt);
@@ -91,7 +91,7 @@ TEST(ShellNames, StoreSwitchesThatMayBeUnset) {
   Prefs::Preferences().DeleteKey("SlowMotion");
 }
 
-TEST(ShellNames, AnswerWithAHubAndWithout) {
+TEST(ShellNames, ThePackagesOfTheServicesAreNullUntilTheyExist) {
   kit::Stage stage;
   EXPECT_FALSE(forms::ClientPackages::Instance());
   EXPECT_FALSE(forms::ClientPackages::Net());
@@ -120,7 +120,7 @@ TEST(ShellNames, AnswerWithAHubAndWithout) {
   EXPECT_EQ(clicks, 1);
 }
 
-TEST(ShellNames, FindAssetsInTheirBundles) {
+TEST(ShellNames, AssetsAreFoundInTheirBundles) {
   kit::Stage stage;
   engine::registerAsset<ServerVersionInfo>();
   const base::TempFolder folder;
@@ -145,7 +145,7 @@ TEST(ShellNames, FindAssetsInTheirBundles) {
   EXPECT_FALSE(bundle.Contains("server"));
 }
 
-TEST(ShellNames, RunNestedRoutinesToTheirEnd) {
+TEST(ShellNames, ANestedRoutineReportsItsEndOrItsError) {
   kit::Stage stage;
   engine::SceneObject& host = engine::makeObject("Host");
   std::string told;
@@ -171,7 +171,7 @@ TEST(ShellNames, RunNestedRoutinesToTheirEnd) {
 }
 
 // A tap takes from a grant what has not arrived yet.
-TEST(ShellNames, GrantWhatNoTapHasTakenBefore) {
+TEST(ShellNames, AGrantPaysOnlyWhatNoTapHasTakenBefore) {
   kit::District city({"H#S"}, [](ContentMaker& content) {
     for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
   });
@@ -192,7 +192,7 @@ TEST(ShellNames, GrantWhatNoTapHasTakenBefore) {
   EXPECT_EQ(city.device.Blob().GetInventoryAmount("Coin"), coins);
 }
 
-TEST(ShellNames, MakeChildrenAndFindTheirPaths) {
+TEST(ShellNames, ObjectsAreFoundByTheirPaths) {
   kit::Stage stage;
   engine::SceneObject& canvas = GameHelper::AddChild(nullptr);
   canvas.rename("Canvas");

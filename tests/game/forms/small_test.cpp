@@ -74,7 +74,7 @@ TEST(Stats, AddUpByName) {
   EXPECT_EQ(stats.points, 0);
 }
 
-TEST(QuestForms, NameRewardsAndWaits) {
+TEST(QuestForms, RewardsAndWaitsKeepTheirOldTexts) {
   ProtoDatabase db;
   loadMade(db, [](ContentMaker& content) { content.add<ProtoCityItem>("EPGreen").FontSprite = "leaf"; });
   const std::pair<std::string, std::string> cases[] = {

@@ -20,7 +20,7 @@ struct Bank {};
 
 }  // namespace
 
-TEST(CollectionsUtil, ConvertsByOneTable) {
+TEST(CollectionsUtil, ConvertsLooselyTypedValues) {
   const Value dict = Json::Deserialize(
       R"({"half":2.5,"text":"12","point":"12.0","yes":" TRUE ","no":"yes","null":null,"big":3e10,"map":{},"list":[1,"2","x",null,3.5]})");
   const struct {

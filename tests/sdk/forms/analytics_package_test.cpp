@@ -28,7 +28,7 @@ class OlderPackage : public testing::Test {
   const std::shared_ptr<PreferencesBase> preferences = std::make_shared<InMemoryPreferences>();
 };
 
-TEST_F(OlderPackage, TakesEachThingByItsArguments) {
+TEST_F(OlderPackage, EachEventIsReportedFromSeparateArguments) {
   const auto service = made();
   service->OnAppStarted();
   std::string heard;
@@ -45,7 +45,7 @@ TEST_F(OlderPackage, TakesEachThingByItsArguments) {
   EXPECT_EQ(heard, "taps3 merge1 Coin seal ");
 }
 
-TEST_F(OlderPackage, GivesItsPartsUntilItsEnd) {
+TEST_F(OlderPackage, PartsAreNullOnceThePackageIsDisposedOf) {
   LogRecorder log(LogLevel::Error);
   AnalyticsPackage package(made());
   EXPECT_TRUE(package.AnalyticsService() && package.AnalyticsHooks() && package.AnalyticsSampler());
@@ -58,7 +58,7 @@ TEST_F(OlderPackage, GivesItsPartsUntilItsEnd) {
   EXPECT_EQ(log.take().size(), 2u) << "one line for each missing part";
 }
 
-TEST_F(OlderPackage, MeasuresByIdsOfItsOwn) {
+TEST_F(OlderPackage, ACodeFlowIsMeasuredOnceByItsId) {
   const auto service = made();
   AnalyticsTelemetry telemetry(service->Telemetry());
   CodeFlowId flow{7};
@@ -78,7 +78,7 @@ TEST_F(OlderPackage, MeasuresByIdsOfItsOwn) {
   EXPECT_LT(CodeFlowId{4294967295}.CompareTo({1}), 0) << "the counter has wrapped around";
 }
 
-TEST_F(OlderPackage, SharesWhatItsPartsNeed) {
+TEST_F(OlderPackage, ACallBeforeTheStartIsRefusedAndLogged) {
   LogRecorder log(LogLevel::Error);
   SharedState state(AnalyticsSettings::Builder("7", "1.0").Build(), names, preferences);
   EXPECT_FALSE(state.CheckStarted("OnLevelUp"));
@@ -93,7 +93,7 @@ TEST_F(OlderPackage, SharesWhatItsPartsNeed) {
   EXPECT_EQ(record.Category + " " + record.GamePhase + " " + record.AppVersion, "crash InGame-shop 1.0");
 }
 
-TEST(OlderAnalyticsSettings, AreTakenOnlyWhole) {
+TEST(OlderAnalyticsSettings, AreBuiltOnlyIfTheyAreValid) {
   AnalyticsSettings::Builder builder("7", std::nullopt);
   EXPECT_EQ(builder.AppId, "") << "both arguments are needed";
   builder.BetweenVisitLogTimeSpan = base::TimeSpan::exact(5);

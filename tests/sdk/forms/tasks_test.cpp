@@ -33,7 +33,7 @@ struct base::Fields<TapStep> {
   static constexpr std::array<Entry, 0> list{};
 };
 
-TEST(OldNamesOfTasks, ChainAndBatch) {
+TEST(OldNamesOfTasks, FaultsPassAlongAChainAndAFailedBatchIsSentAgain) {
   const base::TaskSource<int> source;
   const auto doubled = CallbackAndForwardErrors(source.task(), [](const Task<int>& task) { return task.value() * 2; });
   const auto ended = ContinueWithGeneric(doubled, [](const Task<int>& task) { return task.done(); });
@@ -68,7 +68,7 @@ TEST(OldNamesOfTasks, ChainAndBatch) {
   EXPECT_EQ(sizes, (std::vector<size_t>{2, 1}));
 }
 
-TEST(OldNamesOfTasks, FindTypesAndFunctions) {
+TEST(OldNamesOfTasks, TypesAndFunctionsAreFoundByTheirNames) {
   KilnAssemblies::Add({"steps", {&base::typeOf<Step>(), &base::typeOf<TapStep>()}});
   const auto assemblies = KilnAssemblies::GetScriptAssemblies();
   EXPECT_EQ(TypeScanner::FindInheritedTypes(assemblies, base::typeOf<Step>()),
@@ -82,7 +82,7 @@ TEST(OldNamesOfTasks, FindTypesAndFunctions) {
   EXPECT_FALSE(count);
 }
 
-TEST(OldNamesOfTasks, PutAnotherConnectionUnderATransport) {
+TEST(OldNamesOfTasks, ATransportUsesTheConnectionThatItsCallerProvides) {
   struct Paper final : TcpWrapperBase {
     explicit Paper(std::string* written) : written(written) {}
     bool Connected() const override { return true; }
@@ -117,7 +117,7 @@ TEST(OldNamesOfTasks, PutAnotherConnectionUnderATransport) {
   EXPECT_EQ(transport->Read(9).value().ErrorInfo()->Message, "TcpTransport is disposed");
 }
 
-TEST(OldNamesOfTasks, CountTheTime) {
+TEST(OldNamesOfTasks, ATimerRestartsUntilItIsDisposedOf) {
   struct Clock final : forms::TimerBase {
     using TimerBase::TimerBase;
     void StartTimer(base::TimeSpan delay) override { delays.push_back(delay.totalSeconds()); }
@@ -146,7 +146,7 @@ TEST(OldNamesOfTasks, CountTheTime) {
   EXPECT_EQ(forms::PeriodicJobSchedulerSettings::Builder(settings).Build()->Interval, settings.Interval);
 }
 
-TEST(OldNamesOfTasks, HearEventsAsRecords) {
+TEST(OldNamesOfTasks, TheArgumentsOfAnEventArriveAsOneRecord) {
   base::Event<const int&> loaded;
   base::Event<const int*> full;
   base::Event<std::vector<CancelableJob<int>>&> before;
@@ -167,14 +167,14 @@ TEST(OldNamesOfTasks, HearEventsAsRecords) {
   EXPECT_EQ(failures, "lost");
 }
 
-TEST(OldNamesOfTasks, WrapTheDevice) {
+TEST(OldNamesOfTasks, AWrapperReplacesSingleAnswersOfTheDevice) {
   const auto device = std::make_shared<DeviceInfoDefault>();
   Tablet tablet(device);
   EXPECT_EQ(tablet.FormFactor(), FormFactor::Tablet);
   EXPECT_EQ(tablet.DeviceModel(), device->DeviceModel());
 }
 
-TEST(OldNamesOfTasks, LockOutlivesBrokenCreatorsAndLongQueues) {
+TEST(OldNamesOfTasks, ALockSurvivesFailingTasksAndLongQueues) {
   const auto broken = std::make_exception_ptr(base::BadOperation("broken"));
   TaskLock lock;
   const base::TaskSource<int> gate;
@@ -189,7 +189,7 @@ TEST(OldNamesOfTasks, LockOutlivesBrokenCreatorsAndLongQueues) {
   EXPECT_EQ(runs, 100'000);
 }
 
-TEST(OldNamesOfTasks, WhatFollowsTheRemoverRunsAtOnceAndBelongsToNoThread) {
+TEST(OldNamesOfTasks, AfterTheContextRemoverCodeRunsAtOnceAndIsNotOnTheMainThread) {
   std::thread::id at;
   bool isOwn = true;
   const auto run = [&]() -> Task<> {

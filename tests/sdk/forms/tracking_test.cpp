@@ -31,7 +31,7 @@ TEST(OlderTracking, BuildsCustomEvents) {
   EXPECT_EQ(built(unnamed.Datum("a", 1)), "none");
 }
 
-TEST(OlderTracking, TakesSettingsOnlyWhole) {
+TEST(OlderTracking, SettingsAreBuiltOnlyIfTheyAreComplete) {
   TrackSettings::Builder builder;
   EXPECT_FALSE(builder.Build()) << "the folder is missing";
   builder.StoragePath = "/somewhere";
@@ -53,7 +53,7 @@ TEST(OlderTracking, TakesSettingsOnlyWhole) {
   EXPECT_FALSE((TrackHeartbeatSettings::Builder{.Interval = {}}.Build()));
 }
 
-TEST(OlderTracking, TakesOnlyOneCodeOfABatchForSuccess) {
+TEST(OlderTracking, ABatchSucceedsOnlyWithCode200) {
   for (const auto& [code, failed] : {std::pair{200, false}, {202, true}, {500, true}}) {
     track::BatchAnswer answer;
     answer.HttpCode = code;
@@ -92,7 +92,7 @@ TEST(OlderTracking, ComparesEventsAndStaysSilentAfterTheEnd) {
   EXPECT_EQ(calls, 2);
 }
 
-TEST(OlderTracking, HearsWhatTheServerSaysOfOneEvent) {
+TEST(OlderTracking, TheServersAnswerToASingleEventIsReported) {
   backend::Backend backend{backend::Options{}, backend::allServices()};
   kit::Connection line(backend.url());
   InMemoryPreferences preferences;

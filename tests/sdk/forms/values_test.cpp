@@ -69,7 +69,7 @@ struct base::Fields<Tree> {
   static constexpr Entry list[] = {field<&Tree::leaves>("leaves"), field<&Tree::fall>("fall")};
 };
 
-TEST(OldNames, HoldSmallValues) {
+TEST(OldNames, ReferencesOptionsAndCachesGiveTheirOldResults) {
   Ref<int> place;
   EXPECT_FALSE(place.IsSet);
   place.SetValue(5);
@@ -95,7 +95,7 @@ TEST(OldNames, HoldSmallValues) {
   EXPECT_EQ(cache.Values(), std::vector{8});
 }
 
-TEST(OldNames, WalkCollections) {
+TEST(OldNames, CollectionFunctionsGiveTheirOldResults) {
   using Util = forms::CollectionsUtil;
   const std::vector<int> numbers{3, 1, 2, 1};
   const std::vector<int>* none = nullptr;
@@ -118,7 +118,7 @@ TEST(OldNames, WalkCollections) {
   EXPECT_EQ(Util::MapValues(one, [](int n) { return std::to_string(n); }).at("a"), "1");
 }
 
-TEST(OldNames, CopyWholeObjects) {
+TEST(OldNames, ADeepCopySharesNothingWithItsOriginal) {
   const auto leaf = std::make_shared<Leaf>(Leaf{1});
   const Tree tree{{leaf, leaf, nullptr}, [] {}};
   const Tree copy = ObjectExtensions::CustomDeepCopy(tree);
@@ -146,7 +146,7 @@ TEST(OldNames, CopyWholeObjects) {
   EXPECT_EQ(order, "142536");
 }
 
-TEST(OldNames, ReadNumbersDatesAndFlags) {
+TEST(OldNames, NumbersDatesAndFlagsAreReadAsBefore) {
   const base::OffsetDate date = base::OffsetDate::fromUnixMilliseconds(1'000'000'000'123);
   EXPECT_EQ(DateTimeOffsetExtensions::ToUnixMillisecondsInt64(date), 1'000'000'000'123);
   std::string written;
@@ -168,7 +168,7 @@ TEST(OldNames, ReadNumbersDatesAndFlags) {
   EXPECT_EQ(Dictionary::GetVersionNumbers("Some System 6.1.2"), (std::vector<std::string>{"6", "1", "2"}));
 }
 
-TEST(OldNames, ReadJsonMoreStrictly) {
+TEST(OldNames, TheJsonRoutineRefusesNumbersThatTheReaderAccepts) {
   EXPECT_EQ(JsonCoroutine::Deserialize(R"({"a": [1, 2.5e3]})"), Json::Deserialize(R"({"a": [1, 2500.0]})"));
   EXPECT_THROW(JsonCoroutine::Deserialize("[1, 2"), base::OutOfRange);
   EXPECT_THROW(JsonCoroutine::Deserialize("[1e3]"), base::BadFormat);
@@ -179,7 +179,7 @@ TEST(OldNames, ReadJsonMoreStrictly) {
   EXPECT_EQ(readable.Text(), Json::SerializeHumanReadable(Value::map({{"a", 1}, {"b", Value::list({true})}})));
 }
 
-TEST(OldNames, AssertAndTrack) {
+TEST(OldNames, AFailedAssertionNamesBothValues) {
   const auto one = std::make_shared<int>(1), same = one, other = std::make_shared<int>(1);
   Assert::Same(one, same);
   Assert::NotSame(one, other);
@@ -193,7 +193,7 @@ TEST(OldNames, AssertAndTrack) {
             "[Result: " + lost.ToString() + ", Stack trace on creation: \nmain]");
 }
 
-TEST(OldNames, ForwardWhatTheConsoleSays) {
+TEST(OldNames, ConsoleLinesReachTheLogUnlessTheyCameFromIt) {
   LogRecorder lines;
   forms::LogCallbackForwarder forwarder(std::make_shared<Logger>("Old.Console"), true);
   forwarder.Handler("slow", "at Draw", engine::ConsoleKind::Warning);
@@ -201,7 +201,7 @@ TEST(OldNames, ForwardWhatTheConsoleSays) {
   EXPECT_EQ(lines.take(), std::vector<std::string>{"WARN slow\nat Draw"});
 }
 
-TEST(OldNames, PluginsAnswerWithTexts) {
+TEST(OldNames, AnswersOfPluginsArriveAsText) {
   PluginCallbacks plugins;
   std::vector<std::string> seen;
   const std::string id = RegisterCallback(

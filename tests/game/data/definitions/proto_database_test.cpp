@@ -266,7 +266,7 @@ TEST_F(BuildingTest, EachZoneIsRepresentedByItsHeaviestBase) {
   EXPECT_EQ(at("BuildingEmpty").GetZoneTrackingName(), "empty");
 }
 
-TEST(Picks, TheSameVariationGivesTheSameCar) {
+TEST(Picks, TheSameNumberAlwaysChoosesTheSameCar) {
   ProtoDatabase db;
   loadMade(db, [](ContentMaker& content) {
     content.add<ProtoCar>("bus").Type = CarType::SPECIAL;

@@ -37,7 +37,7 @@ namespace {
 using engine::makeObject;
 using engine::SceneObject;
 
-TEST(BoardParts, TellTheirTemplatesWhatToShow) {
+TEST(BoardParts, OldPartsGiveTheirTemplatesTheValuesToShow) {
   kit::Stage stage;
   registerBoardParts();
   auto& road = makeObject("Road").add<RoadViewModel>();
@@ -65,7 +65,7 @@ TEST(BoardParts, TellTheirTemplatesWhatToShow) {
   }
 }
 
-TEST(BoardParts, SpreadLikeAFan) {
+TEST(BoardParts, FlyingCoinsSpreadLikeAFan) {
   kit::Stage stage;
   registerBoardParts();
   for (const auto& [index, bend] : {std::pair{0, 0.0f}, {1, -0.25f}, {2, 0.25f}, {3, -0.5f}}) {
@@ -82,7 +82,7 @@ TEST(BoardParts, SpreadLikeAFan) {
   EXPECT_NEAR(alone.transform().position().y, 2, 1e-4f) << "the highest point is after a quarter of its life";
 }
 
-TEST(BoardParts, HandAPressToTheNearestObject) {
+TEST(BoardParts, APressReachesTheNearestObject) {
   kit::Stage stage;
   registerBoardParts();
   struct Counts final : engine::IClickHandler {
@@ -124,7 +124,7 @@ TEST(BoardParts, HandAPressToTheNearestObject) {
   EXPECT_NO_FATAL_FAILURE(membrane.OnPointerPressed(event)) << "there is no camera";
 }
 
-TEST(BuildParts, LayTheTrayAndWriteThePrice) {
+TEST(BuildParts, TheTrayPlacesItsCellsAndThePriceIsFormatted) {
   kit::Interface shown;
   registerBindingTypes();
   registerBuildParts();
@@ -144,7 +144,7 @@ TEST(BuildParts, LayTheTrayAndWriteThePrice) {
   EXPECT_EQ(plan.find("Price")->get<engine::Label>()->text(), "1,234");
 }
 
-TEST(BuildParts, RollToTheNewCostAndHighlightRefunds) {
+TEST(BuildParts, ThePriceRollsToItsNewValueAndHighlightsRefunds) {
   struct Case {
     float cost, rolls, shines;  // seconds
   };
@@ -164,7 +164,7 @@ TEST(BuildParts, RollToTheNewCostAndHighlightRefunds) {
   }
 }
 
-TEST(BuildParts, TellOfEachPictureThatIsSet) {
+TEST(BuildParts, AChangedIconIsShown) {
   kit::Interface shown;
   registerBindingTypes();
   registerBuildParts();
@@ -182,7 +182,7 @@ TEST(BuildParts, TellOfEachPictureThatIsSet) {
   }
 }
 
-TEST(BoardForms, ChangeTheMaterialsOfAModelThatIsStillThere) {
+TEST(BoardForms, MaterialsAreReplacedOnlyOnModelsThatStillExist) {
   kit::Stage stage;
   const auto brick = std::make_shared<engine::Material>(), glass = std::make_shared<engine::Material>();
   auto& wall = makeObject("Wall").add<engine::MeshRenderer>();
@@ -200,11 +200,11 @@ TEST(BoardForms, ChangeTheMaterialsOfAModelThatIsStillThere) {
   EXPECT_TRUE(forms::SharedMaterialGetterSetter(nullptr).sharedMaterials.empty());
 }
 
-TEST(BoardForms, FindTheTileOfAPlace) {
+TEST(BoardForms, APlaceBelongsToTheTileBelowIt) {
   EXPECT_EQ(forms::TileCoordinatesExtensions::ToTileCoordinates(-0.5f, 9, 0.999f), TileCoordinates(-1, 0));
 }
 
-TEST(BoardForms, RunActionsInTheirOrder) {
+TEST(BoardForms, ATimelineRunsItsActionsInOrderAndSkipsKilledOnes) {
   struct Building final : forms::KillableTimelineAction {
     using KillableTimelineAction::KillableTimelineAction;
     int ran = 0;
@@ -235,7 +235,7 @@ TEST(BoardForms, RunActionsInTheirOrder) {
   EXPECT_TRUE(bakery->ran == 1 && closed->ran == 0 && arrived == 2);
 }
 
-TEST(BoardForms, AimFlyingRewardsElsewhereForAWhile) {
+TEST(BoardForms, TheTargetOfFlyingRewardsCanBeReplacedForAWhile) {
   kit::Stage stage;
   SceneObject &purse = makeObject("Purse"), &button = makeObject("Button");
   DooberParams authored;
@@ -258,7 +258,7 @@ TEST(BoardForms, AimFlyingRewardsElsewhereForAWhile) {
   EXPECT_EQ(params.GetStartTargetPosition(), glm::vec3(0)) << "it has no start";
 }
 
-TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
+TEST(BoardForms, TheCityIsDrawnWithAsManyPixelsAsItsLimitsAllow) {
   using RT = CameraRTController;
   kit::Stage stage;
   const auto& camera = makeObject("Eye").add<engine::Camera>();
@@ -305,7 +305,7 @@ TEST(BoardForms, KnowHowManyPixelsTheCityHas) {
   engine::setScreenSize(before);
 }
 
-TEST(BoardForms, PutEffectsIntoTheSameStateEachTime) {
+TEST(BoardForms, ARestartedEffectLooksTheSameEachTime) {
   kit::Stage stage;
   SceneObject& stand = makeObject("Stand");
   auto& sparks = makeObject("Sparks", &stand).add<engine::ParticleSystem>();
@@ -321,7 +321,7 @@ TEST(BoardForms, PutEffectsIntoTheSameStateEachTime) {
   }
 }
 
-TEST(BoardForms, AskThePlayedCity) {
+TEST(BoardForms, OldCallsReachTheCityThatIsPlayed) {
   kit::PlayedCity city;
   registerBoardParts();
   GameboardModel& board = *city.root->GameboardModel;
@@ -404,7 +404,7 @@ TEST(BoardForms, AskThePlayedCity) {
   EXPECT_TRUE(palettes.GetPalettesForBuilding(ZoneType::ROAD).empty());
 }
 
-TEST(ScreenCalls, ShowTheScreenOfThatName) {
+TEST(ScreenCalls, OpenTheScreenOfTheirName) {
   kit::PlayedCity city;
   const IProtoDatabase& db = *city.root->ProtoDB;
   const ProtoQuest& quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest002");
@@ -435,7 +435,7 @@ TEST(ScreenCalls, ShowTheScreenOfThatName) {
   }
 }
 
-TEST(ViewForms, DescribeTheBoardAndTheHeldBuilding) {
+TEST(ViewForms, OldViewModelsDescribeTheInspectedAndTheHeldBuilding) {
   kit::PlayedCity city;
   ModelRoot& root = *city.root;
   const TileCoordinates shop(-8, -2);
@@ -509,7 +509,7 @@ TEST(ViewForms, DescribeTheBoardAndTheHeldBuilding) {
   EXPECT_EQ(edges[0].numTargets + edges[1].numTargets + edges[2].numTargets, 0);
 }
 
-TEST(SheetForms, FillTheirRingAndKeepTheGatesOfTheStory) {
+TEST(SheetForms, TheHoldRingFillsAndOldCallsSetTheLocksOfTheStory) {
   for (const auto& [held, fill, alpha] : {std::tuple{0.0f, 0.0f, 0.0f}, {0.5f, 0.4f, 0.8f}, {1.0f, 1.0f, 0.0f}}) {
     const forms::BuildModeViewModel sheet{held};
     EXPECT_FLOAT_EQ(sheet.GetHoldFill(), fill);

@@ -32,7 +32,7 @@ struct Town : District {
   const int32_t home = at(0, 0), shop = at(4, 0);
 };
 
-TEST(CityForms, EndWhatTheyHaveBegun) {
+TEST(CityForms, EarningsWaitUntilEveryPauseHasEnded) {
   Town city;
   forms::GameboardModel board(city.board);
   const auto cones = [&] { return city.board.GetInventoryObservable("Cone").Value(); };
@@ -64,7 +64,7 @@ TEST(CityForms, EndWhatTheyHaveBegun) {
   EXPECT_EQ(board.GetGhostTile(city.home), std::nullopt);
 }
 
-TEST(CityForms, KnowTheHappinessOfHomesAndThePlacesOfAnimals) {
+TEST(CityForms, HappinessAndParksAreReadUnderTheirOldNames) {
   District city({"H#S"});
   const int32_t home = District::at(0, 0);
   const forms::HappinessSystem moods{city.happiness};
@@ -88,7 +88,7 @@ TEST(CityForms, KnowTheHappinessOfHomesAndThePlacesOfAnimals) {
   EXPECT_FALSE(critters.HasEmptyPark());
 }
 
-TEST(CityForms, KnowWhereTwoJunctionsLieBackToBack) {
+TEST(CityForms, TwoParallelStreetsAreRecognised) {
   District city({"##", "##", "##"});  // two streets side by side
   const forms::ParkSpell way{city.board};
   EXPECT_EQ(way.GetRoadIndex({0, 1}), 7);
@@ -96,7 +96,7 @@ TEST(CityForms, KnowWhereTwoJunctionsLieBackToBack) {
   EXPECT_FALSE(way.CheckRoadRoad({0, 1}, {1, 1}));
 }
 
-TEST(CityForms, SendACarFromStopToStop) {
+TEST(CityForms, ACarDrivesToItsStopsUnlessTheTripIsKilled) {
   Town city;
   const forms::RoutingSystem ways{city.routing, city.board};
   EXPECT_EQ(ways.FindRoute(city.home, city.shop), nullptr) << "the search is still running";
@@ -120,7 +120,7 @@ TEST(CityForms, SendACarFromStopToStop) {
 }
 
 // The city on show does it, whatever draws that city.
-TEST(CityForms, LetTheCityShowWhatTheyAsk) {
+TEST(CityForms, OldCallsChangeTheCityOnTheScreen) {
   kit::PlayedCity city;
   ModelRoot& root = *city.root;
   forms::GameboardModel board(*root.GameboardModel);

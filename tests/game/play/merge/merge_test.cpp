@@ -82,7 +82,7 @@ struct Merging : testing::Test, kit::PlayedCity {
   }
 };
 
-TEST_F(Merging, WhatComesOutOfTheStoreStaysWhenTheNextOneComes) {
+TEST_F(Merging, ABuildingFromTheStoreStaysWhenTheNextOneIsTakenOut) {
   constexpr TileCoordinates kFree(-5, -1), kLocked(-3, 5), kHome(-5, 2);
   ShowStorage();
   stage.frames(60);

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "game/data/definitions/proto_database.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/view/camera/gameboard_camera_system.h"

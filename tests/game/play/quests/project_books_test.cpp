@@ -8,27 +8,16 @@
 #include "engine/ui/widgets/button.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
-#include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/daily_task.h"
-#include "game/input/input_system.h"
-#include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/daily_tasks.h"
-#include "game/play/quests/quest_hints.h"
-#include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
-#include "game/play/quests/tutorial/ftue_system.h"
-#include "game/shell/player_prefs.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/pickups/flyoff.h"
-#include "game/ui/screens/modal_controller.h"
 #include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/scrim.h"
-#include "game/view/audio/sound_system.h"
 #include "tests/game/play/quests/quests.h"
 #include "tests/kit/scene/fingers.h"
 
@@ -37,7 +26,6 @@ namespace {
 
 using ProjectBooks = Quests;
 
-// A swipe on a book turns to the next one; only a touch beside it reaches the city, which closes them.
 TEST_F(ProjectBooks, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
   unlockBooks({"EPYellow", "EPViolet"});
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleViolet"));
@@ -98,6 +86,7 @@ TEST_F(ProjectBooks, OnlyTheNewestPageIsMarkedAsNew) {
   EXPECT_EQ(marked(), "Yellow");
 }
 
+// A swipe on a book turns to the next one; only a touch beside it reaches the city, which closes them.
 TEST_F(ProjectBooks, ASwipeTurnsToTheNextBook) {
   unlockBooks({"EPYellow", "EPGreen"});
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
