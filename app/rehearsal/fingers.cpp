@@ -261,7 +261,7 @@ void Player::catchMoving(const std::string& name) {
 void Player::pinch(float factor) {
   constexpr int kSteps = 20;
   const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f;
-  const float wide = middle.x * 0.8f;
+  const float wide = std::min(middle.x, middle.y) * 0.8f;
   const float from = factor > 1 ? wide / factor : wide, to = factor > 1 ? wide : wide * factor;
   const auto at = [&](float half, int finger) { return middle + glm::vec2(finger == 0 ? -half : half, 0); };
   for (int finger : {0, 1}) post(InputEvent::Kind::TouchDown, at(from, finger), finger);
