@@ -300,6 +300,7 @@ void Player::does(const Step& step) {
   } else if (verb == "silent") {
     ear_.expectSilence();
   } else if (verb == "home") {
+    for (int frames = 0; anyScreen() && frames < 60; ++frames) frame();  // it may be closing
     if (anyScreen()) throw base::BadOperation("a screen is still open");
     find({"Build"}, kPatience);  // screens hide the button; it returns a moment after they close
   } else if (verb == "leave") {

@@ -33,7 +33,7 @@ Reply statusError(int code, const std::string& message) {
   return plain(Value::map({{"status", 1}, {"error", Value::map({{"code", code}, {"message", message}})}}));
 }
 
-const base::ValueList& few(const Value& list, size_t most) {
+const base::ValueList& limitedList(const Value& list, size_t most) {
   if (list.asList().size() > most) throw base::BadArgument("The call contains too many items.");
   return list.asList();
 }

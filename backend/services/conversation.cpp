@@ -27,7 +27,7 @@ int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
 std::vector<std::string> playersIn(const Value& list) {
   std::vector<std::string> players;
-  for (const Value& player : few(list)) {
+  for (const Value& player : limitedList(list)) {
     // Other players' games cannot read a conversation in which one id is invalid.
     const int64_t id = numberIn(player.asText()).value_or(0);
     if (id < 1 || std::to_string(id) != player.asText()) refuse("badInput", "There is no such player.");
@@ -179,7 +179,7 @@ class Conversation : public Service, public Speaker {
     const Value& ids = body["ids"];
     if (ids.isText()) return shown(readable(player, Value::map({{"id", ids}})), player, body);
     Value all = Value::map();
-    for (const Value& id : few(ids, kMostShown)) {
+    for (const Value& id : limitedList(ids, kMostShown)) {
       Room* room = find(id);
       const bool visible = room && (room->isPublic() || room->isSubscribed(player));
       all.asMap().set(id.asText(), visible ? shown(*room, player, body) : Value());

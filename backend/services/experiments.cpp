@@ -44,7 +44,7 @@ std::string Experiments::payloadFor(const std::string& player, std::string_view 
 Reply Experiments::assign(const Call& call) const {
   const std::string player = call.player();
   std::vector<std::string> names;
-  for (const Value& one : few(call.json()["assignments"])) names.emplace_back(one["experiment"].asText());
+  for (const Value& one : limitedList(call.json()["assignments"])) names.emplace_back(one["experiment"].asText());
   if (call.json()["includeGamewideExperiments"] == Value(true)) {
     for (const auto& [name, experiment] : experiments_.asMap()) names.emplace_back(std::string_view(name));
   }
@@ -67,7 +67,7 @@ Reply Experiments::assign(const Call& call) const {
 Reply Experiments::log(const Call& call) {
   const std::string player = call.player();
   Value list = Value::list();
-  for (const Value& event : few(call.json()["events"])) {
+  for (const Value& event : limitedList(call.json()["events"])) {
     const std::string_view name = event["experiment"].asText();
     const bool known = event["eventPayload"].isText() && event["eventPayload"].asText() == payloadFor(player, name);
     if (known) backend_.keep(this->name(), event);

@@ -146,12 +146,12 @@ class Guilds final : public Service, Teams {
   }
   Reply playersGet(const Call& call) {
     Value list = Value::list();
-    for (const Value& id : few(call.json())) list.asList().push_back(playerView(textOf(id)));
+    for (const Value& id : limitedList(call.json())) list.asList().push_back(playerView(textOf(id)));
     return accepted(Value::map({{"players", list}}));
   }
   Reply guildIds(const Call& call) {
     Value list = Value::list();
-    for (const Value& id : few(call.json())) {
+    for (const Value& id : limitedList(call.json())) {
       const auto in = teamOf_.find(textOf(id));
       const Value ids = in == teamOf_.end() ? Value::list() : Value::list({in->second});
       list.asList().push_back(Value::map({{"playerId", id}, {"guildIds", ids}}));
@@ -268,7 +268,7 @@ class Guilds final : public Service, Teams {
   template <class F>
   Reply several(const Call& call, const char* name, F view) {
     Value list = Value::list();
-    for (const Value& id : few(call.json(), kMostTeams)) {
+    for (const Value& id : limitedList(call.json(), kMostTeams)) {
       if (const auto found = teams_.find(textOf(id)); found != teams_.end())
         list.asList().push_back(view(found->second));
     }
@@ -484,7 +484,7 @@ class Guilds final : public Service, Teams {
   Reply transact(const Call& call, const Owned& of, const char* kind) {
     Value results = Value::list();
     const Value balances = part(of.holder, kind).clone();
-    for (const Value& one : few(call.json())) {
+    for (const Value& one : limitedList(call.json())) {
       const std::string name = textOf(one["name"]);
       const int64_t before = balances[name].isNull() ? 0 : balances[name].asInt();
       const int64_t after = before + std::clamp<int64_t>(one["amount"].asInt(), INT32_MIN, INT32_MAX);

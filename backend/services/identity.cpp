@@ -284,7 +284,7 @@ class Identity : public Service {
   Value accountsOf(const Value& body, const Call& call) {
     const sdk::Pid player(call.player());
     Value list = Value::list();
-    for (const Value& wanted : few(body["logins"])) {
+    for (const Value& wanted : limitedList(body["logins"])) {
       auto login = accounts_.login(std::string(wanted["type"].asText()), std::string(wanted["id"].asText()));
       if (login && login->Type != "FB" && login->Player != player.Value())
         login = nullptr;  // player ids are only visible to friends

@@ -100,7 +100,7 @@ class Leaderboards : public Service {
     call.player();
     const std::string name(call["board"]);
     Value scores = Value::map();
-    for (const Value& id : few(call.json()["ids"])) {
+    for (const Value& id : limitedList(call.json()["ids"])) {
       if (const Value& held = scoresOf(name)[id.asText()]; held.isMap()) scores.asMap().set(id.asText(), shown(held));
     }
     return answer(name, scores);

@@ -171,7 +171,7 @@ class Network : public Service {
     if (body["message"].asText().size() > kLongestNote || body["data"].asText().size() > kLongestNote)
       return plainError(400, "network.invalid", "The message is too long.");
     std::set<std::string_view> named;
-    for (const Value& one : few(body["to"])) named.insert(one.asText());
+    for (const Value& one : limitedList(body["to"])) named.insert(one.asText());
     std::vector<std::string> to;
     bool isRefused = false;
     for (const auto& [id, user] : users_) {

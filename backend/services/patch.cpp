@@ -87,7 +87,7 @@ Value patched(const Value& document, const Value& operations) {
   constexpr size_t kMostCopied = 64 << 10;  // limits copies of a document into itself, which double it each time
   size_t copied = 0;
   const Value root = Value::map({{"", document.clone()}});
-  for (const Value& one : few(operations)) {
+  for (const Value& one : limitedList(operations)) {
     const std::string_view what = one["op"].asText();
     const Place to = placeIn(root, one["path"]);
     if (what == "add") {

@@ -71,7 +71,7 @@ Payments::Payments(Backend& backend)
 
   on("POST", "iap/v3/products", [](const Call& call) {
     Value products = Value::list();
-    for (const Value& id : few(call.json()["product_ids"])) {
+    for (const Value& id : limitedList(call.json()["product_ids"])) {
       products.asList().push_back(Value::map({{"product_id", id},
                                               {"name", id},
                                               {"description", id},
@@ -83,7 +83,7 @@ Payments::Payments(Backend& backend)
   });
   on("POST", "iap/v3/subscriptions/google_play/reclaim", [this](const Call& call) {
     call.player();
-    for (const Value& one : few(call.json()["receipts"])) {
+    for (const Value& one : limitedList(call.json()["receipts"])) {
       if (Seal(backend_.options().storeKey, textIn(one, "receipt_data")) != textIn(one, "receipt_signature"))
         return bare(422);
     }

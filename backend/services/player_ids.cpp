@@ -15,9 +15,9 @@ class PlayerIds : public Service {
     on("POST", "playerId/get", [](const Call& call) {
       call.player();
       Value list = Value::list();
-      for (const Value& app : few(call.json()["appIds"], 10)) {
+      for (const Value& app : limitedList(call.json()["appIds"], 10)) {
         Value players = Value::map();
-        for (const Value& qid : few(call.json()["networkIds"], 100)) {
+        for (const Value& qid : limitedList(call.json()["networkIds"], 100)) {
           if (qid.asText().size() > kLongestId) throw base::BadArgument("The id is too long.");
           players.asMap().set(qid.asText(), Value::map({{"snId", 47}, {"playerId", qid.asText()}}));
         }
@@ -29,7 +29,7 @@ class PlayerIds : public Service {
     on("POST", "qids/map", [this](const Call& call) {
       call.player();
       Value found = Value::map();
-      for (const Value& uid : few(call.json()["uids"])) {
+      for (const Value& uid : limitedList(call.json()["uids"])) {
         const auto login = accounts_.login("FB", std::string(uid.asText()));
         if (login)
           found.asMap().set(uid.asText(), Value::map({{"18", std::to_string(login->Player)}, {"created", false}}));

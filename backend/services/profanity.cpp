@@ -47,7 +47,7 @@ class Profanity : public Service {
   static Reply each(const Call& call, F answer) {
     call.player();
     Value answers = Value::list();
-    for (const Value& one : few(call.json()["data"])) answers.asList().push_back(answer(one["text"].asText()));
+    for (const Value& one : limitedList(call.json()["data"])) answers.asList().push_back(answer(one["text"].asText()));
     return plain(Value::map({{"data", answers}}));
   }
 };

@@ -26,7 +26,7 @@ class Profiles : public Service {
     });
     on("POST", app + "players/batchget", [this](const Call& call) {
       const Value found = Value::list();
-      for (const Value& id : few(call.json()["ids"])) {
+      for (const Value& id : limitedList(call.json()["ids"])) {
         if (const Value profile = of(sdk::Pid(id.asText())); !profile.isNull()) found.asList().push_back(profile);
       }
       return envelope(found);

@@ -188,7 +188,7 @@ class StorageService : public Service {
   Reply many(const Call& call, BlobType type) {
     const Value& payload = call.json()["payload"];
     const Value& names = payload["blob-names"];
-    const auto& players = few(payload["ids"]);
+    const auto& players = limitedList(payload["ids"]);
     if (names.isList() && names.size() < players.size()) throw base::BadFormat("Each player needs a name.");
     const Reader reader = readerIn(call);
     const bool deletes = call.request.queried("delete-on-get") == "true";
@@ -210,7 +210,7 @@ class StorageService : public Service {
   // Adds to one text or counter of several players. The last value also holds for the players that follow.
   Reply add(const Call& call, BlobType type) {
     const Value& payload = call.json()["payload"];
-    const auto &players = few(payload["ids"]), &values = few(payload["values"]);
+    const auto &players = limitedList(payload["ids"]), &values = limitedList(payload["values"]);
     if (values.empty()) throw base::BadFormat("The request contains no values.");
     const Value entries = Value::map();
     for (size_t i = 0; i < players.size(); ++i) {
