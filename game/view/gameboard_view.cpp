@@ -321,7 +321,7 @@ SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& ro
   made.transform().setLocalPosition({0, kLawnHeight, far ? back : -back});
   made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
   fitBesideGate(made, far, kNextGate);
-  made.add<Sway>();
+  made.getOrAdd<Sway>();
   return &made;
 }
 

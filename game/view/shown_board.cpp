@@ -12,6 +12,7 @@
 #include "game/view/offered_land.h"
 #include "game/view/paint_controller.h"
 #include "game/view/shadow_controller.h"
+#include "game/view/sway.h"
 
 namespace game {
 
@@ -59,7 +60,7 @@ void registerViewTypes() {
   engine::registerAsset<SingleColorPalette>();
   engine::registerAsset<PairedColorPalette>();
   engine::registerAsset<ColorProfile>();
-  engine::registerComponents<MeshColorProfile, Ground, MeshPainter, MeshColorId, FacesEye, GhostedHouse,
+  engine::registerComponents<MeshColorProfile, Ground, MeshPainter, MeshColorId, FacesEye, Sway, GhostedHouse,
                              MaterialMapPresetList, GlobalShaderManager, ConstructionState, BuildingManager,
                              ShadowController, PaintController>();
 }

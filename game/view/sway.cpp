@@ -1,5 +1,6 @@
 #include "game/view/sway.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/scene/frame_time.h"
@@ -8,23 +9,42 @@
 namespace game {
 
 void Sway::Touch(const glm::vec3& ahead) {
-  if (time_ < 0) rest_ = transform().rotation();
+  if (time_ < 0) rest_ = transform().rotation(), stands_ = transform().localPosition();
   ahead_ = ahead;
   time_ = 0;
   tick(true, false);
 }
 
 void Sway::onUpdate() {
-  constexpr float kSeconds = 0.4f, kRadians = 8 * 0.01745329f;
   time_ += static_cast<float>(engine::frameTime().delta);
-  const float share = std::min(1.0f, time_ / kSeconds);
-  const float lean = kRadians * (1 - share) * std::sin(share * 6.2832f) * 1.3f;  // scaled so that the first swing
-                                                                                 // reaches the full angle
-  transform().setRotation(glm::angleAxis(lean, ahead_) * rest_);
-  if (share < 1) return;
+  hop > 0 ? leap() : sway();
+  if (time_ >= 0) return;
   transform().setRotation(rest_);
-  time_ = -1;
+  transform().setLocalPosition(stands_);
   tick(false, false);
+}
+
+void Sway::sway() {
+  constexpr float kSeconds = 0.7f, kSwings = 1.5f, kRadians = 15 * 0.01745329f;
+  const float share = time_ / kSeconds;
+  const float lean =
+      kRadians * (1 - share) * std::sin(share * kSwings * 6.2832f) * 1.2f;  // scaled so that the first
+                                                                            // swing reaches the full angle
+  transform().setRotation(glm::angleAxis(lean, ahead_) * rest_);
+  if (share >= 1) time_ = -1;
+}
+
+// Looks at the player for a while after landing.
+void Sway::leap() {
+  constexpr float kLeapSeconds = 0.35f, kTurnSeconds = 0.15f, kSeconds = 1.2f;
+  const float flown = std::min(time_ / kLeapSeconds, 1.0f);
+  transform().setLocalPosition(stands_ + glm::vec3(0, hop * 4 * flown * (1 - flown), 0));
+  if (turns) {
+    const glm::quat toPlayer = glm::angleAxis(std::atan2(-ahead_.x, -ahead_.z), glm::vec3(0, 1, 0));
+    const float turned = std::clamp(std::min(time_, kSeconds - time_) / kTurnSeconds, 0.0f, 1.0f);
+    transform().setRotation(glm::slerp(rest_, toPlayer, turned));
+  }
+  if (time_ >= kSeconds) time_ = -1;
 }
 
 }  // namespace game

@@ -1,4 +1,7 @@
-// Makes a lamp or a tree sway once when it is touched.
+// What small things do when they are touched: lamps and trees sway, people and animals hop. Those who live may also
+// turn to the player:
+//
+//   {"name": "Duck", "use": "models/duck", "Sway": {"hop": 0.1, "turns": true, "sound": "TapAnimal"}}
 #pragma once
 
 #include <glm/gtc/quaternion.hpp>
@@ -9,19 +12,27 @@ namespace game {
 
 class Sway final : public engine::Component {
  public:
+  float hop = 0;  // height in tiles; 0: it sways
+  bool turns = false;
+  std::string sound = "Knock";
+
   void onCreated() override { tick(false, false); }
   void onUpdate() override;
   void Touch(const glm::vec3& ahead);  // `ahead`: the camera's direction; it sways sideways
 
  private:
+  void sway();
+  void leap();
+
   float time_ = -1;
   glm::quat rest_{1, 0, 0, 0};
-  glm::vec3 ahead_{0, 0, 1};
+  glm::vec3 stands_{0}, ahead_{0, 0, 1};
 };
 
 }  // namespace game
 
 template <>
 struct base::Fields<game::Sway> {
-  static constexpr std::span<const Entry> list{};
+  using S = game::Sway;
+  static constexpr Entry list[] = {field<&S::hop>("hop"), field<&S::turns>("turns"), field<&S::sound>("sound")};
 };

@@ -1,9 +1,11 @@
 #include "game/play/board/touch_answer.h"
 
 #include <cmath>
+#include <glm/geometric.hpp>
 #include <limits>
 
 #include "engine/draw/camera.h"
+#include "engine/draw/mesh_renderer.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
@@ -57,15 +59,29 @@ constexpr float kShoreHeight = -0.05f;   // all land is above it
 constexpr float kSkyDistanceTiles = 12;  // from the camera
 constexpr float kNearViewTiles = 10;     // per screen height; further away the effect is enlarged to stay visible
 
-Sway* nearestPlant(const ShownBoard& board, const engine::Ray& finger) {
+// The lamp, plant or person at this point of the screen. Many are thinner than a finger, so the nearest middle counts,
+// not the nearest box.
+Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point) {
+  constexpr float kFinger = 18;  // pixels on a screen 1920 high
+  const engine::Ray ray = camera.ray(point);
   Sway* found = nullptr;
   float nearest = std::numeric_limits<float>::max();
+  const auto consider = [&](Sway& thing) {
+    const engine::Bounds* box = nullptr;
+    if (const auto* shown = thing.object().below<engine::MeshFilter>(); shown && shown->mesh())
+      box = &shown->mesh()->bounds();
+    if (!box) return;
+    const engine::Transform& place = thing.transform();
+    const glm::vec3 foot = camera.worldToScreen(place.position()),
+                    top = camera.worldToScreen(place.toWorld({0, box->high.y, 0}));
+    const glm::vec2 up = glm::vec2(top - foot), away = point - glm::vec2(foot);
+    const float share = std::clamp(glm::dot(away, up) / std::max(glm::dot(up, up), 1.0f), 0.0f, 1.0f);
+    const float far = glm::distance(away, up * share);
+    if (foot.z > 0 && far < nearest && (far < onThisScreen(kFinger) || meets(ray, thing.object())))
+      nearest = far, found = &thing;
+  };
   const auto look = [&](TileCoordinates, const GameboardView::Data& shown) {
-    if (!shown.go) return;
-    shown.go->each<Sway>([&](Sway& plant) {
-      const auto at = meets(finger, plant.object());
-      if (at && *at < nearest) nearest = *at, found = &plant;
-    });
+    if (shown.go) shown.go->each<Sway>(consider);
   };
   board.land.each(look);
   board.city.each(look);
@@ -75,11 +91,11 @@ Sway* nearestPlant(const ShownBoard& board, const engine::Ray& finger) {
 }  // namespace
 
 void AnswerGround(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point) {
-  const engine::Ray finger = camera.ray(point);
-  if (Sway* plant = nearestPlant(board, finger)) {
-    RaiseAudio("Knock");
-    return plant->Touch(camera.transform().forward());
+  if (Sway* thing = touchedThing(board, camera, point)) {
+    RaiseAudio(thing->sound);
+    return thing->Touch(camera.transform().forward());
   }
+  const engine::Ray finger = camera.ray(point);
   const std::optional<float> land = meetsLandscape(finger);
   const float distance = land.value_or(kSkyDistanceTiles);
   const glm::vec3 place = finger.from + finger.direction * distance;

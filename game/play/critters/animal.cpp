@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/draw/camera.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/city/board/gameboard_model.h"
@@ -56,9 +57,21 @@ bool Animal::leave() {
   const CritterSystem* system = State().System;
   const auto park = system ? system->FindPark(transform().position(), true) : std::nullopt;
   if (!park || !Brain || !Brain->Zoop) return false;
+  greet();
   State().Target = *park;
-  begin(*Brain->Zoop);
+  State().ActionQueue.assign(1, &*Brain->Zoop);
   return leaves_ = true;
+}
+
+// Stops and hops towards the player, who would otherwise only see it fly off.
+void Animal::greet() {
+  constexpr float kSeconds = 0.8f;
+  State().Elapsed = 0, State().Duration = kSeconds;
+  begin(DoNothingAction::Default);
+  const engine::Camera* camera = engine::Camera::main();
+  const glm::vec3 way = camera ? camera->transform().position() - transform().position() : glm::vec3(0);
+  lookAlong(transform(), {way.x, 0, way.z});
+  Leap(kHighHopHeight);
 }
 
 bool Animal::IsWon() const { return numTapped_ >= ProtoData().NumTaps; }

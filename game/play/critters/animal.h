@@ -27,7 +27,8 @@ class Animal final : public Critter {
 
  private:
   engine::Routine react(engine::Ref<Animal> self);
-  bool leave();  // flies to a park; false if there is none
+  bool leave();  // greets the player, then flies to a park; false if there is none
+  void greet();
   int32_t numTapped_ = 0;
   std::optional<glm::quat> faces_;  // rotation of its model, which follows the animal's own
   bool canTap_ = false, leaps_ = false, leaves_ = false;

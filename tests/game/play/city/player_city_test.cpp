@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/draw/camera.h"
+#include "engine/scene/assets.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/world.h"
 #include "engine/ui/rect.h"
@@ -481,6 +482,26 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
     if (answer) engine::destroyNow(answer);
   }
   limits.HintTiles = {}, limits.HintUI = {};
+}
+
+TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
+  engine::SceneObject* land = nullptr;
+  root->ShownBoard->land.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
+    if (shown.go && root->GameboardModel->empty.contains(tile.index)) land = shown.go.get();
+  });
+  ASSERT_TRUE(land);
+  const auto pond = engine::load<engine::SceneObject>("board/pond");
+  engine::Transform& duck = engine::copy(*pond, land).child("Duck").transform();
+  const glm::vec3 swims = duck.position();
+  start.HearOut();
+  camera->transform().setPosition(swims + glm::vec3(0, 3, -3));
+  camera->transform().setEuler({45, 0, 0});
+  fingers.tap(camera->worldToScreen(swims + glm::vec3(0, 0.05f, 0)));
+  stage.frames(10);
+  EXPECT_GT(duck.position().y, swims.y + 0.05f);
+  EXPECT_LT(duck.forward().z, -0.9f);
+  stage.frames(90);
+  EXPECT_EQ(duck.position(), swims);
 }
 
 TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
