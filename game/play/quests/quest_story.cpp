@@ -523,11 +523,12 @@ engine::Routine QuestStory::admire() {
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   setHints();                    // removes them, as the goal is reached
   co_yield engine::NextFrame{};
-  if (const auto newest = BuiltJustNow(root_); newest && !HoldsCamera() && !root_.GameboardCameraSystem->Presents()) {
-    if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->focusTarget();
-    root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
-  }
-  co_yield UntilAdmired(root_);
+  const bool isNew = BuiltJustNow(root_).has_value();
+  co_yield UntilAdmired(root_);  // the camera stays while the stars fly
+  if (!isNew || !root_.ShownBoard || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
+  const auto newest = root_.ShownBoard->city.newest();
+  if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->focusTarget();
+  root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
 }
 
 void QuestStory::Complete(const ProtoQuest& quest) {
