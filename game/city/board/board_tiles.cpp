@@ -6,7 +6,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kFarAway = 256;  // more parts than any building has
+constexpr int32_t kMostParts = 256;  // more than any building has
 
 void put(TileSet& set, int32_t tile, bool in) { in ? set.add(tile) : set.remove(tile); }
 
@@ -32,7 +32,7 @@ TilePtr BoardTiles::Get(int32_t index) const {
 }
 
 TileCoordinates BoardTiles::GetOriginTile(TileCoordinates tile) const {
-  for (int32_t steps = 0; steps < kFarAway; ++steps) {
+  for (int32_t steps = 0; steps < kMostParts; ++steps) {
     const TilePtr part = Get(tile);
     if (!part || part->Offset == TileReference::O) break;
     tile = towardsOrigin(tile, part->Offset);

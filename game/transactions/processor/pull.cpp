@@ -28,6 +28,28 @@ bool setBack(const std::vector<TransactionPtr>& pending, base::TimeSpan ahead) {
   return any;
 }
 
+// Call it in a catch block.
+PullResult failedPull(sdk::LogLevel level, OperationLog& log) {
+  const std::string message = base::messageOf(std::current_exception());
+  log.AppendLineFormat(level, "Pull: exception: {0}", message);
+  return {PullResultType::Exception, nullptr, {}, message};
+}
+
+// Reads the server's save. If it cannot be used, returns what the pull ends with.
+std::optional<PullResult> readSave(const std::shared_ptr<InitResult>& answer, PlayerBlob& remote, OperationLog& log) {
+  try {
+    remote.Deserialize(answer->Blob, true);
+    return std::nullopt;
+  } catch (const NewerSave& newer) {
+    log.AppendLineFormat(Error, "Pull: RemoteBlobRequiresClientUpgrade: {0}", newer.Version);
+    return PullResult{PullResultType::RemoteBlobRequiresClientUpgrade, answer, {}, std::to_string(newer.Version)};
+  } catch (const base::Error& error) {
+    // A partly read save would replace the player's city with an empty one.
+    log.AppendLineFormat(Error, "Pull: RemoteBlob is damaged: {0}", error.message());
+    return PullResult{PullResultType::Exception, answer, {}, error.message()};
+  }
+}
+
 bool isDue(const base::OptText& version) {
   return version && !version->empty() && version->find('$') == std::string::npos;
 }
@@ -83,13 +105,10 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
     const auto calling = outside(operation, callInit());
     response = co_await calling;
     if (player != sdk::Pid() && player != context_.PrimaryPid()) throw base::BadOperation("The player has changed.");
-  } catch (const SessionEnded& ended) {  // after a night, for example
-    log.AppendLineFormat(Info, "Pull: {0}", ended.message());
-    co_return PullResult{PullResultType::Exception, nullptr, {}, ended.message()};
+  } catch (const SessionEnded&) {  // after a night, for example
+    co_return failedPull(Info, log);
   } catch (...) {
-    const std::string message = base::messageOf(std::current_exception());
-    log.AppendLineFormat(Error, "Pull: exception: {0}", message);
-    co_return PullResult{PullResultType::Exception, nullptr, {}, message};
+    co_return failedPull(Error, log);
   }
   if (response.ServerTime && setBack(Batcher.AllTransactions(), base::learnUtc(*response.ServerTime)) && !isLeft()) {
     const auto rebasing = rebaseOnLastSynced(operation);
@@ -123,16 +142,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   log.AppendLineFormat(Info, "Pull: Cas = {0}", answer->Cas ? toText(*answer->Cas) : "");
 
   PlayerBlob remote(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
-  try {
-    remote.Deserialize(answer->Blob, true);
-  } catch (const NewerSave& newer) {
-    log.AppendLineFormat(Error, "Pull: RemoteBlobRequiresClientUpgrade: {0}", newer.Version);
-    co_return end(PullResultType::RemoteBlobRequiresClientUpgrade, std::to_string(newer.Version));
-  } catch (const base::Error& error) {
-    // A partly read save would replace the player's city with an empty one.
-    log.AppendLineFormat(Error, "Pull: RemoteBlob is damaged: {0}", error.message());
-    co_return end(PullResultType::Exception, error.message());
-  }
+  if (auto unusable = readSave(answer, remote, log)) co_return std::move(*unusable);
 
   // For a deleted player the server keeps no city, only a deletion mark.
   const bool isForgotten = remote.GDPRFlag.Value() > 0 && remote.Cities.Count() == 0;

@@ -42,8 +42,9 @@ struct Compliance : kit::ServedGame {
     return wait(packages.Sdk().Authentication()->Flow()->Attach(sdk::AuthenticationMethod::Facebook)).IsSuccessful();
   }
   std::string player() const { return ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString(); }
-  void mark(int64_t state) {
-    backend.fault("game", "dataProtection", 1, base::Value::map({{"player", player()}, {"mark", state}}));
+  void mark(GdprState state) {
+    backend.fault("game", "dataProtection", 1,
+                  base::Value::map({{"player", player()}, {"mark", static_cast<int64_t>(state)}}));
     wait(ModelRoot::Instance().TransactionProcessor->PullAsync());
   }
   // A call to the server that is still running may save the city once more. The game erases it again afterwards.
@@ -96,8 +97,7 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   wait(root.TransactionProcessor->SynchronizeAsync());
   const std::string before = player();
   PlayerPrefsManager::PreferredName.Set("Ada");
-  backend.fault("game", "dataProtection", 1, base::Value::map({{"player", before}, {"mark", 3}}));
-  wait(root.TransactionProcessor->PullAsync());
+  mark(GdprState::Delete);
   game.run([&] { return top() == "GDPRDialog"; });
   awaitErasing();
   const size_t told = backend.received("tracking").size();
@@ -168,8 +168,7 @@ TEST_F(Compliance, TypedEventsAreSentFromTheFirstTapIfSwitchedOn) {
 // The dialog of a suspended player never closes, so the message must appear above it.
 TEST_F(Compliance, ThePlayerIsToldIfTheDataPageDoesNotOpen) {
   const ModelRoot& root = logIn();
-  backend.fault("game", "dataProtection", 1, base::Value::map({{"player", player()}, {"mark", 1}}));
-  wait(root.TransactionProcessor->PullAsync());
+  mark(GdprState::Suspend);
   game.run([&] { return top() == "GDPRDialog"; });
   backend.fault("compliance", "503");
   const auto opening = root.ComplianceHelper->OpenPortalUrl();
@@ -184,18 +183,18 @@ TEST_F(Compliance, AnOpenDialogFollowsTheStateOfTheAccount) {
     const auto title = root.UIContext->DialogRoot->find("Title");
     return title && title->get<engine::Label>()->text() == T("Dialogs", key);
   };
-  mark(2);
+  mark(GdprState::PendingDeletion);
   game.run([&] { return says("GDPR_PendingDeletion_Title"); });
-  mark(3);
+  mark(GdprState::Delete);
   game.run([&] { return says("GDPR_Deleted_Title"); });
   awaitErasing();
 }
 
 TEST_F(Compliance, ASuspensionThatWasLiftedIsOverAfterARestart) {
   logIn();
-  mark(1);
+  mark(GdprState::Suspend);
   game.run([&] { return top() == "GDPRDialog"; });
-  mark(0);
+  mark(GdprState::Clear);
   game.begin();
   const GameComponent* started = nullptr;
   game.run([&] {
