@@ -75,6 +75,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   void watchForRest(float seconds);
   void count(const char* what, base::OptText family, int64_t value) const;
   engine::Routine showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor);
+  engine::Routine rollUp(Amounts won, int32_t factor);
   void lift(engine::SceneObject& pocket);
   void lower();
   using Show = std::function<void(float share)>;

@@ -34,6 +34,26 @@ void MinigamePachinko::lower() {
   lifted_ = {};
 }
 
+// Counts the winnings up to their multiple, with a sound for every few of them.
+engine::Routine MinigamePachinko::rollUp(Amounts won, int32_t factor) {
+  float tick = 0;
+  int32_t ticks = 0;
+  const Show show = [&](float u) {
+    constexpr float kTickSeconds = 0.1f;
+    const float share = u * resultRollupSeconds / resultAnimationSeconds;
+    if (factor > 1 && share < 1 && clock_ >= tick) {
+      RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(ticks++)});
+      tick = clock_ + kTickSeconds;
+    }
+    for (auto& [item, amount] : winnings_) {
+      const auto least = static_cast<float>(won.valueOr(item, 0));
+      amount.SetValue(static_cast<int32_t>(glm::mix(least, least * static_cast<float>(factor), std::min(share, 1.0f))));
+    }
+  };
+  co_yield phase(resultRollupSeconds, show);
+  for (auto& [item, amount] : winnings_) amount.SetValue(won.valueOr(item, 0) * factor);
+}
+
 engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor) {
   co_yield engine::NextFrame{};  // the physics step that started this is still running
   clock_ = 0;
@@ -61,22 +81,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   co_yield phase(resultPauseSeconds, Show());
   almostDone_ = true;
 
-  float tick = 0;
-  int32_t ticks = 0;
-  const Show rollUp = [&](float u) {
-    constexpr float kTick = 0.1f;
-    const float share = u * resultRollupSeconds / resultAnimationSeconds;
-    if (factor > 1 && share < 1 && clock_ >= tick) {
-      RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(ticks++)});
-      tick = clock_ + kTick;
-    }
-    for (auto& [item, amount] : winnings_) {
-      const auto least = static_cast<float>(won.valueOr(item, 0));
-      amount.SetValue(static_cast<int32_t>(glm::mix(least, least * static_cast<float>(factor), std::min(share, 1.0f))));
-    }
-  };
-  co_yield phase(resultRollupSeconds, rollUp);
-  for (auto& [item, amount] : winnings_) amount.SetValue(won.valueOr(item, 0) * factor);
+  co_yield rollUp(won, factor);
   refreshTotals();
 
   if (GetBalls() < 1) {
