@@ -39,7 +39,7 @@ bool untinted(const ParticleSystem& system) {
   return system.colorOverLife.empty() && Color32(system.startColor) == Color32();
 }
 
-Active<ParticleRenderer>& everybody() {
+Active<ParticleRenderer>& activeRenderers() {
   static Active<ParticleRenderer> all;
   return all;
 }
@@ -48,12 +48,12 @@ Active<ParticleRenderer>& everybody() {
 
 void ParticleRenderer::onEnabled() {
   show();
-  everybody().add(*this);
+  activeRenderers().add(*this);
 }
 
 void ParticleRenderer::onDisabled() {
   hide();
-  everybody().remove(*this);
+  activeRenderers().remove(*this);
 }
 
 const std::shared_ptr<Material>& ParticleRenderer::material() {
@@ -161,7 +161,7 @@ void ParticleRenderer::addTo(Frame& frame) {
     // Systems with the same material are drawn in one call, such as the sparks of all cars. Among panels each keeps its
     // place.
     if (frame.layer < 0)
-      everybody().walk([&](ParticleRenderer& other) {
+      activeRenderers().walk([&](ParticleRenderer& other) {
         if (&other == this || other.claimed() || other.order != order || other.object().layer() != layer ||
             !other.showsPictures() || other.material() != material())
           return;

@@ -302,9 +302,9 @@ void World::lateUpdate() {
 }
 
 void World::tellAll(void (*call)(Component&)) {
-  std::vector<Ref<Component>> everybody;
-  for (Component* component : all<Component>(Search::All)) everybody.push_back(component);
-  for (const Ref<Component>& ref : everybody) {
+  std::vector<Ref<Component>> members;
+  for (Component* component : all<Component>(Search::All)) members.push_back(component);
+  for (const Ref<Component>& ref : members) {
     if (Component* component = ref.get(); component && component->created_)
       guarded(component->type().name, [&] { call(*component); });
   }

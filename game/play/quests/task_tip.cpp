@@ -187,23 +187,23 @@ static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneOb
 
 // Shows a hand at a car as long as the camera follows it, to tell it from the others; at an animal, which is small and
 // may be between trees, for some seconds.
-static void pointTo(SceneObject& somebody, double seconds = 0) {
+static void pointTo(SceneObject& target, double seconds = 0) {
   const QuestHints* hints = QuestHints::Instance();
   const auto original = engine::load<SceneObject>("quests/hand");
   if (!hints || !original) return;
   SceneObject& hand = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
   hand.setLayers(hints->object().layer());
-  hand.start(follow(engine::Ref<SceneObject>(&hand), engine::Ref<SceneObject>(&somebody), seconds));
+  hand.start(follow(engine::Ref<SceneObject>(&hand), engine::Ref<SceneObject>(&target), seconds));
 }
 
 // Moves the camera there; it follows a car until the player touches something.
-static void lookAt(SceneObject& somebody, bool drives) {
-  if (drives) return root().GameboardCameraSystem->Visit(somebody);
-  const glm::vec3 place = somebody.transform().position();
+static void lookAt(SceneObject& target, bool drives) {
+  if (drives) return root().GameboardCameraSystem->Visit(target);
+  const glm::vec3 place = target.transform().position();
   root().GameboardCameraSystem->Visit(place);
   constexpr double kFindSeconds = 3;
   if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFindSeconds);  // houses fold down
-  pointTo(somebody, kFindSeconds);
+  pointTo(target, kFindSeconds);
 }
 
 // Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first
@@ -224,10 +224,10 @@ static engine::Routine await(const ModelRoot& root, Goal type) {
     return turnsAway || tappedFor(type);
   });
   co_yield sets;
-  SceneObject* somebody = turnsAway ? nullptr : tappedFor(type);
-  if (!somebody) co_return;
+  SceneObject* target = turnsAway ? nullptr : tappedFor(type);
+  if (!target) co_return;
   RaiseAudio(drives ? "Horn" : "TapAnimal");
-  lookAt(*somebody, drives);
+  lookAt(*target, drives);
 }
 
 // Without an animation, so that the next screen can open at once.
@@ -239,14 +239,14 @@ void DynamicQuestDialogViewModel::closeAtOnce() {
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   const bool drives = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
   if (drives || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
-    SceneObject* somebody = tappedFor(goal.goalType);
+    SceneObject* target = tappedFor(goal.goalType);
     const bool comes = goal.goalType == Goal::COLLECT_FROM_CARS ||
                        (goal.goalType == Goal::COLLECT_CRITTERS && root().City->CritterSystem->HasWoods());
-    const bool waits = !somebody && comes && root().ShownBoard;
-    if (!somebody && !waits) return false;
+    const bool waits = !target && comes && root().ShownBoard;
+    if (!target && !waits) return false;
     closeAtOnce();
-    waits ? void(root().ShownBoard->root.start(await(root(), goal.goalType))) : lookAt(*somebody, drives);
-    if (goal.goalType == Goal::EMIT_POPULATION) pointTo(*somebody);
+    waits ? void(root().ShownBoard->root.start(await(root(), goal.goalType))) : lookAt(*target, drives);
+    if (goal.goalType == Goal::EMIT_POPULATION) pointTo(*target);
     return true;
   }
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();

@@ -56,16 +56,16 @@ TEST(OrderedMap, CanBeChangedWithItsOwnValuesAndByTheirDestructors) {
   for (int i = 1; i < 100; ++i) map.set(i, *map.find(i - 1));  // grows again and again
   EXPECT_EQ(map.at(99), std::string(100, 'a'));
 
-  struct Heir {
-    OrderedMap<int, std::shared_ptr<Heir>>* map;
-    ~Heir() {
+  struct Filler {
+    OrderedMap<int, std::shared_ptr<Filler>>* map;
+    ~Filler() {
       for (int i = 10; map && i < 40; ++i) map->set(i, nullptr);
     }
   };
-  OrderedMap<int, std::shared_ptr<Heir>> heirs;
-  heirs.set(1, std::make_shared<Heir>(Heir{&heirs}));
-  heirs.remove(1);
-  EXPECT_EQ(heirs.size(), 30u);
+  OrderedMap<int, std::shared_ptr<Filler>> self;
+  self.set(1, std::make_shared<Filler>(Filler{&self}));
+  self.remove(1);
+  EXPECT_EQ(self.size(), 30u);
 }
 
 TEST(OrderedMap, AChangeDuringAWalkMakesTheNextStepThrow) {

@@ -345,7 +345,7 @@ class Entry : public Component {
  public:
   static constexpr int kUpdateOrder = UpdateOrder::Entry;
 };
-class Heir : public Component {
+class Witness : public Component {
  public:
   static inline std::vector<std::string> ends;
   static inline base::Event<> news;         // lives as long as the process
@@ -372,9 +372,10 @@ class Heir : public Component {
 
 TEST_F(AssetFiles, ASceneReplacesTheOldOneCompletely) {
   static base::PerRun<int> perRun;
-  registerComponent<Heir>();
-  Heir::ends.clear();
-  write("scenes/Town.json", R"({"children": [{"name": "Street", "components": [{"type": "Heir"}]}, {"name": "Sun"}]})");
+  registerComponent<Witness>();
+  Witness::ends.clear();
+  write("scenes/Town.json",
+        R"({"children": [{"name": "Street", "components": [{"type": "Witness"}]}, {"name": "Sun"}]})");
   mount();
   EXPECT_THROW(stage.app->scenes().load("Nowhere"), base::NotFound);
   stage.app->scenes().load("Town");
@@ -383,23 +384,23 @@ TEST_F(AssetFiles, ASceneReplacesTheOldOneCompletely) {
 
   SceneObject& entry = makeObject("Entry");
   entry.add<Entry>();
-  entry.add<Heir>();
+  entry.add<Witness>();
   entry.setPersistent(true);
-  makeObject("Late").add<Heir>();
+  makeObject("Late").add<Witness>();
   *perRun = 5;
-  EXPECT_EQ(Heir::waiting, 3);
+  EXPECT_EQ(Witness::waiting, 3);
   const Ref<SceneObject> street = World::current().find("Street");
 
   destroy(entry);
   const auto load = stage.app->scenes().load("Town");
   EXPECT_TRUE(World::current().find("Sun"));
   stage.frame();
-  EXPECT_EQ(Heir::ends, std::vector<std::string>({"Street", "Late", "Entry"}))
+  EXPECT_EQ(Witness::ends, std::vector<std::string>({"Street", "Late", "Entry"}))
       << "the other references still point to the entry object";
   EXPECT_EQ(World::current().count(), 0u);
   EXPECT_EQ(*perRun, 0);
-  EXPECT_TRUE(Heir::news.empty());
-  EXPECT_EQ(Heir::waiting, 0);
+  EXPECT_TRUE(Witness::news.empty());
+  EXPECT_EQ(Witness::waiting, 0);
   EXPECT_FALSE(load->done());
   stage.frame();
   EXPECT_TRUE(load->done());

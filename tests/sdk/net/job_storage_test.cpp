@@ -123,18 +123,18 @@ TEST_F(FileJobs, StayUntilAnotherStorageHasWrittenThem) {
   };
   base::makeFolder(files);
   base::writeFile(file("TrackCalls0.txt"), "a,1\n");
-  base::makeFolder(folder.file("heirs"));
-  base::writeFile(folder.file("heirs/Heirs0.txt"), "old,1\n");
+  base::makeFolder(folder.file("next"));
+  base::writeFile(folder.file("next/Next0.txt"), "old,1\n");
   const auto slow = std::make_shared<SlowJobs>();
   const auto main = std::make_shared<ManualThreadDispatcher>(false);
   const auto settings = std::make_shared<BatcherSettings>();
-  FileJobStorage<std::string> heir(main, "heirs", folder.path(), "Heirs", settings, slow);
-  heir.Init();
+  FileJobStorage<std::string> next(main, "next", folder.path(), "Next", settings, slow);
+  next.Init();
   FileJobStorage<std::string> first(main, "trackCalls", folder.path(), "TrackCalls", settings,
                                     std::make_shared<TextJobs>());
   bool heard = false;
   const base::Subscription loaded = first.OnJobLoaded.on([&](const std::string& job) {
-    heir.Store(job);
+    next.Store(job);
     heard = true;
   });
   first.Init();
@@ -143,7 +143,7 @@ TEST_F(FileJobs, StayUntilAnotherStorageHasWrittenThem) {
   first.Dispose();  // its own work is done; the only other copy is in the memory of the other storage
   EXPECT_TRUE(base::fileExists(file("TrackCalls0.txt.old")));
   slow->may = true;
-  heir.Dispose();
+  next.Dispose();
   EXPECT_FALSE(base::fileExists(file("TrackCalls0.txt.old")));
 }
 
