@@ -253,7 +253,7 @@ base::Task<bool> ClientPackages::ComeOnline() {
   const auto& realtime = sdk_->Tessel();
   if (!LoggedIn.Value() && !forgotten_) cooldown_ = 0;
   if (IsOnline() || !reachable_ || !realtime) co_return IsOnline();
-  constexpr double kPatience = 1;
+  constexpr double kLongestWaitSeconds = 1;
   sdk::TesselClientBase& line = *realtime->Client();
   const base::TaskSource<> answered;
   // An attempt that is already under way may have begun before the connection was back: if it fails, another follows.
@@ -263,7 +263,7 @@ base::Task<bool> ClientPackages::ComeOnline() {
     if (change.State == sdk::tessel::State::Connected || (failed && *tried)) return void(answered.tryDone());
     if (failed && !std::exchange(*tried, true)) line.Reconnect();
   });
-  base::delay(kPatience).onEnd([answered] { answered.tryDone(); });
+  base::delay(kLongestWaitSeconds).onEnd([answered] { answered.tryDone(); });
   if (line.IsConnected()) answered.tryDone();
   if (*tried) line.Reconnect();
   const auto answering = answered.task();

@@ -84,10 +84,10 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   State CheckState() override {
     if (!AnyCompletedContests()) return State::ABORT;  // the player has seen it on another phone
     if (root_.GameboardModel->visiting()) return State::PENDING;
-    constexpr double kPatience = 10;  // seconds, for scores that may have changed at the last moment
+    constexpr double kWaitSeconds = 10;  // for scores that may have changed at the last moment
     const double now = engine::frameTime().now;
     if (!root_.ClientPackages->IsOnline()) since_ = now;  // without the others' scores, anybody would win
-    return root_.PlayerNameCache->KnowsScores(contest_, now - since_ < kPatience) ? State::READY : State::PENDING;
+    return root_.PlayerNameCache->KnowsScores(contest_, now - since_ < kWaitSeconds) ? State::READY : State::PENDING;
   }
   void Exit() override {
     Screen::Exit();

@@ -148,9 +148,9 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
 // One question after a success, none for new players, and the next one after two days at the earliest.
 void SocialSystems::askSomething() const {
   if (NameIsOwed()) return ShowNameSet();
-  constexpr int64_t kRest = 2 * 86400;
+  constexpr int64_t kRestSeconds = 2 * 86400;
   const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
-  if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kRest) return;
+  if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kRestSeconds) return;
   if (TryPromptForMessages() || AppRatingHelper::TryPromptUserForAppRating(root_))
     PlayerPrefsManager::LastQuestion.Set(now);
 }
@@ -158,19 +158,19 @@ void SocialSystems::askSomething() const {
 // Waits for a calm moment: the question must interrupt neither a dialog nor a tool in use, and not cover what the
 // player is shown.
 void SocialSystems::askOnceQuiet(int calm, int patience) const {
-  constexpr int kCalm = 5;  // seconds
-  constexpr double kAway = 30;
+  constexpr int kCalmSeconds = 5;
+  constexpr double kAwaySeconds = 30;
   if (patience <= 0) return;
   root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience, asked = base::utcNow()] {
     if (!alive) return;
     const QuestStory* story = QuestStory::Instance();
-    const bool comesBack =
-        (base::utcNow() - asked).totalSeconds() > kAway;  // the player was away, and first sees what happened meanwhile
+    // The player was away, and first sees what happened meanwhile.
+    const bool comesBack = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
     const bool quiet = !comesBack && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
                        !Flyoff::HasToBeRead() && !(story && story->IsTelling()) && !TwinsAreShown() &&
                        root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::Invites(root_) &&
                        SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
-    if (quiet && calm >= kCalm) return askSomething();
+    if (quiet && calm >= kCalmSeconds) return askSomething();
     askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);
   });
 }

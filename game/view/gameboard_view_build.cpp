@@ -71,9 +71,9 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
     shown.go = spawnBuilding(tile, *data, random);
     if (shown.go) showAsPlan(*shown.go);
     if (!shown.go || !isNew) return;
-    constexpr float kHigh = 0.6f;  // height from which a newly planned house is lowered
+    constexpr float kDropHeight = 0.6f;  // height from which a newly planned house is lowered
     raiseDust(*shown.go);
-    PutDown(tile, *shown.go, shown.go->transform().localPosition() + glm::vec3(0, kHigh, 0));
+    PutDown(tile, *shown.go, shown.go->transform().localPosition() + glm::vec3(0, kDropHeight, 0));
     shown.go->need<SpringsUp>().StartSmall();
   } else if (const TilePtr saved = models().board.Get(tile); saved && saved->ZoneType(models().db) != ZoneType::EMPTY) {
     shown.go = spawnOpenLand(tile, random, true);  // other open land is drawn by another layer

@@ -121,10 +121,11 @@ static void sink(const engine::Ref<engine::SceneObject>& old, float delay = 0) {
 
 // Squashes a finished site before it sinks.
 static void duck(const engine::Ref<engine::SceneObject>& site) {
-  constexpr float kLow = 0.72f, kWide = 1.08f;
+  constexpr float kDuckedHeight = 0.72f, kDuckedWidth = 1.08f;
   if (!site) return;
   const glm::vec3 size = site->transform().localScale();
-  QTween::Instance().ScaleTo(site, size * glm::vec3(kWide, kLow, kWide), kSiteDucksSeconds, Ease::EaseOutQuad);
+  QTween::Instance().ScaleTo(site, size * glm::vec3(kDuckedWidth, kDuckedHeight, kDuckedWidth), kSiteDucksSeconds,
+                             Ease::EaseOutQuad);
   sink(site, kSiteDucksSeconds);
 }
 
@@ -230,7 +231,7 @@ void GameboardViewCity::RealizeChanges(bool) {
   if (startedConstruction_ && !startedMerge_) RaiseAudio({.id = "ConstructionBuild", .delay = 0.18f});
   // Later, the work is heard every few seconds while a site is in sight. Sites that take a day are heard only near the
   // end: hammering without a pause would tire the player.
-  constexpr float kLeast = 3, kMost = 6;
+  constexpr float kLeastSeconds = 3, kMostSeconds = 6;
   constexpr double kNearlyDoneSeconds = 0.5, kHeardBeforeSeconds = 90;  // seconds before it is done
   static base::PerRun<double> nextWork;
   const double now = engine::frameTime().now;
@@ -241,7 +242,7 @@ void GameboardViewCity::RealizeChanges(bool) {
   };
   if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(sites_, isAtWork))) {
     if (!startedConstruction_) RaiseAudio("ConstructionWork");
-    *nextWork = now + base::chance().between(kLeast, kMost);
+    *nextWork = now + base::chance().between(kLeastSeconds, kMostSeconds);
   }
   startedConstruction_ = startedMerge_ = false;
   newStreets_ = 0;

@@ -490,13 +490,13 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
 
 // Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.
 void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
-  constexpr float kStep = 0.185f, kMark = 0.08f, kGap = 0.035f, kRoom = 0.66f, kHigh = 0.25f;
+  constexpr float kDigitWidth = 0.185f, kCommaWidth = 0.08f, kGap = 0.035f, kPlateWidth = 0.66f, kDigitHeight = 0.25f;
   constexpr std::string_view kSigns = "0123456789,.";
   const std::string text = base::toText(int64_t{std::max(0, price)}, "N0", playersCulture());
-  const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kStep : kMark; };
+  const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kDigitWidth : kCommaWidth; };
   float width = -kGap;
   for (const char letter : text) width += step(letter);
-  const float size = std::min(1.0f, kRoom / width);
+  const float size = std::min(1.0f, kPlateWidth / width);
   float x = kPriceAt.x - size * (width + kGap) / 2;
   for (const char letter : text) {
     const float half = size * step(letter) / 2;
@@ -504,7 +504,7 @@ void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
     const size_t number = kSigns.find(letter);  // other separators become a gap
     if (number < look().Digits.size() && look().Digits[number]) {
       SceneObject& shown = engine::copy(*look().Digits[number], &sign);
-      shown.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kHigh / 2, kPriceAt.z});
+      shown.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kDigitHeight / 2, kPriceAt.z});
       shown.transform().setLocalScale(glm::vec3(size));
       throwNoShadow(shown);
     }

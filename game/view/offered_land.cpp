@@ -50,8 +50,8 @@ void OfferedLand::attach(LandSubdivisionSystem& land, const engine::Ref<BoardLoo
 }
 
 void OfferedLand::take() {
-  constexpr float kSinks = 0.15f;
-  if (sheet_) QTween::Instance().ScaleTo(sheet_, {1, 0.01f, 1}, kSinks, Ease::EaseInQuad);
+  constexpr float kSinkSeconds = 0.15f;
+  if (sheet_) QTween::Instance().ScaleTo(sheet_, {1, 0.01f, 1}, kSinkSeconds, Ease::EaseInQuad);
   FadeAway(std::exchange(sheet_, {}));
 }
 
@@ -80,14 +80,14 @@ void OfferedLand::lay(const std::vector<TileCoordinates>& tiles) {
 }
 
 void ShowLandSigns(bool on) {
-  constexpr float kSeconds = 0.25f, kNext = 1.3f, kFolded = 0.001f;  // `kNext`: size of the next area's sign
+  constexpr float kSeconds = 0.25f, kNextSignSize = 1.3f, kFolded = 0.001f;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
   const LandSubdivisionSystem& land = *root->LandSubdivisionSystem;
   for (const ProtoSubdivision* area : land.GetActiveSignSubdivisions()) {
     if (!area->SignCoordinate) continue;
     const TileCoordinates tile = area->SignCoordinate->ToTileCoordinates();
-    const float size = !on ? kFolded : land.IsClosestUnlock(tile.index) ? kNext : 1.0f;
+    const float size = !on ? kFolded : land.IsClosestUnlock(tile.index) ? kNextSignSize : 1.0f;
     if (SceneObject* sign = root->ShownBoard->land.SignAt(tile))
       QTween::Instance().ScaleTo(engine::Ref<SceneObject>(sign), glm::vec3(size), kSeconds,
                                  on ? Ease::EaseOutBack : Ease::EaseInSine);

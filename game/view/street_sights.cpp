@@ -111,8 +111,8 @@ bool StreetSights::isFree(const Piece& piece, const StreetSight& sight, size_t s
 // Chooses the first tile on a long enough street near the city's centre. New streets at the edge do not move existing
 // decorations.
 StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::vector<Piece>& pieces) const {
-  constexpr float kMissing = 2;  // penalty for a missing tile, as extra distance
-  constexpr float kBehind = 5;   // penalty for a pavement where it would face away from the player
+  constexpr float kMissingTilePenalty = 2;  // as extra distance
+  constexpr float kFacesAwayPenalty = 5;    // for a pavement where it would face away from the player
   const TileCoordinates middle = middleOfTown(models_->db);
   Place best;
   const Piece* first = nullptr;
@@ -123,7 +123,8 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
     for (const Piece& piece : pieces) {
       if (!isFree(piece, sight, side)) continue;
       const auto missing = static_cast<float>(std::max(0, sight.Length - room[piece.street]));
-      const float away = distance(piece.tile, middle) + kMissing * missing + (side == 0 ? kBehind : 0) +
+      const float away = distance(piece.tile, middle) + kMissingTilePenalty * missing +
+                         (side == 0 ? kFacesAwayPenalty : 0) +
                          sight.Away * chance(sight.Project, piece.tile.index, side);
       if (first && away >= least) continue;
       first = &piece, least = away, best.side = side;

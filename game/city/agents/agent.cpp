@@ -168,10 +168,10 @@ bool Agent::isIndoors(float time) const {
 
 // Nothing appears in the middle of a crossing, right before another car.
 float Agent::untilOffCrossing(float time) const {
-  constexpr float kStep = 0.05f;
+  constexpr float kStepSeconds = 0.05f;
   float wait = 0;
   while (time + wait < trip().Seconds() && isCrossing(sim_.Board, tileUnder(trip().PlaceAt(time + wait))))
-    wait += kStep;
+    wait += kStepSeconds;
   return wait;
 }
 

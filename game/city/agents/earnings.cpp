@@ -174,8 +174,8 @@ void CityEarnings::CheckAutoCollect() {
       toFetch_.emplace_back(tile);
   }
   if (toFetch_.empty()) return;
-  constexpr float kEach = 0.4f, kAll = 2.4f;
-  fetchEach_ = std::min(kEach, kAll / static_cast<float>(toFetch_.size()));
+  constexpr float kEachSeconds = 0.4f, kAllSeconds = 2.4f;
+  fetchEach_ = std::min(kEachSeconds, kAllSeconds / static_cast<float>(toFetch_.size()));
   fetchTime_ = 0;
   fetchNext();
 }

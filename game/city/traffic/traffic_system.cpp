@@ -37,7 +37,7 @@ float distanceSqr(const glm::vec2& point, const TrafficCapsule& rod) {
 
 // The agent's own shape, without the space that is kept free around it. Empty inside buildings and after its trip.
 std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age) {
-  constexpr float kWidth = 0.85f;
+  constexpr float kWidthShare = 0.85f;
   const float place = age / TrafficCapsuleChain::dt;
   const auto before = static_cast<size_t>(std::max(place, 0.0f));
   if (before + 1 >= chain.data.size() || !chain.data[before].seen) return std::nullopt;
@@ -45,7 +45,7 @@ std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age
   const TrafficCapsule& next = chain.data[before + 1];
   const float part = place - static_cast<float>(before);
   body.center = glm::mix(body.center, next.center, part);
-  body.radius = std::min(body.radius, chain.length / 2) * kWidth;
+  body.radius = std::min(body.radius, chain.length / 2) * kWidthShare;
   const glm::vec2 heading = glm::mix(body.dir, next.dir, part);
   if (square(heading) > 0) body.dir = glm::normalize(heading) * (chain.length / 2);
   return body;
@@ -321,11 +321,11 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
 // free, two may touch between the samples. False if it has to set out later, as it would still touch somebody.
 bool TrafficSystem::giveWay(Item& item) {
   constexpr int kTries = 6;          // braking changes the trip a little, so look again
-  constexpr float kDistance = 0.2f;  // to keep, in tiles
+  constexpr float kGapTiles = 0.2f;  // to keep
   constexpr float kRetrySeconds = 2, kLongestDelaySeconds = 60;
   for (int i = 0; item.entity->GivesWay() && i < kTries; ++i) {
     TrafficCapsuleChain trip = *item.chain;
-    trip.length += kDistance;
+    trip.length += kGapTiles;
     const auto [waits, isFree] = planWaits(trip);
     const float overdue = item.age - item.ttl;
     if (!isFree && overdue < kLongestDelaySeconds) {

@@ -38,7 +38,7 @@ std::optional<glm::vec2> WayIntoPicture(const engine::Box& picture, const glm::v
 }
 
 void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand) {
-  constexpr float kHardly = 25;         // interface units; not worth a move
+  constexpr float kLeastMove = 25;      // interface units; not worth a move
   constexpr glm::vec2 kBreath(90, 40);  // margin for a move, as texts rise from the building
   constexpr float kCameraMoveSeconds = 0.8f;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
@@ -53,7 +53,7 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   const glm::vec2 walls = picture.size() / 8.0f;  // around the building's centre
   const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
-  if (!isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kHardly) return;
+  if (!isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kLeastMove) return;
   const auto way = WayIntoPicture(picture, kBreath);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float aside = std::min(screen.size().x, screen.size().y) * 0.6f;
@@ -91,7 +91,7 @@ static std::optional<glm::vec2> wayHome(const ModelRoot& root) {
 
 void FillPictureWithTown(const ModelRoot& root) {
   constexpr int32_t kPoints = 8, kSteps = 5;  // points to each side of the screen; steps of the way home
-  constexpr float kEnough = 0.95f;            // of what the whole way would show
+  constexpr float kShareEnough = 0.95f;       // of what the whole way would show
   const auto home = wayHome(root);
   const auto* controller = home ? UIContext::Instance().CityCamera->object().get<GameboardCameraController>() : nullptr;
   if (!controller) return;
@@ -111,7 +111,7 @@ void FillPictureWithTown(const ModelRoot& root) {
     }));
   };
   int32_t step = 0;
-  while (step < kSteps && townAt(step) < townAt(kSteps) * kEnough) ++step;
+  while (step < kSteps && townAt(step) < townAt(kSteps) * kShareEnough) ++step;
   if (step > 0)
     root.GameboardCameraSystem->LookAtMe(focus + (*home - focus) * (static_cast<float>(step) / kSteps),
                                          kWayBackSeconds);

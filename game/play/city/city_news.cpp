@@ -88,8 +88,8 @@ void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
 
 // Once the player has seen the new building, the camera returns to the town, unless something else has moved it.
 engine::Routine returnToTown(const ModelRoot& root, glm::vec2 building) {
-  constexpr float kSeen = 4;
-  co_yield engine::Seconds{kSeen};
+  constexpr float kSeenSeconds = 4;
+  co_yield engine::Seconds{kSeenSeconds};
   const engine::Wait free([] { return !ToDoList::Busy(); });
   co_yield free;
   const QuestStory* story = QuestStory::Instance();
@@ -201,9 +201,9 @@ class OpenLand {
   // Makes the sign hop, so that the player taps it.
   static engine::Routine beckon(Ref<SceneObject> sign) {
     constexpr int kHops = 5;
-    constexpr float kBetween = 1.2f;
+    constexpr float kPauseSeconds = 1.2f;
     for (int i = 0; i < kHops; ++i) {
-      co_yield engine::Seconds{kBetween};
+      co_yield engine::Seconds{kPauseSeconds};
       if (!sign) co_return;
       Bounce::Begin(*sign);
     }

@@ -60,9 +60,9 @@ const Gates::Wall& Gates::wallAt(const Side& side) {
 
 // A wall is flat over the width of those who pass, and nothing stands before it.
 void Gates::measure(const Side& side, Wall& wall) const {
-  constexpr float kFarthest = 0.36f, kDeep = 0.1f;
-  constexpr float kBefore = 0.005f;                // how far the gate is before what it covers
-  constexpr float kPerson = 0.045f, kCar = 0.09f;  // half their widths
+  constexpr float kFarthestWall = 0.36f, kGreatestDepth = 0.1f;
+  constexpr float kBefore = 0.005f;                        // how far the gate is before what it covers
+  constexpr float kHalfPerson = 0.045f, kHalfCar = 0.09f;  // of their widths
   const glm::vec2 aside(side.inside.y, -side.inside.x);
   const auto within = [&](std::initializer_list<float> sides, float& first, float& last) {
     for (const float height : {0.09f, 0.16f}) {
@@ -74,11 +74,11 @@ void Gates::measure(const Side& side, Wall& wall) const {
         first = std::min(first, face), last = std::max(last, face);
       }
     }
-    return last <= kFarthest && last - first < kDeep ? std::optional(first - kBefore) : std::nullopt;
+    return last <= kFarthestWall && last - first < kGreatestDepth ? std::optional(first - kBefore) : std::nullopt;
   };
   float first = 1, last = 0;
-  wall.forPeople = within({-kPerson, 0, kPerson}, first, last);
-  if (wall.forPeople) wall.forCars = within({-kCar, kCar}, first, last);
+  wall.forPeople = within({-kHalfPerson, 0, kHalfPerson}, first, last);
+  if (wall.forPeople) wall.forCars = within({-kHalfCar, kHalfCar}, first, last);
 }
 
 std::optional<float> Gates::Open(const Agent::Passage& way, bool drives, float height) {

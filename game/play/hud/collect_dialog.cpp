@@ -126,8 +126,8 @@ class CollectViewModel final : public ScreenModel {
                              Book book) {
     constexpr float kSlideSeconds = 0.5f, kLeastSeconds = 2,
                     kNextKindSeconds = 0.25f;  // seconds: long enough to enjoy it
-    constexpr float kCounts = 0.5f;
-    while (self && engine::frameTime().now < self->filled_ + kCounts) co_yield engine::NextFrame{};
+    constexpr float kCountingSeconds = 0.5f;
+    while (self && engine::frameTime().now < self->filled_ + kCountingSeconds) co_yield engine::NextFrame{};
     auto* hud = UIRootViewModel::Instance();
     if (hud && !ModelRoot::Instance().BuildModeModel->IsBuildPanel.Value())  // the player holds no building
       hud->ShowCityPanel();                                                  // points fly to the books there
@@ -163,12 +163,12 @@ class CollectViewModel final : public ScreenModel {
     book(worker->Arrived(PlayerBlob::Inventory_Gold_ID));
   }
   void empty() const {
-    constexpr float kDeep = 0.36f;
+    constexpr float kFullDepth = 0.36f;
     SceneObject* coins = chest && chest->Model() ? chest->Model()->find("Coins") : nullptr;
     if (!coins || anchors_.empty()) return;
     float left = 0;
     for (const auto& [id, from] : anchors_) left = std::max(left, worker_->Left(id)->Value());
-    coins->transform().setLocalPosition({0, -kDeep * (1 - left), 0});
+    coins->transform().setLocalPosition({0, -kFullDepth * (1 - left), 0});
     coins->setActive(left > 0);
   }
   // Keeps the row's place in the layout while it moves.

@@ -396,9 +396,9 @@ void InspectRowViewModel::Explain() {
 bool OverInspectSheet::UpdatePosition() {
   const HUDPanel* sheet = HUDPanels::Instance() ? HUDPanels::Instance()->Find("InspectPanel") : nullptr;
   if (!sheet || !target) return ViewportFollower::UpdatePosition();
-  constexpr float kFoot = 44;
+  constexpr float kFootHeight = 44;
   const auto corners = sheet->object().need<engine::Rect>().corners();
-  transform().setPosition({(corners[0].x + corners[2].x) / 2, corners[0].y + kFoot, 0});
+  transform().setPosition({(corners[0].x + corners[2].x) / 2, corners[0].y + kFootHeight, 0});
   return true;
 }
 

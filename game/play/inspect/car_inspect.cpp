@@ -68,12 +68,12 @@ class CarInspectController final : public InspectScreen {
   }
   // Zooms in on wide windows; on a phone the car is close enough.
   void comeNearer() {
-    constexpr float kWorth = 0.03f, kAhead = 1;  // share of the zoom; tiles
+    constexpr float kLeastZoom = 0.03f, kTilesAhead = 1;  // share of the zoom; tiles
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const float closer = ExtraZoomFor(camera.Zoom.Value());
-    if (closer < kWorth) return;
+    if (closer < kLeastZoom) return;
     const Trip::Pose pose = car_->Sample();
-    camera.LookAtMe(pose.position + glm::normalize(pose.heading) * kAhead, kWay);
+    camera.LookAtMe(pose.position + glm::normalize(pose.heading) * kTilesAhead, kWay);
     camera.SetExtraZoom(closer, kWay, false);
     isNearer_ = true;
   }

@@ -92,10 +92,10 @@ class CitizenInspectController final : public InspectScreen {
   }
 
   static void sinkAway(const engine::Ref<engine::SceneObject>& card) {
-    constexpr float kSeconds = 0.15f, kBelow = 800;  // the card with the portrait on it
+    constexpr float kSeconds = 0.15f, kHiddenBelow = 800;  // the card with the portrait on it
     card->getOrAdd<engine::OpacityGroup>().takesTouches = false;
     const glm::vec3 place = card->need<engine::Rect>().anchored();
-    QTween::Instance().LocalMoveTo(card, place - glm::vec3(0, kBelow, 0), kSeconds, Ease::EaseInQuad);
+    QTween::Instance().LocalMoveTo(card, place - glm::vec3(0, kHiddenBelow, 0), kSeconds, Ease::EaseInQuad);
     engine::destroyLater(card, kSeconds);
   }
 

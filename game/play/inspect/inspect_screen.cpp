@@ -111,10 +111,10 @@ void InspectScreen::LookAt(const glm::vec3& anchor) {
 }
 
 float InspectScreen::ExtraZoomFor(float zoom, float larger) const {
-  constexpr float kPhone = 9.0f / 16, kWidest = 3;
+  constexpr float kPhoneShape = 9.0f / 16, kWidestShape = 3;
   const GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const glm::vec2 screen(engine::screenSize());
-  const float times = std::sqrt(std::clamp(screen.x / std::max(1.0f, screen.y) / kPhone, 1.0f, kWidest));
+  const float times = std::sqrt(std::clamp(screen.x / std::max(1.0f, screen.y) / kPhoneShape, 1.0f, kWidestShape));
   return (camera.ZoomToSee ? camera.ZoomToSee(zoom, times * larger) : zoom) - camera.Zoom.Value();
 }
 

@@ -12,14 +12,14 @@
 namespace game {
 
 engine::Box PictureOf(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile, float roof) {
-  constexpr float kCore = 0.4f;  // of its footprint, to each side
+  constexpr float kCoreShare = 0.4f;  // of its footprint, to each side
   const UIContext& context = UIContext::Instance();
   const TilePtr held = board.Get(tile);
   const ProtoBuilding& building = ProtoBuilding::Find(db, held ? held->Id.value_or("") : "");
   const Footprint ground(building, held ? held->Rotation : 0);
   const glm::vec3 centre(static_cast<float>(tile.x) + ground.centreX(), 0,
                          static_cast<float>(tile.y) + ground.centreZ());
-  const glm::vec2 reach = kCore * glm::vec2(ground.x, ground.z);
+  const glm::vec2 reach = kCoreShare * glm::vec2(ground.x, ground.z);
   glm::vec2 low(INFINITY), high(-INFINITY);
   for (const float height : {0.0f, roof}) {
     for (const glm::vec2 corner : {glm::vec2(-1, -1), {-1, 1}, {1, -1}, {1, 1}}) {

@@ -112,10 +112,10 @@ void BuildingCollectDataController::letThemFly() {
   if (tells_ && coins > 0) tell(coins);
 
   // New earnings get a marker of their own, even while these icons are still flying.
-  constexpr float kLongest = 8, kBorn = 1.2f;
+  constexpr float kLongestFlightSeconds = 8, kMergeSeconds = 1.2f;
   SceneObject& place = engine::makeObject("Leaving", object().parent());
   place.transform().setPosition(transform().position());
-  engine::destroyLater(&place, kLongest);
+  engine::destroyLater(&place, kLongestFlightSeconds);
   const engine::Ref<SceneObject> from(&place);
   float between = 0;
   for (GuitarPick* bubble : GuitarPick::OwnedBy(object())) {
@@ -130,7 +130,7 @@ void BuildingCollectDataController::letThemFly() {
   const bool bears = !tells_ && MergeIsOpen();
   std::make_shared<DooberWorker>(root, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
-            {.before = bears ? kBorn : 0, .between = between, .atOnce = true}, {});
+            {.before = bears ? kMergeSeconds : 0, .between = between, .atOnce = true}, {});
   earnsAgain_ =
       Rewards().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
         if (!handle) return;
@@ -151,14 +151,15 @@ class BuildingCollectPicks final : public IBuildingPickType {
 
   std::vector<int32_t> GetTileIndices() const override {
     const bool all = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);  // collected without a tap
-    constexpr int64_t kStays = 2;  // a bubble only leaves for a roof with twice as much, or it would jump to and fro
+    // A bubble only leaves for a roof with twice as much, or it would jump to and fro.
+    constexpr int64_t kShownFactor = 2;
     std::vector<std::pair<int64_t, int32_t>> rich;
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
       if (sum > coins || coins >= (all ? 1 : kLeastCoins))
-        rich.emplace_back(ShowsBubble(tile) ? -sum * kStays : -sum, tile);
+        rich.emplace_back(ShowsBubble(tile) ? -sum * kShownFactor : -sum, tile);
     }
     std::ranges::sort(rich);
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a

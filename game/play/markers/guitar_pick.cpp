@@ -179,8 +179,8 @@ void GuitarPick::OnPointerPressed(engine::PointerEvent&) {
 }
 
 void GuitarPick::OnPointerHeld(engine::PointerEvent& event) {
-  constexpr double kTap = 0.25;  // longer than a slow tap
-  if (!passedOn_ && engine::frameTime().now - pressedAt_ < kTap) return;
+  constexpr double kTapSeconds = 0.25;  // longer than a slow tap
+  if (!passedOn_ && engine::frameTime().now - pressedAt_ < kTapSeconds) return;
   if (!std::exchange(passedOn_, true)) tellCity(&engine::IPressHandler::OnPointerPressed, event);
   tellCity(&engine::IHoldHandler::OnPointerHeld, event);
 }

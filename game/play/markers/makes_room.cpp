@@ -108,14 +108,14 @@ void MakesRoom::settle() {
     }
   }
   // More at once would hide the city. Visible ones have priority.
-  constexpr int32_t kMost = 6;
+  constexpr int32_t kMostBubblesInSight = 6;
   std::ranges::stable_sort(staying, {}, [](const Bubble& one) {
     const bool isThere = one.self->shown_ && one.self->room_ > 0.5f;
     return std::tuple(std::get<0>(one.order), std::get<1>(one.order), !isThere);
   });
   int32_t inSight = 0, coming = 0;
   for (const Bubble& one : staying) {
-    one.self->tooMany_ = one.self->keepsAway_ <= 0 && one.self->freeShare() > 0 && ++inSight > kMost;
+    one.self->tooMany_ = one.self->keepsAway_ <= 0 && one.self->freeShare() > 0 && ++inSight > kMostBubblesInSight;
     if (!one.self->shown_) one.self->waits_ = kBetweenBubblesSeconds * static_cast<float>(coming++);
   }
 }

@@ -204,12 +204,12 @@ std::optional<TileCoordinates> PlannedApart(const ModelRoot& root) {
 
 // Hides when a tall held building is behind it, unless it lists what would be lost.
 bool BuildTipViewModel::covers() const {
-  constexpr float kWalls = 40;  // to each side of its middle, in interface units
+  constexpr float kHalfHouse = 40;  // to each side of its middle, in interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!root_ || !handle || handle->IsMerging() || hopeless_ || !takenAway(*root_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(boardPoint(handle->Top())), foot(boardPoint(handle->transform().position()));
-  return top.x > corners[0].x - kWalls && top.x < corners[2].x + kWalls && top.y > corners[0].y &&
+  return top.x > corners[0].x - kHalfHouse && top.x < corners[2].x + kHalfHouse && top.y > corners[0].y &&
          foot.y < corners[2].y;
 }
 

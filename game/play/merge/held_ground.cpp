@@ -84,12 +84,12 @@ void HeldGround::mark() {
 
 // Softly lights the free land nearby.
 void HeldGround::markAround() {
-  constexpr int32_t kFar = 4;
+  constexpr int32_t kReachTiles = 4;
   constexpr uint8_t kNear = 88, kLess = 16;  // of 255, and the decrease per tile
   const TileCoordinates first = held_.Target();
   std::map<int32_t, uint8_t> lit;
-  for (int32_t x = -kFar; x <= kFar; ++x) {
-    for (int32_t y = -kFar; y <= kFar; ++y) {
+  for (int32_t x = -kReachTiles; x <= kReachTiles; ++x) {
+    for (int32_t y = -kReachTiles; y <= kReachTiles; ++y) {
       const int32_t away = std::max(std::abs(x), std::abs(y));
       const TileCoordinates tile = first + TileCoordinates(x, y);
       if (away > 0 && held_.IsFree(tile)) lit[tile.index] = static_cast<uint8_t>(kNear - kLess * away);

@@ -62,9 +62,9 @@ MergeHandleViewModel*& theOne() {
 }  // namespace
 
 bool Follower::step(float seconds, glm::vec2& place, glm::vec2 target, float power) {
-  constexpr float kStep = 1.0f / 60;
+  constexpr float kStepSeconds = 1.0f / 60;
   glm::vec2 offset = place - target;
-  for (time += seconds; time >= kStep; time -= kStep) offset *= 1 - power;
+  for (time += seconds; time >= kStepSeconds; time -= kStepSeconds) offset *= 1 - power;
   const bool arrived = glm::dot(offset, offset) < kArrivedTiles * kArrivedTiles;
   place = arrived ? target : target + offset;
   return arrived;
@@ -238,11 +238,11 @@ TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger, glm::vec2 ground
                            *root_->LandSubdivisionSystem};
   const auto pointed = touchedHouse(camera->ray(finger), *root_->ShownBoard, models);
   if (pointed && held_->MatchesAt(*pointed)) return *pointed;
-  constexpr float kCovers = 0.5f;  // tiles between their centres on the screen
+  constexpr float kNear = 0.5f;  // tiles between their centres on the screen
   const glm::vec3 floats = root_->ShownBoard->root.transform().toWorld({raw_.x, kHoverHeight, raw_.y});
   const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
   const TileCoordinates hidden = covered ? tileBelow(*covered) : below;
-  return held_->MatchesAt(hidden) && glm::distance(*covered, middleAt(*held_, hidden)) < kCovers ? hidden : below;
+  return held_->MatchesAt(hidden) && glm::distance(*covered, middleAt(*held_, hidden)) < kNear ? hidden : below;
 }
 
 void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {

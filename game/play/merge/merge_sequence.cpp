@@ -61,8 +61,8 @@ class Arrivals final : public engine::Component {
     if (!spawned_)
       spawned_ = city.Spawned.on(engine::safely([this, &city](TileCoordinates at, SceneObject& building) {
         const auto found = expected_.extract(at.index);
-        constexpr double kFresh = 1;
-        if (!found || engine::frameTime().now - found.mapped().second >= kFresh) return;
+        constexpr double kFreshSeconds = 1;
+        if (!found || engine::frameTime().now - found.mapped().second >= kFreshSeconds) return;
         const SpringsUp::How& comes = found.mapped().first;
         if (comes.from && !comes.paints) return city.PutDown(at, building, *comes.from, comes.delay);
         SpringsUp::Begin(building, comes);
@@ -185,8 +185,8 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
   }
   if (perHour <= 0) co_return;  // the first rate comes from the whole city, not from this merge
   // The rates are being recalculated, which takes a while for a large city.
-  constexpr double kPatience = 12;
-  const double until = engine::frameTime().now + kPatience;
+  constexpr double kLongestWaitSeconds = 12;
+  const double until = engine::frameTime().now + kLongestWaitSeconds;
   const auto rate = [] {
     const ModelRoot* root = ModelRoot::Current();
     return root ? root->GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value() : 0;
@@ -356,8 +356,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   playMergeSound(db, building, gathering.length());
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
-  constexpr float kGrows = 0.5f;                                          // tiles, at most
-  if (!quiet) BringIntoPicture(root, target, gathering.roof() + kGrows);  // celebrations control the camera themselves
+  constexpr float kGrowth = 0.5f;                                          // tiles, at most
+  if (!quiet) BringIntoPicture(root, target, gathering.roof() + kGrowth);  // celebrations control the camera themselves
   burst(kGatherEffect, board.root, middle, {held.Width(), 1, held.Depth()});
   for (float time = 0; time < gathering.length();) {
     co_yield engine::NextFrame{};

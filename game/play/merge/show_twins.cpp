@@ -48,20 +48,20 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
 
 // Moves both away from counters and cards, as far as the land allows, so that the player can touch them.
 void bringIntoSight(const Twins& twins) {
-  constexpr float kHouse = 60, kThere = 8, kFurther = 0.25f;  // interface units; share of the zoom
+  constexpr float kHalfHouse = 60, kLeastMove = 8, kZoomOut = 0.25f;  // interface units; share of the zoom
   const UIContext& context = UIContext::Instance();
   if (!context.UICamera || !context.CityCamera) return;
   const auto placeOf = [](TileCoordinates tile) {
     return glm::vec2(boardPoint({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
   };
   const glm::vec2 one = placeOf(twins.one), other = placeOf(twins.other), middle = (one + other) * 0.5f,
-                  reach = glm::abs(one - other) * 0.5f + kHouse;
+                  reach = glm::abs(one - other) * 0.5f + kHalfHouse;
   GameboardCameraSystem& camera = *ModelRoot::Instance().GameboardCameraSystem;
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
   camera.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
-    camera.SetExtraZoom(-std::min(kFurther, camera.Zoom.Value()), kLookSeconds, false);
-  if (glm::distance(free, middle) < kThere) return;
+    camera.SetExtraZoom(-std::min(kZoomOut, camera.Zoom.Value()), kLookSeconds, false);
+  if (glm::distance(free, middle) < kLeastMove) return;
   const auto onScreen = [&](const glm::vec2& point) {
     return glm::vec2(context.UICamera->worldToScreen(glm::vec3(point, 0)));
   };
@@ -74,7 +74,7 @@ void bringIntoSight(const Twins& twins) {
 }
 
 engine::Routine show(ShownBoard* board, Twins twins) {
-  constexpr double kPulse = 1.1;
+  constexpr double kPulseSeconds = 1.1;
   while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that opened this is still closing
   for (int look = 0; look < 3; ++look) {
     co_yield engine::Seconds{kLookSeconds + 0.1};
@@ -86,10 +86,10 @@ engine::Routine show(ShownBoard* board, Twins twins) {
   const double until = engine::frameTime().now + kShownSeconds;
   for (double pulse = 0; engine::frameTime().now < until && !ToDoList::Busy();) {
     if (engine::frameTime().now >= pulse) {
-      pulse = engine::frameTime().now + kPulse;
+      pulse = engine::frameTime().now + kPulseSeconds;
       for (const TileCoordinates tile : {twins.one, twins.other}) {
         if (engine::SceneObject* house = board->city.GetBuilding(tile))
-          house->start(FlashReact(engine::Ref<engine::SceneObject>(house), kPulse, 0.7f));
+          house->start(FlashReact(engine::Ref<engine::SceneObject>(house), kPulseSeconds, 0.7f));
       }
     }
     co_yield engine::NextFrame{};

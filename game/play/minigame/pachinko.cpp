@@ -164,8 +164,8 @@ void MinigamePachinko::onUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   ball->Hide((starting_ || almostDone_) && GetBalls() < 1);  // no next ball after the last one
   if (done_ && carrier) {                                    // the next swing begins in the middle
-    constexpr float kReturns = 8;                            // share of the way per second
-    moveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturns * seconds));
+    constexpr float kReturnSpeed = 8;                        // share of the way per second
+    moveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturnSpeed * seconds));
   }
   if (starting_) {
     Sway(seconds);

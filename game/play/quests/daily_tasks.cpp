@@ -234,8 +234,8 @@ bool DynamicQuestDialogViewModel::IsShortDay() const {
 }
 
 float DynamicQuestDialogViewModel::GetSheetHeight() const {
-  constexpr float kFull = 950, kRow = 174;
-  return IsShortDay() ? kFull - kRow : kFull;
+  constexpr float kFullHeight = 950, kRowHeight = 174;
+  return IsShortDay() ? kFullHeight - kRowHeight : kFullHeight;
 }
 
 std::string DynamicQuestDialogViewModel::GetChestTitleKey() const {
@@ -263,12 +263,12 @@ void DynamicQuestDialogViewModel::collectCrate() {
   crateAsked_ = true;
   NotifyPropertyChanged("GetChestState");
   RaiseAudio("DailyQuestRewardCollect");
-  constexpr float kRead = 1.2f;  // seconds, after all have landed
+  constexpr float kReadingSeconds = 1.2f;  // after all have landed
   letFly({{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
          [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
            const ModelRoot* session = ModelRoot::Current();
            if (!session) return;
-           session->BogTimeline->Insert(kRead, [self] {
+           session->BogTimeline->Insert(kReadingSeconds, [self] {
              // Stay open while a delivery can be completed or its thanks are shown.
              if (self && self->state_ == State::NORMAL) self->Close();
            });

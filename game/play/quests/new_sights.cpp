@@ -136,9 +136,10 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
 
 // The board puts them there a frame or two after the project is paid for.
 engine::Routine hide(const ModelRoot& root, std::string project) {
-  constexpr double kComes = 0.5;
+  constexpr double kArrivalSeconds = 0.5;
   constexpr float kLatestSeconds = 120;  // a limit in case they are never shown
-  for (const double until = engine::frameTime().now + kComes; engine::frameTime().now < until && root.ShownBoard;) {
+  for (const double until = engine::frameTime().now + kArrivalSeconds;
+       engine::frameTime().now < until && root.ShownBoard;) {
     const auto sights = sightsOf(*root.ShownBoard, project);
     for (const Ref<SceneObject>& one : sights) SpringsUp::Begin(*one, {.delay = kLatestSeconds});
     if (!sights.empty()) co_return;

@@ -512,8 +512,8 @@ class Announcer final : public engine::Component {
  private:
   // Waits until its icon has faded over the roof, but not for long, as another screen may hide that.
   static engine::Routine announceFind(std::string id) {
-    constexpr double kPatience = 2;
-    const double latest = engine::frameTime().now + kPatience;
+    constexpr double kLongestWaitSeconds = 2;
+    const double latest = engine::frameTime().now + kLongestWaitSeconds;
     const engine::Wait faded(
         [latest] { return !BuildingCollectViewModel::AnyShowsFind() || engine::frameTime().now > latest; });
     const Flyoff::Sight first(true);  // holds back the story

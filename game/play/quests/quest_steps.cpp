@@ -290,7 +290,7 @@ Pause lookHome(At at) {
 // Follows the car of the home at that place, once it is visible. Gives up after a while, as the player may have moved
 // the home. Without a place, stops following.
 Pause followCar(At at) {
-  constexpr double kPatience = 5;
+  constexpr double kLongestWaitSeconds = 5;
   GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
   const auto home = named(at.root, at.param);
   if (!home) {
@@ -307,7 +307,7 @@ Pause followCar(At at) {
     });
     return car != all.end() && story.ViewOfAgent ? story.ViewOfAgent(**car) : nullptr;
   };
-  const double latest = engine::frameTime().now + kPatience;
+  const double latest = engine::frameTime().now + kLongestWaitSeconds;
   const auto seen = [view, latest, &camera, &story = at.story] {
     return (view() && camera.IsInitialized()) || story.CutShort() || engine::frameTime().now > latest;
   };

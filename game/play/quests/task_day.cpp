@@ -39,10 +39,10 @@ void TaskDay::Begin() {
 }
 
 double TaskDay::SecondsLeft() const {
-  constexpr double kDay = 24 * 60 * 60;
+  constexpr double kDaySeconds = 24 * 60 * 60;
   const auto now = base::offsetNow();
   const double passed = (now - root_.LocalPlayerInfo->Blob.DailyTaskStartTime.Value()).totalSeconds();
-  return kDay - std::max(passed, 0.0);  // the device's clock may have been ahead
+  return kDaySeconds - std::max(passed, 0.0);  // the device's clock may have been ahead
 }
 
 // Also before the first day: what the player does before opening the tasks counts for them.
@@ -55,8 +55,8 @@ bool TaskDay::isOver() const {
 // The tasks change at 10:00 UTC, and the action takes the date from the clock it is given, so this clock shows midnight
 // then. With UTC, players who came before 10:00 would keep their tasks for more than a day.
 static base::OffsetDate clockOfTasks() {
-  constexpr int kMidnight = -10 * 60;
-  return base::offsetNow().withOffset(kMidnight);
+  constexpr int kMidnightOffsetMinutes = -10 * 60;
+  return base::offsetNow().withOffset(kMidnightOffsetMinutes);
 }
 
 void TaskDay::Draw(std::function<void()> ended) const {
@@ -131,10 +131,10 @@ bool TaskDay::mayEnd() const {
 // A task may be left from last evening, when the town was smaller. Its reward does not grow while the player keeps
 // playing, as a town that has just begun would be flooded with coins.
 bool TaskDay::isWorthMore() const {
-  constexpr double kNight = 4 * 60 * 60;
+  constexpr double kNightSeconds = 4 * 60 * 60;
   if (!root_.GameboardModel->OfflineEarningsWait() || !mayChange() || isOver()) return false;
   const base::TimeSpan away = base::offsetNow() - root_.GameboardModel->City()->LastBankTime.Value();
-  return away.totalSeconds() >= kNight &&
+  return away.totalSeconds() >= kNightSeconds &&
          RefreshDailyTasks::HasOutgrownReward(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
 }
 

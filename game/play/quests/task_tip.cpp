@@ -209,7 +209,7 @@ static void lookAt(SceneObject& target, bool drives) {
 // Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first
 // one, unless the player has opened something by then.
 static engine::Routine await(const ModelRoot& root, Goal type) {
-  constexpr double kPatience = 45;
+  constexpr double kLongestWaitSeconds = 45;
   const bool drives = type == Goal::COLLECT_FROM_CARS;
   LookAtPlace(root, "NewCityStartingCameraFocus");
   SceneObject& street = engine::makeObject("Street", &root.ShownBoard->root);
@@ -219,7 +219,7 @@ static engine::Routine await(const ModelRoot& root, Goal type) {
   SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize(drives ? "NextCarSoon" : "NextAnimalSoon", 0);
   bool turnsAway = false;
   const base::Subscription finger = InputSystem::Instance().AnyTouch.on([&](const auto&) { turnsAway = true; });
-  const engine::Wait sets([&, latest = engine::frameTime().now + kPatience] {
+  const engine::Wait sets([&, latest = engine::frameTime().now + kLongestWaitSeconds] {
     turnsAway = turnsAway || ToDoList::Busy() || engine::frameTime().now > latest;
     return turnsAway || tappedFor(type);
   });

@@ -63,7 +63,7 @@ void WantedInSight::notice() {
 
 engine::Routine WantedInSight::look() {
   constexpr double kFindsIt = 3;  // seconds for the player to find it
-  constexpr float kWay = 0.8f;
+  constexpr float kFlightSeconds = 0.8f;
   co_yield engine::Seconds{kFindsIt};
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const engine::Wait free([&camera] {
@@ -82,7 +82,7 @@ engine::Routine WantedInSight::look() {
   const glm::vec2 from = camera.FocusPoint.Value();
   const auto way = WayIntoPicture(bubble->place, kMargin);
   const bool isShorter = way && glm::length(*way) < glm::distance(from, bubble->roof);
-  camera.LookAtMe(isShorter ? from + *way : bubble->roof, kWay);
+  camera.LookAtMe(isShorter ? from + *way : bubble->roof, kFlightSeconds);
 }
 
 }  // namespace game

@@ -58,10 +58,10 @@ class ReleaseContent {
   }
 
   void addBundle(const std::string& file) {
-    constexpr size_t kLargest = 32 << 20;
+    constexpr size_t kLargestFileBytes = 32 << 20;
     const base::ZipReader archive(std::make_shared<base::FileStream>(file, base::FileOpen::Read));
     for (const base::ZipEntry& entry : archive.entries()) {
-      const std::string bytes = archive.read(entry.name, kLargest), path = withoutExtension(entry.name);
+      const std::string bytes = archive.read(entry.name, kLargestFileBytes), path = withoutExtension(entry.name);
       if (entry.name.ends_with(".mesh")) engine::readMesh(bytes);
       if (entry.name.ends_with(".json")) addReferences(base::parseJson(bytes, {.comments = true}), references_[path]);
       assets_.insert(path);

@@ -31,10 +31,10 @@ ComplianceHelper::ComplianceHelper(Needs needs) : needs_(std::move(needs)) {
 
 // The mark may arrive while the network still counts as offline, so this waits for it.
 base::Task<> ComplianceHelper::checkWhenOnline() {
-  constexpr double kPause = 1;
+  constexpr double kPauseSeconds = 1;
   if (std::exchange(waitsForNetwork_, true)) co_return;
   while (!needs_.IsOnline()) {
-    const auto pause = base::delay(kPause);
+    const auto pause = base::delay(kPauseSeconds);
     co_await base::within(life_, pause);
   }
   waitsForNetwork_ = false;
@@ -99,11 +99,11 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
 
 // Players may have their account deleted there, and must not play on in a deleted city.
 base::Task<> ComplianceHelper::watchPage() {
-  constexpr double kPause = 5;
+  constexpr double kPauseSeconds = 5;
   constexpr int kRounds = 120;  // after that the regular pull notices it
   const int watch = ++watches_;
   for (int round = 0; round < kRounds && !IsMarked(); ++round) {
-    const auto pause = base::delay(kPause);
+    const auto pause = base::delay(kPauseSeconds);
     co_await base::within(life_, pause);
     if (watch != watches_) co_return;  // the page was opened again
     if (!needs_.IsOnline()) continue;

@@ -45,17 +45,17 @@ void Arrives::grow(float from, float over, float seconds) {
 // Starts large, but never so large that words leave the screen. Their width is measured late, as binders set the text
 // only after this has begun.
 void Arrives::stamp() {
-  static constexpr float kLarge = 1.7f, kPressed = 0.92f;
+  static constexpr float kLargestFactor = 1.7f, kPressedSize = 0.92f;
   const Ref<SceneObject> self(object());
   const auto from = [self] {
     const auto* rect = self->get<engine::Rect>();
     auto* words = self->get<engine::Label>();
     const float width = rect && words ? words->wish(0).liked : 0;
-    return width > 0 ? std::clamp(rect->size().x / width, 1.0f, kLarge) : kLarge;
+    return width > 0 ? std::clamp(rect->size().x / width, 1.0f, kLargestFactor) : kLargestFactor;
   };
   Sequence& move = begin(object(), glm::vec2(kUnseenScale), delay);
   move.Custom(object(), 0.13f, {}, [self, from](float share) {
-    setSize(*self, glm::vec2(eased(Ease::EaseOutQuad, from(), kPressed, share)));
+    setSize(*self, glm::vec2(eased(Ease::EaseOutQuad, from(), kPressedSize, share)));
   });
   move.ScaleTo(object(), vec3(1), 0.09f, Ease::EaseInOutSine);
 }
@@ -104,20 +104,20 @@ engine::Routine Arrives::cover(Ref<Arrives> self) {
 }
 
 void Arrives::fallAndTremble() {
-  constexpr float kHigh = 420, kFall = 0.23f, kTrembles = 0.15f, kDegrees = 2.5f;
+  constexpr float kDropHeight = 420, kFallSeconds = 0.23f, kTrembleSeconds = 0.15f, kTrembleDegrees = 2.5f;
   Sequence& move = begin(object(), glm::vec2(1), delay);
   const vec3 place = object().transform().localPosition();
   const auto fall = [self = Ref<SceneObject>(object()), place](float share) {
-    self->transform().setLocalPosition(place + vec3(0, kHigh * (1 - share * share), 0));
+    self->transform().setLocalPosition(place + vec3(0, kDropHeight * (1 - share * share), 0));
   };
   fall(0);            // it becomes visible one frame before it moves
   fade(0, 1, 0.08f);  // on tall screens it starts below the upper edge
-  move.Custom(object(), kFall, {}, fall);
+  move.Custom(object(), kFallSeconds, {}, fall);
   move.ScaleTo(object(), {1.09f, 0.84f, 1}, 0.04f, Ease::EaseOutQuad);
   move.ScaleTo(object(), vec3(1), 0.14f, Ease::EaseInOutSine);
   move.ScaleTo(object(), {1.06f, 0.88f, 1}, 0.08f, Ease::EaseOutQuad);
-  move.Custom(object(), kTrembles, {}, [self = Ref<SceneObject>(object())](float share) {
-    self->transform().setLocalEuler({0, 0, share < 1 ? kDegrees * std::sin(share * 18.85f) : 0});
+  move.Custom(object(), kTrembleSeconds, {}, [self = Ref<SceneObject>(object())](float share) {
+    self->transform().setLocalEuler({0, 0, share < 1 ? kTrembleDegrees * std::sin(share * 18.85f) : 0});
   });
 }
 
@@ -131,12 +131,12 @@ static void hideClosedChest(const SceneObject& opened) {
 
 // Turns the lid of an opening chest, from almost shut to beyond its place and back.
 static void liftLid(Sequence& move, SceneObject& chest, float delay) {
-  constexpr float kShut = -75, kBeyond = 9, kLifts = 0.12f, kRests = 0.13f;
+  constexpr float kShutDegrees = -75, kBeyondDegrees = 9, kLiftSeconds = 0.12f, kSettleSeconds = 0.13f;
   const auto turn = [self = Ref<SceneObject>(&chest)](float angle) {
     if (SceneObject* lid = self->find("Lid")) lid->transform().setLocalEuler({angle, 0, 0});
   };
-  move.Number(chest, kShut, kBeyond, kLifts, Ease::EaseOutQuad, turn, delay);
-  move.Number(chest, kBeyond, 0, kRests, Ease::EaseInOutSine, turn);
+  move.Number(chest, kShutDegrees, kBeyondDegrees, kLiftSeconds, Ease::EaseOutQuad, turn, delay);
+  move.Number(chest, kBeyondDegrees, 0, kSettleSeconds, Ease::EaseInOutSine, turn);
 }
 
 // Cards are opaque from their first frame: otherwise the card that they replace would shine through.

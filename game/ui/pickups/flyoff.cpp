@@ -25,9 +25,9 @@ void Flyoff::begin(std::string locKey) {
 
 void Flyoff::show(float share) {
   if (follower_) follower_->UpdatePosition();
-  half_ = size() * 0.5f;      // a name may load after the words appear
-  constexpr float kSoon = 8;  // share of the remaining way per second
-  keepClear(std::min(1.0f, kSoon * static_cast<float>(engine::frameTime().delta)));
+  half_ = size() * 0.5f;       // a name may load after the words appear
+  constexpr float kHaste = 8;  // share of the remaining way per second
+  keepClear(std::min(1.0f, kHaste * static_cast<float>(engine::frameTime().delta)));
   if (next_) standBefore(*next_);
   engine::Transform& place = transform();
   if (!riseCurve.empty()) place.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
@@ -65,11 +65,11 @@ glm::vec2 Flyoff::inside(const glm::vec2& place) const {
 
 // The size of the words; their rectangle has room for longer ones.
 glm::vec2 Flyoff::size() const {
-  constexpr float kLetters = 0.7f;  // share of the rectangle's height
+  constexpr float kLetterHeightShare = 0.7f;  // of the rectangle's height
   glm::vec2 size(0);
   const auto* rect = object().get<engine::Rect>();
   if (rect && object().get<engine::Card>()) return rect->size();  // a card fills its rectangle
-  if (rect) size = rect->size() * glm::vec2(1, kLetters);
+  if (rect) size = rect->size() * glm::vec2(1, kLetterHeightShare);
   auto* words = object().below<engine::Label>(engine::Search::All);
   if (!words) return size;
   const float liked = words->wish(0).liked;
@@ -98,9 +98,9 @@ void Flyoff::keepClear(float haste) {
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
   glm::vec2 place = FreeRoom::Nearest(highest, half_);
   if (const auto& camera = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
-    constexpr float kTouches = 16, kCovers = 90, kHouse = 100;
+    constexpr float kTouches = 16, kCovers = 90, kHalfHouse = 100;
     const float covers = std::clamp((highest.y - place.y - kTouches) / (kCovers - kTouches), 0.0f, 1.0f);
-    const float aside = covers * (half_.x + kHouse);
+    const float aside = covers * (half_.x + kHalfHouse);
     if (haste >= 1) left_ = place.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
     place.x += left_ ? -aside : aside;
     place = FreeRoom::Nearest(place, half_);

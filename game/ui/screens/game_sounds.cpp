@@ -50,12 +50,12 @@ void GameSounds::Apply() {
 }
 
 void GameSounds::StandAt(float zoom) {
-  constexpr float kStreet = 0.55f, kSlack = 0.06f, kFade = 1.2f;
-  const bool inStreet = zoom > kStreet + (inStreet_ ? -kSlack : kSlack);
+  constexpr float kStreetZoom = 0.55f, kZoomSlack = 0.06f, kFadeSeconds = 1.2f;
+  const bool inStreet = zoom > kStreetZoom + (inStreet_ ? -kZoomSlack : kZoomSlack);
   if (inStreet == inStreet_) return;
-  RaiseAudio({.id = air(), .stop = true, .fadeTime = kFade});
+  RaiseAudio({.id = air(), .stop = true, .fadeTime = kFadeSeconds});
   inStreet_ = inStreet;
-  RaiseAudio({.id = air(), .fadeTime = kFade});
+  RaiseAudio({.id = air(), .fadeTime = kFadeSeconds});
 }
 
 base::Hold GameSounds::WhileWaiting(bool keepMusic) {

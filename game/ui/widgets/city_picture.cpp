@@ -14,24 +14,24 @@ using engine::Camera;
 using engine::Picture;
 
 void MainLayout::SetGameOrthoCamera(Camera* camera) {
-  constexpr float kPhone = 0.15f, kTablet = 0.7f;  // margin on each side, in tiles
+  constexpr float kPhoneMargin = 0.15f, kTabletMargin = 0.7f;  // on each side, in tiles
   const glm::vec2 screen(engine::screenSize());
-  const float across = ScreenWidthInTiles + 2 * (IsTablet() ? kTablet : kPhone);
+  const float across = ScreenWidthInTiles + 2 * (IsTablet() ? kTabletMargin : kPhoneMargin);
   ScreenHeightInTiles = screen.y > screen.x ? across * screen.y / screen.x : across;
   TileSize = screen.y / ScreenHeightInTiles;
   if (camera) camera->parallel = true, camera->height = ScreenHeightInTiles * ViewScaleForBoard;
 }
 
 void CityMap::onEnabled() {
-  constexpr float kHigh = 40;
+  constexpr float kCameraHeight = 40;
   auto* picture = object().get<Picture>();
   const ModelRoot* root = ModelRoot::Current();
   if (!picture || !root || !root->GameboardModel || !UIContext::Instance().CityCamera) return;
   const CityDimensions& city = root->GameboardModel->CityDimensions;
   engine::SceneObject& above = engine::makeObject("Above");
   camera_ = engine::Ref<engine::SceneObject>(&above);
-  above.transform().setPosition(
-      {static_cast<float>(city.MinX + city.MaxX + 1) / 2, kHigh, static_cast<float>(city.MinZ + city.MaxZ + 1) / 2});
+  above.transform().setPosition({static_cast<float>(city.MinX + city.MaxX + 1) / 2, kCameraHeight,
+                                 static_cast<float>(city.MinZ + city.MaxZ + 1) / 2});
   above.transform().setEuler({90, 60, 0});  // the street runs as in the normal view
   auto& camera = above.add<Camera>();
   camera.enable(false);

@@ -97,8 +97,8 @@ void Blip::onUpdate() {
                      : share < 0.8f  ? 1
                                      : left / 0.2f;
   // What rises close to the camera would be as large as a truck in the street behind it.
-  constexpr float kWhole = 6.5f;  // tiles from the camera
-  const float near = camera ? std::min(glm::distance(camera->transform().position(), from_) / kWhole, 1.0f) : 1;
+  constexpr float kFullSizeTiles = 6.5f;  // from the camera
+  const float near = camera ? std::min(glm::distance(camera->transform().position(), from_) / kFullSizeTiles, 1.0f) : 1;
   transform().setLocalScale(glm::vec3(share > 0 ? size * near : 0));
 }
 

@@ -21,7 +21,7 @@ void CarBuildingInteraction::pass(const Ref<SceneObject>& ball, float seconds, b
 }
 
 engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds, bool toCar) {
-  constexpr float kHigh = 0.55f;  // height of the arc
+  constexpr float kArcHeight = 0.55f;
   if (ball) ball->setActive(true);
   const glm::vec3 building = transform().position();
   for (float time = 0; time < seconds && ball && car_ && hasHouse();
@@ -29,7 +29,7 @@ engine::Routine CarBuildingInteraction::fly(Ref<SceneObject> ball, float seconds
     const float share = time / seconds;
     const glm::vec3 car = car_->transform().position();
     const glm::vec3 place = toCar ? glm::mix(building, car, share) : glm::mix(car, building, share);
-    ball->transform().setPosition(place + glm::vec3(0, kHigh * 4 * share * (1 - share), 0));
+    ball->transform().setPosition(place + glm::vec3(0, kArcHeight * 4 * share * (1 - share), 0));
     co_yield engine::NextFrame{};
   }
   engine::destroy(object());

@@ -34,9 +34,9 @@ void FocusRect::onUpdate() {
     const engine::Transform& above = own.above()->transform();
     const auto edges = own.above()->corners();  // a button's touch area may reach beyond the screen
     const auto inside = [&](const glm::vec3& corner) {
-      constexpr float kRing = 16;
-      return glm::clamp(glm::vec2(above.toLocal(corner)), glm::vec2(above.toLocal(edges[0])) + kRing,
-                        glm::vec2(above.toLocal(edges[2])) - kRing);
+      constexpr float kRingWidth = 16;
+      return glm::clamp(glm::vec2(above.toLocal(corner)), glm::vec2(above.toLocal(edges[0])) + kRingWidth,
+                        glm::vec2(above.toLocal(edges[2])) - kRingWidth);
     };
     const glm::vec2 low = inside(corners[0]), high = inside(corners[2]);
     own.setSizeDelta(high - low);
