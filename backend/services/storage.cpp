@@ -4,6 +4,7 @@
 #include "backend/front/backend.h"
 #include "backend/front/report.h"
 #include "base/data/json.h"
+#include "base/data/sum.h"
 #include "base/text/text.h"
 
 namespace backend {
@@ -106,14 +107,20 @@ class StorageService : public Service {
     return stored(Value::map({{"cas", cas}, {"blob", text}}));
   }
 
-  // If one player's data cannot be read, the others' are still returned.
-  Value readOne(const sdk::BlobId& id, BlobType type, const Reader& reader) {
+  // If one player's data cannot be read or written, the others' still are. Their answers must arrive: a call that
+  // failed as a whole is sent again, and would add everything twice.
+  template <class F>
+  static Value oneOfMany(F&& work) {
+    const auto error = [](const char* why) {
+      return failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, why));
+    };
     try {
-      return read(id, type, reader);
-    } catch (const base::IoError& error) {
-      report(error.what());
-      return failed(
-          sdk::ErrorInfo<StorageError>(StorageError::InternalError, "The data cannot be read at the moment."));
+      return work();
+    } catch (const Refusal&) {
+      return error("Not allowed.");
+    } catch (const base::IoError& fault) {
+      report(fault.what());
+      return error("The data is not available at the moment.");
     }
   }
 
@@ -167,7 +174,8 @@ class StorageService : public Service {
 
   Value increment(const sdk::BlobId& id, BlobType type, int64_t amount, const Value& payload, bool creates) {
     const sdk::BlobDataResult old = storage_.Read(id, type);
-    const int64_t count = amount + (old.IsSuccessful() ? numberIn(*old.SuccessValue().Blob).value_or(0) : 0);
+    const int64_t held = old.IsSuccessful() ? numberIn(*old.SuccessValue().Blob).value_or(0) : 0;
+    const int64_t count = base::sum(held, amount);
     const sdk::CasResult result =
         storage_.Write(id, type, std::to_string(count), std::nullopt, ttlOf(payload), creates);
     if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
@@ -198,7 +206,7 @@ class StorageService : public Service {
                            std::string(names.isList() ? names.asList()[i].asText() : call["name"])};
       if (std::exchange(missingEntry_, false)) continue;
       if (data[id.BlobName].isNull()) data.asMap().set(id.BlobName, Value::map());
-      const Value entry = readOne(id, type, reader);
+      const Value entry = oneOfMany([&] { return read(id, type, reader); });
       data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
       // Deletes only what was read successfully, so that the client can try again.
       if (deletes && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
@@ -215,13 +223,8 @@ class StorageService : public Service {
     const Value entries = Value::map();
     for (size_t i = 0; i < players.size(); ++i) {
       const sdk::BlobId id{sdk::Pid(players[i].asText()), std::string(call["name"])};
-      Value entry;
-      try {
-        entry = write(call, id, type, values[std::min(i, values.size() - 1)]);
-      } catch (const Refusal&) {  // the others still get theirs
-        entry = failed(sdk::ErrorInfo<StorageError>(StorageError::InternalError, "Not allowed."));
-      }
-      entries.asMap().set(id.UserId.ToString(), entry);
+      const Value& value = values[std::min(i, values.size() - 1)];
+      entries.asMap().set(id.UserId.ToString(), oneOfMany([&] { return write(call, id, type, value); }));
     }
     return plain(Value::map({{"data", Value::map({{call["name"], entries}})}}));
   }

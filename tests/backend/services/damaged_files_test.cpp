@@ -12,6 +12,7 @@
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
+#include "game/transactions/actions/visit_text.h"
 #include "game/transactions/processor/endpoints.h"
 #include "tests/kit/ask.h"
 #include "tests/kit/line/line.h"
@@ -157,6 +158,28 @@ TEST_F(DamagedFiles, MayBeReadableAgainLater) {
     base::writeFile(own + "/" + name, "");
   }
   EXPECT_FALSE(players.blob(ada, sdk::BlobType::Append, "visits")) << "this file cannot be restored";
+}
+
+// A call that fails as a whole is sent again, so the others would get the same visit twice.
+TEST_F(DamagedFiles, OfOneHostDoNotKeepAVisitorFromTheOthers) {
+  start();
+  const Guest ada = settle(), ben = settle(), visitor = settle();
+  const std::string list = game::VisitText::BlobName("0", game::VisitText::Week(base::offsetNow()));
+  const auto visitBoth = [&] {
+    const Value payload = Value::map(
+        {{"ids", Value::list({ada.number, ben.number})}, {"values", Value::list({"~1|7|1|" + visitor.number})}});
+    return post("storage/v1/app/1/appendBlob/" + list + "/users/put", Value::map({{"payload", payload}}),
+                visitor.token)["data"][list];
+  };
+  ASSERT_EQ(visitBoth()[ben.number]["status_code"].asText(), "1.0");
+  const std::string own = folder.file("players/" + ben.number);
+  for (const std::string& name : base::listFiles(own)) {
+    fs::remove(own + "/" + name);
+    fs::create_symlink("/proc/self/mem", own + "/" + name);  // fails at every read
+  }
+  const Value answers = visitBoth();
+  EXPECT_EQ(answers[ada.number]["status_code"].asText(), "1.0");
+  EXPECT_EQ(answers[ben.number]["status_code"].asText(), "0.0");
 }
 
 // Otherwise the services inside a game would stay closed for ever.
