@@ -236,6 +236,7 @@ void QuestViewModel::Show(const ProtoQuest& quest) {
   if (std::exchange(visible_, &quest) != &quest) {
     full_ = 0;
     shown_ = isCompletePending() ? 0 : reached();
+    left_ = minutesLeft();
   }
   for (const char* name : {"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon",
                            "GetIcon2", "GetAdvisor", "GetAdvisorModel", "GetCount", "GetProgressRatio"})
