@@ -44,7 +44,8 @@ void ShowPopulationInfo() {
     if (!record) return;
     if (at < record->Milestones.size()) {
       model.CurrentCityTitleLocKey = record->Milestones[at].CityTitleLocKey();
-      model.Since = record->Milestones[at].Population;
+      // A new release may ask for more people than live here, but no town loses its title.
+      model.Since = std::min(record->Milestones[at].Population, model.Population);
     }
     if (at + 1 >= record->Milestones.size()) return;
     model.next = record->Milestones[at + 1].Population;

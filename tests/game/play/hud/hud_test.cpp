@@ -453,6 +453,14 @@ TEST_F(Hud, TheNextTitleFollowsTheLastQuest) {
   EXPECT_EQ(next.find("Card/Way/Count")->get<engine::Label>()->text(), std::to_string(missing) + " to go");
 }
 
+TEST_F(Hud, ATownWhoseTitleNeedsMorePeopleInANewReleaseKeepsIt) {
+  city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.SetValue(5);
+  city.root->GameboardModel->Population.SetValue(120);
+  ShowPopulationInfo();
+  city.stage.frames(3);
+  EXPECT_EQ(city.find("Since")->get<engine::Label>()->text(), "120");
+}
+
 TEST_F(Hud, AWidgetInsideAHiddenPanelCanBeHidden) {
   engine::SceneObject& panel = engine::makeObject("Panel", city.find("HUD"));
   panel.setActive(false);
