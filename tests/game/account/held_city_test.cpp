@@ -437,13 +437,16 @@ TEST_F(HeldCity, DropsTheLoginOfAPlayerWhoseCityNeverArrived) {
   const sdk::Pid ada = game->ClientPackages->Pid.Value();
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
   const base::Subscription changing = game->ClientPackages->Pid.Changed.on([&] {
-    if (game->ClientPackages->Pid.Value() == ben) backend->fault("game", "503", -1);
+    if (game->ClientPackages->Pid.Value() != ben) return;
+    backend->fault("game", "delay", 1, 1);  // so that a frame falls between the login and its end
+    backend->fault("game", "cut", 1);
   });
   const std::string killed = folder.file("killed"), secret = "long password";
   const auto kill = [&] {
     if (base::folderExists(killed) || !isIn(folder.file("ada"), secret)) return;
     base::makeFolder(killed);
     for (const auto& [name, text] : filesIn(folder.file("ada"))) base::writeFile(base::joinPath(killed, name), text);
+    backend->fault("game", "503", -1);
   };
   const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
