@@ -19,7 +19,7 @@ constexpr float kFoldedHeight = 0.02f, kFoldSeconds = 0.3f;
 constexpr float kHighestHouse = 4;                             // no house is higher than this
 constexpr float kSightStepTiles = 0.15f, kSparedTiles = 1.6f;  // houses this close to the target do not block it
 constexpr float kHalfCarLength = 0.25f;
-constexpr float kAimHeight = 1.2f, kAimSideTiles = 0.35f;  // aims above ordinary houses, so that only towers fold
+constexpr float kAimHeight = 2.4f, kAimSideTiles = 0.35f;  // aims above all homes and shops, so that only towers fold
 constexpr double kNewSiteSeconds = 2.5;                    // a new construction site is kept visible so long
 constexpr float kStallHeight = 0.5f;                       // height of objects on pavements
 constexpr float kTreeHeight = 1.9f;  // height of trees, and what they hide of a house down to its doorstep
@@ -154,6 +154,7 @@ void ClearSight::onLateUpdate() {
     hides_ = beforeThePlace();
   Tiles folded = hides_;
   const auto at = Watched ? Watched() : std::nullopt;
+  std::optional<TileCoordinates> own;  // the building that the player inspects, or that the watched agent enters
   if (at) {
     const glm::vec3 watched(at->place.x, at->height, at->place.y);
     addBetween(folded, stands, watched, kHalfCarLength, at->trees);
@@ -161,7 +162,7 @@ void ClearSight::onLateUpdate() {
       if (side != 0)
         addBetween(folded, stands, watched + camera_->transform().right() * side, kHalfCarLength, at->trees);
     const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
-    if (!models_->board.IsRoad(there)) std::erase(folded, there);
+    if (!models_->board.IsRoad(there)) std::erase(folded, own.emplace(there));
     if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);
     for (const TileCoordinates tile : at->gives) folded.push_back(models_->board.GetOriginTile(tile));
   }
@@ -176,10 +177,10 @@ void ClearSight::onLateUpdate() {
   constexpr double kAdmired = 1.5;
   const auto& newest = board_->city.newest();
   if (newest && engine::frameTime().now < newest->whole + kAdmired && !models_->plan.IsBuildPanel.Value()) {
-    constexpr float kOwnTiles = 0.8f;  // tiles that belong to it
-    addBetween(folded, stands, newest->place + glm::vec3(0, kAimHeight, 0), kOwnTiles);
+    constexpr float kOwnTiles = 0.8f, kWallHeight = 1.2f;  // tiles that belong to it; how much of it must be visible
+    addBetween(folded, stands, newest->place + glm::vec3(0, kWallHeight, 0), kOwnTiles);
     for (const glm::vec3& one : newest->others)
-      addBetween(folded, stands, one + glm::vec3(0, kAimHeight, 0), kOwnTiles);
+      addBetween(folded, stands, one + glm::vec3(0, kWallHeight, 0), kOwnTiles);
     std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
   }
   // A merge may create two buildings: neither folds for the other.
@@ -189,7 +190,7 @@ void ClearSight::onLateUpdate() {
     return comes && comes->IsNew();
   });
   // Waits before folding, as a passing car is hidden only briefly, and before unfolding again. If nothing is watched
-  // any more, all unfold immediately.
+  // any more, all unfold immediately, and so does a folded house that the player taps.
   constexpr double kFoldsAfterSeconds = 0.3;
   const double stays = at ? 1.5 : 0;
   const double now = engine::frameTime().now;
@@ -199,8 +200,8 @@ void ClearSight::onLateUpdate() {
     const TileCoordinates tile(one->first);
     Fold& fold = one->second;
     if (std::ranges::find(folded, tile) != folded.end()) fold.hides = now;
-    const bool folds =
-        fold.height < 1 ? now - fold.hides <= stays : now - fold.since >= kFoldsAfterSeconds && fold.hides == now;
+    const bool folds = fold.height < 1 ? now - fold.hides <= (tile == own ? 0 : stays)
+                                       : now - fold.since >= kFoldsAfterSeconds && fold.hides == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFoldedHeight, 1.0f);
     engine::SceneObject* built = onTile(tile);
     const std::pair<const engine::SceneObject*, float> shown(built, fold.height);

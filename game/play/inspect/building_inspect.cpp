@@ -92,7 +92,9 @@ void BuildingInspectController::Open() {
   const engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(tile_);
   const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
   const glm::vec2 middle = Lit().middle;
-  const glm::vec3 anchor(middle.x, roof ? roof->transform().position().y : 0, middle.y);
+  // A house that lies folded on its plot is about to rise to its full height.
+  const float height = roof ? std::max(roof->transform().position().y, roof->transform().localPosition().y) : 0;
+  const glm::vec3 anchor(middle.x, height, middle.y);
   LookAt(anchor);
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const float now = camera.Zoom.Value(),

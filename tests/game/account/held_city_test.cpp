@@ -438,8 +438,8 @@ TEST_F(HeldCity, DropsTheLoginOfAPlayerWhoseCityNeverArrived) {
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
   const base::Subscription changing = game->ClientPackages->Pid.Changed.on([&] {
     if (game->ClientPackages->Pid.Value() != ben) return;
-    backend->fault("game", "delay", 1, 1);  // so that a frame falls between the login and its end
-    backend->fault("game", "cut", 1);
+    backend->fault("game", "delay", -1, 1);  // so that a frame falls between the login and its end
+    backend->fault("game", "cut", -1);
   });
   const std::string killed = folder.file("killed"), secret = "long password";
   const auto kill = [&] {
@@ -456,8 +456,8 @@ TEST_F(HeldCity, DropsTheLoginOfAPlayerWhoseCityNeverArrived) {
     return connecting.ended();
   });
   ASSERT_TRUE(base::folderExists(killed));
-  EXPECT_FALSE(isIn(folder.file("ada"), secret));
-  backend->fault("game", "503", 0);
+  device.run([&] { return !isIn(folder.file("ada"), secret); });  // a thread writes it
+  for (const char* fault : {"503", "delay", "cut"}) backend->fault("game", fault, 0);
   start("killed");
   agree();
   EXPECT_TRUE(game->ClientPackages->Pid.Value() == ada);

@@ -779,6 +779,11 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign is half behind the house";
 
   EXPECT_LT(heightWhen(behind), 0.2f);
+  sight.Watched = [=] { return ClearSight::Watch{glm::vec2(stands.x, stands.z)}; };
+  stage.frames(30);
+  EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "the player taps the folded house itself";
+
+  EXPECT_LT(heightWhen(behind), 0.2f);
   sight.Watched = [] { return std::nullopt; };
   stage.frames(30);
   EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "the house rises as soon as no one is behind it";
