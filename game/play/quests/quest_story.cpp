@@ -525,8 +525,9 @@ engine::Routine QuestStory::admire() {
   co_yield engine::NextFrame{};
   const bool isNew = BuiltJustNow(root_).has_value();
   co_yield UntilAdmired(root_);  // the camera stays while the stars fly
-  if (!isNew || !root_.ShownBoard || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
-  const auto newest = root_.ShownBoard->city.newest();
+  // A sync may have rebuilt the board meanwhile.
+  const auto newest = root_.ShownBoard ? root_.ShownBoard->city.newest() : std::nullopt;
+  if (!isNew || !newest || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
   if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->focusTarget();
   root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
 }
