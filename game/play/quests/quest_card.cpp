@@ -153,12 +153,14 @@ int32_t QuestViewModel::minutesLeft() const {
   const auto* wanted = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(visible_->goalTileId);
   if (!wanted || wanted->ConstructionData.ConstructionSeconds < kHour) return 0;
   const GameboardModel& board = *root_->GameboardModel;
-  double left = 0;
+  std::optional<double> left;  // a contest may have brought another one; the first that is ready counts
   for (const int32_t site : board.constructing) {
     const TilePtr tile = board.Get(site);
-    if (tile && tile->Id == wanted->id) left = (tile->ConstructionTime - base::offsetNow()).totalSeconds() / 60;
+    if (!tile || tile->Id != wanted->id) continue;
+    const double own = (tile->ConstructionTime - base::offsetNow()).totalSeconds() / 60;
+    left = std::min(left.value_or(own), own);
   }
-  return std::max(0, static_cast<int32_t>(std::ceil(left)));
+  return std::max(0, static_cast<int32_t>(std::ceil(left.value_or(0))));
 }
 
 std::string QuestViewModel::GetCount() const {

@@ -99,12 +99,13 @@ TEST_F(QuestCards, TheCardIsBackBeforeItsBarFills) {
 
 // Players who come several times a day see such a card more than once.
 TEST_F(QuestCards, TheCardCountsTheHoursOfALongConstruction) {
-  save.Storage.Set("BuildingLighthouse", 1);
+  save.Storage.Set("BuildingLighthouse", 2);
   city.StartAt("Quest041");
   ASSERT_EQ(card.GetCount(), "0/1");
-  const auto site = std::make_shared<TileData>("BuildingLighthouse", 7);
+  const auto site = std::make_shared<TileData>("BuildingLighthouse", 7), later = site->Clone();
   site->ConstructionTime = base::offsetNow().plusSeconds(19800);
-  const std::vector<ModifyCityAction> begun{{-7, 0, site}};
+  later->ConstructionTime = base::offsetNow().plusSeconds(60000);
+  const std::vector<ModifyCityAction> begun{{-7, 0, site}, {-6, 0, later}};
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", begun)).value();
   ASSERT_TRUE(until([&] { return card.GetCount() != "0/1"; }));
   EXPECT_EQ(card.GetCount(), "5 h");
