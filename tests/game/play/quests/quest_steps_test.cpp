@@ -73,7 +73,7 @@ TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
               {RESET_ZOOM, Outro, [&] { return camera.extraZoomTarget() == 0; }},
               {FOCUS_TILE, Both,
                [&] {
-                 return looksAt({-3, 6});
+                 return looksAt({-3, 4});
                },
                "CameraFocusMeadow"},
               {RESET_CAMERA, Outro,
