@@ -35,9 +35,9 @@ class Lines {
     return line;
   }
   void giveBack(CURLM* line) {
-    constexpr size_t kKept = 6;
+    constexpr size_t kMostIdle = 6;
     const std::lock_guard guard(lock_);
-    if (idle_.size() < kKept) return idle_.push_back(line);
+    if (idle_.size() < kMostIdle) return idle_.push_back(line);
     curl_multi_cleanup(line);
   }
 

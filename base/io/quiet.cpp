@@ -17,11 +17,11 @@ Hold answerLater() {
 }
 
 void awaitQuiet() {
-  constexpr int kLongest = 300'000;  // pauses; together half a minute, on a busy machine more
+  constexpr int kMostPauses = 300'000;  // together half a minute, on a busy machine more
   Pool::settle();
   for (int pauses = 0; httpUnderWay() > later; ++pauses) {
     // Only the game's time can end these requests, at their time limits: the next steps must not wait for them again.
-    if (pauses == kLongest) return uncountHttpUnderWay();
+    if (pauses == kMostPauses) return uncountHttpUnderWay();
     std::this_thread::sleep_for(std::chrono::microseconds(50));
     Pool::settle();
   }

@@ -16,7 +16,7 @@ void Stream::cut(int64_t) { throw BadOperation("This stream can only be read.");
 
 // Read in few large pieces: many small ones would copy the growing buffer again and again.
 std::string readAll(Stream& stream, size_t limit) {
-  constexpr size_t kPiece = 256 << 10;
+  constexpr size_t kPieceBytes = 256 << 10;
   std::string bytes;
   const int64_t left = stream.length() - stream.position();
   const bool known = left > 0 && static_cast<size_t>(left) <= limit;
@@ -24,7 +24,7 @@ std::string readAll(Stream& stream, size_t limit) {
   for (;;) {
     const size_t at = bytes.size();
     if (at == bytes.capacity()) bytes.reserve(2 * at);
-    bytes.resize(std::min(bytes.capacity(), at + kPiece));
+    bytes.resize(std::min(bytes.capacity(), at + kPieceBytes));
     const size_t count = stream.read(bytes.data() + at, bytes.size() - at);
     bytes.resize(at + count);
     if (bytes.size() > limit) throw BadFormat("More than " + std::to_string(limit) + " bytes.");

@@ -199,8 +199,8 @@ struct Window::Inner {
 
   // Not every system reports that a screen was removed or resized; some only move the window to the next one.
   void watchRoom() {
-    constexpr uint64_t kLook = 1000;  // milliseconds
-    if (offscreen || SDL_GetTicks64() - looked < kLook) return;
+    constexpr uint64_t kBetweenChecksMilliseconds = 1000;
+    if (offscreen || SDL_GetTicks64() - looked < kBetweenChecksMilliseconds) return;
     looked = SDL_GetTicks64();
     const glm::ivec2 corner = cornerNow();
     if (std::exchange(cornerThen, corner) != corner) return;  // the window may still be moving

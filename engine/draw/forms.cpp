@@ -7,9 +7,9 @@
 namespace engine {
 
 static Forms measure(const Mesh& mesh) {
-  constexpr uint64_t kBegin = 14695981039346656037ull;
+  constexpr uint64_t kHashStart = 14695981039346656037ull;
   const auto add = [](uint64_t& sum, auto value) { sum = (sum ^ std::bit_cast<uint32_t>(value)) * 1099511628211ull; };
-  Forms forms{.shadow = kBegin};
+  Forms forms{.shadow = kHashStart};
   for (const Vertex& v : mesh.vertices()) {
     const float shines = v.uv.y >= 0.8f ? 1.0f : 0.0f;
     for (const float value : {v.position.x, v.position.y, v.position.z, shines, v.uv1.x}) add(forms.shadow, value);
@@ -18,7 +18,7 @@ static Forms measure(const Mesh& mesh) {
   for (const uint32_t index : mesh.indices()) add(forms.shadow, index);
   const Mesh::Part& whole = mesh.part(Mesh::kWhole);
   const uint32_t solid = mesh.solid(Mesh::kWhole, false);
-  if (solid < whole.count) forms.clear = kBegin;
+  if (solid < whole.count) forms.clear = kHashStart;
   for (uint32_t i = solid; i < whole.count; ++i) {
     uint32_t words[sizeof(Vertex) / 4];
     std::memcpy(words, &mesh.vertices()[mesh.indices()[whole.first + i]], sizeof words);
@@ -44,7 +44,7 @@ uint32_t throwing(const Mesh& mesh, uint16_t part, bool far) {
 }
 
 bool neighbours(const Mesh& landscape, uint16_t part, uint16_t later) {
-  constexpr uint32_t kUnseen = 1500 * 3;  // hidden indices worth drawing to save a call
+  constexpr uint32_t kMostHiddenIndices = 1500 * 3;  // worth drawing to save a call
   if (!landscape.isLandscape() || part >= later || later >= landscape.parts().size()) return false;
   // Everything in between must be drawn the same way: all solid, or all transparent.
   const bool solid = landscape.solid(part, false) > 0;
@@ -52,7 +52,7 @@ bool neighbours(const Mesh& landscape, uint16_t part, uint16_t later) {
     if (landscape.solid(i, false) != (solid ? landscape.part(i).count : 0)) return false;
   }
   const Mesh::Part& first = landscape.part(part);
-  return landscape.part(later).first - (first.first + first.count) <= kUnseen;
+  return landscape.part(later).first - (first.first + first.count) <= kMostHiddenIndices;
 }
 
 }  // namespace engine

@@ -11,15 +11,15 @@ namespace {
 
 const std::shared_ptr<Texture>& softDot() {
   static const std::shared_ptr<Texture> texture = [] {
-    constexpr int kSize = 64;
-    auto made = std::make_shared<Texture>(kSize, kSize, PixelFormat::Alpha);
-    for (int y = 0; y < kSize; ++y) {
-      for (int x = 0; x < kSize; ++x) {
+    constexpr int kDotPixels = 64;
+    auto made = std::make_shared<Texture>(kDotPixels, kDotPixels, PixelFormat::Alpha);
+    for (int y = 0; y < kDotPixels; ++y) {
+      for (int x = 0; x < kDotPixels; ++x) {
         const float far =
-            std::hypot(static_cast<float>(x) + 0.5f - kSize / 2, static_cast<float>(y) + 0.5f - kSize / 2) /
-            (kSize / 2);
+            std::hypot(static_cast<float>(x) + 0.5f - kDotPixels / 2, static_cast<float>(y) + 0.5f - kDotPixels / 2) /
+            (kDotPixels / 2);
         const float light = std::clamp(1 - far, 0.0f, 1.0f);
-        made->pixels()[y * kSize + x] = static_cast<uint8_t>(light * light * (3 - 2 * light) * 255);
+        made->pixels()[y * kDotPixels + x] = static_cast<uint8_t>(light * light * (3 - 2 * light) * 255);
       }
     }
     made->name = "Soft dot";
@@ -39,7 +39,7 @@ bool untinted(const ParticleSystem& system) {
   return system.colorOverLife.empty() && Color32(system.startColor) == Color32();
 }
 
-Active<ParticleRenderer>& activeRenderers() {
+Active<ParticleRenderer>& enabledRenderers() {
   static Active<ParticleRenderer> all;
   return all;
 }
@@ -48,12 +48,12 @@ Active<ParticleRenderer>& activeRenderers() {
 
 void ParticleRenderer::onEnabled() {
   show();
-  activeRenderers().add(*this);
+  enabledRenderers().add(*this);
 }
 
 void ParticleRenderer::onDisabled() {
   hide();
-  activeRenderers().remove(*this);
+  enabledRenderers().remove(*this);
 }
 
 const std::shared_ptr<Material>& ParticleRenderer::material() {
@@ -161,7 +161,7 @@ void ParticleRenderer::addTo(Frame& frame) {
     // Systems with the same material are drawn in one call, such as the sparks of all cars. Among panels each keeps its
     // place.
     if (frame.layer < 0)
-      activeRenderers().walk([&](ParticleRenderer& other) {
+      enabledRenderers().walk([&](ParticleRenderer& other) {
         if (&other == this || other.claimed() || other.order != order || other.object().layer() != layer ||
             !other.showsPictures() || other.material() != material())
           return;

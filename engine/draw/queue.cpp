@@ -26,11 +26,11 @@ float sizeOnScreen(const DrawItem& item, const View& view, const glm::vec4& w) {
 
 // From the highest point of a thing along the light down to the ground: where its shadow ends.
 glm::vec3 reachOfShadow(const DrawItem& item, const glm::vec3& toSun) {
-  constexpr float kGround = -0.3f;  // below the sea
+  constexpr float kGroundHeight = -0.3f;  // below the sea
   const glm::vec3 half = item.mesh->bounds().half(), centre = item.world * glm::vec4(item.mesh->bounds().centre(), 1);
   const float top = centre.y + std::abs(item.world[0].y) * half.x + std::abs(item.world[1].y) * half.y +
                     std::abs(item.world[2].y) * half.z;
-  return toSun * (-std::max(0.0f, top - kGround) / std::max(toSun.y, 0.05f));
+  return toSun * (-std::max(0.0f, top - kGroundHeight) / std::max(toSun.y, 0.05f));
 }
 
 // Meshes of the same kind are drawn together.
@@ -72,13 +72,13 @@ bool sameLand(const DrawItem& a, const DrawItem& b) {
 // Reorders transparent items so that more of them share a call. `keys` must be sorted.
 template <class Key>
 void pairMixed(std::vector<Key>& keys, std::span<const DrawItem> items, const glm::mat4& viewProjection) {
-  constexpr size_t kMost = 200;  // each is compared with all others
+  constexpr size_t kMostItems = 200;  // each is compared with all others
   std::vector<Silhouette> seen;
   std::vector<Key> paired;
   for (size_t first = 0, end = 0; first < keys.size(); first = end) {
     const uint64_t order = keys[first].order;
     for (end = first + 1; end < keys.size() && keys[end].order == order;) ++end;
-    if (order >> 56 != static_cast<uint64_t>(Stage::Mixed) || end - first > kMost) continue;
+    if (order >> 56 != static_cast<uint64_t>(Stage::Mixed) || end - first > kMostItems) continue;
     seen.clear();
     for (size_t i = first; i < end; ++i) {
       const DrawItem& item = items[keys[i].item];
@@ -104,13 +104,13 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
   const glm::vec3 toSun = -glm::normalize(glm::vec3(viewProjection[0][2], viewProjection[1][2], viewProjection[2][2]));
   // Seen from above, many houses of a kind are near the size limit for the simplified form. They all use the same form
   // then, so that they need one call instead of two.
-  constexpr float kAround = 1.5f;
+  constexpr float kSameFormFactor = 1.5f;
   const float limit = purpose == Purpose::Shadows ? std::max(small, kSmallShadow) : small;
   std::unordered_map<uint64_t, float> largest;
   const auto isFar = [&](const DrawItem& item, uint64_t mesh) {
     const float size = sizeOnScreen(item, view, w);
-    if (size < limit / kAround || size >= limit * kAround) return size < limit;
-    return largest[mesh] < limit * kAround;
+    if (size < limit / kSameFormFactor || size >= limit * kSameFormFactor) return size < limit;
+    return largest[mesh] < limit * kSameFormFactor;
   };
   keys_.clear();
   for (const DrawItem& item : items) {

@@ -10,7 +10,7 @@ namespace engine {
 
 // The corners of the view, cut at the height range of the city and at the shadow distance.
 static std::array<glm::vec3, 8> shadowedCorners(const View& view) {
-  constexpr float kGround = -1, kRoofs = 5;
+  constexpr float kGroundHeight = -1, kRoofHeight = 5;
   const glm::mat4 back = glm::inverse(view.projection * view.view);
   std::array<glm::vec3, 8> corners;
   for (int i = 0; i < 4; ++i) {
@@ -24,8 +24,8 @@ static std::array<glm::vec3, 8> shadowedCorners(const View& view) {
       const float t = along.y < -1e-4f ? (height - from.y) / along.y : reach;
       return from + along * std::clamp(t, 0.0f, reach);
     };
-    corners[i * 2] = at(kRoofs);
-    corners[i * 2 + 1] = at(kGround);
+    corners[i * 2] = at(kRoofHeight);
+    corners[i * 2 + 1] = at(kGroundHeight);
   }
   return corners;
 }
@@ -47,13 +47,13 @@ glm::mat4 shadowMatrix(const View& view, const glm::vec3& toSun) {
 }
 
 void ShadowArea::follow(const View& picture, const glm::vec3& toSun) {
-  constexpr float kWider = 1.125f, kBack = 1;
+  constexpr float kWideningFactor = 1.125f, kStepBackTiles = 1;
   View wider = picture;
   wider.sky = nullptr;
   wider.target = nullptr;
-  wider.projection[0][0] /= kWider;
-  wider.projection[1][1] /= kWider;
-  wider.view[3][2] += kBack;  // so that a low camera also gets what is right in front of it
+  wider.projection[0][0] /= kWideningFactor;
+  wider.projection[1][1] /= kWideningFactor;
+  wider.view[3][2] += kStepBackTiles;  // so that a low camera also gets what is right in front of it
   const glm::mat4 fresh = shadowMatrix(wider, toSun);
   if (serves(picture, wider, toSun, fresh)) return;
   view_ = wider;
@@ -66,9 +66,9 @@ bool ShadowArea::serves(const View& picture, const View& wider, const glm::vec3&
       wider.shadowDistance != view_.shadowDistance)
     return false;
   // After zooming in by more than this, shadow edges would look coarse.
-  constexpr float kCoarser = 1.2f;
+  constexpr float kCoarserFactor = 1.2f;
   const auto scale = [](const glm::mat4& m) { return glm::length(glm::vec3(m[0][0], m[1][0], m[2][0])); };
-  if (scale(fresh) > scale(matrix_) * kCoarser) return false;
+  if (scale(fresh) > scale(matrix_) * kCoarserFactor) return false;
   const glm::mat4 seen = view_.projection * view_.view;
   const auto within = [](const glm::mat4& space, const glm::vec3& corner) {
     const glm::vec4 p = space * glm::vec4(corner, 1);

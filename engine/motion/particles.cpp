@@ -55,8 +55,9 @@ void ParticleSystem::simulate(float seconds, bool fromTheStart) {
       system.restart();
     }
     system.playing_ = system.running_ = true;
-    constexpr float kStep = 1.0f / 30;
-    for (float left = std::min(seconds, 600.0f); left > 1e-5f; left -= kStep) system.step(std::min(left, kStep));
+    constexpr float kStepSeconds = 1.0f / 30;
+    for (float left = std::min(seconds, 600.0f); left > 1e-5f; left -= kStepSeconds)
+      system.step(std::min(left, kStepSeconds));
   });
 }
 
@@ -112,10 +113,10 @@ void ParticleSystem::bear(const glm::vec3& origin) {
     direction = side;
     place = side * radius * std::sqrt(random_.between(0.0f, 1.0f)) * box;
   } else if (shape == Shape::Donut) {
-    constexpr float kThick = 0.2f;  // of its radius
+    constexpr float kRingThickness = 0.2f;  // of its radius
     const float tilt = random_.between(0.0f, 6.2831853f);
     direction = side * std::cos(tilt) + glm::vec3(0, 0, std::sin(tilt));
-    place = (side + direction * kThick) * radius * box;
+    place = (side + direction * kRingThickness) * radius * box;
   } else if (shape == Shape::Edge) {
     direction = {0, 1, 0};
     place.x = random_.between(-0.5f, 0.5f) * box.x;

@@ -102,8 +102,8 @@ void App::quit() {
 }
 
 void App::empty() {
-  constexpr int kRounds = 100;  // final hooks may create objects, but not endlessly
-  for (int round = 0; world_.count() > 0 && round < kRounds; ++round) {
+  constexpr int kMostRounds = 100;  // final hooks may create objects, but not endlessly
+  for (int round = 0; world_.count() > 0 && round < kMostRounds; ++round) {
     world_.endAll(false);  // scene objects first, as they may use persistent ones
     world_.bury();
     world_.endAll(true);

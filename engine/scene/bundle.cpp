@@ -18,8 +18,8 @@ class ZipBundle final : public AssetSource {
 
  protected:
   std::string read(const std::string& file) override {
-    constexpr size_t kLargest = 32 << 20;  // unpacked; a tiny bundle must not fill the memory
-    return archive_.read(file, kLargest);
+    constexpr size_t kLargestFileBytes = 32 << 20;  // unpacked; a tiny bundle must not fill the memory
+    return archive_.read(file, kLargestFileBytes);
   }
 
  private:

@@ -90,9 +90,9 @@ class Mixdown::Voice {
 
  private:
   void fade(float to) {
-    constexpr float kTime = .02f * kRate;  // at once it would click
+    constexpr float kFadeSamples = .02f * kRate;  // at once it would click
     target_ = to;
-    change_ = (to - gain_) / kTime;
+    change_ = (to - gain_) / kFadeSamples;
   }
 
   double place() const {  // frames of the clip
@@ -101,12 +101,12 @@ class Mixdown::Voice {
 
   // Each gap of a busy sound card delays the voice: it catches up at a speed that nobody hears as another pitch.
   void follow(float time) {
-    constexpr double kSpeed = .005, kNear = .03 * kRate;
+    constexpr double kCatchUpSpeed = .005, kMostDelaySamples = .03 * kRate;
     const SoundFormat& format = decoder_->format();
     const double late = std::remainder(static_cast<double>(time) * format.rate - place(), format.frames);
     late_ += (late - late_) / 64;  // frames and the sound card's buffers come at different times
-    if (std::abs(late_) > kNear) {
-      step_ *= 1 + std::copysign(kSpeed, late_);
+    if (std::abs(late_) > kMostDelaySamples) {
+      step_ *= 1 + std::copysign(kCatchUpSpeed, late_);
       follows_ = true;
     } else if (std::exchange(follows_, false)) {
       at_ = std::round(at_);  // between two samples it would sound duller
@@ -115,15 +115,15 @@ class Mixdown::Voice {
 
   // Reads until the sample after `at_` is known. False at the end.
   bool reads() {
-    constexpr int kPiece = 1024;
+    constexpr int kPieceFrames = 1024;
     bool again = false;
     while (at_ + 1 >= static_cast<double>(samples_.size()) / channels_) {
       const size_t used = std::min(static_cast<size_t>(at_) * static_cast<size_t>(channels_), samples_.size());
       samples_.erase(samples_.begin(), samples_.begin() + static_cast<long>(used));
       at_ -= static_cast<double>(used) / channels_;
       const size_t known = samples_.size();
-      samples_.resize(known + static_cast<size_t>(kPiece * channels_));
-      const int more = decoder_->read(samples_.data() + known, kPiece);
+      samples_.resize(known + static_cast<size_t>(kPieceFrames * channels_));
+      const int more = decoder_->read(samples_.data() + known, kPieceFrames);
       samples_.resize(known + static_cast<size_t>(more * channels_));
       read_ += more;
       decoder_->ready();  // a worker computes what follows

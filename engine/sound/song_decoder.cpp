@@ -21,7 +21,7 @@ class Stretch {
     const std::lock_guard lock(mutex_);
     if (ready_) return;
     if (const auto to = std::exchange(seeks_, std::nullopt)) song_.seek(*to);
-    samples_ = song_.play(kLength);
+    samples_ = song_.play(kStretchSamples);
     ready_ = true;
   }
   void take(std::vector<int16_t>& samples) {
@@ -39,7 +39,7 @@ class Stretch {
   std::atomic<bool> asked{false};  // a worker will compute it
 
  private:
-  static constexpr size_t kLength = kRate / 3;
+  static constexpr size_t kStretchSamples = kRate / 3;
 
   std::mutex mutex_;
   Song song_;

@@ -48,9 +48,9 @@ struct Roles {
 // Models and particles in panels are drawn in panel order with the interface's light; a copy of their material does
 // this, so that authors need not set it.
 const Material* litForInterface(const Material* material, bool faded) {
-  constexpr std::string_view kLook = "_VARIANT_UI", kFade = "_VARIANT_FADE";
+  constexpr std::string_view kInterfaceKeyword = "_VARIANT_UI", kFadeKeyword = "_VARIANT_FADE";
   if (!material || material->shader().stage == Stage::Overlay) return material;
-  if (material->enabled(kLook) && (!faded || material->enabled(kFade))) return material;
+  if (material->enabled(kInterfaceKeyword) && (!faded || material->enabled(kFadeKeyword))) return material;
   struct Lit {
     std::unique_ptr<Material> material;
     uint32_t version = 0;  // of the original's values
@@ -63,8 +63,8 @@ const Material* litForInterface(const Material* material, bool faded) {
   if (!lit.material) {
     std::erase_if(known, [now](const auto& entry) { return entry.second.frame + 600 < now; });
     lit.material = std::make_unique<Material>(*material);
-    lit.material->enable(kLook);
-    if (faded) lit.material->enable(kFade);
+    lit.material->enable(kInterfaceKeyword);
+    if (faded) lit.material->enable(kFadeKeyword);
   } else if (lit.version != material->values.version()) {
     lit.material->values = material->values;
   }
@@ -166,11 +166,11 @@ void Canvas::walk(SceneObject& object, Around around, Frame& frame) {
 // Whether a graphic is scrolled completely out of a list. The margin is for shadows and for text too long for its
 // rectangle. Only vertical scrolling counts, since single lines may extend sideways by any distance.
 static bool isScrolledAway(const Graphic& graphic, const glm::vec4& clip) {
-  constexpr float kReach = 200;
+  constexpr float kLeastMargin = 200;
   if (clip.y <= -1e9f) return false;
   const auto corners = graphic.rect().corners();
   const auto [low, high] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
-  const float reach = std::max(kReach, high - low);
+  const float reach = std::max(kLeastMargin, high - low);
   return high + reach < clip.y || low - reach > clip.w;
 }
 
@@ -276,11 +276,11 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
 // How far beside the box the point is; empty if further than a finger reaches. Small boxes answer within 9 mm on a
 // phone, which shows 800 units, even if a neighbour leaves room on one side only.
 static std::optional<float> beside(const Rect& rect, const glm::vec2& at) {
-  constexpr float kFinger = 107, kFarthest = 46, kSmallest = 0.5f;  // smaller ones are just appearing
-  const float scale = std::max(glm::length(glm::vec3(rect.transform().matrix()[0])), kSmallest);
+  constexpr float kLeastTouchSize = 107, kMostMargin = 46, kLeastScale = 0.5f;  // smaller ones are just appearing
+  const float scale = std::max(glm::length(glm::vec3(rect.transform().matrix()[0])), kLeastScale);
   const Box box = rect.box();
   const glm::vec2 away = glm::max(glm::max(box.low - at, at - box.high), glm::vec2(0));
-  const glm::vec2 margin = glm::clamp(kFinger / scale - box.size(), 0.0f, kFarthest / scale);
+  const glm::vec2 margin = glm::clamp(kLeastTouchSize / scale - box.size(), 0.0f, kMostMargin / scale);
   return away.x <= margin.x && away.y <= margin.y ? std::optional(std::max(away.x, away.y)) : std::nullopt;
 }
 

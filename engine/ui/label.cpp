@@ -68,12 +68,12 @@ void Label::arrange(const Box& box) {
   if (wraps && !stops_) {
     // Finds the narrowest width with the same number of lines, so that no line has just one word. Not while typing, as
     // the text would jump.
-    const auto high = [&](float of) { return shaped().measure(frame(of, now)).y; };
-    const float whole = high(width);
+    const auto heightAt = [&](float of) { return shaped().measure(frame(of, now)).y; };
+    const float whole = heightAt(width);
     float narrow = std::max(width * 0.5f, shaped().longestWord() * now);
     for (int i = 0; i < 6 && narrow < width; ++i) {
       const float middle = (narrow + width) / 2;
-      (high(middle) <= whole + 0.01f ? width : narrow) = middle;
+      (heightAt(middle) <= whole + 0.01f ? width : narrow) = middle;
     }
   }
   placed_ = shaped().arrange(frame(width, now));

@@ -85,12 +85,12 @@ void CitySystems::bound() {
 
 // A building's first tile sends its cars. A building that was just finished sends the first car at once.
 void CitySystems::buildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now) {
-  const auto acts = [&](const TileData* data) {
+  const auto sendsCars = [&](const TileData* data) {
     return data && data->Offset == TileReference::O && isBuilt(*data) &&
            data->ZoneType(Session.ProtoDB) >= ZoneType::FROSTING;
   };
-  if (acts(before)) CitySim->Clear(tile);
-  if (acts(now)) CitySim->Start(tile, before && !isBuilt(*before) && before->Id == now->Id);
+  if (sendsCars(before)) CitySim->Clear(tile);
+  if (sendsCars(now)) CitySim->Start(tile, before && !isBuilt(*before) && before->Id == now->Id);
 }
 
 void CitySystems::Update(float seconds) {

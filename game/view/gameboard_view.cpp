@@ -288,15 +288,15 @@ static constexpr float kGroundShadeHeight = 0.01f, kHeadHeight = 0.24f;  // ligh
 // Moves an object on the pavement aside, so that it does not block the gate in the middle of its tile, and shrinks it
 // if it would reach beyond `end`.
 static void fitBesideGate(SceneObject& thing, bool far, float end) {
-  constexpr float kGate = 0.11f, kWhole = 0.8f;  // things as long as the tile have a gap of their own
+  constexpr float kHalfGateWidth = 0.11f, kFullTileWidth = 0.8f;  // things as long as the tile have a gap of their own
   float low = 0, high = 0;
   eachCorner(thing, kGroundShadeHeight, std::numeric_limits<float>::max(), [&](const glm::vec3& at) {
     low = std::min(low, at.x);
     high = std::max(high, at.x);
   });
-  if (high - low > kWhole) return;
-  const float size = std::min(1.0f, (end - kGate) / std::max(high - low, kGroundShadeHeight)),
-              aside = kGate - low * size;
+  if (high - low > kFullTileWidth) return;
+  const float size = std::min(1.0f, (end - kHalfGateWidth) / std::max(high - low, kGroundShadeHeight)),
+              aside = kHalfGateWidth - low * size;
   glm::vec3 place = thing.transform().localPosition();
   place.x = far ? -aside : aside;
   thing.transform().setLocalPosition(place);
@@ -306,21 +306,21 @@ static void fitBesideGate(SceneObject& thing, bool far, float end) {
 // How far an object must move back from the road, so that nobody walks through it. Only crowns and awnings may reach
 // over the pavement.
 static float behindWalkers(const SceneObject& thing) {
-  constexpr float kFree = 0.005f;  // how far its front may reach towards the road
-  float front = kFree;
+  constexpr float kFrontReach = 0.005f;  // towards the road
+  float front = kFrontReach;
   eachCorner(thing, kGroundShadeHeight, kHeadHeight, [&](const glm::vec3& at) { front = std::max(front, at.z); });
-  return front - kFree;
+  return front - kFrontReach;
 }
 
 // Places an object on one of the road's pavements, facing the road. People walk between it and the kerb.
 SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
-  constexpr float kPavement = 0.425f, kNextGate = 0.89f;
+  constexpr float kPavementDistance = 0.425f, kNextGateDistance = 0.89f;
   if (!thing) return nullptr;
   SceneObject& made = engine::copy(*thing, &road);
-  const float back = kPavement + behindWalkers(made);
+  const float back = kPavementDistance + behindWalkers(made);
   made.transform().setLocalPosition({0, kLawnHeight, far ? back : -back});
   made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
-  fitBesideGate(made, far, kNextGate);
+  fitBesideGate(made, far, kNextGateDistance);
   made.getOrAdd<Sway>();
   return &made;
 }
@@ -332,7 +332,7 @@ void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
   const StreetSights::Sides* sights = sights_ ? sights_->At(tile) : nullptr;
   // Where another street joins the next tile from this side, the pavement ends at a corner, and people keep close to
   // it.
-  constexpr float kCorner = 0.54f;
+  constexpr float kCornerDistance = 0.54f;
   const auto isAtCorner = [&](bool far) {
     const glm::vec3 next = road.transform().rotation() * glm::vec3(far ? -1 : 1, 0, far ? 1 : -1);
     return models_->board.IsRoad(
@@ -343,7 +343,7 @@ void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
     SceneObject* brought = stand((*sights)[i], road, across);
     if (!brought) continue;
     brought->rename(kSight);
-    if (isAtCorner(across)) fitBesideGate(*brought, across, kCorner);
+    if (isAtCorner(across)) fitBesideGate(*brought, across, kCornerDistance);
   }
   if (look().Roadside.empty() || (sights && (*sights)[side])) return;
   if (SceneObject* made = stand(look().Roadside[turn % look().Roadside.size()], road, side == 1)) made->rename(kTree);
@@ -395,9 +395,9 @@ void GameboardView::dress(SceneObject& building, const TileData& data) const {
 
 // Here and there people make use of the land while it is free.
 bool GameboardView::addSpot(SceneObject& land, GameboardRandom& random) const {
-  constexpr int32_t kOneIn = 7;
+  constexpr int32_t kPlotsPerSpot = 7;
   const auto& spots = look_->Spots;
-  if (spots.empty() || random.Next(kOneIn) != 0) return false;
+  if (spots.empty() || random.Next(kPlotsPerSpot) != 0) return false;
   const Ref<SceneObject>& kind = spots[static_cast<size_t>(random.Next(static_cast<int32_t>(spots.size())))];
   if (!kind) return false;
   SceneObject& spot = engine::copy(*kind, &land);

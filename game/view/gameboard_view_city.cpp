@@ -74,12 +74,12 @@ void GameboardViewCity::makeWay(TileCoordinates tile) const {
 
 // A new street starts in pencil and then gets its colours.
 static void paintStreet(engine::SceneObject& road, float delay) {
-  const auto bare = [street = engine::Ref<engine::SceneObject>(&road)](float value) {
+  const auto setBareness = [street = engine::Ref<engine::SceneObject>(&road)](float value) {
     if (street) setValue(*street, "_Bare", value);
   };
-  bare(1);
-  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&road), 1, 0, kStreetPaintingSeconds, Ease::Linear, bare,
-                            delay);
+  setBareness(1);
+  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&road), 1, 0, kStreetPaintingSeconds, Ease::Linear,
+                            setBareness, delay);
 }
 
 // Animates a new building, then its details one after the other. Details that show the mood have timings of their own.
@@ -101,31 +101,31 @@ static void springUp(engine::SceneObject& building, float delay = 0) {
 
 // Lets a new site rise from the ground with its workers and bricks, independently of the parts that are built later.
 static void rise(engine::SceneObject& site) {
-  constexpr float kFlat = 0.05f;
+  constexpr float kFirstHeight = 0.05f;
   const auto resize = [site = engine::Ref<engine::SceneObject>(&site)](float height) {
     if (site) SharedSize::Set(*site, SharedSize::By::Growing, {1, height, 1});
   };
-  resize(kFlat);
-  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&site), kFlat, 1, kSiteRisesSeconds, Ease::EaseOutBack,
-                            resize);
+  resize(kFirstHeight);
+  QTween::Instance().Number(engine::Ref<engine::SceneObject>(&site), kFirstHeight, 1, kSiteRisesSeconds,
+                            Ease::EaseOutBack, resize);
 }
 
 // Lets a building sink into the ground while the one that replaces it grows out of it.
 static void sink(const engine::Ref<engine::SceneObject>& old, float delay = 0) {
-  constexpr float kFlat = 0.02f;
+  constexpr float kLastHeight = 0.02f;
   if (!old) return;
   const glm::vec3 size = old->transform().localScale();
-  QTween::Instance().ScaleTo(old, size * glm::vec3(1, kFlat, 1), kSiteSinksSeconds, Ease::EaseInQuad, delay);
+  QTween::Instance().ScaleTo(old, size * glm::vec3(1, kLastHeight, 1), kSiteSinksSeconds, Ease::EaseInQuad, delay);
   engine::destroyLater(old, delay + kSiteSinksSeconds);
 }
 
 // Squashes a finished site before it sinks.
 static void duck(const engine::Ref<engine::SceneObject>& site) {
-  constexpr float kDuckedHeight = 0.72f, kDuckedWidth = 1.08f;
+  constexpr float kDuckedSiteHeight = 0.72f, kDuckedSiteWidth = 1.08f;
   if (!site) return;
   const glm::vec3 size = site->transform().localScale();
-  QTween::Instance().ScaleTo(site, size * glm::vec3(kDuckedWidth, kDuckedHeight, kDuckedWidth), kSiteDucksSeconds,
-                             Ease::EaseOutQuad);
+  QTween::Instance().ScaleTo(site, size * glm::vec3(kDuckedSiteWidth, kDuckedSiteHeight, kDuckedSiteWidth),
+                             kSiteDucksSeconds, Ease::EaseOutQuad);
   sink(site, kSiteDucksSeconds);
 }
 

@@ -288,14 +288,14 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
 }
 
 void GameboardViewEmpty::replant(const SceneObject* before, const SceneObject& land) {
-  constexpr float kSame = 1e-3f;  // tiles
+  constexpr float kSamePlaceTiles = 1e-3f;
   std::vector<SceneObject*> gone = before ? plantsOn(*before) : std::vector<SceneObject*>();
   eachPlant(land, [&gone](SceneObject& plant) {
     engine::Transform& now = plant.transform();
     const glm::vec3 size = now.localScale();
     const auto same = std::ranges::find_if(gone, [&](const SceneObject* old) {
       return old->name() == plant.name() &&
-             glm::distance(old->transform().localPosition(), now.localPosition()) < kSame;
+             glm::distance(old->transform().localPosition(), now.localPosition()) < kSamePlaceTiles;
     });
     now.setLocalScale(same == gone.end() ? glm::vec3(0.001f) : (*same)->transform().localScale());
     if (same != gone.end()) gone.erase(same);
@@ -322,7 +322,7 @@ constexpr int32_t kStreetAlongX = 0, kStreetAlongZ = 1;
 // The side from which a street reaches this tile. Streets that end at the border continue in pencil for a few tiles, as
 // do those of the grid.
 int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
-  constexpr int32_t kReach = 5;
+  constexpr int32_t kMostStreetTiles = 5;
   const auto isRoad = [&](TileCoordinates at) {
     const TilePtr standing = models().board.Get(at);
     return standing && standing->ZoneType(models().db) == ZoneType::ROAD;
@@ -330,7 +330,7 @@ int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates step = TileCoordinates::CardinalNeighbors[side];
     TileCoordinates at = tile + step;
-    for (int32_t far = 1; far < kReach && !models().land.IsUnlocked(at.index); ++far) at = at + step;
+    for (int32_t far = 1; far < kMostStreetTiles && !models().land.IsUnlocked(at.index); ++far) at = at + step;
     if (models().land.IsUnlocked(at.index) && isRoad(at) && isRoad(at + step)) return static_cast<int32_t>(side);
   }
   if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kStreetAlongX;
@@ -338,21 +338,22 @@ int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
 }
 
 GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) const {
-  constexpr int32_t kHouses = 2;               // maximum distance from the border in tiles
-  constexpr int32_t kBehind = 2, kBefore = 7;  // one in this many plots has a house
+  constexpr int32_t kHouseDistanceTiles = 2;                              // from the border, at most
+  constexpr int32_t kPlotsPerHouseBehind = 2, kPlotsPerHouseInFront = 7;  // of the city
   Draft draft{streetFrom(tile), -1};
   if (draft.street >= 0 || models().land.IsActiveSign(tile.index)) return draft;
   bool near = false;
   int32_t ahead = 0;  // above 0, the city is behind this tile in the initial view, and must stay visible
-  for (int32_t x = -kHouses; x <= kHouses; ++x) {
-    for (int32_t y = -kHouses; y <= kHouses; ++y) {
+  for (int32_t x = -kHouseDistanceTiles; x <= kHouseDistanceTiles; ++x) {
+    for (int32_t y = -kHouseDistanceTiles; y <= kHouseDistanceTiles; ++y) {
       const TileCoordinates at = tile + TileCoordinates(x, y);
       if (!models().board.Get(at) || !models().land.IsUnlocked(at.index)) continue;
       near = true;
       ahead += x + y;
     }
   }
-  if (!near || models().board.GetRNG(tile.index).Next(ahead > 0 ? kBefore : kBehind) != 0) return draft;
+  if (!near || models().board.GetRNG(tile.index).Next(ahead > 0 ? kPlotsPerHouseInFront : kPlotsPerHouseBehind) != 0)
+    return draft;
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates beside = tile + TileCoordinates::CardinalNeighbors[side];
     if (!models().land.IsUnlocked(beside.index) && streetFrom(beside) >= 0) draft.house = static_cast<int32_t>(side);
@@ -490,18 +491,19 @@ void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
 
 // Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.
 void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
-  constexpr float kDigitWidth = 0.185f, kCommaWidth = 0.08f, kGap = 0.035f, kPlateWidth = 0.66f, kDigitHeight = 0.25f;
-  constexpr std::string_view kSigns = "0123456789,.";
+  constexpr float kDigitWidth = 0.185f, kMarkWidth = 0.08f, kGapWidth = 0.035f, kMostWidth = 0.66f,
+                  kDigitHeight = 0.25f;
+  constexpr std::string_view kDigitsAndMarks = "0123456789,.";
   const std::string text = base::toText(int64_t{std::max(0, price)}, "N0", playersCulture());
-  const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kDigitWidth : kCommaWidth; };
-  float width = -kGap;
+  const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kDigitWidth : kMarkWidth; };
+  float width = -kGapWidth;
   for (const char letter : text) width += step(letter);
-  const float size = std::min(1.0f, kPlateWidth / width);
-  float x = kPriceAt.x - size * (width + kGap) / 2;
+  const float size = std::min(1.0f, kMostWidth / width);
+  float x = kPriceAt.x - size * (width + kGapWidth) / 2;
   for (const char letter : text) {
     const float half = size * step(letter) / 2;
     x += half;
-    const size_t number = kSigns.find(letter);  // other separators become a gap
+    const size_t number = kDigitsAndMarks.find(letter);  // other separators become a gap
     if (number < look().Digits.size() && look().Digits[number]) {
       SceneObject& shown = engine::copy(*look().Digits[number], &sign);
       shown.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kDigitHeight / 2, kPriceAt.z});

@@ -71,14 +71,14 @@ void GroundColors::Hide() {
 }
 
 void GroundColors::Show(engine::SceneObject& board, const Colors& colors) {
-  constexpr float kSeconds = 0.5f, kOverStreets = 0.046f;
+  constexpr float kSeconds = 0.5f, kHeightOverStreets = 0.046f;
   Hide();
   const auto original = engine::load<engine::SceneObject>("board/ground_colors");
   if (!original || colors.empty()) return;
   engine::SceneObject& sheet = engine::copy(*original, &board, engine::Attach::Fresh);
   sheet_ = engine::Ref<engine::SceneObject>(&sheet);
   const std::shared_ptr<engine::Mesh> mesh = paint(colors);
-  sheet.transform().setLocalPosition({0, kOverStreets, 0});
+  sheet.transform().setLocalPosition({0, kHeightOverStreets, 0});
   sheet.need<engine::MeshFilter>().setMesh(mesh);
   std::vector<uint8_t> strong;
   for (const engine::Vertex& vertex : mesh->vertices()) strong.push_back(vertex.color.a);

@@ -7,9 +7,9 @@
 namespace game {
 
 void GrowIn(engine::SceneObject& thing) {
-  constexpr float kSmall = 0.2f, kSeconds = 0.15f;
+  constexpr float kFirstScale = 0.2f, kSeconds = 0.15f;
   const glm::vec3 size = thing.transform().localScale();
-  thing.transform().setLocalScale(size * kSmall);
+  thing.transform().setLocalScale(size * kFirstScale);
   QTween::Instance().ScaleTo(engine::Ref<engine::SceneObject>(&thing), size, kSeconds, Ease::EaseOutBack);
 }
 

@@ -26,14 +26,15 @@ static float heightAt(const engine::Mesh& mesh, const glm::vec2& place) {
 }
 
 float HeightOfRoof(const engine::SceneObject& building) {
-  constexpr float kAside = 0.12f;  // sample around the centre, where there may be a ridge or a gap
+  constexpr float kSampleDistance = 0.12f;  // sample around the centre, where there may be a ridge or a gap
   float highest = 0;
   const engine::SceneObject* model = building.find("Model");
   if (!model) return highest;
   model->each<engine::MeshFilter>([&](const engine::MeshFilter& part) {
     if (!part.mesh()) return;
-    for (const float x : {-kAside, kAside}) {
-      for (const float z : {-kAside, kAside}) highest = std::max(highest, heightAt(*part.mesh(), {x, z}));
+    for (const float x : {-kSampleDistance, kSampleDistance}) {
+      for (const float z : {-kSampleDistance, kSampleDistance})
+        highest = std::max(highest, heightAt(*part.mesh(), {x, z}));
     }
   });
   return highest;

@@ -112,7 +112,7 @@ bool StreetSights::isFree(const Piece& piece, const StreetSight& sight, size_t s
 // decorations.
 StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::vector<Piece>& pieces) const {
   constexpr float kMissingTilePenalty = 2;  // as extra distance
-  constexpr float kFacesAwayPenalty = 5;    // for a pavement where it would face away from the player
+  constexpr float kTurnedAwayPenalty = 5;   // for a pavement where it would face away from the player
   const TileCoordinates middle = middleOfTown(models_->db);
   Place best;
   const Piece* first = nullptr;
@@ -124,7 +124,7 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
       if (!isFree(piece, sight, side)) continue;
       const auto missing = static_cast<float>(std::max(0, sight.Length - room[piece.street]));
       const float away = distance(piece.tile, middle) + kMissingTilePenalty * missing +
-                         (side == 0 ? kFacesAwayPenalty : 0) +
+                         (side == 0 ? kTurnedAwayPenalty : 0) +
                          sight.Away * chance(sight.Project, piece.tile.index, side);
       if (first && away >= least) continue;
       first = &piece, least = away, best.side = side;
@@ -169,8 +169,8 @@ void StreetSights::arrange() {
   if (finished.empty()) return;
   const std::vector<Piece> all = pieces();
   for (const StreetSight& sight : look_->Sights) {
-    const auto isIt = [&](const ProtoProject* project) { return project->id == sight.Project; };
-    if (sight.Things.empty() || std::ranges::none_of(finished, isIt)) continue;
+    const auto ownsSight = [&](const ProtoProject* project) { return project->id == sight.Project; };
+    if (sight.Things.empty() || std::ranges::none_of(finished, ownsSight)) continue;
     if (!sight.Homes.empty()) {
       arrangeHomes(sight);
       continue;

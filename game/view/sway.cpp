@@ -25,11 +25,11 @@ void Sway::onUpdate() {
 }
 
 void Sway::sway() {
-  constexpr float kSeconds = 0.7f, kSwings = 1.5f, kRadians = 15 * 0.01745329f;
+  constexpr float kSeconds = 0.7f, kSwings = 1.5f, kMostRadians = 15 * 0.01745329f;
   const float share = time_ / kSeconds;
   const float lean =
-      kRadians * (1 - share) * std::sin(share * kSwings * 6.2832f) * 1.2f;  // scaled so that the first
-                                                                            // swing reaches the full angle
+      kMostRadians * (1 - share) * std::sin(share * kSwings * 6.2832f) * 1.2f;  // scaled so that the first
+                                                                                // swing reaches the full angle
   transform().setRotation(glm::angleAxis(lean, ahead_) * rest_);
   if (share >= 1) time_ = -1;
 }

@@ -334,11 +334,11 @@ void ZarediVireve::buildAuthentication() {
   if (!FeaturesEnabledSwitch::Current().AuthenticationFacebookEnabled) {
     SdkLog::Info("ZarediVireveAuthenticationFacebook disabled");
   } else if (!hasNetwork) {
-    constexpr const char* kNetwork = "Qorvane.Authentication.Facebook.FacebookWrapper";
+    constexpr const char* kNetworkType = "Qorvane.Authentication.Facebook.FacebookWrapper";
     auto network = settings_->FacebookSettings.FacebookWrapper;
-    if (!network) network = TypeRegistry::TryResolve<FacebookWrapperBase>(kNetwork);
+    if (!network) network = TypeRegistry::TryResolve<FacebookWrapperBase>(kNetworkType);
     if (!network) {
-      SdkLog::Error("Could not reflect {0}", kNetwork);
+      SdkLog::Error("Could not reflect {0}", kNetworkType);
       network = std::make_shared<FacebookWrapperNoOp>();
     }
     channels.push_back(std::make_shared<LoginChannelFacebook>(network, settings_->FacebookSettings));

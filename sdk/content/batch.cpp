@@ -51,9 +51,10 @@ Batch::Batch(DlcFrameworkConfigPtr config, std::string name)
 
 BatchEntry& Batch::AddFile(const ManifestGroup& group, const ManifestFile& file, Results* results) {
   if (State() != BatchState::NotStarted) {
-    constexpr const char* kLate = "New entries cannot be added to a batch after it has started being fetched.";
-    Error(Config->Logger, kLate);
-    throw base::BadOperation(kLate);
+    constexpr const char* kTooLateMessage =
+        "New entries cannot be added to a batch after it has started being fetched.";
+    Error(Config->Logger, kTooLateMessage);
+    throw base::BadOperation(kTooLateMessage);
   }
   BatchEntry*& entry = byFile_[&file];
   if (entry) return *entry;
@@ -128,13 +129,13 @@ std::string BatchEntryPathComparer::Key(const BatchEntry& entry) {
 
 BatchDiff::BatchDiff(const Batch* left, const Batch* right) {
   using Entries = base::OrderedMap<std::string, BatchEntry*>;
-  const auto of = [](const Batch* batch) {
+  const auto entriesOf = [](const Batch* batch) {
     Entries entries;
     if (!batch) return entries;
     for (const auto& entry : batch->Entries()) entries.add(BatchEntryPathComparer::Key(*entry), entry.get());
     return entries;
   };
-  const Entries old = of(left), fresh = of(right);
+  const Entries old = entriesOf(left), fresh = entriesOf(right);
   for (const auto& [path, entry] : old) (fresh.contains(path) ? Intersection : LeftOnly).push_back(entry);
   for (const auto& [path, entry] : fresh) {
     if (!old.contains(path)) RightOnly.push_back(entry);

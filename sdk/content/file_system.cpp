@@ -153,13 +153,13 @@ void StandardFileSystem::ReplaceFile(const std::string& path, std::string_view b
 }
 
 StreamingAssetsFileSystem::StreamingAssetsFileSystem(std::string rootPath) : root_(std::move(rootPath)) {
-  constexpr std::string_view kInArchive = "jar:file://";
+  constexpr std::string_view kArchivePrefix = "jar:file://";
   const size_t inside = root_.find("!/");
-  if (!root_.starts_with(kInArchive) || inside == std::string::npos) {
+  if (!root_.starts_with(kArchivePrefix) || inside == std::string::npos) {
     inner_ = std::make_shared<StandardFileSystem>(root_);
     return;
   }
-  const std::string archive = root_.substr(kInArchive.size(), inside - kInArchive.size());
+  const std::string archive = root_.substr(kArchivePrefix.size(), inside - kArchivePrefix.size());
   inner_ = std::make_shared<ZipFileSystem_Path>(std::string(base::folderOf(archive)) + "/base.apk");
   prefix_ = root_.substr(inside + 2) + "/";
 }

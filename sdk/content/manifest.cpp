@@ -89,11 +89,11 @@ void Manifest::AssertNoDuplicateGroupNames() const {
 }
 
 bool Manifest::IsOlderThan(const Manifest& other, std::optional<int64_t> known) const {
-  constexpr int64_t kDay = 24 * 3600, kYear = 366 * kDay;
+  constexpr int64_t kDaySeconds = 24 * 3600, kYearSeconds = 366 * kDaySeconds;
   const int64_t now = known ? *known : static_cast<int64_t>(base::utcNow().unixSeconds());
   const auto [older, newer] = std::minmax(BuildTime, other.BuildTime);
   // If both seem to come from the future, the device's clock is wrong.
-  const bool isNewerMisdated = newer > now + kYear && older <= now + kDay;
+  const bool isNewerMisdated = newer > now + kYearSeconds && older <= now + kDaySeconds;
   return isNewerMisdated ? BuildTime > other.BuildTime : BuildTime < other.BuildTime;
 }
 

@@ -7,9 +7,9 @@
 namespace sdk {
 
 // Names of mobile data interfaces on phones; some look like tunnels.
-static bool isCarriers(const std::string& name) {
-  constexpr std::string_view kNames[] = {"wwan", "rmnet", "ccmni", "pdp_ip", "ppp"};
-  return std::ranges::any_of(kNames, [&](std::string_view begin) { return name.starts_with(begin); });
+static bool isMobileData(const std::string& name) {
+  constexpr std::string_view kCarrierPrefixes[] = {"wwan", "rmnet", "ccmni", "pdp_ip", "ppp"};
+  return std::ranges::any_of(kCarrierPrefixes, [&](std::string_view begin) { return name.starts_with(begin); });
 }
 
 ReachabilityKind reachabilityBy(const std::vector<base::NetworkInterface>& interfaces) {
@@ -20,7 +20,7 @@ ReachabilityKind reachabilityBy(const std::vector<base::NetworkInterface>& inter
         one.up && !one.loopback &&
         std::ranges::any_of(one.addresses, [](const base::Address& address) { return !base::isLinkLocal(address); });
     if (!leadsOut) continue;
-    if (!isCarriers(one.name)) return ReachabilityKind::LocalArea;
+    if (!isMobileData(one.name)) return ReachabilityKind::LocalArea;
     found = ReachabilityKind::CarrierData;
   }
   return found;

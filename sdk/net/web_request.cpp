@@ -24,9 +24,9 @@ std::string BasicWebResponse::ToString() const {
   if (Headers) {
     for (const auto& [name, value] : *Headers) text += "response.header: " + name + " = " + value + "\n";
   }
-  constexpr size_t kLogged = 2000;
+  constexpr size_t kMostLoggedBytes = 2000;
   const std::string body = Text.value_or("");
-  const std::string_view shown = base::shortened(body, kLogged);
+  const std::string_view shown = base::shortened(body, kMostLoggedBytes);
   text += "response.Status = " + std::to_string(Status) + "\nresponse.Text = ";
   text += shown;
   if (shown.size() < body.size()) text += "... (" + std::to_string(body.size()) + " bytes)";

@@ -26,7 +26,7 @@ struct InstanceBuffer {
   std::vector<Instance> content;
 
   size_t send(const std::vector<Instance>& instances) {
-    constexpr size_t kRun = 16;
+    constexpr size_t kInstancesPerCheck = 16;
     if (!buffer) glGenBuffers(1, &buffer);
     glBindBuffer(GL_ARRAY_BUFFER, buffer);
     if (instances.size() > content.size()) {
@@ -39,13 +39,13 @@ struct InstanceBuffer {
     size_t sent = 0;
     for (size_t i = 0; i < instances.size();) {
       const auto differs = [&](size_t at) {
-        const size_t count = std::min(kRun, instances.size() - at);
+        const size_t count = std::min(kInstancesPerCheck, instances.size() - at);
         return std::memcmp(&instances[at], &content[at], count * sizeof(Instance)) != 0;
       };
       size_t end = i;
-      while (end < instances.size() && differs(end)) end = std::min(end + kRun, instances.size());
+      while (end < instances.size() && differs(end)) end = std::min(end + kInstancesPerCheck, instances.size());
       if (end == i) {
-        i += kRun;
+        i += kInstancesPerCheck;
         continue;
       }
       std::copy(instances.begin() + i, instances.begin() + end, content.begin() + i);

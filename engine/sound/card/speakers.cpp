@@ -54,12 +54,12 @@ std::string outlets() {
 struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // A short buffer lets a touch be heard at once. If a busy processor often wakes the card's thread too late for it,
   // the sound crackles, and a long one replaces it.
-  static constexpr int kShort = 768, kLong = 2048;  // samples: 17 and 46 ms
+  static constexpr int kShortBuffer = 768, kLongBuffer = 2048;  // samples: 17 and 46 ms
 
   Mixdown mixdown;
   std::atomic<bool> busy{false};  // a thread opens or closes the card; others must not use `card` and `outletsThen`
   std::atomic<SDL_AudioDeviceID> card{0};
-  std::atomic<int> buffer{kShort};
+  std::atomic<int> buffer{kShortBuffer};
   std::string outletsThen;         // `outlets` at the last failed attempt
   int attempts = 0, restsFor = 0;  // failed ones since then, and seconds until the next
   int patience = 1000;             // milliseconds; the first time, the audio libraries are loaded, too
@@ -70,12 +70,12 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   int64_t given = 0;             // samples
   // Seconds of sound it was given minus the time: each gap lowers this for good. The highest value since the last look,
   // as the card may also ask late without a gap.
-  static constexpr double kUnknown = -1e18;
-  std::atomic<double> ahead{kUnknown};
-  double aheadBefore = kUnknown;
-  double usual = kUnknown;  // the recent highest value, for the card's thread
-  int gaps = 0;             // rises with each second that had one, and falls slowly
-  bool reopens = false;     // once the card is closed
+  static constexpr double kNeverAsked = -1e18;
+  std::atomic<double> ahead{kNeverAsked};
+  double aheadBefore = kNeverAsked;
+  double usual = kNeverAsked;  // the recent highest value, for the card's thread
+  int gaps = 0;                // rises with each second that had one, and falls slowly
+  bool reopens = false;        // once the card is closed
 
   // The card asks for its next samples, on a thread of its own.
   void answer(float* to, size_t samples) {
@@ -88,13 +88,14 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     }
     usual = std::max(now, usual + (now - usual) / 1024);  // the clocks of the card and the system differ slightly
     given += static_cast<int64_t>(samples);
-    constexpr float kFalls = 200.0f / kRate, kRises = 20.0f / kRate;  // slowly, as sound servers skip the first samples
+    constexpr float kFallPerSample = 200.0f / kRate,
+                    kRisePerSample = 20.0f / kRate;  // slowly, as sound servers skip the first samples
     float loud = volume;
     const float target = paused ? 0 : 1;
     if (loud == 0 && target == 0) return std::fill_n(to, 2 * samples, 0.0f), void();
     const Stereo heard = mixdown.mix(samples);
     for (size_t i = 0; i < samples; ++i) {
-      loud = std::clamp(target, loud - kFalls, loud + kRises);
+      loud = std::clamp(target, loud - kFallPerSample, loud + kRisePerSample);
       *to++ = heard.left[i] * loud;
       *to++ = heard.right[i] * loud;
     }
@@ -149,7 +150,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     wanted.callback = [](void* self, Uint8* to, int bytes) {
       static_cast<Inner*>(self)->answer(reinterpret_cast<float*>(to), static_cast<size_t>(bytes) / (2 * sizeof(float)));
     };
-    ahead = aheadBefore = kUnknown;
+    ahead = aheadBefore = kNeverAsked;
     asked = SDL_GetTicks64();
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
       card = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
@@ -163,8 +164,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   void close() {
     if (!card) return;
     if (works()) {
-      constexpr int kPatience = 100;  // in case the card has just been pulled out
-      for (int i = 0; i < kPatience && volume > 0; ++i) SDL_Delay(1);
+      constexpr int kLongestWaitMilliseconds = 100;  // in case the card has just been pulled out
+      for (int i = 0; i < kLongestWaitMilliseconds && volume > 0; ++i) SDL_Delay(1);
       SDL_Delay(static_cast<Uint32>(1000 * lag()));  // until that was heard: a sound server drops the rest
     }
     SDL_CloseAudioDevice(card);
@@ -176,9 +177,9 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
 
   // Reopens the sound output when a headset is pulled out, a card appears, or the buffer is too short.
   void look() {
-    constexpr base::TimeSpan kOften{base::TimeSpan::kSecond};
+    constexpr base::TimeSpan kBetweenLooks{base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
-    if (busy || (!reopens && now - looked < kOften)) return;
+    if (busy || (!reopens && now - looked < kBetweenLooks)) return;
     looked = now;
     if (card) {
       if (works() && !crackles()) return;
@@ -193,12 +194,12 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
 
   // Whether gaps come more often than every eight seconds.
   bool crackles() {
-    constexpr int kWeight = 8;
-    constexpr double kGap = .002;  // seconds; the clocks of the card and the system differ by less
-    const double now = ahead.exchange(kUnknown), before = std::exchange(aheadBefore, now);
-    gaps = now > kUnknown && now < before - kGap ? gaps + kWeight : std::max(gaps - 1, 0);
-    if (gaps < 3 * kWeight || buffer == kLong) return false;
-    buffer = kLong;
+    constexpr int kGapWeight = 8;
+    constexpr double kLeastGapSeconds = .002;  // the clocks of the card and the system differ by less
+    const double now = ahead.exchange(kNeverAsked), before = std::exchange(aheadBefore, now);
+    gaps = now > kNeverAsked && now < before - kLeastGapSeconds ? gaps + kGapWeight : std::max(gaps - 1, 0);
+    if (gaps < 3 * kGapWeight || buffer == kLongBuffer) return false;
+    buffer = kLongBuffer;
     return true;
   }
 
@@ -230,8 +231,8 @@ void Speakers::play(std::span<const VoiceState> voices) {
   inner_->look();
   if (silent()) return;
   // If the sound server hangs, nothing is mixed: the voices would never end and fill the memory.
-  constexpr Uint64 kHangs = 1000;  // milliseconds
-  inner_->asked + kHangs < SDL_GetTicks64() ? inner_->mixdown.clear() : inner_->mixdown.play(voices);
+  constexpr Uint64 kHangsAfterMilliseconds = 1000;
+  inner_->asked + kHangsAfterMilliseconds < SDL_GetTicks64() ? inner_->mixdown.clear() : inner_->mixdown.play(voices);
 }
 
 // The card is closed during a pause: it would wake the processor a hundred times a second to play silence.

@@ -56,7 +56,7 @@ float Limiter::peakAt(const std::vector<float>& channel, size_t at) const {
 
 Stereo Limiter::take(size_t samples) {
   const float falls = 1 / static_cast<float>(early_);
-  constexpr float kRises = 5.0f / kRate;
+  constexpr float kRisePerSample = 5.0f / kRate;
   std::vector<float> factors(heard_.left.size());
   float next = 1;
   for (size_t i = factors.size(); i-- > past_;) {
@@ -65,7 +65,7 @@ Stereo Limiter::take(size_t samples) {
   }
   const size_t end = past_ + samples, kept = std::min(end, kCurveSamples - 1);
   for (size_t i = past_; i < end; ++i) {
-    factors[i] = lowered_ = std::min(factors[i], lowered_ + kRises);
+    factors[i] = lowered_ = std::min(factors[i], lowered_ + kRisePerSample);
     lowest_ = std::min(lowest_, lowered_);
   }
   Stereo taken;

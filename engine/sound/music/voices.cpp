@@ -192,8 +192,8 @@ Samples pad(const Stroke& s, Random& r) {
 
 // A wooden flute: breath first, then the tone; it trembles only once it has settled.
 Samples flute(const Stroke& s, Random& r) {
-  constexpr double kRelease = .09, kSettles = .35;
-  Samples out = silence(s.seconds + 4 * kRelease);
+  constexpr double kReleaseSeconds = .09, kSettlesAfterSeconds = .35;
+  Samples out = silence(s.seconds + 4 * kReleaseSeconds);
   Filter breath(std::min(s.hz * 2, 4000.0), 1.2);
   Turning tone;
   const double rise = (.035 + .03 * (1 - s.force)) * (.8 + .4 * r.unit()), rate = 4.7 + .6 * r.unit();
@@ -202,12 +202,12 @@ Samples flute(const Stroke& s, Random& r) {
   for (size_t i = 0; i < out.size(); ++i, air *= 1 - 22.0 / kRate) {
     const double t = static_cast<double>(i) / kRate;
     if (i % 32 == 0) {
-      const double settled = std::clamp((t - kSettles) / .4, 0.0, 1.0), arrives = std::exp(-t * 60);
+      const double settled = std::clamp((t - kSettlesAfterSeconds) / .4, 0.0, 1.0), arrives = std::exp(-t * 60);
       tone.tune(s.hz * (1 + lips + .0035 * settled * std::sin(kFullTurn * rate * t) - .012 * arrives));
     }
     tone.step();
     const double sine = tone.sine(), second = 2 * sine * tone.cosine(), third = sine * (3 - 4 * sine * sine);
-    const double held = t < s.seconds ? 1 : std::exp((s.seconds - t) / kRelease * 2);
+    const double held = t < s.seconds ? 1 : std::exp((s.seconds - t) / kReleaseSeconds * 2);
     out[i] = static_cast<float>(.42 * s.force * held * std::min(1.0, t / rise) *
                                 (sine + bright * (.22 * second + .1 * third) + (air + .035) * breath.band(noise(r))));
   }
@@ -216,11 +216,11 @@ Samples flute(const Stroke& s, Random& r) {
 
 // A small accordion: two tongues of brass a hair apart, whose high partials wake later.
 Samples reed(const Stroke& s, Random& r) {
-  constexpr double kRelease = .05;
-  constexpr size_t kMost = 9;
-  Samples out = silence(s.seconds + 5 * kRelease);
-  const size_t partials = std::clamp<size_t>(static_cast<size_t>(kRate * .4 / s.hz), 1, kMost);
-  double loud[kMost], awake[kMost]{}, wakes[kMost];
+  constexpr double kReleaseSeconds = .05;
+  constexpr size_t kMostPartials = 9;
+  Samples out = silence(s.seconds + 5 * kReleaseSeconds);
+  const size_t partials = std::clamp<size_t>(static_cast<size_t>(kRate * .4 / s.hz), 1, kMostPartials);
+  double loud[kMostPartials], awake[kMostPartials]{}, wakes[kMostPartials];
   for (size_t n = 0; n < partials; ++n) {
     const double order = static_cast<double>(n + 1);
     loud[n] = std::pow(order, -.9 - .7 * (1 - s.force)) * (n % 2 == 1 ? .7 : 1);
@@ -240,7 +240,7 @@ Samples reed(const Stroke& s, Random& r) {
         before = std::exchange(now, 2 * tongue.cosine() * now - before);
       }
     }
-    const double held = t < s.seconds ? 1 : std::exp((s.seconds - t) / kRelease * 2);
+    const double held = t < s.seconds ? 1 : std::exp((s.seconds - t) / kReleaseSeconds * 2);
     out[i] = static_cast<float>(.16 * s.force * held * sum);
   }
   return out;

@@ -116,18 +116,18 @@ static void colouredLetters(Painter& painter, const PlacedText& text, const glm:
 }
 
 void Painter::text(const PlacedText& text, const RichText& source, const glm::vec2& topLeft, const TextPaint& paint) {
-  constexpr float kEdge = 0.5f;
+  constexpr float kLetterEdge = 0.5f;
   const float size = text.letters.empty() ? 0 : text.letters.front().size;
   // An outline is the same letter with its edge further out.
   const float outline = std::min(paint.outline, Letters::kReach * 0.94f),
-              grown = kEdge - 0.5f * outline / Letters::kReach;
+              grown = kLetterEdge - 0.5f * outline / Letters::kReach;
   if (paint.shadowColor.a && (paint.shadow != glm::vec2(0) || paint.shadowSoftness > 0)) {
     const float soft = std::min(paint.shadowSoftness / Letters::kReach, 0.9f);
     letters(text, topLeft + paint.shadow * size, std::max(grown, soft * 0.5f + 0.02f), soft, &paint.shadowColor,
             nullptr, {});
   }
   if (outline > 0) letters(text, topLeft, grown, 0, &paint.outlineColor, nullptr, {});
-  letters(text, topLeft, kEdge, 0, nullptr, &source, paint.color);
+  letters(text, topLeft, kLetterEdge, 0, nullptr, &source, paint.color);
   colouredLetters(*this, text, topLeft, paint.color.a);
 }
 

@@ -87,7 +87,7 @@ void EventSystem::process() {
 // ---- the simple rule ----------------------------------------------------------------------------------------------
 
 void EventSystem::simpleRule() {
-  constexpr int kMouse = -1;
+  constexpr int kMouseId = -1;
   for (Press& press : presses_) press.seen = false;
   for (const Touch& touch : input().touches()) {
     if (touch.phase == TouchPhase::Began) begin(touch.finger, touch.position);
@@ -96,9 +96,9 @@ void EventSystem::simpleRule() {
       end(touch.finger, touch.phase == TouchPhase::Ended);
   }
   const Mouse& mouse = input().mouse();
-  if (mouse.wentDown[0]) begin(kMouse, mouse.position);
-  if (mouse.down[0] || mouse.wentUp[0]) move(kMouse, mouse.position);
-  if (mouse.wentUp[0]) end(kMouse, !mouse.cancelled);
+  if (mouse.wentDown[0]) begin(kMouseId, mouse.position);
+  if (mouse.down[0] || mouse.wentUp[0]) move(kMouseId, mouse.position);
+  if (mouse.wentUp[0]) end(kMouseId, !mouse.cancelled);
   if (mouse.wheel != 0) {
     std::vector<Hit> found;
     hits(mouse.position, found);
@@ -154,11 +154,12 @@ void EventSystem::letGo(Press& press, bool click) {
 }
 
 bool rests(const PointerEvent& press) {
-  constexpr float kMillimetres = 1.5f, kInch = 25.4f, kShare = 0.03f;
+  constexpr float kSlipMillimetres = 1.5f, kMillimetresPerInch = 25.4f, kSlipShare = 0.03f;
   const glm::vec2 size = screenSize();
   const float shorter = std::min(size.x, size.y);
   const float scale = size.x / static_cast<float>(std::max(1, screen().native().x));  // the picture may be coarser
-  const float slip = screen().dpi() > 0 ? kMillimetres / kInch * screen().dpi() * scale : kShare * shorter;
+  const float slip =
+      screen().dpi() > 0 ? kSlipMillimetres / kMillimetresPerInch * screen().dpi() * scale : kSlipShare * shorter;
   const glm::vec2 moved = press.position - press.pressPosition;
   return glm::length(moved) <= std::max(slip, 16.0f);
 }

@@ -116,8 +116,8 @@ class DeviceFonts {
     const std::string own = home && *home ? std::string(home) + "/.local/share/fonts" : std::string();
     for (const std::string& folder :
          {std::string("/system/fonts"), std::string("/usr/share/fonts"), std::string("/usr/local/share/fonts"), own}) {
-      constexpr auto kPassOver = std::filesystem::directory_options::skip_permission_denied;
-      for (std::filesystem::recursive_directory_iterator at(folder, kPassOver, error), end; !error && at != end;
+      constexpr auto kSkipDenied = std::filesystem::directory_options::skip_permission_denied;
+      for (std::filesystem::recursive_directory_iterator at(folder, kSkipDenied, error), end; !error && at != end;
            at.increment(error)) {
         const std::string kind = at->path().extension().string();
         if (kind == ".ttf" || kind == ".otf" || kind == ".ttc") paths.push_back(at->path().string());

@@ -53,9 +53,9 @@ void Letters::makeRoom() {
     for (auto& [key, cell] : cells_) cell.uv = {moved(cell.uv.low), moved(cell.uv.high)};
   } else {
     // If a screen shows more letters than fit, the texture must not be cleared in each frame.
-    constexpr base::TimeSpan kRest{10 * base::TimeSpan::kSecond};
+    constexpr base::TimeSpan kBetweenCleanups{10 * base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
-    if (began_.ticks && now - began_ < kRest) return;
+    if (began_.ticks && now - began_ < kBetweenCleanups) return;
     began_ = now;
     cells_.clear();
     std::memset(texture_->pixels(), 0, texture_->rowBytes() * static_cast<size_t>(side));

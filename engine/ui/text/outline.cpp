@@ -97,18 +97,18 @@ DistancePicture distancePicture(const Face& face, uint32_t glyph, int pixels, in
   const float reach = static_cast<float>(spread) + 1;
   std::vector<float> nearest(size, reach * reach);  // squared distance to the outline
   std::vector<int8_t> turns(size, 0);               // change of the winding number at each pixel
-  const auto column = [&](float x) {
+  const auto columnAt = [&](float x) {
     return std::clamp(static_cast<int>(std::ceil(x - static_cast<float>(out.left) - 0.5f)), 0, out.width);
   };
-  const auto row = [&](float y) {
+  const auto rowAt = [&](float y) {
     return std::clamp(static_cast<int>(std::ceil(static_cast<float>(out.top) - y - 0.5f)), 0, out.height);
   };
   for (const Edge& edge : shape.edges) {
     const glm::vec2 along = edge.to - edge.from, boxLow = glm::min(edge.from, edge.to),
                     boxHigh = glm::max(edge.from, edge.to);
     const float lengthBack = 1 / glm::dot(along, along);
-    const int firstColumn = column(boxLow.x - reach), endColumn = column(boxHigh.x + reach);
-    for (int y = row(boxHigh.y + reach), endRow = row(boxLow.y - reach); y < endRow; ++y) {
+    const int firstColumn = columnAt(boxLow.x - reach), endColumn = columnAt(boxHigh.x + reach);
+    for (int y = rowAt(boxHigh.y + reach), endRow = rowAt(boxLow.y - reach); y < endRow; ++y) {
       const float py = static_cast<float>(out.top - y) - 0.5f - edge.from.y;
       float* line = &nearest[static_cast<size_t>(y) * static_cast<size_t>(out.width)];
       for (int x = firstColumn; x < endColumn; ++x) {
@@ -118,9 +118,9 @@ DistancePicture distancePicture(const Face& face, uint32_t glyph, int pixels, in
         line[x] = std::min(line[x], dx * dx + dy * dy);
       }
     }
-    for (int y = row(boxHigh.y), endRow = row(boxLow.y); y < endRow; ++y) {
+    for (int y = rowAt(boxHigh.y), endRow = rowAt(boxLow.y); y < endRow; ++y) {
       const float py = static_cast<float>(out.top - y) - 0.5f;
-      const int x = column(edge.from.x + along.x * (py - edge.from.y) / along.y);
+      const int x = columnAt(edge.from.x + along.x * (py - edge.from.y) / along.y);
       if (x < out.width)
         turns[static_cast<size_t>(y) * static_cast<size_t>(out.width) + static_cast<size_t>(x)] += along.y > 0 ? 1 : -1;
     }

@@ -36,8 +36,8 @@ bool isEmoji(char32_t code) {
 
 // What belongs to the preceding emoji: a skin colour, the letters of a flag, and emoji tied to it by a joiner.
 bool isPartOfEmoji(char32_t code, char32_t last) {
-  constexpr char32_t kAsPicture = 0xFE0F;
-  return code == kJoiner || code == kAsPicture || (last == kJoiner && isEmoji(code)) ||
+  constexpr char32_t kEmojiSelector = 0xFE0F;
+  return code == kJoiner || code == kEmojiSelector || (last == kJoiner && isEmoji(code)) ||
          (code >= 0x1F3FB && code <= 0x1F3FF) || (code >= 0xE0020 && code <= 0xE007F);
 }
 
@@ -415,9 +415,9 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
 }
 
 const PlacedText::Piece* PlacedText::linkAt(const glm::vec2& point) const {
-  constexpr float kFinger = 40;  // lines of text are lower than a finger
+  constexpr float kFingerReach = 40;  // lines of text are lower than a finger
   const Piece* found = nullptr;
-  float nearest = kFinger;
+  float nearest = kFingerReach;
   for (const Piece& link : links) {
     const float away = glm::length(glm::max(glm::max(link.box.low - point, point - link.box.high), glm::vec2(0)));
     if (away < nearest) nearest = away, found = &link;

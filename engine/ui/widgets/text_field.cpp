@@ -108,11 +108,11 @@ size_t TextField::byteAt(const glm::vec2& screenPoint) const {
 
 // A mouse selects by dragging, and a word by two clicks; a finger only puts the cursor.
 void TextField::OnPointerPressed(PointerEvent& event) {
-  constexpr double kTwoClicks = 0.4;
+  constexpr double kDoubleClickSeconds = 0.4;
   if (deviceFacts().touchScreen) return;
   const double now = frameTime().realNow;
   const size_t byte = byteAt(event.position);
-  const bool again = selected_ && now - std::exchange(pressed_, now) < kTwoClicks && byte == pressedAt_;
+  const bool again = selected_ && now - std::exchange(pressed_, now) < kDoubleClickSeconds && byte == pressedAt_;
   EventSystem::current().select(&object());
   pressedAt_ = byte;
   dragged_ = !again;

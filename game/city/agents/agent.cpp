@@ -18,8 +18,9 @@ constexpr float kJoinSeconds = 0.35f;  // as long as a jump
 
 // It goes straight on into the building, also where its route turns back before the door.
 float wayThrough(float length) {
-  constexpr float kDeepest = 0.36f, kBumper = 0.12f;  // from the plot's edge to the farthest wall; beyond its length
-  return kDeepest + length / 2 + kBumper;
+  constexpr float kFarthestWall = 0.36f,
+                  kBumperGap = 0.12f;  // from the plot's edge to the farthest wall; beyond its length
+  return kFarthestWall + length / 2 + kBumperGap;
 }
 
 // Seconds since it passed the plot's edge inwards, or until it passes it outwards; negative if it is not between the
@@ -41,10 +42,11 @@ Trip::Pose Agent::PoseAt(float time) const {
   for (const Passage& gate : passages()) {
     const float since = inGate(gate, time);
     if (since < 0) continue;
-    constexpr float kTurns = 4;  // it faces the gate after a quarter of the way
+    constexpr float kTurnFactor = 4;  // it faces the gate after a quarter of the way
     const float share = since / gate.through, faster = wayThrough(length_) - gate.speed * gate.through;
     pose.position = gate.edge + gate.inside * (gate.speed * since + faster * share * share);
-    pose.heading = glm::mix(gate.heading, gate.enters ? gate.inside : -gate.inside, std::min(share * kTurns, 1.0f));
+    pose.heading =
+        glm::mix(gate.heading, gate.enters ? gate.inside : -gate.inside, std::min(share * kTurnFactor, 1.0f));
   }
   return pose;
 }
@@ -206,13 +208,13 @@ void Agent::reappear(const Other& other, float now) {
   constexpr float kSoonSeconds = 2, kSampleSeconds = 0.25f, kAfterSeconds = 0.05f;
   const auto hidden = std::ranges::find(hiddenFor_, other);
   if (hidden == hiddenFor_.end()) return;
-  const auto hides = [&](float wait) {
-    const auto isThen = [&](float time) { return time > now + wait - kSampleSeconds && time <= now + wait; };
-    return isIndoors(now + wait) || std::ranges::any_of(fadeTimes_, isThen);
+  const auto isHiddenAfter = [&](float wait) {
+    const auto fadesThen = [&](float time) { return time > now + wait - kSampleSeconds && time <= now + wait; };
+    return isIndoors(now + wait) || std::ranges::any_of(fadeTimes_, fadesThen);
   };
   for (float wait = kSampleSeconds; wait <= kSoonSeconds; wait += kSampleSeconds) {
     if (now + wait >= trip().Seconds()) return;
-    if (hides(wait))
+    if (isHiddenAfter(wait))
       return Timeline.Insert(wait + kAfterSeconds, "FadeTraffic",
                              [=, this] { reappear(other, now + wait + kAfterSeconds); });
   }

@@ -56,8 +56,8 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
   stopBeforeCrossings(sim.Board, route);
   const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
-  constexpr size_t kFewAgents = 8;  // with more agents, a hurried car would only block others
-  car->hurries_ = hurries && sim.Agents().size() < kFewAgents;
+  constexpr size_t kQuietCityAgents = 8;  // with more agents, a hurried car would only block others
+  car->hurries_ = hurries && sim.Agents().size() < kQuietCityAgents;
   const float waits = car->hurries_ ? kHurriedWaitSeconds : delivers ? kDeliveryWaitSeconds : kOutingWaitSeconds;
   sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waits, car, data->Length,
                   data->Length < kLongCarLength ? kCarRadius : kLongCarRadius);

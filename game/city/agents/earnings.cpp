@@ -165,17 +165,18 @@ void CityEarnings::CheckAutoCollect() {
   if (needless.empty()) return;
   // Collect only if everything fits. A reward of more than half a purse needs only half of it free.
   const int32_t room = this->room(), most = BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob());
-  const auto comes = [&](std::string_view id, int32_t amount) {
+  const auto hasRoomFor = [&](std::string_view id, int32_t amount) {
     return amount > 0 && (id != kCoins || room >= std::min(amount, most / 2));
   };
   for (const auto& [tile, waiting] : board_.TapToCollectData) {
-    if (std::ranges::any_of(
-            needless, [&, here = waiting](std::string_view id) { return comes(id, here->Items().valueOr(id, 0)); }))
+    if (std::ranges::any_of(needless, [&, here = waiting](std::string_view id) {
+          return hasRoomFor(id, here->Items().valueOr(id, 0));
+        }))
       toFetch_.emplace_back(tile);
   }
   if (toFetch_.empty()) return;
-  constexpr float kEachSeconds = 0.4f, kAllSeconds = 2.4f;
-  fetchEach_ = std::min(kEachSeconds, kAllSeconds / static_cast<float>(toFetch_.size()));
+  constexpr float kLongestFetchSeconds = 0.4f, kAllFetchesSeconds = 2.4f;
+  fetchEach_ = std::min(kLongestFetchSeconds, kAllFetchesSeconds / static_cast<float>(toFetch_.size()));
   fetchTime_ = 0;
   fetchNext();
 }

@@ -24,7 +24,7 @@ const RoutingCoord* RouteMap::find(int32_t tile) const {
 // lamps and trees, so a step across it is for those who would make a long detour otherwise. The first path to reach a
 // tile wins.
 RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
-  constexpr size_t kAcrossPavement = 7;
+  constexpr size_t kPavementCost = 7;
   if (!board_.Has(source)) return std::make_shared<RouteMap>();
   reachedAt_.resize(size_t{TileCoordinates::maxSize} * TileCoordinates::maxSize);
   steps_.clear(), reached_.clear();
@@ -55,7 +55,7 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
         if (!board_.Has(next) || (!road && !onRoad)) continue;
         if (road && onRoad && isFacing(mask, at.direction, roadMask(board_, next))) continue;
         const bool acrossPavement = road && onRoad && isFacing(mask, direction, roadMask(board_, next));
-        reach(cost + (acrossPavement ? kAcrossPavement : 1), {next, place, at.distance + 1, direction});
+        reach(cost + (acrossPavement ? kPavementCost : 1), {next, place, at.distance + 1, direction});
       }
       for (int32_t k = 0; k < 4; ++k) {
         const int32_t next = at.coord + TileCoordinates::CornerNeighborIndices[static_cast<size_t>((corner + k) % 4)];

@@ -131,11 +131,11 @@ void BuildTool::EndStroke() {
 void BuildTool::Stroke(TileCoordinates tile) {
   if (!last_ || *last_ == tile) return;
   const TileCoordinates from = std::exchange(last_, tile).value();
-  const auto nearer = [](int32_t& distance) { distance += distance < 0 ? 1 : -1; };
+  const auto towardsZero = [](int32_t& distance) { distance += distance < 0 ? 1 : -1; };
   for (TileCoordinates step = tile - from; !(step == TileCoordinates::zero);) {
     lay(from + step);
     int32_t dx = step.x, dy = step.y;
-    nearer(dx != 0 ? dx : dy);
+    towardsZero(dx != 0 ? dx : dy);
     step = TileCoordinates(dx, dy);
   }
 }

@@ -19,11 +19,11 @@ bool isFacingBeside(const BoardTiles& board, TileCoordinates from, TileCoordinat
 
 // Also part of a crossing where streets lie side by side.
 bool isJunction(const BoardTiles& board, TileCoordinates tile) {
-  constexpr int kArms = 3;
+  constexpr int kLeastArms = 3;
   const auto isJoined = [&](TileCoordinates step) {
     return board.IsRoad(tile + step) && !isFacingBeside(board, tile, tile + step);
   };
-  return board.IsRoad(tile) && std::ranges::count_if(TileCoordinates::CardinalNeighbors, isJoined) >= kArms;
+  return board.IsRoad(tile) && std::ranges::count_if(TileCoordinates::CardinalNeighbors, isJoined) >= kLeastArms;
 }
 
 bool turnsAt(const std::vector<TileCoordinates>& way, size_t place) {
@@ -33,8 +33,9 @@ bool turnsAt(const std::vector<TileCoordinates>& way, size_t place) {
 }  // namespace
 
 bool isCrossing(const BoardTiles& board, TileCoordinates tile) {
-  constexpr int kArms = 3;
-  if (!board.IsRoad(tile) || std::popcount(static_cast<uint32_t>(roadMask(board, tile.index))) < kArms) return false;
+  constexpr int kLeastArms = 3;
+  if (!board.IsRoad(tile) || std::popcount(static_cast<uint32_t>(roadMask(board, tile.index))) < kLeastArms)
+    return false;
   return std::ranges::none_of(TileCoordinates::CardinalNeighbors,
                               [&](TileCoordinates step) { return isFacingBeside(board, tile, tile + step); });
 }
@@ -45,7 +46,7 @@ void straighten(const BoardTiles& board, Route& route) {
     const auto isThere = [place](const auto& one) { return one.place == static_cast<int32_t>(place); };
     return std::ranges::any_of(route.waypoints, isThere) || std::ranges::any_of(route.stops, isThere);
   };
-  const auto turns = [&way](size_t place) {
+  const auto turnsAround = [&way](size_t place) {
     return turnsAt(way, place - 1) + turnsAt(way, place) + turnsAt(way, place + 1);
   };
   for (bool better = true; std::exchange(better, false);) {
@@ -53,9 +54,9 @@ void straighten(const BoardTiles& board, Route& route) {
       const TileCoordinates before = way[i - 1], after = way[i + 1], other = before + after - way[i];
       if (!turnsAt(way, i) || before == after || !board.IsRoad(way[i]) || !board.IsRoad(other) || isFixed(i)) continue;
       if (isFacingBeside(board, before, other) || isFacingBeside(board, other, after)) continue;
-      const int now = turns(i);
+      const int now = turnsAround(i);
       const TileCoordinates old = std::exchange(way[i], other);
-      if (turns(i) < now)
+      if (turnsAround(i) < now)
         better = true;
       else
         way[i] = old;

@@ -24,14 +24,14 @@ RouteEvaluator::RouteEvaluator(const BoardTiles& board, const RouteShapesAsset& 
 }
 
 void RouteEvaluator::lookAhead() {
-  const auto through = [this](const CurveSegment& curve) {
+  const auto speedThrough = [this](const CurveSegment& curve) {
     const float radius = motion_.turning > 0 ? curve.Radius() : 0;
     return radius > 0 ? std::min(motion_.turning * radius, motion_.MaxSpeed) : motion_.MaxSpeed;
   };
   const auto behind = static_cast<size_t>(index_) + 2;
   CurveSegment ahead = curve_;
   ahead.Update(curr_, next_, behind < route_.data.size() ? route_.data[behind] : next_ + next_ - curr_, motion_.offset);
-  topHere_ = through(curve_), topAhead_ = through(ahead);
+  topHere_ = speedThrough(curve_), topAhead_ = speedThrough(ahead);
 }
 
 // Brake before a bend, so that the agent is slow enough when it gets there.

@@ -320,12 +320,12 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
 // An agent that has waited too long for a free street gives way to all who are there already. Even if the street seemed
 // free, two may touch between the samples. False if it has to set out later, as it would still touch somebody.
 bool TrafficSystem::giveWay(Item& item) {
-  constexpr int kTries = 6;          // braking changes the trip a little, so look again
-  constexpr float kGapTiles = 0.2f;  // to keep
+  constexpr int kTries = 6;  // braking changes the trip a little, so look again
+  constexpr float kDistanceTiles = 0.2f;
   constexpr float kRetrySeconds = 2, kLongestDelaySeconds = 60;
   for (int i = 0; item.entity->GivesWay() && i < kTries; ++i) {
     TrafficCapsuleChain trip = *item.chain;
-    trip.length += kGapTiles;
+    trip.length += kDistanceTiles;
     const auto [waits, isFree] = planWaits(trip);
     const float overdue = item.age - item.ttl;
     if (!isFree && overdue < kLongestDelaySeconds) {

@@ -29,7 +29,8 @@ Trip::Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route&
 }
 
 void Trip::Rest(float time, float seconds) {
-  constexpr float kPerPose = kStep * kStepsPerPose, kEases = 0.3f;  // seconds before and after each change of speed
+  constexpr float kSecondsPerPose = kStep * kStepsPerPose,
+                  kEaseSeconds = 0.3f;  // before and after each change of speed
   const Trip before = *this;
   // Takes the average of a sudden stop over the time around each moment.
   const auto onOldTrip = [&](float now) {
@@ -37,14 +38,16 @@ void Trip::Rest(float time, float seconds) {
       const float way = at < time ? at - time : std::max(at - time - seconds, 0.0f);
       return way * way / 2;
     };
-    return time + (sum(now + kEases) - sum(now - kEases)) / (2 * kEases);
+    return time + (sum(now + kEaseSeconds) - sum(now - kEaseSeconds)) / (2 * kEaseSeconds);
   };
-  const auto at = [](float moment) { return static_cast<size_t>(std::lround(std::max(moment, 0.0f) / kPerPose)); };
+  const auto at = [](float moment) {
+    return static_cast<size_t>(std::lround(std::max(moment, 0.0f) / kSecondsPerPose));
+  };
   const size_t place = std::min(at(time), poses_.size() - 1);
   poses_.insert(poses_.begin() + static_cast<std::ptrdiff_t>(place), at(seconds), Pose(poses_[place]));
-  const size_t end = std::min(at(time + seconds + kEases), poses_.size() - 1);
-  for (size_t i = std::max<size_t>(at(time - kEases), 1); i < end; ++i)
-    poses_[i] = before.Sample(onOldTrip(static_cast<float>(i) * kPerPose));
+  const size_t end = std::min(at(time + seconds + kEaseSeconds), poses_.size() - 1);
+  for (size_t i = std::max<size_t>(at(time - kEaseSeconds), 1); i < end; ++i)
+    poses_[i] = before.Sample(onOldTrip(static_cast<float>(i) * kSecondsPerPose));
   for (Moment& moment : moments_) {
     if (moment.time > time) moment.time += seconds;
   }

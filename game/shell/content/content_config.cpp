@@ -16,9 +16,10 @@ TavrinMatchDlcConfig::TavrinMatchDlcConfig(const Places& places) {
 }
 
 void TavrinMatchDlcConfig::SetCDNLocation(const std::string& location) {
-  constexpr int32_t kRequestWait = 100000, kReadWait = 5000;  // milliseconds
+  constexpr int32_t kRequestTimeoutMilliseconds = 100000, kReadTimeoutMilliseconds = 5000;
   if (base::equalIgnoringCase(std::string_view(location).substr(0, 4), "http")) {
-    const auto host = std::make_shared<HttpFileSystem>(Logger, location, kRequestWait, kReadWait);
+    const auto host =
+        std::make_shared<HttpFileSystem>(Logger, location, kRequestTimeoutMilliseconds, kReadTimeoutMilliseconds);
     if (!TrustedCertificateHashes.empty())
       host->CertificateValidator = std::make_shared<SslCertificateValidator>(Logger, TrustedCertificateHashes);
     CdnFileSystem = host;

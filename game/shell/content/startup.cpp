@@ -207,16 +207,16 @@ base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest(Manifest
   const auto turn = copying_.take();
   const base::Hold hold = co_await base::within(life_, turn);
   const auto copying = base::Pool::run([files = config_->PersistentDataFileSystem, hash = manifest->Hash] {
-    const auto isIts = [&hash](const std::string& archive) {
+    const auto hasSameManifest = [&hash](const std::string& archive) {
       return ManifestUtil::LoadFromZip(std::make_shared<base::MemoryStream>(archive))->Hash == hash;
     };
     try {
-      if (isIts(FileRef(files, kManifest).ReadAll())) return;  // stored as soon as its files were complete
+      if (hasSameManifest(FileRef(files, kManifest).ReadAll())) return;  // stored as soon as its files were complete
     } catch (const base::Error&) {
       // It is missing or damaged, and replaced below.
     }
     const std::string bytes = FileRef(files, kNewManifest).ReadAll();
-    if (!isIts(bytes)) throw base::Error("A newer release has replaced this one meanwhile.");
+    if (!hasSameManifest(bytes)) throw base::Error("A newer release has replaced this one meanwhile.");
     files->ReplaceFile(kManifest, bytes);
   });
   try {

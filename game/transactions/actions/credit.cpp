@@ -31,10 +31,11 @@ Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditR
 void noteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time) {
   const base::OffsetDate last = city.LastBankTime.Value();
   if (time <= last) return;
-  constexpr base::TimeSpan kJump{base::TimeSpan::kHour};  // the game has learned the time: nothing was earned meanwhile
+  constexpr base::TimeSpan kClockJump{
+      base::TimeSpan::kHour};  // the game has learned the time: nothing was earned meanwhile
   if (!last.isNone()) {
     UnpaidHours::Begin(blob, last);
-    if (time - last > kJump) UnpaidHours::Settle(blob, last, time);
+    if (time - last > kClockJump) UnpaidHours::Settle(blob, last, time);
   }
   city.LastBankTime.SetValue(time);
 }

@@ -27,8 +27,8 @@ void readAction(const std::string& text, int64_t visitor, VisitMarks& marks) {
   int32_t x = 0, z = 0;
   if (parts.size() != 3 || parts[2].size() > kLongestVisitMark || !reads(parts[0], x) || !reads(parts[1], z)) return;
   // Other places would be keys that the visitor can choose freely: with equal hashes, the save could not be read again.
-  constexpr int32_t kHalf = TileCoordinates::halfSize;
-  if (x < -kHalf || x >= kHalf || z < -kHalf || z >= kHalf) return;
+  constexpr int32_t kHalfBoard = TileCoordinates::halfSize;
+  if (x < -kHalfBoard || x >= kHalfBoard || z < -kHalfBoard || z >= kHalfBoard) return;
   marks[TileCoordinates::Index(x, z)].push_back(TileVisit(visitor, parts[2]));
 }
 

@@ -18,12 +18,12 @@ engine::Box FreeRoom::box() const {
 }
 
 float FreeRoom::ShareFor(const engine::Box& place) {
-  constexpr float kFadingUnits = 20;  // beyond the border until it is gone
+  constexpr float kFadeWidth = 20;  // units beyond the border until it is gone
   float share = rooms.empty() ? 1.0f : 0.0f;
   for (const FreeRoom* room : rooms) {
     const engine::Box free = room->box();
     const glm::vec2 beyond = glm::max(free.low - place.low, place.high - free.high);
-    share = std::max(share, 1 - std::max({beyond.x, beyond.y, 0.0f}) / kFadingUnits);
+    share = std::max(share, 1 - std::max({beyond.x, beyond.y, 0.0f}) / kFadeWidth);
   }
   return share;
 }

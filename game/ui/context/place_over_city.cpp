@@ -79,37 +79,37 @@ bool PlaceOverCity::IsShownByHand(const engine::Box& box) {
 
 // The cheapest way past one of the others, on any side; moving up costs the least.
 glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const {
-  constexpr float kGap = 4, kDown = 1.6f, kAcross = 1.3f, kInside = 0.9f;  // kInside: least share of free room
+  constexpr float kGapUnits = 4, kCostDown = 1.6f, kCostAcross = 1.3f, kLeastFreeShare = 0.9f;
   glm::vec2 best(0);
   float least = INFINITY;
   const auto look = [&](const glm::vec2& way) {
-    const float cost = way.x != 0 ? std::abs(way.x) * kAcross : way.y < 0 ? -way.y * kDown : way.y;
+    const float cost = way.x != 0 ? std::abs(way.x) * kCostAcross : way.y < 0 ? -way.y * kCostDown : way.y;
     const engine::Box there = moved(wished, way);
-    if (cost >= least || FreeRoom::ShareFor(there) < kInside || !isFree(kind, there)) return;
+    if (cost >= least || FreeRoom::ShareFor(there) < kLeastFreeShare || !isFree(kind, there)) return;
     least = cost;
     best = way;
   };
   for (const PlaceOverCity* other : all) {
     if (other == this || !(waysFor(kind) & kinds(other->kind_)) || !other->isTaken()) continue;
-    look({0, other->box_.high.y - wished.low.y + kGap});
-    look({0, other->box_.low.y - wished.high.y - kGap});
-    look({other->box_.high.x - wished.low.x + kGap, 0});
-    look({other->box_.low.x - wished.high.x - kGap, 0});
+    look({0, other->box_.high.y - wished.low.y + kGapUnits});
+    look({0, other->box_.low.y - wished.high.y - kGapUnits});
+    look({other->box_.high.x - wished.low.x + kGapUnits, 0});
+    look({other->box_.low.x - wished.high.x - kGapUnits, 0});
   }
   return best;
 }
 
 // It keeps its detour until its own place has been free for a while, and slides there.
 glm::vec2 PlaceOverCity::aside(OverCity kind, const engine::Box& wished) {
-  constexpr double kAWhile = 1;
-  constexpr float kHaste = 16;  // share of the remaining way per second
+  constexpr double kReturnsAfterSeconds = 1;
+  constexpr float kSlideRate = 16;  // share of the remaining way per second
   const bool comes = !isTaken();
   const double now = engine::frameTime().now;
   if (!isFree(kind, wished)) freeSince_ = now;
-  if (comes || now - freeSince_ > kAWhile) goal_ = glm::vec2(0);
+  if (comes || now - freeSince_ > kReturnsAfterSeconds) goal_ = glm::vec2(0);
   if (!isFree(kind, moved(wished, goal_))) goal_ = wayFrom(kind, wished);
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  aside_ = comes ? goal_ : glm::mix(aside_, goal_, 1 - std::exp(-kHaste * seconds));
+  aside_ = comes ? goal_ : glm::mix(aside_, goal_, 1 - std::exp(-kSlideRate * seconds));
   take(kind, moved(wished, goal_));
   return aside_;
 }

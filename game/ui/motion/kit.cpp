@@ -45,17 +45,17 @@ void Arrives::grow(float from, float over, float seconds) {
 // Starts large, but never so large that words leave the screen. Their width is measured late, as binders set the text
 // only after this has begun.
 void Arrives::stamp() {
-  static constexpr float kLargestFactor = 1.7f, kPressedSize = 0.92f;
+  static constexpr float kLargestScale = 1.7f, kPressedScale = 0.92f;
   const Ref<SceneObject> self(object());
   const auto from = [self] {
     const auto* rect = self->get<engine::Rect>();
     auto* words = self->get<engine::Label>();
     const float width = rect && words ? words->wish(0).liked : 0;
-    return width > 0 ? std::clamp(rect->size().x / width, 1.0f, kLargestFactor) : kLargestFactor;
+    return width > 0 ? std::clamp(rect->size().x / width, 1.0f, kLargestScale) : kLargestScale;
   };
   Sequence& move = begin(object(), glm::vec2(kUnseenScale), delay);
   move.Custom(object(), 0.13f, {}, [self, from](float share) {
-    setSize(*self, glm::vec2(eased(Ease::EaseOutQuad, from(), kPressedSize, share)));
+    setSize(*self, glm::vec2(eased(Ease::EaseOutQuad, from(), kPressedScale, share)));
   });
   move.ScaleTo(object(), vec3(1), 0.09f, Ease::EaseInOutSine);
 }
@@ -74,20 +74,20 @@ void Arrives::rise(SceneObject& object, float by, float after) {
 
 // The distance that moves a sheet below the screen; 0 if it is not at the lower edge.
 static float wayOut(const SceneObject& sheet) {
-  constexpr float kStandsOnIt = 300;  // room for a figure on top, and for a screen a little longer than its parent
+  constexpr float kSpareHeight = 300;  // room for a figure on top, and for a screen a little longer than its parent
   const auto* rect = sheet.get<engine::Rect>();
   const engine::Rect* around = rect ? rect->above() : nullptr;
   if (!around || rect->anchorMin().y > 0) return 0;
-  return sheet.transform().localPosition().y + rect->box().high.y - around->box().low.y + kStandsOnIt;
+  return sheet.transform().localPosition().y + rect->box().high.y - around->box().low.y + kSpareHeight;
 }
 
 bool Arrives::comesFromBelow() {
-  constexpr float kUnmeasured = 900;  // height of a sheet whose words are not laid out yet
+  constexpr float kUnmeasuredHeight = 900;  // of a sheet whose words are not laid out yet
   const float way = wayOut(object());
   if (way <= 0) return false;
   auto& rect = object().need<engine::Rect>();
   rests_ = rect.anchored();
-  rect.setAnchored(*rests_ - vec3(0, std::max(way, kUnmeasured), 0));
+  rect.setAnchored(*rests_ - vec3(0, std::max(way, kUnmeasuredHeight), 0));
   moves_.emplace_back(std::make_unique<Sequence>())->LocalMoveTo(object(), *rests_, 0.25f, Ease::EaseOutCubic, delay);
   return true;
 }
@@ -104,11 +104,11 @@ engine::Routine Arrives::cover(Ref<Arrives> self) {
 }
 
 void Arrives::fallAndTremble() {
-  constexpr float kDropHeight = 420, kFallSeconds = 0.23f, kTrembleSeconds = 0.15f, kTrembleDegrees = 2.5f;
+  constexpr float kFallHeight = 420, kFallSeconds = 0.23f, kTrembleSeconds = 0.15f, kTrembleDegrees = 2.5f;
   Sequence& move = begin(object(), glm::vec2(1), delay);
   const vec3 place = object().transform().localPosition();
   const auto fall = [self = Ref<SceneObject>(object()), place](float share) {
-    self->transform().setLocalPosition(place + vec3(0, kDropHeight * (1 - share * share), 0));
+    self->transform().setLocalPosition(place + vec3(0, kFallHeight * (1 - share * share), 0));
   };
   fall(0);            // it becomes visible one frame before it moves
   fade(0, 1, 0.08f);  // on tall screens it starts below the upper edge
@@ -131,12 +131,12 @@ static void hideClosedChest(const SceneObject& opened) {
 
 // Turns the lid of an opening chest, from almost shut to beyond its place and back.
 static void liftLid(Sequence& move, SceneObject& chest, float delay) {
-  constexpr float kShutDegrees = -75, kBeyondDegrees = 9, kLiftSeconds = 0.12f, kSettleSeconds = 0.13f;
+  constexpr float kShutDegrees = -75, kOvershootDegrees = 9, kLiftSeconds = 0.12f, kSettleSeconds = 0.13f;
   const auto turn = [self = Ref<SceneObject>(&chest)](float angle) {
     if (SceneObject* lid = self->find("Lid")) lid->transform().setLocalEuler({angle, 0, 0});
   };
-  move.Number(chest, kShutDegrees, kBeyondDegrees, kLiftSeconds, Ease::EaseOutQuad, turn, delay);
-  move.Number(chest, kBeyondDegrees, 0, kSettleSeconds, Ease::EaseInOutSine, turn);
+  move.Number(chest, kShutDegrees, kOvershootDegrees, kLiftSeconds, Ease::EaseOutQuad, turn, delay);
+  move.Number(chest, kOvershootDegrees, 0, kSettleSeconds, Ease::EaseInOutSine, turn);
 }
 
 // Cards are opaque from their first frame: otherwise the card that they replace would shine through.
@@ -284,10 +284,10 @@ void Swells::onDisabled() {
 
 void UICountBinder::show(int64_t number) {
   shown_ = number;
-  constexpr int64_t kTooLong = 10'000'000;  // longer numbers don't fit a counter
+  constexpr int64_t kFirstShortened = 10'000'000;  // longer numbers don't fit a counter
   engine::Label* label = widget(_target);
   if (!label) return;
-  const bool isShort = stringFormat.empty() || number >= kTooLong;
+  const bool isShort = stringFormat.empty() || number >= kFirstShortened;
   label->setText(isShort ? ShortNumber(number) : base::format(playersCulture(), stringFormat, number));
 }
 

@@ -7,7 +7,7 @@ namespace game {
 
 void Rewrites::Write(engine::Label& label, const std::string& words) {
   constexpr float kFoldSeconds = 0.06f, kUnfoldSeconds = 0.12f;
-  constexpr glm::vec3 kFlat{1, 0.05f, 1};
+  constexpr glm::vec3 kFlatScale{1, 0.05f, 1};
   label_ = engine::Ref<engine::Label>(&label);
   words_ = words;
   if (folds_) return;  // the latest words are written once it is flat
@@ -15,7 +15,7 @@ void Rewrites::Write(engine::Label& label, const std::string& words) {
   if (unread || label.text().empty() || label.text() == words) return write();
   folds_ = true;
   turn_.Reset();
-  turn_.ScaleTo(object(), kFlat, kFoldSeconds, Ease::EaseInQuad, 0, [this] { write(); });
+  turn_.ScaleTo(object(), kFlatScale, kFoldSeconds, Ease::EaseInQuad, 0, [this] { write(); });
   turn_.ScaleTo(object(), glm::vec3(1), kUnfoldSeconds, Ease::EaseOutQuad);
 }
 

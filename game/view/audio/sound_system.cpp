@@ -195,14 +195,14 @@ const engine::AudioSource* SoundSystem::heardSong() const {
 
 // Seconds until the music's next half beat, at most 0.4; 0 if it is now, or if there is no music.
 float SoundSystem::untilBeat() const {
-  constexpr float kNow = 0.03f, kLongest = 0.4f;
+  constexpr float kOnBeatSeconds = 0.03f, kLongestWaitSeconds = 0.4f;
   const engine::AudioSource* const song = heardSong();
   if (!song) return 0;
   const engine::SoundFormat& music = song->clip->format();
   const float at = std::fmod(song->time(), music.beat), half = music.beat / 2 + music.swing;
-  if (at < kNow || std::abs(at - half) < kNow) return 0;
+  if (at < kOnBeatSeconds || std::abs(at - half) < kOnBeatSeconds) return 0;
   const float wait = (at < half ? half : music.beat) - at;
-  return wait > kLongest ? wait - music.beat / 4 : wait;  // in slow music, a quarter beat earlier
+  return wait > kLongestWaitSeconds ? wait - music.beat / 4 : wait;  // in slow music, a quarter beat earlier
 }
 
 // Whether a fanfare that begins now fits the music better in F than in C.

@@ -293,8 +293,8 @@ void GameboardCameraController::approach(const glm::vec2& place, float zoom) {
   const float before = system_->Zoom.Value();
   system_->Zoom.SetValue(zoom);
   if (!settings() || !system_->IsFree() || system_->extraZoomTarget() != 0) return;  // the game leads the camera
-  constexpr float kHaste = 4;  // 1: what was there keeps its place on the screen
-  const float left = std::pow(std::min(settings()->GetSpan(zoom) / settings()->GetSpan(before), 1.0f), kHaste);
+  constexpr float kApproachPower = 4;  // 1: what was there keeps its place on the screen
+  const float left = std::pow(std::min(settings()->GetSpan(zoom) / settings()->GetSpan(before), 1.0f), kApproachPower);
   const glm::vec2 wanted = overLand(place, kLandBelowNearerShare);
   system_->Press();
   system_->Drag(overLand(glm::mix(wanted, system_->FocusPoint.Value(), left), kLandBelowShare));

@@ -36,9 +36,9 @@ float GameboardCameraSettings::GetSpan(float zoom) const {
 }
 
 float GameboardCameraSettings::ZoomToSee(float zoom, float times) const {
-  constexpr float kStep = 0.005f;
+  constexpr float kZoomStep = 0.005f;
   const float wanted = GetSpan(zoom) / times, nearest = std::max(1.0f, distanceCurve.lastTime());
-  while (zoom < nearest && GetSpan(zoom) > wanted) zoom += kStep;
+  while (zoom < nearest && GetSpan(zoom) > wanted) zoom += kZoomStep;
   return zoom;
 }
 
@@ -49,8 +49,8 @@ glm::vec2 GameboardCameraSettings::ClampFocusPoint(const glm::vec2& newFocus, fl
 
 // Zero near the streets.
 glm::vec2 GameboardCameraSettings::TowardsShore(float zoom) const {
-  constexpr float kEnds = 0.45f;
-  return Shore * (1 - glm::smoothstep(0.0f, kEnds, zoom));
+  constexpr float kShoreEndsZoom = 0.45f;
+  return Shore * (1 - glm::smoothstep(0.0f, kShoreEndsZoom, zoom));
 }
 
 }  // namespace game

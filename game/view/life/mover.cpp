@@ -69,7 +69,7 @@ void Mover::Show(bool visible) {
 }
 
 void Mover::Pass(std::optional<float> ahead, bool enters) {
-  constexpr float kFar = 0.9f;
+  constexpr float kFarthestGate = 0.9f;
   float back = 0, front = 0;
   if (look_ && ahead)
     look_->each<engine::MeshFilter>(
@@ -82,7 +82,7 @@ void Mover::Pass(std::optional<float> ahead, bool enters) {
   if (ahead) *ahead /= look_ ? look_->transform().localScale().z : 1;
   folded_ = 1;
   isBeyond_ = ahead && (enters ? *ahead <= back : *ahead >= front);
-  const float gate = ahead ? std::clamp(*ahead, -kFar, kFar) + (enters ? 1.0f : -1.0f) : 0;
+  const float gate = ahead ? std::clamp(*ahead, -kFarthestGate, kFarthestGate) + (enters ? 1.0f : -1.0f) : 0;
   if (std::exchange(gate_, gate) != gate && look_) setValue(*look_, "_Gate", gate);
 }
 
@@ -134,21 +134,21 @@ void Mover::Place(const glm::vec2& onItsWay, const glm::vec2& heading) {
 }
 
 glm::vec2 Mover::behind(const glm::vec2& onItsWay, float seconds) {
-  constexpr float kCatchesUp = 0.6f;  // tiles per second, in addition to its own speed
+  constexpr float kCatchUpSpeed = 0.6f;  // tiles per second, in addition to its own speed
   const glm::vec2 before = std::exchange(way_, onItsWay);
   if ((stands_ -= seconds) > 0) return behind_ += before - onItsWay;
   const float far = glm::length(behind_);
-  return behind_ *= far > 0 ? std::max(0.0f, 1 - kCatchesUp * seconds / far) : 0;
+  return behind_ *= far > 0 ? std::max(0.0f, 1 - kCatchUpSpeed * seconds / far) : 0;
 }
 
 // Close to the camera the answer would be larger than the person.
 void Mover::keepAnswerOverHead() const {
-  constexpr float kOverHead = 0.06f, kWholeTiles = 6.5f;  // kWholeTiles: distance from the camera
+  constexpr float kHeightOverHead = 0.06f, kFullSizeTiles = 6.5f;  // from the camera
   const engine::Camera* camera = engine::Camera::main();
-  const glm::vec3 head = transform().position() + glm::vec3(0, Height() + kOverHead, 0);
-  const float far = camera ? glm::distance(camera->transform().position(), head) : kWholeTiles;
+  const glm::vec3 head = transform().position() + glm::vec3(0, Height() + kHeightOverHead, 0);
+  const float far = camera ? glm::distance(camera->transform().position(), head) : kFullSizeTiles;
   answered_->transform().setPosition(head);
-  answered_->transform().setLocalScale(glm::vec3(std::min(far / kWholeTiles, 1.0f)));
+  answered_->transform().setLocalScale(glm::vec3(std::min(far / kFullSizeTiles, 1.0f)));
 }
 
 // A pedestrian turns to the player who has touched them.

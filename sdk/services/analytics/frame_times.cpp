@@ -64,13 +64,13 @@ void FrameTimes::report(Histogram& histogram, PerformanceLog& log) {
   };
   log.Phase = phaseText(histogram.phase, histogram.userData);
   std::vector<Figure> figures;
-  const auto figure = [&](const std::string& name, double value) {
+  const auto addFigure = [&](const std::string& name, double value) {
     figures.push_back(
         {"fps_" + name, value, {name == "average" ? "fps" : "fps_" + name, log.Phase, name, std::to_string(samples)}});
   };
-  figure("average", static_cast<double>(sum / samples));
-  for (const int percent : {50, 90, 95, 99}) figure("p" + std::to_string(percent), atRank(samples * percent / 100));
-  figure("p100", std::floor(static_cast<double>(histogram.longest) + 0.5));
+  addFigure("average", static_cast<double>(sum / samples));
+  for (const int percent : {50, 90, 95, 99}) addFigure("p" + std::to_string(percent), atRank(samples * percent / 100));
+  addFigure("p100", std::floor(static_cast<double>(histogram.longest) + 0.5));
   log.LogPerformance("performance", samples, figures);
   std::fill(histogram.buckets.begin(), histogram.buckets.end(), uint16_t{0});
   histogram.longest = 0;

@@ -207,12 +207,12 @@ void Telemetry::report(const Key& key, Samples& samples) {
     return 0.0;
   };
   std::vector<Figure> figures;
-  const auto figure = [&](const std::string& name, double value) {
+  const auto addFigure = [&](const std::string& name, double value) {
     figures.push_back({"event_" + key.name + "_" + name, value, key.levels(name, count)});
   };
-  figure("average", std::trunc(sum / static_cast<double>(count)));
-  for (const int percent : {50, 90, 95, 99}) figure("p" + std::to_string(percent), atRank(count * percent / 100));
-  figure("p100", std::floor(samples.longest + 0.5));
+  addFigure("average", std::trunc(sum / static_cast<double>(count)));
+  for (const int percent : {50, 90, 95, 99}) addFigure("p" + std::to_string(percent), atRank(count * percent / 100));
+  addFigure("p100", std::floor(samples.longest + 0.5));
   send(key, "event", count, figures);
 }
 

@@ -3,8 +3,8 @@
 namespace sdk {
 
 bool isPrivateAddress(std::string_view url) {
-  constexpr std::string_view kSafe = "https://";
-  if (url.starts_with(kSafe)) return url.size() > kSafe.size();
+  constexpr std::string_view kHttpsPrefix = "https://";
+  if (url.starts_with(kHttpsPrefix)) return url.size() > kHttpsPrefix.size();
   for (const std::string_view here : {"http://127.0.0.1", "http://localhost", "http://[::1]"}) {
     if (url.starts_with(here) && (url.size() == here.size() || url[here.size()] == ':' || url[here.size()] == '/'))
       return true;

@@ -114,7 +114,7 @@ void ask(ServiceOperation<LeaderboardError>& call, std::initializer_list<Flag> f
     if (flag.set) call.query(flag.name, std::string("True"));
   }
 }
-void askAround(ServiceOperation<LeaderboardError>& call, std::optional<int64_t> rank, int32_t before, int32_t after) {
+void addRange(ServiceOperation<LeaderboardError>& call, std::optional<int64_t> rank, int32_t before, int32_t after) {
   call.query("rank", rank);
   if (before >= 0) call.query("before", before);
   if (after >= 0) call.query("after", after);
@@ -206,7 +206,7 @@ Task<GetLeaderboardDataResult> LeaderboardV2ServiceJson::GetLeaderboardData(
     LeaderboardId leaderboard, std::optional<int64_t> rank, int32_t before, int32_t after, std::string tier,
     bool cardinality, bool extra, std::optional<int32_t> periodOffset, bool details) {
   Operation call(client_, WebMethod::Get, "leaderboards/v2/app/{app}/leaderboard/{}", leaderboard.ToString());
-  askAround(call, rank, before, after);
+  addRange(call, rank, before, after);
   if (!tier.empty()) call.query("tier", tier);
   ask(call, {{"card", cardinality}, {"extra", extra}});
   call.query("period_offset", periodOffset);
@@ -223,7 +223,7 @@ Task<GetLeaderboardDataResult> LeaderboardV2ServiceJson::GetLeaderboardDataForPl
     bool cardinality, bool extra, std::optional<int32_t> periodOffset, bool details) {
   Operation call(client_, WebMethod::Get, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  playerId.ToString());
-  askAround(call, rank, before, after);
+  addRange(call, rank, before, after);
   ask(call, {{"card", cardinality}, {"extra", extra}});
   call.query("period_offset", periodOffset);
   ask(call, {{"details", details}});
