@@ -57,13 +57,13 @@ static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
   const SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
   const bool sign = root->LandSubdivisionSystem->IsActiveSign(tile.index);
   if (!roof && !sign) return {};
-  constexpr float kSign = 0.7f, kHeights[] = {0.75f, 1, 0.5f, 0.25f}, kAside[] = {0, -0.3f, 0.3f};
-  const float high = roof ? roof->transform().position().y : kSign;
+  constexpr float kSignHeight = 0.7f, kHeights[] = {0.75f, 1, 0.5f, 0.25f}, kOffsets[] = {0, -0.3f, 0.3f};
+  const float high = roof ? roof->transform().position().y : kSignHeight;
   const game::BoardModels models{*root->ProtoDB, *root->GameboardModel, *root->BuildModeModel,
                                  *root->LandSubdivisionSystem};
   for (const float height : kHeights) {
-    for (const float x : kAside) {
-      for (const float z : kAside) {
+    for (const float x : kOffsets) {
+      for (const float z : kOffsets) {
         const glm::vec3 grip(x, height * high, z);
         const glm::vec2 point = eye.worldToScreen(middleOf(tile) + grip);
         const auto thing = game::touched(eye.ray(point), *root->ShownBoard, models);
@@ -182,8 +182,8 @@ void Player::measure() {
   if (!small.empty()) throw base::BadOperation("a finger needs 107 units, but these have less:" + small);
   std::string print;
   for (engine::Label* label : run_.app().world().all<engine::Label>()) {
-    const auto tiny = [](const engine::PlacedText::Letter& letter) { return letter.size < 23.9f; };
-    if (!label->object().above<game::GuitarPick>() && std::ranges::any_of(label->placed().letters, tiny))
+    const auto isTiny = [](const engine::PlacedText::Letter& letter) { return letter.size < 23.9f; };
+    if (!label->object().above<game::GuitarPick>() && std::ranges::any_of(label->placed().letters, isTiny))
       print += " \"" + label->text() + "\"";
   }
   if (!print.empty()) throw base::BadOperation("letters need 24 units, but these have less:" + print);
@@ -191,8 +191,10 @@ void Player::measure() {
 
 // Waits for people with a speech bubble to walk past.
 void Player::letPass(const Place& place) {
-  constexpr double kLongest = 30, kLook = 0.1;
-  for (double waited = 0; waited < kLongest && covered(place) == "CitizenGuitarPick"; waited += kLook) pass(kLook);
+  constexpr double kLongestWaitSeconds = 30, kCheckSeconds = 0.1;
+  for (double waited = 0; waited < kLongestWaitSeconds && covered(place) == "CitizenGuitarPick";
+       waited += kCheckSeconds)
+    pass(kCheckSeconds);
 }
 
 void Player::post(InputEvent::Kind kind, glm::vec2 at, int finger) {
@@ -230,7 +232,7 @@ void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
 
 // Touches the next visible car, or another moving object of that name.
 void Player::catchMoving(const std::string& name) {
-  constexpr int64_t kLongest = 10 * base::TimeSpan::kMinute;
+  constexpr int64_t kLongestTicks = 10 * base::TimeSpan::kMinute;
   const auto next = [&]() -> std::optional<Place> {
     if (!name.empty()) {
       const auto made = look({name + "(Clone)", false});
@@ -245,7 +247,8 @@ void Player::catchMoving(const std::string& name) {
     return std::nullopt;
   };
   std::string seen = " comes by";
-  for (const int64_t began = life_.clock; life_.clock < began + kLongest; frame()) {  // moving the view takes time, too
+  for (const int64_t began = life_.clock; life_.clock < began + kLongestTicks;
+       frame()) {  // moving the view takes time, too
     if (!life_.listens) hearOut();
     const auto place = next();
     if (!place) continue;
@@ -283,7 +286,7 @@ void Player::romp(double seconds, uint64_t luck) {
     return glm::vec2(random.between(0.0f, screen.x - 1), random.between(0.0f, screen.y - 1));
   };
   // Prefers things that can be touched to the ground.
-  const auto something = [&] {
+  const auto someButton = [&] {
     const auto buttons = run_.app().world().all<engine::Button>();
     if (buttons.empty() || random.between(0, 3) == 0) return anywhere();
     const SceneObject& chosen =
@@ -307,13 +310,13 @@ void Player::romp(double seconds, uint64_t luck) {
         pass(random.between(0.0f, 4.0f));
         break;
       case 4:  // two independent fingers
-        for (const int finger : {0, 1}) post(InputEvent::Kind::TouchDown, something(), finger);
+        for (const int finger : {0, 1}) post(InputEvent::Kind::TouchDown, someButton(), finger);
         pass(random.between(0.0f, 0.5f));
         for (const int finger : {1, 0}) post(InputEvent::Kind::TouchUp, anywhere(), finger);
         frame();
         break;
       default: {
-        const glm::vec2 at = something();
+        const glm::vec2 at = someButton();
         post(InputEvent::Kind::TouchDown, at);
         pass(random.between(0.0f, 0.1f));
         post(InputEvent::Kind::TouchUp, at);
@@ -398,9 +401,9 @@ void Player::bring(const std::string& tile, float edge, bool holds) {
 
 bool Player::touches(const Step& step) {
   const std::string& verb = step.verb;
-  constexpr std::string_view kTouches[] = {"tap",  "drag",  "carry", "hold",  "down",
-                                           "look", "stand", "pinch", "wheel", "enter"};
-  if (!life_.listens && std::ranges::find(kTouches, verb) != std::end(kTouches)) hearOut();
+  constexpr std::string_view kTouchVerbs[] = {"tap",  "drag",  "carry", "hold",  "down",
+                                              "look", "stand", "pinch", "wheel", "enter"};
+  if (!life_.listens && std::ranges::find(kTouchVerbs, verb) != std::end(kTouchVerbs)) hearOut();
   const auto place = [&](size_t index) {
     step.text(index);
     drags_ = index == 1;

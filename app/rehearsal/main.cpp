@@ -48,14 +48,14 @@ bool tellsOfTheLine(std::string_view text) {
 }
 
 bool isError(std::string_view line, bool lineCut) {
-  constexpr std::string_view kHead = "] ERROR: ";
+  constexpr std::string_view kErrorMark = "] ERROR: ";
   bool told =
       line.starts_with("ERROR") || line.starts_with("E ") || line.find("is missing; a stand-in is shown") != line.npos;
-  if (const size_t head = line.find(kHead); head != line.npos) {
+  if (const size_t head = line.find(kErrorMark); head != line.npos) {
     if (line.find("[Qorvane.Qdk.Services.Log") != line.npos) return false;  // it cannot be sent offline
     // An operation on the save writes one entry, with a level in front of each of its lines.
     const bool ofSave = line.find("[game.ClientTransactionProcessor") != line.npos;
-    line.remove_prefix(head + kHead.size());
+    line.remove_prefix(head + kErrorMark.size());
     told = !ofSave || line.size() < 2 || line[1] != ' ' || line[0] == 'E';
   }
   return told && !(lineCut && tellsOfTheLine(line));

@@ -124,9 +124,9 @@ bool Mayor::does(const std::string& steps) {
 bool Mayor::Act() {
   LeaveScreens();
   if (fetch() || openLand() || placeGift() || openBook(true) || followQuest()) return true;
-  const auto grows = [this](ZoneType zone) { return build(zone); };
-  const auto betters = [this](ZoneType zone) { return merge(zone); };
-  if (std::ranges::any_of(kZones, grows) || std::ranges::any_of(kZones, betters)) return true;
+  const auto builds = [this](ZoneType zone) { return build(zone); };
+  const auto merges = [this](ZoneType zone) { return merge(zone); };
+  if (std::ranges::any_of(kZones, builds) || std::ranges::any_of(kZones, merges)) return true;
   does("wait 21s");
   return false;
 }
@@ -152,7 +152,7 @@ bool Mayor::fetch() {
     if (ready && tries("gift " + at(site), 6)) return does("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
   }
   // Only the richest roof: it has a coin bubble, while a tap on a roof without one may open the building's panel.
-  constexpr int32_t kWorthIt = 10, kInARow = 5;  // limits, or a large town would leave time for nothing else
+  constexpr int32_t kLeastCoins = 10, kMostInARow = 5;  // limits, or a large town would leave time for nothing else
   const auto waits = [](int32_t tile) {
     int32_t sum = 0;
     const auto* held = board().City()->TapToCollect.find(tile);
@@ -162,9 +162,9 @@ bool Mayor::fetch() {
   };
   std::optional<int32_t> richest;
   for (const auto& [tile, held] : board().City()->TapToCollect) {
-    if (tried_["fetch " + at(tile)] < 3 && waits(tile) > (richest ? waits(*richest) : kWorthIt)) richest = tile;
+    if (tried_["fetch " + at(tile)] < 3 && waits(tile) > (richest ? waits(*richest) : kLeastCoins)) richest = tile;
   }
-  if (!richest || fetched_ >= kInARow) return fetched_ = 0, false;
+  if (!richest || fetched_ >= kMostInARow) return fetched_ = 0, false;
   ++fetched_;
   const int32_t before = waits(*richest);
   const bool done = does("tap " + at(*richest) + "; wait 1s");

@@ -32,14 +32,14 @@ namespace app {
 
 using namespace game;
 
-static void growRich() {
+static void addFortune() {
   GameboardModel& board = *ModelRoot::Instance().GameboardModel;
   board.AddCurrency("Coin", 2'000'000'000);
   board.Population.SetValue(1'234'567'890);
   board.CityScore.SetValue(1'987'654'321);
 }
 
-static void growPoor() {
+static void spendCoins() {
   GameboardModel& board = *ModelRoot::Instance().GameboardModel;
   board.AddCurrency("Coin", 3 - board.GetInventoryObservable("Coin").Value());
 }
@@ -138,12 +138,12 @@ static std::function<void()> contentDialog(DLCDialogState state) {
 
 void showMoment(const std::string& name) {
   if (showScene(name) || celebrate(name)) return;
-  const auto news = [](AnnouncementType type, const char* subject = "") {
+  const auto announces = [](AnnouncementType type, const char* subject = "") {
     return [type, subject] { ShowAnnouncement(type, subject); };
   };
   static const std::map<std::string, std::function<void()>> moments{
-      {"Billions", growRich},
-      {"LastCoins", growPoor},
+      {"Billions", addFortune},
+      {"LastCoins", spendCoins},
       {"FourthWeek", [] { passWeeks("Quest058", 1); }},
       {"LastSheet", [] { passWeeks("Quest059", 0); }},
       {"StoryTold", [] { passWeeks("Quest060", 0); }},
@@ -176,10 +176,10 @@ void showMoment(const std::string& name) {
       {"NoPage", ShowDataProtectionError},
       {"Profile", ShowProfileCenter},
       {"Captcha", [] { sdk::LogExceptions(AskCaptcha("How many wheels have two bicycles and a car?")); }},
-      {"Score", news(AnnouncementType::CityScore)},
-      {"Milestone", news(AnnouncementType::CityPopulationMilestone)},
-      {"Found", news(AnnouncementType::BuildingDiscovered, "BuildingShop_1")},
-      {"Balloon", news(AnnouncementType::CritterDiscovered, "hotairballoon_medium")},
+      {"Score", announces(AnnouncementType::CityScore)},
+      {"Milestone", announces(AnnouncementType::CityPopulationMilestone)},
+      {"Found", announces(AnnouncementType::BuildingDiscovered, "BuildingShop_1")},
+      {"Balloon", announces(AnnouncementType::CritterDiscovered, "hotairballoon_medium")},
       {"Books", openBook},
       {"NewStreets", contentDialog(DLCDialogState::RestartRequired)},
       {"StreetsComing", contentDialog(DLCDialogState::OutOfContent)},

@@ -167,13 +167,13 @@ void Player::hearOut() {
   if (hearing_ || !game::ModelRoot::Current() || !game::QuestStory::Instance()) return;
   const base::Hold heard([this] { hearing_ = false; });
   hearing_ = true;
-  constexpr const char* kAnswers[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
+  constexpr const char* kAnswerButtons[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
   for (double waited = 0; waited < 60; waited += 1.0 / 60) {
     const auto& world = run_.app().world();
-    const auto spoken =
-        std::find_if(std::begin(kAnswers), std::end(kAnswers), [&](const char* one) { return world.find(one); });
+    const auto spoken = std::find_if(std::begin(kAnswerButtons), std::end(kAnswerButtons),
+                                     [&](const char* one) { return world.find(one); });
     const game::QuestStory* story = game::QuestStory::Instance();
-    if (spoken != std::end(kAnswers)) {
+    if (spoken != std::end(kAnswerButtons)) {
       tap(find({*spoken}, kPatience));
       pass(0.5);
       waited += 0.5;                                            // another dialog may cover it and take every touch
@@ -192,8 +192,8 @@ void Player::hearOut() {
 
 // Until nothing is left to send, and the services hold the very same save.
 void Player::agree() {
-  constexpr double kLongest = 300;
-  for (double waited = 0; waited < kLongest; waited += 1.0 / 60, frame()) {
+  constexpr double kLongestWaitSeconds = 300;
+  for (double waited = 0; waited < kLongestWaitSeconds; waited += 1.0 / 60, frame()) {
     const game::ModelRoot* root = product_->playable() ? game::ModelRoot::Current() : nullptr;
     if (!root || root->TransactionProcessor->Batcher.GetFirstTransaction()) continue;
     const game::PlayerBlob& ours = root->LocalPlayerInfo->Blob;
@@ -207,7 +207,7 @@ void Player::agree() {
 // Plays on until the story has reached `quest`. Without progress for a while, or with nothing to do, the player leaves
 // and looks again hours later.
 void Player::follow(const std::string& quest, double seconds) {
-  constexpr double kBored = 15 * 60, kIdle = 3 * 60, kAway = 8 * 3600;
+  constexpr double kBoredSeconds = 15 * 60, kIdleSeconds = 3 * 60, kAwaySeconds = 8 * 3600;
   Mayor mayor([this](const Step& step) { does(step); });
   const auto now = [this] { return clock_->steady(); };
   const auto ends = now() + base::TimeSpan::exact(seconds);
@@ -219,8 +219,8 @@ void Player::follow(const std::string& quest, double seconds) {
       told = Mayor::Quest(), since = now();
       std::cout << told << " on day " << life_.clock / base::TimeSpan::kDay << ", visit " << visit << std::endl;
     }
-    if (now() > since + base::TimeSpan::exact(kBored) || now() > busy + base::TimeSpan::exact(kIdle)) {
-      leaveFor(kAway);
+    if (now() > since + base::TimeSpan::exact(kBoredSeconds) || now() > busy + base::TimeSpan::exact(kIdleSeconds)) {
+      leaveFor(kAwaySeconds);
       ++visit;
       mayor.ComeBack();
       since = busy = now();

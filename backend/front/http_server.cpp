@@ -32,7 +32,7 @@ namespace http = boost::beast::http;
 using asio::ip::tcp;
 using Code = boost::system::error_code;
 template <class T = void>
-using Doing = asio::awaitable<T>;
+using Awaitable = asio::awaitable<T>;
 using Parser = http::request_parser<http::string_body>;
 
 namespace {
@@ -87,14 +87,14 @@ void append(std::string& out, const Reply& reply, size_t from, size_t count) {
   }
 }
 
-Doing<> pause(double seconds) {
+Awaitable<> pause(double seconds) {
   asio::steady_timer timer(co_await asio::this_coro::executor,
                            std::chrono::microseconds(static_cast<int64_t>(seconds * 1e6)));
   co_await timer.async_wait(asio::use_awaitable);
 }
 
 // Reads and drops everything, until the client closes the connection or time is up.
-Doing<> discard(Session& session) {
+Awaitable<> discard(Session& session) {
   for (Code code; !code;) {
     session.buffer.clear();  // it has no room beside what came with the head
     co_await session.stream.async_read_some(session.buffer.prepare(kReadPieceBytes),
@@ -103,7 +103,7 @@ Doing<> discard(Session& session) {
 }
 
 // False: the connection is over.
-Doing<bool> send(Session& session, Reply reply, bool keep, bool withBody) {
+Awaitable<bool> send(Session& session, Reply reply, bool keep, bool withBody) {
   const Delivery how = reply.delivery;
   const size_t size = std::min(withBody ? reply.size() : 0, how.cutAfter.value_or(reply.size()));
   const size_t piece = how.pieceBytes ? how.pieceBytes : reply.file ? kFilePieceBytes : std::max<size_t>(size, 1);
@@ -132,7 +132,7 @@ size_t statedSize(std::string_view gzip) {
   return size;
 }
 
-Reply faulted() {  // in a catch block
+Reply faultReply() {  // in a catch block
   report(base::describe(std::current_exception()));
   return {503, "", "text/plain"};
 }
@@ -159,28 +159,28 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   const HttpLimits limits;
   const Admit admit;
   TalkPtr talk;
-  std::shared_ptr<tcp::acceptor> door;  // null while it is closed
-  Sessions guests, callers;             // the oldest first
+  std::shared_ptr<tcp::acceptor> acceptor;  // null while it is closed
+  Sessions guests, callers;                 // the oldest first
 
   void open() {
-    door = std::make_shared<tcp::acceptor>(
+    acceptor = std::make_shared<tcp::acceptor>(
         loop.sockets(), tcp::endpoint(asio::ip::address_v4::loopback(), static_cast<uint16_t>(port)));
-    if (port == 0) port = door->local_endpoint().port();  // other threads may read it when the port is opened again
-    asio::co_spawn(loop.sockets(), accept(shared_from_this(), door), asio::detached);
+    if (port == 0) port = acceptor->local_endpoint().port();  // other threads may read it when the port is opened again
+    asio::co_spawn(loop.sockets(), accept(shared_from_this(), acceptor), asio::detached);
   }
 
   void close() {
-    if (door) door->close();
-    door = nullptr;
+    if (acceptor) acceptor->close();
+    acceptor = nullptr;
     for (const Sessions* all : {&guests, &callers}) {
       for (const auto& session : *all) session->stream.close();
     }
   }
 
-  static Doing<> accept(std::shared_ptr<State> self, std::shared_ptr<tcp::acceptor> door) {
-    while (door->is_open()) {
+  static Awaitable<> accept(std::shared_ptr<State> self, std::shared_ptr<tcp::acceptor> acceptor) {
+    while (acceptor->is_open()) {
       Code code;
-      tcp::socket socket = co_await door->async_accept(asio::redirect_error(asio::use_awaitable, code));
+      tcp::socket socket = co_await acceptor->async_accept(asio::redirect_error(asio::use_awaitable, code));
       if (code) {
         co_await pause(0.01);  // too many files are open
         continue;
@@ -196,7 +196,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     }
   }
 
-  static Doing<> serve(std::shared_ptr<State> self, std::shared_ptr<Session> session) {
+  static Awaitable<> serve(std::shared_ptr<State> self, std::shared_ptr<Session> session) {
     const base::Hold after([&] { (session->isGuest ? self->guests : self->callers).remove(session); });
     try {
       while (co_await self->serveOne(*session)) {
@@ -208,7 +208,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   }
 
   // One call. False: the connection is over.
-  Doing<bool> serveOne(Session& session) {
+  Awaitable<bool> serveOne(Session& session) {
     session.expectWithin(limits.seconds);
     if (session.buffer.size() == 0)
       session.buffer.commit(
@@ -237,7 +237,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   }
 
   // Returns a reply if the call is refused. Its body is not read then.
-  Doing<std::optional<Reply>> read(Session& session, Parser& parser, Request& request) {
+  Awaitable<std::optional<Reply>> read(Session& session, Parser& parser, Request& request) {
     session.expectWithin(limits.seconds);  // the connection may have been idle for nearly as long
     parser.header_limit(kLongestHeadBytes);
     parser.body_limit(std::numeric_limits<uint64_t>::max());  // a refusal needs the whole head
@@ -297,12 +297,12 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
       }
       return answer(request);
     } catch (...) {
-      return faulted();
+      return faultReply();
     }
   }
 
   // Waits until the reply may be sent.
-  Doing<> prepare(Session& session, Reply& reply) const {
+  Awaitable<> prepare(Session& session, Reply& reply) const {
     if (reply.delivery.never) {
       const base::Hold unanswered = base::answerLater();
       session.stream.expires_never();
@@ -349,7 +349,7 @@ std::string HttpServer::url() const { return "http://127.0.0.1:" + std::to_strin
 void HttpServer::refuse(bool refusing) {
   loop_.call([&] {
     if (refusing) state_->close();
-    if (!refusing && !state_->door) state_->open();
+    if (!refusing && !state_->acceptor) state_->open();
   });
 }
 

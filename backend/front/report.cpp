@@ -17,13 +17,13 @@ struct Console {
   int count = 0;
 
   void write(std::string_view what) {
-    constexpr size_t kLongest = 500;
-    constexpr int kMost = 200;
+    constexpr size_t kLongestText = 500;
+    constexpr int kMostReports = 200;
     const std::lock_guard guard(lock);
     const auto now = static_cast<int64_t>(base::steadyNow().totalSeconds() / 60);
     if (std::exchange(minute, now) != now) count = 0;
-    if (++count > kMost) return;
-    std::fprintf(file, "%s%s\n", begin, base::outward(base::shortened(what, kLongest)).c_str());
+    if (++count > kMostReports) return;
+    std::fprintf(file, "%s%s\n", begin, base::outward(base::shortened(what, kLongestText)).c_str());
     std::fflush(file);
   }
 };

@@ -81,10 +81,10 @@ class Town {
     return found == letters_.end() ? ' ' : found->second;
   }
   char letter(game::TileCoordinates at) const {
-    constexpr std::string_view kMix = "HHSHOHHSHHOHS";
+    constexpr std::string_view kMixOfZones = "HHSHOHHSHHOHS";
     const char letter = planned(at);
     if (letter != 'o') return letter;
-    return streets(at) == 0 ? 'P' : kMix[static_cast<size_t>(at.index) % kMix.size()];
+    return streets(at) == 0 ? 'P' : kMixOfZones[static_cast<size_t>(at.index) % kMixOfZones.size()];
   }
   bool isStadium(game::TileCoordinates at, int32_t x, int32_t z) const {
     return planned(at + game::TileCoordinates(x, z)) == 'T';

@@ -119,11 +119,11 @@ void Accounts::keep() {
 
 // Writes the last numbers some accounts ahead, so that none is given twice after a crash.
 void Accounts::reserve() {
-  constexpr int64_t kAhead = 50;
+  constexpr int64_t kReservedIds = 50;
   if (lastInstall_ <= held_.LastInstall && lastPlayer_ <= held_.LastPlayer) return;
   StoredAccounts next = held_;
-  next.LastInstall = lastInstall_ + kAhead;
-  next.LastPlayer = lastPlayer_ + kAhead;
+  next.LastInstall = lastInstall_ + kReservedIds;
+  next.LastPlayer = lastPlayer_ + kReservedIds;
   if (file_) writeStored(*file_, next);
   held_ = std::move(next);  // not before: what could not be written is not reserved
 }

@@ -13,13 +13,13 @@ Captchas::Captchas(Backend& backend) : Service("captcha"), backend_(backend) {
 }
 
 Value Captchas::ask() {
-  static constexpr const char* kWords[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
+  static constexpr const char* kDigitWords[] = {"one", "two", "three", "four", "five", "six", "seven", "eight", "nine"};
   uint8_t dice[2];
   base::randomBytes(dice, sizeof dice);
-  const size_t a = dice[0] % std::size(kWords), b = dice[1] % std::size(kWords);
+  const size_t a = dice[0] % std::size(kDigitWords), b = dice[1] % std::size(kDigitWords);
   const std::string id = newSecret();
-  questions_[id] = {std::string("What is ") + kWords[a] + " plus " + kWords[b] + "?", std::to_string(a + b + 2),
-                    newSecret()};
+  questions_[id] = {std::string("What is ") + kDigitWords[a] + " plus " + kDigitWords[b] + "?",
+                    std::to_string(a + b + 2), newSecret()};
   return Value::map({{"id", id}, {"label", backend_.url() + "captcha/" + id}});
 }
 

@@ -175,9 +175,9 @@ class Identity : public Service {
   void refuseOthers(const Login& login, sdk::Pid player) {
     const auto known = accounts_.login(login.type, login.id);
     if (!known || known->Player == player.Value()) return;
-    const bool isHis = login.proved || (!login.secret.empty() && accounts_.isCode(login.id, login.secret));
+    const bool isOwner = login.proved || (!login.secret.empty() && accounts_.isCode(login.id, login.secret));
     refuse("qis.account.extLoginAttachedToDifferentAccount", "The login belongs to another player.",
-           isHis ? Value::map({{"game_account_id", std::to_string(known->Player)}}) : Value());
+           isOwner ? Value::map({{"game_account_id", std::to_string(known->Player)}}) : Value());
   }
 
   // Otherwise the login that leads to the city would be lost. An email address can be changed instead.

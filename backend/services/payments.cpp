@@ -136,15 +136,15 @@ bool Payments::genuine(const Value& body) const {
 }
 
 Reply Payments::create(const Call& call) {
-  constexpr int kRefused = 428;
+  constexpr int kRefusedStatus = 428;
   const std::string player = call.player();
   const Value& body = call.json();
   const std::string id(textIn(body, "transaction_identifier"));
-  if (id.empty() || id.size() > kMostReceiptBytes || !genuine(body)) return bare(kRefused);
+  if (id.empty() || id.size() > kMostReceiptBytes || !genuine(body)) return bare(kRefusedStatus);
   if (pending_ > 0) return --pending_, bare(202);
   if (const Value* known = purchases_.find(id)) {
     // A purchase belongs to one player, however often and from whatever device it is reported.
-    return bare(textIn(*known, "player_id") == player && (*known)["refunded"].isNull() ? 200 : kRefused);
+    return bare(textIn(*known, "player_id") == player && (*known)["refunded"].isNull() ? 200 : kRefusedStatus);
   }
   const Value purchase = Value::map({{"transaction_id", id},
                                      {"transaction_date", body["transaction_date"]},

@@ -79,9 +79,9 @@ std::string Room::lastSpeaker() const {
 }
 
 bool Room::isAmongLatest(const std::string& player) const {
-  constexpr int64_t kLatest = 50;  // games ask for a few more
+  constexpr int64_t kLatestMessages = 50;  // games ask for a few more
   const int64_t last = state_["lastMessage"].asInt();
-  for (int64_t id = last; id > last - kLatest; --id) {
+  for (int64_t id = last; id > last - kLatestMessages; --id) {
     const Value* said = message(id);
     if (said && (*said)["qid"].asText() == player) return true;
   }

@@ -85,14 +85,14 @@ class Tracking : public Service {
     std::string id = base::sha1(record);  // the record's name may be long
     if (!known_.insert(id).second) return false;
     order_.push_back(std::move(id));
-    if (order_.size() > kRemembered) {
+    if (order_.size() > kMostRemembered) {
       known_.erase(order_.front());
       order_.pop_front();
     }
     return true;
   }
 
-  static constexpr size_t kRemembered = 10'000;
+  static constexpr size_t kMostRemembered = 10'000;
   std::unordered_set<std::string> known_;
   std::deque<std::string> order_;
   Backend& backend_;

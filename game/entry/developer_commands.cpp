@@ -88,10 +88,10 @@ void addPlay(DebugMenu& menu) {
 }
 
 void addContent(DebugMenu& menu, GameComponent& game) {
-  const auto with = [&game](std::function<std::string(DLCSystemCoordinator&)> work) {
+  const auto withContent = [&game](std::function<std::string(DLCSystemCoordinator&)> work) {
     return [&game, work = std::move(work)] { return game.Content() ? work(*game.Content()) : "Not loaded yet"; };
   };
-  menu.Add({"Check for a new release", with([](auto& content) {
+  menu.Add({"Check for a new release", withContent([](auto& content) {
               content.DebugForceManifestCheck();
               return std::string("Checking");
             }),
@@ -102,24 +102,24 @@ void addContent(DebugMenu& menu, GameComponent& game) {
               return std::string("Switching");
             },
             Content});
-  menu.Add({"Files of this release", with([](auto& content) {
+  menu.Add({"Files of this release", withContent([](auto& content) {
               size_t here = 0, there = 0;
               const auto files = content.DebugListOfAllFilesInManifest();
               for (const auto& file : files) here += file.FileExistsLocally, there += file.FileExistsRemotely;
               return base::format("{0} files: {1} on this device, {2} on the host", files.size(), here, there);
             }),
             Content});
-  menu.Add({"Delete all fetched files", with([](auto& content) {
+  menu.Add({"Delete all fetched files", withContent([](auto& content) {
               content.DebugDeleteLocalData();
               return std::string("Deleted");
             }),
             Content});
-  menu.Add({"Damage a fetched file", with([](auto& content) {
+  menu.Add({"Damage a fetched file", withContent([](auto& content) {
               content.DebugCorruptFile();
               return std::string("Damaged");
             }),
             Content});
-  menu.Add({"Damage the list of files", with([](auto& content) {
+  menu.Add({"Damage the list of files", withContent([](auto& content) {
               content.DebugCorruptManifest();
               return std::string("Damaged");
             }),
@@ -164,10 +164,10 @@ void addAssets(DebugMenu& menu) {
 void addLog(DebugMenu& menu) {
   menu.Add({"Show the end of the log",
             [] {
-              constexpr size_t kShown = 12;
+              constexpr size_t kMostLines = 12;
               const auto& lines = InGameConsoleDebugLog::Lines();
               std::string text;
-              for (size_t i = lines.size() - std::min(kShown, lines.size()); i < lines.size(); ++i)
+              for (size_t i = lines.size() - std::min(kMostLines, lines.size()); i < lines.size(); ++i)
                 text += lines[i] + "\n";
               return text;
             },

@@ -82,10 +82,10 @@ void LoadingScreenController::UpdateProgress(const std::string& locKey, float pr
 }
 
 void LoadingScreenController::onUpdate() {
-  constexpr float kSeconds = 0.5f;                    // for the whole bar
-  constexpr double kLongestFrameSeconds = 1 / 30.0f;  // while the city is built, a frame may take much longer
+  constexpr float kWholeBarSeconds = 0.5f;
+  constexpr double kLongestStepSeconds = 1 / 30.0f;  // while the city is built, a frame may take much longer
   if (shown_ == progress_) return;
-  const auto step = static_cast<float>(std::min(engine::frameTime().delta, kLongestFrameSeconds)) / kSeconds;
+  const auto step = static_cast<float>(std::min(engine::frameTime().delta, kLongestStepSeconds)) / kWholeBarSeconds;
   shown_ = std::min(shown_ + step, progress_);
   showProgress();
 }

@@ -81,7 +81,7 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
 // player has opened the chest on another device.
 static engine::Routine tellOfNight(std::string cityId, std::function<bool()> catchesUp) {
   constexpr double kSeesCitySeconds = 2, kCalmSeconds = 0.6, kLongestWaitSeconds = 4, kServerAnswersSeconds = 7;
-  constexpr double kStartSeconds = 8;  // the limit until the city is on the screen
+  constexpr double kLongestLoadingSeconds = 8;  // until the city is on the screen
   const engine::Wait seen(
       [catchesUp, since = engine::frameTime().now, covered = engine::frameTime().now, leftOpen = true]() mutable {
         const double now = engine::frameTime().now;
@@ -91,7 +91,7 @@ static engine::Routine tellOfNight(std::string cityId, std::function<bool()> cat
         if (AdvisorIsOpen() || CityIsFirstShown()) since = covered = now;
         if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
         if (builds && !leftOpen) since = covered = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
-        if (!story || !story->HasLookedAround()) return now - since > kStartSeconds;
+        if (!story || !story->HasLookedAround()) return now - since > kLongestLoadingSeconds;
         if (catchesUp() && now - since < kServerAnswersSeconds) return false;
         return now - covered >= kSeesCitySeconds || now - since > kLongestWaitSeconds;
       });

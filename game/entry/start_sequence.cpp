@@ -45,14 +45,14 @@ int failures = 0;                    // failed starts since the city was last sh
 
 // Screens of the start have a camera of their own, as the city and its interface get ready behind them.
 engine::SceneObject* showBuiltIn(const std::string& name) {
-  constexpr int kLayer = 7;
+  constexpr int kStartLayer = 7;
   const auto original = engine::Assets::current().loadBuiltIn<engine::SceneObject>(name);
   if (!original) return nullptr;
   engine::SceneObject& screen = engine::copy(*original);
   screen.setPersistent(true);
-  screen.setLayers(kLayer);
+  screen.setLayers(kStartLayer);
   if (auto* camera = screen.below<engine::Camera>()) {
-    camera->setLayers({kLayer});
+    camera->setLayers({kStartLayer});
     camera->depth = 100;
   }
   return &screen;

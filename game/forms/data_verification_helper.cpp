@@ -30,8 +30,8 @@ bool DataVerificationHelper::StreamContainsStream(std::istream* stream1, std::is
     if (!std::equal(block1, block1 + size, block2)) return false;
     left -= size;
   }
-  constexpr auto kEnd = std::istream::traits_type::eof();
-  return allowExcessData || (stream1->peek() == kEnd && stream2->peek() == kEnd);
+  constexpr auto kEndOfFile = std::istream::traits_type::eof();
+  return allowExcessData || (stream1->peek() == kEndOfFile && stream2->peek() == kEndOfFile);
 }
 
 }  // namespace game

@@ -113,14 +113,14 @@ void GameHelper::MatchWorld(Transform& transform, const Transform& other) {
 }
 
 bool GameHelper::IsValidPath(const SceneObject& object, const std::string& elementName, bool startsWith) {
-  const auto is = [](const SceneObject& one, const std::string& name) {
+  const auto isNamed = [](const SceneObject& one, const std::string& name) {
     return one.name() == name || one.name() == name + "(Clone)";
   };
   const std::vector<std::string> path = base::split(elementName, "/");
-  if (startsWith ? !object.name().starts_with(path.back()) : !is(object, path.back())) return false;
+  if (startsWith ? !object.name().starts_with(path.back()) : !isNamed(object, path.back())) return false;
   const SceneObject* above = object.parent();
   for (size_t i = path.size() - 1; i-- > 0; above = above->parent()) {
-    if (!above || !is(*above, path[i])) return false;
+    if (!above || !isNamed(*above, path[i])) return false;
   }
   return true;
 }

@@ -97,15 +97,15 @@ void FlyOffText::Show(const std::string& text, const engine::Color& tint, bool u
 }
 
 engine::Routine FlyOffText::run(engine::Ref<FlyOffText> self, bool scales, float seconds) {
-  constexpr float kStep = 0.1f;  // change per frame
+  constexpr float kScalePerFrame = 0.1f;
   const auto show = [&](float scale) { self->transform().setLocalScale(glm::vec3(scale)); };
-  for (float scale = 0; self && scales && scale < 1; scale += kStep) {
+  for (float scale = 0; self && scales && scale < 1; scale += kScalePerFrame) {
     show(scale);
     co_yield engine::NextFrame{};
   }
   if (self && scales) show(1);
   co_yield engine::Seconds{seconds};
-  for (float scale = 1; self && scales && scale > 0; scale -= kStep) {
+  for (float scale = 1; self && scales && scale > 0; scale -= kScalePerFrame) {
     show(scale);
     co_yield engine::NextFrame{};
   }

@@ -28,13 +28,13 @@ PerformanceSystem::PerformanceSystem(const IProtoDatabase& db, FrameRateSystem& 
       screen_(engine::screen().native()),
       initialDpi_(GetScreenDPI()),
       currentDpi_(initialDpi_) {
-  const auto again = [this] {  // experiments and new content may change the settings
+  const auto reinitialize = [this] {  // experiments and new content may change the settings
     if (!settings_ || !db_.IsLoaded().Value()) return;
     Log::Info("PerformanceSystem.OnProtoDbChanged");
     Initialize();
   };
-  following_ += db.Changed.on(engine::safely(again));
-  following_ += db.IsLoaded().Changed.on(engine::safely(again));
+  following_ += db.Changed.on(engine::safely(reinitialize));
+  following_ += db.IsLoaded().Changed.on(engine::safely(reinitialize));
   following_ += frames.CalibrationRefreshed.on(
       engine::safely([](float fps) { JXEngineNotifications::RaiseCalibrationRefreshed(fps, true); }));
   following_ += JXEngineNotifications::CalibrationRefreshed().on(engine::safely([this](float fps, bool) {

@@ -65,8 +65,8 @@ void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
   if (counter.LowestDeltaTime > 0) add("best_fps", 1 / counter.LowestDeltaTime);
   if (counter.HighestDeltaTime > 0) add("worst_fps", 1 / counter.HighestDeltaTime);
   if (inLevel()) {
-    constexpr const char* kBands[] = {"poor_band", "low_band", "medium_band", "high_band", "best_band"};
-    for (size_t i = 0; i < std::size(kBands); ++i) add(kBands[i], counter.share(counter.Bands[i]));
+    constexpr const char* kBandNames[] = {"poor_band", "low_band", "medium_band", "high_band", "best_band"};
+    for (size_t i = 0; i < std::size(kBandNames); ++i) add(kBandNames[i], counter.share(counter.Bands[i]));
   }
   add("consec_dropped", static_cast<float>(counter.HighestConsecutiveDroppedFrameCount));
   if (!inLevel()) add("levelLoadTime", 0);
@@ -75,11 +75,11 @@ void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
 // Reports the settings of a new level.
 void PerformanceSystem::reportLevel() const {
   using enum DevicePerformanceLevel;
-  constexpr int32_t kFineness[] = {0, 1, 2, 2, 3, 4};  // quality rank by device level
+  constexpr int32_t kQualityByLevel[] = {0, 1, 2, 2, 3, 4};
   const auto text = [](const auto& value) { return base::Any(value).text(); };
   const float longest = 1 / maxDeltaTime_;
   TrackStat("dpl", base::nameOf(CurrentDevicePerfLevel),
-            static_cast<float>(kFineness[static_cast<size_t>(CurrentDevicePerfLevel)]));
+            static_cast<float>(kQualityByLevel[static_cast<size_t>(CurrentDevicePerfLevel)]));
   TrackStat("reducedAudio", text(device_.ReducedAudio), device_.ReducedAudio ? 0 : 1);
   TrackStat("dpiCap", text(wantedDpi_), wantedDpi_);
   TrackStat("targetFps", text(targetFrameRate_), static_cast<float>(targetFrameRate_));

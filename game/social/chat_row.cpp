@@ -28,9 +28,9 @@ BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time,
 namespace game {
 
 std::string FigureOf(int64_t player) {
-  constexpr const char* kLooks[] = {"person_teal", "person_gold", "person_plum",   "person_green",
-                                    "person_pink", "person_red",  "person_orange", "person_blue"};
-  return std::string("models/") + kLooks[static_cast<uint64_t>(player) % std::size(kLooks)];
+  constexpr const char* kFigures[] = {"person_teal", "person_gold", "person_plum",   "person_green",
+                                      "person_pink", "person_red",  "person_orange", "person_blue"};
+  return std::string("models/") + kFigures[static_cast<uint64_t>(player) % std::size(kFigures)];
 }
 
 void ChatMessageViewModel::Initialize(ViewModelBase& owner, ChatMessagePtr message, const Contest* contest) {
@@ -162,8 +162,8 @@ ChatMessageViewModel::RankState ChatMessageViewModel::OrdinalOf(int32_t rank) {
 int32_t ChatMessageViewModel::GetRank() const { return contest_ ? contest_->GetRank(sender()) : 1; }
 
 std::string ChatMessageViewModel::GetRankLocKey() const {
-  constexpr const char* kKeys[] = {"ChatRankFirst", "ChatRankSecond", "ChatRankThird", "ChatRankOther"};
-  return kKeys[static_cast<int32_t>(GetRankOrdinal())];
+  constexpr const char* kRankKeys[] = {"ChatRankFirst", "ChatRankSecond", "ChatRankThird", "ChatRankOther"};
+  return kRankKeys[static_cast<int32_t>(GetRankOrdinal())];
 }
 
 int32_t ChatMessageViewModel::GetRep() const { return contest_ ? contest_->GetScore(sender()) : 0; }

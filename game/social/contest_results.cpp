@@ -25,13 +25,13 @@ class ContestResultsViewModel final : public ScreenModel {
   int32_t GetRank() const { return rank_; }
   Mode GetMode() const { return rank_ == 1 ? Mode::PRIZE : Mode::NO_PRIZE; }
   std::string GetRankLocKey() const {
-    constexpr const char* kKeys[] = {"ContestResultRankFirst", "ContestResultRankSecond", "ContestResultRankThird",
-                                     "ContestResultRankOther"};
-    return kKeys[static_cast<int32_t>(ChatMessageViewModel::OrdinalOf(rank_))];
+    constexpr const char* kRankKeys[] = {"ContestResultRankFirst", "ContestResultRankSecond", "ContestResultRankThird",
+                                         "ContestResultRankOther"};
+    return kRankKeys[static_cast<int32_t>(ChatMessageViewModel::OrdinalOf(rank_))];
   }
   std::string GetSign() const {
-    constexpr const char* kSigns[] = {"trophy", "medal_2", "medal_3", "icon_rep"};
-    return kSigns[std::clamp(rank_, 1, 4) - 1];
+    constexpr const char* kRankIcons[] = {"trophy", "medal_2", "medal_3", "icon_rep"};
+    return kRankIcons[std::clamp(rank_, 1, 4) - 1];
   }
   std::string GetPrize() const { return GetMode() == Mode::PRIZE ? AcknowledgeContest::Trophy : ""; }
 
@@ -84,10 +84,11 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   State CheckState() override {
     if (!AnyCompletedContests()) return State::ABORT;  // the player has seen it on another phone
     if (root_.GameboardModel->visiting()) return State::PENDING;
-    constexpr double kWaitSeconds = 10;  // for scores that may have changed at the last moment
+    constexpr double kLongestWaitSeconds = 10;  // for scores that may have changed at the last moment
     const double now = engine::frameTime().now;
     if (!root_.ClientPackages->IsOnline()) since_ = now;  // without the others' scores, anybody would win
-    return root_.PlayerNameCache->KnowsScores(contest_, now - since_ < kWaitSeconds) ? State::READY : State::PENDING;
+    return root_.PlayerNameCache->KnowsScores(contest_, now - since_ < kLongestWaitSeconds) ? State::READY
+                                                                                            : State::PENDING;
   }
   void Exit() override {
     Screen::Exit();

@@ -148,9 +148,9 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
 // One question after a success, none for new players, and the next one after two days at the earliest.
 void SocialSystems::askSomething() const {
   if (NameIsOwed()) return ShowNameSet();
-  constexpr int64_t kRestSeconds = 2 * 86400;
+  constexpr int64_t kBetweenQuestionsSeconds = 2 * 86400;
   const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
-  if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kRestSeconds) return;
+  if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kBetweenQuestionsSeconds) return;
   if (TryPromptForMessages() || AppRatingHelper::TryPromptUserForAppRating(root_))
     PlayerPrefsManager::LastQuestion.Set(now);
 }
@@ -164,8 +164,8 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
   root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience, asked = base::utcNow()] {
     if (!alive) return;
     const QuestStory* story = QuestStory::Instance();
-    // The player was away, and first sees what happened meanwhile.
-    const bool comesBack = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
+    const bool comesBack = (base::utcNow() - asked).totalSeconds() >
+                           kAwaySeconds;  // the player was away, and first sees what happened meanwhile
     const bool quiet = !comesBack && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
                        !Flyoff::HasToBeRead() && !(story && story->IsTelling()) && !TwinsAreShown() &&
                        root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::Invites(root_) &&

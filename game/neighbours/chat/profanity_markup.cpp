@@ -26,13 +26,13 @@ std::string ChatManager::ParseConversationProfanity(std::string message, const s
     const size_t begin = open + kOpen.size();
     std::u16string word = text.substr(begin, close - begin);
     text.erase(open, close + kClose.size() - open);
-    const auto stands = [&] {
+    const auto isAllowed = [&] {
       if (!whitelist) return false;
       const std::string candidate = around(text, open, word);
       return std::any_of(whitelist->begin(), whitelist->end(),
                          [&](const std::string& allowed) { return base::equalIgnoringCase(allowed, candidate); });
     };
-    if (FilterChat && !stands()) word.assign(word.size(), u'*');
+    if (FilterChat && !isAllowed()) word.assign(word.size(), u'*');
     text.insert(open, word);
   }
 }

@@ -38,8 +38,8 @@ std::optional<glm::vec2> WayIntoPicture(const engine::Box& picture, const glm::v
 }
 
 void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand) {
-  constexpr float kLeastMove = 25;      // interface units; not worth a move
-  constexpr glm::vec2 kBreath(90, 40);  // margin for a move, as texts rise from the building
+  constexpr float kShortestMove = 25;       // interface units
+  constexpr glm::vec2 kMoveMargin(90, 40);  // margin for a move, as texts rise from the building
   constexpr float kCameraMoveSeconds = 0.8f;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const UIContext& context = UIContext::Instance();
@@ -53,8 +53,8 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   const glm::vec2 walls = picture.size() / 8.0f;  // around the building's centre
   const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
-  if (!isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kLeastMove) return;
-  const auto way = WayIntoPicture(picture, kBreath);
+  if (!isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kShortestMove) return;
+  const auto way = WayIntoPicture(picture, kMoveMargin);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float aside = std::min(screen.size().x, screen.size().y) * 0.6f;
   const auto looksAt = groundBelow(screen.centre()), edge = groundBelow(screen.centre() + glm::vec2(aside, 0));
@@ -90,20 +90,20 @@ static std::optional<glm::vec2> wayHome(const ModelRoot& root) {
 }
 
 void FillPictureWithTown(const ModelRoot& root) {
-  constexpr int32_t kPoints = 8, kSteps = 5;  // points to each side of the screen; steps of the way home
-  constexpr float kShareEnough = 0.95f;       // of what the whole way would show
+  constexpr int32_t kPointsPerSide = 8, kStepsHome = 5;
+  constexpr float kEnoughShare = 0.95f;  // of what the whole way would show
   const auto home = wayHome(root);
   const auto* controller = home ? UIContext::Instance().CityCamera->object().get<GameboardCameraController>() : nullptr;
   if (!controller) return;
   std::vector<glm::vec2> seen;
-  for (int32_t i = 0; i < kPoints * kPoints; ++i) {
-    const glm::vec2 share = (glm::vec2(i % kPoints, i / kPoints) + 0.5f) / float{kPoints};
+  for (int32_t i = 0; i < kPointsPerSide * kPointsPerSide; ++i) {
+    const glm::vec2 share = (glm::vec2(i % kPointsPerSide, i / kPointsPerSide) + 0.5f) / float{kPointsPerSide};
     if (const auto ground = controller->groundAt(share * glm::vec2(engine::screenSize())))
       seen.emplace_back(ground->x, ground->z);
   }
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   const auto townAt = [&](int32_t step) {
-    const glm::vec2 way = (*home - focus) * (static_cast<float>(step) / kSteps);
+    const glm::vec2 way = (*home - focus) * (static_cast<float>(step) / kStepsHome);
     return static_cast<float>(std::ranges::count_if(seen, [&](const glm::vec2& ground) {
       const glm::vec2 place = glm::floor(ground + way);
       const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.y));
@@ -111,9 +111,9 @@ void FillPictureWithTown(const ModelRoot& root) {
     }));
   };
   int32_t step = 0;
-  while (step < kSteps && townAt(step) < townAt(kSteps) * kShareEnough) ++step;
+  while (step < kStepsHome && townAt(step) < townAt(kStepsHome) * kEnoughShare) ++step;
   if (step > 0)
-    root.GameboardCameraSystem->LookAtMe(focus + (*home - focus) * (static_cast<float>(step) / kSteps),
+    root.GameboardCameraSystem->LookAtMe(focus + (*home - focus) * (static_cast<float>(step) / kStepsHome),
                                          kWayBackSeconds);
 }
 

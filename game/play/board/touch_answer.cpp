@@ -42,11 +42,11 @@ std::string_view soundOf(ZoneType zone) {
 
 // Shakes the sign of land that cannot be opened yet.
 void refuse(SceneObject& sign) {
-  constexpr float kSeconds = 0.4f, kTimes = 3, kDegrees = 9;
+  constexpr float kSeconds = 0.4f, kSwings = 3, kDegrees = 9;
   RaiseAudio("No");
   const engine::Ref<FacesEye> plate(sign.get<FacesEye>());
   QTween::Instance().Number(engine::Ref<SceneObject>(&sign), 0, 1, kSeconds, Ease::Linear, [plate](float share) {
-    if (plate) plate->lean = kDegrees * (1 - share) * std::sin(share * kTimes * 6.2832f);
+    if (plate) plate->lean = kDegrees * (1 - share) * std::sin(share * kSwings * 6.2832f);
   });
 }
 
@@ -62,7 +62,7 @@ constexpr float kNearViewTiles = 10;     // per screen height; further away the 
 // The lamp, plant or person at this point of the screen. Many are thinner than a finger, so the nearest middle counts,
 // not the nearest box.
 Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point) {
-  constexpr float kFinger = 18;  // pixels on a screen 1920 high
+  constexpr float kFingerPixels = 18;  // on a screen 1920 high
   const engine::Ray ray = camera.ray(point);
   Sway* found = nullptr;
   float nearest = std::numeric_limits<float>::max();
@@ -77,7 +77,7 @@ Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const 
     const glm::vec2 up = glm::vec2(top - foot), away = point - glm::vec2(foot);
     const float share = std::clamp(glm::dot(away, up) / std::max(glm::dot(up, up), 1.0f), 0.0f, 1.0f);
     const float far = glm::distance(away, up * share);
-    if (foot.z > 0 && far < nearest && (far < onThisScreen(kFinger) || meets(ray, thing.object())))
+    if (foot.z > 0 && far < nearest && (far < onThisScreen(kFingerPixels) || meets(ray, thing.object())))
       nearest = far, found = &thing;
   };
   const auto look = [&](TileCoordinates, const GameboardView::Data& shown) {

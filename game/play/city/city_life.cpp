@@ -86,19 +86,20 @@ void CityLife::onLateUpdate() {
 
 // A house may be folded while somebody is on the way there: then they fold, too.
 void CityLife::passGate(const Agent& agent, Mover& mover) {
-  constexpr float kAboveRoof = 0.03f, kHighest = 0.24f;  // fits under an awning
-  constexpr float kInside = 0.02f;                       // what is too high disappears in the wall
+  constexpr float kGapOverRoof = 0.03f, kHighestGate = 0.24f;  // fits under an awning
+  constexpr float kInsideWallTiles = 0.02f;                    // what is too high disappears in the wall
   constexpr float kFoldsWithinTiles = 0.3f;
   const Agent::Passage* way = root_->ShownBoard ? agent.AtGate() : nullptr;
   const std::optional<float> away =
-      way ? gates_.Open(*way, dynamic_cast<const Car*>(&agent), std::min(mover.Height() + kAboveRoof, kHighest))
+      way ? gates_.Open(*way, dynamic_cast<const Car*>(&agent), std::min(mover.Height() + kGapOverRoof, kHighestGate))
           : std::nullopt;
   if (agent.IsOutOfSight(agent.OnTheWay())) return mover.Fold(0);  // the gate may open already
   if (!way) return mover.Pass({}, false);
   const Trip::Pose pose = agent.Sample();
   if (!away) return mover.Fold(1 - glm::dot(pose.position - way->edge, way->inside) / kFoldsWithinTiles);
-  mover.Pass(glm::dot(way->edge + way->inside * (*away + kInside) - pose.position, glm::normalize(pose.heading)),
-             way->enters);
+  mover.Pass(
+      glm::dot(way->edge + way->inside * (*away + kInsideWallTiles) - pose.position, glm::normalize(pose.heading)),
+      way->enters);
 }
 
 // The camera follows until the player opens another screen.
@@ -121,7 +122,7 @@ static bool staysThere(const Agent& agent, bool isOutside) {
 // Shows a bubble over a hero who has an offer. It ignores short stays inside or outside, or it would blink: it stays
 // over the door while the hero looks into a building, and does not appear just before he goes home.
 void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
-  constexpr float kOverHead = 0.25f;
+  constexpr float kHeightOverHead = 0.25f;
   const auto* citizen =
       agent->Kind() == AgentKind::Hero && root_->UIContext ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
   if (!citizen || citizen->IsPicked() == marked_.contains(&*agent)) return;
@@ -134,7 +135,7 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   const engine::Ref<SceneObject> carrier(&shown);
   GuitarPick& pick = GuitarPick::Spawn("CitizenGuitarPick");
   pick.Owner = pick.Follow = carrier;
-  pick.FollowOffset = {0, kOverHead, 0};
+  pick.FollowOffset = {0, kHeightOverHead, 0};
   pick.isVisible = [carrier, who = std::weak_ptr(agent), wasOutside = false, isShown = false]() mutable {
     const auto hero = who.lock();
     if (!hero || !carrier) return false;
@@ -150,7 +151,7 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
 // Shows a coin over each car that is worth a tap; after the tap, a faded coin goes home with the car. A moving truck
 // only sparkles until its people are out.
 void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
-  constexpr float kOverRoof = 0.08f;
+  constexpr float kHeightOverRoof = 0.08f;
   const auto* car = dynamic_cast<const Car*>(&agent);
   const auto* mover = shown.get<Mover>();
   if (!car || !mover) return;
@@ -167,7 +168,8 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   }
   if (!coin) return;
   coin->setActive(rich);
-  coin->transform().setLocalPosition(shown.transform().localPosition() + glm::vec3(0, mover->Height() + kOverRoof, 0));
+  coin->transform().setLocalPosition(shown.transform().localPosition() +
+                                     glm::vec3(0, mover->Height() + kHeightOverRoof, 0));
   if (auto* load = coin->get<CarLoad>()) load->Show(taken, mover->Opacity());
 }
 
@@ -238,13 +240,13 @@ void CityLife::Touch(const Agent& agent) {
 static bool mayStop(const CitySim& sim, const Agent& agent) {
   constexpr float kSoonSeconds = 1, kStepSeconds = 0.1f, kClearTiles = 0.3f;
   const glm::vec2 place = agent.Sample().position;
-  const auto comesBy = [&](const CitySim::AgentPtr& other) {
+  const auto passesSoon = [&](const CitySim::AgentPtr& other) {
     if (other->Kind() != AgentKind::Car && other->Kind() != AgentKind::MovingTruck) return false;
     for (float ahead = 0; ahead < kSoonSeconds; ahead += kStepSeconds)
       if (glm::distance(other->PoseAt(other->OnTheWay() + ahead).position, place) < kClearTiles) return true;
     return false;
   };
-  return staysThere(agent, true) && std::ranges::none_of(sim.Agents(), comesBy);
+  return staysThere(agent, true) && std::ranges::none_of(sim.Agents(), passesSoon);
 }
 
 void CityLife::answer(Agent& agent, SceneObject& shown) {

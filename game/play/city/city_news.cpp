@@ -69,7 +69,7 @@ void tellName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDa
 
 // If neighbouring buildings are finished together, their texts would overlap, so the scores are added up.
 void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
-  constexpr glm::vec2 kBeside{0.3f, 0.08f};  // of the screen
+  constexpr glm::vec2 kOverlapDistance{0.3f, 0.08f};  // of the screen
   static Ref<FlyoffTextSimple> last;
   static glm::vec3 lastPlace;
   SceneObject& anchor = anchorOver(board, building);
@@ -77,7 +77,7 @@ void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   const glm::vec2 apart =
       camera ? glm::abs(glm::vec2(camera->worldToViewport(place) - camera->worldToViewport(lastPlace))) : glm::vec2(1);
-  const bool joins = last && last->object().active() && apart.x < kBeside.x && apart.y < kBeside.y;
+  const bool joins = last && last->object().active() && apart.x < kOverlapDistance.x && apart.y < kOverlapDistance.y;
   auto& words = SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", anchor);
   words.Initialize("CityScoreFlyoff", score + (joins ? last->GetAmount() : 0));
   if (joins) ShrinkAway(Ref<SceneObject>(last->object().parent()));
@@ -201,9 +201,9 @@ class OpenLand {
   // Makes the sign hop, so that the player taps it.
   static engine::Routine beckon(Ref<SceneObject> sign) {
     constexpr int kHops = 5;
-    constexpr float kPauseSeconds = 1.2f;
+    constexpr float kBetweenHopsSeconds = 1.2f;
     for (int i = 0; i < kHops; ++i) {
-      co_yield engine::Seconds{kPauseSeconds};
+      co_yield engine::Seconds{kBetweenHopsSeconds};
       if (!sign) co_return;
       Bounce::Begin(*sign);
     }

@@ -26,8 +26,8 @@ glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) 
 void Gates::attach(const ModelRoot& root, engine::SceneObject& parent) { root_ = &root, parent_ = &parent; }
 
 Gates::Key Gates::keyOf(const Side& side) {
-  const auto half = [](float place) { return static_cast<int32_t>(std::lround(place * 2)); };
-  return {half(side.edge.x), half(side.edge.y), half(side.inside.x), half(side.inside.y)};
+  const auto inHalves = [](float place) { return static_cast<int32_t>(std::lround(place * 2)); };
+  return {inHalves(side.edge.x), inHalves(side.edge.y), inHalves(side.inside.x), inHalves(side.inside.y)};
 }
 
 bool Gates::FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives) {
@@ -60,9 +60,9 @@ const Gates::Wall& Gates::wallAt(const Side& side) {
 
 // A wall is flat over the width of those who pass, and nothing stands before it.
 void Gates::measure(const Side& side, Wall& wall) const {
-  constexpr float kFarthestWall = 0.36f, kGreatestDepth = 0.1f;
-  constexpr float kBefore = 0.005f;                        // how far the gate is before what it covers
-  constexpr float kHalfPerson = 0.045f, kHalfCar = 0.09f;  // of their widths
+  constexpr float kFarthestWall = 0.36f, kDeepestRelief = 0.1f;
+  constexpr float kGapBeforeWall = 0.005f;
+  constexpr float kHalfPersonWidth = 0.045f, kHalfCarWidth = 0.09f;
   const glm::vec2 aside(side.inside.y, -side.inside.x);
   const auto within = [&](std::initializer_list<float> sides, float& first, float& last) {
     for (const float height : {0.09f, 0.16f}) {
@@ -74,11 +74,12 @@ void Gates::measure(const Side& side, Wall& wall) const {
         first = std::min(first, face), last = std::max(last, face);
       }
     }
-    return last <= kFarthestWall && last - first < kGreatestDepth ? std::optional(first - kBefore) : std::nullopt;
+    return last <= kFarthestWall && last - first < kDeepestRelief ? std::optional(first - kGapBeforeWall)
+                                                                  : std::nullopt;
   };
   float first = 1, last = 0;
-  wall.forPeople = within({-kHalfPerson, 0, kHalfPerson}, first, last);
-  if (wall.forPeople) wall.forCars = within({-kHalfCar, kHalfCar}, first, last);
+  wall.forPeople = within({-kHalfPersonWidth, 0, kHalfPersonWidth}, first, last);
+  if (wall.forPeople) wall.forCars = within({-kHalfCarWidth, kHalfCarWidth}, first, last);
 }
 
 std::optional<float> Gates::Open(const Agent::Passage& way, bool drives, float height) {

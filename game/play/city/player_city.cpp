@@ -141,12 +141,12 @@ static bool staysInSight(const Agent& somebody) {
 
 // Where a newly won building in the player's hand would be placed.
 static std::optional<ClearSight::Watch> overItsPlace() {
-  constexpr float kHalfHouse = 0.4f, kWalls = 0.5f;
+  constexpr float kHalfHouseWidth = 0.4f, kWallHeight = 0.5f;
   const auto* hand = MergeHandleViewModel::Active();
   if (!hand || hand->IsMerging() || !hand->Held().IsNew()) return std::nullopt;
   const HeldBuilding& held = hand->Held();
   const glm::vec2 size(held.Width(), held.Depth());
-  ClearSight::Watch place{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouse, kWalls};
+  ClearSight::Watch place{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouseWidth, kWallHeight};
   for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
     place.gives.push_back(held.Target() + TileCoordinates(i % held.Width(), i / held.Width()));
   return place;
@@ -156,13 +156,13 @@ static std::optional<ClearSight::Watch> overItsPlace() {
 // building that was just unpacked or the sign of open land.
 static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   if (root.BuildModeModel->IsBuildPanel.Value()) return overItsPlace();
-  constexpr float kHalfPerson = 0.2f;  // with some space around
+  constexpr float kHalfPersonWidth = 0.2f;  // with some space around
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
     const auto somebody = looked->Value();
     const bool isAsked = looked == &input.inspectCitizen;  // citizens stay outdoors
     if (somebody && !isAsked && !staysInSight(*somebody)) return std::nullopt;
-    const float aside = isAsked ? kHalfPerson : 0;
+    const float aside = isAsked ? kHalfPersonWidth : 0;
     if (somebody)
       return ClearSight::Watch{
           .place = somebody->Sample().position, .aside = aside, .stays = isAsked, .trees = isAsked};
@@ -201,8 +201,8 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
   const ProtoSubdivision* land = lands.IsActiveSign(tile) ? lands.GetSubdivision(tile) : nullptr;
   if (!land || root.GameboardModel->CityScore.Value() < land->UnlockAmount) return std::nullopt;
-  constexpr float kHalfSign = 0.6f, kPost = 0.5f;
-  return ClearSight::Watch{focus + 0.5f, kHalfSign, kPost};
+  constexpr float kHalfSignWidth = 0.6f, kPostHeight = 0.5f;
+  return ClearSight::Watch{focus + 0.5f, kHalfSignWidth, kPostHeight};
 }
 
 void PlayerCity::Show(ModelRoot& root) {
@@ -222,7 +222,7 @@ void PlayerCity::Show(ModelRoot& root) {
   auto& sight = engine::makeObject("Sight", &board_->root).add<ClearSight>();
   sight.attach(*board_, models, *controller);
   sight.Watched = [&root] { return watched(root); };
-  giveHand(models, *controller, life);
+  attachHand(models, *controller, life);
   holdCamera(*controller);
   root.UIContext->add(LocatorType::TRAFFIC_ROOT, life.object());
   root.UIContext->add(LocatorType::BUILDING_ROOT, board_->city.object());
@@ -248,7 +248,7 @@ void PlayerCity::Show(ModelRoot& root) {
 }
 
 // Anything that moves or grows in the city gets a touch before the ground behind it.
-void PlayerCity::giveHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life) {
+void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
   markers.attach(models, board_->city);
   lifting_ = root_->GameboardInputSystem->OnPickedUp.on(

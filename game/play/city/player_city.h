@@ -17,7 +17,7 @@ class PlayerCity final : public engine::Component {
   void onDestroyed() override;
 
  private:
-  void giveHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life);
+  void attachHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life);
   void holdCamera(GameboardCameraController& camera);
   void helpQuests(CityLife& life);
 

@@ -48,22 +48,22 @@ void SubdivisionSign::onLateUpdate() {
   if (!root || !root->UIContext) return;
   const UIContext& context = *root->UIContext;
   if (!context.CityCamera || !context.UICamera) return;
-  if (const float now = transform().localScale().x; now != shown_) size_ = now;  // something else has scaled it
-  constexpr float kSeconds = 0.15f;                                              // to shrink or to come back
-  constexpr float kHalfWidth = 0.59f, kFoot = 0.6f, kTop = 1.1f;                 // of its plate, which faces the camera
-  const glm::vec3 aside = context.CityCamera->transform().right() * kHalfWidth * size_;
+  if (const float now = transform().localScale().x; now != shown_) size_ = now;    // something else has scaled it
+  constexpr float kSeconds = 0.15f;                                                // to shrink or to come back
+  constexpr float kHalfPlateWidth = 0.59f, kPlateBottom = 0.6f, kPlateTop = 1.1f;  // the plate faces the camera
+  const glm::vec3 aside = context.CityCamera->transform().right() * kHalfPlateWidth * size_;
   const auto seen = [&](float height, float side) {
     const glm::vec3 place = transform().position() + aside * side + glm::vec3(0, height * size_, 0);
     const glm::vec3 screen = context.CityCamera->worldToScreen(place);
     return glm::vec2(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
   };
-  const engine::Box plate{seen(kFoot, -1), seen(kTop, 1)};
-  constexpr float kLeastFreeShare = 0.5f;  // share of the plate in free room: it is shown whole or not at all
+  const engine::Box plate{seen(kPlateBottom, -1), seen(kPlateTop, 1)};
+  constexpr float kLeastFreeShare = 0.5f;  // of the plate in free room: it is shown whole or not at all
   const bool stands = FreeRoom::ShareFor(plate) > kLeastFreeShare && over_.isFree(OverCity::Sign, plate);
-  constexpr float kWaitSeconds = 0.3f;  // for lasting room, or it would blink while the camera passes
+  constexpr float kWaitForRoomSeconds = 0.3f;  // or it would blink while the camera passes
   const auto passed = static_cast<float>(engine::frameTime().delta);
   free_ = stands ? free_ + passed : 0;
-  const bool comes = room_ > 0 ? stands : free_ >= kWaitSeconds;
+  const bool comes = room_ > 0 ? stands : free_ >= kWaitForRoomSeconds;
   room_ = std::clamp(room_ + (comes ? passed : -passed) / kSeconds, 0.0f, 1.0f);
   if (room_ > 0) over_.take(OverCity::Sign, plate);
   shown_ = size_ * std::max(room_, 0.001f);

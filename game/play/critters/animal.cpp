@@ -88,11 +88,11 @@ engine::Routine Animal::react(engine::Ref<Animal> self) {
 
 // Actions change the direction from one frame to the next, but an animal has to turn.
 void Animal::onLateUpdate() {
-  constexpr float kTurns = 12;  // share of the rest per second
+  constexpr float kTurnRate = 12;  // share of the rest per second
   engine::SceneObject* model = object().find("Model");
   if (!model) return;
   const glm::quat wished = transform().rotation();
-  const float share = 1 - std::exp(-kTurns * static_cast<float>(engine::frameTime().delta));
+  const float share = 1 - std::exp(-kTurnRate * static_cast<float>(engine::frameTime().delta));
   faces_ = glm::slerp(faces_.value_or(wished), wished, share);
   model->transform().setRotation(*faces_);
 }

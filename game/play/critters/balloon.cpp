@@ -115,10 +115,10 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
 
 // Shrinks it while a dialog covers the city: it is large and bright, and would distract.
 engine::Routine HotAirBalloon::makeWay(engine::Ref<HotAirBalloon> self) {
-  constexpr float kSeconds = 0.25f, kFolded = 0.001f;
-  for (float size = kFolded; self;) {
+  constexpr float kSeconds = 0.25f, kFoldedSize = 0.001f;
+  for (float size = kFoldedSize; self;) {
     const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
-    const float next = std::clamp(CityCovered().held() ? size - step : size + step, kFolded, 1.0f);
+    const float next = std::clamp(CityCovered().held() ? size - step : size + step, kFoldedSize, 1.0f);
     for (const auto& part : {self->Balloon, self->Glider}) {
       if (part && (size < 1 || next < 1)) part->transform().setLocalScale(glm::vec3(next));
     }
@@ -167,7 +167,7 @@ bool HotAirBalloon::Invites(const ModelRoot& root) {
 }
 
 glm::vec3 HotAirBalloon::InSight(const glm::vec3& place, float seconds) {
-  constexpr float kHaste = 3;  // share of the way per second
+  constexpr float kAsideRate = 3;  // share of the way per second
   const UIContext* context = ModelRoot::Current() ? ModelRoot::Current()->UIContext : nullptr;
   if (!context || !context->CityCamera || !context->UICamera || !Balloon) return place;
   const engine::Camera& camera = *context->CityCamera;
@@ -177,7 +177,7 @@ glm::vec3 HotAirBalloon::InSight(const glm::vec3& place, float seconds) {
   const engine::Box box = outline(*Balloon, transform());
   const glm::vec2 middle = at + box.centre();
   const glm::vec2 wished = onScreen ? FreeRoom::Nearest(middle, box.size() * 0.5f) - middle : glm::vec2(0);
-  beside_ = glm::mix(beside_, wished, 1 - std::exp(-kHaste * seconds));
+  beside_ = glm::mix(beside_, wished, 1 - std::exp(-kAsideRate * seconds));
   const glm::vec3 moved = context->UICamera->worldToScreen({at + beside_, 0});
   return camera.screenToWorld({glm::vec2(moved), seen.z});
 }
@@ -270,19 +270,19 @@ void HotAirBalloon::show(const std::string& effect) {
 
 // It flashes, grows a little and swings twice.
 engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self) {
-  constexpr float kSize = 1.12f, kWhite = 0.6f, kDegrees = 6;
+  constexpr float kLargestSize = 1.12f, kFlashOpacity = 0.6f, kSwingDegrees = 6;
   const float flash = self->tapReactFlashDuration, swings = self->tapReactSpinDuration;
   const auto lean = [&](float degrees) {
     glm::vec3 turn = self->transform().localEuler();
     turn.z = degrees;
     self->transform().setLocalEuler(turn);
   };
-  self->start(FlashReact(self->Balloon, flash, kWhite));
+  self->start(FlashReact(self->Balloon, flash, kFlashOpacity));
   for (float elapsed = 0; elapsed < flash + swings;) {
     const float given = flash > 0 ? std::min(elapsed / flash, 1.0f) : 1;
     const float swung = swings > 0 ? std::max(elapsed - flash, 0.0f) / swings : 1;
-    self->transform().setLocalScale(glm::vec3(kSize + (1 - kSize) * given));
-    lean(kDegrees * std::sin(swung * 4 * std::numbers::pi_v<float>) * (1 - swung / 2));
+    self->transform().setLocalScale(glm::vec3(kLargestSize + (1 - kLargestSize) * given));
+    lean(kSwingDegrees * std::sin(swung * 4 * std::numbers::pi_v<float>) * (1 - swung / 2));
     if (given >= 1) self->canTap_ = true;
     co_yield engine::NextFrame{};
     if (!self) co_return;
@@ -294,12 +294,13 @@ engine::Routine HotAirBalloon::reactBalloon(engine::Ref<HotAirBalloon> self) {
 }
 
 static engine::Routine unfold(engine::Ref<SceneObject> glider) {
-  constexpr float kSeconds = 0.22f, kWidest = 0.6f, kOver = 1.1f;  // kWidest: share of the time
+  constexpr float kSeconds = 0.22f, kWidestSpan = 1.1f;
+  constexpr float kOpeningShare = 0.6f;  // share of the time until it is widest
   glider->setActive(true);
   for (float elapsed = 0; glider;) {
-    const float share = std::min(elapsed / kSeconds, 1.0f), opens = std::min(share / kWidest, 1.0f),
-                rests = std::max(0.0f, share - kWidest) / (1 - kWidest);
-    const float span = opens < 1 ? kOver * opens * (2 - opens) : glm::mix(kOver, 1.0f, rests);
+    const float share = std::min(elapsed / kSeconds, 1.0f), opens = std::min(share / kOpeningShare, 1.0f),
+                rests = std::max(0.0f, share - kOpeningShare) / (1 - kOpeningShare);
+    const float span = opens < 1 ? kWidestSpan * opens * (2 - opens) : glm::mix(kWidestSpan, 1.0f, rests);
     glider->transform().setLocalScale({std::max(span, 0.01f), 1, std::min(0.5f + 0.5f * opens, 1.0f)});
     if (share >= 1) co_return;
     co_yield engine::NextFrame{};

@@ -24,8 +24,8 @@ void BalloonCompassViewModel::onLateUpdate() {
   if (!target_ || target_->HasPopped() || target_->Leaves || !context.CityCamera || !context.UICamera)
     return show(false);
   const glm::vec3 seen = context.CityCamera->worldToViewport(target_->transform().position());
-  constexpr float kHalf = 0.05f;  // half its size: part of it is still visible at the edge
-  const auto within = [](float share) { return share >= -kHalf && share <= 1 + kHalf; };
+  constexpr float kHalfBalloonShare = 0.05f;  // of the screen: part of it is still visible at the edge
+  const auto within = [](float share) { return share >= -kHalfBalloonShare && share <= 1 + kHalfBalloonShare; };
   const bool inSight = seen.z > 0 && within(seen.x) && within(seen.y);
   // Only while no dialog is open and no important text is on the screen.
   const bool points = !inSight && !ToDoList::Instance().Controller() && !Flyoff::HasToBeRead();

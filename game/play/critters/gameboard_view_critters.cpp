@@ -335,14 +335,14 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
 }
 
 void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
-  const auto living = [&](const std::optional<TileCoordinates>& at) -> Animal* {
+  const auto animalAt = [&](const std::optional<TileCoordinates>& at) -> Animal* {
     const auto found = at ? parks_.find(at->index) : parks_.end();
     return found == parks_.end() ? nullptr : found->second.get();
   };
   if (tile != inspected_) {
-    if (Animal* before = living(inspected_)) before->StopInspect();
+    if (Animal* before = animalAt(inspected_)) before->StopInspect();
   }
-  if (Animal* now = living(tile)) now->StartInspect();
+  if (Animal* now = animalAt(tile)) now->StartInspect();
   inspected_ = tile;
 }
 

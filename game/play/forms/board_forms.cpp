@@ -120,8 +120,8 @@ void SubdivisionSign::Focus() const {
 // ---- cars and citizens
 
 std::string CarViewModel::GetState() const {
-  constexpr const char* kNames[] = {"EMPTY_OUT", "EMPTY_BACK", "MONEY", "TAPPED"};
-  return kNames[static_cast<size_t>(Model->VisualState())];
+  constexpr const char* kStateNames[] = {"EMPTY_OUT", "EMPTY_BACK", "MONEY", "TAPPED"};
+  return kStateNames[static_cast<size_t>(Model->VisualState())];
 }
 
 bool CarViewModel::CanTap() const {

@@ -53,8 +53,8 @@ void RoadArrowsViewModel::SetState(State state) {
 }
 
 int32_t WildernessViewModel::GetCityProximity() const {
-  constexpr int32_t kShown[] = {3, 0, 1, 2};
-  return distance_ >= 0 && distance_ <= 3 ? kShown[distance_] : 2;
+  constexpr int32_t kProximityByDistance[] = {3, 0, 1, 2};
+  return distance_ >= 0 && distance_ <= 3 ? kProximityByDistance[distance_] : 2;
 }
 
 // ---- taps

@@ -104,9 +104,9 @@ void CoinWalletViewModel::amountsChanged() {
 void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   amountsChanged();
   // Small automatic earnings are only counted. Collected coins always sparkle; each icon may bring just a few.
-  constexpr int32_t kTrickle = 4;
+  constexpr int32_t kMostUnnoticedCoins = 4;
   const bool collected = root_->GameboardModel->InventoryHelper.IsHeld(kCoins);
-  if (now - before <= (collected ? 0 : kTrickle)) return;
+  if (now - before <= (collected ? 0 : kMostUnnoticedCoins)) return;
   // Coins that arrive during the effect prolong it without another burst.
   const float rate = GetCoinParticleRate();
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);
@@ -158,8 +158,8 @@ void CoinWalletViewModel::waysChanged() {
 }
 
 std::string CoinWalletViewModel::GetFullKey() const {
-  constexpr const char* kKeys[] = {"PurseFull", "PurseFullMerge", "PurseFullBook"};
-  return kKeys[static_cast<size_t>(wayOut())];
+  constexpr const char* kTextKeys[] = {"PurseFull", "PurseFullMerge", "PurseFullBook"};
+  return kTextKeys[static_cast<size_t>(wayOut())];
 }
 
 void CoinWalletViewModel::OnFullPressed() {

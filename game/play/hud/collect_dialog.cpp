@@ -75,11 +75,11 @@ class CollectViewModel final : public ScreenModel {
     keepsPoints_ =
         std::ranges::any_of(won, [&](const auto& kind) { return kind.second > 0 && waitsForBook(root, kind.first); });
     worker_ = std::make_shared<DooberWorker>(root, std::move(winnings));
-    constexpr float kNextPrize = 0.12f;  // seconds between two prizes
+    constexpr float kBetweenPrizesSeconds = 0.12f;
     // Two rows of tall cards would cover the project books, to which the points fly.
-    constexpr int kOneRow = 4;
+    constexpr int kPrizesPerRow = 4;
     const auto isShown = [this](const auto& kind) { return worker_->Left(kind.first) != nullptr; };
-    const bool many = std::ranges::count_if(worker_->Amounts(), isShown) > kOneRow;
+    const bool many = std::ranges::count_if(worker_->Amounts(), isShown) > kPrizesPerRow;
     const auto original = engine::load<SceneObject>(many ? manyPrefab : scorePrefab);
     if (!original || !scoreAnchor) return;
     if (auto* grid = many ? scoreAnchor->get<engine::GridLayout>() : nullptr)
@@ -90,7 +90,7 @@ class CollectViewModel final : public ScreenModel {
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
       row.setLayers(scoreAnchor->layer());
       auto* comes = row.get<Arrives>();
-      if (comes) comes->delay += kNextPrize * static_cast<float>(anchors_.size());
+      if (comes) comes->delay += kBetweenPrizesSeconds * static_cast<float>(anchors_.size());
       auto* score = row.below<CollectScore>(engine::Search::All);
       if (!score) continue;
       score->Show(id, won.valueOr(id, amount), &worker_->maxAmount, left);
@@ -163,12 +163,12 @@ class CollectViewModel final : public ScreenModel {
     book(worker->Arrived(PlayerBlob::Inventory_Gold_ID));
   }
   void empty() const {
-    constexpr float kFullDepth = 0.36f;
+    constexpr float kChestDepth = 0.36f;
     SceneObject* coins = chest && chest->Model() ? chest->Model()->find("Coins") : nullptr;
     if (!coins || anchors_.empty()) return;
     float left = 0;
     for (const auto& [id, from] : anchors_) left = std::max(left, worker_->Left(id)->Value());
-    coins->transform().setLocalPosition({0, -kFullDepth * (1 - left), 0});
+    coins->transform().setLocalPosition({0, -kChestDepth * (1 - left), 0});
     coins->setActive(left > 0);
   }
   // Keeps the row's place in the layout while it moves.

@@ -237,10 +237,10 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
   ValidateArguments(models, row_, place);
   ViewModelBase::Initialize(parent, models);
   if (auto* button = object().get<TooltipButton>(); button && of()) {
-    const bool spoilt = row_ == InspectRow::MOOD && of()->Root().HappinessSystem->IsBlighted(of()->Tile().index);
+    const bool isBlighted = row_ == InspectRow::MOOD && of()->Root().HappinessSystem->IsBlighted(of()->Tile().index);
     const bool money = row_ == InspectRow::EARNED || row_ == InspectRow::LOADS;
     button->headerKey = of()->GetLocKey("TooltipInspect", std::string(money ? "Revenue" : wordsFor(row_)) + "_title");
-    button->locKey = spoilt ? "TooltipInspectBlighted" : of()->GetLocKey("TooltipInspect", wordsFor(row_));
+    button->locKey = isBlighted ? "TooltipInspectBlighted" : of()->GetLocKey("TooltipInspect", wordsFor(row_));
     tapped_ = button->OnClicked.on(engine::safely([this] { Explain(); }));
   }
   if (row_ == InspectRow::GAME) observe("GetValue", ObserveFrequency::Second);
@@ -338,13 +338,13 @@ void InspectRowViewModel::Explain() {
   auto* tooltip = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
   if (!tooltip || !of()) return;
   const BuildingRates& rates = of()->Rates();
-  const auto building = [this] { return base::Any(TK("Dialogs", of()->Building().id + "_name", 1)); };
+  const auto buildingName = [this] { return base::Any(TK("Dialogs", of()->Building().id + "_name", 1)); };
   InspectTooltipViewModel::Words words;
   // Shows the calculation: 3 from each of 12 guests makes 36.
   const auto earned = [&](const std::vector<BuildingRates::Earning>& all, float times, const std::string& car) {
     if (of()->ShowLevel())
-      words.lines.push_back(
-          AsTitle(T("Dialogs", "InspectTitle", {{"building", building()}, {"level", base::Any(of()->LevelNum())}})));
+      words.lines.push_back(AsTitle(
+          T("Dialogs", "InspectTitle", {{"building", buildingName()}, {"level", base::Any(of()->LevelNum())}})));
     for (const auto& one : all)
       words.lines.push_back(T("Dialogs", "InspectEarned",
                               {{"amount", base::Any(withIcon(*one.item, number(one.perCar, "0.#")))},
@@ -354,7 +354,7 @@ void InspectRowViewModel::Explain() {
     const bool factory = of()->Data().ZoneType(*of()->Root().ProtoDB) == ZoneType::FACTORY;
     words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (factory ? "Factory" : ""));
   };
-  const auto more = [&] {
+  const auto tellMoreCars = [&] {
     if (rates.MoreCars() > 0)
       words.lines.push_back(T("Dialogs", "InspectMoreCars", {{"num", base::Any(number(rates.MoreCars()))}}));
   };
@@ -370,7 +370,7 @@ void InspectRowViewModel::Explain() {
       words.lines.push_back(T("Dialogs", "InspectArrivals",
                               {{"num", base::Any(number(guests))},
                                {"guests", base::Any(TK("Dialogs", of()->GetGuest(), guests))},
-                               {"building", building()}}));
+                               {"building", buildingName()}}));
       words.car = InspectBuildingViewModel::kUsualCar;
       break;
     }
@@ -378,13 +378,13 @@ void InspectRowViewModel::Explain() {
       words.lines.push_back(T("Dialogs", "InspectOutings",
                               {{"num", base::Any(number(Hourly(rates.wished)))},
                                {"cars", base::Any(TK("Dialogs", of()->GetCar() + "_name", Hourly(rates.wished)))}}));
-      more();
+      tellMoreCars();
       words.car = of()->GetCar();
       break;
     case InspectRow::MOOD:
       if (const int32_t parks = of()->Root().HappinessSystem->GetHappiness(of()->Tile().index); parks > 0)
         words.lines.push_back(parksNear(parks));
-      more();
+      tellMoreCars();
       break;
     default:
       break;
@@ -396,9 +396,9 @@ void InspectRowViewModel::Explain() {
 bool OverInspectSheet::UpdatePosition() {
   const HUDPanel* sheet = HUDPanels::Instance() ? HUDPanels::Instance()->Find("InspectPanel") : nullptr;
   if (!sheet || !target) return ViewportFollower::UpdatePosition();
-  constexpr float kFootHeight = 44;
+  constexpr float kHeightOverSheetEdge = 44;
   const auto corners = sheet->object().need<engine::Rect>().corners();
-  transform().setPosition({(corners[0].x + corners[2].x) / 2, corners[0].y + kFootHeight, 0});
+  transform().setPosition({(corners[0].x + corners[2].x) / 2, corners[0].y + kHeightOverSheetEdge, 0});
   return true;
 }
 

@@ -101,9 +101,10 @@ void BuildingInspectController::Open() {
               whole = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
   const bool isSmall = Lit().sides == glm::vec2(1);
   const float larger = isSmall ? std::clamp(kSmallHouseHeight / std::max(anchor.y, 0.1f), 1.0f, kMostEnlarged) : 1;
-  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloserZoom, kClosestZoom), larger), whole - now), kWay,
+  camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloserZoom, kClosestZoom), larger), whole - now),
+                      kCameraMoveSeconds,
                       false);  // keeps a tower's foot in view
-  camera.SetLeastPitch(kSteepDegrees, kWay);
+  camera.SetLeastPitch(kSteepDegrees, kCameraMoveSeconds);
   CountOnBuilding(root_, held->Id.value_or(""), "click", "inspect");
   if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
@@ -122,7 +123,7 @@ void BuildingInspectController::Open() {
 }
 
 void BuildingInspectController::Leave() {
-  root_.GameboardCameraSystem->SetLeastPitch(0, kWay);
+  root_.GameboardCameraSystem->SetLeastPitch(0, kCameraMoveSeconds);
   happiness_.end();
   lights_.End();
   GuitarPick::KillLayer(*this);

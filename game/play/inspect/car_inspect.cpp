@@ -68,13 +68,13 @@ class CarInspectController final : public InspectScreen {
   }
   // Zooms in on wide windows; on a phone the car is close enough.
   void comeNearer() {
-    constexpr float kLeastZoom = 0.03f, kTilesAhead = 1;  // share of the zoom; tiles
+    constexpr float kLeastZoomChange = 0.03f, kAheadTiles = 1;
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const float closer = ExtraZoomFor(camera.Zoom.Value());
-    if (closer < kLeastZoom) return;
+    if (closer < kLeastZoomChange) return;
     const Trip::Pose pose = car_->Sample();
-    camera.LookAtMe(pose.position + glm::normalize(pose.heading) * kTilesAhead, kWay);
-    camera.SetExtraZoom(closer, kWay, false);
+    camera.LookAtMe(pose.position + glm::normalize(pose.heading) * kAheadTiles, kCameraMoveSeconds);
+    camera.SetExtraZoom(closer, kCameraMoveSeconds, false);
     isNearer_ = true;
   }
   // The camera follows the car near the edge, unless the player moves it.
@@ -86,11 +86,11 @@ class CarInspectController final : public InspectScreen {
     if (!cityCamera || now < looksAgain_ || camera.IsTaken() || camera.followTransform) return;
     const glm::vec3 seen = cityCamera->worldToViewport({at.x, 0, at.y});
     if (seen.x > kEdge && seen.x < 1 - kEdge && seen.y > kBottom && seen.y < kTop) return;
-    camera.LookAtMe(at, kWay);
-    looksAgain_ = now + kWay;
+    camera.LookAtMe(at, kCameraMoveSeconds);
+    looksAgain_ = now + kCameraMoveSeconds;
   }
   void Leave() override {
-    if (isNearer_) root_.GameboardCameraSystem->EndExtraZoom(kWay);
+    if (isNearer_) root_.GameboardCameraSystem->EndExtraZoom(kCameraMoveSeconds);
     gone_.end();
     GuitarPick::KillLayer(*this);
     if (place_) engine::destroy(place_);

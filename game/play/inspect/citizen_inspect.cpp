@@ -48,7 +48,7 @@ class CitizenInspectController final : public InspectScreen {
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const glm::vec2 at = hero_->Sample().position;
     LookAt({at.x, kCentreHeight, at.y});
-    camera.SetExtraZoom(ExtraZoomFor(kZoomFactor), kWay * 1.5f, true);
+    camera.SetExtraZoom(ExtraZoomFor(kZoomFactor), kCameraMoveSeconds * 1.5f, true);
     flight_ = card.start(fly(card_, {at.x, 0, at.y}));
   }
 
@@ -60,7 +60,7 @@ class CitizenInspectController final : public InspectScreen {
     const engine::Transform& around = card->parent()->transform();
     const glm::vec3 rest = place.localPosition(), seen = context.CityCamera->worldToScreen(feet),
                     from = around.toLocal(context.UICamera->screenToWorld({seen.x, seen.y, 0}));
-    CameraMove move = CameraMove::easeOut({1, 0}, {0, 0}, kWay);
+    CameraMove move = CameraMove::easeOut({1, 0}, {0, 0}, kCameraMoveSeconds);
     for (float left = 1;; left = move.advance(static_cast<float>(engine::frameTime().delta)).x) {
       // The citizen's place on the card sets the path.
       const glm::vec3 foot = place.toLocal(context.InspectCitizenFoot->transform().position());
@@ -92,10 +92,10 @@ class CitizenInspectController final : public InspectScreen {
   }
 
   static void sinkAway(const engine::Ref<engine::SceneObject>& card) {
-    constexpr float kSeconds = 0.15f, kHiddenBelow = 800;  // the card with the portrait on it
+    constexpr float kSeconds = 0.15f, kSinkUnits = 800;  // the card with the portrait on it
     card->getOrAdd<engine::OpacityGroup>().takesTouches = false;
     const glm::vec3 place = card->need<engine::Rect>().anchored();
-    QTween::Instance().LocalMoveTo(card, place - glm::vec3(0, kHiddenBelow, 0), kSeconds, Ease::EaseInQuad);
+    QTween::Instance().LocalMoveTo(card, place - glm::vec3(0, kSinkUnits, 0), kSeconds, Ease::EaseInQuad);
     engine::destroyLater(card, kSeconds);
   }
 

@@ -38,8 +38,8 @@ engine::Routine GlowLights::run(std::vector<Glow> lights, float wait) {
 }
 
 bool GlowLights::hasRoom(const GuitarPick& face) const {
-  constexpr float kHalf = 32;
-  const glm::vec2 at(face.transform().position()), half(kHalf * face.FullScale());
+  constexpr float kHalfFaceWidth = 32;
+  const glm::vec2 at(face.transform().position()), half(kHalfFaceWidth * face.FullScale());
   return around_.isFree(OverCity::Bubble, {at - half, at + half});
 }
 

@@ -15,19 +15,20 @@ constexpr float kFartherZoom = 0.3f, kFarthestZoom = -0.15f;
 
 // Green where parks spread happiness, soot where factories pollute.
 GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& happiness) {
-  constexpr engine::Color32 kSoot{104, 84, 150, 190};
-  constexpr int32_t kWeakest = 70, kStrongest = 170;  // of 255
+  constexpr engine::Color32 kBlightColor{104, 84, 150, 190};
+  constexpr int32_t kLeastOpacity = 70, kMostOpacity = 170;  // of 255
   GroundColors::Colors colors;
   const auto joy = happiness.GetAllCoords();
   int32_t most = 1;
   for (const auto& [tile, strength] : joy) most = std::max(most, strength);
   for (const auto& [tile, strength] : joy) {
     if (board.Get(TileCoordinates(tile)))
-      colors[tile] = {142, 203, 84, static_cast<uint8_t>(kWeakest + (kStrongest - kWeakest) * strength / most)};
+      colors[tile] = {142, 203, 84,
+                      static_cast<uint8_t>(kLeastOpacity + (kMostOpacity - kLeastOpacity) * strength / most)};
   }
   if (const BoardTiles::Tiles* tiles = board.data()) {
     for (const auto& [tile, standing] : *tiles)
-      if (happiness.IsBlighted(tile)) colors[tile] = kSoot;
+      if (happiness.IsBlighted(tile)) colors[tile] = kBlightColor;
   }
   return colors;
 }
@@ -53,7 +54,7 @@ class HappinessInspectController final : public InspectScreen {
     const float zoom = camera.Zoom.Value(), most = root_.ProtoDB->SettingAsFloat("viewAllHappinessTargetZoom");
     const float target =
         std::clamp(std::min(zoom + camera.ExtraZoom.Value() - kFartherZoom, most), kFarthestZoom, 1.0f);
-    camera.SetExtraZoom(target - zoom, kWay, false);
+    camera.SetExtraZoom(target - zoom, kCameraMoveSeconds, false);
   }
 
   // Lights run along the streets to the happy homes. All other homes show at once what is wrong.
@@ -75,14 +76,14 @@ class HappinessInspectController final : public InspectScreen {
       const TileCoordinates at(home);
       middle += (glm::vec2(at.x, at.y) + 0.5f - middle) / ++homes;
     }
-    if (homes > 0) root_.GameboardCameraSystem->LookAtMe(middle, kWay);
+    if (homes > 0) root_.GameboardCameraSystem->LookAtMe(middle, kCameraMoveSeconds);
   }
 
   void Leave() override {
     lights_.End();
     ground_.Hide();
     // The camera stays; it only zooms back into its normal range.
-    root_.GameboardCameraSystem->TakeOverExtraZoom(kWay);
+    root_.GameboardCameraSystem->TakeOverExtraZoom(kCameraMoveSeconds);
   }
 
   Light Lit() override { return {{0, 0}, {0, 0.001f}}; }  // no ground light: only the glowing parts are bright

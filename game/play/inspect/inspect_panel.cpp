@@ -70,8 +70,8 @@ void InspectPanelViewModel::ShowHappiness(InspectScreen& screen, ModelRoot& root
 }
 
 int32_t InspectPanelViewModel::GetHappy() const {
-  const auto happy = [this](int32_t tile) { return root_->HappinessSystem->GetHappiness(tile) > 0; };
-  return root_ ? static_cast<int32_t>(std::ranges::count_if(root_->GameboardModel->happinessTargets, happy)) : 0;
+  const auto isHappy = [this](int32_t tile) { return root_->HappinessSystem->GetHappiness(tile) > 0; };
+  return root_ ? static_cast<int32_t>(std::ranges::count_if(root_->GameboardModel->happinessTargets, isHappy)) : 0;
 }
 int32_t InspectPanelViewModel::GetGloomy() const {
   return root_ ? static_cast<int32_t>(root_->GameboardModel->happinessTargets.size()) - GetHappy() : 0;
@@ -103,7 +103,7 @@ InspectCakeViewModel* InspectPanelViewModel::picker() const {
 TilePtr InspectPanelViewModel::Tile() const { return coord_ ? root_->GameboardModel->Get(*coord_) : nullptr; }
 
 std::string InspectPanelViewModel::GetWords() const {
-  const auto building = [](const std::string& id, bool another) {
+  const auto placeName = [](const std::string& id, bool another) {
     const auto name = TK("Dialogs", id + "_name", 1);
     return base::Any(T("Dialogs", another ? "CarPlaceToo" : "CarPlace", {{"name", base::Any(name)}}));
   };
@@ -113,7 +113,7 @@ std::string InspectPanelViewModel::GetWords() const {
     const bool twins = job.from != job.to && job.fromId == job.toId;
     const bool returns = job.to == car_->HomeCoord();
     return T("Dialogs", coord_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
-             {{"from", building(job.fromId, twins && returns)}, {"to", building(job.toId, twins && !returns)}});
+             {{"from", placeName(job.fromId, twins && returns)}, {"to", placeName(job.toId, twins && !returns)}});
   }
   const TilePtr held = Tile();
   if (!root_) return "";

@@ -103,18 +103,18 @@ void InspectScreen::LookAt(const glm::vec3& anchor) {
   if (!anchor_) cameFrom_ = camera.focusTarget();
   zoomThen_ = camera.Zoom.Value();
   anchor_ = anchor;
-  arrives_ = engine::frameTime().now + kWay;
-  camera.LookAtMe({anchor.x, anchor.z}, kWay);
+  arrives_ = engine::frameTime().now + kCameraMoveSeconds;
+  camera.LookAtMe({anchor.x, anchor.z}, kCameraMoveSeconds);
   following_ += camera.RawCameraPosition.Changed.on(engine::safely([this] { keepInView(); }));
   following_ += camera.RawFov.Changed.on(engine::safely([this] { keepInView(); }));
   keepInView();
 }
 
 float InspectScreen::ExtraZoomFor(float zoom, float larger) const {
-  constexpr float kPhoneShape = 9.0f / 16, kWidestShape = 3;
+  constexpr float kPhoneAspect = 9.0f / 16, kMostPhoneWidths = 3;
   const GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const glm::vec2 screen(engine::screenSize());
-  const float times = std::sqrt(std::clamp(screen.x / std::max(1.0f, screen.y) / kPhoneShape, 1.0f, kWidestShape));
+  const float times = std::sqrt(std::clamp(screen.x / std::max(1.0f, screen.y) / kPhoneAspect, 1.0f, kMostPhoneWidths));
   return (camera.ZoomToSee ? camera.ZoomToSee(zoom, times * larger) : zoom) - camera.Zoom.Value();
 }
 
@@ -124,9 +124,9 @@ void InspectScreen::goBack() {
   const bool stayed = !camera.followTransform && camera.Zoom.Value() == zoomThen_ &&
                       glm::distance(camera.focusTarget(), glm::vec2(anchor_->x, anchor_->z)) < 0.01f;
   anchor_.reset();
-  camera.SetCameraOffset(glm::vec2(0), kWay);
-  camera.EndExtraZoom(kWay);
-  if (stayed) camera.LookAtMe(cameFrom_, kWay);
+  camera.SetCameraOffset(glm::vec2(0), kCameraMoveSeconds);
+  camera.EndExtraZoom(kCameraMoveSeconds);
+  if (stayed) camera.LookAtMe(cameFrom_, kCameraMoveSeconds);
 }
 
 void InspectScreen::Resume() { keepInView(); }
@@ -157,13 +157,13 @@ static std::optional<glm::vec3> groundAt(const engine::Camera& camera, float hei
 // When the camera moves over the ground, a high roof is closer to it and shifts more than the street, so a smaller
 // offset is enough.
 static float sunkBelow(const engine::Camera& camera, const glm::vec3& roof, float top, float offset) {
-  constexpr float kStep = 0.01f, kMost = 1.5f;  // parts of the screen
+  constexpr float kOffsetStep = 0.01f, kMostOffset = 1.5f;  // parts of the screen
   const auto middle = groundAt(camera, 0.5f);
   std::optional<float> before;
-  for (; middle && offset > -kMost; offset -= kStep) {
+  for (; middle && offset > -kMostOffset; offset -= kOffsetStep) {
     const auto moved = groundAt(camera, 0.5f + offset);
     const float seen = moved ? camera.worldToViewport(roof + *moved - *middle).y : top;
-    if (seen <= top) return before ? offset + kStep * (top - seen) / (*before - seen) : offset;
+    if (seen <= top) return before ? offset + kOffsetStep * (top - seen) / (*before - seen) : offset;
     if (before && seen >= *before) break;  // the roof is higher than the camera
     before = seen;
   }

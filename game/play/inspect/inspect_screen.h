@@ -52,7 +52,7 @@ class InspectScreen : public GameController {
 
   // Moves the camera to that place and keeps it in the free part of the screen while inspecting. Then the camera
   // returns, unless it was moved meanwhile.
-  static constexpr float kWay = 0.5f;  // seconds
+  static constexpr float kCameraMoveSeconds = 0.5f;
   void LookAt(const glm::vec3& anchor);
   // A wide window shows more of the city beside the object, so this zooms in until the object is as large as on a
   // phone. `larger`: times as large as that.

@@ -56,8 +56,8 @@ int32_t BuildingCollectViewModel::AmountOf(std::string_view currency) const {
 }
 
 float BuildingCollectViewModel::GetWidth() const {
-  constexpr float kWidthForOne = 92, kWidthForEachMore = 66;
-  return kWidthForOne + kWidthForEachMore * static_cast<float>(std::max<size_t>(GetItems().size(), 1) - 1);
+  constexpr float kOneItemWidth = 92, kNextItemWidth = 66;
+  return kOneItemWidth + kNextItemWidth * static_cast<float>(std::max<size_t>(GetItems().size(), 1) - 1);
 }
 
 void BuildingCollectViewModel::Collect(const std::function<bool(const std::string& item)>& isFirst) {

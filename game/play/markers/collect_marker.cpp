@@ -46,7 +46,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   // Also when something else collects the coins.
   void onCreated() override {
     listen(earnings().Collecting, [this](TileCoordinates from) {
-      if (board_ && from.index == tile_) letThemFly();
+      if (board_ && from.index == tile_) sendIcons();
     });
   }
 
@@ -68,7 +68,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
  private:
   static CityEarnings& earnings() { return ModelRoot::Instance().CitySim->Earnings; }
 
-  void letThemFly();
+  void sendIcons();
   void tell(int32_t coins) {
     TellEarned(object(), WordsForEarned(ModelRoot::Instance(), PlayerBlob::Inventory_Gold_ID), coins);
   }
@@ -90,7 +90,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   base::Subscription earnsAgain_;
 };
 
-void BuildingCollectDataController::letThemFly() {
+void BuildingCollectDataController::sendIcons() {
   const auto* acc = waiting();
   if (!acc || std::exchange(collecting_, true)) return;
   const ModelRoot& root = ModelRoot::Instance();
@@ -98,8 +98,8 @@ void BuildingCollectDataController::letThemFly() {
     const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
     return item && item->Celebrate && !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(id);
   };
-  constexpr float kAfterIt = 0.15f;
-  RaiseAudio({.id = "BuildingCoinTap", .delay = tells_ ? 0 : kAfterIt});  // the bigger event is heard first
+  constexpr float kAfterEventSeconds = 0.15f;
+  RaiseAudio({.id = "BuildingCoinTap", .delay = tells_ ? 0 : kAfterEventSeconds});  // the bigger event is heard first
   DooberWorker::Winnings flying;
   SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(TileCoordinates(tile_)) : nullptr;
   for (const auto& [id, amount] : (*acc)->Items()) {
@@ -112,7 +112,7 @@ void BuildingCollectDataController::letThemFly() {
   if (tells_ && coins > 0) tell(coins);
 
   // New earnings get a marker of their own, even while these icons are still flying.
-  constexpr float kLongestFlightSeconds = 8, kMergeSeconds = 1.2f;
+  constexpr float kLongestFlightSeconds = 8, kNewHouseSeconds = 1.2f;
   SceneObject& place = engine::makeObject("Leaving", object().parent());
   place.transform().setPosition(transform().position());
   engine::destroyLater(&place, kLongestFlightSeconds);
@@ -130,7 +130,7 @@ void BuildingCollectDataController::letThemFly() {
   const bool bears = !tells_ && MergeIsOpen();
   std::make_shared<DooberWorker>(root, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
-            {.before = bears ? kMergeSeconds : 0, .between = between, .atOnce = true}, {});
+            {.before = bears ? kNewHouseSeconds : 0, .between = between, .atOnce = true}, {});
   earnsAgain_ =
       Rewards().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
         if (!handle) return;
@@ -151,15 +151,14 @@ class BuildingCollectPicks final : public IBuildingPickType {
 
   std::vector<int32_t> GetTileIndices() const override {
     const bool all = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);  // collected without a tap
-    // A bubble only leaves for a roof with twice as much, or it would jump to and fro.
-    constexpr int64_t kShownFactor = 2;
+    constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
     std::vector<std::pair<int64_t, int32_t>> rich;
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
       if (sum > coins || coins >= (all ? 1 : kLeastCoins))
-        rich.emplace_back(ShowsBubble(tile) ? -sum * kShownFactor : -sum, tile);
+        rich.emplace_back(ShowsBubble(tile) ? -sum * kMoveFactor : -sum, tile);
     }
     std::ranges::sort(rich);
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a

@@ -60,12 +60,12 @@ class ComplaintDataController final : public engine::Component, public engine::I
  private:
   // Moves the camera so that the roof is below the middle of the screen, where nothing covers the text above it.
   void showWhole() const {
-    constexpr glm::vec2 kRoof(0.5f, 0.45f);  // share of the screen
+    constexpr glm::vec2 kRoofOnScreen(0.5f, 0.45f);  // share of the screen
     constexpr float kSeconds = 0.4f;
     const auto& cityCamera = UIContext::Instance().CityCamera;
     const auto* controller = cityCamera ? cityCamera->object().get<GameboardCameraController>() : nullptr;
     const glm::vec3 roof = transform().position();
-    const auto there = controller ? controller->groundAt(kRoof * cityCamera->pixels(), roof.y) : std::nullopt;
+    const auto there = controller ? controller->groundAt(kRoofOnScreen * cityCamera->pixels(), roof.y) : std::nullopt;
     GameboardCameraSystem& camera = *ModelRoot::Instance().GameboardCameraSystem;
     if (there) camera.LookAtMe(camera.FocusPoint.Value() + glm::vec2(roof.x - there->x, roof.z - there->z), kSeconds);
   }
@@ -84,8 +84,8 @@ class ComplaintDataController final : public engine::Component, public engine::I
 // The building looks like many others, so a bubble marks it until the player puts the road tool away.
 static engine::Routine markMissingRoad(const ModelRoot* root, glm::vec3 roof) {
   const BuildModeModel& plan = *root->BuildModeModel;
-  constexpr double kOpens = 3;
-  const engine::Wait opened([&plan, until = engine::frameTime().now + kOpens] {
+  constexpr double kPanelOpensWithinSeconds = 3;
+  const engine::Wait opened([&plan, until = engine::frameTime().now + kPanelOpensWithinSeconds] {
     return (plan.IsBuildPanel.Value() && ToDoList::Busy()) || engine::frameTime().now > until;
   });
   co_yield opened;
@@ -160,11 +160,11 @@ namespace {
 // At most two complaints of any kind at a time, and none right after one was dismissed. The view of all happiness shows
 // the others.
 struct Hearing {
-  static constexpr int kMost = 2;
+  static constexpr int kMostComplaints = 2;
   static constexpr double kRestSeconds = 60;
   int heard = 0;
   double answered = -kRestSeconds;
-  bool hasTime() const { return heard < kMost && engine::frameTime().now - answered >= kRestSeconds; }
+  bool hasTime() const { return heard < kMostComplaints && engine::frameTime().now - answered >= kRestSeconds; }
 };
 
 class ComplaintPicks final : public IBuildingPickType {

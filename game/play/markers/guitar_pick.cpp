@@ -101,9 +101,9 @@ void GuitarPick::LateTick() {
     const float floor = low.y + std::max(-room.y, 0.0f);
     place.y = std::clamp(place.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
     // If the edge pushes it down onto its own building, move it to the side with more room.
-    constexpr float kTouches = 16, kCovers = 90, kHouse = 100;
-    const float covers = std::clamp((tip.y - place.y - kTouches) / (kCovers - kTouches), 0.0f, 1.0f);
-    place.x += (2 * tip.x > low.x + high.x ? -1.0f : 1.0f) * covers * (room.x + kHouse * scale);
+    constexpr float kTouchOverlap = 16, kFullOverlap = 90, kHalfHouseWidth = 100;  // interface units
+    const float covers = std::clamp((tip.y - place.y - kTouchOverlap) / (kFullOverlap - kTouchOverlap), 0.0f, 1.0f);
+    place.x += (2 * tip.x > low.x + high.x ? -1.0f : 1.0f) * covers * (room.x + kHalfHouseWidth * scale);
     place.x = std::clamp(place.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
   }
   if (KeepsInside.x > 0 && Tail) pointTail((glm::vec2(aimed) - glm::vec2(place)) / scale);
@@ -130,28 +130,29 @@ void GuitarPick::LateTick() {
 }
 
 engine::Box GuitarPick::Reach() const {
-  constexpr float kHouse = 170;  // height kept free below its tip
+  constexpr float kHouseHeight = 170;  // kept free below its tip
   const glm::vec2 reach = KeepsInside * scale_, tip(transform().position());
-  return {tip + glm::vec2(-reach.x, reach.y > 0 ? -kHouse * scale_ : reach.y),
+  return {tip + glm::vec2(-reach.x, reach.y > 0 ? -kHouseHeight * scale_ : reach.y),
           tip + glm::vec2(reach.x, std::max(reach.y, 0.0f))};
 }
 
 // `thing`: its position relative to the end of the tail, when that hangs from the middle of the plate.
 void GuitarPick::pointTail(const glm::vec2& thing) const {
-  constexpr float kLong = 30, kCorner = 45, kMargin = 12;         // length; distance from corners; margin to the screen
-  constexpr float kUnderRoof = 30, kLowest = 72, kHighest = 150;  // when the tail points sideways
+  constexpr float kTailLength = 30, kFromCorners = 45, kScreenMargin = 12;
+  constexpr float kBelowRoof = 30, kLowest = 72, kHighest = 150;  // when the tail points sideways
   auto& tail = Tail->need<engine::Rect>();
-  const float half = KeepsInside.x - kMargin, side = thing.x < 0 ? -1.0f : 1.0f;
+  const float half = KeepsInside.x - kScreenMargin, side = thing.x < 0 ? -1.0f : 1.0f;
   const bool isBeside = std::abs(thing.x) > half;
-  tail.setAnchored(isBeside ? glm::vec2(side * (half + kLong), std::clamp(thing.y - kUnderRoof, kLowest, kHighest))
-                            : glm::vec2(std::clamp(thing.x, kCorner - half, half - kCorner), 0));
+  tail.setAnchored(isBeside
+                       ? glm::vec2(side * (half + kTailLength), std::clamp(thing.y - kBelowRoof, kLowest, kHighest))
+                       : glm::vec2(std::clamp(thing.x, kFromCorners - half, half - kFromCorners), 0));
   Tail->transform().setLocalEuler({0, 0, isBeside ? side * 90 : 0});
 }
 
 static float orderOf(const SceneObject& bubble, float depth) {
-  constexpr float kBehindAll = 1e4f;
+  constexpr float kDepthBehindAll = 1e4f;
   const auto* room = bubble.get<MakesRoom>();
-  return room && room->Passes ? depth + kBehindAll : depth;
+  return room && room->Passes ? depth + kDepthBehindAll : depth;
 }
 
 // The nearest bubble is drawn last. Each bubble moves at most one step per frame before those farther away, so the

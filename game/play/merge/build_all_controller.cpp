@@ -229,14 +229,14 @@ void BuildAllController::showArrows(TileCoordinates tile) {
   const bool more = plan.BuildMode.Value() == BuildModeType::ROAD || limit < 0 || plan.GetZoneCount(zone) < limit;
   if (!arrows_) return;
   const bool shown = more && plan.AnyChanges(tile);
-  const auto goesOn = [&](TileCoordinates step) {
+  const auto continues = [&](TileCoordinates step) {
     return std::ranges::any_of(std::array{tile + step, tile - step}, [&](TileCoordinates next) {
       const TilePtr beside = static_cast<const ITileGetter&>(plan).Get(next);
       return beside && beside->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY &&
              root_.LandSubdivisionSystem->IsUnlocked(next.index);
     });
   };
-  const bool alongX = goesOn({1, 0}), alongZ = goesOn({0, 1});
+  const bool alongX = continues({1, 0}), alongZ = continues({0, 1});
   using enum RoadArrows::State;
   arrows_->ShowAt(tile, !shown ? NONE : alongX == alongZ ? ALL : alongX ? X : Z);
   if (zoningTool_) zoningTool_->SetState(shown);
@@ -254,12 +254,13 @@ void BuildAllController::Apply(bool preserveConstructionTime) {
     if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) BuildTipViewModel::PointOut();  // it says why
     return SayNo(root_.ShownBoard, *apart, "BuildModeTipRoadApart");
   }
-  const auto loses = [this](const auto& change) {
+  const auto losesDecoration = [this](const auto& change) {
     const TilePtr now = root_.GameboardModel->Get(TileCoordinates(change.first));
     return now && change.second->IsEmptyPlot() && now->ZoneType(*root_.ProtoDB) == ZoneType::FROSTING &&
            HasGained(*now);
   };
-  if (std::ranges::none_of(root_.BuildModeModel->Planned(), loses)) return carryOutPlan(preserveConstructionTime);
+  if (std::ranges::none_of(root_.BuildModeModel->Planned(), losesDecoration))
+    return carryOutPlan(preserveConstructionTime);
   AskToStore([this, life = weak_from_this(), preserveConstructionTime] {
     if (life.lock()) carryOutPlan(preserveConstructionTime);
   });

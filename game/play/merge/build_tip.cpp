@@ -88,18 +88,18 @@ void BuildTipViewModel::onEnabled() {
   comes_ = true;
 }
 
-static BuildTipViewModel* theTip() {
+static BuildTipViewModel* currentTip() {
   const auto* hud = UIRootViewModel::Instance();
   return hud ? hud->object().below<BuildTipViewModel>(engine::Search::All) : nullptr;
 }
 
 void BuildTipViewModel::Refresh() {
-  if (auto* tip = theTip()) tip->next_ = tip->GetText();
+  if (auto* tip = currentTip()) tip->next_ = tip->GetText();
 }
 
 void BuildTipViewModel::PointOut() {
   constexpr double kGlowSeconds = 4;
-  auto* tip = theTip();
+  auto* tip = currentTip();
   if (!tip) return;
   tip->glowsUntil_ = engine::frameTime().now + kGlowSeconds;
   tip->next_ = tip->GetText();
@@ -204,12 +204,12 @@ std::optional<TileCoordinates> PlannedApart(const ModelRoot& root) {
 
 // Hides when a tall held building is behind it, unless it lists what would be lost.
 bool BuildTipViewModel::covers() const {
-  constexpr float kHalfHouse = 40;  // to each side of its middle, in interface units
+  constexpr float kHalfHouseWidth = 40;  // interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!root_ || !handle || handle->IsMerging() || hopeless_ || !takenAway(*root_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(boardPoint(handle->Top())), foot(boardPoint(handle->transform().position()));
-  return top.x > corners[0].x - kHalfHouse && top.x < corners[2].x + kHalfHouse && top.y > corners[0].y &&
+  return top.x > corners[0].x - kHalfHouseWidth && top.x < corners[2].x + kHalfHouseWidth && top.y > corners[0].y &&
          foot.y < corners[2].y;
 }
 

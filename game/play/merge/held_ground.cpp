@@ -50,11 +50,11 @@ void HeldGround::Refresh() {
 }
 
 void HeldGround::Place(glm::vec2 middle) {
-  constexpr float kSpeed = 25;  // share of the way to another tile, per second
+  constexpr float kFollowRate = 25;  // share of the way to another tile, per second
   if (!footprint_) return;
   engine::Transform& place = footprint_->transform();
   const float left =
-      std::exchange(isPlaced_, true) ? std::exp(-kSpeed * static_cast<float>(engine::frameTime().delta)) : 0;
+      std::exchange(isPlaced_, true) ? std::exp(-kFollowRate * static_cast<float>(engine::frameTime().delta)) : 0;
   place.setLocalPosition(glm::mix(glm::vec3(middle.x, 0, middle.y), place.localPosition(), left));
 }
 
@@ -84,15 +84,16 @@ void HeldGround::mark() {
 
 // Softly lights the free land nearby.
 void HeldGround::markAround() {
-  constexpr int32_t kReachTiles = 4;
-  constexpr uint8_t kNear = 88, kLess = 16;  // of 255, and the decrease per tile
+  constexpr int32_t kGlowTiles = 4;
+  constexpr uint8_t kNearestGlow = 88, kGlowLossPerTile = 16;  // of 255
   const TileCoordinates first = held_.Target();
   std::map<int32_t, uint8_t> lit;
-  for (int32_t x = -kReachTiles; x <= kReachTiles; ++x) {
-    for (int32_t y = -kReachTiles; y <= kReachTiles; ++y) {
+  for (int32_t x = -kGlowTiles; x <= kGlowTiles; ++x) {
+    for (int32_t y = -kGlowTiles; y <= kGlowTiles; ++y) {
       const int32_t away = std::max(std::abs(x), std::abs(y));
       const TileCoordinates tile = first + TileCoordinates(x, y);
-      if (away > 0 && held_.IsFree(tile)) lit[tile.index] = static_cast<uint8_t>(kNear - kLess * away);
+      if (away > 0 && held_.IsFree(tile))
+        lit[tile.index] = static_cast<uint8_t>(kNearestGlow - kGlowLossPerTile * away);
     }
   }
   const auto marks = engine::load<SceneObject>("board/marks");

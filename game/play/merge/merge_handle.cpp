@@ -238,11 +238,11 @@ TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger, glm::vec2 ground
                            *root_->LandSubdivisionSystem};
   const auto pointed = touchedHouse(camera->ray(finger), *root_->ShownBoard, models);
   if (pointed && held_->MatchesAt(*pointed)) return *pointed;
-  constexpr float kNear = 0.5f;  // tiles between their centres on the screen
+  constexpr float kCoversTiles = 0.5f;  // between their centres on the screen
   const glm::vec3 floats = root_->ShownBoard->root.transform().toWorld({raw_.x, kHoverHeight, raw_.y});
   const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
   const TileCoordinates hidden = covered ? tileBelow(*covered) : below;
-  return held_->MatchesAt(hidden) && glm::distance(*covered, middleAt(*held_, hidden)) < kNear ? hidden : below;
+  return held_->MatchesAt(hidden) && glm::distance(*covered, middleAt(*held_, hidden)) < kCoversTiles ? hidden : below;
 }
 
 void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
@@ -403,9 +403,9 @@ void MergeHandleViewModel::ConfirmButton() {
     case HeldBuilding::Drop::Nothing: {
       // The price is already shown above the city, and in red over the matching building.
       if (held_->WhyNot() == HeldBuilding::Obstacle::Coins && MergeOutlook(*root_).Hopeless()) return RaiseAudio("No");
-      constexpr const char* kWords[] = {"",           "NotEnoughCoinFlyoff", "LandLocked",
-                                        "PlaceTaken", "TwinUnfinished",      "PlaceNotNow"};
-      return SayNo(root_->ShownBoard, held_->Target(), kWords[static_cast<size_t>(held_->WhyNot())]);
+      constexpr const char* kRefusalKeys[] = {"",           "NotEnoughCoinFlyoff", "LandLocked",
+                                              "PlaceTaken", "TwinUnfinished",      "PlaceNotNow"};
+      return SayNo(root_->ShownBoard, held_->Target(), kRefusalKeys[static_cast<size_t>(held_->WhyNot())]);
     }
     case HeldBuilding::Drop::Merge:
       return MergeButton();

@@ -94,9 +94,9 @@ void bleach(const Ref<SceneObject>& building, float share) {
 struct Lawns {
   std::vector<Ref<SceneObject>> all;
   ~Lawns() {
-    constexpr float kUntilShown = 1;
+    constexpr float kUntilShownSeconds = 1;
     for (const auto& lawn : all) {
-      if (lawn) engine::destroyLater(lawn.get(), kUntilShown);
+      if (lawn) engine::destroyLater(lawn.get(), kUntilShownSeconds);
     }
   }
 };
@@ -191,12 +191,12 @@ engine::Routine tellResult(Ref<SceneObject> board, News news) {
     const ModelRoot* root = ModelRoot::Current();
     return root ? root->GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value() : 0;
   };
-  const auto reckons = [] {
+  const auto isSimulating = [] {
     const ModelRoot* root = ModelRoot::Current();
     return root && root->CitySimFast->Simulating();
   };
   const engine::Wait reckoned(
-      [&, before = perHour] { return rate() != before || !reckons() || engine::frameTime().now > until; });
+      [&, before = perHour] { return rate() != before || !isSimulating() || engine::frameTime().now > until; });
   co_yield reckoned;
   if (rate() > perHour && board) flyOff("RateFlyoff", rate() - perHour, over, *board);
 }
@@ -356,8 +356,9 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   playMergeSound(db, building, gathering.length());
   auto answered = std::make_shared<bool>(false);
   const bool begun = held.PutDown([answered] { *answered = true; });
-  constexpr float kGrowth = 0.5f;                                          // tiles, at most
-  if (!quiet) BringIntoPicture(root, target, gathering.roof() + kGrowth);  // celebrations control the camera themselves
+  constexpr float kMostGrowthTiles = 0.5f;
+  if (!quiet)
+    BringIntoPicture(root, target, gathering.roof() + kMostGrowthTiles);  // celebrations control the camera themselves
   burst(kGatherEffect, board.root, middle, {held.Width(), 1, held.Depth()});
   for (float time = 0; time < gathering.length();) {
     co_yield engine::NextFrame{};

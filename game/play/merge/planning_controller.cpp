@@ -30,12 +30,12 @@ static float awayFromLand(const ModelRoot& root, const glm::vec2& place) {
 
 // Stops before all land in the picture is wild.
 void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
-  constexpr float kEdge = 0.1f;  // of the screen
+  constexpr float kEdgeShare = 0.1f;  // of the screen
   // A resting finger has only picked the building up.
   if (engine::rests(finger)) return;
   const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  if (std::min(away.x, away.y) >= kEdge || !camera.EdgeDrag) return;
+  if (std::min(away.x, away.y) >= kEdgeShare || !camera.EdgeDrag) return;
   constexpr float kFarthestTiles = 2.5f;
   const glm::vec2 before = camera.FocusPoint.Value();
   camera.EdgeDrag(finger);

@@ -36,32 +36,33 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
   engine::SceneObject& made = engine::copy(*original, &hints->object(), engine::Attach::Fresh);
   made.setLayers(hints->object().layer());
   if (auto* hand = made.below<QuestHint>(engine::Search::All)) {
-    const auto to = [](TileCoordinates tile, float seconds) {
+    const auto handTo = [](TileCoordinates tile, float seconds) {
       QuestHintAction action;
       action.X = tile.x, action.Z = tile.y, action.TweenSeconds = seconds;
       return action;
     };
-    hand->Actions = {to(twins.one, 0.6f), to(twins.one, 0.6f), to(twins.other, 1.1f), to(twins.other, 0.5f)};
+    hand->Actions = {handTo(twins.one, 0.6f), handTo(twins.one, 0.6f), handTo(twins.other, 1.1f),
+                     handTo(twins.other, 0.5f)};
   }
   return engine::Ref<engine::SceneObject>(&made);
 }
 
 // Moves both away from counters and cards, as far as the land allows, so that the player can touch them.
 void bringIntoSight(const Twins& twins) {
-  constexpr float kHalfHouse = 60, kLeastMove = 8, kZoomOut = 0.25f;  // interface units; share of the zoom
+  constexpr float kHalfHouseWidth = 60, kCloseEnough = 8, kMostZoomOut = 0.25f;  // interface units; share of the zoom
   const UIContext& context = UIContext::Instance();
   if (!context.UICamera || !context.CityCamera) return;
   const auto placeOf = [](TileCoordinates tile) {
     return glm::vec2(boardPoint({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
   };
   const glm::vec2 one = placeOf(twins.one), other = placeOf(twins.other), middle = (one + other) * 0.5f,
-                  reach = glm::abs(one - other) * 0.5f + kHalfHouse;
+                  reach = glm::abs(one - other) * 0.5f + kHalfHouseWidth;
   GameboardCameraSystem& camera = *ModelRoot::Instance().GameboardCameraSystem;
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
   camera.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
-    camera.SetExtraZoom(-std::min(kZoomOut, camera.Zoom.Value()), kLookSeconds, false);
-  if (glm::distance(free, middle) < kLeastMove) return;
+    camera.SetExtraZoom(-std::min(kMostZoomOut, camera.Zoom.Value()), kLookSeconds, false);
+  if (glm::distance(free, middle) < kCloseEnough) return;
   const auto onScreen = [&](const glm::vec2& point) {
     return glm::vec2(context.UICamera->worldToScreen(glm::vec3(point, 0)));
   };

@@ -58,9 +58,10 @@ void CakeToolViewModel::Initialize(BuildModeViewModel* sheet, const IObservable<
 
 // Formatted as on the sheet below, while all digits fit.
 std::string CakeToolViewModel::GetBill() const {
-  constexpr int64_t kMillion = 1'000'000;
+  constexpr int64_t kFirstShortened = 1'000'000;
   const int64_t sum = std::abs(int64_t{GetCost()});
-  return (GetCost() < 0 ? "+" : "") + (sum < kMillion ? base::toText(sum, "N0", playersCulture()) : ShortNumber(sum));
+  return (GetCost() < 0 ? "+" : "") +
+         (sum < kFirstShortened ? base::toText(sum, "N0", playersCulture()) : ShortNumber(sum));
 }
 
 bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= calm_; }
@@ -72,10 +73,10 @@ static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delay
 
 // The delay runs on the sheet, because this bubble is inactive while out of sight.
 void CakeToolViewModel::Wait() {
-  constexpr float kCalmSeconds = 1.2f, kMarginSeconds = 0.05f;
+  constexpr float kCalmSeconds = 1.2f, kSpareSeconds = 0.05f;
   calm_ = engine::frameTime().now + kCalmSeconds;
   NotifyPropertyChanged("IsCalm");
-  if (sheet_) sheet_->start(tellCalm(this, kCalmSeconds + kMarginSeconds));
+  if (sheet_) sheet_->start(tellCalm(this, kCalmSeconds + kSpareSeconds));
 }
 
 void CakeToolViewModel::ConfirmButton() {
@@ -220,7 +221,7 @@ static HeldBuilding::Results resultsOf(const engine::Ref<MergeHandleViewModel>& 
 
 // A cheap merge only mentions a loss.
 std::string MergePanelViewModel::GetPromise() const {
-  constexpr int32_t kExpensiveCoins = 1000;
+  constexpr int32_t kHighCostCoins = 1000;
   const ModelRoot& root = ModelRoot::Instance();
   const base::Any level(static_cast<double>(GetNextDensity()));
   if (mergeHandle_ && !mergeHandle_->IsMerging() && building()) {
@@ -230,7 +231,7 @@ std::string MergePanelViewModel::GetPromise() const {
     if (group.empty())
       group = {mergeCoords_.index, mergeHandle_->Held().Origin().index};  // while the player cannot pay
     const int32_t gain = MergeGain(*root.ProtoDB, *root.GameboardModel, *root.CitySimFast, group);
-    if (gain < 0 || (gain > 0 && GetUpgradeCost() >= kExpensiveCoins))
+    if (gain < 0 || (gain > 0 && GetUpgradeCost() >= kHighCostCoins))
       return T(
           "Dialogs", gain < 0 ? "MergePanelLoss" : "MergePanelGain",
           {{"next", level}, {"gain", base::Any(base::toText(RoundNumber(std::abs(gain)), "N0", playersCulture()))}});

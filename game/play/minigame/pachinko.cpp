@@ -164,8 +164,8 @@ void MinigamePachinko::onUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   ball->Hide((starting_ || almostDone_) && GetBalls() < 1);  // no next ball after the last one
   if (done_ && carrier) {                                    // the next swing begins in the middle
-    constexpr float kReturnSpeed = 8;                        // share of the way per second
-    moveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturnSpeed * seconds));
+    constexpr float kReturnRate = 8;                         // share of the way per second
+    moveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturnRate * seconds));
   }
   if (starting_) {
     Sway(seconds);
@@ -210,11 +210,11 @@ void MinigamePachinko::giveBack() {
   done_ = true;
   MultiplyWinnings(0);
   consumeBall(-1);
-  start(sayAgain());
+  start(offerAgain());
 }
 
 // With a short delay, so that the player first sees where the ball went.
-engine::Routine MinigamePachinko::sayAgain() {
+engine::Routine MinigamePachinko::offerAgain() {
   co_yield engine::Seconds{0.5};
   RaiseAudio("sndUIAlert");
   for (const char* name : {"GetAgainKey", "GetState"}) NotifyPropertyChanged(name);

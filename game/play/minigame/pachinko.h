@@ -70,7 +70,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   void refreshTotals();
   void consumeBall(int32_t count);
   void giveBack();
-  engine::Routine sayAgain();
+  engine::Routine offerAgain();
   engine::Routine leaveOffer();
   void watchForRest(float seconds);
   void count(const char* what, base::OptText family, int64_t value) const;

@@ -27,10 +27,10 @@ engine::Routine UntilAdmired(const ModelRoot& root) {
     co_yield engine::Seconds{newest->whole + kAdmiredSeconds - engine::frameTime().now};
   // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
   // is a limit.
-  constexpr double kRisingSeconds = 2.4, kReadingSeconds = 6;
+  constexpr double kRiseSeconds = 2.4, kReadSeconds = 6;
   const engine::Wait seen([since = engine::frameTime().now] {
     const double waited = engine::frameTime().now - since;
-    return waited > kReadingSeconds || !(waited > kRisingSeconds ? Flyoff::HasToBeRead() : Flyoff::Rises());
+    return waited > kReadSeconds || !(waited > kRiseSeconds ? Flyoff::HasToBeRead() : Flyoff::Rises());
   });
   co_yield seen;
 }

@@ -67,12 +67,12 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   engine::Routine coolDown(float seconds);
   enum class News { Task, Yesterday, FirstDay };  // subject of the note
   void tell(News news);
-  bool isTurn() const;
+  bool isItsTurn() const;
   engine::Routine toast();
-  void letYesterdayFly();
+  void showYesterdaysRewards();
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions ofTasks_, ofQuest_;
+  base::Subscriptions taskEvents_, questEvents_;
   bool cooling_ = false, toasting_ = false;
   bool isKnown_ = true;     // the player has seen the button before
   bool hasLooked_ = false;  // at the list, before the note appeared
@@ -115,21 +115,21 @@ void DynamicQuestButtonViewModel::onStarted() {
 }
 
 void DynamicQuestButtonViewModel::followTasks() {
-  ofTasks_.end();
+  taskEvents_.end();
   for (const TaskPtr& task : root_->LocalPlayerInfo->Blob.DailyTasks) {
     if (!task) continue;
-    ofTasks_ += task->Progress.Changed.on(engine::safely([this] { checkState(); }));
-    ofTasks_ += task->Collected.Changed.on(engine::safely([this] { checkState(); }));
+    taskEvents_ += task->Progress.Changed.on(engine::safely([this] { checkState(); }));
+    taskEvents_ += task->Collected.Changed.on(engine::safely([this] { checkState(); }));
   }
   checkState();
 }
 
 void DynamicQuestButtonViewModel::followQuest() {
-  ofQuest_.end();
+  questEvents_.end();
   const ProtoDynamicQuest* now = quest();
   for (const auto* goal : {now ? &now->goal1 : nullptr, now ? &now->goal2 : nullptr}) {
     if (!goal || !*goal || (*goal)->item.empty()) continue;
-    ofQuest_ +=
+    questEvents_ +=
         root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
           checkState();
         }));
@@ -228,7 +228,7 @@ void DynamicQuestButtonViewModel::tell(News news) {
 }
 
 // Waits for anything more important, so that neither covers the other.
-bool DynamicQuestButtonViewModel::isTurn() const {
+bool DynamicQuestButtonViewModel::isItsTurn() const {
   if (root_->GameboardModel->OfflineEarningsWait()) return false;
   const QuestStory* story = QuestStory::Instance();
   if (news_ == News::Yesterday) return !story || story->HasLookedAround();  // after the first look at the city
@@ -250,7 +250,7 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
   hasLooked_ = false;
   if (news_ == News::Yesterday) co_yield engine::Seconds{1};  // wait for the camera
   for (bool told = false; !told;) {
-    const engine::Wait free([this] { return isTurn() && isSeen(); });
+    const engine::Wait free([this] { return isItsTurn() && isSeen(); });
     co_yield free;
     co_yield engine::Seconds{kPiecesReturnSeconds};
     co_yield UntilAdmired(*root_);
@@ -260,7 +260,7 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     if (news_ == News::FirstDay) HUDTween::Show("DynamicQuestContents");
     HUDTween::Show("DynamicQuestToast");
-    news_ == News::Yesterday ? letYesterdayFly() : RaiseAudio("sndUIAlert");
+    news_ == News::Yesterday ? showYesterdaysRewards() : RaiseAudio("sndUIAlert");
     const Flyoff::Sight unread(true);  // holds back dialogs
     const engine::Wait over([&told, since = engine::frameTime().now] {
       const double time = engine::frameTime().now - since;
@@ -276,7 +276,7 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
   checkState();
 }
 
-void DynamicQuestButtonViewModel::letYesterdayFly() {
+void DynamicQuestButtonViewModel::showYesterdaysRewards() {
   QuestStory* story = QuestStory::Instance();
   if (!story || story->Day.Brought.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");

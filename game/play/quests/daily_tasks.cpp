@@ -48,8 +48,8 @@ int32_t coinsFor(const DailyTaskData* task) {
 
 // The winnings fly to their counters. These stand still until the winnings have landed, even though the save has
 // changed already.
-void letFly(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& from, const DooberWorker::Pauses& pauses,
-            std::function<void()> landed = {}) {
+void flyToCounters(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& from,
+                   const DooberWorker::Pauses& pauses, std::function<void()> landed = {}) {
   const auto frozen = std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory(won.keys()));
   std::make_shared<DooberWorker>(root(), won)
       ->Run([from](const std::string&) { return from.get(); }, pauses,
@@ -120,7 +120,7 @@ void DailyTaskCellViewModel::Collect() {
   DooberWorker::Winnings won;
   for (const ProtoDailyTaskRewardPair& grant : paid)
     won.set(grant.item, base::sum(won.valueOr(grant.item, 0), grant.amount));
-  if (!paid.empty()) letFly(won, flyOffAnchor, {.atOnce = true});
+  if (!paid.empty()) flyToCounters(won, flyOffAnchor, {.atOnce = true});
   dialog_->HandleDailyTaskCollect(index);
   const Flyoff* last = nullptr;
   for (auto grant = paid.rbegin(); flyOffAnchor && grant != paid.rend(); ++grant)
@@ -263,16 +263,16 @@ void DynamicQuestDialogViewModel::collectCrate() {
   crateAsked_ = true;
   NotifyPropertyChanged("GetChestState");
   RaiseAudio("DailyQuestRewardCollect");
-  constexpr float kReadingSeconds = 1.2f;  // after all have landed
-  letFly({{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
-         [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
-           const ModelRoot* session = ModelRoot::Current();
-           if (!session) return;
-           session->BogTimeline->Insert(kReadingSeconds, [self] {
-             // Stay open while a delivery can be completed or its thanks are shown.
-             if (self && self->state_ == State::NORMAL) self->Close();
-           });
-         });
+  constexpr float kReadSeconds = 1.2f;  // after all have landed
+  flyToCounters({{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
+                [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
+                  const ModelRoot* session = ModelRoot::Current();
+                  if (!session) return;
+                  session->BogTimeline->Insert(kReadSeconds, [self] {
+                    // Stay open while a delivery can be completed or its thanks are shown.
+                    if (self && self->state_ == State::NORMAL) self->Close();
+                  });
+                });
   if (DooberAnchor) ShowFlyOff(*DooberAnchor, "DailyTaskFlyoff_Coin", GetChestCoins());
   day().Collect(-1);
 }

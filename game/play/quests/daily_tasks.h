@@ -141,7 +141,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   const ProtoDynamicQuest* fulfilled_ = nullptr;  // the completed delivery, while its thanks are shown
   TooltipState tip_ = TooltipState::Reward;
   engine::Ref<DailyTaskCellViewModel> row_;
-  base::Subscriptions ofQuest_;
+  base::Subscriptions questEvents_;
 };
 
 }  // namespace game

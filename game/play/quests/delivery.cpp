@@ -87,7 +87,7 @@ void DynamicQuestDialogViewModel::showQuest() {
 }
 
 void DynamicQuestDialogViewModel::makeRadials() {
-  ofQuest_.end();
+  questEvents_.end();
   if (RadialAnchor) {
     for (SceneObject* old : RadialAnchor->children()) engine::destroy(engine::Ref<SceneObject>(old));
   }
@@ -95,7 +95,7 @@ void DynamicQuestDialogViewModel::makeRadials() {
   if (!now) return;
   for (const auto* goal : {&now->goal1, &now->goal2}) {
     if (!*goal || (*goal)->item.empty()) continue;
-    ofQuest_ +=
+    questEvents_ +=
         root().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
           checkQuest();
         }));

@@ -31,7 +31,7 @@ namespace {
 std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& board, const std::string& project) {
   std::vector<Ref<SceneObject>> found;
   const auto side = board.sights.SideOf(project);
-  const auto isIts = [&](const SceneObject& piece) {
+  const auto isFromProject = [&](const SceneObject& piece) {
     return piece.name() == GameboardView::kSight &&
            (!side || (piece.transform().localPosition().z > 0) == (*side == 1));
   };
@@ -39,7 +39,7 @@ std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& board, const std::strin
     SceneObject* street = board.city.GetBuilding(tile);
     if (!street) continue;
     for (SceneObject* piece : street->children()) {
-      if (isIts(*piece)) found.emplace_back(piece);
+      if (isFromProject(*piece)) found.emplace_back(piece);
     }
   }
   return found;
@@ -116,10 +116,11 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   }
   const float whole = delay + kPaintingSeconds;
   root.ShownBoard->root.start(keepFree(sights, whole + kLookSeconds));
-  constexpr float kLower = 0.5f;  // tiles below the height of a house's walls
+  constexpr float kBelowWallsTiles = 0.5f;
   std::vector<glm::vec3> places;
   if (isLow(*sights.front()))
-    for (const Ref<SceneObject>& one : sights) places.push_back(one->transform().position() - glm::vec3(0, kLower, 0));
+    for (const Ref<SceneObject>& one : sights)
+      places.push_back(one->transform().position() - glm::vec3(0, kBelowWallsTiles, 0));
   if (!atHomes) root.ShownBoard->city.Admire(middle, whole, places);  // for homes, no neighbour folds down
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + whole + kLookSeconds + kWayBackSeconds;
@@ -136,9 +137,9 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
 
 // The board puts them there a frame or two after the project is paid for.
 engine::Routine hide(const ModelRoot& root, std::string project) {
-  constexpr double kArrivalSeconds = 0.5;
+  constexpr double kAppearsWithinSeconds = 0.5;
   constexpr float kLatestSeconds = 120;  // a limit in case they are never shown
-  for (const double until = engine::frameTime().now + kArrivalSeconds;
+  for (const double until = engine::frameTime().now + kAppearsWithinSeconds;
        engine::frameTime().now < until && root.ShownBoard;) {
     const auto sights = sightsOf(*root.ShownBoard, project);
     for (const Ref<SceneObject>& one : sights) SpringsUp::Begin(*one, {.delay = kLatestSeconds});

@@ -199,7 +199,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
       Close();
     }));
     board_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
-      constexpr float kStillPixels = 2;  // per frame
+      constexpr float kStillPixels = 2;  // pixels per frame
       if (glm::length(event.delta) > kStillPixels) Close();
     }));
     Screen::Enter();

@@ -100,12 +100,12 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     if (!state) return;
     CurrentState = state->State;
     const bool none = state->Max <= 0;
-    constexpr int64_t kNarrow = 1000;  // shorten larger numbers, as the card is small
+    constexpr int64_t kFirstShortened = 1000;  // as the card is small
     SliderProgress = none ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
                           : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
     ProgressText = T("Dialogs", "Ratio",
-                     {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max), kNarrow))},
-                      {"num2", base::Any(BriefNumber(state->Max, kNarrow))}});
+                     {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max), kFirstShortened))},
+                      {"num2", base::Any(BriefNumber(state->Max, kFirstShortened))}});
     ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
     MeetsGoldRequirements = state->MeetsGoldRequirement;
     price_ = state->MinGoldRequirement;

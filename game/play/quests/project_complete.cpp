@@ -492,12 +492,12 @@ class Announcer final : public engine::Component {
     listen(session->Wishes->ReadyBookAsked,
            [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
     const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
-    const auto meet = [this, &discovered] {
+    const auto readDiscovered = [this, &discovered] {
       known_.clear();
       for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
     };
-    meet();
-    for (base::Event<>* event : AnotherSave(*session->TransactionProcessor)) listen(*event, meet);
+    readDiscovered();
+    for (base::Event<>* event : AnotherSave(*session->TransactionProcessor)) listen(*event, readDiscovered);
     listen(discovered.CollectionModified, [this, session](const auto& change) {
       if (change.Modification != HashSetModification::Add) return;
       const std::string id = change.SingleItem.value_or("");

@@ -148,10 +148,10 @@ int32_t QuestViewModel::reached() const {
 }
 
 int32_t QuestViewModel::minutesLeft() const {
-  constexpr int32_t kHour = 3600;  // seconds
+  constexpr int32_t kHourSeconds = 3600;
   if (!visible_ || visible_ != current() || visible_->goalType != QuestGoalType::BUILD) return 0;
   const auto* wanted = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(visible_->goalTileId);
-  if (!wanted || wanted->ConstructionData.ConstructionSeconds < kHour) return 0;
+  if (!wanted || wanted->ConstructionData.ConstructionSeconds < kHourSeconds) return 0;
   const GameboardModel& board = *root_->GameboardModel;
   std::optional<double> left;  // a contest may have brought another one; the first that is ready counts
   for (const int32_t site : board.constructing) {

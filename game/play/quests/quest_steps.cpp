@@ -53,7 +53,7 @@ Pause card(At) {
   if (QuestViewModel* card = QuestViewModel::Instance()) card->SetState(state);
   return {};
 }
-Pause comeIn(At at) {
+Pause showNewQuest(At at) {
   RaiseAudio("QuestStart");
   if (!at.param.empty() && at.root.LocalPlayerInfo->Blob.Flags.Items().valueOr(at.param, 0) < 1)
     CommitDetached(at.root.TransactionProcessor, std::make_shared<SetBlobFlag>(at.param, 1));  // now the quest counts
@@ -74,16 +74,16 @@ std::optional<TileCoordinates> named(const ModelRoot& root, const std::string& p
 
 // Where on the screen to show what the player has built: beside the speaking advisor, with the city on the other side.
 glm::vec2 besideTheSpeaker(const ModelRoot& root) {
-  constexpr float kToHorizon = 0.3f;  // share of the way to the horizon; beyond, distances grow too fast
-  constexpr float kWider = 0.06f;     // from close up, a plot is wider than the advisor's head
-  glm::vec2 beside(0.3f, 0.12f);      // share of the screen
-  if (root.GameboardCameraSystem->ExtraZoom.Value() > 0) beside.x += kWider;
+  constexpr float kShareToHorizon = 0.3f;  // beyond it, distances grow too fast
+  constexpr float kCloseUpShift = 0.06f;   // from close up, a plot is wider than the advisor's head
+  glm::vec2 beside(0.3f, 0.12f);           // share of the screen
+  if (root.GameboardCameraSystem->ExtraZoom.Value() > 0) beside.x += kCloseUpShift;
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   if (!camera) return beside;
   const glm::vec3 ahead = camera->transform().forward();
   const glm::vec3 horizon =
       camera->worldToViewport(camera->transform().position() + glm::vec3(ahead.x, 0, ahead.z) * 1000.0f);
-  beside.y = std::clamp(kToHorizon * (horizon.y - 0.5f), 0.0f, beside.y);
+  beside.y = std::clamp(kShareToHorizon * (horizon.y - 0.5f), 0.0f, beside.y);
   const auto town = named(root, "NewCityStartingCameraFocus");
   if (!town || !root.ShownBoard || !root.ShownBoard->city.newest()) return beside;
   const float built = camera->worldToViewport(root.ShownBoard->city.newest()->place).x,
@@ -193,10 +193,10 @@ Pause waitForTaps(At at) {
   return {true, [&story = at.story, counted] { return counted->left < 1 || story.CutShort(); }, {}, true};
 }
 Pause waitForMerging(At at) {
-  const auto may = [&story = at.story, board = at.root.GameboardModel] {
+  const auto canMerge = [&story = at.story, board = at.root.GameboardModel] {
     return board->MergeCap() > 0 || story.CutShort();
   };
-  return {false, may, {}, true};
+  return {false, canMerge, {}, true};
 }
 // If the player has already merged, this is done, too.
 Pause waitForCarrying(At at) {
@@ -329,7 +329,7 @@ constexpr struct {
 } kSteps[] = {{Step::WAIT, nothing, nothing},
               {Step::ADVISOR_POP_OPEN, speakInPassing, speakInPassing},
               {Step::ADVISOR_POP_CLOSE, fallSilent, fallSilent},
-              {Step::QUEST_ONSCREEN, comeIn, nothing},
+              {Step::QUEST_ONSCREEN, showNewQuest, nothing},
               {Step::QUEST_OFFSCREEN, nothing, card<State::OFFSCREEN>},
               {Step::ADVISOR_SCENE, speak, speak},
               {Step::ANNOUNCE, announceTownSquare, announceRoom},

@@ -105,7 +105,7 @@ bool waitsForIdle(const ProtoQuest& quest) {
 }
 
 // Its reward is shown elsewhere, so constructions here would finish unseen.
-bool leadsAway(const ProtoQuestReward& gift) {
+bool isShownElsewhere(const ProtoQuestReward& gift) {
   return !gift.subdivisionId.empty() || gift.sideEffect != ProtoQuestRewardEffect::NONE;
 }
 
@@ -173,8 +173,8 @@ QuestStory::~QuestStory() {
 
 void QuestStory::Begin() {
   following_.end();
-  const auto looks = [this](double seconds) { looked_ = engine::frameTime().now + seconds; };
-  looks(CityIsFirstShown() ? INFINITY : kLandingSeconds + kLookingSeconds);
+  const auto lookFor = [this](double seconds) { looked_ = engine::frameTime().now + seconds; };
+  lookFor(CityIsFirstShown() ? INFINITY : kLandingSeconds + kLookingSeconds);
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   following_ += save.CompletedQuest.Changed.on(engine::safely([this] { goOn(); }));
   following_ += save.QuestProgress.Changed.on(engine::safely([this] {
@@ -186,8 +186,8 @@ void QuestStory::Begin() {
   };
   following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
-  following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this, looks] {
-    if (looked_ == INFINITY && !CityIsFirstShown()) looks(kLookingSeconds);  // the camera has landed
+  following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this, lookFor] {
+    if (looked_ == INFINITY && !CityIsFirstShown()) lookFor(kLookingSeconds);  // the camera has landed
     if (ToDoList::Busy()) return;
     remind();
     // A screen may have moved the camera, and the player cannot move it back yet.
@@ -448,7 +448,7 @@ engine::Routine QuestStory::outro() {
   wayBack_.reset();
   do {
     co_yield free;
-    const bool leads = std::ranges::any_of(quest.Rewards, leadsAway);
+    const bool leads = std::ranges::any_of(quest.Rewards, isShownElsewhere);
     if (const double left = SecondsUntilBuilt(root_, leads ? INFINITY : kJustBegunSeconds); left > 0)
       co_yield engine::Seconds{left};
     co_yield admire();
@@ -499,7 +499,7 @@ engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
   if (root_.BuildModeModel->IsBuildPanel.Value() && root_.ShownBoard)
     root_.ShownBoard->land.FinishUnlocks();  // the player has been told and may want to build there
   for (const ProtoQuestReward& gift : quest.Rewards) {
-    if (!Present || !leadsAway(gift)) continue;
+    if (!Present || !isShownElsewhere(gift)) continue;
     stage_ = Stage::Yields;
     co_yield free;
     stage_ = Stage::Ends;
@@ -519,7 +519,7 @@ bool QuestStory::WillOpen(const std::string& subdivisionId) const {
 }
 
 engine::Routine QuestStory::admire() {
-  constexpr float kWay = 0.6f;
+  constexpr float kCameraMoveSeconds = 0.6f;
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   setHints();                    // removes them, as the goal is reached
   co_yield engine::NextFrame{};
@@ -529,7 +529,7 @@ engine::Routine QuestStory::admire() {
   const auto newest = root_.ShownBoard ? root_.ShownBoard->city.newest() : std::nullopt;
   if (!isNew || !newest || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
   if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->focusTarget();
-  root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kWay);
+  root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kCameraMoveSeconds);
 }
 
 void QuestStory::Complete(const ProtoQuest& quest) {
@@ -569,8 +569,8 @@ engine::Routine QuestStory::explainAgain(const ProtoQuest& quest) {
 }
 
 engine::Routine QuestStory::remindOfTool() {
-  constexpr double kPatience = 6;
-  co_yield engine::Seconds{kPatience};
+  constexpr double kUnaidedSeconds = 6;
+  co_yield engine::Seconds{kUnaidedSeconds};
   const ProtoQuest* quest = Current();
   QuestHints* hints = QuestHints::Instance();
   if (!quest || quest->id != kToolsQuest || ToDoList::Busy() || !hints || hints->IsUnderWay(*quest)) co_return;

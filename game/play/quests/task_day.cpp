@@ -55,8 +55,8 @@ bool TaskDay::isOver() const {
 // The tasks change at 10:00 UTC, and the action takes the date from the clock it is given, so this clock shows midnight
 // then. With UTC, players who came before 10:00 would keep their tasks for more than a day.
 static base::OffsetDate clockOfTasks() {
-  constexpr int kMidnightOffsetMinutes = -10 * 60;
-  return base::offsetNow().withOffset(kMidnightOffsetMinutes);
+  constexpr int kUtcOffsetMinutes = -10 * 60;
+  return base::offsetNow().withOffset(kUtcOffsetMinutes);
 }
 
 void TaskDay::Draw(std::function<void()> ended) const {

@@ -208,7 +208,7 @@ static void lookAt(SceneObject& target, bool drives) {
 
 // Right after the start no car or animal is out yet. The camera waits in the middle of the city and moves to the first
 // one, unless the player has opened something by then.
-static engine::Routine await(const ModelRoot& root, Goal type) {
+static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
   constexpr double kLongestWaitSeconds = 45;
   const bool drives = type == Goal::COLLECT_FROM_CARS;
   LookAtPlace(root, "NewCityStartingCameraFocus");
@@ -217,14 +217,14 @@ static engine::Routine await(const ModelRoot& root, Goal type) {
   street.transform().setLocalPosition({middle.x, 0, middle.y});
   engine::destroyLater(&street, 3);
   SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize(drives ? "NextCarSoon" : "NextAnimalSoon", 0);
-  bool turnsAway = false;
-  const base::Subscription finger = InputSystem::Instance().AnyTouch.on([&](const auto&) { turnsAway = true; });
-  const engine::Wait sets([&, latest = engine::frameTime().now + kLongestWaitSeconds] {
-    turnsAway = turnsAway || ToDoList::Busy() || engine::frameTime().now > latest;
-    return turnsAway || tappedFor(type);
+  bool hasLeft = false;
+  const base::Subscription touches = InputSystem::Instance().AnyTouch.on([&](const auto&) { hasLeft = true; });
+  const engine::Wait found([&, latest = engine::frameTime().now + kLongestWaitSeconds] {
+    hasLeft = hasLeft || ToDoList::Busy() || engine::frameTime().now > latest;
+    return hasLeft || tappedFor(type);
   });
-  co_yield sets;
-  SceneObject* target = turnsAway ? nullptr : tappedFor(type);
+  co_yield found;
+  SceneObject* target = hasLeft ? nullptr : tappedFor(type);
   if (!target) co_return;
   RaiseAudio(drives ? "Horn" : "TapAnimal");
   lookAt(*target, drives);
@@ -245,7 +245,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
     const bool waits = !target && comes && root().ShownBoard;
     if (!target && !waits) return false;
     closeAtOnce();
-    waits ? void(root().ShownBoard->root.start(await(root(), goal.goalType))) : lookAt(*target, drives);
+    waits ? void(root().ShownBoard->root.start(lookOnceThere(root(), goal.goalType))) : lookAt(*target, drives);
     if (goal.goalType == Goal::EMIT_POPULATION) pointTo(*target);
     return true;
   }

@@ -62,9 +62,9 @@ void WantedInSight::notice() {
 }
 
 engine::Routine WantedInSight::look() {
-  constexpr double kFindsIt = 3;  // seconds for the player to find it
-  constexpr float kFlightSeconds = 0.8f;
-  co_yield engine::Seconds{kFindsIt};
+  constexpr double kFindSeconds = 3;  // for the player to find it
+  constexpr float kCameraMoveSeconds = 0.8f;
+  co_yield engine::Seconds{kFindSeconds};
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const engine::Wait free([&camera] {
     const QuestStory* story = QuestStory::Instance();
@@ -82,7 +82,7 @@ engine::Routine WantedInSight::look() {
   const glm::vec2 from = camera.FocusPoint.Value();
   const auto way = WayIntoPicture(bubble->place, kMargin);
   const bool isShorter = way && glm::length(*way) < glm::distance(from, bubble->roof);
-  camera.LookAtMe(isShorter ? from + *way : bubble->roof, kFlightSeconds);
+  camera.LookAtMe(isShorter ? from + *way : bubble->roof, kCameraMoveSeconds);
 }
 
 }  // namespace game

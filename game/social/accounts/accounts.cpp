@@ -240,18 +240,18 @@ base::Task<bool> Accounts::connectAndLogIn() {
 // The game started without a connection, the session has expired, or the player has put off a question of the login.
 // False if the login fails; the player then knows why.
 base::Task<bool> Accounts::logIn() {
-  constexpr int kPatience = 50;           // tenths of a second, not counting the player's own time
-  constexpr int kAfterAnswer = 150;       // the answer is sent first, and then the login
-  constexpr int kWithoutConnection = 10;  // the answer has been lost
+  constexpr int kUsualTenths = 50;         // tenths of a second, not counting the player's own time
+  constexpr int kAfterAnswerTenths = 150;  // the answer is sent first, and then the login
+  constexpr int kOfflineTenths = 10;       // the answer has been lost
   const ClientPackages& packages = *root_.ClientPackages;
   setError(ErrorState::None);
   question_ = {};
   if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
   const auto isTold = [&] { return postponed_ || packages.IsForgotten() || error_ != ErrorState::None; };
-  const auto patience = [&] {
-    return !question_ ? kPatience : packages.IsOnline() ? kAfterAnswer : kWithoutConnection;
+  const auto tenthsToWait = [&] {
+    return !question_ ? kUsualTenths : packages.IsOnline() ? kAfterAnswerTenths : kOfflineTenths;
   };
-  for (int tenths = 0; tenths < patience() && !packages.LoggedIn.Value() && !isTold(); ++tenths) {
+  for (int tenths = 0; tenths < tenthsToWait() && !packages.LoggedIn.Value() && !isTold(); ++tenths) {
     const auto waiting = base::delay(0.1);
     co_await base::within(life_, waiting);
     const bool isAsked = question_ ? !question_.ended() : flow()->IsAsking();  // the latter by the phone itself

@@ -133,7 +133,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
       if (code.starts_with(refused_)) code.erase(0, refused_.size());
       refused_.clear();
     }
-    const size_t longest = GetCode().empty() ? kLongest : GetCode().size();
+    const size_t longest = GetCode().empty() ? kLongestCode : GetCode().size();
     if (code.size() > longest) code.resize(longest);
     if (code != text) InputField->setText(code);
   }
@@ -195,7 +195,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
     showError(result.IsSuccessful() ? kResent : mustWait ? "TooManyWrong" : reason("InternalError"));
     tellCode();
   }
-  static constexpr size_t kLongest = 16;  // our codes have six digits
+  static constexpr size_t kLongestCode = 16;  // our codes have six digits
   std::string refused_;
 };
 

@@ -100,9 +100,9 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
 // Players may have their account deleted there, and must not play on in a deleted city.
 base::Task<> ComplianceHelper::watchPage() {
   constexpr double kPauseSeconds = 5;
-  constexpr int kRounds = 120;  // after that the regular pull notices it
+  constexpr int kMostRounds = 120;  // after that the regular pull notices it
   const int watch = ++watches_;
-  for (int round = 0; round < kRounds && !IsMarked(); ++round) {
+  for (int round = 0; round < kMostRounds && !IsMarked(); ++round) {
     const auto pause = base::delay(kPauseSeconds);
     co_await base::within(life_, pause);
     if (watch != watches_) co_return;  // the page was opened again
@@ -114,10 +114,10 @@ base::Task<> ComplianceHelper::watchPage() {
 
 // Whether the account was deleted already, from another device or in the browser.
 static bool isGone(const base::OptText& answer) {
-  constexpr int32_t kDeleted = -12;
+  constexpr int32_t kDeletedStatus = -12;
   if (!answer || answer->empty()) return false;
   const base::Value read = sdk::Json::Deserialize(*answer);
-  return read.isMap() && Util::GetInt(read, "status_code") == kDeleted;
+  return read.isMap() && Util::GetInt(read, "status_code") == kDeletedStatus;
 }
 
 base::Task<base::OptText> ComplianceHelper::getUserPin() {

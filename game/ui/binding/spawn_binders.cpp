@@ -219,11 +219,11 @@ engine::Routine UITimedBindQueueBinder::run(Ref<UITimedBindQueueBinder> self) {
       co_yield engine::Seconds{pause};
       continue;
     }
-    const auto arrived = [&binder = self->BinderQueue[i]] {
+    const auto isBound = [&binder = self->BinderQueue[i]] {
       const auto* slow = binder ? dynamic_cast<const IAsynchronousBinder*>(binder.get()) : nullptr;
       return !slow || slow->IsBindComplete();
     };
-    while (self && !arrived()) co_yield engine::NextFrame{};
+    while (self && !isBound()) co_yield engine::NextFrame{};
   }
 }
 

@@ -31,12 +31,12 @@ void UIStateSwitchBinder::OnStateChanged(const std::string& state) {
     if (array[i].state == defaultState) shown = &array[i];
   }
   if (!shown) shown = pairAt(array, defaultStateInt);
-  const auto belongs = [&](const engine::Ref<engine::SceneObject>& object) {
+  const auto isShown = [&](const engine::Ref<engine::SceneObject>& object) {
     return shown && std::find(shown->gameObjects.begin(), shown->gameObjects.end(), object) != shown->gameObjects.end();
   };
   for (const StateObjectArrayPair& pair : array) {
     for (const auto& object : pair.gameObjects) {
-      if (object) ShowPiece(*object, belongs(object));
+      if (object) ShowPiece(*object, isShown(object));
     }
   }
 }

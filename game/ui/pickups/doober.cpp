@@ -56,14 +56,14 @@ static vec3 patternOffset(const DooberParams& params, int32_t index) {
 
 // The visible area in the icon's parent space, a little smaller because of the icon's size.
 static engine::Box inSight(const SceneObject& icon) {
-  constexpr float kIcon = 40;
+  constexpr float kIconMargin = 40;
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
   const SceneObject* around = icon.parent();
   if (!camera || !around) return {glm::vec2(-INFINITY), glm::vec2(INFINITY)};
   const auto local = [&](const vec3& corner) {
     return glm::vec2(around->transform().toLocal(camera->viewportToWorld(corner)));
   };
-  return {local({0, 0, 0}) + kIcon, local({1, 1, 0}) - kIcon};
+  return {local({0, 0, 0}) + kIconMargin, local({1, 1, 0}) - kIconMargin};
 }
 
 void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {

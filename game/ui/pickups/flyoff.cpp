@@ -25,9 +25,9 @@ void Flyoff::begin(std::string locKey) {
 
 void Flyoff::show(float share) {
   if (follower_) follower_->UpdatePosition();
-  half_ = size() * 0.5f;       // a name may load after the words appear
-  constexpr float kHaste = 8;  // share of the remaining way per second
-  keepClear(std::min(1.0f, kHaste * static_cast<float>(engine::frameTime().delta)));
+  half_ = size() * 0.5f;           // a name may load after the words appear
+  constexpr float kAsideRate = 8;  // share of the remaining way per second
+  keepClear(std::min(1.0f, kAsideRate * static_cast<float>(engine::frameTime().delta)));
   if (next_) standBefore(*next_);
   engine::Transform& place = transform();
   if (!riseCurve.empty()) place.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
@@ -65,11 +65,11 @@ glm::vec2 Flyoff::inside(const glm::vec2& place) const {
 
 // The size of the words; their rectangle has room for longer ones.
 glm::vec2 Flyoff::size() const {
-  constexpr float kLetterHeightShare = 0.7f;  // of the rectangle's height
+  constexpr float kLettersShare = 0.7f;  // share of the rectangle's height
   glm::vec2 size(0);
   const auto* rect = object().get<engine::Rect>();
   if (rect && object().get<engine::Card>()) return rect->size();  // a card fills its rectangle
-  if (rect) size = rect->size() * glm::vec2(1, kLetterHeightShare);
+  if (rect) size = rect->size() * glm::vec2(1, kLettersShare);
   auto* words = object().below<engine::Label>(engine::Search::All);
   if (!words) return size;
   const float liked = words->wish(0).liked;
@@ -98,9 +98,9 @@ void Flyoff::keepClear(float haste) {
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
   glm::vec2 place = FreeRoom::Nearest(highest, half_);
   if (const auto& camera = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
-    constexpr float kTouches = 16, kCovers = 90, kHalfHouse = 100;
-    const float covers = std::clamp((highest.y - place.y - kTouches) / (kCovers - kTouches), 0.0f, 1.0f);
-    const float aside = covers * (half_.x + kHalfHouse);
+    constexpr float kTouchOverlap = 16, kFullOverlap = 90, kHalfHouseWidth = 100;  // interface units
+    const float covers = std::clamp((highest.y - place.y - kTouchOverlap) / (kFullOverlap - kTouchOverlap), 0.0f, 1.0f);
+    const float aside = covers * (half_.x + kHalfHouseWidth);
     if (haste >= 1) left_ = place.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
     place.x += left_ ? -aside : aside;
     place = FreeRoom::Nearest(place, half_);
@@ -111,8 +111,8 @@ void Flyoff::keepClear(float haste) {
 
 // Keeps a gap between the two, however long the words are. The edge of the screen may have pushed the other one aside.
 void Flyoff::standBefore(const Flyoff& next) {
-  constexpr float kGap = 26;
-  from_.x = next.transform().localPosition().x - half_.x - next.half_.x - kGap;
+  constexpr float kGapUnits = 26;
+  from_.x = next.transform().localPosition().x - half_.x - next.half_.x - kGapUnits;
 }
 
 // Dialogs fade everything that flies, as it would shine through their words.
@@ -135,9 +135,9 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     std::erase_if(said_, [](const auto& one) { return !one; });
     said_.emplace_back(self);
     // Bubbles and older words leave the place before these words appear. Other kinds start without waiting.
-    constexpr float kBubblesGo = 0.2f;
+    constexpr float kBubblesLeaveSeconds = 0.2f;
     float waited = 0;
-    while (self && self->follower_ && self->waitsForEyes && waited < kBubblesGo) {
+    while (self && self->follower_ && self->waitsForEyes && waited < kBubblesLeaveSeconds) {
       const glm::vec2 reach = self->half_ + kWordsMargin,
                       rests = FreeRoom::Nearest(self->restingPlace().centre(), reach);
       const engine::Box place{rests - reach, rests + reach};
@@ -146,9 +146,10 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
       co_yield engine::NextFrame{};
       waited += static_cast<float>(engine::frameTime().delta);
     }
-    const float haste = self ? self->durationSeconds / std::max(self->durationSeconds - waited, kBubblesGo) : 1;
-    constexpr float kOldNews = 10;  // seconds covered by a dialog, after which it is dropped
-    for (float time = 0, covered = 0; self && time < self->durationSeconds && covered < kOldNews;) {
+    const float haste =
+        self ? self->durationSeconds / std::max(self->durationSeconds - waited, kBubblesLeaveSeconds) : 1;
+    constexpr float kOutdatedSeconds = 10;  // seconds covered by a dialog, after which it is dropped
+    for (float time = 0, covered = 0; self && time < self->durationSeconds && covered < kOutdatedSeconds;) {
       self->at(time);
       self->show(time / self->durationSeconds);
       co_yield engine::NextFrame{};

@@ -88,8 +88,10 @@ void LoadingScreenSystem::fade(float to, std::function<void()> ended) {
 
 void SceneTransitionHelper::transition(const SceneTransition& change, Work work) {
   if (!cover_) return void(host_.start(work(change.Finished)));
-  const auto during = [this, work = std::move(work)] { host_.start(work([this] { cover_->HideLoadingScreen(); })); };
-  cover_->ShowLoadingScreen(during, change.Finished, change.Args);
+  const auto workThenUncover = [this, work = std::move(work)] {
+    host_.start(work([this] { cover_->HideLoadingScreen(); }));
+  };
+  cover_->ShowLoadingScreen(workThenUncover, change.Finished, change.Args);
 }
 
 void SceneTransitionHelper::LoadScene(SceneTransition change) {

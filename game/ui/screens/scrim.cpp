@@ -13,9 +13,9 @@ namespace game {
 DialogScrimSystem& DialogScrimSystem::Instance() { return *ModelRoot::Instance().DialogScrimSystem; }
 
 void DialogScrimSystem::changed() {
-  constexpr float kLight = 0.1f;  // above 0, as an invisible overlay would let touches through
+  constexpr float kLightOpacity = 0.1f;  // above 0, as an invisible overlay would let touches through
   const bool held = holds_.held();
-  target_ = !held ? 0.0f : lights_.held() ? kLight : 1.0f;
+  target_ = !held ? 0.0f : lights_.held() ? kLightOpacity : 1.0f;
   if (!held) released_ = engine::frameTime().now;
   TakesTouches.SetValue(held);
   if (held) ScrimState.SetValue(State::Dialogs);
@@ -66,9 +66,9 @@ void DialogScrim::onStarted() {
       PaleCity(DarkBehind::Dialog, GetRatio());
     });
     auto& group = object().getOrAdd<engine::OpacityGroup>();
-    const auto block = [scrim, &group] { group.takesTouches = scrim->TakesTouches.Value(); };
-    listen(scrim->TakesTouches.Changed, block);
-    block();
+    const auto updateTouches = [scrim, &group] { group.takesTouches = scrim->TakesTouches.Value(); };
+    listen(scrim->TakesTouches.Changed, updateTouches);
+    updateTouches();
   }
   NotifyAllPropertiesChanged();
 }

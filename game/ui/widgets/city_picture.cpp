@@ -14,9 +14,9 @@ using engine::Camera;
 using engine::Picture;
 
 void MainLayout::SetGameOrthoCamera(Camera* camera) {
-  constexpr float kPhoneMargin = 0.15f, kTabletMargin = 0.7f;  // on each side, in tiles
+  constexpr float kPhoneMarginTiles = 0.15f, kTabletMarginTiles = 0.7f;  // on each side
   const glm::vec2 screen(engine::screenSize());
-  const float across = ScreenWidthInTiles + 2 * (IsTablet() ? kTabletMargin : kPhoneMargin);
+  const float across = ScreenWidthInTiles + 2 * (IsTablet() ? kTabletMarginTiles : kPhoneMarginTiles);
   ScreenHeightInTiles = screen.y > screen.x ? across * screen.y / screen.x : across;
   TileSize = screen.y / ScreenHeightInTiles;
   if (camera) camera->parallel = true, camera->height = ScreenHeightInTiles * ViewScaleForBoard;

@@ -43,13 +43,13 @@ int CustomScrollRect::GetNearestFocus(const glm::vec2& contentPlace) const {
 }
 
 void CustomScrollRect::fade() const {
-  constexpr float kWhole = 0.7f;  // the outermost visible page stays opaque for this share of the way to the next
+  constexpr float kOpaqueShare = 0.7f;  // the outermost visible page stays opaque for this share of the way to the next
   const float way = points_.size() > 1 ? glm::distance(points_[0], points_[1]) : 0;
   const float apart = way > 0 ? way : 1;  // without a grid, all pages are in the same place
   for (size_t i = 0; i < groups_.size(); ++i) {
     if (!groups_[i]) continue;
     const float away = glm::distance(points_[i], glm::vec2(m_Content->anchored())) / apart;
-    groups_[i]->alpha = std::clamp((1 + static_cast<float>(visibleNeighbours) - away) / (1 - kWhole), 0.0f, 1.0f);
+    groups_[i]->alpha = std::clamp((1 + static_cast<float>(visibleNeighbours) - away) / (1 - kOpaqueShare), 0.0f, 1.0f);
     groups_[i]->takesTouches = groups_[i]->alpha > 0;
   }
 }

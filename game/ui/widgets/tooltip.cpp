@@ -108,12 +108,12 @@ void TooltipViewModel::onLateUpdate() {
 TooltipPositioner::Aim TooltipPositioner::aim(float tipAngle, float anchorAngleDelta) {
   const float biased = tipAngle + anchorAngleDelta, turn = -glm::radians(biased);
   const float x = std::fmod(biased / 45 + 5, 2.0f) - 1, s = std::sin(turn), c = std::cos(turn);
-  constexpr float kHalf = 0.70710678f;
+  constexpr float kEdgePerSine = 0.70710678f;  // 0.5 / sin(45°)
   const float blend = std::clamp(x * x * x * x, 0.0f, 1.0f);
-  if (c >= 0 && c >= std::abs(s)) return {blend, {0, s * kHalf + 0.5f}};
-  if (s >= 0 && s >= std::abs(c)) return {blend, {0.5f - c * kHalf, 1}};
-  if (c <= 0 && std::abs(s) <= -c) return {blend, {1, s * kHalf + 0.5f}};
-  return {blend, {0.5f - c * kHalf, 0}};
+  if (c >= 0 && c >= std::abs(s)) return {blend, {0, s * kEdgePerSine + 0.5f}};
+  if (s >= 0 && s >= std::abs(c)) return {blend, {0.5f - c * kEdgePerSine, 1}};
+  if (c <= 0 && std::abs(s) <= -c) return {blend, {1, s * kEdgePerSine + 0.5f}};
+  return {blend, {0.5f - c * kEdgePerSine, 0}};
 }
 
 void TooltipPositioner::onLateUpdate() {

@@ -118,8 +118,8 @@ class ShowTooltipStep final : public ProtoActionController {
  private:
   // After enough time to read it, closes for a quest's outro or for offline earnings.
   static engine::Routine giveWay(std::weak_ptr<ProtoActionController> self, const ModelRoot& root) {
-    constexpr double kReadingSeconds = 4;
-    co_yield engine::Seconds{kReadingSeconds};
+    constexpr double kReadSeconds = 4;
+    co_yield engine::Seconds{kReadSeconds};
     const engine::Wait wanted([self, &root] {
       const QuestStory* story = QuestStory::Instance();
       return self.expired() || root.GameboardModel->OfflineEarningsWait() || (story && story->IsCompletePending());
