@@ -148,8 +148,8 @@ class ClientTransactionProcessor {
   base::Task<> settle(OperationContext& operation, Push& state, TransactionBatch& batch, BatchResult& answer);
   Pushability aggregatedPushability(const OperationContext& operation) const;
 
-  void noteTaken(const TransactionBatch& batch, std::vector<TransactionPtr> transactions);
-  void keepOpen();
+  void rememberAccepted(const TransactionBatch& batch, std::vector<TransactionPtr> transactions);
+  void snapshotActions();
   void forgetSyncedSum();
   void forgetServer();
   void nameOwner();
@@ -164,7 +164,7 @@ class ClientTransactionProcessor {
   bool isBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
   bool holdsOnlyBegunCity(const PlayerBlob& remote) const;
-  std::vector<TransactionPtr> takenTransactions() const;
+  std::vector<TransactionPtr> acceptedTransactions() const;
   void rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
   base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);
   base::Task<bool> rebaseOnLastSynced(Operation& operation, std::string* common = nullptr);
@@ -198,7 +198,7 @@ class ClientTransactionProcessor {
   std::optional<sdk::Pid> knownAsNew_;  // the server has no save for this player
   base::HoldCounter closed_;            // while held, no operation lets actions run in between
   int32_t players_ = 0;                 // number of players whose saves were here, one after the other
-  TransactionBatchList taken_;          // accepted by the server since both sides last agreed
+  TransactionBatchList accepted_;       // accepted by the server since both sides last agreed
   base::AsyncLock server_, turns_;      // always take them in this order
   base::Life life_;
 };

@@ -55,8 +55,8 @@ void ClientTransactionProcessor::load() try {
   loadOrForget("The checksum of the last sync", [&] { lastSyncedChecksum_ = save_.LastSyncedChecksum.Load(); });
   loadOrForget("The token of the last sync", [&] { lastSyncedCas_ = save_.LastSyncedCas.Load(); });
   loadOrForget("The list of taken actions", [&] {
-    taken_ = save_.Taken.Load();
-    taken_.RemoveNulls();
+    accepted_ = save_.Accepted.Load();
+    accepted_.RemoveNulls();
   });
 } catch (const NewerSave&) {
   newer_ = std::current_exception();

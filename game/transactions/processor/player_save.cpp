@@ -55,11 +55,11 @@ PlayerSave::PlayerSave(PlayerBlob& blob, const FileMaker& file, std::shared_ptr<
       Variants(file(2)),
       LastSyncedChecksum(file(3)),
       LastSyncedCas(file(4)),
-      Taken(file(6)),
+      Accepted(file(6)),
       Group(std::move(flushed)) {
   // The batches first: an action that is in the save but in no batch would never reach the server, and be lost later.
   Group.AddValidBackingStores(
-      {&Batches, &Blob, &Variants, &LastSyncedChecksum, &LastSyncedCas, &LastSyncedBlob, &Taken});
+      {&Batches, &Blob, &Variants, &LastSyncedChecksum, &LastSyncedCas, &LastSyncedBlob, &Accepted});
 }
 
 }  // namespace game

@@ -33,7 +33,7 @@ class PlayerSave {
   StringStorage Variants;
   BinaryStorage<int32_t> LastSyncedChecksum;
   ProtobufStorage<std::optional<sdk::Cas>> LastSyncedCas;
-  ProtobufStorage<TransactionBatchList> Taken;  // accepted by the server since both sides last agreed
+  ProtobufStorage<TransactionBatchList> Accepted;  // accepted by the server since both sides last agreed
   StageAndCommitGroup Group;
 
  private:

@@ -17,7 +17,7 @@ bool fitsPath(const std::string& label) {
 
 // If the device's clock was ahead, so are the pending actions that it has dated. Sent like this, they would hold back
 // all later ones until the right time has caught up with them.
-bool setBack(const std::vector<TransactionPtr>& pending, base::TimeSpan ahead) {
+bool correctDates(const std::vector<TransactionPtr>& pending, base::TimeSpan ahead) {
   bool any = false;
   for (const TransactionPtr& transaction : pending) {
     auto* dated = ahead.ticks > 0 ? dynamic_cast<TimeBasedTransaction*>(transaction.get()) : nullptr;
@@ -110,7 +110,8 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   } catch (...) {
     co_return failedPull(Error, log);
   }
-  if (response.ServerTime && setBack(Batcher.AllTransactions(), base::learnUtc(*response.ServerTime)) && !isLeft()) {
+  if (response.ServerTime && correctDates(Batcher.AllTransactions(), base::learnUtc(*response.ServerTime)) &&
+      !isLeft()) {
     const auto rebasing = rebaseOnLastSynced(operation);
     co_await rebasing;
   }
@@ -281,15 +282,15 @@ void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<
   save_.LastSyncedChecksum.TakeSnapshot(lastSyncedChecksum_);
   save_.LastSyncedCas.TakeSnapshot(lastSyncedCas_);
   save_.LastSyncedBlob.TakeText(std::move(blob));
-  if (taken_.Batches.empty()) return;
-  taken_ = {};
-  save_.Taken.TakeSnapshot(taken_);
+  if (accepted_.Batches.empty()) return;
+  accepted_ = {};
+  save_.Accepted.TakeSnapshot(accepted_);
 }
 
 // An exception may be temporary; one that occurs on both sides after many attempts is not.
 static bool isHopeless(const TransactionResult& result, const TransactionBatch& batch) {
-  constexpr int32_t kManyTimes = 10;
-  return result.ResultType == TransactionResultType::Exception && batch.PushCount >= kManyTimes;
+  constexpr int32_t kHopelessPushes = 10;
+  return result.ResultType == TransactionResultType::Exception && batch.PushCount >= kHopelessPushes;
 }
 
 // Runs all pending actions again on the current save; their data must be loaded. `dropRefused`: removes actions that
@@ -334,9 +335,9 @@ base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& op
   co_return total;
 }
 
-std::vector<TransactionPtr> ClientTransactionProcessor::takenTransactions() const {
+std::vector<TransactionPtr> ClientTransactionProcessor::acceptedTransactions() const {
   std::vector<TransactionPtr> all;
-  for (const auto& batch : taken_.Batches) std::ranges::copy(batch->Transactions, std::back_inserter(all));
+  for (const auto& batch : accepted_.Batches) std::ranges::copy(batch->Transactions, std::back_inserter(all));
   return all;
 }
 
@@ -350,7 +351,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   log.AppendLine(Info, "LoadLastSyncedBlobAndRebaseAsyncInternal");
   const BlobLoadState before = PrimaryPlayerBlob.LoadState.Value();
   try {
-    const auto preparing = preparePending(operation, takenTransactions());
+    const auto preparing = preparePending(operation, acceptedTransactions());
     co_await preparing;
   } catch (const base::Error& error) {
     log.Warn("Some pending work lacks its data: " + error.message());
@@ -359,8 +360,8 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   const base::Hold known = repeating_.take();
   if (!save_.LastSyncedBlob.Exists()) {
     // Without that copy, only the actions of a player who began on this device can be repeated.
-    const std::vector<TransactionPtr> taken = takenTransactions();
-    const TransactionPtr first = taken.empty() ? Batcher.GetFirstTransaction() : taken.front();
+    const std::vector<TransactionPtr> accepted = acceptedTransactions();
+    const TransactionPtr first = accepted.empty() ? Batcher.GetFirstTransaction() : accepted.front();
     if (!first || !first->BeginsNewSave()) {
       log.Warn("LastSyncedBlobStorage unavailable; cannot rebase before pushing.");
       co_return false;
@@ -373,7 +374,8 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   }
   ForgetTimesAhead(PrimaryPlayerBlob);
   lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
-  const auto repeating = runLocally(operation, takenTransactions());  // actions the server has accepted since that copy
+  const auto repeating =
+      runLocally(operation, acceptedTransactions());  // actions the server has accepted since that copy
   co_await repeating;
   if (ForgetTimesAhead(PrimaryPlayerBlob)) lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   if (common) *common = PrimaryPlayerBlob.Serialize();

@@ -79,7 +79,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   }
 
   // Write the files after this many batches, as the server remembers only the last hundred of each device.
-  constexpr int kMostUnwritten = 32;
+  constexpr int kMostUnwrittenBatches = 32;
   int unwritten = 0;
   Push state;
   state.activeVariantHashes = activeVariantHashes();
@@ -98,11 +98,11 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
         Batcher.RemoveBatch(batch, false);
         beforeTrial_ -= suspended_ ? 1 : 0;
       }
-      keepOpen();
-      if (++unwritten % kMostUnwritten == 0) stageAndCommit(log);
+      snapshotActions();
+      if (++unwritten % kMostUnwrittenBatches == 0) stageAndCommit(log);
     }
   } catch (...) {
-    keepOpen();
+    snapshotActions();
     throw;
   }
   if (state.result.ResultType == PushResultType::PushedAllChanges && suspended_) {
@@ -125,7 +125,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
 base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
   if (!lastSyncedCas_ || lastSyncedCas_->Value == 0 || !MayGiveBack()) co_return false;
   std::string common;
-  if (taken_.Batches.empty()) {
+  if (accepted_.Batches.empty()) {
     common = save_.LastSyncedBlob.Text().value_or("");
   } else {
     const auto rebasing = rebaseOnLastSynced(operation, &common);
@@ -165,8 +165,8 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   }
   ++batch->PushCount;
   if (failure) co_return state.end(PushResultType::Exception, failure);
-  constexpr int32_t kTooLarge = 413;
-  if (response.StatusCode == kTooLarge && batch->Transactions.size() > 1) {
+  constexpr int32_t kPayloadTooLarge = 413;
+  if (response.StatusCode == kPayloadTooLarge && batch->Transactions.size() > 1) {
     log.AppendLineFormat(Warn, "Push: the batch of {0} actions is too large", batch->Transactions.size());
     Batcher.Split(batch);
     co_return state.isSplit = true;
@@ -238,15 +238,16 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
                                                 BatchResult& answer) {
   OperationLog& log = operation.OperationLog();
   state.lastSuccessful = nullptr;
-  std::vector<TransactionPtr> open = batch.Transactions;
-  std::vector<TransactionPtr> kept, taken;
-  const auto keep = [&](size_t from) {
-    noteTaken(batch, std::move(taken));
+  std::vector<TransactionPtr> waiting = batch.Transactions;
+  std::vector<TransactionPtr> kept, accepted;
+  const auto updateBatch = [&](size_t from) {
+    rememberAccepted(batch, std::move(accepted));
     batch.Transactions = std::move(kept);
-    batch.Transactions.insert(batch.Transactions.end(), open.begin() + static_cast<std::ptrdiff_t>(from), open.end());
+    batch.Transactions.insert(batch.Transactions.end(), waiting.begin() + static_cast<std::ptrdiff_t>(from),
+                              waiting.end());
   };
-  for (size_t i = 0; i < open.size(); ++i) {
-    const TransactionPtr& transaction = open[i];
+  for (size_t i = 0; i < waiting.size(); ++i) {
+    const TransactionPtr& transaction = waiting[i];
     if (!transaction) {
       log.AppendLine(Error, "Transaction Not Processed At All");
       continue;
@@ -259,12 +260,12 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
       const auto handling = transaction->HandleServerResultAsync(operation, *result);
       co_await base::within(life_, handling);
     } catch (...) {
-      keep(i);
+      updateBatch(i);
       throw;
     }
     if (result->IsSuccess()) {
       state.lastSuccessful = transaction;
-      taken.push_back(transaction);
+      accepted.push_back(transaction);
       continue;
     }
     if (result->ResultType != TransactionResultType::NotProcessed) {
@@ -278,21 +279,22 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
     else
       kept.push_back(transaction);
   }
-  keep(open.size());
+  updateBatch(waiting.size());
 }
 
 // Until both sides agree again, the save can only be rebuilt from the last common state plus these actions.
-void ClientTransactionProcessor::noteTaken(const TransactionBatch& batch, std::vector<TransactionPtr> transactions) {
+void ClientTransactionProcessor::rememberAccepted(const TransactionBatch& batch,
+                                                  std::vector<TransactionPtr> transactions) {
   if (transactions.empty()) return;
-  taken_.Batches.push_back(std::make_shared<TransactionBatch>(
+  accepted_.Batches.push_back(std::make_shared<TransactionBatch>(
       TransactionBatch{std::move(transactions), batch.VariantHash, batch.ServerLabel, batch.Guid, 0, batch.Kinds}));
 }
 
 // Called after each answer; everything is written with the player's next action.
-void ClientTransactionProcessor::keepOpen() {
+void ClientTransactionProcessor::snapshotActions() {
   Batcher.Save(suspended_ ? beforeTrial_ : SIZE_MAX);
-  for (const TransactionPtr& transaction : takenTransactions()) transaction->ClientProcessLog = {};
-  save_.Taken.TakeSnapshot(taken_);
+  for (const TransactionPtr& transaction : acceptedTransactions()) transaction->ClientProcessLog = {};
+  save_.Accepted.TakeSnapshot(accepted_);
 }
 
 // The city differs from the server's: it still contains what the server refused, or lacks another device's changes.

@@ -12,7 +12,7 @@ void ClientTransactionProcessor::forgetServer() {
   if (lastSyncedCas_) save_.LastSyncedCas.TakeSnapshot(lastSyncedCas_ = std::nullopt);
   if (lastSyncedChecksum_) forgetSyncedSum();
   if (save_.LastSyncedBlob.Exists()) save_.LastSyncedBlob.TakeText(std::nullopt);
-  if (!taken_.Batches.empty()) save_.Taken.TakeSnapshot(taken_ = {});
+  if (!accepted_.Batches.empty()) save_.Accepted.TakeSnapshot(accepted_ = {});
   handOver(sdk::Pid());
 }
 
