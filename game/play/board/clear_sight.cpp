@@ -177,8 +177,8 @@ void ClearSight::onLateUpdate() {
   constexpr double kAdmiredSeconds = 1.5;
   const auto& newest = board_->city.newest();
   if (newest && engine::frameTime().now < newest->whole + kAdmiredSeconds && !models_->plan.IsBuildPanel.Value()) {
-    constexpr float kOwnTiles = 0.8f;  // tiles that belong to it
-    addBetween(folded, stands, newest->place + glm::vec3(0, kAimHeight, 0), kOwnTiles);
+    constexpr float kOwnTiles = 0.8f, kWallHeight = 1.2f;  // tiles that belong to it; how much of it must be visible
+    addBetween(folded, stands, newest->place + glm::vec3(0, kWallHeight, 0), kOwnTiles);
     for (const glm::vec3& one : newest->others)
       addBetween(folded, stands, one + glm::vec3(0, kWallHeight, 0), kOwnTiles);
     std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
