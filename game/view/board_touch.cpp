@@ -121,16 +121,13 @@ std::optional<TileCoordinates> touchedTile(const engine::Ray& ray, const ShownBo
 }
 
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
-  // A direct hit wins; otherwise use the box nearest to the finger. From nearby, only direct hits count: beside a
-  // spire, the box is mostly air, through which the player touches a tree or an animal.
-  constexpr float kNearbyTiles = 15;
+  // A direct hit wins; otherwise use the box nearest to the finger.
   std::optional<TileCoordinates> found;
   std::pair nearest{true, std::numeric_limits<float>::max()};  // missed, distance
   const auto lookAt = [&](TileCoordinates tile, const engine::SceneObject& object) {
     const auto box = meets(ray, object);
     if (!box) return;
     const std::optional<float> face = meetsFaces(ray, object);
-    if (!face && *box < kNearbyTiles) return;
     const std::pair now{!face, face.value_or(*box)};
     if (now >= nearest) return;
     nearest = now;

@@ -129,11 +129,6 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   EXPECT_EQ(touches({corner - way * 5.0f, way}), TileCoordinates(5, 3));
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
   EXPECT_EQ(touches(onRoof), TileCoordinates(4, 3));
-  const glm::vec3 besideRoof(low.x + 0.02f, high.y - 0.02f, high.z - 0.02f),
-      across = glm::normalize(glm::vec3(1, 0, 1));
-  EXPECT_EQ(touches({besideRoof - across * 5.0f, across}), std::nullopt)
-      << "from nearby, the player sees past the roof";
-  EXPECT_EQ(touches({besideRoof - across * 30.0f, across}), TileCoordinates(4, 3)) << "a small house far away";
 
   // Clearing takes what is visible: the house of that roof, or the street where it is seen beside the house.
   EXPECT_EQ(touchedTile(onRoof, *board), TileCoordinates(4, 3));
