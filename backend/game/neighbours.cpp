@@ -120,7 +120,7 @@ void furnish(game::PlayerBlob& blob) {
   const game::IProtoDatabase& db = *blob.protodb();
   game::CityData& city = *blob.Cities["0"];
   for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);
-  blob.SetFlag(kPlansFlag, kPlans);
+  blob.SetFlag(kPlansFlag, kTownPlansVersion);
   int32_t cars = 0;
   for (const auto& [index, tile] : city.TileDict) {
     const game::ProtoBuilding& building = game::ProtoBuilding::Find(db, tile->Id.value_or(""));
@@ -179,7 +179,7 @@ static bool settle(const Neighbour& neighbour, Players& players, GameServer& ser
       held.Deserialize(saved, true);
     else
       buildAndRead(true);
-    if (held.Flags.Items().valueOr(kPlansFlag, 0) != kPlans) buildAndRead(false);
+    if (held.Flags.Items().valueOr(kPlansFlag, 0) != kTownPlansVersion) buildAndRead(false);
   } catch (const base::Error& error) {  // a neighbour's city can simply be built again
     std::fprintf(stderr, "backend: %s moves in again: %s\n", neighbour.name, error.what());
     players.forget(player);

@@ -1,5 +1,5 @@
 // The neighbours' towns, from a village to a city with towers that players do not surpass before their fourth week.
-// Towns do not grow. After a change here, increase `kPlans`: existing neighbours then build theirs again.
+// Towns do not grow. After a change here, increase `kTownPlansVersion`: existing neighbours then build theirs again.
 //
 //   # street   o plot: a home, a shop or an office; without a street beside it, a garden   P park   F factory
 //   T stadium, on 2 x 2 plots   Q town square   L library   C schoolyard   M post office   I fire station
@@ -11,7 +11,7 @@
 
 namespace backend {
 
-inline constexpr int32_t kPlans = 1;
+inline constexpr int32_t kTownPlansVersion = 1;
 
 struct TownPlan {
   int32_t west, north;    // the tile of the first letter; each row is one tile further south

@@ -70,13 +70,13 @@ void Trial::load(const game::TransactionBatch& batch, Refusals& refusals) {
   if (blob.LoadState.Value() == game::BlobLoadState::CreatedNew) {
     blob.Deserialize({}, false);  // the same initial state as on the device
     if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
-      found();
+      foundCity();
   }
   game::ForgetTimesAhead(blob);
 }
 
 // What a new player has, for a device that believes it has sent it long ago.
-void Trial::found() {
+void Trial::foundCity() {
   const game::Observable<int64_t> noDevice;
   const game::TransactionContext session(
       partsOf(setup_, player_, noDevice, expressions_, game::ClientServerType::Client));

@@ -41,7 +41,7 @@ class Trial {
  private:
   void load(const game::TransactionBatch& batch, Refusals& refusals);
   game::TransactionResultPtr refused(const game::Transaction& action);
-  void found();
+  void foundCity();
   game::TransactionResultPtr run(game::Transaction& action);
   void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when);
 

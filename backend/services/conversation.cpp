@@ -129,7 +129,7 @@ class Conversation : public Service, public Speaker {
     return room;
   }
   // The founder manages the conversation.
-  Room& own(const std::string& player, const Value& body) {
+  Room& ownedRoom(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
     if (room.part("owners").find(player) == nullptr) denied("grant");
     return room;
@@ -323,7 +323,7 @@ class Conversation : public Service, public Speaker {
   Value hideUsers(const std::string& player, const Value& body) { return mark("hidden", true, player, body); }
   Value showUsers(const std::string& player, const Value& body) { return mark("hidden", false, player, body); }
   Value mark(const char* part, bool set, const std::string& player, const Value& body) {
-    Room& room = own(player, body);
+    Room& room = ownedRoom(player, body);
     for (const std::string& other : playersIn(body["offensiveQIDs"])) {
       room.part(part).asMap().remove(other);
       if (set) room.part(part).asMap().set(other, true);
@@ -332,7 +332,7 @@ class Conversation : public Service, public Speaker {
     return shown(room, player, body);
   }
   Value removePlayers(const std::string& player, const Value& body) {
-    Room& room = own(player, body);
+    Room& room = ownedRoom(player, body);
     const std::vector<std::string> removed = playersIn(body["qids"]);
     for (const std::string& other : removed) room.leave(other);
     rooms_.keep(room);
@@ -381,7 +381,7 @@ class Conversation : public Service, public Speaker {
     return Value::map({{"info", info}});
   }
   Value editMeta(const std::string& player, const Value& body) {
-    Room& room = own(player, body);
+    Room& room = ownedRoom(player, body);
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     room.part("meta") = body["meta"].isMap() ? body["meta"] : Value::map();
     rooms_.keep(room);

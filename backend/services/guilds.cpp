@@ -101,7 +101,7 @@ class Guilds final : public Service, Teams {
   // ---- permissions ----
   using Teams::team;
   Value& team(const Call& call) { return team(call["guild"]); }
-  Value& led(const Call& call) {
+  Value& ledTeam(const Call& call) {
     Value& held = team(call);
     if (!hasRole(held, call.player(), {"OWNER", "LEADER"})) refuse("PERMISSION_DENIED");
     return held;
@@ -111,7 +111,7 @@ class Guilds final : public Service, Teams {
     if (part(team, where).size() >= kMostListed) refuse("INVALID_PARAMETERS", "These are too many players.");
     part(team, where).asMap().set(player, now());
   }
-  static std::string own(const Call& call) {
+  static std::string callingPlayer(const Call& call) {
     if (call["player"] != call.player()) refuse("PERMISSION_DENIED");
     return call.player();
   }
@@ -165,8 +165,8 @@ class Guilds final : public Service, Teams {
     }
     return accepted(list);
   }
-  Reply requestsSent(const Call& call) { return waiting(own(call), "requests"); }
-  Reply invitesGot(const Call& call) { return waiting(own(call), "invites"); }
+  Reply requestsSent(const Call& call) { return waiting(callingPlayer(call), "requests"); }
+  Reply invitesGot(const Call& call) { return waiting(callingPlayer(call), "invites"); }
 
   // ---- coming and going ----
   Reply found(const Call& call) {
@@ -192,7 +192,7 @@ class Guilds final : public Service, Teams {
 
   Reply request(const Call& call) {
     Value& held = team(call);
-    const std::string player = own(call);
+    const std::string player = callingPlayer(call);
     if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
     if (held["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
     if (held["invites"].find(player)) {
@@ -214,12 +214,12 @@ class Guilds final : public Service, Teams {
   }
   Reply cancelRequest(const Call& call) {
     Value& held = team(call);
-    if (!part(held, "requests").asMap().remove(own(call))) refuse("PLAYER_WAS_NOT_REQUESTED");
+    if (!part(held, "requests").asMap().remove(callingPlayer(call))) refuse("PLAYER_WAS_NOT_REQUESTED");
     keep(held);
     return accepted();
   }
   Reply answerRequest(const Call& call) {
-    Value& held = led(call);
+    Value& held = ledTeam(call);
     const std::string player(call["player"]);
     if (!held["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
     if (call.json()["action"].asText() == "accept") {
@@ -231,7 +231,7 @@ class Guilds final : public Service, Teams {
     return accepted();
   }
   Reply invite(const Call& call) {
-    Value& held = led(call);
+    Value& held = ledTeam(call);
     const std::string player(call["player"]);
     if (held["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
     if (held["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
@@ -242,14 +242,14 @@ class Guilds final : public Service, Teams {
     return accepted();
   }
   Reply cancelInvite(const Call& call) {
-    Value& held = led(call);
+    Value& held = ledTeam(call);
     if (!part(held, "invites").asMap().remove(std::string(call["player"]))) refuse("PLAYER_WAS_NOT_INVITED");
     keep(held);
     return accepted();
   }
   Reply answerInvite(const Call& call) {
     Value& held = team(call);
-    const std::string player = own(call);
+    const std::string player = callingPlayer(call);
     if (!held["invites"].find(player)) refuse("PLAYER_WAS_NOT_INVITED");
     if (call.json()["action"].asText() == "accept") {
       enter(held, player, {"MEMBER"});
@@ -259,8 +259,8 @@ class Guilds final : public Service, Teams {
     }
     return accepted();
   }
-  Reply invitesSent(const Call& call) { return accepted(listOf(keysOf(led(call)["invites"]))); }
-  Reply requestsGot(const Call& call) { return accepted(listOf(keysOf(led(call)["requests"]))); }
+  Reply invitesSent(const Call& call) { return accepted(listOf(keysOf(ledTeam(call)["invites"]))); }
+  Reply requestsGot(const Call& call) { return accepted(listOf(keysOf(ledTeam(call)["requests"]))); }
 
   // ---- teams ----
   Reply guildGet(const Call& call) { return accepted(shown(team(call))); }
@@ -290,7 +290,7 @@ class Guilds final : public Service, Teams {
     return accepted(named(team(call)["meta"][group], call));
   }
   Reply patchMeta(const Call& call) {
-    Value& held = led(call);
+    Value& held = ledTeam(call);
     checkNotice(call.json());
     Value changed;
     try {
@@ -334,7 +334,7 @@ class Guilds final : public Service, Teams {
     attributes.asMap().set("lastUpdated", now() * 1000);
   }
   Reply setAttributes(const Call& call) {
-    Value& held = led(call);
+    Value& held = ledTeam(call);
     const Value& body = call.json();
     const Value& changes = body["attributes"].isMap() ? body["attributes"] : body;
     checkNotice(changes);
@@ -377,7 +377,7 @@ class Guilds final : public Service, Teams {
     return accepted(membership(held, player));
   }
   Reply addMember(const Call& call) {  // leaders may accept players who asked to join
-    Value& held = led(call);
+    Value& held = ledTeam(call);
     const std::string player(call["player"]);
     if (held["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
     if (!held["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
@@ -399,9 +399,9 @@ class Guilds final : public Service, Teams {
   static Value bannedView(const Value& team) {
     return Value::map({{"guildId", team["guildId"]}, {"bannedUsers", listOf(keysOf(team["banned"]))}});
   }
-  Reply banned(const Call& call) { return accepted(bannedView(led(call))); }
+  Reply banned(const Call& call) { return accepted(bannedView(ledTeam(call))); }
   Reply ban(const Call& call) {
-    Value& held = led(call);
+    Value& held = ledTeam(call);
     const std::string player(call["player"]);
     if (hasRole(held, player, {"OWNER"}) || player == call.player()) refuse("PERMISSION_DENIED");
     note(held, "banned", player);
@@ -412,7 +412,7 @@ class Guilds final : public Service, Teams {
     return accepted();
   }
   Reply unban(const Call& call) {
-    Value& held = led(call);
+    Value& held = ledTeam(call);
     if (!part(held, "banned").asMap().remove(std::string(call["player"]))) refuse("PLAYER_IS_NOT_BANNED");
     keep(held);
     return accepted(bannedView(held));
@@ -449,10 +449,10 @@ class Guilds final : public Service, Teams {
     const bool reads = call.request.method == "GET";
     const bool hasTeam = path.find("{guild}") != std::string_view::npos;
     const bool hasPlayer = path.find("{player}") != std::string_view::npos;
-    if (hasPlayer && !reads) own(call);
+    if (hasPlayer && !reads) callingPlayer(call);
     const std::string player(hasPlayer ? call["player"] : "");
     if (!hasTeam) return {reads ? known(player) : this->player(player), {}, player};
-    Value& held = reads || hasPlayer ? team(call) : led(call);
+    Value& held = reads || hasPlayer ? team(call) : ledTeam(call);
     if (!hasPlayer) return {held, held, ""};
     if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     return {held["members"][player], held, player};

@@ -12,7 +12,7 @@ using base::Value;
 
 namespace {
 
-// Parsed values and documents are at most kDeepest deep, so this never goes far.
+// Parsed values and documents are at most kMostJsonLevels deep, so this never goes far.
 int depthOf(const Value& value) {
   int deepest = 0;
   if (value.isList()) {
@@ -48,7 +48,7 @@ struct Place {
     throw base::NotFound("There is no " + name + ".");
   }
   void put(const Value& value) const {
-    if (depth + depthOf(value) > kDeepest) throw base::BadFormat("The patch nests too deeply.");
+    if (depth + depthOf(value) > kMostJsonLevels) throw base::BadFormat("The patch nests too deeply.");
     if (!holder.isList()) return void(holder.asMap().set(name, value));
     auto& items = holder.asList();
     items.insert(items.begin() + static_cast<ptrdiff_t>(index(items.size())), value);
@@ -67,7 +67,7 @@ Place placeIn(const Value& root, const Value& pointer) {
   const std::string path(pointer.asText());
   if (path.empty()) return place;
   if (path[0] != '/') throw base::BadFormat("\"" + path + "\" is not a path.");
-  if (std::ranges::count(path, '/') > kDeepest) throw base::BadFormat("The patch nests too deeply.");
+  if (std::ranges::count(path, '/') > kMostJsonLevels) throw base::BadFormat("The patch nests too deeply.");
   for (const std::string& part : base::split(path.substr(1), "/")) {
     const Value next = place.get();
     place = {next, base::replaceAll(base::replaceAll(part, "~1", "/"), "~0", "~"), place.depth + 1};
@@ -110,7 +110,7 @@ Value patched(const Value& document, const Value& operations) {
       throw base::BadFormat("Unknown patch operation \"" + std::string(what) + "\".");
     }
   }
-  return base::parseJson(base::writeJson(root[""]), {.depth = kDeepest});
+  return base::parseJson(base::writeJson(root[""]), {.depth = kMostJsonLevels});
 }
 
 }  // namespace backend

@@ -67,8 +67,8 @@ class Any {
   size_t hash() const;
 
  private:
-  static constexpr size_t kInside = 40;
-  bool inside() const { return !type_ || (type_->size <= kInside && type_->align <= alignof(std::max_align_t)); }
+  static constexpr size_t kInlineBytes = 40;
+  bool inside() const { return !type_ || (type_->size <= kInlineBytes && type_->align <= alignof(std::max_align_t)); }
   void* pointer() const {
     void* held;
     __builtin_memcpy(&held, buffer_, sizeof held);
@@ -80,7 +80,7 @@ class Any {
   void take(Any& other) noexcept;
 
   const Type* type_ = nullptr;
-  alignas(std::max_align_t) unsigned char buffer_[kInside];
+  alignas(std::max_align_t) unsigned char buffer_[kInlineBytes];
 };
 
 }  // namespace base

@@ -13,11 +13,11 @@ namespace base {
 
 class CompactText {
  public:
-  static constexpr size_t kInside = 14;
+  static constexpr size_t kInlineBytes = 14;
 
   CompactText() { std::memset(bytes_, 0, sizeof bytes_); }
   CompactText(std::string_view text) {
-    if (text.size() <= kInside) {
+    if (text.size() <= kInlineBytes) {
       std::memset(bytes_, 0, sizeof bytes_);
       copySmall(text.data(), text.size());
       bytes_[15] = static_cast<unsigned char>(text.size());

@@ -31,7 +31,7 @@ class JsonMemory {
  public:
   // Repeated long texts, like dates, share one block.
   CompactText text(std::string_view text) {
-    if (text.size() <= CompactText::kInside) return text;
+    if (text.size() <= CompactText::kInlineBytes) return text;
     uint64_t end;  // the last bytes, where ids and dates differ
     std::memcpy(&end, text.data() + text.size() - sizeof end, sizeof end);
     CompactText& known = texts_[end * 0x9E3779B97F4A7C15ull >> 58];

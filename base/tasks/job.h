@@ -17,10 +17,10 @@ class Job {
   requires(!std::is_same_v<D, Job> && std::is_invocable_v<D&>) Job(F&& work) {
     if constexpr (fits<D>()) {
       new (room_) D(std::forward<F>(work));
-      ops_ = &kInside<D>;
+      ops_ = &kInlineOps<D>;
     } else {
       *reinterpret_cast<D**>(room_) = new D(std::forward<F>(work));
-      ops_ = &kOutside<D>;
+      ops_ = &kHeapOps<D>;
     }
   }
   Job(Job&& other) noexcept { take(other); }
@@ -48,14 +48,14 @@ class Job {
     return sizeof(D) <= kRoom && alignof(D) <= alignof(std::max_align_t) && std::is_nothrow_move_constructible_v<D>;
   }
   template <class D>
-  static constexpr Ops kInside = {[](void* room) { (*static_cast<D*>(room))(); },
-                                  [](void* to, void* from) noexcept {
-                                    new (to) D(std::move(*static_cast<D*>(from)));
-                                    static_cast<D*>(from)->~D();
-                                  },
-                                  [](void* room) noexcept { static_cast<D*>(room)->~D(); }};
+  static constexpr Ops kInlineOps = {[](void* room) { (*static_cast<D*>(room))(); },
+                                     [](void* to, void* from) noexcept {
+                                       new (to) D(std::move(*static_cast<D*>(from)));
+                                       static_cast<D*>(from)->~D();
+                                     },
+                                     [](void* room) noexcept { static_cast<D*>(room)->~D(); }};
   template <class D>
-  static constexpr Ops kOutside = {
+  static constexpr Ops kHeapOps = {
       [](void* room) { (**static_cast<D**>(room))(); },
       [](void* to, void* from) noexcept { *static_cast<D**>(to) = *static_cast<D**>(from); },
       [](void* room) noexcept { delete *static_cast<D**>(room); }};

@@ -88,7 +88,7 @@ void ParticleSystem::move(float seconds) {
 
 static float drawn(base::Random& random, const Range& range) { return random.between(range.least, range.most); }
 
-void ParticleSystem::bear(const glm::vec3& origin) {
+void ParticleSystem::emitOne(const glm::vec3& origin) {
   if (count() >= most()) return;
   Particle particle;
   particle.life = std::max(drawn(random_, life), 1e-3f);
@@ -139,7 +139,7 @@ void ParticleSystem::bear(const glm::vec3& origin) {
 
 void ParticleSystem::emit(int number, const glm::vec3& from, const glm::vec3& to) {
   for (int i = 0; i < number && count() < most(); ++i) {
-    bear(from + (to - from) * ((static_cast<float>(i) + 0.5f) / static_cast<float>(number)));
+    emitOne(from + (to - from) * ((static_cast<float>(i) + 0.5f) / static_cast<float>(number)));
   }
 }
 

@@ -93,7 +93,7 @@ class ParticleSystem : public Component, public Moving {
   void step(float seconds);
   void emit(int count, const glm::vec3& from, const glm::vec3& to);
   int most() const;
-  void bear(const glm::vec3& origin);
+  void emitOne(const glm::vec3& origin);
   void restart();
 
   std::vector<Particle> particles_;

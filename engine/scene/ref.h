@@ -108,10 +108,10 @@ class Ref {
 
 // For a class of which only one component lives at a time. It is null again as soon as that one ends.
 //
-//   HUDPanels* HUDPanels::Instance() { return engine::theOne<HUDPanels>.get(); }
-//   void HUDPanels::onCreated() { engine::theOne<HUDPanels> = this; }
+//   HUDPanels* HUDPanels::Instance() { return engine::singleton<HUDPanels>.get(); }
+//   void HUDPanels::onCreated() { engine::singleton<HUDPanels> = this; }
 template <class T>
-inline Ref<T> theOne;
+inline Ref<T> singleton;
 
 // What code that knows only the type record needs to fill in and redirect references.
 struct RefAccess {

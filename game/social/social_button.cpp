@@ -16,10 +16,10 @@
 
 namespace game {
 
-SocialButtonViewModel* SocialButtonViewModel::Instance() { return engine::theOne<SocialButtonViewModel>.get(); }
+SocialButtonViewModel* SocialButtonViewModel::Instance() { return engine::singleton<SocialButtonViewModel>.get(); }
 
 void SocialButtonViewModel::onStarted() {
-  engine::theOne<SocialButtonViewModel> = this;
+  engine::singleton<SocialButtonViewModel> = this;
   Initialize();
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->PlayerNameCache) return NotifyAllPropertiesChanged();

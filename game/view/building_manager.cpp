@@ -9,10 +9,10 @@
 
 namespace game {
 
-BuildingManager* BuildingManager::Instance() { return engine::theOne<BuildingManager>.get(); }
+BuildingManager* BuildingManager::Instance() { return engine::singleton<BuildingManager>.get(); }
 
 void BuildingManager::onStarted() {
-  if (!Instance()) engine::theOne<BuildingManager> = this;
+  if (!Instance()) engine::singleton<BuildingManager> = this;
   for (ConstructionState* site : engine::World::current().all<ConstructionState>()) buildings_.emplace_back(site);
 }
 

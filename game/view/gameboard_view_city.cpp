@@ -283,7 +283,7 @@ void GameboardViewCity::popFinished() {
     if (waits) ready.push_back(*at);
     at = sites_.erase(at);
   }
-  for (const int32_t tile : ready) doPop(TileCoordinates(tile), false);
+  for (const int32_t tile : ready) popSite(TileCoordinates(tile), false);
 }
 
 bool GameboardViewCity::WaitsForHand(TileCoordinates tile) const {
@@ -296,12 +296,12 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
   if (!models().processor || !shown || !shown->go || isBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
     return false;
   RaiseAudio("FireworkCheer");
-  doPop(tile, true);
+  popSite(tile, true);
   return true;
 }
 
 // Shows the finished building at once, and updates the save meanwhile.
-void GameboardViewCity::doPop(TileCoordinates tile, bool byHand) {
+void GameboardViewCity::popSite(TileCoordinates tile, bool byHand) {
   Data* shown = shownAt(tile);
   if (models().board.visiting() || !shown || !shown->go) return;
   // Use a quieter sound while the build panel is open.

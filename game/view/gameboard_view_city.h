@@ -49,7 +49,7 @@ class GameboardViewCity final : public GameboardView {
   engine::SceneObject* open(TileCoordinates tile, const TileData& data, GameboardRandom random);  // its finished model
   engine::SceneObject* spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random);
   void popFinished();
-  void doPop(TileCoordinates tile, bool byHand);
+  void popSite(TileCoordinates tile, bool byHand);
   double secondsLeft(const TileData& data) const;
 
   engine::Routine endGleam(TileCoordinates tile, engine::Ref<engine::SceneObject> building);

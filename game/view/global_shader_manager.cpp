@@ -8,7 +8,7 @@
 
 namespace game {
 
-GlobalShaderManager* GlobalShaderManager::Find() { return engine::theOne<GlobalShaderManager>.get(); }
+GlobalShaderManager* GlobalShaderManager::Find() { return engine::singleton<GlobalShaderManager>.get(); }
 
 GlobalShaderManager& GlobalShaderManager::Instance() {
   if (!Find()) {
@@ -21,7 +21,7 @@ GlobalShaderManager& GlobalShaderManager::Instance() {
 }
 
 void GlobalShaderManager::onCreated() {
-  engine::theOne<GlobalShaderManager> = this;
+  engine::singleton<GlobalShaderManager> = this;
   UpdateConstants();
 }
 

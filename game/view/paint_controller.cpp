@@ -6,7 +6,7 @@
 
 namespace game {
 
-PaintController* PaintController::Instance() { return engine::theOne<PaintController>.get(); }
+PaintController* PaintController::Instance() { return engine::singleton<PaintController>.get(); }
 
 static std::shared_ptr<engine::Mesh> makePlane(bool withCoordinates) {
   constexpr int32_t kHalf = PaintController::kHalf;
@@ -32,7 +32,7 @@ static std::shared_ptr<engine::Mesh> makePlane(bool withCoordinates) {
 }
 
 void PaintController::onCreated() {
-  engine::theOne<PaintController> = this;
+  engine::singleton<PaintController> = this;
   if (!MyRenderer) MyRenderer = engine::Ref<engine::MeshRenderer>(object().get<engine::MeshRenderer>());
   mesh_ = makePlane(useUVCoords);
   if (auto* filter = MyRenderer ? MyRenderer->object().get<engine::MeshFilter>() : nullptr) filter->setMesh(mesh_);

@@ -47,8 +47,9 @@ void StreetSights::attach(const BoardModels& models, engine::Ref<BoardLook> look
 void StreetSights::followPlayer() {
   changed_ = true;
   const auto& blob = models_->board.Blob();
-  ofPlayer_ = blob ? blob->ProjectScheduleProgress.CollectionModified.on(engine::safely([this] { changed_ = true; }))
-                   : base::Subscription();
+  playerEvents_ = blob
+                      ? blob->ProjectScheduleProgress.CollectionModified.on(engine::safely([this] { changed_ = true; }))
+                      : base::Subscription();
 }
 
 const StreetSights::Sides* StreetSights::At(TileCoordinates tile) const {

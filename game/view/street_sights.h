@@ -51,7 +51,7 @@ class StreetSights final : public engine::Component {
   std::map<std::string, engine::Ref<engine::SceneObject>> atHomes_;
   std::map<std::string, std::vector<TileCoordinates>> places_;
   std::map<std::string, size_t> sides_;
-  base::Subscription ofPlayer_;
+  base::Subscription playerEvents_;
   bool changed_ = false;
 };
 

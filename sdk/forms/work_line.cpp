@@ -90,9 +90,9 @@ std::shared_ptr<detail::WorkLine> ExclusiveTasks::lineFor(const std::string& id,
   auto& lines = shared().lines;
   auto found = lines.find(id);
   if (found == lines.end()) {
-    if (lines.size() >= kMost) {
+    if (lines.size() >= kMostLines) {
       guard.unlock();
-      Preconditions::False(true, "Too many exclusive tasks are created {0}", kMost);
+      Preconditions::False(true, "Too many exclusive tasks are created {0}", kMostLines);
       return nullptr;
     }
     found = lines.emplace(id, std::make_shared<detail::WorkLine>([id] { forgetIdle(id); })).first;

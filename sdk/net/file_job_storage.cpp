@@ -189,11 +189,11 @@ void JobFiles::readLeft() {
     }
     left_.files.pop_back();
   }
-  if (!left_.lines.empty()) handOn();
+  if (!left_.lines.empty()) sendNextJobs();
 }
 
 // Only some per frame, as each job causes work for its listeners.
-void JobFiles::handOn() {
+void JobFiles::sendNextJobs() {
   std::vector<std::function<void()>> jobs;
   const std::string file = left_.files.back();
   for (; !left_.lines.empty() && jobs.size() < kJobsInFrame; left_.lines.pop_front()) {

@@ -62,7 +62,7 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   void makeSafe();
   void findLeft();
   void readLeft();
-  void handOn();
+  void sendNextJobs();
   void forget(std::string file, int64_t unstoredBefore);
   void open(int id);
   void remove(int id);

@@ -161,13 +161,13 @@ Task<StringResult> ServiceClient::send(ServiceCall call) {
   const std::string under = token();
   const auto sending = transmit(std::move(call), std::move(body));
   const StringResult result = co_await sending.inlined();
-  if (inPlayersName && !alive.expired() && under == token()) heed(result);
+  if (inPlayersName && !alive.expired() && under == token()) reportLostSession(result);
   co_return result;
 }
 
 // Reports an expired session or a deleted account to all listeners; only called if the session has not changed since
 // the request.
-void ServiceClient::heed(const StringResult& result) {
+void ServiceClient::reportLostSession(const StringResult& result) {
   if (!result.Response || result.Response->Status != 403) return;
   const base::OptText category = result.Response->GetHeader("ERROR-CATEGORY");
   Logger& log = Log<ServiceClientBase>::Instance();

@@ -121,7 +121,7 @@ class ServiceClient : public ServiceClientBase {
   Task<StringResult> send(ServiceCall call) override;
   Task<StringResult> transmit(ServiceCall call, base::OptText body);
   WebHeaders ownHeaders(const ServiceCall& call);
-  void heed(const StringResult& result);
+  void reportLostSession(const StringResult& result);
   void broadcastIfReady();
   std::string token() const { return session_ && session_->HasToken() ? session_->Token() : std::string(); }
 

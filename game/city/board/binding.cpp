@@ -49,7 +49,7 @@ std::shared_ptr<PlayerBlob> GameboardModel::localBlob() const {
 }
 
 base::Task<> GameboardModel::Start() {
-  ofPlayer_ += session_.LocalBlob.Cities.CollectionModified.on([this](const auto&) {
+  playerEvents_ += session_.LocalBlob.Cities.CollectionModified.on([this](const auto&) {
     if (visiting_) return;
     sdk::LogExceptions(Init(blob_, CityId.Value(), false, false));
   });
@@ -89,7 +89,7 @@ void GameboardModel::EndVisit() {
 }
 
 void GameboardModel::unbind() {
-  ofCity_.end();
+  cityEvents_.end();
   BoardWallet::unfollow();
 }
 
@@ -120,13 +120,14 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
 
 void GameboardModel::subscribe() {
   VisitData.ReplaceWith(city_->VisitData);
-  ofCity_ += city_->VisitData.CollectionModified.on([this](const auto&) { VisitData.ReplaceWith(city_->VisitData); });
+  cityEvents_ +=
+      city_->VisitData.CollectionModified.on([this](const auto&) { VisitData.ReplaceWith(city_->VisitData); });
   DynamicQuestId.SetValue(blob_->DynamicQuestId.Value());
-  ofCity_ += blob_->DynamicQuestId.Changed.on([this] { DynamicQuestId.SetValue(blob_->DynamicQuestId.Value()); });
-  ofCity_ += blob_->Rep.CollectionModified.on([this](const auto&) {
+  cityEvents_ += blob_->DynamicQuestId.Changed.on([this] { DynamicQuestId.SetValue(blob_->DynamicQuestId.Value()); });
+  cityEvents_ += blob_->Rep.CollectionModified.on([this](const auto&) {
     if (!visiting_) ScoreReported.raise();
   });
-  ofCity_ += blob_->LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });
+  cityEvents_ += blob_->LastSeenRank.CollectionModified.on([this](const auto&) { CheckForNewContestRank.raise(); });
   CheckForNewContestRank.raise();
 
   Citizens.Clear();
@@ -134,13 +135,13 @@ void GameboardModel::subscribe() {
   int32_t score = 0;
   for (const auto& citizen : Citizens) score += scoreOf(*citizen);
   cityScoreCitizensTotal.SetValue(score);
-  ofCity_ += blob_->Citizens.CollectionModified.on([this](const auto& change) { onCitizensChanged(change); });
+  cityEvents_ += blob_->Citizens.CollectionModified.on([this](const auto& change) { onCitizensChanged(change); });
   CitizenActions.Clear();
   for (const auto& action : blob_->CitizenActions) CitizenActions.Add(action);
-  ofCity_ +=
+  cityEvents_ +=
       blob_->CitizenActions.CollectionModified.on([this](const auto& change) { applyChange(CitizenActions, change); });
 
-  ofCity_ += city_->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
+  cityEvents_ += city_->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
     if (change.Modification == HashSetModification::Add) SubdivisionUnlocked.raise(change.SingleItem.value_or(""));
     if (change.Modification != HashSetModification::AddRange) return;
     for (const base::OptText& id : change.MultipleItems) SubdivisionUnlocked.raise(id.value_or(""));

@@ -141,7 +141,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   bool visiting_ = false, offlineEarningsWait_ = false;
   sdk::Pid visitHost_;
   std::vector<int32_t> randomData_;
-  base::Subscriptions ofPlayer_, ofCity_;
+  base::Subscriptions playerEvents_, cityEvents_;
   base::Life life_;
 };
 

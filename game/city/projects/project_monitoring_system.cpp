@@ -22,12 +22,12 @@ ProjectMonitoringSystem::ProjectMonitoringSystem(const CitySession& session, Gam
     ProjectState state;
     state.ItemId = one.ItemId;
     projects_.set(one.id, std::move(state));
-    ofBoard_ += board.GetInventoryObservable(one.ItemId).ChangedValue.on([this, id = one.id](const auto& change) {
+    boardEvents_ += board.GetInventoryObservable(one.ItemId).ChangedValue.on([this, id = one.id](const auto& change) {
       onItemChanged(id, change.NewValue);
     });
   }
-  ofBoard_ += board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] { onGoldChanged(); });
-  ofBoard_ += board.OnGameboardInitialized.on([this] { OnGameboardInitialized(); });
+  boardEvents_ += board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] { onGoldChanged(); });
+  boardEvents_ += board.OnGameboardInitialized.on([this] { OnGameboardInitialized(); });
 }
 
 // ---- reading the save ----
@@ -114,10 +114,11 @@ bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& p
 // ---- events ----
 
 void ProjectMonitoringSystem::OnGameboardInitialized() {
-  ofPlayer_.end();
+  playerEvents_.end();
   PlayerBlob& blob = session_.LocalBlob;
-  ofPlayer_ += blob.ProjectScheduleProgress.CollectionModified.on([this](const auto& change) { onProgress(change); });
-  ofPlayer_ += blob.DiscoveredIds.CollectionModified.on([this](const auto& change) { onDiscovered(change); });
+  playerEvents_ +=
+      blob.ProjectScheduleProgress.CollectionModified.on([this](const auto& change) { onProgress(change); });
+  playerEvents_ += blob.DiscoveredIds.CollectionModified.on([this](const auto& change) { onDiscovered(change); });
   for (const std::string& id : projects_.keys()) {
     if (const ProtoProjectSchedule* one = schedule(id))
       projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*one);

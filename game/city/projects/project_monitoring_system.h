@@ -66,7 +66,7 @@ class ProjectMonitoringSystem {
   const CitySession& session_;
   GameboardModel& board_;
   base::OrderedMap<std::string, ProjectState> projects_;
-  base::Subscriptions ofBoard_, ofPlayer_;
+  base::Subscriptions boardEvents_, playerEvents_;
   bool reminding_ = false;
   engine::RoutineRef newReminder_;
   base::Life life_;

@@ -4,9 +4,9 @@
 
 namespace game {
 
-TrafficSettings* TrafficSettings::Instance() { return engine::theOne<TrafficSettings>.get(); }
+TrafficSettings* TrafficSettings::Instance() { return engine::singleton<TrafficSettings>.get(); }
 
-void TrafficSettings::onCreated() { engine::theOne<TrafficSettings> = this; }
+void TrafficSettings::onCreated() { engine::singleton<TrafficSettings> = this; }
 
 const engine::Curve& TrafficSettings::usualFade() {
   static const engine::Curve curve({{0, 0, 0, 2}, {0.5f, 1, 2, 0}});

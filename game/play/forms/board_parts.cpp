@@ -42,7 +42,7 @@ void RoadArrowsViewModel::onStarted() {
 }
 
 void RoadArrowsViewModel::onUpdate() {
-  const RoadArrows* tool = engine::theOne<RoadArrows>.get();
+  const RoadArrows* tool = engine::singleton<RoadArrows>.get();
   const State now = tool ? tool->GetState() : State::NONE;
   if (std::exchange(ofTool_, now) != now) SetState(now);
 }
@@ -85,8 +85,8 @@ void TapUpgradeXp::ForceCheckState() {
   if (markers) markers->refresh();
 }
 
-CityMembrane* CityMembrane::Instance() { return engine::theOne<CityMembrane>.get(); }
-void CityMembrane::onCreated() { engine::theOne<CityMembrane> = this; }
+CityMembrane* CityMembrane::Instance() { return engine::singleton<CityMembrane>.get(); }
+void CityMembrane::onCreated() { engine::singleton<CityMembrane> = this; }
 
 void CityMembrane::AddHandler(engine::IClickHandler& handler, engine::Transform& transform) {
   const auto known = std::ranges::find(handlers_, &handler, [](const auto& one) { return one.first; });
@@ -155,20 +155,20 @@ void FTUECupcakeMonitor::onCreated() {
   });
 }
 
-CameraRTController* CameraRTController::Instance() { return engine::theOne<CameraRTController>.get(); }
+CameraRTController* CameraRTController::Instance() { return engine::singleton<CameraRTController>.get(); }
 void CameraRTController::onCreated() {
-  if (!engine::theOne<CameraRTController>) engine::theOne<CameraRTController> = this;
+  if (!engine::singleton<CameraRTController>) engine::singleton<CameraRTController> = this;
 }
 void CameraRTController::onLateUpdate() {
   if (Instance() == this) engine::graphicsQuality().alwaysSharpWorld = debugDisableRT;
 }
 void CameraRTController::onDestroyed() {
-  if (engine::theOne<CameraRTController>.untilBuried() != this) return;
+  if (engine::singleton<CameraRTController>.untilBuried() != this) return;
   engine::graphicsQuality().alwaysSharpWorld = false;
 }
 
-RenderTargetCamera* RenderTargetCamera::Instance() { return engine::theOne<RenderTargetCamera>.get(); }
-void RenderTargetCamera::onCreated() { engine::theOne<RenderTargetCamera> = this; }
+RenderTargetCamera* RenderTargetCamera::Instance() { return engine::singleton<RenderTargetCamera>.get(); }
+void RenderTargetCamera::onCreated() { engine::singleton<RenderTargetCamera> = this; }
 
 void registerBoardParts() {
   engine::registerComponents<RoadViewModel, RoadArrowsViewModel, WildernessViewModel, TapUnlockSubdivision,

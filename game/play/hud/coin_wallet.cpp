@@ -19,7 +19,7 @@ static const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
 static constexpr float kOnePaymentSeconds = 0.3f;  // payments this close together are shown as one
 
 void CoinWalletViewModel::onStarted() {
-  engine::theOne<CoinWalletViewModel> = this;
+  engine::singleton<CoinWalletViewModel> = this;
   root_ = ModelRoot::Current();
   if (root_ && root_->GameboardModel) {
     GameboardModel& board = *root_->GameboardModel;
@@ -125,7 +125,7 @@ void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
 }
 
 bool CoinWalletViewModel::ShowsPayment() {
-  const CoinWalletViewModel* wallet = engine::theOne<CoinWalletViewModel>.get();
+  const CoinWalletViewModel* wallet = engine::singleton<CoinWalletViewModel>.get();
   return wallet && wallet->paidTime_ < kPaidShown;
 }
 

@@ -10,8 +10,8 @@ namespace game {
 
 static constexpr float kHoldSeconds = 0.2f, kHiddenSeconds = 0.1f;  // the ring begins to fill after half of the time
 
-HoldRing* HoldRing::Instance() { return engine::theOne<HoldRing>.get(); }
-void HoldRing::onCreated() { engine::theOne<HoldRing> = this; }
+HoldRing* HoldRing::Instance() { return engine::singleton<HoldRing>.get(); }
+void HoldRing::onCreated() { engine::singleton<HoldRing> = this; }
 
 void HoldRing::Show(float percent, glm::vec2 screenPoint) {
   percent_ = percent;

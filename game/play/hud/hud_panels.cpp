@@ -5,7 +5,7 @@
 
 namespace game {
 
-HUDPanels* HUDPanels::Instance() { return engine::theOne<HUDPanels>.get(); }
+HUDPanels* HUDPanels::Instance() { return engine::singleton<HUDPanels>.get(); }
 
 void HUDPanels::Show(const std::string& id) {
   if (HUDPanels* panels = Instance()) {
@@ -14,7 +14,7 @@ void HUDPanels::Show(const std::string& id) {
   }
 }
 
-void HUDPanels::onCreated() { engine::theOne<HUDPanels> = this; }
+void HUDPanels::onCreated() { engine::singleton<HUDPanels> = this; }
 
 float HUDPanels::bottom() const { return object().get<engine::Rect>()->corners()[0].y; }
 

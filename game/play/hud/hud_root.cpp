@@ -122,10 +122,10 @@ struct base::Fields<game::UIRootViewModel> {
 
 namespace game {
 
-UIRootViewModel* UIRootViewModel::Instance() { return engine::theOne<UIRootViewModel>.get(); }
+UIRootViewModel* UIRootViewModel::Instance() { return engine::singleton<UIRootViewModel>.get(); }
 
 void UIRootViewModel::onStarted() {
-  engine::theOne<UIRootViewModel> = this;
+  engine::singleton<UIRootViewModel> = this;
   Initialize();
   addParts();
   const ModelRoot* session = ModelRoot::Current();
@@ -192,7 +192,7 @@ void UIRootViewModel::addParts() {
 
 void UIRootViewModel::onDestroyed() {
   life_.end();
-  ofCity_.end();
+  cityEvents_.end();
   ViewModelBase::onDestroyed();
 }
 
@@ -206,9 +206,9 @@ void LeaveVisit(std::function<void()> atHome) {
 }
 
 void UIRootViewModel::cityChanged() {
-  ofCity_.end();
+  cityEvents_.end();
   if (const auto& blob = root_->GameboardModel->Blob()) {
-    ofCity_ += blob->Storage.CollectionModified.on(engine::safely([this](const auto&...) {
+    cityEvents_ += blob->Storage.CollectionModified.on(engine::safely([this](const auto&...) {
       for (const char* name : {"HasStorageBuilding", "NumBuildingsStored", "ZoneCountRemainingAll"})
         NotifyPropertyChanged(name);
     }));

@@ -111,7 +111,7 @@ class UIRootViewModel final : public ViewModelBase {
   void addParts();
 
   const ModelRoot* root_ = nullptr;
-  base::Subscriptions ofCity_;
+  base::Subscriptions cityEvents_;
   engine::Ref<ToolShake> shake_;
   engine::Ref<HoldRing> ring_;
   base::Hold questAside_;

@@ -11,10 +11,10 @@
 
 namespace game {
 
-ToolShake* ToolShake::Instance() { return engine::theOne<ToolShake>.get(); }
+ToolShake* ToolShake::Instance() { return engine::singleton<ToolShake>.get(); }
 
 void ToolShake::Begin(const ModelRoot& root) {
-  engine::theOne<ToolShake> = this;
+  engine::singleton<ToolShake> = this;
   root_ = &root;
   listen(root.InnerToDoList->OnControllerChanged, [this] { updateChecker(); });
   listen(root.GameboardModel->OnGameboardInitialized, [this] { updateChecker(); });

@@ -55,7 +55,7 @@ constexpr float kArrivedTiles = 0.01f;
 // A moving building leans: degrees for each tile per second, and how quickly it follows a change.
 constexpr float kLeanPerSpeed = 2.2f, kMostLeanDegrees = 13, kLeanRate = 9;
 
-MergeHandleViewModel*& theOne() {
+MergeHandleViewModel*& singleton() {
   static MergeHandleViewModel* one = nullptr;
   return one;
 }
@@ -70,7 +70,7 @@ bool Follower::step(float seconds, glm::vec2& place, glm::vec2 target, float pow
   return arrived;
 }
 
-MergeHandleViewModel* MergeHandleViewModel::Active() { return theOne(); }
+MergeHandleViewModel* MergeHandleViewModel::Active() { return singleton(); }
 
 MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelRoot& root,
                                                  std::unique_ptr<HeldBuilding> held, std::optional<glm::vec2> place) {
@@ -84,7 +84,7 @@ MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelR
 }
 
 void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
-  theOne() = this;
+  singleton() = this;
   root_->GameboardCameraSystem->Press();  // stops following anything
   focus_ = root_->GameboardCameraSystem->FocusPoint.Value();
   place_ = raw_ = place.value_or(middleAt(*held_, held_->Target()));
@@ -556,8 +556,8 @@ void MergeHandleViewModel::RotateButton() {
 }
 
 void MergeHandleViewModel::onDestroyed() {
-  if (theOne() == this) {
-    theOne() = nullptr;
+  if (singleton() == this) {
+    singleton() = nullptr;
     letCameraGo();
     if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Dropped();
   }

@@ -16,7 +16,7 @@ constexpr float kFollowSpeed = 20;  // share of the way to another tile, per sec
 constexpr float kAppearSeconds = 0.15f, kVanishSeconds = 0.1f;
 }  // namespace
 
-void RoadArrows::onCreated() { engine::theOne<RoadArrows> = this; }
+void RoadArrows::onCreated() { engine::singleton<RoadArrows> = this; }
 
 void RoadArrows::ShowAt(TileCoordinates tile, State state) {
   const auto original = engine::load<engine::SceneObject>("models/arrow");

@@ -31,10 +31,10 @@
 
 namespace game {
 
-QuestViewModel* QuestViewModel::Instance() { return engine::theOne<QuestViewModel>.get(); }
+QuestViewModel* QuestViewModel::Instance() { return engine::singleton<QuestViewModel>.get(); }
 
 void QuestViewModel::onStarted() {
-  engine::theOne<QuestViewModel> = this;
+  engine::singleton<QuestViewModel> = this;
   ViewModelBase::Initialize();
   listen(QuestShallWait(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());

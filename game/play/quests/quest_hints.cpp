@@ -42,10 +42,10 @@ std::string toolOf(ZoneType zone) {
 }
 }  // namespace
 
-QuestHints* QuestHints::Instance() { return engine::theOne<QuestHints>.get(); }
+QuestHints* QuestHints::Instance() { return engine::singleton<QuestHints>.get(); }
 
 void QuestHints::onStarted() {
-  engine::theOne<QuestHints> = this;
+  engine::singleton<QuestHints> = this;
   root_ = ModelRoot::Current();
   if (!root_ || !root_->City || !root_->InnerToDoList) {
     root_ = nullptr;

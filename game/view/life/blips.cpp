@@ -37,7 +37,7 @@ BlipQueue& BlipQueue::Of(SceneObject& owner) { return owner.getOrAdd<BlipQueue>(
 
 void BlipQueue::AddBlip(const ProtoCityItem& item, int32_t count, std::function<void()> then) {
   if (count <= 0 || (item.BlipPrefab.empty() && !then)) return;
-  queue_.push_back({&item, std::min(count, kMost), std::move(then)});
+  queue_.push_back({&item, std::min(count, kMostBlips), std::move(then)});
   tick(true, false);
 }
 

@@ -89,7 +89,7 @@ Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthroug
     const auto judging = service_->CreateTransaction(transaction, request);
     const CreateTransactionResult judged = co_await base::within(life_, judging);
     trouble = "Exception during saving transaction.";  // for errors from here on
-    co_return heed(judged, transaction, request);
+    co_return applyJudgement(judged, transaction, request);
   } catch (const base::Cancelled&) {
     trouble = "Validation canceled.";
     SaverLog::Info("Validate transaction canceled, code=validating_transaction_canceled {0}", ids);
@@ -107,8 +107,8 @@ Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthroug
   co_return again(trouble);
 }
 
-Result<> TransactionSaver::heed(CreateTransactionResult judged, TransactionData transaction,
-                                const Passthrough& request) {
+Result<> TransactionSaver::applyJudgement(CreateTransactionResult judged, TransactionData transaction,
+                                          const Passthrough& request) {
   switch (judged) {
     case CreateTransactionResult::Successful:
       count("purchase", "validation_success", transaction, request, transaction.TransactionId(),

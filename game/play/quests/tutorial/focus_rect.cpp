@@ -6,11 +6,11 @@
 
 namespace game {
 
-FocusRect* FocusRect::Instance() { return engine::theOne<FocusRect>.get(); }
+FocusRect* FocusRect::Instance() { return engine::singleton<FocusRect>.get(); }
 
-void FocusRect::onCreated() { engine::theOne<FocusRect> = this; }
+void FocusRect::onCreated() { engine::singleton<FocusRect> = this; }
 void FocusRect::onDestroyed() {
-  if (engine::theOne<FocusRect>.untilBuried() != this) return;
+  if (engine::singleton<FocusRect>.untilBuried() != this) return;
   PaleCity(DarkBehind::Lesson, 0);
 }
 

@@ -5,8 +5,8 @@
 
 namespace game {
 
-FtueSkipButton* FtueSkipButton::Instance() { return engine::theOne<FtueSkipButton>.get(); }
-void FtueSkipButton::onCreated() { engine::theOne<FtueSkipButton> = this; }
+FtueSkipButton* FtueSkipButton::Instance() { return engine::singleton<FtueSkipButton>.get(); }
+void FtueSkipButton::onCreated() { engine::singleton<FtueSkipButton> = this; }
 
 void FtueSkipButton::OnClicked() {
   if (FTUESystem* system = FTUESystem::Instance()) system->SkipActiveFTUE();
