@@ -388,7 +388,7 @@ class Ledger : public kit::World {
     }
     for (auto& [id, tiles] : alike) {
       tiles.resize(std::min<size_t>(tiles.size(), random_.between(2, 7)));
-      if (tiles.size() < 2 || id == "BuildingHomeBasic_8") continue;
+      if (tiles.size() < 2 || id == "BuildingHomeBasic_9") continue;
       std::set<std::string> merged;
       for (const int32_t at : tiles) merged.insert(houseOn(device, at));
       ASSERT_TRUE(device.Do<MergeTiles>("0", id, tiles)->IsSuccess());
