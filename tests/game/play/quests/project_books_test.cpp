@@ -166,6 +166,7 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
   EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 1);
   EXPECT_EQ(save.Inventory["Coin"], 500 - db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost);
+  EXPECT_EQ(save.Inventory["EPYellow"], 3) << "the next page must not begin at 0";
 }
 
 TEST_F(ProjectBooks, APageThatGivesAParkShowsItsStickerBesideIt) {
