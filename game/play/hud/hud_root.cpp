@@ -96,6 +96,7 @@ struct base::Fields<game::UIRootViewModel> {
                                    field<&T::inspectTargetTop>("inspectTargetTop"),
                                    field<&T::inspectTargetBottom>("inspectTargetBottom"),
                                    field<&T::tiltSlider>("tiltSlider"),
+                                   field<&T::freeWithoutSlider>("freeWithoutSlider"),
                                    field<&T::backplateIndex>("backplateIndex"),
                                    prop<&T::BackplateIndex, &T::SetBackplateIndex>("BackplateIndex"),
                                    prop<&T::GetBuildShake>("GetBuildShake"),
@@ -156,11 +157,14 @@ void UIRootViewModel::onStarted() {
     NotifyPropertyChanged("GetInspectState");
   });
   if (tiltSlider) {
-    listen(InputSystem::Instance().AnyTouch, [this] {
-      if (!engine::deviceFacts().touchScreen) tiltSlider->object().setActive(true);
-    });
+    const auto showSlider = [this] {
+      if (engine::deviceFacts().touchScreen) return;  // two fingers can tilt, a mouse cannot
+      tiltSlider->object().setActive(true);
+      if (freeWithoutSlider) freeWithoutSlider->setActive(false);
+    };
+    showSlider();
+    listen(InputSystem::Instance().AnyTouch, showSlider);
     GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
-    tiltSlider->object().setActive(!engine::deviceFacts().touchScreen);  // two fingers can tilt, a mouse cannot
     const auto showTilt = [this, &camera] { tiltSlider->Value.SetValue(camera.GetPitchPercent()); };
     showTilt();
     listen(camera.Pitch.Changed, showTilt);

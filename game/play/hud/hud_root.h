@@ -86,9 +86,10 @@ class UIRootViewModel final : public ViewModelBase {
   void ShowTaskAssistant() { TaskAssistantHides.SetValue(TaskAssistantHides.Value() - 1); }
   std::string GetInspectState() const;
   engine::Ref<engine::SceneObject> inspectTargetTop,
-      inspectTargetBottom;              // the inspected object is placed between them
-  engine::Ref<BasicSlider> tiltSlider;  // the camera's tilt
-  int32_t backplateIndex = 0;           // of four pictures behind the panels
+      inspectTargetBottom;                             // the inspected object is placed between them
+  engine::Ref<BasicSlider> tiltSlider;                 // the camera's tilt
+  engine::Ref<engine::SceneObject> freeWithoutSlider;  // the room for bubbles that the slider would cover
+  int32_t backplateIndex = 0;                          // of four pictures behind the panels
   int32_t BackplateIndex() const { return backplateIndex % 4; }
   void SetBackplateIndex(int32_t index) { SetProperty(backplateIndex, index, "BackplateIndex"); }
 

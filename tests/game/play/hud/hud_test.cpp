@@ -586,6 +586,9 @@ TEST_F(Hud, ASliderTiltsTheCamera) {
   const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   auto& slider = city.find("HUD/Safe/Tilt/Learnt/Slider")->need<BasicSlider>();
   EXPECT_TRUE(slider.object().activeSelf()) << "the slider is for players without a touch screen";
+  const glm::vec2 middle(slider.transform().position());
+  EXPECT_EQ(FreeRoom::ShareFor({middle - 15.0f, middle + 15.0f}), 0)
+      << "signs and bubbles must not be under the slider";
   const float before = camera.GetPitchPercent(), wanted = before < 0.5f ? 0.8f : 0.2f;
   EXPECT_FLOAT_EQ(slider.Value.Value(), before);
   slider.Value.SetValue(wanted);
