@@ -49,7 +49,7 @@ glm::vec2 GameboardCameraSettings::ClampFocusPoint(const glm::vec2& newFocus, fl
 
 // Zero near the streets.
 glm::vec2 GameboardCameraSettings::TowardsShore(float zoom) const {
-  constexpr float kShoreEndsZoom = 0.45f;
+  constexpr float kShoreEndsZoom = 0.2f;
   return Shore * (1 - glm::smoothstep(0.0f, kShoreEndsZoom, zoom));
 }
 

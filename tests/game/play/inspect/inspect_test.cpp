@@ -203,6 +203,20 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
   EXPECT_EQ(lights.LevelOf(kBeside), 0);
 }
 
+TEST_F(Inspecting, TheTownIsInTheMiddleAfterItsMoodWasShown) {
+  root.GameboardCameraSystem->Zoom.SetValue(0.55f);
+  ShowHappinessInspect();
+  stage.frames(120);
+  close();
+  glm::vec2 seen(0);
+  for (const int32_t home : root.GameboardModel->happinessTargets) {
+    const TileCoordinates at(home);
+    seen += glm::vec2(UIContext::Instance().CityCamera->worldToViewport({at.x + 0.5f, 0, at.y + 0.5f})) /
+            static_cast<float>(root.GameboardModel->happinessTargets.size());
+  }
+  EXPECT_LT(glm::distance(seen, glm::vec2(0.5f)), 0.06f) << seen.x << " " << seen.y;
+}
+
 TEST_F(Inspecting, CanLookAgainAfterALessonKeptItAway) {
   const auto lesson = std::make_shared<kit::EmptyScreen>("Lesson", GameController::HIGH);
   ToDoList::OuterInstance().Add(lesson);
