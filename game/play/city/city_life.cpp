@@ -265,7 +265,7 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
   const CarTapResult result = TapCar(*root_->CitySim, *car);
   if (result.what == CarTap::Inspect) return root_->GameboardInputSystem->InspectCar(agent.shared_from_this());
   if (result.what == CarTap::PeopleOut) {
-    agent.Timeline.Insert(Mover::kJumpSeconds, nullptr);  // keeps it until its jump has been shown
+    agent.Timeline.Insert(Mover::kAnswerSeconds, nullptr);  // keeps it until its jump has been shown
     shown.start(FlashReact(&shown, kFlashSeconds));
   }
   // Starts at the car's current position, as the car drives on and may disappear before the icons do.

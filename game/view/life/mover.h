@@ -41,7 +41,7 @@ class Mover final : public engine::Component {
   void Touch(const std::string& ownSound = {}, bool stops = false);
   bool Jumping() const { return touched_ >= 0; }
   void Listen() { greets_ = std::max(greets_, 0.1f); }  // call in each frame of a conversation with the player
-  static constexpr float kJumpSeconds = 0.65f;          // seconds until it has landed and may be removed
+  static constexpr float kAnswerSeconds = 0.65f;        // seconds until it has landed and may be removed
 
  private:
   float lift(float seconds, bool walks);

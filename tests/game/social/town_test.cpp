@@ -224,11 +224,12 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   game.stage.frames(60);
   LeaveVisit();
   game.run([&] { return !root->GameboardModel->visiting(); });
-  game.stage.frames(60);
-  EXPECT_NE(top(), "BuildingInspect") << "the panel of the neighbour's house must close when the visit ends";
+  game.stage.frames(2);  // later, the first quest shows its road
   EXPECT_LT(glm::distance(camera.FocusPoint.Value(), meadow), 0.01f);
   EXPECT_EQ(camera.Zoom.Value(), kFar);
   EXPECT_NEAR(camera.Pitch.Value(), pitch, 0.1f);
+  game.stage.frames(60);
+  EXPECT_NE(top(), "BuildingInspect") << "the panel of the neighbour's house must close when the visit ends";
   game.end();
 }
 
