@@ -7,6 +7,8 @@
 
 #include <atomic>
 #include <filesystem>
+#include <map>
+#include <mutex>
 
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
@@ -19,15 +21,20 @@
 #include "tests/kit/ask.h"
 #include "tests/kit/line/line.h"
 
-// While this is set, files are copied to it instead of being flushed.
+// While this is set, files are copied to it instead of being flushed. Threads of earlier tests may still flush theirs.
 static std::map<ino_t, std::string>* disk = nullptr;
+static std::mutex guardsDisk;
 
 static std::atomic<bool> isFull = false;  // flushing fails, on every thread
 
-extern "C" int fsync(int id) { return disk ? 0 : static_cast<int>(::syscall(SYS_fsync, id)); }  // for folders
+extern "C" int fsync(int id) {  // for folders
+  const std::lock_guard lock(guardsDisk);
+  return disk ? 0 : static_cast<int>(::syscall(SYS_fsync, id));
+}
 
 extern "C" int fdatasync(int id) {
   if (isFull) return errno = ENOSPC, -1;
+  const std::lock_guard lock(guardsDisk);
   if (!disk) return static_cast<int>(::syscall(SYS_fdatasync, id));
   struct stat facts {};
   if (::fstat(id, &facts) != 0) return -1;
@@ -42,8 +49,12 @@ namespace fs = std::filesystem;
 
 class PowerCut : public testing::TestWithParam<bool> {
  protected:
-  PowerCut() { disk = &flushed; }
-  ~PowerCut() override { disk = nullptr; }
+  PowerCut() { setDisk(&flushed); }
+  ~PowerCut() override { setDisk(nullptr); }
+  static void setDisk(std::map<ino_t, std::string>* now) {
+    const std::lock_guard lock(guardsDisk);
+    disk = now;
+  }
 
   template <class Visit>
   void eachFile(const Visit& visit) {
@@ -59,6 +70,7 @@ class PowerCut : public testing::TestWithParam<bool> {
   }
   void cutPower() {
     std::map<std::string, std::optional<std::string>> left;
+    setDisk(nullptr);
     eachFile([&](const std::string& path, ino_t id) {
       const auto kept = flushed.find(id);
       const std::string last = base::readFile(path);
