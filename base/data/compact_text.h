@@ -8,6 +8,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace base {
 
@@ -15,52 +16,43 @@ class CompactText {
  public:
   static constexpr size_t kInlineBytes = 14;
 
-  CompactText() { std::memset(bytes_, 0, sizeof bytes_); }
+  CompactText() = default;
   CompactText(std::string_view text) {
     if (text.size() <= kInlineBytes) {
-      std::memset(bytes_, 0, sizeof bytes_);
-      copySmall(text.data(), text.size());
-      bytes_[15] = static_cast<unsigned char>(text.size());
+      keepInside(text.data(), text.size());
     } else {
-      share(text);
+      low_ = reinterpret_cast<uint64_t>(share(text));
+      high_ = static_cast<uint64_t>(kShared) << 56;
     }
   }
   CompactText(const std::string& text) : CompactText(std::string_view(text)) {}
   CompactText(const char* text) : CompactText(std::string_view(text)) {}
-  CompactText(const CompactText& other) {
-    std::memcpy(bytes_, other.bytes_, sizeof bytes_);
+  CompactText(const CompactText& other) : low_(other.low_), high_(other.high_) {
     if (shared()) block()->references.fetch_add(1, std::memory_order_relaxed);
   }
-  CompactText(CompactText&& other) noexcept {
-    std::memcpy(bytes_, other.bytes_, sizeof bytes_);
-    other.bytes_[15] = 0;
-  }
+  CompactText(CompactText&& other) noexcept
+      : low_(std::exchange(other.low_, 0)), high_(std::exchange(other.high_, 0)) {}
   CompactText& operator=(CompactText other) noexcept {
-    unsigned char held[16];
-    std::memcpy(held, bytes_, 16);
-    std::memcpy(bytes_, other.bytes_, 16);
-    std::memcpy(other.bytes_, held, 16);
+    std::swap(low_, other.low_);
+    std::swap(high_, other.high_);
     return *this;
   }
   ~CompactText() {
-    if (shared()) release();
+    if (shared()) release(block());
   }
 
-  size_t size() const { return shared() ? block()->size : bytes_[15]; }
+  size_t size() const { return shared() ? block()->size : high_ >> 56; }
   bool empty() const { return size() == 0; }
   std::string_view view() const {
     if (shared()) return {reinterpret_cast<const char*>(block() + 1), block()->size};
-    return {reinterpret_cast<const char*>(bytes_), bytes_[15]};
+    return {reinterpret_cast<const char*>(this), high_ >> 56};
   }
   std::string str() const { return std::string(view()); }
   operator std::string_view() const { return view(); }
 
   friend bool operator==(const CompactText& a, const CompactText& b) {
     if (a.shared() || b.shared()) return a.view() == b.view();
-    uint64_t x[2], y[2];  // unused bytes are zero
-    std::memcpy(x, a.bytes_, 16);
-    std::memcpy(y, b.bytes_, 16);
-    return x[0] == y[0] && x[1] == y[1];
+    return a.low_ == b.low_ && a.high_ == b.high_;  // unused bytes are zero
   }
   friend bool operator==(const CompactText& a, std::string_view b) { return a.view() == b; }
   friend bool operator==(const CompactText& a, const std::string& b) { return a.view() == b; }
@@ -68,39 +60,39 @@ class CompactText {
   friend bool operator<(const CompactText& a, const CompactText& b) { return a.view() < b.view(); }
 
  private:
-  friend class Value;
+  friend class Value;  // stores other kinds of data in the same two words, with higher tags
+  CompactText(uint64_t low, uint64_t high) : low_(low), high_(high) {}
   static constexpr unsigned char kShared = 15;
   struct Block {
     std::atomic<uint32_t> references;
     size_t size;
   };
-  bool shared() const { return bytes_[15] == kShared; }
-  // Two overlapping copies of fixed size beat a call with a length.
-  void copySmall(const char* from, size_t size) {
-    const auto both = [&](auto word) {
-      std::memcpy(&word, from, sizeof word);
-      std::memcpy(bytes_, &word, sizeof word);
-      std::memcpy(&word, from + size - sizeof word, sizeof word);
-      std::memcpy(bytes_ + size - sizeof word, &word, sizeof word);
+  bool shared() const { return high_ >> 56 == kShared; }
+  // Reads whole words that may overlap, and stores whole words: a call with a length is slower, and so is reading a
+  // word again just after parts of it were stored.
+  void keepInside(const char* from, size_t size) {
+    const auto word = [from](auto word, size_t at) -> uint64_t {
+      std::memcpy(&word, from + at, sizeof word);
+      return word;
     };
-    if (size >= 8)
-      both(uint64_t());
-    else if (size >= 4)
-      both(uint32_t());
-    else if (size >= 2)
-      both(uint16_t());
-    else if (size == 1)
-      bytes_[0] = static_cast<unsigned char>(*from);
+    high_ = static_cast<uint64_t>(size) << 56;
+    if (size >= 8) {
+      low_ = word(uint64_t(), 0);
+      high_ |= word(uint64_t(), size - 8) >> 8 >> (15 - size) * 8;
+    } else if (size >= 4) {
+      low_ = word(uint32_t(), 0) | word(uint32_t(), size - 4) << (size - 4) * 8;
+    } else if (size >= 2) {
+      low_ = word(uint16_t(), 0) | word(uint16_t(), size - 2) << (size - 2) * 8;
+    } else if (size == 1) {
+      low_ = word(uint8_t(), 0);
+    }
   }
-  Block* block() const {
-    Block* block;
-    std::memcpy(&block, bytes_, sizeof block);
-    return block;
-  }
-  void share(std::string_view text);
-  void release();
+  Block* block() const { return reinterpret_cast<Block*>(low_); }
+  // Static, so that the compiler can keep short texts in registers.
+  static Block* share(std::string_view text);
+  static void release(Block* block);
 
-  alignas(8) unsigned char bytes_[16];  // last byte: the length if stored inside, or kShared
+  uint64_t low_ = 0, high_ = 0;  // the highest byte: the length if stored inside, or kShared
 };
 
 }  // namespace base

@@ -270,7 +270,8 @@ void write(std::string& out, const Value& value, const JsonStyle& style, int dep
 
 Value parseJson(std::string_view text, const JsonLimits& limits) { return Reader(text, limits).document(); }
 
-void appendJsonText(std::string& out, std::string_view text) {
+// Flattened, so that appending a single character needs no call.
+[[gnu::flatten]] void appendJsonText(std::string& out, std::string_view text) {
   out += '"';
   size_t from = 0;
   for (size_t i = 0; i < text.size(); ++i) {

@@ -5,20 +5,17 @@
 
 namespace base {
 
-void CompactText::share(std::string_view text) {
+CompactText::Block* CompactText::share(std::string_view text) {
   void* memory = ::operator new(sizeof(Block) + text.size());
   Block* block = new (memory) Block{1, text.size()};
   std::memcpy(static_cast<char*>(memory) + sizeof(Block), text.data(), text.size());
-  std::memset(bytes_, 0, sizeof bytes_);
-  std::memcpy(bytes_, &block, sizeof block);
-  bytes_[15] = kShared;
+  return block;
 }
 
-void CompactText::release() {
-  Block* held = block();
-  if (held->references.fetch_sub(1, std::memory_order_acq_rel) == 1) {
-    held->~Block();
-    ::operator delete(held);
+void CompactText::release(Block* block) {
+  if (block->references.fetch_sub(1, std::memory_order_acq_rel) == 1) {
+    block->~Block();
+    ::operator delete(block);
   }
 }
 
@@ -27,17 +24,11 @@ std::string_view kindName(Kind kind) {
   return names[static_cast<size_t>(kind)];
 }
 
-Value::Value(ValueList items) {
-  auto* shared = new Shared<ValueList>;
-  shared->items = std::move(items);
-  put(kList, shared);
-}
+Value::Value(ValueList items)
+    : words_(reinterpret_cast<uint64_t>(new Shared<ValueList>{.items = std::move(items)}), kList) {}
 
-Value::Value(ValueMap items) {
-  auto* shared = new Shared<ValueMap>;
-  shared->items = std::move(items);
-  put(kMap, shared);
-}
+Value::Value(ValueMap items)
+    : words_(reinterpret_cast<uint64_t>(new Shared<ValueMap>{.items = std::move(items)}), kMap) {}
 
 Value Value::list(std::initializer_list<Value> items) { return Value(ValueList(items)); }
 
@@ -48,25 +39,14 @@ Value Value::map(std::initializer_list<std::pair<std::string_view, Value>> items
 }
 
 void Value::retain() const noexcept {
-  if (bytes_[15] == kList) {
-    get<Shared<ValueList>*>()->references.fetch_add(1, std::memory_order_relaxed);
-  } else if (bytes_[15] == kMap) {
-    get<Shared<ValueMap>*>()->references.fetch_add(1, std::memory_order_relaxed);
-  } else {
-    get<CompactText::Block*>()->references.fetch_add(1, std::memory_order_relaxed);
-  }
+  (isList() ? shared<ValueList>()->references : shared<ValueMap>()->references).fetch_add(1, std::memory_order_relaxed);
 }
 
 void Value::release() noexcept {
-  if (bytes_[15] == kList) {
-    auto* shared = get<Shared<ValueList>*>();
+  const auto drop = [](auto* shared) {
     if (shared->references.fetch_sub(1, std::memory_order_acq_rel) == 1) delete shared;
-  } else if (bytes_[15] == kMap) {
-    auto* shared = get<Shared<ValueMap>*>();
-    if (shared->references.fetch_sub(1, std::memory_order_acq_rel) == 1) delete shared;
-  } else {
-    reinterpret_cast<CompactText*>(bytes_)->release();
-  }
+  };
+  isList() ? drop(shared<ValueList>()) : drop(shared<ValueMap>());
 }
 
 namespace {
@@ -76,34 +56,34 @@ namespace {
 }  // namespace
 
 bool Value::asBool() const {
-  if (bytes_[15] != kBool) throwKind(Kind::Bool, kind());
-  return get<int64_t>() != 0;
+  if (tag() != kBool) throwKind(Kind::Bool, kind());
+  return words_.low_ != 0;
 }
 
 int64_t Value::asInt() const {
-  if (bytes_[15] != kInt) throwKind(Kind::Int, kind());
-  return get<int64_t>();
+  if (tag() != kInt) throwKind(Kind::Int, kind());
+  return static_cast<int64_t>(words_.low_);
 }
 
 double Value::asDouble() const {
-  if (bytes_[15] == kInt) return static_cast<double>(get<int64_t>());
-  if (bytes_[15] != kDouble) throwKind(Kind::Double, kind());
-  return get<double>();
+  if (tag() == kInt) return static_cast<double>(asInt());
+  if (tag() != kDouble) throwKind(Kind::Double, kind());
+  return std::bit_cast<double>(words_.low_);
 }
 
 std::string_view Value::asText() const& {
   if (!isText()) throwKind(Kind::Text, kind());
-  return reinterpret_cast<const CompactText*>(bytes_)->view();
+  return words_.view();
 }
 
 ValueList& Value::asList() const& {
   if (!isList()) throwKind(Kind::List, kind());
-  return get<Shared<ValueList>*>()->items;
+  return shared<ValueList>()->items;
 }
 
 ValueMap& Value::asMap() const& {
   if (!isMap()) throwKind(Kind::Map, kind());
-  return get<Shared<ValueMap>*>()->items;
+  return shared<ValueMap>()->items;
 }
 
 const Value* Value::find(std::string_view key) const& { return isMap() ? asMap().find(key) : nullptr; }

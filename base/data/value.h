@@ -2,6 +2,7 @@
 // and is required before another thread gets the value.
 #pragma once
 
+#include <bit>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -24,20 +25,20 @@ using ValueMap = OrderedMap<CompactText, Value>;
 
 class Value {
  public:
-  Value() noexcept { clear(); }
-  Value(std::nullptr_t) noexcept { clear(); }
+  Value() noexcept : words_(0, kNull) {}
+  Value(std::nullptr_t) noexcept : Value() {}
   template <class T>
   requires std::is_same_v<T, bool> Value(T value)
-  noexcept { put(kBool, static_cast<int64_t>(value)); }
+  noexcept : words_(value, kBool) {}
   template <class T>
   requires(std::is_integral_v<T> && !std::is_same_v<T, bool> && !std::is_same_v<T, char>) Value(T value)
-  noexcept { put(kInt, static_cast<int64_t>(value)); }
-  Value(double value) noexcept { put(kDouble, value); }
-  Value(std::string_view text) { new (bytes_) CompactText(text); }
+  noexcept : words_(static_cast<uint64_t>(static_cast<int64_t>(value)), kInt) {}
+  Value(double value) noexcept : words_(std::bit_cast<uint64_t>(value), kDouble) {}
+  Value(std::string_view text) : words_(text) {}
   Value(const std::string& text) : Value(std::string_view(text)) {}
   Value(const char* text) : Value(std::string_view(text)) {}
-  Value(const CompactText& text) { new (bytes_) CompactText(text); }
-  Value(CompactText&& text) noexcept { new (bytes_) CompactText(std::move(text)); }
+  Value(const CompactText& text) : words_(text) {}
+  Value(CompactText&& text) noexcept : words_(std::move(text)) {}
   Value(const OptText& text) : Value() {
     if (text) *this = Value(*text);
   }
@@ -46,31 +47,25 @@ class Value {
   static Value list(std::initializer_list<Value> items = {});
   static Value map(std::initializer_list<std::pair<std::string_view, Value>> items = {});
 
-  Value(const Value& other) noexcept {
-    std::memcpy(bytes_, other.bytes_, sizeof bytes_);
-    if (counted()) retain();
+  Value(const Value& other) noexcept : words_(other.words_) {
+    if (tag() >= kList) retain();
   }
-  Value(Value&& other) noexcept {
-    std::memcpy(bytes_, other.bytes_, sizeof bytes_);
-    other.clear();
-  }
+  Value(Value&& other) noexcept : words_(std::move(other.words_)) { other.words_.high_ = kNull; }
   Value& operator=(Value other) noexcept {
-    unsigned char held[16];
-    std::memcpy(held, bytes_, 16);
-    std::memcpy(bytes_, other.bytes_, 16);
-    std::memcpy(other.bytes_, held, 16);
+    std::swap(words_.low_, other.words_.low_);
+    std::swap(words_.high_, other.words_.high_);
     return *this;
   }
   ~Value() {
-    if (counted()) release();
+    if (tag() >= kList) release();
   }
 
-  Kind kind() const { return bytes_[15] <= CompactText::kShared ? Kind::Text : static_cast<Kind>(bytes_[15] - kNull); }
-  bool isNull() const { return bytes_[15] == kNull; }
-  bool isText() const { return kind() == Kind::Text; }
-  bool isList() const { return bytes_[15] == kList; }
-  bool isMap() const { return bytes_[15] == kMap; }
-  bool isNumber() const { return bytes_[15] == kInt || bytes_[15] == kDouble; }
+  Kind kind() const { return isText() ? Kind::Text : static_cast<Kind>((tag() - kNull) >> 56); }
+  bool isNull() const { return tag() == kNull; }
+  bool isText() const { return tag() < kNull; }
+  bool isList() const { return tag() == kList; }
+  bool isMap() const { return tag() == kMap; }
+  bool isNumber() const { return tag() == kInt || tag() == kDouble; }
 
   // Each throws WrongType when the value is of another kind; asDouble takes whole numbers too.
   bool asBool() const;
@@ -106,34 +101,23 @@ class Value {
   friend bool operator==(const Value& a, const Value& b);
 
  private:
-  // These tags continue those of CompactText, which uses the same bytes.
-  static constexpr unsigned char kNull = 16, kBool = 17, kInt = 18, kDouble = 19, kList = 21, kMap = 22;
+  // These tags continue those of texts.
+  static constexpr uint64_t kNull = 16ull << 56, kBool = 17ull << 56, kInt = 18ull << 56, kDouble = 19ull << 56,
+                            kList = 21ull << 56, kMap = 22ull << 56;
   template <class T>
   struct Shared {
     std::atomic<uint32_t> references{1};
     T items;
   };
-  void clear() noexcept {
-    std::memset(bytes_, 0, sizeof bytes_);
-    bytes_[15] = kNull;
-  }
   template <class T>
-  void put(unsigned char tag, T data) noexcept {
-    std::memset(bytes_, 0, sizeof bytes_);
-    std::memcpy(bytes_, &data, sizeof data);
-    bytes_[15] = tag;
+  Shared<T>* shared() const noexcept {
+    return reinterpret_cast<Shared<T>*>(words_.low_);
   }
-  template <class T>
-  T get() const noexcept {
-    T data;
-    std::memcpy(&data, bytes_, sizeof data);
-    return data;
-  }
-  bool counted() const { return bytes_[15] == CompactText::kShared || bytes_[15] >= kList; }
+  uint64_t tag() const { return words_.high_; }
   void retain() const noexcept;
   void release() noexcept;
 
-  alignas(8) unsigned char bytes_[16];
+  CompactText words_;  // a text, or the data and tag of another kind
 };
 
 }  // namespace base

@@ -1,5 +1,6 @@
 #include "base/text/number.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <limits>
@@ -111,6 +112,11 @@ Parse parseHex(std::string_view text, Int& value) {
 template <class Int>
 Parse parseInt(std::string_view text, Int& value, unsigned style, const Culture& culture) {
   if (style & kHex) return parseHex(text, value);
+  if (!text.empty() && text[0] >= '0' && text[0] <= '9') {  // mostly there are only digits
+    Int whole = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), whole);
+    if (error == std::errc() && end == text.data() + text.size()) return value = whole, Parse::Ok;
+  }
   Figures f;
   if (const Parse result = scan(text, f, style, culture); result != Parse::Ok) return result;
   f.trim();
@@ -188,7 +194,9 @@ std::string toText(float value, const Culture& culture) {
 std::string toText(double value, const Culture& culture) {
   return std::isfinite(value) ? inCulture(toText(value), culture) : writtenSpecial(value, culture);
 }
-std::string toText(int64_t value, const Culture& culture) { return inCulture(toText(value), culture); }
+std::string toText(int64_t value, const Culture& culture) {
+  return value < 0 ? inCulture(toText(value), culture) : toText(value);
+}
 
 std::string toText(double value, std::string_view form, const Culture& culture) {
   if (!std::isfinite(value)) return writtenSpecial(value, culture);

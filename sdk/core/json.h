@@ -36,6 +36,7 @@ class JsonOut {
   friend class sdk::JsonObject;
   void open();
   void member(bool first);
+  void colon();
   void close();
   template <class K>
   void writeKey(const K& key);
@@ -165,7 +166,7 @@ void JsonOut::writeKey(const K& key) {
   } else {
     write(toText(key));
   }
-  text_ += readable_ ? " : " : ":";
+  colon();
 }
 
 }  // namespace detail

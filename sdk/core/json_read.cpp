@@ -154,8 +154,9 @@ class Parser {
     while (at_ < end_ && (*at_ & 0xC0) == 0x80);
   }
 
-  // Skips the opening quote, or whatever is in its place. False if the text ends first.
-  bool string(CompactText& result) {
+  // Flattened, as most of a save is texts. Skips the opening quote, or whatever is in its place. False if the text ends
+  // first.
+  [[gnu::flatten]] bool string(CompactText& result) {
     if (at_ < end_) skip();
     const char* from = at_;
     at_ = base::endOfPlainJson(at_, end_);

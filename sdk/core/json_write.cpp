@@ -24,7 +24,9 @@ void appendEscape(std::string& out, char16_t unit) {
 
 }  // namespace
 
-void JsonOut::write(std::string_view text) {
+// Flattened, as saves are written after each action: within a large group of files, the compiler stops to inline what
+// strings do for a single character.
+[[gnu::flatten]] void JsonOut::write(std::string_view text) {
   text_ += '"';
   size_t from = 0, at = 0;
   while (at < text.size()) {
@@ -53,18 +55,24 @@ void JsonOut::write(std::string_view text) {
   text_ += '"';
 }
 
-void JsonOut::open() {
+[[gnu::flatten]] void JsonOut::open() {
   text_ += '{';
   if (readable_) text_ += '\n';
   ++depth_;
 }
 
-void JsonOut::member(bool first) {
+[[gnu::flatten]] void JsonOut::member(bool first) {
   if (!first) text_ += readable_ ? ",\n" : ",";
   if (readable_) text_.append(depth_, '\t');
 }
 
-void JsonOut::close() {
+[[gnu::flatten]] void JsonOut::colon() {
+  if (readable_) text_ += ' ';
+  text_ += ':';
+  if (readable_) text_ += ' ';
+}
+
+[[gnu::flatten]] void JsonOut::close() {
   --depth_;
   if (readable_) text_.append("\n").append(depth_, '\t');
   text_ += '}';
