@@ -110,11 +110,13 @@ std::string FastLocalizer::Substitute(std::string_view input, Replacements& repl
   texts.reserve(replacements.size());
   for (size_t i = 0; i < replacements.size(); ++i) {
     const TokenPtr* token = replacements[i].as<TokenPtr>();
-    texts.push_back(token && *token ? TokenText(**token, i, bundle, key)
-                    : token         ? ""
-                                    : valueText(replacements[i], culture));
+    if (!token)
+      texts.emplace_back(valueText(replacements[i], culture));
+    else
+      texts.push_back(*token ? TokenText(**token, i, bundle, key) : "");
   }
 
+  static const std::string nothing;
   std::string output;
   output.reserve(input.size() + 16);
   size_t from = 0;
@@ -132,15 +134,16 @@ std::string FastLocalizer::Substitute(std::string_view input, Replacements& repl
       output.append("{").append(inner).append("}");
       continue;
     }
-    std::string text = texts[number].value_or("");
+    const std::string& text = texts[number] ? *texts[number] : nothing;
     if (locale_->Conjugator && !output.empty()) {
       if (!texts[number]) throw base::NoObject("A text without a value cannot be joined to the word before it.");
       const Antecedent before(output);
-      text = locale_->Conjugator(before.word, text, before.useSpace);
+      output += locale_->Conjugator(before.word, text, before.useSpace);
+    } else if (open == 0 && !text.empty() && mayNeedCapital(text) && base::units(text) > 1) {
+      output += culture.upper(base::cut(text, 0, 1)) + base::cut(text, 1);
+    } else {
+      output += text;
     }
-    if (open == 0 && !text.empty() && mayNeedCapital(text) && base::units(text) > 1)
-      text = culture.upper(base::cut(text, 0, 1)) + base::cut(text, 1);
-    output += text;
   }
   return output.append(input.substr(from));
 }
