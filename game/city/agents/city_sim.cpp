@@ -126,7 +126,7 @@ bool CitySim::comesFrom(const ITrafficEntity& entity, int32_t origin) const {
 
 bool CitySim::AnyWaiting(int32_t building) const {
   const int32_t origin = OriginOf(building);
-  return std::ranges::any_of(builds_, [&](const Build& build) { return OriginOf(build.builder.Home()) == origin; }) ||
+  return std::ranges::any_of(builds_, [&](const Build& build) { return build.origin == origin; }) ||
          Traffic.AnyWaiting([&](const ITrafficEntity& entity) { return comesFrom(entity, origin); });
 }
 
@@ -146,7 +146,8 @@ void CitySim::askForWays() {
 
 void CitySim::BuildTrip(RouteBuilder::Wish wish, std::weak_ptr<const void> owner, std::function<void(Route)> found,
                         std::function<void()> gaveUp) {
-  Build build{RouteBuilder(std::move(wish)), std::move(owner), std::move(found), std::move(gaveUp)};
+  Build build{OriginOf(wish.home), RouteBuilder(std::move(wish)), std::move(owner), std::move(found),
+              std::move(gaveUp)};
   if (!step(build)) builds_.push_back(std::move(build));
 }
 

@@ -101,6 +101,7 @@ class CitySim {
 
  private:
   struct Build {
+    int32_t origin;  // of the building that asked
     RouteBuilder builder;
     std::weak_ptr<const void> owner;
     std::function<void(Route)> found;

@@ -22,7 +22,6 @@ class RouteBuilder {
   explicit RouteBuilder(Wish wish) : wish_(std::move(wish)), current_(wish_.home) {}
 
   State Build(RoutingSystem& routing, const Random& random);
-  int32_t Home() const { return wish_.home; }
   game::Route Route;
 
  private:
