@@ -145,7 +145,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
                [&quest, suffix](AdvisorSceneViewModel& model) {
                  model.quest = &quest;
                  model.suffix = suffix;
-                 if (model.IsDone() && model.RewardAnchor) model.cells.Show(*model.RewardAnchor, quest.Rewards);
+                 if (model.IsDone() && model.RewardAnchor) model.cells.Show(*model.RewardAnchor, quest.Rewards, true);
                }),
         done_(suffix == "outro") {}
 

@@ -233,7 +233,7 @@ void ProjectCompleteViewModel::Begin() {
   if (gift() > 0 && _capRaiseAnchor) {
     ProtoQuestReward coins;
     coins.coinAmount = gift();
-    cells.Show(*_capRaiseAnchor, {coins});
+    cells.Show(*_capRaiseAnchor, {coins}, true);
   }
   RaiseAudio(rowOf(type).sound);
 }

@@ -175,7 +175,8 @@ float QuestViewModel::GetProgressRatio() const {
 }
 
 void QuestViewModel::SpawnRewards() {
-  if (RewardAnchor) cells.Show(*RewardAnchor, visible_ ? visible_->Rewards : std::vector<ProtoQuestReward>());
+  if (RewardAnchor)
+    cells.Show(*RewardAnchor, visible_ ? visible_->Rewards : std::vector<ProtoQuestReward>(), visible_ != current());
   NotifyPropertyChanged("HasRewards");
 }
 

@@ -77,7 +77,7 @@ void RewardCells::add(engine::SceneObject& anchor, const Original& original, Val
   if (auto* cell = made.template below<Cell>(engine::Search::All)) cell->Initialize(std::forward<Values>(values)...);
 }
 
-void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards) const {
+void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards, bool granted) const {
   for (engine::SceneObject* old : anchor.children()) engine::destroy(engine::Ref<engine::SceneObject>(old));
   const IProtoDatabase& db = *ModelRoot::Instance().ProtoDB;
   int32_t purse = 0;  // one sum, also for quests completed together
@@ -92,7 +92,7 @@ void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuest
     if (reward.coinAmount > 0) add<QuestRewardCellItem>(anchor, Coin, reward.coinAmount);
     if (const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId)) {
       if (LargerPurse(*buff) > 0 && purse > 0) add<QuestRewardCellItem>(anchor, Purse, std::exchange(purse, 0));
-      if (!buff->TileData.empty()) showZones(anchor, std::exchange(room, {}));
+      if (!buff->TileData.empty()) showZones(anchor, std::exchange(room, {}), granted);
     }
     if (db.GetDataByTypeAndId<ProtoBuilding>(reward.buildingId))
       add<QuestRewardCellBuilding>(anchor, Building, reward.buildingId);
@@ -102,10 +102,10 @@ void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuest
 
 void RewardCells::ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const {
   if (const int32_t coins = LargerPurse(buff); coins > 0) add<QuestRewardCellItem>(anchor, Purse, coins);
-  showZones(anchor, buff);
+  showZones(anchor, buff, true);
 }
 
-void RewardCells::showZones(engine::SceneObject& anchor, const ProtoBuff& buff) const {
+void RewardCells::showZones(engine::SceneObject& anchor, const ProtoBuff& buff, bool granted) const {
   base::OrderedMap<ZoneType, int32_t> room;
   for (const ProtoBuffEffectGeneral& effect : buff.TileData) {
     if (effect.Type != BuffType::ZONE_CAP || effect.Amount <= 0 || !effect.Tile) continue;
@@ -113,9 +113,9 @@ void RewardCells::showZones(engine::SceneObject& anchor, const ProtoBuff& buff) 
   }
   const GameboardModel& board = *ModelRoot::Instance().GameboardModel;
   for (const auto& [zone, amount] : room) {
-    const int32_t limit = board.GetZoneLimit(zone), standing = board.GetZoneCount(zone);
+    const int32_t before = board.GetZoneLimit(zone) - (granted ? amount : 0), standing = board.GetZoneCount(zone);
     // The first room of a kind: all of it is new, or it also counts the buildings with which the city began.
-    const int32_t more = limit > amount ? amount : standing > 0 ? std::max(limit - standing, 0) : 0;
+    const int32_t more = before > 0 ? amount : granted && standing > 0 ? std::max(amount - standing, 0) : 0;
     add<QuestRewardCellZone>(anchor, more > 0 ? ZoneAdd : ZoneUnlock, zone, more);
   }
 }

@@ -61,12 +61,12 @@ struct RewardCells {
   using Original = engine::Ref<engine::SceneObject>;
   Original Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building, Land;
 
-  // Replaces the children of the anchor.
-  void Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards) const;
+  // Replaces the children of the anchor. `granted`: the city already has the room that these rewards give.
+  void Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards, bool granted) const;
   void ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const;  // adds to the children
 
  private:
-  void showZones(engine::SceneObject& anchor, const ProtoBuff& buff) const;
+  void showZones(engine::SceneObject& anchor, const ProtoBuff& buff, bool granted) const;
   template <class Cell, class... Values>
   void add(engine::SceneObject& anchor, const Original& original, Values&&... values) const;
 };

@@ -182,6 +182,14 @@ TEST_F(QuestRewards, RoomForBuildingsLeavesOutThoseThatStandAlready) {
   EXPECT_EQ(more, (std::vector<int32_t>{2, 1}));
 }
 
+TEST_F(QuestRewards, TheCardPromisesMoreOfficesEvenIfThatDoublesThem) {
+  city.StartAt("Quest020");
+  std::vector<int32_t> more;
+  card.RewardAnchor->each<QuestRewardCellZone>([&](auto& cell) { more.push_back(cell.GetAmount()); },
+                                               engine::Search::Active);
+  EXPECT_EQ(more, (std::vector<int32_t>{2}));
+}
+
 TEST_F(QuestRewards, GiftsOfQuestsThatEndTogetherFitOnTheSheet) {
   ProtoQuest quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest063");  // coins, purse, and twice room for offices
   quest.Rewards.push_back({.buildingId = "BuildingPark_0", .buildingAmount = 1});
