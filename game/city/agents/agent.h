@@ -58,7 +58,11 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   const Trip& Plan() const override { return trip(); }
   Trip::Pose PoseAt(float time) const override;
   bool IsOutOfSight(float time) const override { return isIndoors(time); }
-  bool GivesWay() const override { return !hurries_; }
+  bool GivesWay() const override { return !hurries_ || Kind() == AgentKind::Car; }  // nobody stops a running hero
+  float LongestDelay() const override {
+    constexpr float kHurriedSeconds = 0.5f;
+    return hurries_ ? kHurriedSeconds : ITrafficEntity::LongestDelay();
+  }
   void Rest(float time, float seconds) override {
     trip().Rest(time, seconds);
     if (time <= 0) setsOut_ += seconds;

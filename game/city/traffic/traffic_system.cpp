@@ -36,8 +36,7 @@ float distanceSqr(const glm::vec2& point, const TrafficCapsule& rod) {
 }
 
 // The agent's own shape, without the space that is kept free around it. Empty inside buildings and after its trip.
-std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age) {
-  constexpr float kWidthShare = 0.85f;
+std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age, float widthShare) {
   const float place = age / TrafficCapsuleChain::dt;
   const auto before = static_cast<size_t>(std::max(place, 0.0f));
   if (before + 1 >= chain.data.size() || !chain.data[before].seen) return std::nullopt;
@@ -45,11 +44,14 @@ std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age
   const TrafficCapsule& next = chain.data[before + 1];
   const float part = place - static_cast<float>(before);
   body.center = glm::mix(body.center, next.center, part);
-  body.radius = std::min(body.radius, chain.length / 2) * kWidthShare;
+  body.radius = std::min(body.radius, chain.length / 2) * widthShare;
   const glm::vec2 heading = glm::mix(body.dir, next.dir, part);
   if (square(heading) > 0) body.dir = glm::normalize(heading) * (chain.length / 2);
   return body;
 }
+
+// Cars have lower priorities.
+bool isOnFoot(const TrafficCapsuleChain& chain) { return chain.priority == TrafficPriority::HIGH; }
 
 glm::vec2 centreAt(const TrafficCapsuleChain& chain, float age) {
   const float place = std::clamp(age / TrafficCapsuleChain::dt, 0.0f, static_cast<float>(chain.data.size() - 1));
@@ -79,9 +81,12 @@ bool touch(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain
   const float moved = square(end - way),
               part = moved > 0 ? std::clamp(-glm::dot(way, end - way) / moved, 0.0f, 1.0f) : 0;
   if (square(glm::mix(way, end, part)) > reach * reach) return false;
+  // Two people, or two cars, may brush past each other.
+  constexpr float kSameKindWidthShare = 0.85f;
+  const float widthShare = isOnFoot(a) == isOnFoot(b) ? kSameKindWidthShare : 1;
   for (int i = 0; i < kSteps; ++i) {
     const float later = static_cast<float>(i) * dt / kSteps;
-    const auto one = bodyAt(a, ageOfA + (waits ? 0 : later)), two = bodyAt(b, ageOfB + later);
+    const auto one = bodyAt(a, ageOfA + (waits ? 0 : later), widthShare), two = bodyAt(b, ageOfB + later, widthShare);
     if (one && two && TrafficCapsule::Collide(*one, *two)) return true;
   }
   return false;
@@ -235,10 +240,10 @@ void TrafficSystem::Update(float dt) {
 
 // Finds where on its trip an agent has to wait, and how long, so that it touches others as briefly as possible, and
 // among these ways the one with the shortest waits. It compares with all agents near the trip, as somebody may step
-// aside from the tiles of their route.
-TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) {
-  constexpr size_t kLongestDelaySamples = 80;                                // samples
-  constexpr uint32_t kTouchCost = 1000, kWaitCost = 2, kIndoorWaitCost = 1;  // costs of each sample
+// aside from the tiles of their route. After `startsWithin` seconds, it rather waits on the street than at home.
+TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, float startsWithin) {
+  constexpr size_t kLongestDelaySamples = 80;                                                     // samples
+  constexpr uint32_t kTouchCost = 1000, kLateStartCost = 20, kWaitCost = 2, kIndoorWaitCost = 1;  // of each sample
   const size_t length = chain.data.size();
   if (length == 0) return {};
   // Once compared, two agents are known to stay apart for some samples before and after.
@@ -286,6 +291,9 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
   };
   std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
   next.push({0, length - 1, 0, false, true});
+  const auto firstSeen =
+      static_cast<size_t>(std::ranges::find_if(chain.data, &TrafficCapsule::seen) - chain.data.begin());
+  const auto inTime = static_cast<size_t>(startsWithin / TrafficCapsuleChain::dt);
   std::pair<size_t, size_t> farthest;  // place and delay
   bool isFree = false;
   for (const int last = looks_ + kMostChecksPerFrame; looks_ < last;) {  // the next try goes on from there
@@ -307,9 +315,10 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
       break;
     }
     next.push({at.cost, at.left - 1, at.late, false, false});
-    if (at.late < kLongestDelaySamples)
-      next.push({at.cost + (place > 0 && chain.data[place].seen ? kWaitCost : kIndoorWaitCost), at.left, at.late + 1,
-                 true, false});
+    const uint32_t waitCost = place <= firstSeen && at.late >= inTime ? kLateStartCost
+                              : place > 0 && chain.data[place].seen   ? kWaitCost
+                                                                      : kIndoorWaitCost;
+    if (at.late < kLongestDelaySamples) next.push({at.cost + waitCost, at.left, at.late + 1, true, false});
   }
   std::vector<size_t> waits(length);
   for (auto [place, late] = farthest; place > 0 || late > 0;)
@@ -322,14 +331,15 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain) 
 bool TrafficSystem::giveWay(Item& item) {
   constexpr int kTries = 6;  // braking changes the trip a little, so look again
   constexpr float kDistanceTiles = 0.2f;
-  constexpr float kRetrySeconds = 2, kLongestDelaySeconds = 60;
+  constexpr float kRetrySeconds = 2;
   for (int i = 0; item.entity->GivesWay() && i < kTries; ++i) {
     TrafficCapsuleChain trip = *item.chain;
     trip.length += kDistanceTiles;
-    const auto [waits, isFree] = planWaits(trip);
-    const float overdue = item.age - item.ttl;
-    if (!isFree && overdue < kLongestDelaySeconds) {
-      item.blockedUntil = item.age + std::max(kRetrySeconds, overdue);  // less and less often, as looking takes time
+    const float overdue = item.age - item.ttl, latest = item.entity->LongestDelay();
+    const auto [waits, isFree] = planWaits(trip, latest);
+    if (!isFree && overdue < latest) {
+      // Less and less often, as looking takes time.
+      item.blockedUntil = std::min(item.age + std::max(kRetrySeconds, overdue), item.ttl + latest);
       return false;
     }
     size_t late = 0;

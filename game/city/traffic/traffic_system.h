@@ -61,6 +61,7 @@ class ITrafficEntity {
   virtual Trip::Pose PoseAt(float time) const { return Plan().Sample(time); }
   virtual bool IsOutOfSight(float /*time*/) const { return false; }
   virtual bool GivesWay() const { return false; }          // true: it may wait for others on its trip
+  virtual float LongestDelay() const { return 60; }        // seconds beyond its `ttl`; then it starts in any case
   virtual void Rest(float /*time*/, float /*seconds*/) {}  // adds a wait at that time of its trip
 };
 
@@ -116,7 +117,7 @@ class TrafficSystem final : public ITrafficSystem {
     std::vector<size_t> at;  // each sample of the trip: for so many samples
     bool isFree = false;     // it then touches nobody
   };
-  Waits planWaits(const TrafficCapsuleChain& chain);
+  Waits planWaits(const TrafficCapsuleChain& chain, float startsWithin);
   bool giveWay(Item& item);
   void reportMeetings(const Item& item);
   bool trySpawn(Item& item);

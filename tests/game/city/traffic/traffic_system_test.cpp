@@ -43,7 +43,13 @@ struct Driver : ITrafficEntity {
   bool IsOutOfSight(float time) const override {
     return glm::distance(trip->Sample(time).position, trip->Sample(0).position) < indoors;
   }
+  Trip::Pose PoseAt(float time) const override {
+    Trip::Pose pose = trip->Sample(time);
+    pose.position.y += aside;
+    return pose;
+  }
   bool GivesWay() const override { return givesWay; }
+  float LongestDelay() const override { return delay; }
   void Rest(float time, float seconds) override {
     trip->Rest(time, seconds);
     log += name + " waits;";
@@ -55,7 +61,7 @@ struct Driver : ITrafficEntity {
   std::string name;
   std::string& log;
   bool delayed = false, cullable = false, givesWay = false;
-  float met = 0, indoors = 0;
+  float met = 0, indoors = 0, aside = 0, delay = 60;
 };
 
 struct Street : testing::Test {
@@ -123,6 +129,42 @@ TEST_F(Street, ACarWaitsBehindAnotherThatStops) {
   }
   EXPECT_GT(last, 7);
   EXPECT_LT(fastest, 0.06f) << "it must not jump";
+}
+
+// The player is waiting to see it, so it stops on the street instead.
+TEST_F(Street, ACarInAHurryDoesNotWaitAtHome) {
+  const auto truck = std::make_shared<Driver>(city.board, std::vector{4, 5, 6, 7, 8, 9}, "truck", log);
+  truck->route.stops = {{1, 8.0f}};
+  truck->trip = std::make_unique<Trip>(city.board, RouteShapesAsset(), truck->route, Motion{1, 1, 0, false});
+  traffic.Add(TrafficPriority::LOW, 0, truck, 0.3f, 0.1f);
+  after(0.1f);
+  for (const bool hurries : {false, true}) {
+    const auto car = add("car", {0, 1, 2, 3, 4, 5, 6, 7}, TrafficPriority::LOW, 0, 0.1f);
+    if (hurries) car->delay = 0.5f;
+    const std::string told = after(0.1f);
+    EXPECT_EQ(told.find("meets"), std::string::npos) << told;
+    EXPECT_TRUE(told.ends_with("car goes;")) << told;
+    EXPECT_EQ(car->trip->Sample(2).position.x > 1, hurries);
+    traffic.Remove(*car);
+  }
+}
+
+TEST_F(Street, CarsKeepFartherFromPeopleThanPeopleDo) {
+  const auto person = std::make_shared<Driver>(city.board, std::vector{0, 1, 2, 3, 4}, "person", log);
+  person->route.stops = {{2, 60.0f}};
+  person->trip = std::make_unique<Trip>(city.board, RouteShapesAsset(), person->route, Motion{1, 1, 0, false});
+  traffic.Add(TrafficPriority::HIGH, 0, person, 0.1f, 0.075f);
+  after(5);
+  const auto meets = [&](TrafficPriority priority, float length) {
+    const auto other = std::make_shared<Driver>(city.board, std::vector{0, 1, 2, 3, 4}, "other", log);
+    other->aside = 0.115f;
+    traffic.Add(priority, 0, other, length, 0.075f);
+    const std::string told = after(0.1f);
+    traffic.Remove(*other);
+    return told.find("meets") != std::string::npos;
+  };
+  EXPECT_FALSE(meets(TrafficPriority::HIGH, 0.1f));
+  EXPECT_TRUE(meets(TrafficPriority::LOW, 0.3f));
 }
 
 TEST_F(Street, SetsOutLaterIfTheWayStaysBlocked) {
