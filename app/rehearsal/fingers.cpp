@@ -55,8 +55,8 @@ static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
   const game::TileCoordinates origin = root->GameboardModel->GetOriginTile(tile);
   const SceneObject* building = root->ShownBoard->city.GetBuilding(origin);
   const SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
-  const bool sign = root->LandSubdivisionSystem->IsActiveSign(tile.index);
-  if (!roof && !sign) return {};
+  const bool isSign = root->LandSubdivisionSystem->IsActiveSign(tile.index);
+  if (!roof && !isSign) return {};
   constexpr float kSignHeight = 0.7f, kHeights[] = {0.75f, 1, 0.5f, 0.25f}, kOffsets[] = {0, -0.3f, 0.3f};
   const float high = roof ? roof->transform().position().y : kSignHeight;
   const game::BoardModels models{*root->ProtoDB, *root->GameboardModel, *root->BuildModeModel,
@@ -119,8 +119,8 @@ Player::Place Player::find(const Step::Word& word, double patience) {
   for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
     if (!life_.listens) hearOut();
     const auto now = look(word);
-    const bool stands = now && before && glm::distance(now->point, before->point) < 0.5f;
-    if (stands && !game::InputDisablerSystem::IsDisabled()) return *now;  // touches may be disabled at first
+    const bool isStill = now && before && glm::distance(now->point, before->point) < 0.5f;
+    if (isStill && !game::InputDisablerSystem::IsDisabled()) return *now;  // touches may be disabled at first
     before = now;
     frame();
   }

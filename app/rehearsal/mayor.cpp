@@ -146,10 +146,11 @@ void Mayor::LeaveScreens() {
 bool Mayor::fetch() {
   for (const int32_t site : board().constructing.items()) {
     const TilePtr tile = board().Get(site);
-    const bool ready = tile && tile->ConstructionTime <= base::offsetNow();
-    if (ready && tries("unwrap " + at(site), 2)) return does("tap " + at(site) + "; wait 2s");
+    const bool isFinished = tile && tile->ConstructionTime <= base::offsetNow();
+    if (isFinished && tries("unwrap " + at(site), 2)) return does("tap " + at(site) + "; wait 2s");
     // Behind a taller house, only the gift marker above the building can be touched.
-    if (ready && tries("gift " + at(site), 6)) return does("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
+    if (isFinished && tries("gift " + at(site), 6))
+      return does("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
   }
   // Only the richest roof: it has a coin bubble, while a tap on a roof without one may open the building's panel.
   constexpr int32_t kLeastCoins = 10, kMostInARow = 5;  // limits, or a large town would leave time for nothing else
@@ -200,9 +201,9 @@ bool Mayor::openBook(bool onlyReady) {
     const auto* book = ModelRoot::Instance().ProjectMonitoringSystem->GetProgress(std::string("Schedule") + color);
     if (!book || book->State == ProjectScheduleState::LOCKED || book->State == ProjectScheduleState::ALL_COMPLETE)
       continue;
-    const bool ready = book->Current >= book->Max && book->MeetsGoldRequirement;
+    const bool isReady = book->Current >= book->Max && book->MeetsGoldRequirement;
     const std::string card = std::string("Cards/") + color;
-    if ((ready || !onlyReady) && tries(card + " " + std::to_string(book->Max), 3))
+    if ((isReady || !onlyReady) && tries(card + " " + std::to_string(book->Max), 3))
       return does("tap " + card + "; wait 1.5s; try tap Buy; wait 3s");
   }
   return false;
@@ -251,8 +252,8 @@ bool Mayor::makeWay() {
 }
 
 bool Mayor::build(Zone zone) {
-  const bool room = board().GetZoneLimit(zone) > board().GetZoneCount(zone);
-  if (!room || ProtoBuilding::GetCake2(db(), zone, 0)->GetCost(db(), save()) > coins()) return false;
+  const bool hasRoom = board().GetZoneLimit(zone) > board().GetZoneCount(zone);
+  if (!hasRoom || ProtoBuilding::GetCake2(db(), zone, 0)->GetCost(db(), save()) > coins()) return false;
   const std::optional<int32_t> place = plot();
   if (!place) return layRoad(2);
   const bool built =
@@ -267,8 +268,8 @@ bool Mayor::merge(Zone zone) {
   std::string best;
   int least = 99;
   for (const ProtoBuilding& kind : db().GetDataByType<ProtoBuilding>()) {
-    const bool merges = kind.ZoneData && kind.ZoneData->Type == zone && !kind.ConstructionData.UpgradeTo.empty();
-    const TileSet* twins = merges ? board().GetTilesById(kind.id) : nullptr;
+    const bool canMerge = kind.ZoneData && kind.ZoneData->Type == zone && !kind.ConstructionData.UpgradeTo.empty();
+    const TileSet* twins = canMerge ? board().GetTilesById(kind.id) : nullptr;
     if (!twins || kind.GetUpgradeCost(db(), save()) > coins()) continue;
     for (const int32_t one : *twins) {
       for (const int32_t other : *twins) {

@@ -325,10 +325,10 @@ void Player::does(const Step& step) {
 Player::End Player::play(const std::vector<Step>& script) {
   while (life_.step < script.size()) {
     const Step& step = script[life_.step++];
-    const bool ends = step.verb == "restart" || step.verb == "kill" || step.verb == "phone";
+    const bool endsGame = step.verb == "restart" || step.verb == "kill" || step.verb == "phone";
     if (step.verb == "phone") life_.phone = std::stoi(step.text(0));
-    if (ends && !pictures_.empty()) ear_.tell(pictures_);
-    if (ends) return step.verb == "kill" ? End::Kill : End::Restart;
+    if (endsGame && !pictures_.empty()) ear_.tell(pictures_);
+    if (endsGame) return step.verb == "kill" ? End::Kill : End::Restart;
     try {
       does(step);
     } catch (const Left&) {

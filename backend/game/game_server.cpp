@@ -44,16 +44,16 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   if (!given.Blob || !given.Cas) throw base::BadArgument("The request contains no save.");
   if (given.Blob->size() > kLargestSave) throw base::BadArgument("The save is too large.");
   StoredSave save;
-  bool lost = options_.restored;
+  bool hasLostSave = options_.restored;
   try {
     save = players_.save(player);
-    lost = lost || (!save.User && players_.hadSave(player));
+    hasLostSave = hasLostSave || (!save.User && players_.hadSave(player));
   } catch (const base::IoError& error) {
     std::fprintf(stderr, "backend: %s\n", error.what());
-    lost = true;
+    hasLostSave = true;
   }
   if (save.Cas > given.Cas->Value || save.IsForgotten) return;
-  if (!lost) throw base::BadOperation("The server has not lost this save.");
+  if (!hasLostSave) throw base::BadOperation("The server has not lost this save.");
   if (sdk::Json::Deserialize(*given.Blob)["Cities"].size() > kMostCities)
     throw base::BadArgument("The save has too many cities.");
   game::PlayerBlob blob(player, definitions_.Get(std::nullopt, save.Variants).get(),

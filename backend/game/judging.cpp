@@ -102,11 +102,11 @@ game::BatchResult Judging::settle(Trial& trial) {
   game::PlayerBlob& blob = trial.Blob();
   const bool seeded = server_.options_.seedCitizens && !trial.HadCity && blob.Cities.ContainsKey("0");
   if (seeded) trial.AddFirstCitizens();
-  const bool known = args_.Cas && args_.Cas->Value != 0;
+  const bool hasSynced = args_.Cas && args_.Cas->Value != 0;
   BatchResultType verdict = BatchResultType::Success;
   if (std::ranges::any_of(trial.Results, [](const auto& result) { return !result->IsSuccess(); })) {
     verdict = BatchResultType::TransactionFailure;
-  } else if (seeded || (known && args_.Cas->Value != save_.Cas) || (!known && save_.User)) {
+  } else if (seeded || (hasSynced && args_.Cas->Value != save_.Cas) || (!hasSynced && save_.User)) {
     verdict = BatchResultType::HandledCasMismatch;
   } else if (!trial.Difference.empty()) {
     report("The save of player " + setup_.player.ToString() + " differs from the device's " + trial.Difference + ".");

@@ -419,9 +419,9 @@ class Conversation : public Service, public Speaker {
     Room& room = writable(player, body);
     Value cancelled = Value::list(), missing = Value::list();
     for (const std::string& other : playersIn(body["qids"])) {
-      const bool own = room.part("invites")[other]["by"] == Value(player);
-      if (own) room.part("invites").asMap().remove(other);
-      (own ? cancelled : missing).asList().push_back(other);
+      const bool isOwnInvite = room.part("invites")[other]["by"] == Value(player);
+      if (isOwnInvite) room.part("invites").asMap().remove(other);
+      (isOwnInvite ? cancelled : missing).asList().push_back(other);
     }
     rooms_.keep(room);
     tell(playersIn(cancelled), "cancelInvite", room, player);

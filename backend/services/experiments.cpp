@@ -69,10 +69,10 @@ Reply Experiments::log(const Call& call) {
   Value list = Value::list();
   for (const Value& event : limitedList(call.json()["events"])) {
     const std::string_view name = event["experiment"].asText();
-    const bool known = event["eventPayload"].isText() && event["eventPayload"].asText() == payloadFor(player, name);
-    if (known) backend_.keep(this->name(), event);
-    Value one = Value::map({{"experiment", name}, {"success", known}});
-    if (!known) one.asMap().set("error", "INVALID_EVENT_PAYLOAD_MAC");
+    const bool isGenuine = event["eventPayload"].isText() && event["eventPayload"].asText() == payloadFor(player, name);
+    if (isGenuine) backend_.keep(this->name(), event);
+    Value one = Value::map({{"experiment", name}, {"success", isGenuine}});
+    if (!isGenuine) one.asMap().set("error", "INVALID_EVENT_PAYLOAD_MAC");
     list.asList().push_back(one);
   }
   return plain(Value::map({{"data", list}}));

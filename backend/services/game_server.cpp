@@ -122,7 +122,7 @@ class GameService : public Service {
 
   // Timers stand still while the machine sleeps. The first caller after that must find the neighbours' current points.
   void catchUpWithContests() {
-    const double passed = std::abs(seconds() - told_);
+    const double passed = std::abs(seconds() - scoresUpdatedAt_);
     if (runContests_ && (contest_ != contestNow() || passed >= kNewScoresSeconds)) runContests_();
   }
   void runContests(Backend& backend) {
@@ -136,7 +136,7 @@ class GameService : public Service {
   // Sends a message from each neighbour with new points, which makes devices read their scores.
   void tellContests(Backend& backend) {
     contest_ = contestNow();
-    told_ = seconds();
+    scoresUpdatedAt_ = seconds();
     auto* speaker = backend.find<Speaker>();
     for (const Neighbour* neighbour : settleNeighbours(players_, server_)) {
       if (!speaker) continue;
@@ -240,7 +240,7 @@ class GameService : public Service {
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   std::function<void()> runContests_;  // null: there are no neighbours
   int32_t contest_ = contestNow();     // the contest in which neighbours have points
-  double told_ = seconds();            // when they last got some
+  double scoresUpdatedAt_ = seconds();
 };
 
 }  // namespace

@@ -465,16 +465,16 @@ class Guilds final : public Service, Teams {
   Reply setValues(const Call& call, const Owned& of, const char* kind) {
     Value& held = part(of.holder, kind);
     const Value changed = held.clone();
-    const bool amounts = std::string_view(kind) == "currencies";
+    const bool isCurrency = std::string_view(kind) == "currencies";
     for (const auto& [name, value] : call.json().asMap()) {
-      const Value one = amounts ? Value(value.asInt()) : value;
+      const Value one = isCurrency ? Value(value.asInt()) : value;
       changed.asMap().set(name, one);
     }
     if (base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     held = changed;
     if (of.player.empty())
-      amounts ? tellAll("currency", of.team, call.player(), Value::map({{"currencies", held}}))
-              : tellAll("guildMeta", of.team, call.player(), Value::map({{"settings", call.json()}}));
+      isCurrency ? tellAll("currency", of.team, call.player(), Value::map({{"currencies", held}}))
+                 : tellAll("guildMeta", of.team, call.player(), Value::map({{"settings", call.json()}}));
     return kept(of);
   }
   Reply removeValues(const Call& call, const Owned& of, const char* kind) {

@@ -234,11 +234,11 @@ class Identity : public Service {
     const Login login = loginIn(body);
     refuseOthers(login, player);
     refuseSecond(login, player);
-    const bool proves = !login.secret.empty() || login.type != "EMAIL";
-    if (proves) prove(login);
-    accounts_.attach(login.type, login.id, player, proves);
+    const bool hasProof = !login.secret.empty() || login.type != "EMAIL";
+    if (hasProof) prove(login);
+    accounts_.attach(login.type, login.id, player, hasProof);
     Value answer = opened(player);
-    if (!proves) offerProof(login, answer);
+    if (!hasProof) offerProof(login, answer);
     return answer;
   }
   // Emails a code, which the player may enter now or later.

@@ -45,9 +45,9 @@ std::string pictureOf(const std::string& user) {
     rows += '\0';
     for (uint32_t x = 0; x < kPicturePixels; ++x) {
       const int dx = static_cast<int>(x) - 32, dy = static_cast<int>(y) - 34;
-      const bool head = dx * dx + dy * dy < 20 * 20;
-      const bool eye = std::abs(std::abs(dx) - 7) < 2 && std::abs(dy) < 3;
-      const uint32_t color = !head ? kGround[sum % 3] : dy < -8 || eye ? kHair[sum / 3 % 4] : 0xf3cfae;
+      const bool isHead = dx * dx + dy * dy < 20 * 20;
+      const bool isEye = std::abs(std::abs(dx) - 7) < 2 && std::abs(dy) < 3;
+      const uint32_t color = !isHead ? kGround[sum % 3] : dy < -8 || isEye ? kHair[sum / 3 % 4] : 0xf3cfae;
       rows += number(color).substr(1);
     }
   }

@@ -153,12 +153,12 @@ class StorageService : public Service {
       return entry;
     }
     checkWriter(call.player(), id, type);
-    const bool creates = payload["create-on-null"].isNull() || payload["create-on-null"].asText() != "false";
-    if (isCounter(type)) return increment(id, type, value.asInt(), payload, creates);
+    const bool createsMissing = payload["create-on-null"].isNull() || payload["create-on-null"].asText() != "false";
+    if (isCounter(type)) return increment(id, type, value.asInt(), payload, createsMissing);
     std::optional<sdk::Cas> cas;
     if (payload["cas"].isText()) cas = casIn(payload["cas"].asText());
     if (std::exchange(wrongCas_, false)) cas = sdk::Cas{-1};
-    return written(storage_.Write(id, type, text, cas, ttlOf(payload), creates));
+    return written(storage_.Write(id, type, text, cas, ttlOf(payload), createsMissing));
   }
 
   // Sets the visitor's id, the fourth part of "~1|7|3|42|4,-2,like", to the player of the token.
@@ -199,7 +199,7 @@ class StorageService : public Service {
     const auto& players = limitedList(payload["ids"]);
     if (names.isList() && names.size() < players.size()) throw base::BadFormat("Each player needs a name.");
     const Reader reader = readerIn(call);
-    const bool deletes = call.request.queried("delete-on-get") == "true";
+    const bool deletesWhenRead = call.request.queried("delete-on-get") == "true";
     const Value data = Value::map();
     for (size_t i = 0; i < players.size(); ++i) {
       const sdk::BlobId id{sdk::Pid(players[i].asText()),
@@ -209,7 +209,7 @@ class StorageService : public Service {
       const Value entry = oneOfMany([&] { return read(id, type, reader); });
       data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
       // Deletes only what was read successfully, so that the client can try again.
-      if (deletes && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
+      if (deletesWhenRead && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
         sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
     }
     return plain(Value::map({{"data", data}}));

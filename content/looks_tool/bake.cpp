@@ -177,10 +177,10 @@ static std::vector<engine::Mesh::Part> fieldsOf(const Welder& welder, std::vecto
   std::map<std::tuple<bool, int, int>, std::vector<uint32_t>> fields;
   for (size_t i = 0; i + 2 < indices.size(); i += 3) {
     const glm::vec3& at = welder.vertices[indices[i]].position;
-    const bool clear =
+    const bool isTransparent =
         std::any_of(&indices[i], &indices[i] + 3, [&](uint32_t corner) { return welder.vertices[corner].uv1.x > 0; });
-    auto& field =
-        fields[{clear, static_cast<int>(std::floor(at.x / kField)), static_cast<int>(std::floor(at.z / kField))}];
+    auto& field = fields[{isTransparent, static_cast<int>(std::floor(at.x / kField)),
+                          static_cast<int>(std::floor(at.z / kField))}];
     field.insert(field.end(), {indices[i], indices[i + 1], indices[i + 2]});
   }
   std::vector<engine::Mesh::Part> parts;

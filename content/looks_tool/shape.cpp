@@ -49,14 +49,14 @@ void Shape::polygon(const std::vector<vec3>& outline, const Paint& paint) {
     for (size_t i = 0; i < n && ear == n; ++i) {
       const vec3 &a = rest[(i + n - 1) % n], &b = rest[i], &c = rest[(i + 1) % n];
       if (glm::dot(glm::cross(b - a, c - a), up) <= 1e-12f) continue;
-      bool clean = true;
-      for (size_t j = 0; j < n && clean; ++j) {
+      bool isEar = true;
+      for (size_t j = 0; j < n && isEar; ++j) {
         const vec3& p = rest[j];
         if (p == a || p == b || p == c) continue;
-        clean = !(glm::dot(glm::cross(b - a, p - a), up) > 0 && glm::dot(glm::cross(c - b, p - b), up) > 0 &&
+        isEar = !(glm::dot(glm::cross(b - a, p - a), up) > 0 && glm::dot(glm::cross(c - b, p - b), up) > 0 &&
                   glm::dot(glm::cross(a - c, p - c), up) > 0);
       }
-      if (clean) ear = i;
+      if (isEar) ear = i;
     }
     if (ear == n) ear = 0;  // a crossed outline: better a wrong corner than none
     triangle(rest[(ear + n - 1) % n], rest[ear], rest[(ear + 1) % n], paint);

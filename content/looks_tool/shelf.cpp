@@ -13,7 +13,7 @@
 namespace content {
 
 namespace {
-constexpr std::string_view kBakedAs = "baked 10";  // change the number when baking changes
+constexpr std::string_view kBakingVersion = "baked 10";  // change the number when baking changes
 }
 
 std::shared_ptr<engine::Mesh> LookShelf::make(const std::string& name) const {
@@ -21,7 +21,7 @@ std::shared_ptr<engine::Mesh> LookShelf::make(const std::string& name) const {
   if (!shape.open) far = book_.build(name, true);
   std::string file;
   if (!kept_.empty()) {
-    std::string form(kBakedAs);
+    std::string form(kBakingVersion);
     for (const Shape* part : {&shape, &far})
       form.append(reinterpret_cast<const char*>(part->corners.data()), part->corners.size() * sizeof(Corner));
     file = base::joinPath(kept_, base::hex(base::sha1(form)) + ".mesh");

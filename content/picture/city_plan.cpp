@@ -73,9 +73,9 @@ void CityPlan::addLife(Stage& stage, int row, int column) {
     const auto offset = static_cast<float>(random_() * 0.5 - 0.25);
     if (random_() < cars_) stage.add({pick(kCars), place(row, column) + side * 0.155f + ahead * offset, yaw});
     if (random_() < cars_) stage.add({pick(kCars), place(row, column) - side * 0.155f - ahead * offset, yaw + 180});
-    const bool lamp = (row + column) % 2 != 0;
+    const bool hasLamp = (row + column) % 2 != 0;
     for (const float dir : {1.0f, -1.0f}) {
-      if (lamp == (dir > 0))
+      if (hasLamp == (dir > 0))
         stage.add({"lamp", middle + side * (0.37f * dir) + ahead * 0.1f});
       else
         stage.add({"tree_street", middle + side * (0.38f * dir) - ahead * 0.3f, static_cast<float>(random_() * 360)});

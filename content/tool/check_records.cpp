@@ -76,12 +76,12 @@ class FieldChecks {
   void reference(const std::string& path, const std::string& to, const base::Type& kind) {
     if (to.empty()) return;
     const auto* target = db_.GetDataByTypeAndId<ProtoData>(to);
-    const bool any = &kind == &base::typeOf<ProtoData>();
-    const std::string wanted(any ? "record" : kind.shortName());
+    const bool takesAnyKind = &kind == &base::typeOf<ProtoData>();
+    const std::string wanted(takesAnyKind ? "record" : kind.shortName());
     DataValidatorTestResult found = test(path, "ProtoIdReferenceValidator");
     found.TrackAssert(target, "there is no " + wanted + " \"" + to + "\"");
     if (target)
-      found.TrackAssert(any || target->typeName() == kind.shortName(),
+      found.TrackAssert(takesAnyKind || target->typeName() == kind.shortName(),
                         "\"" + to + "\" is a " + std::string(target->typeName()) + ", not a " + wanted);
     faults_.add(found);
   }

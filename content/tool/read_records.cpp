@@ -26,9 +26,9 @@ class RecordReader {
 
   void record(const Message& message, void* object, const Value& source) {
     for (const auto& [name, value] : source.asMap()) {
-      const bool ours = path_.empty() &&
-                        (name == "type" || name == "like" || name == "lots");  // parts of records may have such fields
-      if (!ours) member(message, object, name, value);
+      const bool isDirective = path_.empty() && (name == "type" || name == "like" ||
+                                                 name == "lots");  // parts of records may have such fields
+      if (!isDirective) member(message, object, name, value);
     }
   }
 

@@ -32,13 +32,13 @@ void Camera::onDisabled() { std::erase(cameras(), this); }
 Camera* Camera::main() { return forLayer(0); }
 
 Camera* Camera::forLayer(int layer) {
-  Camera* aside = nullptr;  // a camera that draws into a texture, used only if none draws to the screen
+  Camera* offscreen = nullptr;  // a camera that draws into a texture, used only if none draws to the screen
   for (Camera* camera : all()) {
     if (!camera->draws(layer)) continue;
     if (!camera->target) return camera;
-    if (!aside) aside = camera;
+    if (!offscreen) offscreen = camera;
   }
-  return aside;
+  return offscreen;
 }
 
 std::vector<int> Camera::layers() const {

@@ -38,12 +38,12 @@ const Forms& formsOf(const Mesh& mesh) {
   return known.forms;
 }
 
-uint32_t throwing(const Mesh& mesh, uint16_t part, bool far) {
+uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far) {
   const Mesh::Part& all = mesh.part(part);
   return formsOf(mesh).clearThrows ? (far ? all.farCount : all.count) : mesh.solid(part, far);
 }
 
-bool neighbours(const Mesh& landscape, uint16_t part, uint16_t later) {
+bool mayDrawTogether(const Mesh& landscape, uint16_t part, uint16_t later) {
   constexpr uint32_t kMostHiddenIndices = 1500 * 3;  // worth drawing to save a call
   if (!landscape.isLandscape() || part >= later || later >= landscape.parts().size()) return false;
   // Everything in between must be drawn the same way: all solid, or all transparent.

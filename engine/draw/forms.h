@@ -16,9 +16,9 @@ struct Forms {
 const Forms& formsOf(const Mesh& mesh);
 
 // How many indices of a part, or of its simpler form, throw a shadow; they come first.
-uint32_t throwing(const Mesh& mesh, uint16_t part, bool far);
+uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far);
 
 // Whether two parts of a landscape can be drawn in one call, including the few hidden ones between them.
-bool neighbours(const Mesh& landscape, uint16_t part, uint16_t later);
+bool mayDrawTogether(const Mesh& landscape, uint16_t part, uint16_t later);
 
 }  // namespace engine

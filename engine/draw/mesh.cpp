@@ -88,7 +88,7 @@ void Mesh::touched() {
 }
 
 namespace {
-constexpr std::string_view kMark = "MSH3", kMarkOfRows = "MSH2";
+constexpr std::string_view kFileMark = "MSH3", kOlderFileMark = "MSH2";
 
 struct MeshHeader {
   char mark[4] = {};
@@ -112,7 +112,7 @@ Words transposed(const Words& words, size_t rows) {
 
 std::string writeMesh(const Mesh& mesh) {
   MeshHeader header;
-  kMark.copy(header.mark, sizeof header.mark);
+  kFileMark.copy(header.mark, sizeof header.mark);
   header.vertices = static_cast<uint32_t>(mesh.vertices().size());
   header.indices = static_cast<uint32_t>(mesh.indices().size());
   header.parts = static_cast<uint32_t>(mesh.parts().size());
@@ -130,9 +130,9 @@ std::string writeMesh(const Mesh& mesh) {
 }
 
 std::shared_ptr<Mesh> readMesh(std::string_view bytes) {
-  const bool isInRows = bytes.starts_with(kMarkOfRows);  // from an older release
+  const bool isInRows = bytes.starts_with(kOlderFileMark);  // from an older release
   MeshHeader header;
-  if (bytes.size() < sizeof header || (!isInRows && !bytes.starts_with(kMark)))
+  if (bytes.size() < sizeof header || (!isInRows && !bytes.starts_with(kFileMark)))
     throw base::BadFormat("this is not a mesh file");
   std::memcpy(&header, bytes.data(), sizeof header);
   const uint64_t size = sizeof header + uint64_t{header.parts} * sizeof(Mesh::Part) +

@@ -66,7 +66,8 @@ bool sameClear(const Batch& a, const Batch& b) {
 // Neighbouring parts of one landscape.
 bool sameLand(const DrawItem& a, const DrawItem& b) {
   return a.mesh == b.mesh && a.material == b.material && a.order == b.order && a.world == b.world &&
-         a.rendererValues == b.rendererValues && a.slotValues == b.slotValues && neighbours(*a.mesh, a.part, b.part);
+         a.rendererValues == b.rendererValues && a.slotValues == b.slotValues &&
+         mayDrawTogether(*a.mesh, a.part, b.part);
 }
 
 // Reorders transparent items so that more of them share a call. `keys` must be sorted.
@@ -123,7 +124,8 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
     const DrawItem& item = items[i];
     if (!(view.layers >> item.layer & 1) || !item.mesh || !item.material) continue;
     const Shader& shader = item.material->shader();
-    if (purpose == Purpose::Shadows && !(shader.shadows && item.throwsShadow && throwing(*item.mesh, item.part, false)))
+    if (purpose == Purpose::Shadows &&
+        !(shader.shadows && item.throwsShadow && shadowIndexCount(*item.mesh, item.part, false)))
       continue;
     if (!item.mesh->part(item.part).count || !frustum.sees(item.mesh->bounds(item.part), item.world)) continue;
     if (purpose == Purpose::Shadows &&
@@ -187,7 +189,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     } else {
       Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1};
       batch.from = key.far ? part.farFirst : part.first;
-      batch.size = purpose == Purpose::Shadows ? throwing(*item.mesh, item.part, key.far)
+      batch.size = purpose == Purpose::Shadows ? shadowIndexCount(*item.mesh, item.part, key.far)
                    : key.far                   ? part.farCount
                                                : part.count;
       batch.far = key.far;

@@ -26,7 +26,7 @@ static Curve readCurve(AuthoredReader& reader, const Value& from) {
   if (from.isText() && from.asText() == "ease") return Curve::ease();
   if (!from.isList()) reader.fail("expected a list of keys, \"linear\" or \"ease\"");
   std::vector<Curve::Key> keys;
-  bool slopes = false;
+  bool hasSlopes = false;
   for (size_t i = 0; i < from.size(); ++i) {
     const AuthoredReader::At at(reader, i);
     const Value& key = from.asList()[i];
@@ -36,10 +36,10 @@ static Curve readCurve(AuthoredReader& reader, const Value& from) {
     Curve::Key& made = keys.emplace_back();
     float* const parts[] = {&made.time, &made.value, &made.in, &made.out};
     for (size_t part = 0; part < key.size(); ++part) reader.read(*parts[part], key.asList()[part]);
-    if (i > 0 && (key.size() == 4) != slopes) reader.fail("some keys have slopes and others do not");
-    slopes = key.size() == 4;
+    if (i > 0 && (key.size() == 4) != hasSlopes) reader.fail("some keys have slopes and others do not");
+    hasSlopes = key.size() == 4;
   }
-  return slopes ? Curve(std::move(keys)) : Curve::smooth(std::move(keys));
+  return hasSlopes ? Curve(std::move(keys)) : Curve::smooth(std::move(keys));
 }
 
 static void readKeys(AuthoredReader& reader, const Value& list, const std::function<void(float, const Value&)>& take) {

@@ -7,7 +7,7 @@ namespace engine {
 
 namespace {
 
-constexpr float kSilent = 1e-5f;  // the game fades to tiny numbers, from which no step leads to 0
+constexpr float kSilentVolume = 1e-5f;  // the game fades to tiny numbers, from which no step leads to 0
 
 // A clip that was unpacked before. Copied, as the game may unload it at any time.
 class Unpacked final : public SoundDecoder {
@@ -116,7 +116,7 @@ class Mixdown::Voice {
   // Reads until the sample after `at_` is known. False at the end.
   bool reads() {
     constexpr int kPieceFrames = 1024;
-    bool again = false;
+    bool hasRestarted = false;
     while (at_ + 1 >= static_cast<double>(samples_.size()) / channels_) {
       const size_t used = std::min(static_cast<size_t>(at_) * static_cast<size_t>(channels_), samples_.size());
       samples_.erase(samples_.begin(), samples_.begin() + static_cast<long>(used));
@@ -128,10 +128,10 @@ class Mixdown::Voice {
       read_ += more;
       decoder_->ready();  // a worker computes what follows
       if (more > 0) {
-        again = false;
+        hasRestarted = false;
         continue;
       }
-      if (!loop_ || std::exchange(again, true)) return false;  // a damaged file may hold no sound at all
+      if (!loop_ || std::exchange(hasRestarted, true)) return false;  // a damaged file may hold no sound at all
       decoder_->seek(read_ = 0);
     }
     return true;
@@ -158,7 +158,7 @@ Mixdown::~Mixdown() = default;
 void Mixdown::play(std::span<const VoiceState> states) {
   std::vector<VoiceState> heard;  // without muted music, which costs nothing and resumes at its position
   for (VoiceState state : states) {
-    if (state.gain < kSilent) state.gain = 0;
+    if (state.gain < kSilentVolume) state.gain = 0;
     if (state.gain > 0 || !state.clip->isLong()) heard.push_back(state);
   }
   // Only this thread changes the list. New voices are opened before the sound card has to wait.

@@ -60,9 +60,9 @@ void shareAcross(const Line& line, std::span<const Wish> children, float room, i
   const float inner = room - line.padding.along(axis);
   for (const Wish& child : children) {
     const float liked = std::max(child.least, child.liked);
-    const bool fills = line.sizesChildren && (line.spreadsChildren || child.stretch > 0);
+    const bool mayGrow = line.sizesChildren && (line.spreadsChildren || child.stretch > 0);
     const float size =
-        !line.sizesChildren ? liked : std::clamp(inner, child.least, fills ? std::max(inner, child.least) : liked);
+        !line.sizesChildren ? liked : std::clamp(inner, child.least, mayGrow ? std::max(inner, child.least) : liked);
     out.push_back({line.padding.before(axis) + (inner - size) * line.align, size});
   }
 }

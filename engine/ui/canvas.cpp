@@ -187,9 +187,10 @@ void Canvas::add(Graphic& graphic, const Around& around, Frame& frame) {
     if (first == end) continue;
     if (open_) {
       const Batch& batch = batches_[used_ - 1];
-      const bool fits = (!texture || !batch.texture || texture == batch.texture) && batch.own == graphic.material &&
-                        batch.clip == around.clip && batch.size < kFullBatchVertices;
-      if (!fits) close(frame);
+      const bool joinsBatch = (!texture || !batch.texture || texture == batch.texture) &&
+                              batch.own == graphic.material && batch.clip == around.clip &&
+                              batch.size < kFullBatchVertices;
+      if (!joinsBatch) close(frame);
     }
     if (!open_) {
       if (std::exchange(models_, false)) ++next_;

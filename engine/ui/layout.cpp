@@ -90,12 +90,12 @@ void wishChanged(Component& component) {
 }
 
 void layoutNow(SceneObject& object) {
-  const bool outer = std::exchange(arranging, true);
+  const bool wasArranging = std::exchange(arranging, true);
   for (const int axis : {0, 1}) {
     measureAll(object, axis);
     placeAll(object, axis);
   }
-  arranging = outer;
+  arranging = wasArranging;
 }
 
 void runLayout() {

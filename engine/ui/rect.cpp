@@ -105,13 +105,13 @@ void Rect::setSize(int axis, float size) {
 
 void Rect::setSlot(int axis, float from, float size) {
   settle();
-  const bool back = axis || mirrored;  // rows count from the top
-  const float edge = back ? 1.0f : 0.0f;
+  const bool countsFromEnd = axis || mirrored;  // rows count from the top
+  const float edge = countsFromEnd ? 1.0f : 0.0f;
   glm::vec2 min = anchorMin_, max = anchorMax_, delta = sizeDelta_;
   min[axis] = max[axis] = edge;
   delta[axis] = size;
   glm::vec3 place = anchored();
-  place[axis] = back ? -from - size * (1 - pivot_[axis]) : from + size * pivot_[axis];
+  place[axis] = countsFromEnd ? -from - size * (1 - pivot_[axis]) : from + size * pivot_[axis];
   if (min != anchorMin_ || max != anchorMax_) {
     anchorMin_ = min;
     anchorMax_ = max;

@@ -303,13 +303,13 @@ void ClientPackages::AwaitAnswer(const std::function<bool()>& ended) const {
 
 // After a long sleep of the device the token has expired, and requests would be refused.
 void ClientPackages::dropOldToken() {
-  if (!LoggedIn.Value() || tokenAge() <= lasts_) return;
+  if (!LoggedIn.Value() || tokenAge() <= tokenLifetime_) return;
   if (const auto& line = sdk_->Tessel()) line->Client()->ForgetToken();
   LoggedIn.SetValue(false);
 }
 
 base::TimeSpan ClientPackages::tokenAge() const {
-  return lasts_.ticks > 0 ? base::steadyNow() - renewed_ : base::TimeSpan();
+  return tokenLifetime_.ticks > 0 ? base::steadyNow() - tokenRenewedAt_ : base::TimeSpan();
 }
 
 void ClientPackages::Start() {
@@ -327,8 +327,8 @@ void ClientPackages::Update(float seconds) {
   sdk_->Update(seconds);
   if (ServerVersion) versions_->SetServer(ServerVersion());
   if (cooldown_ > 0) cooldown_ -= seconds;
-  if (LoggedIn.Value() && tokenAge().ticks / kRenewedAfter * 10 > lasts_.ticks && !loggingIn_ && cooldown_ <= 0 &&
-      !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
+  if (LoggedIn.Value() && tokenAge().ticks / kRenewedAfter * 10 > tokenLifetime_.ticks && !loggingIn_ &&
+      cooldown_ <= 0 && !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
     sdk::LogExceptions(renewToken());
   }
   if (LoggedIn.Value() && !client_->HasUserAuth()) {  // the player has logged out, perhaps to log in as another
@@ -369,13 +369,13 @@ base::Task<> ClientPackages::attemptLogin() {
         const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
         if (error == sdk::LoginError::CaptchaVerificationFailed) cooldown_ = kSecondsAfterNo;
         unproven = error == sdk::LoginError::SecuringCanceledLogin;
-        const bool unknown =
+        const bool isUnknownAccount =
             error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
-        forgotten_ = unknown && held_.HoldsCity();
+        forgotten_ = isUnknownAccount && held_.HoldsCity();
         if (forgotten_) cooldown_ = kSecondsWhenForgotten;
         // The device has forgotten the account, so the next try creates a new one. Try at once, not after the loading
         // screen.
-        if (unknown && !forgotten_ && !std::exchange(refused, true)) continue;
+        if (isUnknownAccount && !forgotten_ && !std::exchange(refused, true)) continue;
       }
     } catch (const base::Error& error) {
       PackagesLog::Error("LoginTask failed: {0}", error.message());
@@ -437,8 +437,8 @@ void ClientPackages::refresh() {
   if (!session) return;
   forgotten_ = false;
   const auto* account = sdk_->Authentication()->Flow()->Account();
-  renewed_ = base::steadyNow();
-  lasts_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
+  tokenRenewedAt_ = base::steadyNow();
+  tokenLifetime_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
   if (std::exchange(newAccount_, false) || !held_.HoldsCity() || IsOwnCity()) KeepAccount();  // it may have a login now
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
   sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some log rules apply to single players

@@ -123,7 +123,7 @@ class ClientPackages final : public IServiceLocator {
   bool untold_ = false;      // tracking is off for this player
   bool newAccount_ = false;  // the next login makes a new account
   float cooldown_ = 0;
-  base::TimeSpan renewed_, lasts_;  // when the token was renewed, and its lifetime; 0: unknown
+  base::TimeSpan tokenRenewedAt_, tokenLifetime_;  // 0: unknown
   base::Life life_;
 };
 

@@ -17,7 +17,7 @@ base::OptText IncentiveChest::id() const {
   return chest ? base::OptText(chest->stringValue) : std::nullopt;
 }
 
-bool IncentiveChest::Waits() const {
+bool IncentiveChest::IsWaiting() const {
   const base::OptText chest = id();
   return chest && root_.LocalPlayerInfo->Blob.GrantedChests.Contains(*chest);
 }
@@ -36,7 +36,7 @@ int32_t IncentiveChest::Gold() const {
 }
 
 void IncentiveChest::Claim() const {
-  if (Waits()) CommitDetached(root_.TransactionProcessor, std::make_shared<ChestClaim>(*id(), base::offsetNow()));
+  if (IsWaiting()) CommitDetached(root_.TransactionProcessor, std::make_shared<ChestClaim>(*id(), base::offsetNow()));
 }
 
 }  // namespace game

@@ -1,7 +1,7 @@
 // A chest that waits for every new player: a reward for something that they may do later. The definitions name it.
 //
 //   const IncentiveChest thanks(root, "fb_connect_chest_id");
-//   if (thanks.Waits()) thanks.Claim();
+//   if (thanks.IsWaiting()) thanks.Claim();
 #pragma once
 
 #include "base/text/text.h"
@@ -13,7 +13,7 @@ struct ModelRoot;
 class IncentiveChest {
  public:
   IncentiveChest(const ModelRoot& root, const char* setting) : root_(root), setting_(setting) {}
-  bool Waits() const;
+  bool IsWaiting() const;
   int32_t Gold() const;  // what it will hold, without opening it; 0: no gold
   void Claim() const;
 

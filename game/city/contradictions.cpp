@@ -13,9 +13,9 @@ std::vector<std::string> ContradictionsIn(const IProtoDatabase& db) {
   for (const ProtoBuilding& building : buildings) tags |= building.MyTags;
   for (const ProtoBuilding& building : buildings) {
     const auto tell = [&](std::string_view what) { found.push_back(building.id + " " + std::string(what)); };
-    const bool sends = building.NumCars > 0 && building.CarsPerHour > 0;
+    const bool sendsCars = building.NumCars > 0 && building.CarsPerHour > 0;
     const auto* car = building.CarType.empty() ? nullptr : db.GetDataByTypeAndId<ProtoCar>(building.CarType);
-    if (sends && !building.CarType.empty() && (!car || car->Acceleration <= 0 || car->MaxSpeed <= 0))
+    if (sendsCars && !building.CarType.empty() && (!car || car->Acceleration <= 0 || car->MaxSpeed <= 0))
       tell("sends the car \"" + building.CarType + "\", which is unknown or cannot move.");
     if (const auto& routing = building.RoutingData) {
       if ((routing->TargetTag & tags) == 0) tell("delivers to buildings that do not exist.");

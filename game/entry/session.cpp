@@ -60,7 +60,7 @@
 namespace game {
 
 using SessionLog = sdk::Log<Session>;
-static constexpr float kLookSeconds = 0.8f;
+static constexpr float kLookAtTownSeconds = 0.8f;
 
 static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, const WardlingOverrideHelper& overrides) {
   if (overrides.IsServerOverrideActive()) {
@@ -86,11 +86,12 @@ static engine::Routine tellOfNight(std::string cityId, std::function<bool()> cat
       [catchesUp, since = engine::frameTime().now, covered = engine::frameTime().now, leftOpen = true]() mutable {
         const double now = engine::frameTime().now;
         const QuestStory* story = QuestStory::Instance();
-        const bool builds = ToolsAreOpen() || MergeIsOpen();
-        leftOpen = leftOpen && builds;
+        const bool isBuilding = ToolsAreOpen() || MergeIsOpen();
+        leftOpen = leftOpen && isBuilding;
         if (AdvisorIsOpen() || CityIsFirstShown()) since = covered = now;
         if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
-        if (builds && !leftOpen) since = covered = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
+        if (isBuilding && !leftOpen)
+          since = covered = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
         if (!story || !story->HasLookedAround()) return now - since > kLongestLoadingSeconds;
         if (catchesUp() && now - since < kServerAnswersSeconds) return false;
         return now - covered >= kSeesCitySeconds || now - since > kLongestWaitSeconds;
@@ -203,7 +204,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   performance.Follow(screens.LoadingScreen, screens.Scenes);
   performance.Follow(*root.InnerToDoList);
   lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) {
-    camera.LookAtMe({x, z}, kLookSeconds);
+    camera.LookAtMe({x, z}, kLookAtTownSeconds);
   }));
   offline = city.GameboardModel->OfflineEarningsFound.on(engine::safely([this](const std::string& cityId) {
     morning = city.Session.StartRoutine(tellOfNight(cityId, [this] { return synchronisation.IsCatchingUp(); }));
@@ -361,7 +362,7 @@ void Session::LateUpdate(float seconds, float realSeconds) {
 
 // May be called while the city is still being built.
 void Session::OnPaused(bool paused) {
-  const bool stands = parts_->city.GameboardModel->City() != nullptr;
+  const bool hasCity = parts_->city.GameboardModel->City() != nullptr;
   parts_->performance.OnApplicationPause(paused);
   if (!paused) parts_->gameSounds.Apply();  // the phone's sound settings may have changed
   if (parts_->compliance.IsMarked())
@@ -378,7 +379,7 @@ void Session::OnPaused(bool paused) {
   if (!parts_->performance.UseReducedAudio()) parts_->sounds.PreCacheGameSounds();
   SessionLog::Info("*****PN: Getting Launch reason on unpause: {0}", [] { return base::currentStack(); });
   parts_->messages->CheckLaunchReason();
-  if (!stands) return;
+  if (!hasCity) return;
   parts_->synchronisation.CatchUp();
   parts_->city.OnResumed();
   parts_->startStats.LogSessionStartStatsSafe();

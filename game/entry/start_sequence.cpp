@@ -189,10 +189,10 @@ base::Task<bool> GameComponent::tryForSaveAgain() {
   if (!loading_) co_return false;
   const auto asking = loading_->ShowCorruptProgressMessageAsync();
   const auto chosen = co_await base::within(life_, asking);
-  const bool again = chosen == LoadingScreenController::ButtonType::TryAgain;
+  const bool triesAgain = chosen == LoadingScreenController::ButtonType::TryAgain;
   loading_->GoOn();
-  if (again) say("SaveUnreadable", kSaveShare);
-  co_return again;
+  if (triesAgain) say("SaveUnreadable", kSaveShare);
+  co_return triesAgain;
 }
 
 base::Task<> GameComponent::showCity() {

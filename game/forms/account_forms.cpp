@@ -21,7 +21,7 @@ void ComplianceHelper::UpdateComplianceState(ComplianceCategoryKeys category, in
 }
 
 bool SocialLoginViewModel::HasFacebookChestToClaim() {
-  return IncentiveChest(ModelRoot::Instance(), "fb_connect_chest_id").Waits();
+  return IncentiveChest(ModelRoot::Instance(), "fb_connect_chest_id").IsWaiting();
 }
 bool SocialLoginViewModel::IsConnectedToEmailOrFacebook() {
   const ModelRoot* root = ModelRoot::Current();

@@ -18,9 +18,9 @@ void InputModule::Install() {
 }
 
 void InputModule::Process() {
-  const bool touches = engine::deviceFacts().touchScreen;
-  if (std::exchange(byTouch_, touches) != touches) letGo();
-  if (touches) {
+  const bool hasTouchScreen = engine::deviceFacts().touchScreen;
+  if (std::exchange(byTouch_, hasTouchScreen) != hasTouchScreen) letGo();
+  if (hasTouchScreen) {
     processTouches();
   } else {
     processMouse();
@@ -54,19 +54,19 @@ void InputModule::processMouse() {
   InputSystem& system = InputSystem::Instance();
   const engine::Input& input = engine::input();
   const engine::Mouse& mouse = input.mouse();
-  const bool writes = engine::wantsKeyboard();  // the keys are needed for typing
-  if (!writes && input.wentDown(Key::Plus)) system.ProcessMouseWheel(0.5f);
-  if (!writes && input.wentDown(Key::Minus)) system.ProcessMouseWheel(-0.5f);
+  const bool isTyping = engine::wantsKeyboard();  // the keys are needed for typing
+  if (!isTyping && input.wentDown(Key::Plus)) system.ProcessMouseWheel(0.5f);
+  if (!isTyping && input.wentDown(Key::Minus)) system.ProcessMouseWheel(-0.5f);
   system.ProcessMouseWheel(mouse.wheel);
 
-  const bool pins = PinsWithSpace && !writes && input.isDown(Key::Space);
-  if (std::exchange(pins_, pins) != pins) {
+  const bool pinsFinger = PinsWithSpace && !isTyping && input.isDown(Key::Space);
+  if (std::exchange(pinsFinger_, pinsFinger) != pinsFinger) {
     letGo();
-    pinned_ = mouse.position;
+    pinnedFinger_ = mouse.position;
   }
   if (!mouse.down[0] && !mouse.wentUp[0]) return;
-  const std::pair<int, glm::vec2> fingers[] = {{0, pins ? pinned_ : mouse.position}, {1, mouse.position}};
-  const std::span used(fingers, pins ? 2 : 1);
+  const std::pair<int, glm::vec2> fingers[] = {{0, pinsFinger ? pinnedFinger_ : mouse.position}, {1, mouse.position}};
+  const std::span used(fingers, pinsFinger ? 2 : 1);
   if (mouse.wentDown[0]) {
     for (const auto& [finger, place] : used) system.CreateTouch(finger, place);
   }

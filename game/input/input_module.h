@@ -20,8 +20,8 @@ class InputModule {
   void processMouse();
   static void letGo();
 
-  bool byTouch_ = false, pins_ = false;
-  glm::vec2 pinned_{0};
+  bool byTouch_ = false, pinsFinger_ = false;
+  glm::vec2 pinnedFinger_{0};
 };
 
 }  // namespace game

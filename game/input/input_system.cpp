@@ -142,7 +142,7 @@ void InputSystem::ProcessTouch(int input, glm::vec2 position, bool released) {
   } else {
     tell(Limits, touch->dragHandler, &engine::IDragMoveHandler::OnDragMoved, event, &AnyDrag);
   }
-  if (engine::rests(event)) {
+  if (engine::isClick(event)) {
     tell(Limits, touch->buttonHandler, &engine::IHoldHandler::OnPointerHeld, event);
   } else {
     letGoOfButton(*touch, false);

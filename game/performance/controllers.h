@@ -15,13 +15,8 @@ class PerformanceControllerBase : public engine::Component {
   std::optional<DevicePerformanceLevel> GetDpl() const;  // null without a session
 };
 
-enum class ParticlePerfLevel : int32_t {
-  NA,
-  LowDevice,
-  MediumDevice,
-  HighDevice
-};  // each includes the levels below
-    // it
+// Each includes the levels below it.
+enum class ParticlePerfLevel : int32_t { NA, LowDevice, MediumDevice, HighDevice };
 
 class ParticlePerformanceController final : public PerformanceControllerBase {
  public:

@@ -52,13 +52,13 @@ void FrameRateCounter::judge(float seconds) {
   LowestDeltaTime = std::min(LowestDeltaTime, seconds);
   HighestDeltaTime = std::max(HighestDeltaTime, seconds);
   const float longest = threshold_ > 0 ? threshold_ : seconds_ / static_cast<float>(frames_) * 1.1f;
-  const bool before = std::exchange(droppedLast_, seconds > longest);
-  inRow_ = before && droppedLast_ ? inRow_ + 1 : 0;
+  const bool hadDropped = std::exchange(droppedLast_, seconds > longest);
+  inRow_ = hadDropped && droppedLast_ ? inRow_ + 1 : 0;
   if (!droppedLast_) return;
   ++dropped_;
-  DroppedFrameSetCount += !before;
-  HighestDeltaInSet = std::max(before ? HighestDeltaInSet : 0, seconds);
-  HitchBoggedTime = (before ? HitchBoggedTime : 0) + seconds - longest;
+  DroppedFrameSetCount += !hadDropped;
+  HighestDeltaInSet = std::max(hadDropped ? HighestDeltaInSet : 0, seconds);
+  HitchBoggedTime = (hadDropped ? HitchBoggedTime : 0) + seconds - longest;
   HighestConsecutiveDroppedFrameCount = std::max(HighestConsecutiveDroppedFrameCount, inRow_);
 }
 

@@ -83,7 +83,7 @@ PerformanceSystem::Settings PerformanceSystem::readSettings() const {
 void PerformanceSystem::Initialize() {
   Settings settings = readSettings();
   if (settings_ == settings) return;
-  const bool first = !settings_;
+  const bool isFirstCall = !settings_;
   settings_ = std::move(settings);
   if (settings_->enabled) {
     matched_ = nullptr;  // the device table is not used with tiers
@@ -94,8 +94,8 @@ void PerformanceSystem::Initialize() {
     // last one.
     const Visit last = visits_[static_cast<size_t>(state_)];
     if (const Tier* tier = tierFor(MainStateEnum::Game)) ApplyPerfTierSettings(*tier);
-    if (first) visits_[static_cast<size_t>(state_)] = last;
-    if (first) chooseResolution();
+    if (isFirstCall) visits_[static_cast<size_t>(state_)] = last;
+    if (isFirstCall) chooseResolution();
   } else {
     default_ = current_ = std::nullopt;
     matched_ = ScanDatabaseForDevice(sdk::DeviceInfo::DeviceModel());
@@ -103,7 +103,7 @@ void PerformanceSystem::Initialize() {
   }
   InitQualitySettings();
   logDevice();
-  if (!first) return;
+  if (!isFirstCall) return;
   OnMainMenuState();
   forgetMaxima();
 }

@@ -37,9 +37,9 @@ class ContestResultsViewModel final : public ScreenModel {
 
   void Show(int32_t rank) { rank_ = rank; }
   void OnButtonPressed() {
-    const bool wins = GetMode() == Mode::PRIZE && AnyCompletedContests();  // not if placed on another phone meanwhile
+    const bool hasWon = GetMode() == Mode::PRIZE && AnyCompletedContests();  // not if placed on another phone meanwhile
     Close();
-    if (!wins) return;
+    if (!hasWon) return;
     const ModelRoot& root = ModelRoot::Instance();
     const int32_t seed = static_cast<int32_t>(base::utcNow().ticks / base::TimeSpan::kMillisecond % 65'535);
     const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();

@@ -93,9 +93,8 @@ bool isTold(const ChatModel& notices, sdk::Pid player, const std::string& name) 
 class NameDialog final : public Screen<NameChangeViewModel> {
  public:
   NameDialog(const char* id, std::function<void()> closed) : Screen({id, HIGH, std::move(closed)}, {}) {}
-  bool OnBackButton() override {
-    return Name() != kFirstNameDialog && Screen::OnBackButton();
-  }  // a first name is required
+  // A first name is required.
+  bool OnBackButton() override { return Name() != kFirstNameDialog && Screen::OnBackButton(); }
   void Exit() override {
     tellName();
     Screen::Exit();

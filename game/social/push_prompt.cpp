@@ -44,7 +44,7 @@ class PushNotifEnablePromptViewModel final : public ScreenModel {
   std::string PushNotifSoftPromptIncentiveAmount() const { return std::to_string(GoldIncentiveAmount); }
   int32_t IncentiveChest() const { return static_cast<int32_t>(CurrentChestState); }
   sdk::localization::TokenPtr IncentiveGold() const { return TK("Items", "gold", GoldIncentiveAmount); }
-  bool IsIncentiveChestAvailable() const { return thanks().Waits(); }
+  bool IsIncentiveChestAvailable() const { return thanks().IsWaiting(); }
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
     if (IsIncentiveChestAvailable()) GoldIncentiveAmount = GetGoldAmountFromIncentiveChest();
     ScreenModel::Initialize(parent, models);

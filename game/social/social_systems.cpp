@@ -87,14 +87,15 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
                 .FacebookAppId = packages.Sdk().Settings()->FacebookSettings.FacebookAppId,
                 .LocalPlayer = [&packages] { return packages.Pid.Value(); }}),
       pictures_(base::joinPath(engine::deviceFacts().dataFolder, JXSocialPictureCache::kImagePath), packages.Web()),
-      friends_(network_, *root.PlayerSummaries, pictures_, host,
-               {.Pid = [&packages] { return packages.Pid.Value(); },
-                .Account =
-                    [&packages] {
-                      const auto& package = packages.Sdk().Authentication();
-                      return package ? package->Flow()->Account() : nullptr;
-                    },
-                .ChestWaits = [&root] { return IncentiveChest(root, NewPlayer::Setting_FBConnect_Chest).Waits(); }}) {
+      friends_(
+          network_, *root.PlayerSummaries, pictures_, host,
+          {.Pid = [&packages] { return packages.Pid.Value(); },
+           .Account =
+               [&packages] {
+                 const auto& package = packages.Sdk().Authentication();
+                 return package ? package->Flow()->Account() : nullptr;
+               },
+           .ChestWaits = [&root] { return IncentiveChest(root, NewPlayer::Setting_FBConnect_Chest).IsWaiting(); }}) {
   root_.ChatManager = &chats_;
   root_.PlayerNameCache = &players_;
   root_.GameFacebookWrapper = &network_;
@@ -164,14 +165,14 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
   root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience, asked = base::utcNow()] {
     if (!alive) return;
     const QuestStory* story = QuestStory::Instance();
-    const bool comesBack = (base::utcNow() - asked).totalSeconds() >
-                           kAwaySeconds;  // the player was away, and first sees what happened meanwhile
-    const bool quiet = !comesBack && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
-                       !Flyoff::HasToBeRead() && !(story && story->IsTelling()) && !TwinsAreShown() &&
-                       root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::Invites(root_) &&
-                       SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
-    if (quiet && calm >= kCalmSeconds) return askSomething();
-    askOnceQuiet(quiet ? calm + 1 : 0, patience - 1);
+    const bool wasAway = (base::utcNow() - asked).totalSeconds() >
+                         kAwaySeconds;  // the player was away, and first sees what happened meanwhile
+    const bool isQuiet = !wasAway && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
+                         !Flyoff::HasToBeRead() && !(story && story->IsTelling()) && !TwinsAreShown() &&
+                         root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::Invites(root_) &&
+                         SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
+    if (isQuiet && calm >= kCalmSeconds) return askSomething();
+    askOnceQuiet(isQuiet ? calm + 1 : 0, patience - 1);
   });
 }
 

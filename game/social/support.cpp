@@ -35,9 +35,9 @@ void tellFailure() {
 
 // The services open a page for this player alone; its address is the key to it.
 base::Task<> openPage() {
-  static bool opens = false;  // a second tap must not open a second page
-  if (std::exchange(opens, true)) co_return;
-  const base::Hold ended([] { opens = false; });
+  static bool isOpening = false;  // a second tap must not open a second page
+  if (std::exchange(isOpening, true)) co_return;
+  const base::Hold ended([] { isOpening = false; });
   ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
   const auto loggingIn = packages.LogInFirst();
   if (!co_await loggingIn) co_return;

@@ -26,7 +26,7 @@ static std::optional<float> meetsBox(const engine::Ray& ray, const engine::Trans
   return enter <= leave ? std::optional(enter) : std::nullopt;
 }
 
-std::optional<float> meets(const engine::Ray& ray, const engine::SceneObject& object) {
+std::optional<float> distanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
   object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
     const auto at = shown.mesh() ? meetsBox(ray, shown.transform(), shown.mesh()->bounds()) : std::nullopt;
@@ -62,7 +62,7 @@ static void meetFaces(const engine::Ray& ray, const engine::MeshFilter& shown, s
   }
 }
 
-std::optional<float> meetsLandscape(const engine::Ray& ray) {
+std::optional<float> distanceToLandscape(const engine::Ray& ray) {
   std::optional<float> nearest;
   for (const engine::MeshFilter* shown : engine::World::current().all<engine::MeshFilter>()) {
     if (shown->mesh() && shown->mesh()->isLandscape()) meetFaces(ray, *shown, nearest);
@@ -70,7 +70,7 @@ std::optional<float> meetsLandscape(const engine::Ray& ray) {
   return nearest;
 }
 
-std::optional<float> meetsFaces(const engine::Ray& ray, const engine::SceneObject& object) {
+std::optional<float> distanceToFaces(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
   object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
     if (shown.mesh()) meetFaces(ray, shown, nearest);
@@ -84,7 +84,7 @@ struct Nearest {
   std::optional<TileCoordinates> tile;
   float away = std::numeric_limits<float>::max();
   void look(TileCoordinates at, const engine::SceneObject& house) {
-    const auto face = house.active() ? meetsFaces(ray, house) : std::nullopt;
+    const auto face = house.active() ? distanceToFaces(ray, house) : std::nullopt;
     if (face && *face < away) away = *face, tile = at;
   }
 };
@@ -125,9 +125,9 @@ std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard&
   std::optional<TileCoordinates> found;
   std::pair nearest{true, std::numeric_limits<float>::max()};  // missed, distance
   const auto lookAt = [&](TileCoordinates tile, const engine::SceneObject& object) {
-    const auto box = meets(ray, object);
+    const auto box = distanceToBoxes(ray, object);
     if (!box) return;
-    const std::optional<float> face = meetsFaces(ray, object);
+    const std::optional<float> face = distanceToFaces(ray, object);
     const std::pair now{!face, face.value_or(*box)};
     if (now >= nearest) return;
     nearest = now;

@@ -12,13 +12,13 @@ namespace game {
 inline float onThisScreen(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
 
 // Distance along the ray to the object's meshes, tested by their boxes.
-std::optional<float> meets(const engine::Ray& ray, const engine::SceneObject& object);
+std::optional<float> distanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object);
 
 // The same, tested by triangle.
-std::optional<float> meetsFaces(const engine::Ray& ray, const engine::SceneObject& object);
+std::optional<float> distanceToFaces(const engine::Ray& ray, const engine::SceneObject& object);
 
 // Distance along the ray to the hills, shore or water around the city, tested by triangle.
-std::optional<float> meetsLandscape(const engine::Ray& ray);
+std::optional<float> distanceToLandscape(const engine::Ray& ray);
 
 // The tile of the touched house offer, or null.
 std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownBoard& board);

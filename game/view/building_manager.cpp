@@ -34,7 +34,7 @@ void BuildingManager::check3DObjectClicked() const {
     ConstructionState* nearest = nullptr;
     float least = std::numeric_limits<float>::max();
     for (const auto& site : buildings_) {
-      const auto away = site ? meets(finger, site->object()) : std::nullopt;
+      const auto away = site ? distanceToBoxes(finger, site->object()) : std::nullopt;
       if (away && *away < least) least = *away, nearest = site.get();
     }
     if (nearest) nearest->Tap(1, 1);

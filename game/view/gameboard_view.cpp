@@ -89,13 +89,14 @@ void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
   if (!shown.go || !data) return;
   const int layer = GetLayer(tile, *data);
   // When building roads, mark all free land, as a road may start anywhere.
-  const bool marks = layer == engine::Layer::Overlay ||
-                     (models_->plan.BuildMode.Value() == BuildModeType::ROAD &&
-                      data->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index));
+  const bool showsGrid = layer == engine::Layer::Overlay ||
+                         (models_->plan.BuildMode.Value() == BuildModeType::ROAD &&
+                          data->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index));
   if (shown.go->layer() != layer) shown.go->setLayers(layer);
   // Without a tool the whole grid fades out, so keep its tiles marked until the next tool is taken.
-  if (!marks && models_->plan.BuildMode.Value() == BuildModeType::NONE) return;
-  if (std::exchange(shown.marked, marks) != marks) engine::setValue(*shown.go, "_GridFade", marks ? 1.0f : 0.0f);
+  if (!showsGrid && models_->plan.BuildMode.Value() == BuildModeType::NONE) return;
+  if (std::exchange(shown.marked, showsGrid) != showsGrid)
+    engine::setValue(*shown.go, "_GridFade", showsGrid ? 1.0f : 0.0f);
 }
 
 void GameboardView::refreshLayers() {

@@ -51,15 +51,15 @@ static void foldAway(const engine::Ref<engine::SceneObject>& house) {
 }
 
 void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
-  const bool draws = drawnByPlan(tile);
-  if (!draws && !shown.go) return;
+  const bool isDrawn = drawnByPlan(tile);
+  if (!isDrawn && !shown.go) return;
   const bool isNew = !initialChange && !(shown.go && shown.data && shown.data->Id == data->Id);
   const ZoneType zone = data->ZoneType(models().db);
-  if (!draws && folds(tile, shown)) foldAway(std::exchange(shown.go, {}));
+  if (!isDrawn && folds(tile, shown)) foldAway(std::exchange(shown.go, {}));
   clear(shown);
   shown.data = data;
   // A removed building leaves open land on all of its tiles.
-  if (!draws || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
+  if (!isDrawn || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
   GameboardRandom random = models().board.GetRNG(*data);
   if (zone == ZoneType::HOLE) {
     shown.go = spawnOpenLand(tile, random, true);  // plants grow there once the building has gone

@@ -275,12 +275,12 @@ void GameboardViewCity::popFinished() {
   std::vector<int32_t> ready;
   for (auto at = sites_.begin(); at != sites_.end();) {
     const Data* shown = find(TileCoordinates(*at));
-    const bool waits = shown && shown->go && !isBuilt(*shown->data);
-    if (waits && secondsLeft(*shown->data) > 0) {
+    const bool isSite = shown && shown->go && !isBuilt(*shown->data);
+    if (isSite && secondsLeft(*shown->data) > 0) {
       ++at;
       continue;
     }
-    if (waits) ready.push_back(*at);
+    if (isSite) ready.push_back(*at);
     at = sites_.erase(at);
   }
   for (const int32_t tile : ready) popSite(TileCoordinates(tile), false);

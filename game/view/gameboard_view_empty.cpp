@@ -109,20 +109,20 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   GameboardRandom random = models().board.GetRNG(*data);
   // Newly unlocked land stays locked paper until its tile flips.
   const auto turning = turns_.find(tile.index);
-  const bool waits = turning != turns_.end() && turning->second.time < look().TileUnlockTileSwapDelay;
-  const bool open = models().land.IsUnlocked(tile.index) && !waits;
+  const bool isTurning = turning != turns_.end() && turning->second.time < look().TileUnlockTileSwapDelay;
+  const bool isOpen = models().land.IsUnlocked(tile.index) && !isTurning;
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* stood = SignAt(tile);
-  shown.go = open ? spawnOpenLand(tile, random, offered_ && offered_->At(tile)) : spawnLocked(tile, random);
-  if (!open) {
+  shown.go = isOpen ? spawnOpenLand(tile, random, offered_ && offered_->At(tile)) : spawnLocked(tile, random);
+  if (!isOpen) {
     for (const SceneObject* locked : {shown.go.get(), SignAt(tile)}) {
       if (auto* action = locked && locked != stood ? locked->get<IBuildingAction>() : nullptr)
         action->StartForGameboard();
     }
   }
-  const int32_t distance = wilderness(tile), was = std::exchange(distances_[tile.index], open ? distance : 0);
+  const int32_t distance = wilderness(tile), was = std::exchange(distances_[tile.index], isOpen ? distance : 0);
   if (shown.go && !initialChange && turning == turns_.end())
-    replant((was > 0) == open ? before.get() : nullptr, *shown.go);
+    replant((was > 0) == isOpen ? before.get() : nullptr, *shown.go);
   tellDistance(shown, distance);
   if (shown.go) shown.go->setActive(isFree(tile));
 }
@@ -460,9 +460,10 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
 
 void GameboardViewEmpty::onBuildModeChanged() {
   const BuildModeType mode = models().plan.BuildMode.Value();
-  const bool edits = mode == BuildModeType::ROAD || mode == BuildModeType::ZONE || mode == BuildModeType::ERASE;
-  if (std::exchange(edits_, edits) == edits) return;
-  for (const ProtoSubdivision* area : models().land.GetActiveSignSubdivisions()) showBorders(area->Tiles, edits, false);
+  const bool isPlanning = mode == BuildModeType::ROAD || mode == BuildModeType::ZONE || mode == BuildModeType::ERASE;
+  if (std::exchange(edits_, isPlanning) == isPlanning) return;
+  for (const ProtoSubdivision* area : models().land.GetActiveSignSubdivisions())
+    showBorders(area->Tiles, isPlanning, false);
 }
 
 void GameboardViewEmpty::tellDistance(const Data& shown, int32_t distance) {

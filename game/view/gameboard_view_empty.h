@@ -20,7 +20,7 @@ class GameboardViewEmpty final : public GameboardView {
  public:
   // Newly unlocked land flips tile by tile, away from its sign. It does so at once, or if this returns true for the
   // area, when `Unfold` is called.
-  std::function<bool(const std::string& subdivisionId)> Waits;
+  std::function<bool(const std::string& subdivisionId)> IsAnnouncementPending;
   void Unfold(const ProtoSubdivision& area);
   // Finishes all flips at once, when the player starts building or a minigame.
   void FinishUnlocks() { finishTurns(false); }
@@ -47,7 +47,9 @@ class GameboardViewEmpty final : public GameboardView {
     engine::Ref<engine::SceneObject> plug;  // hides the gap in the ground
     engine::Ref<engine::SceneObject> back;  // the side that the board does not show at the moment
   };
-  bool waits(const std::string& subdivisionId) const { return Waits && Waits(subdivisionId); }
+  bool waits(const std::string& subdivisionId) const {
+    return IsAnnouncementPending && IsAnnouncementPending(subdivisionId);
+  }
   void unlock(const std::string& subdivisionId);
   void finishTurns(bool alsoUntold);
   void enlargeSign(TileCoordinates tile) const;

@@ -89,13 +89,13 @@ void SpringsUp::show() {
   if (landed < end) return;
   resize(glm::vec3(1));
   time_ = -1;
-  settled_ = engine::frameTime().now;
+  settledAt_ = engine::frameTime().now;
   tick(false, false);
 }
 
 bool SpringsUp::IsNew() const {
   constexpr double kNewSeconds = 3;
-  return time_ >= 0 || (settled_ > 0 && engine::frameTime().now < settled_ + kNewSeconds);
+  return time_ >= 0 || (settledAt_ > 0 && engine::frameTime().now < settledAt_ + kNewSeconds);
 }
 
 }  // namespace game

@@ -36,7 +36,7 @@ class SpringsUp final : public engine::Component {
   bool startsSmall_ = false;
   glm::vec3 rest_{0};
   float time_ = -1;
-  double settled_ = 0;  // time when it had settled
+  double settledAt_ = 0;
 };
 
 }  // namespace game

@@ -58,8 +58,8 @@ void JsonWriter::text(std::string_view value) {
   for (size_t i = 0; i < value.size(); ++i) {
     const auto c = static_cast<unsigned char>(value[i]);
     // Control characters are 0 to 31 and 127 to 159; the latter begin with C2 in UTF-8.
-    const bool wide = c == 0xC2 && i + 1 < value.size() && static_cast<unsigned char>(value[i + 1]) < 0xA0;
-    if (c >= 32 && c != '"' && c != '\\' && c != 127 && !wide) continue;
+    const bool isC1Control = c == 0xC2 && i + 1 < value.size() && static_cast<unsigned char>(value[i + 1]) < 0xA0;
+    if (c >= 32 && c != '"' && c != '\\' && c != 127 && !isC1Control) continue;
     out_->append(value, from, i - from);
     switch (c) {
       case '\b':
@@ -85,7 +85,7 @@ void JsonWriter::text(std::string_view value) {
         break;
       default: {
         char escape[8];
-        std::snprintf(escape, sizeof escape, "\\u%04X", wide ? static_cast<unsigned char>(value[++i]) : c);
+        std::snprintf(escape, sizeof escape, "\\u%04X", isC1Control ? static_cast<unsigned char>(value[++i]) : c);
         *out_ += escape;
       }
     }

@@ -7,7 +7,7 @@
 namespace sdk::content {
 
 namespace {
-constexpr int kEverything = 23;  // all sharing flags
+constexpr int kAllSharing = 23;  // all sharing flags
 
 template <class E>
 std::string flags(int value) {
@@ -89,7 +89,7 @@ class RamFileSystem::OpenFile final : public base::Stream {
 };
 
 int RamFileSystem::Entry::shared() const {
-  int mask = kEverything;
+  int mask = kAllSharing;
   for (const OpenFile* file : files) mask &= file->share;
   return mask;
 }

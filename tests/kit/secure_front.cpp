@@ -27,38 +27,38 @@ struct Freed {
   }
 };
 using Key = std::unique_ptr<EVP_PKEY, Freed<EVP_PKEY_free>>;
-using Paper = std::unique_ptr<X509, Freed<X509_free>>;
+using X509Ptr = std::unique_ptr<X509, Freed<X509_free>>;
 
-void extend(X509* paper, X509* issuer, int kind, const std::string& value) {
+void extend(X509* x509, X509* issuer, int kind, const std::string& value) {
   X509V3_CTX context;
   X509V3_set_ctx_nodb(&context);
-  X509V3_set_ctx(&context, issuer, paper, nullptr, nullptr, 0);
+  X509V3_set_ctx(&context, issuer, x509, nullptr, nullptr, 0);
   X509_EXTENSION* extension = X509V3_EXT_conf_nid(nullptr, &context, kind, value.c_str());
-  X509_add_ext(paper, extension, -1);
+  X509_add_ext(x509, extension, -1);
   X509_EXTENSION_free(extension);
 }
 
 // Valid for an hour; an expired one ended a minute ago.
-Paper sign(EVP_PKEY* key, const std::string& name, X509* issuer, EVP_PKEY* issuerKey, bool expired = false) {
+X509Ptr sign(EVP_PKEY* key, const std::string& name, X509* issuer, EVP_PKEY* issuerKey, bool expired = false) {
   static int serial = 1;
-  Paper paper(X509_new());
-  X509_set_version(paper.get(), 2);
-  ASN1_INTEGER_set(X509_get_serialNumber(paper.get()), ++serial);
-  X509_gmtime_adj(X509_getm_notBefore(paper.get()), -3600);
-  X509_gmtime_adj(X509_getm_notAfter(paper.get()), expired ? -60 : 3600);
-  X509_set_pubkey(paper.get(), key);
-  X509_NAME* subject = X509_get_subject_name(paper.get());
+  X509Ptr x509(X509_new());
+  X509_set_version(x509.get(), 2);
+  ASN1_INTEGER_set(X509_get_serialNumber(x509.get()), ++serial);
+  X509_gmtime_adj(X509_getm_notBefore(x509.get()), -3600);
+  X509_gmtime_adj(X509_getm_notAfter(x509.get()), expired ? -60 : 3600);
+  X509_set_pubkey(x509.get(), key);
+  X509_NAME* subject = X509_get_subject_name(x509.get());
   X509_NAME_add_entry_by_txt(subject, "CN", MBSTRING_UTF8, reinterpret_cast<const unsigned char*>(name.c_str()), -1, -1,
                              0);
-  X509_set_issuer_name(paper.get(), issuer ? X509_get_subject_name(issuer) : subject);
+  X509_set_issuer_name(x509.get(), issuer ? X509_get_subject_name(issuer) : subject);
   if (issuer) {
-    extend(paper.get(), issuer, NID_subject_alt_name, "DNS:" + name);
+    extend(x509.get(), issuer, NID_subject_alt_name, "DNS:" + name);
   } else {
-    extend(paper.get(), paper.get(), NID_basic_constraints, "critical,CA:TRUE");
-    extend(paper.get(), paper.get(), NID_key_usage, "critical,keyCertSign");
+    extend(x509.get(), x509.get(), NID_basic_constraints, "critical,CA:TRUE");
+    extend(x509.get(), x509.get(), NID_key_usage, "critical,keyCertSign");
   }
-  X509_sign(paper.get(), issuerKey, EVP_sha256());
-  return paper;
+  X509_sign(x509.get(), issuerKey, EVP_sha256());
+  return x509;
 }
 
 }  // namespace
@@ -119,10 +119,10 @@ struct SecureFront::State : std::enable_shared_from_this<State> {
 SecureFront::SecureFront(backend::Loop& loop, int plainPort, Certificate certificate)
     : loop_(loop), state_(std::make_shared<State>(loop, plainPort)) {
   const Key authorityKey(EVP_EC_gen("P-256")), key(EVP_EC_gen("P-256"));
-  const Paper authority = sign(authorityKey.get(), "test authority", nullptr, authorityKey.get());
+  const X509Ptr authority = sign(authorityKey.get(), "test authority", nullptr, authorityKey.get());
   const std::string host = certificate == Certificate::OtherHost ? "elsewhere.test" : "localhost";
-  const Paper paper = sign(key.get(), host, authority.get(), authorityKey.get(), certificate == Certificate::Expired);
-  SSL_CTX_use_certificate(state_->tls.native_handle(), paper.get());
+  const X509Ptr x509 = sign(key.get(), host, authority.get(), authorityKey.get(), certificate == Certificate::Expired);
+  SSL_CTX_use_certificate(state_->tls.native_handle(), x509.get());
   SSL_CTX_use_PrivateKey(state_->tls.native_handle(), key.get());
   if (certificate != Certificate::UnknownAuthority) {
     const std::string file = folder_.file("authority.pem");

@@ -22,7 +22,7 @@ using namespace engine;
 
 namespace {
 
-constexpr double kStep = 1.0 / 60;
+constexpr double kFrameSeconds = 1.0 / 60;
 
 // Adds a camera that sees the whole template, if it has none.
 void addCamera(const GameWish& wish) {
@@ -75,7 +75,7 @@ void drawGame(const GameWish& wish) {
   options.size = {wish.width, wish.height};
   options.offscreen = true;
   options.frames = wish.frames + 1;  // the first one loads the scene
-  options.step = kStep;
+  options.step = kFrameSeconds;
   options.picture = wish.out;
   options.contentFolders = {wish.contentFolder, base::joinPath(base::folderOf(wish.contentFolder), "clips")};
   options.dataFolder = player.path();

@@ -145,8 +145,8 @@ void Device::Inner::plan(const Frame& frame) {
   }
   std::stable_sort(plans.begin(), plans.end(), [](const Planned& a, const Planned& b) {
     // Textures that other views may show are drawn first.
-    const bool aside = a.view->target != nullptr, bside = b.view->target != nullptr;
-    return aside != bside ? aside : a.view->depth < b.view->depth;
+    const bool aIsTexture = a.view->target != nullptr, bIsTexture = b.view->target != nullptr;
+    return aIsTexture != bIsTexture ? aIsTexture : a.view->depth < b.view->depth;
   });
 }
 
@@ -192,17 +192,17 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       glDepthMask(shader.depthWrite);
     }
     // Copies of one mesh overlap as a whole, so only a single one can be drawn kind by kind.
-    const bool apart = formsApart && shader.stage == Stage::Overlay && batch.count == 1;
-    const bool own = shader.single && (item.rendererValues || item.slotValues);
-    if (item.material != last || (!shadow && (own || lastOwn || batch.solid != batches[i - 1].solid))) {
-      last = apart || !use(item, kAnyForm) ? nullptr : item.material;
-      if (!apart && !last) continue;
+    const bool drawsFormsApart = formsApart && shader.stage == Stage::Overlay && batch.count == 1;
+    const bool hasOwnValues = shader.single && (item.rendererValues || item.slotValues);
+    if (item.material != last || (!shadow && (hasOwnValues || lastOwn || batch.solid != batches[i - 1].solid))) {
+      last = drawsFormsApart || !use(item, kAnyForm) ? nullptr : item.material;
+      if (!drawsFormsApart && !last) continue;
       if (!shadow) setState(shader, item.material->looks() & 1, batch.solid);
-      lastOwn = own ? &item : nullptr;
+      lastOwn = hasOwnValues ? &item : nullptr;
     }
     store.bindMesh(*item.mesh, buffer, batch.first);
     (shadow ? cost.shadowTriangles : cost.triangles) += static_cast<int>(batch.size / 3 * batch.count);
-    if (!apart) {
+    if (!drawsFormsApart) {
       drawTriangles(batch, batch.from, batch.size);
       continue;
     }

@@ -41,7 +41,7 @@ vec3 burst(vec3 p) { return p; }
 )";
 
 // Buildings lean away from one that is dragged over them; their lawns stay.
-constexpr std::string_view kBend = R"(
+constexpr std::string_view kBendAway = R"(
 uniform vec4 _BendParams;
 vec3 bent(vec3 p) {
   if (iMore.w != 0.0) {
@@ -55,7 +55,7 @@ vec3 bent(vec3 p) {
 
 // What has driven into a gate is pressed flat behind it, so that it does not come out of a thin wall. Positive: the
 // part from `amount - 1` on ahead is behind the gate; negative: the part behind `amount + 1`.
-constexpr std::string_view kPass = R"(
+constexpr std::string_view kPressInGate = R"(
 vec3 passed(vec3 p) {
   float gate = iAmounts.w;
   if (gate > 0.0) p.z = min(p.z, gate - 1.0);
@@ -475,12 +475,13 @@ Source shaderSource(std::string_view shader, uint32_t looks, bool shadow, int fo
   for (size_t i = 0; i < std::size(kLookKeywords); ++i) {
     if (looks >> i & 1) head += "#define " + std::string(kLookKeywords[i]) + "\n";
   }
-  if (shadow) return {joined({head, kVertexInputs, kBend, kShadowVertex}), joined({head, kShadowFragment})};
+  if (shadow) return {joined({head, kVertexInputs, kBendAway, kShadowVertex}), joined({head, kShadowFragment})};
   if (shader == "Balloon") head += "#define BALLOON\n";
   if (shader == "Ground") head += "#define GROUND\n";
   if (shader == "Sheet") head += "#define SHEET\n";
   if (shader == "Model" || shader == "Ground" || shader == "Balloon" || shader == "Sheet")
-    return {joined({head, kVertexInputs, kBurst, kBend, kPass, kModelVertex}), joined({head, kModelFragment})};
+    return {joined({head, kVertexInputs, kBurst, kBendAway, kPressInGate, kModelVertex}),
+            joined({head, kModelFragment})};
   if (shader == "Sky") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kSkyFragment})};
   if (shader == "Backdrop") return {joined({head, kVertexInputs, kSkyVertex}), joined({head, kBackdropFragment})};
   return {joined({head, kVertexInputs, kFlatVertex}),

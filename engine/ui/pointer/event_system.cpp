@@ -124,13 +124,13 @@ void EventSystem::begin(int finger, const glm::vec2& position) {
   press.seen = true;
   for (const Hit& hit : found) {
     if (!hit.object) continue;
-    const bool drags = hit.object->get<IDragMoveHandler>();
-    if (drags) press.dragged = hit.object;
+    const bool canBeDragged = hit.object->get<IDragMoveHandler>();
+    if (canBeDragged) press.dragged = hit.object;
     press.event.currentRaycast = hit;
     IClickHandler* click = press.button ? nullptr : hit.object->get<IClickHandler>();
     if (click) press.button = hit.object;
     // A button keeps the touch to itself unless it lets a list behind it be dragged.
-    if (drags || (click && !dynamic_cast<IAllowsDragInput*>(click))) break;
+    if (canBeDragged || (click && !dynamic_cast<IAllowsDragInput*>(click))) break;
   }
   std::erase_if(presses_, [finger](const Press& old) { return old.finger == finger; });
   presses_.push_back(press);
@@ -153,7 +153,7 @@ void EventSystem::letGo(Press& press, bool click) {
     eachWithRole<IReleaseHandler>(*button, [&](IReleaseHandler& role) { role.OnPointerReleased(press.event); });
 }
 
-bool rests(const PointerEvent& press) {
+bool isClick(const PointerEvent& press) {
   constexpr float kSlipMillimetres = 1.5f, kMillimetresPerInch = 25.4f, kSlipShare = 0.03f;
   const glm::vec2 size = screenSize();
   const float shorter = std::min(size.x, size.y);
@@ -171,7 +171,7 @@ void EventSystem::move(int finger, const glm::vec2& position) {
     press.seen = true;
     press.event.delta = position - press.event.position;
     press.event.position = position;
-    if (!rests(press.event)) letGo(press, false);
+    if (!isClick(press.event)) letGo(press, false);
     presses_[i] = press;
     if (!press.dragged) return;
     return eachWithRole<IDragMoveHandler>(*press.dragged,

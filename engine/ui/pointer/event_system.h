@@ -46,7 +46,7 @@ class EventSystem {
 };
 
 // Whether a press has moved so little that it still counts as a click.
-bool rests(const PointerEvent& press);
+bool isClick(const PointerEvent& press);
 
 // Every component of the object that has the role, in their order.
 template <class Role, class F>

@@ -42,9 +42,9 @@ std::string allowed(std::string_view piece, bool lines) {
   for (size_t i = 0; i < piece.size();) {
     const size_t start = i;
     const char32_t code = base::nextCode(piece, i);
-    const bool line = code == '\n' && lines;
+    const bool isLineBreak = code == '\n' && lines;
     if (code == '\t' || (code == '\n' && !lines)) out += ' ';
-    if ((code < ' ' && !line) || code == 0x7F) continue;
+    if ((code < ' ' && !isLineBreak) || code == 0x7F) continue;
     out += piece.substr(start, i - start);
   }
   return out;

@@ -44,12 +44,12 @@ bool isPartOfEmoji(char32_t code, char32_t last) {
 // Replaces an emoji that no font has: a smiley for people, a dot for the rest. Glyphs with their widths in ems.
 using StandIn = std::vector<std::pair<hb_codepoint_t, float>>;
 StandIn standIn(hb_font_t* font, char32_t emoji) {
-  const bool smiles = (emoji >= 0x1F466 && emoji <= 0x1F478) || (emoji >= 0x1F9D1 && emoji <= 0x1F9DD) ||
+  const bool isFace = (emoji >= 0x1F466 && emoji <= 0x1F478) || (emoji >= 0x1F9D1 && emoji <= 0x1F9DD) ||
                       (emoji >= 0x1F600 && emoji <= 0x1F60F);
   int scale = 0;
   hb_font_get_scale(font, &scale, &scale);
   StandIn glyphs;
-  for (const char32_t letter : std::u32string_view(smiles ? U":)" : U"\u2022")) {
+  for (const char32_t letter : std::u32string_view(isFace ? U":)" : U"\u2022")) {
     hb_codepoint_t glyph = 0;
     hb_font_get_nominal_glyph(font, letter, &glyph);
     glyphs.emplace_back(glyph,
@@ -116,27 +116,27 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
     uint32_t now =
         code < 0x80 ? static_cast<uint32_t>((code | 32) >= 'a' && (code | 32) <= 'z' ? USCRIPT_LATIN : USCRIPT_COMMON)
                     : static_cast<uint32_t>(uscript_getScript(static_cast<UChar32>(code), &error));
-    const bool follows = now == USCRIPT_INHERITED || now == USCRIPT_COMMON;
+    const bool hasNoScript = now == USCRIPT_INHERITED || now == USCRIPT_COMMON;
     // Marks, spaces and symbols stay with the preceding letters if their font has them. After an emoji only parts of it
     // do: emoji fonts have spaces too, but very wide ones.
-    const bool belongs = !run.face || !isColoured(*run.face) || now == USCRIPT_INHERITED || last == kJoiner;
-    const bool sameFont = start > runFrom && run.span == spanIndex && belongs;
+    const bool mayJoinFont = !run.face || !isColoured(*run.face) || now == USCRIPT_INHERITED || last == kJoiner;
+    const bool sameFont = start > runFrom && run.span == spanIndex && mayJoinFont;
     const bool isPart = inEmoji && isPartOfEmoji(code, last);
     inEmoji = isPart || isEmoji(code);
-    const Face* face =
-        isPart || (follows && sameFont && run.face->has(code) && run.face != own.main && !(code >= '0' && code <= '9'))
-            ? run.face
-            : own.faceFor(code == kKeycap ? U'1' : code);  // with its digit
+    const Face* face = isPart || (hasNoScript && sameFont && run.face->has(code) && run.face != own.main &&
+                                  !(code >= '0' && code <= '9'))
+                           ? run.face
+                           : own.faceFor(code == kKeycap ? U'1' : code);  // with its digit
     shapedEarly_ = shapedEarly_ || (code >= 0x80 && !deviceFontsKnown() && !face->has(code));
     if (code == kObject) face = own.main;
     const uint8_t level = levels.empty() ? 0 : levels[unit];
     if (start > runFrom && (face != run.face || level != run.level || spanIndex != run.span ||
-                            (!follows && script != USCRIPT_COMMON && now != script))) {
+                            (!hasNoScript && script != USCRIPT_COMMON && now != script))) {
       shapeRun(runFrom, start, run, script);
       runFrom = start;
       script = USCRIPT_COMMON;
     }
-    if (!follows) script = now;
+    if (!hasNoScript) script = now;
     run = {face, static_cast<uint32_t>(spanIndex), level, span.scale * own.scaleOf(face)};
     unit += code > 0xFFFF ? 2 : 1;
     last = code;

@@ -112,12 +112,13 @@ void TextField::OnPointerPressed(PointerEvent& event) {
   if (deviceFacts().touchScreen) return;
   const double now = frameTime().realNow;
   const size_t byte = byteAt(event.position);
-  const bool again = selected_ && now - std::exchange(pressed_, now) < kDoubleClickSeconds && byte == pressedAt_;
+  const bool isDoubleClick =
+      selected_ && now - std::exchange(pressedAt_, now) < kDoubleClickSeconds && byte == pressedByte_;
   EventSystem::current().select(&object());
-  pressedAt_ = byte;
-  dragged_ = !again;
+  pressedByte_ = byte;
+  dragged_ = !isDoubleClick;
   editor_.select(byte, byte);
-  if (!again) return;
+  if (!isDoubleClick) return;
   const std::string& text = editor_.text();
   if (byte < text.size() && text[byte] != ' ') editor_.right(TextEditor::Move::Word, false);
   editor_.left(TextEditor::Move::Word, true);
@@ -129,7 +130,7 @@ void TextField::OnPointerClicked(PointerEvent& event) {
     const size_t byte = byteAt(event.position);
     editor_.select(byte, byte);
   }
-  touched_ = frameTime().realNow;
+  typedAt_ = frameTime().realNow;
   repaint();
   Button::anyClicked().raise();  // it answers a touch as a button does
 }
@@ -137,7 +138,7 @@ void TextField::OnPointerClicked(PointerEvent& event) {
 void TextField::OnSelected(bool on) {
   selected_ = on;
   if (on) typing = this;
-  touched_ = frameTime().realNow;
+  typedAt_ = frameTime().realNow;
   if (!on && editor_.composing())
     editor_.type(editor_.shown().substr(editor_.composedFrom(), editor_.composedLength()));
   show();
@@ -230,7 +231,7 @@ void TextField::OnUpdateSelected() {
   const Ref<TextField> self(this);
   dragged_ = dragged_ && input().mouse().down[0];
   if (const size_t to = dragged_ ? byteAt(input().mouse().position) : editor_.cursor(); to != editor_.cursor()) {
-    editor_.select(pressedAt_, to);
+    editor_.select(pressedByte_, to);
     show();
   }
   for (const InputEvent& event : input().typing()) {
@@ -244,10 +245,10 @@ void TextField::OnUpdateSelected() {
     if (!selected_) break;
   }
   if (!input().typing().empty()) {
-    touched_ = frameTime().realNow;
+    typedAt_ = frameTime().realNow;
     show();
   }
-  const bool shown = std::fmod(frameTime().realNow - touched_, 1.0) < 0.5;
+  const bool shown = std::fmod(frameTime().realNow - typedAt_, 1.0) < 0.5;
   if (shown != cursorShown_) repaint();
   if (editor_.text() == before) return;
   edited.raise();
@@ -257,7 +258,7 @@ void TextField::OnUpdateSelected() {
 Color TextField::plainColor() const { return label ? label->color() : Color(0, 0, 0, 1); }
 
 void TextField::paint(Painter& painter, const Box& box) {
-  cursorShown_ = selected_ && std::fmod(frameTime().realNow - touched_, 1.0) < 0.5;
+  cursorShown_ = selected_ && std::fmod(frameTime().realNow - typedAt_, 1.0) < 0.5;
   if (!selected_ || !label) return;
   const PlacedText& placed = label->placed();
   const glm::vec3 shift = transform().toLocal(label->transform().toWorld(glm::vec3(label->origin(), 0)));

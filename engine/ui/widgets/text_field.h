@@ -56,9 +56,9 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   size_t shownByte(size_t byte) const;  // dots are longer than what they hide
   TextEditor editor_;
   bool selected_ = false, cursorShown_ = false;
-  double touched_ = 0;   // time of the last key: after it the cursor does not blink for a moment
-  double pressed_ = -1;  // time and byte position of the last mouse press
-  size_t pressedAt_ = 0;
+  double typedAt_ = 0;     // the last key; after it the cursor does not blink for a moment
+  double pressedAt_ = -1;  // the last mouse press
+  size_t pressedByte_ = 0;
   bool dragged_ = false;  // the mouse is selecting from there
 };
 

@@ -62,7 +62,7 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   passages_.reset();
   time_ = 0;  // start at the beginning of the new route
   underWay_ = false;
-  setsOut_ = 0;
+  setsOutSeconds_ = 0;
   if (stood) aside_ = *stood - trip().PlaceAt(0);
   // Keep the old tiles: the agent may still have traffic data on the routes it has left.
   for (const TileCoordinates& tile : way.data) tileMask_.push_back(tile.index);
@@ -102,20 +102,20 @@ const std::vector<Agent::Passage>& Agent::passages() const {
   constexpr float kOnLineTiles = 0.1f;
   constexpr int kHalvings = 8;
   const auto isRoad = [this](float time) { return sim_.Board.IsRoad(tileUnder(trip().PlaceAt(time))); };
-  bool before = isRoad(0);
+  bool wasOnRoad = isRoad(0);
   for (float time = kSampleSeconds; time < trip().Seconds(); time += kSampleSeconds) {
-    const bool now = isRoad(time);
-    if (std::exchange(before, now) == now) continue;
+    const bool isOnRoad = isRoad(time);
+    if (std::exchange(wasOnRoad, isOnRoad) == isOnRoad) continue;
     float from = time - kSampleSeconds, to = time;
     for (int i = 0; i < kHalvings; ++i) {
       const float middle = (from + to) / 2;
-      (isRoad(middle) == now ? to : from) = middle;
+      (isRoad(middle) == isOnRoad ? to : from) = middle;
     }
     const Trip::Pose pose = trip().Sample(to);
-    Passage gate{.time = now ? to : from, .heading = glm::normalize(pose.heading), .enters = !now};
+    Passage gate{.time = isOnRoad ? to : from, .heading = glm::normalize(pose.heading), .enters = !isOnRoad};
     // Through the middle of the building's side, which may be between two tiles, or across its corner.
-    const TileCoordinates road = tileUnder(trip().PlaceAt(now ? to : from)),
-                          plot = tileUnder(trip().PlaceAt(now ? from : to));
+    const TileCoordinates road = tileUnder(trip().PlaceAt(isOnRoad ? to : from)),
+                          plot = tileUnder(trip().PlaceAt(isOnRoad ? from : to));
     const auto isSame = [&](int32_t x, int32_t y) {
       return sim_.OriginOf(TileCoordinates(x, y).index) == sim_.OriginOf(plot.index);
     };
@@ -155,15 +155,15 @@ const Agent::Passage* Agent::AtGate() const {
     if (since < 0 && isNext && since > (gate.enters ? 0 : -gate.through) - kOpensBeforeSeconds) near = &gate;
     if (since < 0 || gate.enters) continue;
     const Trip::Pose pose = PoseAt(time_);
-    const bool leaves = glm::dot(pose.heading, gate.inside) < 0;  // it may have come back to the same gate
-    near = leaves && glm::distance(pose.position, gate.edge) < length_ / 2 + kClearsBehindTiles ? &gate : nullptr;
+    const bool headsOut = glm::dot(pose.heading, gate.inside) < 0;  // it may have come back to the same gate
+    near = headsOut && glm::distance(pose.position, gate.edge) < length_ / 2 + kClearsBehindTiles ? &gate : nullptr;
   }
   return near;
 }
 
 // A long car that only turns beside a building stays visible.
 bool Agent::isIndoors(float time) const {
-  return time < setsOut_ ||
+  return time < setsOutSeconds_ ||
          (!sim_.Board.IsRoad(tileUnder(trip().PlaceAt(time))) &&
           std::ranges::none_of(passages(), [time](const Passage& gate) { return inGate(gate, time) >= 0; }));
 }

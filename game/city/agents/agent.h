@@ -65,7 +65,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   }
   void Rest(float time, float seconds) override {
     trip().Rest(time, seconds);
-    if (time <= 0) setsOut_ += seconds;
+    if (time <= 0) setsOutSeconds_ += seconds;
     passages_.reset();
   }
 
@@ -99,7 +99,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   glm::vec2 aside_{0};  // offset from the start of a new route to the position when it was rerouted
   int32_t fades_ = 1;   // 1 until it starts
   bool underWay_ = false;
-  float setsOut_ = 0;  // seconds after its start; until then it is still inside, also if it comes from a truck
+  float setsOutSeconds_ = 0;  // after its start; until then it is still inside, also if it comes from a truck
   std::vector<std::function<void()>> toSchedule_;  // meetings found before the start
   std::vector<Other> hiddenFor_;                   // one entry per current meeting
   std::vector<float> fadeTimes_;                   // when it must hide from others, in seconds since the start

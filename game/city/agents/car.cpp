@@ -58,8 +58,8 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
   constexpr size_t kQuietCityAgents = 8;  // with more agents, a hurried car would only block others
   car->hurries_ = hurries && sim.Agents().size() < kQuietCityAgents;
-  const float waits = car->hurries_ ? kHurriedWaitSeconds : delivers ? kDeliveryWaitSeconds : kOutingWaitSeconds;
-  sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waits, car, data->Length,
+  const float waitSeconds = car->hurries_ ? kHurriedWaitSeconds : delivers ? kDeliveryWaitSeconds : kOutingWaitSeconds;
+  sim.Traffic.Add(delivers ? TrafficPriority::NORMAL : TrafficPriority::LOW, waitSeconds, car, data->Length,
                   data->Length < kLongCarLength ? kCarRadius : kLongCarRadius);
   return car;
 }

@@ -39,9 +39,9 @@ std::vector<std::string> wantedPoints(const CitySim& sim) {
 
 CarTapResult TapCar(CitySim& sim, Car& car) {
   CarTapResult result;
-  const bool allowed = !sim.Board.visiting() && sim.Board.AreCarTapsEnabled();
+  const bool mayTapCars = !sim.Board.visiting() && sim.Board.AreCarTapsEnabled();
   const bool hasHomes = sim.Board.GetZoneCount(ZoneType::HOME) > 0;  // otherwise the people stay in their truck
-  if (allowed && hasHomes && car.Kind() == AgentKind::MovingTruck) {
+  if (mayTapCars && hasHomes && car.Kind() == AgentKind::MovingTruck) {
     const glm::vec2 place = car.Sample().position;
     if (const int32_t people = car.LetPeopleOut(); people > 0) {
       sim.Walkers.Spawn(people, place.x, place.y);
@@ -49,7 +49,8 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
     }
     return result;
   }
-  const int32_t coins = allowed && sim.CarBlingEnabled && car.VisualState() == Car::State::MONEY ? car.RobCoins() : 0;
+  const int32_t coins =
+      mayTapCars && sim.CarBlingEnabled && car.VisualState() == Car::State::MONEY ? car.RobCoins() : 0;
   if (coins < 1) {
     count(sim, car, "inspect");
     result.what = CarTap::Inspect;

@@ -25,9 +25,9 @@ void CarTapReminder::watch(Car& car) {
 }
 
 void CarTapReminder::look(const Car& car) {
-  const bool rich = car.VisualState() == Car::State::MONEY;
-  if (tagged_ == &car && !rich) return tag(nullptr);
-  if (tagged_ || !rich || consumed_ || sim_.Board.visiting() || !sim_.Board.AreCarTapsEnabled()) return;
+  const bool hasMoney = car.VisualState() == Car::State::MONEY;
+  if (tagged_ == &car && !hasMoney) return tag(nullptr);
+  if (tagged_ || !hasMoney || consumed_ || sim_.Board.visiting() || !sim_.Board.AreCarTapsEnabled()) return;
   if (sim_.Session.LocalBlob.Flags.Items().valueOr(kHasTappedCarFlag, 0) < 1) tag(&car);
 }
 

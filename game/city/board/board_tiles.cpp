@@ -146,9 +146,9 @@ static bool isSameBuilding(const TileData* a, const TileData* b) {
 
 void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileData* now) {
   const auto isZone = [&](const TileData* tile, ZoneType zone) { return tile && tile->ZoneType(db_) == zone; };
-  const bool road = isZone(before, ZoneType::ROAD) || isZone(now, ZoneType::ROAD);
-  const bool openLand = road || isZone(before, ZoneType::EMPTY) || isZone(now, ZoneType::EMPTY);
-  NotifyNeighborhoodChanged(TileCoordinates(index), openLand ? 2 : 1);
+  const bool changesRoads = isZone(before, ZoneType::ROAD) || isZone(now, ZoneType::ROAD);
+  const bool changesOpenLand = changesRoads || isZone(before, ZoneType::EMPTY) || isZone(now, ZoneType::EMPTY);
+  NotifyNeighborhoodChanged(TileCoordinates(index), changesOpenLand ? 2 : 1);
   if (now) updateCounts(index, *now, false);
   // Whether people can go there depends on the first tile. When the building is finished, its other tiles do not
   // change, so count them here.
@@ -162,9 +162,9 @@ void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileDa
   if (!now) countPeople(index, nullptr);
   if (!now && Has(index)) zones_[static_cast<size_t>(index)] = kNoTile;
   if (!isSameBuilding(before, now)) BuildingReplaced.raise(TileCoordinates(index), before, now);
-  if (road) RoadsChanged.raise();
+  if (changesRoads) RoadsChanged.raise();
   const bool same = before && now && isSameBuilding(before, now) && before->Rotation == now->Rotation;
-  if (road || isZone(now, ZoneType::EMPTY) || (now && isBuilt(*now))) EconomyChanged.raise(!same);
+  if (changesRoads || isZone(now, ZoneType::EMPTY) || (now && isBuilt(*now))) EconomyChanged.raise(!same);
 }
 
 void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialLoad) {

@@ -28,8 +28,8 @@ base::Task<> GameboardModel::comeBack(std::string cityId) {
 
 base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
   const base::OffsetDate last = city_->LastBankTime.Value(), timestamp = base::offsetNow();
-  const bool away = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
-  if (!away || !CollectBank::AnythingToCollect(protoDB_, *blob_, *city_, timestamp)) co_return;
+  const bool wasAway = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
+  if (!wasAway || !CollectBank::AnythingToCollect(protoDB_, *blob_, *city_, timestamp)) co_return;
   if (flag("offlinecollect") > 0 && !OfflineEarningsFound.empty()) {
     offlineEarningsWait_ = true;
     OfflineEarningsFound.raise(cityId);
@@ -41,7 +41,7 @@ base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
 
 base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetDate timestamp) {
   Banking.raise();
-  const bool seen = offlineEarningsWait_;  // the player has already watched these coins fly
+  const bool wasWatched = offlineEarningsWait_;  // the player has already watched these coins fly
   const auto earned = CollectBank::GetBank(protoDB_, *blob_, *city_, timestamp);
   const base::Hold paused =
       PauseGoldAccumulation();  // released even if the commit fails; otherwise no further earnings would be shown
@@ -50,7 +50,7 @@ base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetD
   offlineEarningsWait_ = false;
   if (!result->IsSuccess())
     Log::Warn("The city's earnings could not be saved: {0}", result->ToString());
-  else if (!seen)
+  else if (!wasWatched)
     OfflineEarningsBanked.raise(earned);
 }
 

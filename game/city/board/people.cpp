@@ -25,10 +25,10 @@ void GameboardModel::onCitizensChanged(const ObservableList<std::shared_ptr<Citi
   // `WanderCitizen` moves a citizen to the end of the list: it adds them there before it removes them from their old
   // place. That changes no score.
   const auto places = std::ranges::count(Citizens.Items(), change.SingleItem);
-  const bool moves = change.Modification == ListModification::Add      ? places == 1
-                     : change.Modification == ListModification::Remove ? places == 2
-                                                                       : false;
-  if (moves) return applyChange(Citizens, change);
+  const bool onlyChangesPlace = change.Modification == ListModification::Add      ? places == 1
+                                : change.Modification == ListModification::Remove ? places == 2
+                                                                                  : false;
+  if (onlyChangesPlace) return applyChange(Citizens, change);
 
   int32_t score = 0;
   switch (change.Modification) {

@@ -133,7 +133,7 @@ bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordin
   return roads && roads->empty();
 }
 
-bool IsApart(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile) {
+bool IsOnSeparateStreet(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile) {
   const auto roads = roadsBeside(db, board, tile);
   return roads && std::ranges::none_of(
                       *roads, [&](TileCoordinates road) { return ReachTown(board, StreetsFrom(board, db, road)); });

@@ -61,7 +61,7 @@ class ComplaintSystemCars final : public ComplaintSystem {
 bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
 
 // True if the roads beside the building do not lead to the town.
-bool IsApart(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
+bool IsOnSeparateStreet(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
 
 // Complaints of cut-off landmarks, which send no cars that could find out.
 class ComplaintSystemCutOff final : public ComplaintSystem {

@@ -57,9 +57,9 @@ int32_t BuildModeModel::GetExactZoneCount(std::string_view id) const {
   const TileSet* standing = board_.GetTilesById(id);
   int32_t count = board_.GetExactZoneCount(id);
   for (const auto& [index, planned] : changes_) {
-    const bool before = standing && standing->contains(index),
-               after = planned->Offset == TileReference::O && planned->Id == id;
-    count += after - before;
+    const bool wasCounted = standing && standing->contains(index),
+               willCount = planned->Offset == TileReference::O && planned->Id == id;
+    count += willCount - wasCounted;
   }
   return count;
 }
@@ -114,13 +114,13 @@ TilePtr BuildModeModel::ground(const ProtoBuilding* kind, int32_t index) const {
 void BuildModeModel::Set(TileCoordinates tile, TilePtr building) {
   if (EnabledTiles && !EnabledTiles->contains(tile.index)) return;
   if (building->Rotation < 0) building->Rotation = turnedToRoad(tile);
-  const bool free = costOf(ground(ProtoBuilding::GetCakeEmpty(db_), tile.index).get(), building.get()) < 1;
+  const bool isFreeOfCharge = costOf(ground(ProtoBuilding::GetCakeEmpty(db_), tile.index).get(), building.get()) < 1;
   for (const Part& part : footprint(tile, *building)) {
     const TilePtr before = ITileGetter::Get(part.tile);
     changes_.set(part.tile.index,
                  part.part == TileReference::O ? building : std::make_shared<TileData>(*building->Id, part.part));
     notify(part.tile);
-    if (before && before->ZoneType(db_) != ZoneType::EMPTY) Demolish.raise(part.tile, free);
+    if (before && before->ZoneType(db_) != ZoneType::EMPTY) Demolish.raise(part.tile, isFreeOfCharge);
   }
   AnyPlanning.SetValue(AnyPlanningChanges());
   TilesChanged.raise();
@@ -128,12 +128,12 @@ void BuildModeModel::Set(TileCoordinates tile, TilePtr building) {
 
 void BuildModeModel::Erase(TileCoordinates tile, bool doVfx) {
   const TilePtr* planned = changes_.find(tile.index);
-  const bool hole = planned && (*planned)->ZoneType(db_) == ZoneType::HOLE;
-  const TileCoordinates origin = originOf(tile, !hole);
-  const TilePtr building = hole ? board_.Get(origin) : GetInternal(origin.index);
+  const bool isHole = planned && (*planned)->ZoneType(db_) == ZoneType::HOLE;
+  const TileCoordinates origin = originOf(tile, !isHole);
+  const TilePtr building = isHole ? board_.Get(origin) : GetInternal(origin.index);
   if (!building || building->ZoneType(db_) == ZoneType::EMPTY) return;
   const ProtoBuilding* left = doVfx ? ProtoBuilding::GetCakeEmpty(db_) : ProtoBuilding::GetCakeHole(db_);
-  const bool free = costOf(ground(left, origin.index).get(), building.get()) < 1;
+  const bool isFreeOfCharge = costOf(ground(left, origin.index).get(), building.get()) < 1;
   for (const Part& part : footprint(origin, *building)) {
     if (!changes_.remove(part.tile.index)) {
       const TilePtr now = ground(left, part.part == TileReference::O ? origin.index : 0);
@@ -141,7 +141,7 @@ void BuildModeModel::Erase(TileCoordinates tile, bool doVfx) {
       changes_.set(part.tile.index, now);
     }
     notify(part.tile);
-    if (doVfx) Demolish.raise(part.tile, free);
+    if (doVfx) Demolish.raise(part.tile, isFreeOfCharge);
   }
   TilesChanged.raise();
 }
@@ -152,11 +152,11 @@ void BuildModeModel::Revert(TileCoordinates tile, bool doVfx) {
   if (!building) return;
   const std::vector<Part> parts = footprint(origin, *building);
   if (!std::ranges::all_of(parts, [&](const Part& part) { return AnyChanges(part.tile); })) return;
-  const bool free = costOf(board_.Get(origin).get(), building.get()) < 1;
+  const bool isFreeOfCharge = costOf(board_.Get(origin).get(), building.get()) < 1;
   for (const Part& part : parts) {
     changes_.remove(part.tile.index);
     notify(part.tile);
-    if (doVfx) Demolish.raise(part.tile, free);
+    if (doVfx) Demolish.raise(part.tile, isFreeOfCharge);
   }
   TilesChanged.raise();
 }

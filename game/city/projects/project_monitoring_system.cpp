@@ -167,42 +167,42 @@ void ProjectMonitoringSystem::tellReady(const ProtoProjectSchedule& one) const {
 void ProjectMonitoringSystem::onItemChanged(const std::string& scheduleId, int32_t now) {
   ProjectState& state = projects_.at(scheduleId);
   if (state.State == LOCKED || state.State == ALL_COMPLETE) return;
-  const bool complete = state.State == COMPLETE;
-  if (complete != (now >= state.Max)) return UpdateProjectState(scheduleId, false);
+  const bool wasComplete = state.State == COMPLETE;
+  if (wasComplete != (now >= state.Max)) return UpdateProjectState(scheduleId, false);
   state.Current = now;
-  if (!complete) OnProjectStatusChanged.raise(scheduleId);
+  if (!wasComplete) OnProjectStatusChanged.raise(scheduleId);
 }
 
 void ProjectMonitoringSystem::onGoldChanged() {
   const int32_t coins = count(PlayerBlob::Inventory_Gold_ID);
   for (const std::string& id : projects_.keys()) {
     ProjectState& state = projects_.at(id);
-    const bool enough = coins >= state.MinGoldRequirement;
-    if (state.State != COMPLETE || enough == state.MeetsGoldRequirement) continue;
-    state.MeetsGoldRequirement = enough;
+    const bool canPay = coins >= state.MinGoldRequirement;
+    if (state.State != COMPLETE || canPay == state.MeetsGoldRequirement) continue;
+    state.MeetsGoldRequirement = canPay;
     OnProjectStatusChanged.raise(id);
   }
 }
 
 void ProjectMonitoringSystem::onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change) {
-  const bool single =
+  const bool isSingleChange =
       change.Modification == HashSetModification::Add || change.Modification == HashSetModification::Remove;
   for (const std::string& id : projects_.keys()) {
-    if (!single || projects_.at(id).ItemId == change.SingleItem) UpdateProjectState(id, false);
+    if (!isSingleChange || projects_.at(id).ItemId == change.SingleItem) UpdateProjectState(id, false);
   }
 }
 
 void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string, int32_t>::ModifiedEventArgs& change) {
   using enum DictionaryModification;
-  const bool single = change.Modification == Set || change.Modification == Add || change.Modification == Remove;
+  const bool isSingleChange = change.Modification == Set || change.Modification == Add || change.Modification == Remove;
   for (const std::string& id : projects_.keys()) {
     const ProtoProjectSchedule* one = schedule(id);
-    if (!one || (single && id != change.Key)) continue;
+    if (!one || (isSingleChange && id != change.Key)) continue;
     projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*one);
     UpdateProjectState(id, false);
   }
   onGoldChanged();  // the next page may cost more, also if its points are there already
-  if (single && change.Modification != Remove && session_.LocalBlob.NewProjects.contains(change.Key)) remind();
+  if (isSingleChange && change.Modification != Remove && session_.LocalBlob.NewProjects.contains(change.Key)) remind();
 }
 
 void ProjectMonitoringSystem::remind() {

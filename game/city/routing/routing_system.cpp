@@ -43,23 +43,23 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
       if (known) continue;
       reached_.push_back(place);
       known = static_cast<int32_t>(reached_.size());
-      const bool road = board_.IsRoad(at.coord);
-      if (!road && (at.parent >= 0 || (!isBuilt && board_.ZoneAt(at.coord) == ZoneType::EMPTY))) continue;
-      const int32_t mask = road ? roadMask(board_, at.coord) : 0;
+      const bool isRoad = board_.IsRoad(at.coord);
+      if (!isRoad && (at.parent >= 0 || (!isBuilt && board_.ZoneAt(at.coord) == ZoneType::EMPTY))) continue;
+      const int32_t mask = isRoad ? roadMask(board_, at.coord) : 0;
 
       const int32_t side = base::chance().between(0, 4), corner = base::chance().between(0, 4);
       for (int32_t k = 0; k < 4; ++k) {
         const int32_t direction = (side + k) % 4,
                       next = at.coord + TileCoordinates::CardinalNeighborIndices[static_cast<size_t>(direction)];
-        const bool onRoad = board_.IsRoad(next);
-        if (!board_.Has(next) || (!road && !onRoad)) continue;
-        if (road && onRoad && isFacing(mask, at.direction, roadMask(board_, next))) continue;
-        const bool acrossPavement = road && onRoad && isFacing(mask, direction, roadMask(board_, next));
+        const bool nextIsRoad = board_.IsRoad(next);
+        if (!board_.Has(next) || (!isRoad && !nextIsRoad)) continue;
+        if (isRoad && nextIsRoad && isFacing(mask, at.direction, roadMask(board_, next))) continue;
+        const bool acrossPavement = isRoad && nextIsRoad && isFacing(mask, direction, roadMask(board_, next));
         reach(cost + (acrossPavement ? kPavementCost : 1), {next, place, at.distance + 1, direction});
       }
       for (int32_t k = 0; k < 4; ++k) {
         const int32_t next = at.coord + TileCoordinates::CornerNeighborIndices[static_cast<size_t>((corner + k) % 4)];
-        if (board_.Has(next) && board_.IsRoad(next) != road) reach(cost + 3, {next, place, at.distance + 1, -1});
+        if (board_.Has(next) && board_.IsRoad(next) != isRoad) reach(cost + 3, {next, place, at.distance + 1, -1});
       }
     }
     byCost_[cost].clear();

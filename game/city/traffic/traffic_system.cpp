@@ -13,7 +13,7 @@
 namespace game {
 
 namespace {
-constexpr int32_t kTiles = TileCoordinates::maxSize * TileCoordinates::maxSize;
+constexpr int32_t kBoardTiles = TileCoordinates::maxSize * TileCoordinates::maxSize;
 constexpr float kParallelRods = 1e-4f;
 constexpr float kLookAgainSeconds = 0.1f;
 constexpr int kMostChecksPerFrame = 4000;  // of whether a waiting agent would touch others
@@ -68,7 +68,8 @@ int samplesApart(float distance, const TrafficCapsuleChain& a, const TrafficCaps
 
 // Whether two agents touch within the next quarter of a second. The samples alone are too far apart to tell. If `a`
 // waits, it stays at its place for that time.
-bool touch(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, float ageOfB, bool waits = false) {
+bool touchSoon(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, float ageOfB,
+               bool waits = false) {
   constexpr int kSteps = 5;
   constexpr float dt = TrafficCapsuleChain::dt;
   const auto first = static_cast<size_t>(ageOfA / dt), second = static_cast<size_t>(ageOfB / dt);
@@ -214,7 +215,7 @@ void TrafficSystem::gatherNear(const Item& item) {
 void TrafficSystem::Update(float dt) {
   now_ += dt;
   if (queue_.empty()) return;
-  usedIn_.resize(kTiles), map_.resize(kTiles);
+  usedIn_.resize(kBoardTiles), map_.resize(kBoardTiles);
   ++pass_;
   for (size_t i = 0; i < queue_.size();) {
     Item& item = queue_[i];
@@ -268,7 +269,7 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
                   away = glm::distance(here.center, there.center);
       other.place = own, other.ahead = ahead;
       other.apart = away > reach ? samplesApart(away - reach, chain, *other.chain) : -1;
-      return away <= reach && touch(chain, age, *other.chain, then, waits);
+      return away <= reach && touchSoon(chain, age, *other.chain, then, waits);
     });
   };
   const auto isClear = [&](size_t place) { return !touches(place, 0, false); };
@@ -364,7 +365,7 @@ void TrafficSystem::reportMeetings(const Item& item) {
     bool touches = !isColliding;
     for (float later = std::max(time - TrafficCapsuleChain::dt, 0.0f);
          !touches && later < time + kReappearsWithinSeconds; later += TrafficCapsuleChain::dt)
-      touches = touch(*own, age(*own) + later, *other, age(*other) + later);
+      touches = touchSoon(*own, age(*own) + later, *other, age(*other) + later);
     if (touches) entity->Collide(time, other, isColliding);
   };
 }

@@ -143,16 +143,16 @@ class Evaluation {
   void combine(Operator op) {
     Variant right = popValue();
     Variant left = popValue();
-    const bool truths = left.Type == VariantType::Bool && right.Type == VariantType::Bool;
+    const bool areBools = left.Type == VariantType::Bool && right.Type == VariantType::Bool;
     if (op == Operator::LogicalAnd || op == Operator::LogicalOr) {
-      const bool both = op == Operator::LogicalAnd;
-      if (!truths) {
-        throw base::Error(std::string("operator ") + (both ? "&&" : "||") + " expects boolean operands, but got " +
+      const bool isAnd = op == Operator::LogicalAnd;
+      if (!areBools) {
+        throw base::Error(std::string("operator ") + (isAnd ? "&&" : "||") + " expects boolean operands, but got " +
                           base::nameOf(left.Type) + " and " + base::nameOf(right.Type));
       }
       const bool a = left.As<bool>(), b = right.As<bool>();
-      stack_.emplace_back(both ? a && b : a || b);
-    } else if ((op == Operator::EQ || op == Operator::NE) && truths) {
+      stack_.emplace_back(isAnd ? a && b : a || b);
+    } else if ((op == Operator::EQ || op == Operator::NE) && areBools) {
       stack_.emplace_back(compare(op, left.As<bool>(), right.As<bool>()));
     } else if ((op == Operator::EQ || op == Operator::NE) && left.Type == VariantType::String &&
                right.Type == VariantType::String) {

@@ -214,9 +214,9 @@ bool forget(Observable<OffsetDate>& moment, const OffsetDate& latest) {
 }
 template <class K>
 bool forget(base::OrderedMap<K, OffsetDate>& moments, const OffsetDate& latest) {
-  bool any = false;
-  for (const K& key : moments.keys()) any = forget(moments.at(key), latest) || any;
-  return any;
+  bool hasChanged = false;
+  for (const K& key : moments.keys()) hasChanged = forget(moments.at(key), latest) || hasChanged;
+  return hasChanged;
 }
 bool forget(ObservableDictionary<int64_t, OffsetDate>& moments, const OffsetDate& latest) {
   const int32_t before = moments.Count();
@@ -227,22 +227,22 @@ bool forget(ObservableDictionary<int64_t, OffsetDate>& moments, const OffsetDate
 }
 bool forget(SessionInfo& session, const OffsetDate& latest) { return forget(session.SessionTimestamp, latest); }
 bool forget(ObservableDictionary<std::string, AppRatingData>& ratings, const OffsetDate& latest) {
-  bool any = false;
+  bool hasChanged = false;
   for (const std::string& platform : ratings.Keys()) {
     AppRatingData rating = ratings[platform];
     if (!forget(rating.LastRating, latest)) continue;
     ratings.Set(platform, std::move(rating));
-    any = true;
+    hasChanged = true;
   }
-  return any;
+  return hasChanged;
 }
 bool forget(ObservableList<std::shared_ptr<CitizenActionData>>& tasks, const OffsetDate& latest) {
-  bool any = false;
-  for (const auto& task : tasks) any = (task && forget(task->EndTime, latest.plus(kLongestWait))) || any;
-  return any;
+  bool hasChanged = false;
+  for (const auto& task : tasks) hasChanged = (task && forget(task->EndTime, latest.plus(kLongestWait))) || hasChanged;
+  return hasChanged;
 }
 bool forget(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities, const OffsetDate& latest) {
-  bool any = false;
+  bool hasChanged = false;
   const OffsetDate latestEnd = latest.plus(kLongestWait);
   for (const auto& [id, city] : cities) {
     std::vector<int32_t> sites;
@@ -254,9 +254,9 @@ bool forget(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities
       tile->ConstructionTime = TileData::kReady;
       city->TileDict.Set(index, tile);
     }
-    any = any || !sites.empty();
+    hasChanged = hasChanged || !sites.empty();
   }
-  return any;
+  return hasChanged;
 }
 
 // ---- the table ----------------------------------------------------------------------------------------------------
@@ -299,7 +299,7 @@ constexpr BlobField uncounted(const char* key, const char* name) {
 // The city earns again from now on. Without a time, a late action could set an old one.
 constexpr BlobField withBank(BlobField row) {
   row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
-    const bool any = forget(blob.Cities, latest);
+    const bool hasChanged = forget(blob.Cities, latest);
     OffsetDate until = latest;
     const OffsetDate now = base::offsetNow();
     for (const auto& [id, city] : blob.Cities) {
@@ -308,7 +308,7 @@ constexpr BlobField withBank(BlobField row) {
       until = std::max(until, banked);
       city->LastBankTime.SetValue(now);
     }
-    if (until == latest) return any;
+    if (until == latest) return hasChanged;
     UnpaidHours::ComeAgain(blob, until, now);
     return true;
   };

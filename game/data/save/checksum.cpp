@@ -21,9 +21,9 @@ int32_t hashOf(std::string_view text) {
   thread_local base::Sha1 sha;
   if (const auto found = known.find(text); found != known.end()) return found->second;
 
-  bool beyond = false;
-  for (const char c : text) beyond |= static_cast<unsigned char>(c) >= 0xED;
-  if (!beyond) {
+  bool mayHoldSurrogates = false;
+  for (const char c : text) mayHoldSurrogates |= static_cast<unsigned char>(c) >= 0xED;
+  if (!mayHoldSurrogates) {
     sha.add(text);
   } else {
     // Encode 16 units at a time: a surrogate pair split between two runs becomes two replacement characters.

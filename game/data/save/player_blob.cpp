@@ -15,7 +15,7 @@ namespace {
 using Log = sdk::Log<PlayerBlob>;
 
 // The order in which differences between checksums are searched.
-constexpr std::string_view kSumOrder =
+constexpr std::string_view kChecksumOrder =
     " PlayerName Initialized Locale MostRecentTransactionMap CompletedFTUEs DiscoveredIds Inventory PaidInventory "
     "GrantedChests ChestTypeOpenCounts ChestSeed Flags PurchaseHistory GDPRFlag AppRatingHistory PlayerStats "
     "SessionInfo UsedValiditySignatures UsedValiditySignatureTimestamps Cities Storage Minigames LastMinigameTimes "
@@ -122,7 +122,7 @@ void PlayerBlob::CopyFrom(const PlayerBlob& source) {
 }
 
 int32_t PlayerBlob::ComputeChecksum(OperationLog* log) const {
-  static const auto fields = ordered(kSumOrder, &BlobField::sum);
+  static const auto fields = ordered(kChecksumOrder, &BlobField::sum);
   int32_t sum = 0;
   for (const BlobField* field : fields) sum ^= field->sum(*this, field->name, log);
   return sum;

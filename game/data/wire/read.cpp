@@ -24,18 +24,18 @@ void readEntry(const Codec& codec, void* map, ProtoReader& in, base::Crowd& crow
   const base::Type& type = *codec.element->type;
   base::Any value = base::Any::made(type, type.make);
   std::string key;
-  bool keyed = false;
+  bool hasKey = false;
   const auto token = in.StartSubItem();
   while (const int32_t number = in.ReadFieldHeader()) {
     if (number == 1)
-      in.ReadString(key), keyed = true;
+      in.ReadString(key), hasKey = true;
     else if (number == 2)
       readValue(*codec.element, value.data(), false, in);
     else
       in.SkipField();
   }
   in.EndSubItem(token);
-  if (!keyed) throw base::BadFormat("An entry has no key.");
+  if (!hasKey) throw base::BadFormat("An entry has no key.");
   const size_t before = codec.holder->size(map);
   void* place = put(codec, map, key, crowd);
   if (codec.holder->size(map) == before)

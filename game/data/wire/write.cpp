@@ -12,9 +12,9 @@ using Form = Codec::Form;
 
 // Single values equal to their type's zero are left out; classes and surrogates are always written.
 bool isZero(const Codec& codec, const void* value) {
-  bool zero = codec.form == Form::Held && !codec.holder->get(const_cast<void*>(value));
-  onPlain(codec, value, [&zero]<class T>(const T& plain) { zero = plain == T(); });
-  return zero;
+  bool isZero = codec.form == Form::Held && !codec.holder->get(const_cast<void*>(value));
+  onPlain(codec, value, [&isZero]<class T>(const T& plain) { isZero = plain == T(); });
+  return isZero;
 }
 
 struct Put {
@@ -120,15 +120,15 @@ void writeMessage(const Message& message, const void* object, ProtoWriter& out) 
 
 bool writeObject(const Message& message, const void* object, ProtoWriter& out) {
   const Message::Subtype* subtype = message.subtypeOf(object);
-  bool known = subtype || message.classOf(object) == *message.info;
+  bool isKnownClass = subtype || message.classOf(object) == *message.info;
   if (subtype) {
     out.WriteFieldHeader(subtype->tag, WireType::String);
     const auto token = out.StartSubItem();
-    known = writeObject(*subtype->message, subtype->down(const_cast<void*>(object)), out);
+    isKnownClass = writeObject(*subtype->message, subtype->down(const_cast<void*>(object)), out);
     out.EndSubItem(token);
   }
   writeMessage(message, object, out);
-  return known;
+  return isKnownClass;
 }
 
 }  // namespace game::wire

@@ -97,29 +97,30 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   camera_->OnGameboardClick();
   const auto tile = tileAt(event.position);
   if (tile && input_->PointerClicked(*tile)) return;
-  const bool busy = screenUp();
+  const bool isScreenOpen = screenUp();
   const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
-  const bool offered = tile && (board_->ghosts.At(*tile) || (TapSign && models_->land.IsActiveSign(tile->index)));
-  if (!busy && !hinted && !offered && TapAgent && TapAgent(*camera, event.position)) return;
+  const bool comesFirst = tile && (board_->ghosts.At(*tile) || (TapSign && models_->land.IsActiveSign(tile->index)));
+  if (!isScreenOpen && !hinted && !comesFirst && TapAgent && TapAgent(*camera, event.position)) return;
   if (!tile || !models_->board.GetWithOffsets(*tile)) {
-    if (busy && input_->Inspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
+    if (isScreenOpen && input_->Inspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
     return AnswerGround(*board_, *camera, event.position);
   }
   const bool elsewhere = hinted && !hinted->contains(models_->board.GetOriginTile(*tile).index);
-  if (busy ? chooses(*models_) : elsewhere) return AnswerTouch(*board_, *models_, *tile, *camera, event.position);
-  if (!busy) answer(*tile, *camera, event.position);
+  if (isScreenOpen ? chooses(*models_) : elsewhere)
+    return AnswerTouch(*board_, *models_, *tile, *camera, event.position);
+  if (!isScreenOpen) answer(*tile, *camera, event.position);
 }
 
 // Handles a tap on the city while no screen is open.
 void CityHand::answer(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point) {
   const TilePtr standing = models_->board.GetWithOffsets(tile);
   const bool visiting = models_->board.visiting();
-  const bool takes = visiting || !TakesBuildings || TakesBuildings();
+  const bool takesBuildingTaps = visiting || !TakesBuildings || TakesBuildings();
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
-  if (!visiting && (board_->ghosts.Take(tile) || (takes && board_->city.HandlePop(origin))))
+  if (!visiting && (board_->ghosts.Take(tile) || (takesBuildingTaps && board_->city.HandlePop(origin))))
     return CollapseComplaints();
-  const bool waits = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
-  AnswerTouch(*board_, *models_, tile, camera, point, waits);
+  const bool hasCoins = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
+  AnswerTouch(*board_, *models_, tile, camera, point, hasCoins);
   if (visiting) {
     const auto tap = TapAsGuest;  // a copy, as it may reset itself
     if (!tap || !tap(origin)) inspect(origin, *standing);
@@ -132,23 +133,24 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& camera, const 
     if (action && action->HandleTap(origin)) return;
   }
   if (markers_ && markers_->HandleClick(origin)) return;
-  if (waits) AnswerTouch(*board_, *models_, tile, camera, point);  // too few coins to give: plays the building's sound
+  if (hasCoins)
+    AnswerTouch(*board_, *models_, tile, camera, point);  // too few coins to give: plays the building's sound
   CollapseComplaints();
   if (TapCity) TapCity();
   if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);
-  if (takes) inspect(origin, *standing);
+  if (takesBuildingTaps) inspect(origin, *standing);
 }
 
 void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
   if (InputSystem::Instance().Limits.hintUI()) return;  // the card would cover the hint
   const ZoneType zone = standing.ZoneType(models_->db);
-  const bool building =
+  const bool isBuilding =
       zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(standing) && !isUnknown(models_->db, standing);
-  const bool locked = !models_->board.visiting() && !models_->land.IsUnlocked(origin.index);
+  const bool isLocked = !models_->board.visiting() && !models_->land.IsUnlocked(origin.index);
   // Land whose score is reached opens at any touch, not only through its sign.
-  const auto sign = locked && TapSign ? models_->land.GetReadySign(origin.index) : std::nullopt;
+  const auto sign = isLocked && TapSign ? models_->land.GetReadySign(origin.index) : std::nullopt;
   if (sign) return TapSign(TileCoordinates(*sign));
-  if (building || locked) input_->Inspect(origin);
+  if (isBuilding || isLocked) input_->Inspect(origin);
 }
 
 // While planning, lines are drawn on the ground, even behind a roof.

@@ -72,13 +72,14 @@ engine::SceneObject* ClearSight::onTile(TileCoordinates tile) const {
 void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares, bool trees) const {
   if (from.y > kHighestHouse && to.y >= kHighestHouse) return;  // the player looks at a balloon
   const float length = glm::distance(from, to);
-  const float begins = from.y > kHighestHouse ? length * (from.y - kHighestHouse) / (from.y - to.y) : 0;
+  const float tilesAboveHouses = from.y > kHighestHouse ? length * (from.y - kHighestHouse) / (from.y - to.y) : 0;
   const engine::Transform& board = board_->root.transform();
   const glm::vec3 here = board.toLocal(from), there = board.toLocal(to);
   std::optional<TileCoordinates> over;
   TileCoordinates house;
   float roof = 0;
-  for (float back = spares; back <= length - begins; back += kSightStepTiles) {  // what is low hides only what is near
+  for (float back = spares; back <= length - tilesAboveHouses;
+       back += kSightStepTiles) {  // what is low hides only what is near
     const float share = 1 - back / length;
     const glm::vec3 place = glm::floor(glm::mix(here, there, share));
     const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.z));
@@ -192,7 +193,7 @@ void ClearSight::onLateUpdate() {
   // Waits before folding, as a passing car is hidden only briefly, and before unfolding again. If nothing is watched
   // any more, all unfold immediately, and so does a folded house that the player taps.
   constexpr double kFoldsAfterSeconds = 0.3;
-  const double stays = at ? 1.5 : 0;
+  const double staysFoldedSeconds = at ? 1.5 : 0;
   const double now = engine::frameTime().now;
   for (const TileCoordinates tile : folded) folds_.try_emplace(tile.index, Fold{1, now, now});
   const float step = static_cast<float>(engine::frameTime().delta) / kFoldSeconds;
@@ -200,7 +201,7 @@ void ClearSight::onLateUpdate() {
     const TileCoordinates tile(one->first);
     Fold& fold = one->second;
     if (std::ranges::find(folded, tile) != folded.end()) fold.hides = now;
-    const bool folds = fold.height < 1 ? now - fold.hides <= (tile == own ? 0 : stays)
+    const bool folds = fold.height < 1 ? now - fold.hides <= (tile == own ? 0 : staysFoldedSeconds)
                                        : now - fold.since >= kFoldsAfterSeconds && fold.hides == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFoldedHeight, 1.0f);
     engine::SceneObject* built = onTile(tile);

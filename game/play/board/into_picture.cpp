@@ -137,12 +137,12 @@ void BringTownIntoPicture(const ModelRoot& root) {
   if (!home) return;
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   const auto* tiles = root.GameboardModel->data();
-  const bool any = std::ranges::any_of(*tiles, [&](const auto& tile) {
+  const bool isTownSeen = std::ranges::any_of(*tiles, [&](const auto& tile) {
     const TileCoordinates at(tile.first);
     return isSeen(*camera, glm::vec2(at.x, at.y) + 0.5f, kLow, kHigh) &&
            root.LandSubdivisionSystem->IsUnlocked(at.index);
   });
-  if (!any) root.GameboardCameraSystem->LookAtMe(*home, kWayBackSeconds);
+  if (!isTownSeen) root.GameboardCameraSystem->LookAtMe(*home, kWayBackSeconds);
 }
 
 void BringFreePlotIntoPicture(const ModelRoot& root) {

@@ -77,7 +77,7 @@ Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const 
     const glm::vec2 up = glm::vec2(top - foot), away = point - glm::vec2(foot);
     const float share = std::clamp(glm::dot(away, up) / std::max(glm::dot(up, up), 1.0f), 0.0f, 1.0f);
     const float far = glm::distance(away, up * share);
-    if (foot.z > 0 && far < nearest && (far < onThisScreen(kFingerPixels) || meets(ray, thing.object())))
+    if (foot.z > 0 && far < nearest && (far < onThisScreen(kFingerPixels) || distanceToBoxes(ray, thing.object())))
       nearest = far, found = &thing;
   };
   const auto look = [&](TileCoordinates, const GameboardView::Data& shown) {
@@ -96,7 +96,7 @@ void AnswerGround(const ShownBoard& board, const engine::Camera& camera, const g
     return thing->Touch(camera.transform().forward());
   }
   const engine::Ray finger = camera.ray(point);
-  const std::optional<float> land = meetsLandscape(finger);
+  const std::optional<float> land = distanceToLandscape(finger);
   const float distance = land.value_or(kSkyDistanceTiles);
   const glm::vec3 place = finger.from + finger.direction * distance;
   const Footing& ground = !land ? kSky : place.y < kShoreHeight ? kWater : kLand;

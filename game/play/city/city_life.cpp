@@ -71,10 +71,11 @@ void CityLife::onLateUpdate() {
     const bool watched =
         camera.followTransform.get() == shown || root_->GameboardInputSystem->inspectCar.Value() == agent;
     // A hero who is talking to the player stays outside until the conversation ends.
-    const bool asked = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
-    if (asked) mover->Listen();
-    asked ? mover->Pass({}, false) : passGate(*agent, *mover);
-    mover->Show(asked || !agent->IsHidden(watched) || (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
+    const bool isInspected = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
+    if (isInspected) mover->Listen();
+    isInspected ? mover->Pass({}, false) : passGate(*agent, *mover);
+    mover->Show(isInspected || !agent->IsHidden(watched) ||
+                (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
     if (camera.followTransform.get() == shown) keepInSight(pose.position);
@@ -156,21 +157,22 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
   const auto* mover = shown.get<Mover>();
   if (!car || !mover) return;
   const GameboardModel& board = *root_->GameboardModel;
-  const bool isTruck = agent.Kind() == AgentKind::MovingTruck, taken = car->VisualState() == Car::State::TAPPED;
-  const bool worth = isTruck ? !mover->Jumping()
-                             : (taken || car->VisualState() == Car::State::MONEY) && root_->CitySim->CarBlingEnabled;
-  const bool hinted = root_->City && root_->City->CarTapReminder->TaggedCar() == car;  // that car already has a bubble
-  const bool rich = worth && !hinted && shown.active() && !board.visiting() && board.AreCarTapsEnabled();
+  const bool isTruck = agent.Kind() == AgentKind::MovingTruck, wasTapped = car->VisualState() == Car::State::TAPPED;
+  const bool isWorthATap =
+      isTruck ? !mover->Jumping()
+              : (wasTapped || car->VisualState() == Car::State::MONEY) && root_->CitySim->CarBlingEnabled;
+  const bool hasBubble = root_->City && root_->City->CarTapReminder->TaggedCar() == car;
+  const bool showsCoin = isWorthATap && !hasBubble && shown.active() && !board.visiting() && board.AreCarTapsEnabled();
   engine::Ref<SceneObject>& coin = coins_[&agent];
-  if (rich && !coin) {
+  if (showsCoin && !coin) {
     const auto original = engine::load<SceneObject>(isTruck ? "city/truck_sparks" : "city/car_coin");
     if (original) coin = &engine::copy(*original, &object());
   }
   if (!coin) return;
-  coin->setActive(rich);
+  coin->setActive(showsCoin);
   coin->transform().setLocalPosition(shown.transform().localPosition() +
                                      glm::vec3(0, mover->Height() + kHeightOverRoof, 0));
-  if (auto* load = coin->get<CarLoad>()) load->Show(taken, mover->Opacity());
+  if (auto* load = coin->get<CarLoad>()) load->Show(wasTapped, mover->Opacity());
 }
 
 // Prepares all deliveries between the car and the buildings on its way.

@@ -49,7 +49,7 @@ using engine::SceneObject;
 namespace {
 
 constexpr float kNameBeforeScoreSeconds = 1.5f;
-constexpr float kLookSeconds = 1;
+constexpr float kLookAtNewsSeconds = 1;
 
 // A fixed point above the building for rising texts, even if the building changes meanwhile.
 SceneObject& anchorOver(const ShownBoard& board, SceneObject& building) {
@@ -103,7 +103,7 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
   const glm::vec3 middle = news.object.transform().localPosition();
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   constexpr float kFullSizeSeconds = 0.62f;  // then the camera has almost arrived, too
-  const bool goes = news.byHand && !camera.Presents();
+  const bool movesCamera = news.byHand && !camera.Presents();
   const auto name = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
     if (over) tellName(anchorOver(board, *over), building, *root.ProtoDB);
   };
@@ -126,8 +126,8 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
               .phylum = building.id,
               .class_ = "unwrap",
               .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(*root.ProtoDB, *blob) : 0)});
-  if (!goes) return;
-  camera.LookAtMe({middle.x, middle.z}, kLookSeconds);
+  if (!movesCamera) return;
+  camera.LookAtMe({middle.x, middle.z}, kLookAtNewsSeconds);
   board.root.start(returnToTown(root, {middle.x, middle.z}));
 }
 

@@ -70,7 +70,7 @@ void Gates::measure(const Side& side, Wall& wall) const {
         const glm::vec2 from = side.edge + aside * away;
         const glm::vec3 start = parent_->transform().toWorld({from.x, height, from.y}),
                         ahead = parent_->transform().vectorToWorld({side.inside.x, 0, side.inside.y});
-        const float face = meetsFaces({start, ahead}, *wall.building).value_or(1);
+        const float face = distanceToFaces({start, ahead}, *wall.building).value_or(1);
         first = std::min(first, face), last = std::max(last, face);
       }
     }

@@ -116,19 +116,19 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
   const base::Subscription moving = InputSystem::Instance().AnyDrag.on(
       [drags](const engine::PointerEvent& finger) { *drags |= glm::length(finger.delta) > kTremblePixels; });
   RaiseAudio("TapSky");
-  for (bool bursts = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
+  for (bool hasBurst = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
     camera.PresentsUntil = until + kWayBackSeconds;
     if (balloon->Balloon && balloon->Balloon->active()) {
       if (!*drags) camera.Follow(groundBehind(balloon->transform().position()));
-    } else if (!std::exchange(bursts, true)) {
+    } else if (!std::exchange(hasBurst, true)) {
       until = engine::frameTime().now + kBurstSeconds;
     }
     co_yield engine::NextFrame{};
   }
-  const bool goesBack = !*drags && !ToDoList::Busy();
-  camera.PresentsUntil = engine::frameTime().now + (goesBack ? kWayBackSeconds : 0);
+  const bool returnsCamera = !*drags && !ToDoList::Busy();
+  camera.PresentsUntil = engine::frameTime().now + (returnsCamera ? kWayBackSeconds : 0);
   if (!camera.followTransform) camera.StopFollowing();  // otherwise it follows something the player has just chosen
-  if (!goesBack) co_return;
+  if (!returnsCamera) co_return;
   camera.LookAtMe(before, kWayBackSeconds);
   co_yield engine::Seconds{kWayBackSeconds};
 }
@@ -326,7 +326,9 @@ void PlayerCity::helpQuests(CityLife& life) {
     return life ? life->ViewOf(agent) : nullptr;
   };
   const auto land = engine::Ref<GameboardViewEmpty>(&board_->land);
-  land->Waits = [](const std::string& id) { return QuestStory::Instance() && QuestStory::Instance()->WillOpen(id); };
+  land->IsAnnouncementPending = [](const std::string& id) {
+    return QuestStory::Instance() && QuestStory::Instance()->WillOpen(id);
+  };
   story->Present = [root = root_, land](const ProtoQuestReward& gift) -> engine::RoutineRef {
     if (!land || !root->ShownBoard) return {};
     if (gift.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON) {

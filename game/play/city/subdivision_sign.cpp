@@ -59,12 +59,12 @@ void SubdivisionSign::onLateUpdate() {
   };
   const engine::Box plate{seen(kPlateBottom, -1), seen(kPlateTop, 1)};
   constexpr float kLeastFreeShare = 0.5f;  // of the plate in free room: it is shown whole or not at all
-  const bool stands = FreeRoom::ShareFor(plate) > kLeastFreeShare && over_.isFree(OverCity::Sign, plate);
+  const bool hasRoom = FreeRoom::ShareFor(plate) > kLeastFreeShare && over_.isFree(OverCity::Sign, plate);
   constexpr float kWaitForRoomSeconds = 0.3f;  // or it would blink while the camera passes
   const auto passed = static_cast<float>(engine::frameTime().delta);
-  free_ = stands ? free_ + passed : 0;
-  const bool comes = room_ > 0 ? stands : free_ >= kWaitForRoomSeconds;
-  room_ = std::clamp(room_ + (comes ? passed : -passed) / kSeconds, 0.0f, 1.0f);
+  freeSeconds_ = hasRoom ? freeSeconds_ + passed : 0;
+  const bool isShown = room_ > 0 ? hasRoom : freeSeconds_ >= kWaitForRoomSeconds;
+  room_ = std::clamp(room_ + (isShown ? passed : -passed) / kSeconds, 0.0f, 1.0f);
   if (room_ > 0) over_.take(OverCity::Sign, plate);
   shown_ = size_ * std::max(room_, 0.001f);
   transform().setLocalScale(glm::vec3(shown_));

@@ -33,8 +33,8 @@ class SubdivisionSign final : public ViewModelBase {
   SignState state_ = SignState::Locked;
   float size_ = 1;  // where nothing covers it
   float shown_ = 1;
-  float room_ = 0;  // share of its size that fits beside other things; a new sign grows from nothing
-  float free_ = 0;  // seconds for which there has been room
+  float room_ = 0;         // share of its size that fits beside other things; a new sign grows from nothing
+  float freeSeconds_ = 0;  // for which there has been room
   PlaceOverCity over_;
 };
 

@@ -18,12 +18,12 @@ void TroubleNotice::say(const std::string& text) {
   constexpr double kSeconds = 10;  // enough for a slow reader
   object().find("Toast")->setActive(true);
   object().child<engine::Label>("Toast/Label").setText(text);
-  ends_ = engine::frameTime().realNow + kSeconds;
+  endsAt_ = engine::frameTime().realNow + kSeconds;
 }
 
 void TroubleNotice::onUpdate() {
-  if (ends_ == 0 || engine::frameTime().realNow < ends_) return;
-  ends_ = 0;
+  if (endsAt_ == 0 || engine::frameTime().realNow < endsAt_) return;
+  endsAt_ = 0;
   object().find("Toast")->setActive(false);
 }
 

@@ -17,7 +17,7 @@ class TroubleNotice final : public engine::Component {
   void say(const std::string& text);
 
   base::Subscription following_;
-  double ends_ = 0;
+  double endsAt_ = 0;
 };
 
 }  // namespace game

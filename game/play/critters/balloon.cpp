@@ -155,7 +155,7 @@ static const HotAirBalloon* flying(const ModelRoot& root) {
 bool HotAirBalloon::Pays(const ModelRoot& root) {
   constexpr double kPaymentSeconds = 4;  // until the coins have risen and flown
   const HotAirBalloon* balloon = flying(root);
-  return balloon && engine::frameTime().now < balloon->popped_ + kPaymentSeconds;
+  return balloon && engine::frameTime().now < balloon->poppedAt_ + kPaymentSeconds;
 }
 
 bool HotAirBalloon::Invites(const ModelRoot& root) {
@@ -244,7 +244,7 @@ void HotAirBalloon::OnPointerClicked() {
   reaction_.stop();  // one swing at a time
   reaction_ = start(pops ? pop(self, std::move(words), gold) : reactBalloon(self));
   show(pops ? finalTapEffect : tapEffect);
-  if (pops) State().EarlyOut = true, popped_ = engine::frameTime().now;
+  if (pops) State().EarlyOut = true, poppedAt_ = engine::frameTime().now;
 }
 
 std::string HotAirBalloon::pay(int32_t gold) {

@@ -44,7 +44,7 @@ class HotAirBalloon final : public Critter {
   glm::vec2 beside_{0};  // interface units, from its flight path
   float grantPiece_ = 0;
   int32_t numTapped_ = 0;
-  double popped_ = -INFINITY;  // when the final tap came
+  double poppedAt_ = -INFINITY;
   bool canTap_ = false, hasPopped_ = false;
   engine::RoutineRef reaction_;
 };

@@ -244,12 +244,12 @@ void GameboardViewCritters::markEmptyPark(float seconds) {
   const auto isInland = [this](const engine::Ref<Animal>& animal) {
     return animal && root_->City->CritterSystem->IsInland(under(animal->transform().position()));
   };
-  const bool empty = root_->City->CritterSystem->HasEmptyPark();
-  if (!empty && tagged_) {
+  const bool hasEmptyPark = root_->City->CritterSystem->HasEmptyPark();
+  if (!hasEmptyPark && tagged_) {
     GuitarPick::Kill(tagged_->object());
     tagged_ = nullptr;
   }
-  if (!empty || tagged_ || wild_.empty()) return;
+  if (!hasEmptyPark || tagged_ || wild_.empty()) return;
   Animals fitting;
   std::ranges::copy_if(wild_, std::back_inserter(fitting), isInland);
   if (fitting.empty() && (atEdge_ += seconds) < kLongestAtEdgeSeconds) return;

@@ -73,15 +73,15 @@ bool ParkOffset::GetValidHopTarget(CritterState& state) const {
   bool groundAllowed = true;
   glm::vec3 to(0);
   for (int i = 0; i < kOffsetTries; ++i) {
-    bool ground = groundAllowed;
+    bool landsOnGround = groundAllowed;
     if (state.CanFly() && perches > 0 &&
         static_cast<float>(perches) / 20.0f * 100.0f > static_cast<float>(base::chance().between(1, 100))) {
       to = RotatePoint(FlyToPoints[static_cast<size_t>(base::chance().between(0, perches))], state.ParkRotation);
       const glm::vec3 away = middle + to - state.Start;
-      ground = groundAllowed && glm::dot(away, away) <= 0.01f;  // already on that perch
-      if (!ground) groundAllowed = false;
+      landsOnGround = groundAllowed && glm::dot(away, away) <= 0.01f;  // already on that perch
+      if (!landsOnGround) groundAllowed = false;
     }
-    if (ground) {
+    if (landsOnGround) {
       to = {anywhere(), 0, anywhere()};
       if (occupied(to, state.ParkRotation)) continue;
     }

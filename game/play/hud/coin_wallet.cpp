@@ -250,15 +250,15 @@ void CoinWalletViewModel::onUpdate() {
     NotifyPropertyChanged("GetBankSpeedHighlightTime");
     if (before != GetBankSpeedHighlightingParticles()) NotifyPropertyChanged("GetBankSpeedHighlightingParticles");
   }
-  const bool paid = paidTime_ < kPaidShown;
-  if (paid) {
+  const bool showsPayment = paidTime_ < kPaidShown;
+  if (showsPayment) {
     constexpr float kAppearSeconds = 0.1f, kFadeSeconds = 0.15f;
     paidTime_ += passed;
     paidAlpha_ =
         std::clamp((kPaidShown - paidTime_) / kFadeSeconds, 0.0f, std::min(paidAlpha_ + passed / kAppearSeconds, 1.0f));
     for (const char* name : {"GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
   }
-  if (!sparkles && !shines && !paid && !riseWaits_) tick(false, false);
+  if (!sparkles && !shines && !showsPayment && !riseWaits_) tick(false, false);
 }
 
 }  // namespace game

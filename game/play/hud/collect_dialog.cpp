@@ -96,7 +96,7 @@ class CollectViewModel final : public ScreenModel {
       score->Show(id, won.valueOr(id, amount), &worker_->maxAmount, left);
       const float delay = comes ? comes->delay : 0;
       score->CountUp(delay);
-      filled_ = engine::frameTime().now + delay;
+      lastPrizeAt_ = engine::frameTime().now + delay;
       anchors_[id] = chestAnchor           ? chestAnchor
                      : score->DooberAnchor ? score->DooberAnchor
                                            : engine::Ref<SceneObject>(&row);
@@ -127,7 +127,7 @@ class CollectViewModel final : public ScreenModel {
     constexpr float kSlideSeconds = 0.5f, kLeastSeconds = 2,
                     kNextKindSeconds = 0.25f;  // seconds: long enough to enjoy it
     constexpr float kCountingSeconds = 0.5f;
-    while (self && engine::frameTime().now < self->filled_ + kCountingSeconds) co_yield engine::NextFrame{};
+    while (self && engine::frameTime().now < self->lastPrizeAt_ + kCountingSeconds) co_yield engine::NextFrame{};
     auto* hud = UIRootViewModel::Instance();
     if (hud && !ModelRoot::Instance().BuildModeModel->IsBuildPanel.Value())  // the player holds no building
       hud->ShowCityPanel();                                                  // points fly to the books there
@@ -203,7 +203,7 @@ class CollectViewModel final : public ScreenModel {
   }
   State state_ = State::READY;
   bool asked_ = false;
-  double filled_ = 0;  // when the last prize appears
+  double lastPrizeAt_ = 0;
   Mode mode_ = Mode::OFFLINE;
   int32_t lost_ = 0;  // coins that do not fit into the purse
   bool nothingFits_ = false, keepsPoints_ = false, hadSpent_ = false;

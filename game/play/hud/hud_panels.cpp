@@ -80,10 +80,10 @@ void HUDPanels::onUpdate() {
     panel->object().setActive(false);
   }
   if (!nextId_.empty()) {  // even for the same id: one of its panels may have been added or replaced
-    const float leaves = hideChain();
+    const float leaveSeconds = hideChain();
     topId_ = nextId_;
     top_ = Find(topId_);
-    showChain(leaves);
+    showChain(leaveSeconds);
     Changed.raise();
   }
   tick(false, false);

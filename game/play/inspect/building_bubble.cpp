@@ -38,7 +38,7 @@ void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
   root_ = &root;
   tile_ = tile;
   knowsRates_ = false;
-  choose();
+  chooseRows();
   listen(root.CitySimFast->OnSimulatingFinished, [this] { refresh(); });
   listen(root.CitySimFast->Progress.Changed, [this, was = IsRecalculating()]() mutable {
     if (std::exchange(was, IsRecalculating()) != was) refresh();
@@ -50,7 +50,7 @@ void InspectBuildingViewModel::Show(ModelRoot& root, TileCoordinates tile) {
 
 // Also updates an open tooltip.
 void InspectBuildingViewModel::refresh() {
-  choose();
+  chooseRows();
   NotifyAllPropertiesChanged();
   const engine::SceneObject* shown = Tooltip::Shown();
   const auto* words = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
@@ -68,7 +68,7 @@ const ProtoBuilding& InspectBuildingViewModel::Building() const {
   return ProtoBuilding::Find(*root_->ProtoDB, Data().Id.value_or(""));
 }
 
-void InspectBuildingViewModel::choose() {
+void InspectBuildingViewModel::chooseRows() {
   rows_.clear();
   const ProtoBuilding& building = Building();
   if (!knowsRates_ || !IsRecalculating()) {
@@ -161,10 +161,10 @@ std::string InspectBuildingViewModel::SliderText() const {
 }
 
 namespace {
-struct Zone {
+struct ZoneKeys {
   const char *key, *icon, *guest;
 };
-Zone wordsOf(const TileData& tile, const IProtoDatabase& db) {
+ZoneKeys zoneKeysOf(const TileData& tile, const IProtoDatabase& db) {
   if (!tile.Id) return {"", "ui_icon_inspect_homes", "InspectArrivalShoppers_name"};  // the building has just gone
   switch (tile.ZoneType(db)) {
     case ZoneType::HOME:
@@ -181,9 +181,9 @@ Zone wordsOf(const TileData& tile, const IProtoDatabase& db) {
 }
 }  // namespace
 
-std::string InspectBuildingViewModel::GetBuildingKey() const { return wordsOf(Data(), *root_->ProtoDB).key; }
+std::string InspectBuildingViewModel::GetBuildingKey() const { return zoneKeysOf(Data(), *root_->ProtoDB).key; }
 
-std::string InspectBuildingViewModel::GetPopulationIcon() const { return wordsOf(Data(), *root_->ProtoDB).icon; }
+std::string InspectBuildingViewModel::GetPopulationIcon() const { return zoneKeysOf(Data(), *root_->ProtoDB).icon; }
 
 std::string InspectBuildingViewModel::GetCar() const {
   const std::string& own = Building().CarType;
@@ -195,7 +195,7 @@ std::string InspectBuildingViewModel::GetCarIcon() const {
   return car && !car->DepartIcon.empty() ? car->DepartIcon : "car";
 }
 
-std::string InspectBuildingViewModel::GetGuest() const { return wordsOf(Data(), *root_->ProtoDB).guest; }
+std::string InspectBuildingViewModel::GetGuest() const { return zoneKeysOf(Data(), *root_->ProtoDB).guest; }
 
 std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const std::string& suffix) const {
   for (const std::string& kind : {GetBuildingKey(), GetCar()}) {
@@ -208,7 +208,7 @@ std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const
 
 namespace {
 // The suffix of its text keys.
-const char* wordsFor(InspectRow row) {
+const char* keySuffixOf(InspectRow row) {
   switch (row) {
     case InspectRow::GAME:
       return "Minigame";
@@ -236,11 +236,13 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
   int32_t place = 0;
   ValidateArguments(models, row_, place);
   ViewModelBase::Initialize(parent, models);
-  if (auto* button = object().get<TooltipButton>(); button && of()) {
-    const bool isBlighted = row_ == InspectRow::MOOD && of()->Root().HappinessSystem->IsBlighted(of()->Tile().index);
-    const bool money = row_ == InspectRow::EARNED || row_ == InspectRow::LOADS;
-    button->headerKey = of()->GetLocKey("TooltipInspect", std::string(money ? "Revenue" : wordsFor(row_)) + "_title");
-    button->locKey = isBlighted ? "TooltipInspectBlighted" : of()->GetLocKey("TooltipInspect", wordsFor(row_));
+  if (auto* button = object().get<TooltipButton>(); button && bubble()) {
+    const bool isBlighted =
+        row_ == InspectRow::MOOD && bubble()->Root().HappinessSystem->IsBlighted(bubble()->Tile().index);
+    const bool isEarnings = row_ == InspectRow::EARNED || row_ == InspectRow::LOADS;
+    button->headerKey =
+        bubble()->GetLocKey("TooltipInspect", std::string(isEarnings ? "Revenue" : keySuffixOf(row_)) + "_title");
+    button->locKey = isBlighted ? "TooltipInspectBlighted" : bubble()->GetLocKey("TooltipInspect", keySuffixOf(row_));
     tapped_ = button->OnClicked.on(engine::safely([this] { Explain(); }));
   }
   if (row_ == InspectRow::GAME) observe("GetValue", ObserveFrequency::Second);
@@ -248,8 +250,8 @@ void InspectRowViewModel::Initialize(ViewModelBase* parent, std::span<const base
 }
 
 std::string InspectRowViewModel::GetIcon() const {
-  if (!of()) return "";
-  const BuildingRates& rates = of()->Rates();
+  if (!bubble()) return "";
+  const BuildingRates& rates = bubble()->Rates();
   switch (row_) {
     case InspectRow::GAME:
       return "icon_minigame";
@@ -260,11 +262,11 @@ std::string InspectRowViewModel::GetIcon() const {
     case InspectRow::LOADS:
       return rates.fromCars.empty() ? "coin" : rates.fromCars.front().item->Icon;
     case InspectRow::ARRIVING:
-      return of()->GetPopulationIcon();
+      return bubble()->GetPopulationIcon();
     case InspectRow::LEAVING:
       return "";  // shows the car's model
     case InspectRow::MOOD:
-      return of()->GetMood();
+      return bubble()->GetMood();
     case InspectRow::PEOPLE:
       return "citizen";
     case InspectRow::FAME:
@@ -273,25 +275,30 @@ std::string InspectRowViewModel::GetIcon() const {
   return "";
 }
 
-std::string InspectRowViewModel::GetModel() const { return of() && row_ == InspectRow::LEAVING ? of()->GetCar() : ""; }
+std::string InspectRowViewModel::GetModel() const {
+  return bubble() && row_ == InspectRow::LEAVING ? bubble()->GetCar() : "";
+}
 
-std::string InspectRowViewModel::GetLocKey() const { return of() ? of()->GetLocKey("Info", wordsFor(row_)) : ""; }
+std::string InspectRowViewModel::GetLocKey() const {
+  return bubble() ? bubble()->GetLocKey("Info", keySuffixOf(row_)) : "";
+}
 
 std::string InspectRowViewModel::GetValue() const {
-  if (!of()) return "";
-  const BuildingRates& rates = of()->Rates();
-  const ModelRoot& root = of()->Root();
-  const auto hourly = [this](float amount) { return of()->KnowsRates() ? number(Hourly(amount)) : "…"; };
+  if (!bubble()) return "";
+  const BuildingRates& rates = bubble()->Rates();
+  const ModelRoot& root = bubble()->Root();
+  const auto hourly = [this](float amount) { return bubble()->KnowsRates() ? number(Hourly(amount)) : "…"; };
   const auto earned = [&](const std::vector<BuildingRates::Earning>& all) {
-    return of()->KnowsRates() && !all.empty() ? number(Hourly(all.front().perHour)) : "…";
+    return bubble()->KnowsRates() && !all.empty() ? number(Hourly(all.front().perHour)) : "…";
   };
   switch (row_) {
     case InspectRow::GAME: {
-      const float rests = root.MinigameSystem->GetCooldownSeconds(kBallGame);
-      return rests > 0 ? SecondsAsFormattedString(static_cast<int32_t>(rests), 2) : T("Dialogs", "InspectPlayNow");
+      const float cooldownSeconds = root.MinigameSystem->GetCooldownSeconds(kBallGame);
+      return cooldownSeconds > 0 ? SecondsAsFormattedString(static_cast<int32_t>(cooldownSeconds), 2)
+                                 : T("Dialogs", "InspectPlayNow");
     }
     case InspectRow::LAND: {
-      const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(of()->Tile().index);
+      const ProtoSubdivision* land = root.LandSubdivisionSystem->GetSubdivision(bubble()->Tile().index);
       return number(land ? land->UnlockAmount : 0);
     }
     case InspectRow::EARNED:
@@ -305,9 +312,9 @@ std::string InspectRowViewModel::GetValue() const {
     case InspectRow::MOOD:
       return mood();
     case InspectRow::PEOPLE:
-      return number(of()->Data().Population);
+      return number(bubble()->Data().Population);
     case InspectRow::FAME:
-      return number(of()->CityScore());
+      return number(bubble()->CityScore());
   }
   return "";
 }
@@ -315,7 +322,7 @@ std::string InspectRowViewModel::GetValue() const {
 float InspectRowViewModel::GetValueAlpha() const {
   using enum InspectRow;
   const bool isRate = row_ == EARNED || row_ == LOADS || row_ == ARRIVING || row_ == LEAVING;
-  return isRate && of() && of()->IsRecalculating() ? 0.5f : 1;
+  return isRate && bubble() && bubble()->IsRecalculating() ? 0.5f : 1;
 }
 
 static std::string parksNear(int32_t parks) {
@@ -325,9 +332,10 @@ static std::string parksNear(int32_t parks) {
 
 // The parks nearby, and the extra cars thanks to happiness.
 std::string InspectRowViewModel::mood() const {
-  const HappinessSystem& happiness = *of()->Root().HappinessSystem;
-  const int32_t tile = of()->Tile().index, parks = happiness.GetHappiness(tile), more = of()->Rates().MoreCars();
-  const std::string cars = more > 0 ? "  <sprite name=\"" + of()->GetCarIcon() + "\"> +" + number(more) : "";
+  const HappinessSystem& happiness = *bubble()->Root().HappinessSystem;
+  const int32_t tile = bubble()->Tile().index, parks = happiness.GetHappiness(tile),
+                more = bubble()->Rates().MoreCars();
+  const std::string cars = more > 0 ? "  <sprite name=\"" + bubble()->GetCarIcon() + "\"> +" + number(more) : "";
   if (happiness.IsBlighted(tile)) return T("Dialogs", "InspectSpoilt") + cars;
   if (parks > 0 && more > 0) return "<sprite name=\"park\"> " + number(parks) + cars;
   return parks > 0 ? parksNear(parks) : T("Dialogs", "InspectNoPark") + cars;
@@ -336,22 +344,22 @@ std::string InspectRowViewModel::mood() const {
 void InspectRowViewModel::Explain() {
   engine::SceneObject* shown = Tooltip::Shown();
   auto* tooltip = shown ? shown->get<InspectTooltipViewModel>() : nullptr;
-  if (!tooltip || !of()) return;
-  const BuildingRates& rates = of()->Rates();
-  const auto buildingName = [this] { return base::Any(TK("Dialogs", of()->Building().id + "_name", 1)); };
+  if (!tooltip || !bubble()) return;
+  const BuildingRates& rates = bubble()->Rates();
+  const auto buildingName = [this] { return base::Any(TK("Dialogs", bubble()->Building().id + "_name", 1)); };
   InspectTooltipViewModel::Words words;
   // Shows the calculation: 3 from each of 12 guests makes 36.
   const auto earned = [&](const std::vector<BuildingRates::Earning>& all, float times, const std::string& car) {
-    if (of()->ShowLevel())
+    if (bubble()->ShowLevel())
       words.lines.push_back(AsTitle(
-          T("Dialogs", "InspectTitle", {{"building", buildingName()}, {"level", base::Any(of()->LevelNum())}})));
+          T("Dialogs", "InspectTitle", {{"building", buildingName()}, {"level", base::Any(bubble()->LevelNum())}})));
     for (const auto& one : all)
       words.lines.push_back(T("Dialogs", "InspectEarned",
                               {{"amount", base::Any(withIcon(*one.item, number(one.perCar, "0.#")))},
                                {"cars", base::Any(number(times, "0.#"))},
                                {"all", base::Any(withIcon(*one.item, number(Hourly(one.perHour))))}}));
     words.car = car;
-    const bool factory = of()->Data().ZoneType(*of()->Root().ProtoDB) == ZoneType::FACTORY;
+    const bool factory = bubble()->Data().ZoneType(*bubble()->Root().ProtoDB) == ZoneType::FACTORY;
     words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (factory ? "Factory" : ""));
   };
   const auto tellMoreCars = [&] {
@@ -363,26 +371,27 @@ void InspectRowViewModel::Explain() {
       earned(rates.fromGuests, rates.guests, InspectBuildingViewModel::kUsualCar);
       break;
     case InspectRow::LOADS:
-      earned(rates.fromCars, rates.cars, of()->GetCar());
+      earned(rates.fromCars, rates.cars, bubble()->GetCar());
       break;
     case InspectRow::ARRIVING: {
       const int32_t guests = Hourly(rates.guests);
       words.lines.push_back(T("Dialogs", "InspectArrivals",
                               {{"num", base::Any(number(guests))},
-                               {"guests", base::Any(TK("Dialogs", of()->GetGuest(), guests))},
+                               {"guests", base::Any(TK("Dialogs", bubble()->GetGuest(), guests))},
                                {"building", buildingName()}}));
       words.car = InspectBuildingViewModel::kUsualCar;
       break;
     }
     case InspectRow::LEAVING:
-      words.lines.push_back(T("Dialogs", "InspectOutings",
-                              {{"num", base::Any(number(Hourly(rates.wished)))},
-                               {"cars", base::Any(TK("Dialogs", of()->GetCar() + "_name", Hourly(rates.wished)))}}));
+      words.lines.push_back(
+          T("Dialogs", "InspectOutings",
+            {{"num", base::Any(number(Hourly(rates.wished)))},
+             {"cars", base::Any(TK("Dialogs", bubble()->GetCar() + "_name", Hourly(rates.wished)))}}));
       tellMoreCars();
-      words.car = of()->GetCar();
+      words.car = bubble()->GetCar();
       break;
     case InspectRow::MOOD:
-      if (const int32_t parks = of()->Root().HappinessSystem->GetHappiness(of()->Tile().index); parks > 0)
+      if (const int32_t parks = bubble()->Root().HappinessSystem->GetHappiness(bubble()->Tile().index); parks > 0)
         words.lines.push_back(parksNear(parks));
       tellMoreCars();
       break;

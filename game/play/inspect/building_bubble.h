@@ -94,7 +94,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   std::string GetLocKey(const std::string& prefix, const std::string& suffix) const;
 
  private:
-  void choose();
+  void chooseRows();
   base::OptText lockedLand() const;
   void refresh();
   ModelRoot* root_ = nullptr;
@@ -117,7 +117,7 @@ class InspectRowViewModel final : public ViewModelBase {
   void Explain();               // shows its tooltip
 
  private:
-  const InspectBuildingViewModel* of() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }
+  const InspectBuildingViewModel* bubble() const { return dynamic_cast<const InspectBuildingViewModel*>(Parent()); }
   std::string mood() const;
   InspectRow row_ = InspectRow::PEOPLE;
   base::Subscription tapped_;

@@ -111,9 +111,9 @@ std::string InspectPanelViewModel::GetWords() const {
     const Car::Job& job = car_->CurrentJob();
     const std::string itsCar = "Car_" + job.key;  // phrased for the building that sent it
     const bool twins = job.from != job.to && job.fromId == job.toId;
-    const bool returns = job.to == car_->HomeCoord();
+    const bool isWayHome = job.to == car_->HomeCoord();
     return T("Dialogs", coord_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
-             {{"from", placeName(job.fromId, twins && returns)}, {"to", placeName(job.toId, twins && !returns)}});
+             {{"from", placeName(job.fromId, twins && isWayHome)}, {"to", placeName(job.toId, twins && !isWayHome)}});
   }
   const TilePtr held = Tile();
   if (!root_) return "";
@@ -126,7 +126,7 @@ std::string InspectPanelViewModel::GetWords() const {
                       : isLocked && HasPrice() && GetScore() >= GetRequired() ? "WaitingSubdivision_desc"
                       : isLocked                                              ? "LockedSubdivision_desc"
                       : isBuilt && IsCutOff(db, board, *coord_)               ? "Complaint_Roads"
-                      : isBuilt && IsApart(db, board, *coord_)                ? "StreetApart"
+                      : isBuilt && IsOnSeparateStreet(db, board, *coord_)     ? "StreetApart"
                       : ShouldNotShowFindCar()                                ? "Car_None"
                                                                               : nullptr;
   return state ? T("Dialogs", state) : held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
@@ -175,8 +175,8 @@ void InspectPanelViewModel::OnViewHappinessClick() {
 // Notifies both at once, so that the sheet shrinks as the button disappears.
 void InspectPanelViewModel::lookForCar() {
   constexpr float kLeastTripSeconds = 3;  // enough to find it and see it arrive
-  const bool drives = car_ && car_->Plan().Seconds() - car_->OnTheWay() > kLeastTripSeconds;
-  if (std::exchange(hasCar_, drives) == drives) return;
+  const bool isOnItsWay = car_ && car_->Plan().Seconds() - car_->OnTheWay() > kLeastTripSeconds;
+  if (std::exchange(hasCar_, isOnItsWay) == isOnItsWay) return;
   for (const char* name : {"HasCar", "HasDeeds"}) NotifyPropertyChanged(name);
 }
 

@@ -71,7 +71,7 @@ engine::Routine InspectScreen::shine(std::shared_ptr<InspectScreen> self) {
     });
   };
   float time = 0;
-  for (; self->up_; time = std::min(time + static_cast<float>(engine::frameTime().delta), kLightsUpSeconds)) {
+  for (; self->isOpen_; time = std::min(time + static_cast<float>(engine::frameTime().delta), kLightsUpSeconds)) {
     show(time / kLightsUpSeconds);
     co_yield engine::NextFrame{};
   }
@@ -101,9 +101,9 @@ void InspectScreen::Exit() {
 void InspectScreen::LookAt(const glm::vec3& anchor) {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   if (!anchor_) cameFrom_ = camera.focusTarget();
-  zoomThen_ = camera.Zoom.Value();
+  zoomBefore_ = camera.Zoom.Value();
   anchor_ = anchor;
-  arrives_ = engine::frameTime().now + kCameraMoveSeconds;
+  cameraArrivesAt_ = engine::frameTime().now + kCameraMoveSeconds;
   camera.LookAtMe({anchor.x, anchor.z}, kCameraMoveSeconds);
   following_ += camera.RawCameraPosition.Changed.on(engine::safely([this] { keepInView(); }));
   following_ += camera.RawFov.Changed.on(engine::safely([this] { keepInView(); }));
@@ -121,7 +121,7 @@ float InspectScreen::ExtraZoomFor(float zoom, float larger) const {
 void InspectScreen::goBack() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   // If the player moved nothing, the camera returns.
-  const bool stayed = !camera.followTransform && camera.Zoom.Value() == zoomThen_ &&
+  const bool stayed = !camera.followTransform && camera.Zoom.Value() == zoomBefore_ &&
                       glm::distance(camera.focusTarget(), glm::vec2(anchor_->x, anchor_->z)) < 0.01f;
   anchor_.reset();
   camera.SetCameraOffset(glm::vec2(0), kCameraMoveSeconds);
@@ -144,7 +144,7 @@ void InspectScreen::keepInView() {
   const glm::vec2 offset = Offset(*cityCamera, *anchor_);
   place.setLocalPosition(stands);
   cityCamera->fieldOfView = sees;
-  camera.SetCameraOffset(offset, std::max(0.0f, static_cast<float>(arrives_ - engine::frameTime().now)));
+  camera.SetCameraOffset(offset, std::max(0.0f, static_cast<float>(cameraArrivesAt_ - engine::frameTime().now)));
   measuring_ = false;
 }
 

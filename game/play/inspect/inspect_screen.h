@@ -32,8 +32,8 @@ class InspectScreen : public GameController {
   bool OnBackButton() override;
   const InputLimits::Roots* EnabledUI() const override { return &enabledUI_; }
 
-  void Close() { up_ = false; }
-  bool IsClosing() const { return !up_; }
+  void Close() { isOpen_ = false; }
+  bool IsClosing() const { return !isOpen_; }
 
  protected:
   // `alsoAside`: pieces of the interface that leave together with the buttons. `panel`: replaces the city's panel.
@@ -71,11 +71,11 @@ class InspectScreen : public GameController {
   const std::string name_;
   const std::vector<std::string> alsoAside_;
   const std::string panel_;
-  bool up_ = true, measuring_ = false;
+  bool isOpen_ = true, measuring_ = false;
   std::optional<glm::vec3> anchor_;
   glm::vec2 cameFrom_{0};
-  float zoomThen_ = 0;
-  double arrives_ = 0;
+  float zoomBefore_ = 0;
+  double cameraArrivesAt_ = 0;
   base::Subscriptions following_;
 };
 

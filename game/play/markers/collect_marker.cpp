@@ -52,14 +52,14 @@ class BuildingCollectDataController final : public engine::Component, public eng
 
   bool IsCollecting() const { return collecting_; }
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
-  // `tells`: shows the sum over the roof; false while something bigger happens there.
-  bool HandleClick(bool tells = true) {
+  // `showsSum`: shows the sum over the roof; false while something bigger happens there.
+  bool HandleClick(bool showsSum = true) {
     if (collecting_) return false;  // already collecting; a second tap inspects the house
     if (board_ && !earnings().HasRoomFor(TileCoordinates(tile_))) {
-      if (tells) tell(0);  // the purse is full, the coins stay
+      if (showsSum) tell(0);  // the purse is full, the coins stay
       return true;
     }
-    tells_ = tells;
+    showsSum_ = showsSum;
     tapped_ = true;
     if (board_) earnings().Collect(TileCoordinates(tile_));
     return true;
@@ -86,7 +86,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   const Waiting* waiting() const { return board_ ? board_->TapToCollectData.TryGetValue(tile_) : nullptr; }
   GameboardModel* board_ = nullptr;
   int32_t tile_ = 0;
-  bool collecting_ = false, tells_ = true, tapped_ = false;
+  bool collecting_ = false, showsSum_ = true, tapped_ = false;
   base::Subscription earnsAgain_;
 };
 
@@ -99,7 +99,8 @@ void BuildingCollectDataController::sendIcons() {
     return item && item->Celebrate && !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(id);
   };
   constexpr float kAfterEventSeconds = 0.15f;
-  RaiseAudio({.id = "BuildingCoinTap", .delay = tells_ ? 0 : kAfterEventSeconds});  // the bigger event is heard first
+  RaiseAudio(
+      {.id = "BuildingCoinTap", .delay = showsSum_ ? 0 : kAfterEventSeconds});  // the bigger event is heard first
   DooberWorker::Winnings flying;
   SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(TileCoordinates(tile_)) : nullptr;
   for (const auto& [id, amount] : (*acc)->Items()) {
@@ -109,7 +110,7 @@ void BuildingCollectDataController::sendIcons() {
     if (!tapped_ && building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
   }
   const int32_t coins = flying.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-  if (tells_ && coins > 0) tell(coins);
+  if (showsSum_ && coins > 0) tell(coins);
 
   // New earnings get a marker of their own, even while these icons are still flying.
   constexpr float kLongestFlightSeconds = 8, kNewHouseSeconds = 1.2f;
@@ -127,10 +128,10 @@ void BuildingCollectDataController::sendIcons() {
   }
   // The save is updated at once, the counters when the icons land. The icons leave early, as they would cover the sum,
   // but not before a newly merged house has its colours.
-  const bool bears = !tells_ && MergeIsOpen();
+  const bool isMerging = !showsSum_ && MergeIsOpen();
   std::make_shared<DooberWorker>(root, std::move(flying))
       ->Run([from](const std::string&) { return from.get(); },
-            {.before = bears ? kNewHouseSeconds : 0, .between = between, .atOnce = true}, {});
+            {.before = isMerging ? kNewHouseSeconds : 0, .between = between, .atOnce = true}, {});
   earnsAgain_ =
       Rewards().CollectionModified.on(engine::safely([handle = engine::Ref<SceneObject>(&object())](const auto&) {
         if (!handle) return;
@@ -150,30 +151,33 @@ class BuildingCollectPicks final : public IBuildingPickType {
   bool CanSpawn() const override { return !board_.visiting(); }
 
   std::vector<int32_t> GetTileIndices() const override {
-    const bool all = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);  // collected without a tap
+    const bool collectsByItself = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
     std::vector<std::pair<int64_t, int32_t>> rich;
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-      if (sum > coins || coins >= (all ? 1 : kLeastCoins))
+      if (sum > coins || coins >= (collectsByItself ? 1 : kLeastCoins))
         rich.emplace_back(ShowsBubble(tile) ? -sum * kMoveFactor : -sum, tile);
     }
     std::ranges::sort(rich);
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a
     // bubble stay, or a busy park could never be inspected.
-    seen_.clear();
+    tilesWithBubble_.clear();
     std::vector<int32_t> tiles;
     for (const auto& [sum, tile] : rich) {
-      const bool called = seen_.size() < kMostBubbles;
-      if (called) seen_.push_back(tile);
+      const bool getsBubble = tilesWithBubble_.size() < kMostBubbles;
+      if (getsBubble) tilesWithBubble_.push_back(tile);
       const auto* waiting = board_.TapToCollectData.TryGetValue(tile);
-      if (called || (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0) >= kLeastCoins) tiles.push_back(tile);
+      if (getsBubble || (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0) >= kLeastCoins)
+        tiles.push_back(tile);
     }
     return tiles;
   }
-  bool ShowsBubble(int32_t tile) const override { return std::ranges::find(seen_, tile) != seen_.end(); }
+  bool ShowsBubble(int32_t tile) const override {
+    return std::ranges::find(tilesWithBubble_, tile) != tilesWithBubble_.end();
+  }
 
   void AttachDataController(SceneObject& handle) override { handle.add<BuildingCollectDataController>(); }
 
@@ -199,7 +203,7 @@ class BuildingCollectPicks final : public IBuildingPickType {
 
  private:
   GameboardModel& board_;
-  mutable std::vector<int32_t> seen_;  // tiles with a bubble
+  mutable std::vector<int32_t> tilesWithBubble_;
 };
 
 }  // namespace

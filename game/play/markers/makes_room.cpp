@@ -62,17 +62,17 @@ void ShowsTheWay::onLateUpdate() {
 
 // Checks for something more important than a bubble at this place.
 void MakesRoom::lookAround() {
-  keepsAway_ -= static_cast<float>(engine::frameTime().delta);
+  keepAwaySeconds_ -= static_cast<float>(engine::frameTime().delta);
   if (gone() || !pick().IsWanted()) return;
   const engine::Box here = onScreen();
   const bool isThere = shown_ && room_ > 0.5f;
   const OverCity kind = isOpen() ? OverCity::Answer : isThere ? OverCity::Bubble : OverCity::Arrival;
   if (PlaceOverCity::IsShownByHand(here))
-    keepsAway_ = kAfterHandSeconds;
+    keepAwaySeconds_ = kAfterHandSeconds;
   else if (!isOpen() && freeShare() < (isThere ? kStaysInsideShare : 1))
-    keepsAway_ = std::max(keepsAway_, kAfterBorderSeconds);
-  else if (keepsAway_ <= kAfterOthersSeconds && !over_.isFree(kind, here, isThere ? kHidesBelowShare : 1))
-    keepsAway_ = kAfterOthersSeconds;
+    keepAwaySeconds_ = std::max(keepAwaySeconds_, kAfterBorderSeconds);
+  else if (keepAwaySeconds_ <= kAfterOthersSeconds && !over_.isFree(kind, here, isThere ? kHidesBelowShare : 1))
+    keepAwaySeconds_ = kAfterOthersSeconds;
 }
 
 // Bubbles that come first in this order keep their place; the others are only compared with those that stay.
@@ -86,7 +86,7 @@ void MakesRoom::settle() {
   wanted.clear(), staying.clear();
   for (size_t i = 0; i < all.size(); ++i) {
     MakesRoom& one = *all[i];
-    one.others_ = 0;
+    one.hiddenBubbles_ = 0;
     one.tooMany_ = false;
     one.lookAround();
     if (one.gone() || !one.pick().IsWanted() || one.Passes) {
@@ -99,12 +99,12 @@ void MakesRoom::settle() {
   for (const Bubble& one : wanted) {
     const float share = one.self->stays_ ? kReturnsAtShare : kHidesBelowShare;
     const auto stays =
-        std::ranges::find_if(staying, [&](const Bubble& other) { return Meet(other.place, one.place, share); });
+        std::ranges::find_if(staying, [&](const Bubble& other) { return Overlap(other.place, one.place, share); });
     one.self->stays_ = stays == staying.end() ? nullptr : stays->self;
     if (stays == staying.end()) {
       staying.push_back(one);
     } else if (stays->self->speaksFor(*one.self)) {
-      ++stays->self->others_;
+      ++stays->self->hiddenBubbles_;
     }
   }
   // More at once would hide the city. Visible ones have priority.
@@ -115,8 +115,9 @@ void MakesRoom::settle() {
   });
   int32_t inSight = 0, coming = 0;
   for (const Bubble& one : staying) {
-    one.self->tooMany_ = one.self->keepsAway_ <= 0 && one.self->freeShare() > 0 && ++inSight > kMostBubblesInSight;
-    if (!one.self->shown_) one.self->waits_ = kBetweenBubblesSeconds * static_cast<float>(coming++);
+    one.self->tooMany_ =
+        one.self->keepAwaySeconds_ <= 0 && one.self->freeShare() > 0 && ++inSight > kMostBubblesInSight;
+    if (!one.self->shown_) one.self->waitSeconds_ = kBetweenBubblesSeconds * static_cast<float>(coming++);
   }
 }
 
@@ -142,15 +143,16 @@ void MakesRoom::onLateUpdate() {
   settleOnce();
   GuitarPick& own = pick();
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kFadeSeconds : 1;
-  room_ = std::clamp(room_ + (stays_ || tooMany_ || keepsAway_ > 0 ? -step : step), 0.0f, 1.0f);
+  room_ = std::clamp(room_ + (stays_ || tooMany_ || keepAwaySeconds_ > 0 ? -step : step), 0.0f, 1.0f);
   shown_ = own.IsWanted();
-  own.Room = !shown_ || waits_ > 0 ? 0 : room_;
-  waits_ -= static_cast<float>(engine::frameTime().delta);
+  own.Room = !shown_ || waitSeconds_ > 0 ? 0 : room_;
+  waitSeconds_ -= static_cast<float>(engine::frameTime().delta);
   if (own.Room > 0) over_.take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
   if (!Count) return;
-  ShowPiece(*Count, others_ > 0);
-  if (others_ == 0) return;  // the last number stays while it leaves
-  if (auto* number = Count->below<engine::Label>(engine::Search::All)) number->setText(std::to_string(others_ + 1));
+  ShowPiece(*Count, hiddenBubbles_ > 0);
+  if (hiddenBubbles_ == 0) return;  // the last number stays while it leaves
+  if (auto* number = Count->below<engine::Label>(engine::Search::All))
+    number->setText(std::to_string(hiddenBubbles_ + 1));
 }
 
 }  // namespace game

@@ -37,11 +37,11 @@ class MakesRoom final : public engine::Component {
 
   const MakesRoom* stays_ = nullptr;  // the bubble this one makes room for
   bool tooMany_ = false;              // over the limit of visible bubbles
-  int32_t others_ = 0;                // hidden bubbles it stands for
+  int32_t hiddenBubbles_ = 0;         // those it stands for
   float room_ = 1;                    // its scale, from 0 to 1
-  float waits_ = 0;                   // seconds until it may appear
+  float waitSeconds_ = 0;             // until it may appear
   bool shown_ = false;                // was wanted in the last frame
-  float keepsAway_ = 0;               // seconds to stay away from something more important
+  float keepAwaySeconds_ = 0;         // to stay away from something more important
   PlaceOverCity over_;
 };
 

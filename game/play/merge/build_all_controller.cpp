@@ -178,14 +178,14 @@ void BuildAllController::click(TileCoordinates tile) {
   if (IsClosing() || mode == BuildModeType::NONE) return;  // the second half of a double tap on a button that has left
   if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return SayNo(root_.ShownBoard, tile, "LandLocked");
   const TilePtr seen = static_cast<const ITileGetter&>(plan).Get(tile);
-  const bool free = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
-  if (mode == BuildModeType::ERASE && free && !plan.AnyChanges(tile))
+  const bool isEmpty = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
+  if (mode == BuildModeType::ERASE && isEmpty && !plan.AnyChanges(tile))
     return SayNo(root_.ShownBoard, tile, "NothingToClear");
   const int32_t before = plan.GetPlanningCount();
   if (bill_) bill_->Wait();
   tool_.Tap(tile);
-  if (mode == BuildModeType::ERASE && !free) count("add", seen->Id);
-  if (mode == BuildModeType::ROAD && free) count("add");  // removing a road does not count
+  if (mode == BuildModeType::ERASE && !isEmpty) count("add", seen->Id);
+  if (mode == BuildModeType::ROAD && isEmpty) count("add");  // removing a road does not count
   if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) count("add");
   const bool refused = !plan.AnyChanges(tile) && plan.GetPlanningCount() == before;
   if (mode == BuildModeType::ZONE && refused && plan.AnyPlanningChanges()) return;  // keep the price where it is
@@ -226,9 +226,10 @@ void BuildAllController::showArrows(TileCoordinates tile) {
   const BuildModeModel& plan = *root_.BuildModeModel;
   const ZoneType zone = plan.BuildZone.Value();
   const int32_t limit = root_.GameboardModel->GetZoneLimit(zone);
-  const bool more = plan.BuildMode.Value() == BuildModeType::ROAD || limit < 0 || plan.GetZoneCount(zone) < limit;
+  const bool mayBuildMore =
+      plan.BuildMode.Value() == BuildModeType::ROAD || limit < 0 || plan.GetZoneCount(zone) < limit;
   if (!arrows_) return;
-  const bool shown = more && plan.AnyChanges(tile);
+  const bool shown = mayBuildMore && plan.AnyChanges(tile);
   const auto continues = [&](TileCoordinates step) {
     return std::ranges::any_of(std::array{tile + step, tile - step}, [&](TileCoordinates next) {
       const TilePtr beside = static_cast<const ITileGetter&>(plan).Get(next);
@@ -248,7 +249,7 @@ void BuildAllController::OpenStorage() { Close(ShowStorage); }
 
 void BuildAllController::Apply(bool preserveConstructionTime) {
   // Nobody would come to a street with a gap, which is easily overlooked. The second attempt builds it.
-  const auto apart = warnedOfGap_ ? std::nullopt : PlannedApart(root_);
+  const auto apart = warnedOfGap_ ? std::nullopt : FindSeparatePlannedRoad(root_);
   if (apart) {
     warnedOfGap_ = true;
     if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) BuildTipViewModel::PointOut();  // it says why
@@ -257,7 +258,7 @@ void BuildAllController::Apply(bool preserveConstructionTime) {
   const auto losesDecoration = [this](const auto& change) {
     const TilePtr now = root_.GameboardModel->Get(TileCoordinates(change.first));
     return now && change.second->IsEmptyPlot() && now->ZoneType(*root_.ProtoDB) == ZoneType::FROSTING &&
-           HasGained(*now);
+           HasSomethingToLose(*now);
   };
   if (std::ranges::none_of(root_.BuildModeModel->Planned(), losesDecoration))
     return carryOutPlan(preserveConstructionTime);

@@ -199,8 +199,8 @@ BuildToolCell::State BuildToolCell::GetState() const {
 }
 
 std::string BuildToolCell::GetNameKey() const {
-  const bool zoned = mode == BuildModeType::ZONE;
-  return "BuildModeTool" + ZoneWord(zoned ? base::nameOf(zone) : base::nameOf(mode));
+  const bool isZoneTool = mode == BuildModeType::ZONE;
+  return "BuildModeTool" + ZoneWord(isZoneTool ? base::nameOf(zone) : base::nameOf(mode));
 }
 
 std::string BuildToolCell::GetModel() const {
@@ -226,10 +226,11 @@ void BuildToolCell::Take() {
   if (IsLocked()) {
     RaiseAudio("No");
     constexpr float kAboveSheet = 118, kNextRow = 280;
-    const bool store = mode == BuildModeType::STORAGE;
-    const bool empty = store && !HasStored();  // a quest may keep the storage closed although it holds a gift
-    return Tooltip::Show(object(), {0, kAboveSheet + (store ? kNextRow : 0), 0}, "", "",
-                         empty ? "StorageEmpty" : "ZoneLocked");
+    const bool isStorage = mode == BuildModeType::STORAGE;
+    const bool isStorageEmpty =
+        isStorage && !HasStored();  // a quest may keep the storage closed although it holds a gift
+    return Tooltip::Show(object(), {0, kAboveSheet + (isStorage ? kNextRow : 0), 0}, "", "",
+                         isStorageEmpty ? "StorageEmpty" : "ZoneLocked");
   }
   if (mode == BuildModeType::STORAGE) {
     if (auto* box = dynamic_cast<BuildModeViewModel*>(UIBinderBase::hostOf(object()))) box->OnStorageButton();

@@ -85,7 +85,7 @@ void BuildTipViewModel::onStarted() {
 
 void BuildTipViewModel::onEnabled() {
   ViewModelBase::onEnabled();
-  comes_ = true;
+  comesFromOutside_ = true;
 }
 
 static BuildTipViewModel* currentTip() {
@@ -110,10 +110,10 @@ void BuildTipViewModel::onUpdate() {
   constexpr float kFadeSeconds = 0.15f;
   const float step = static_cast<float>(engine::frameTime().delta) / kFadeSeconds;
   auto* group = object().get<engine::OpacityGroup>();
-  const bool changes = next_ != shown_ && !comes_;
-  if (group) group->alpha = std::clamp(group->alpha + (changes || covers() ? -step : step), 0.0f, 1.0f);
-  if (!changes || !group || group->alpha <= 0) SetProperty(shown_, next_, "GetShownText");
-  comes_ = false;
+  const bool fadesOut = next_ != shown_ && !comesFromOutside_;
+  if (group) group->alpha = std::clamp(group->alpha + (fadesOut || covers() ? -step : step), 0.0f, 1.0f);
+  if (!fadesOut || !group || group->alpha <= 0) SetProperty(shown_, next_, "GetShownText");
+  comesFromOutside_ = false;
   const bool glows = hopeless_ || engine::frameTime().now < glowsUntil_;
   if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
   if (!group || group->alpha <= 0) return;
@@ -188,7 +188,7 @@ static bool bothersHomes(const ModelRoot& root) {
   return false;
 }
 
-std::optional<TileCoordinates> PlannedApart(const ModelRoot& root) {
+std::optional<TileCoordinates> FindSeparatePlannedRoad(const ModelRoot& root) {
   const BuildModeModel& plan = *root.BuildModeModel;
   if (plan.EnabledTiles) return std::nullopt;  // a lesson says where to build
   TileSet joined;
@@ -234,13 +234,13 @@ std::string BuildTipViewModel::GetText() const {
     const MergeOutlook outlook(*root_);
     if (std::string why = outlook.Text(); !why.empty()) return why;
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-    const bool asks = handle && handle->AsksFirst();
+    const bool asksFirst = handle && handle->AsksFirst();
     const bool leavesTwins = handle && !handle->IsMerging() && !handle->Held().CannotAfford().empty();
-    key = asks && handle->IsCostly() ? "BuildModeTipCostly"
-          : asks                     ? "BuildModeTipTick"
-          : leavesTwins              ? "BuildModeTipTooDear"
-          : outlook.canMerge         ? "BuildModeTipMerge"
-                                     : "BuildModeTipMove";
+    key = asksFirst && handle->IsCostly() ? "BuildModeTipCostly"
+          : asksFirst                     ? "BuildModeTipTick"
+          : leavesTwins                   ? "BuildModeTipTooDear"
+          : outlook.canMerge              ? "BuildModeTipMerge"
+                                          : "BuildModeTipMove";
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*root_)) {
     key = "BuildModeTipSmoke";
   } else if (const int32_t gain = plan.BuildMode.Value() == BuildModeType::ZONE ? gainOfShops(*root_) : 0) {
@@ -250,7 +250,7 @@ std::string BuildTipViewModel::GetText() const {
     return isFull(*root_) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
     key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
-  } else if (plan.BuildMode.Value() == BuildModeType::ROAD && PlannedApart(*root_)) {
+  } else if (plan.BuildMode.Value() == BuildModeType::ROAD && FindSeparatePlannedRoad(*root_)) {
     key = "BuildModeTipRoadApart";
   } else if (plan.BuildMode.Value() == BuildModeType::ERASE &&
              -plan.GetPlanningCost() > std::max(0, RoomForGift(*root_))) {

@@ -30,7 +30,7 @@ struct MergeOutlook {
 };
 
 // A road of a planned street that nobody can reach; null if there is none.
-std::optional<TileCoordinates> PlannedApart(const ModelRoot& root);
+std::optional<TileCoordinates> FindSeparatePlannedRoad(const ModelRoot& root);
 
 // The buildings that a new one would replace, separated by commas.
 std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held);
@@ -54,7 +54,7 @@ class BuildTipViewModel final : public ViewModelBase {
   float glow_ = 0;
   double glowsUntil_ = 0;  // 0: the player has not overlooked it
   PlaceOverCity over_;
-  bool comes_ = true;  // from outside the screen, where nobody sees its text change
+  bool comesFromOutside_ = true;  // from outside the screen, where nobody sees its text change
   bool covers() const;
   bool hopeless_ = false;
 };

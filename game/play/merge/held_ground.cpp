@@ -64,9 +64,9 @@ void HeldGround::mark() {
   engine::destroyChildren(*footprint_);
   for (int32_t dx = 0; dx < held_.Width(); ++dx) {
     for (int32_t dy = 0; dy < held_.Depth(); ++dy) {
-      const bool free = held_.IsFree(held_.Target() + TileCoordinates(dx, dy));
-      const bool dear = drop == HeldBuilding::Drop::Nothing && held_.CanMerge();
-      const char* look = !free || dear                       ? "models/footprint_no"
+      const bool isFree = held_.IsFree(held_.Target() + TileCoordinates(dx, dy));
+      const bool isTooExpensive = drop == HeldBuilding::Drop::Nothing && held_.CanMerge();
+      const char* look = !isFree || isTooExpensive           ? "models/footprint_no"
                          : drop == HeldBuilding::Drop::Merge ? "models/merge_frame"
                          : drop == HeldBuilding::Drop::Swap  ? "models/footprint_swap"
                                                              : "models/footprint";
@@ -179,10 +179,10 @@ void HeldGround::Lean(float seconds) {
         group_.contains(at->first) && at->first != held_.Target().index && at->first != held_.Origin().index;
     at->second = std::clamp(at->second + (pulled ? kBendRate : -kBendBackRate) * seconds, 0.0f, 1.0f);
     view.SetBend(TileCoordinates(at->first), at->second);
-    const bool rests = at->second <= 0 && !group_.contains(at->first);
-    if (rests && !tooDear_.contains(at->first))
+    const bool isLevel = at->second <= 0 && !group_.contains(at->first);
+    if (isLevel && !tooDear_.contains(at->first))
       view.SwapMaterials(TileCoordinates(at->first), MaterialMapType::MERGE_TARGET);
-    at = rests ? bends_.erase(at) : std::next(at);
+    at = isLevel ? bends_.erase(at) : std::next(at);
   }
 }
 

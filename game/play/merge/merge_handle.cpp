@@ -279,9 +279,10 @@ void MergeHandleViewModel::letCameraGo() {
 
 void MergeHandleViewModel::Interrupt() {
   if (merging_ || ended_) return;
-  const bool waits = held_->IsNew() && held_->WhatNow() != HeldBuilding::Drop::Nothing;  // for the player's tick
+  const bool waitsForPlayer =
+      held_->IsNew() && held_->WhatNow() != HeldBuilding::Drop::Nothing;  // for the player's tick
   letCameraGo();
-  if (!waits) held_->MoveTo(held_->Origin());
+  if (!waitsForPlayer) held_->MoveTo(held_->Origin());
   raw_ = middleAt(*held_, held_->Target());
   refresh();
   // A new building may have been offered a place that was out of sight.
@@ -319,8 +320,8 @@ void MergeHandleViewModel::onUpdate() {
                      : held_->CanMerge()            ? rules.MatchingBuildingCannotAfford
                      : held_->CanSwap()             ? rules.NonMatchingBuilding
                                                     : rules.EmptyPlot;
-  const bool free = dragging_ && !snaps;  // it follows the finger freely
-  const bool arrived = follow_.step(seconds, place_, free ? raw_ : snapped, free ? 1 : kFollowShare);
+  const bool followsFinger = dragging_ && !snaps;
+  const bool arrived = follow_.step(seconds, place_, followsFinger ? raw_ : snapped, followsFinger ? 1 : kFollowShare);
   const bool fits = held_->WhatNow() != HeldBuilding::Drop::Nothing;
   ground_ = fits || !dragging_ ? snapped : raw_;
   if (seconds > 0) {
@@ -335,9 +336,9 @@ void MergeHandleViewModel::onUpdate() {
 }
 
 void MergeHandleViewModel::hang(float seconds) {
-  const bool stays = isResting.Value() && !isHoveringAndCanMerge.Value() && !canSwap.Value() && held_ &&
-                     held_->Fits() && held_->Replaced().empty();
-  height_ += ((stays ? kRestHeight : kHoverHeight) - height_) * std::min(1.0f, kRiseRate * seconds);
+  const bool restsOnGround = isResting.Value() && !isHoveringAndCanMerge.Value() && !canSwap.Value() && held_ &&
+                             held_->Fits() && held_->Replaced().empty();
+  height_ += ((restsOnGround ? kRestHeight : kHoverHeight) - height_) * std::min(1.0f, kRiseRate * seconds);
   transform().setLocalPosition({place_.x, height_, place_.y});
   if (foot_) foot_->transform().setLocalPosition({0, -height_, 0});
   transform().setLocalEuler({lean_.y, 0, -lean_.x});
@@ -356,9 +357,9 @@ void MergeHandleViewModel::settle() {
   const bool refused = held_->WhatNow() == HeldBuilding::Drop::Nothing;
   if (refused && refusedAt_ == held_->Target()) return;  // already reported
   refusedAt_ = refused ? std::optional(held_->Target()) : std::nullopt;
-  const bool waits =
+  const bool waitsForPlayer =
       held_->IsNew() ? !refused || !dragged_ : held_->Target() == held_->Origin() || canSwap.Value() || AsksFirst();
-  if (!waits) ConfirmButton();
+  if (!waitsForPlayer) ConfirmButton();
 }
 
 // Results of costly merges that the player has confirmed: there is no need to ask again.
@@ -487,8 +488,8 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   }
   ended_ = true;
   const glm::vec3 from = transform().localPosition();
-  const bool stays = !held_->IsNew() && held_->Target() == held_->Origin();
-  SceneObject* same = stays ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
+  const bool returnsHome = !held_->IsNew() && held_->Target() == held_->Origin();
+  SceneObject* same = returnsHome ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
   if (same)
     root_->ShownBoard->city.PutDown(held_->Origin(), *same, from);
   else
@@ -525,7 +526,7 @@ void MergeHandleViewModel::CancelButton() {
 void MergeHandleViewModel::StoreButton() {
   if (merging_ || ended_) return;
   const TilePtr now = held_->IsNew() ? nullptr : root_->GameboardModel->Get(held_->Origin());
-  if (!now || !HasGained(*now)) return store();
+  if (!now || !HasSomethingToLose(*now)) return store();
   AskToStore([self = Ref<MergeHandleViewModel>(*this)] {
     if (self) self->store();
   });

@@ -32,7 +32,7 @@ static float awayFromLand(const ModelRoot& root, const glm::vec2& place) {
 void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
   constexpr float kEdgeShare = 0.1f;  // of the screen
   // A resting finger has only picked the building up.
-  if (engine::rests(finger)) return;
+  if (engine::isClick(finger)) return;
   const glm::vec2 screen(engine::screenSize()), away = glm::min(finger.position, screen - finger.position) / screen;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   if (std::min(away.x, away.y) >= kEdgeShare || !camera.EdgeDrag) return;
@@ -60,8 +60,8 @@ void PlanningController::Initialize(engine::SceneObject&) {
 
 // The storage has a panel of its own.
 void PlanningController::makeRoom() {
-  const bool store = root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
-  room_ = MakeRoom({.also = alsoAside_, .panel = store ? "Storage" : "BuildTip"});
+  const bool isStorage = root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
+  room_ = MakeRoom({.also = alsoAside_, .panel = isStorage ? "Storage" : "BuildTip"});
 }
 
 void PlanningController::Forget() {

@@ -68,8 +68,8 @@ ZoneType PlanningViewModel::GetSelectedZone() const {
 }
 
 std::string PlanningViewModel::GetSelectedModeTitleLocKey() const {
-  const bool zone = GetSelectedTool() == BuildModeType::ZONE;
-  return "BuildModeTitle" + ZoneWord(zone ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool()));
+  const bool isZoneTool = GetSelectedTool() == BuildModeType::ZONE;
+  return "BuildModeTitle" + ZoneWord(isZoneTool ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool()));
 }
 std::string PlanningViewModel::GetToolNameKey() const {
   return root_ ? ToolTextKey(*root_->BuildModeModel, "BuildModeTool") : "";

@@ -29,9 +29,9 @@ void RoadArrows::ShowAt(TileCoordinates tile, State state) {
       arrows_.push_back({&arrow});
     }
   }
-  const bool comes = !place_ || std::ranges::all_of(arrows_, [](const Arrow& arrow) { return arrow.size <= 0; });
+  const bool appears = !place_ || std::ranges::all_of(arrows_, [](const Arrow& arrow) { return arrow.size <= 0; });
   place_ = {static_cast<float>(tile.x) + 0.5f, kArrowHeight, static_cast<float>(tile.y) + 0.5f};
-  if (comes) transform().setLocalPosition(*place_);
+  if (appears) transform().setLocalPosition(*place_);
   SetState(state);
 }
 

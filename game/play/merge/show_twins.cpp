@@ -22,7 +22,7 @@ namespace game {
 namespace {
 
 constexpr double kShownSeconds = 6;  // unless the player does something else
-constexpr float kLookSeconds = 0.5f;
+constexpr float kLookAtTwinsSeconds = 0.5f;
 
 engine::Ref<engine::SceneObject>& shownHand() {
   static engine::Ref<engine::SceneObject> hand;
@@ -61,7 +61,7 @@ void bringIntoSight(const Twins& twins) {
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
   camera.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
-    camera.SetExtraZoom(-std::min(kMostZoomOut, camera.Zoom.Value()), kLookSeconds, false);
+    camera.SetExtraZoom(-std::min(kMostZoomOut, camera.Zoom.Value()), kLookAtTwinsSeconds, false);
   if (glm::distance(free, middle) < kCloseEnough) return;
   const auto onScreen = [&](const glm::vec2& point) {
     return glm::vec2(context.UICamera->worldToScreen(glm::vec3(point, 0)));
@@ -71,14 +71,14 @@ void bringIntoSight(const Twins& twins) {
                                                   onScreen(middle) - onScreen(free));
   if (ray.direction.y >= 0) return;
   const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
-  camera.LookAtMe({ground.x, ground.z}, kLookSeconds);
+  camera.LookAtMe({ground.x, ground.z}, kLookAtTwinsSeconds);
 }
 
 engine::Routine show(ShownBoard* board, Twins twins) {
   constexpr double kPulseSeconds = 1.1;
   while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that opened this is still closing
   for (int look = 0; look < 3; ++look) {
-    co_yield engine::Seconds{kLookSeconds + 0.1};
+    co_yield engine::Seconds{kLookAtTwinsSeconds + 0.1};
     bringIntoSight(twins);
   }
   GameboardViewMerge* frames = &board->merge;
@@ -110,7 +110,7 @@ void ShowTwins(const Twins* twins) {
     return;
   }
   const glm::vec2 one(twins->one.x, twins->one.y), other(twins->other.x, twins->other.y);
-  root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLookSeconds);
+  root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLookAtTwinsSeconds);
   root.ShownBoard->root.start(show(root.ShownBoard, *twins));
 }
 

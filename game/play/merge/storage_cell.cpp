@@ -99,10 +99,10 @@ void StorageCellViewModel::onUpdate() {
   if (dragging_ || !building || !place_) return;
   constexpr float kReturnRate = 12, kArrivedDistance = 0.5f;  // share of the distance per second; units
   const glm::vec3 now = building->transform().localPosition(), way = *place_ - now;
-  const bool there = glm::length(way) < kArrivedDistance;
+  const bool hasArrived = glm::length(way) < kArrivedDistance;
   building->transform().setLocalPosition(
-      there ? *place_ : now + way * std::min(1.0f, kReturnRate * static_cast<float>(engine::frameTime().delta)));
-  if (there) place_.reset();
+      hasArrived ? *place_ : now + way * std::min(1.0f, kReturnRate * static_cast<float>(engine::frameTime().delta)));
+  if (hasArrived) place_.reset();
 }
 
 void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {

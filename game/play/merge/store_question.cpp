@@ -5,7 +5,7 @@
 
 namespace game {
 
-bool HasGained(const TileData& building) {
+bool HasSomethingToLose(const TileData& building) {
   const auto has = [](const base::OptText& id) { return !id.value_or("").empty(); };
   return building.Xp > 0 || has(building.CritterId) || has(building.PaletteId);
 }

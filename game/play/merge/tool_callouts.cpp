@@ -64,7 +64,7 @@ std::string CakeToolViewModel::GetBill() const {
          (sum < kFirstShortened ? base::toText(sum, "N0", playersCulture()) : ShortNumber(sum));
 }
 
-bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= calm_; }
+bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= planEndsAt_; }
 
 static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delay) {
   co_yield engine::Seconds{delay};
@@ -74,7 +74,7 @@ static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delay
 // The delay runs on the sheet, because this bubble is inactive while out of sight.
 void CakeToolViewModel::Wait() {
   constexpr float kCalmSeconds = 1.2f, kSpareSeconds = 0.05f;
-  calm_ = engine::frameTime().now + kCalmSeconds;
+  planEndsAt_ = engine::frameTime().now + kCalmSeconds;
   NotifyPropertyChanged("IsCalm");
   if (sheet_) sheet_->start(tellCalm(this, kCalmSeconds + kSpareSeconds));
 }

@@ -48,7 +48,7 @@ class CakeToolViewModel final : public ViewModelBase {
   engine::Ref<BuildModeViewModel> sheet_;
   const IObservable<bool>* canConfirm_ = nullptr;
   const IObservable<int32_t>* planningCost_ = nullptr;
-  double calm_ = 0;  // time when planning is considered finished
+  double planEndsAt_ = 0;
   base::Subscriptions following_;
 };
 

@@ -166,8 +166,8 @@ void DynamicQuestDialogViewModel::onEnabled() {
 engine::Routine DynamicQuestDialogViewModel::countdown() {
   while (true) {
     NotifyPropertyChanged("GetDailyTaskSeconds");
-    const bool plays = IsInitialized() && QuestStory::Instance();  // false while the game restarts
-    if (plays && GetDailyTaskSeconds() <= 0) checkDay();
+    const bool isPlaying = IsInitialized() && QuestStory::Instance();  // false while the game restarts
+    if (isPlaying && GetDailyTaskSeconds() <= 0) checkDay();
     co_yield engine::RealSeconds{1};
   }
 }
@@ -191,12 +191,12 @@ void DynamicQuestDialogViewModel::checkDay() {
     day().Turn(refreshed());
   }
   const auto& tasks = save().DailyTasks;
-  const bool all = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
-  const bool paid = save().DailyTasksRewardCollected.Value();
-  dailyState_ = refreshing_ ? DailyTaskState::REFRESH
-                : paid      ? DailyTaskState::COMPLETE
-                : all       ? DailyTaskState::READY
-                            : DailyTaskState::NORMAL;
+  const bool hasCollectedAll = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
+  const bool isChestCollected = save().DailyTasksRewardCollected.Value();
+  dailyState_ = refreshing_        ? DailyTaskState::REFRESH
+                : isChestCollected ? DailyTaskState::COMPLETE
+                : hasCollectedAll  ? DailyTaskState::READY
+                                   : DailyTaskState::NORMAL;
   for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey",
                            "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits", "GetChestState", "ChestTells"})
     NotifyPropertyChanged(name);

@@ -26,14 +26,14 @@ class ProjectPointsViewModel : public ViewModelBase {
   std::string EPRatio() const;
   float SliderProgress() const;
   bool MeetsEPRequirements() const;
-  std::string GetHint() const;  // how fast the page fills by itself, or that it takes more points than it needs
-  void ShowTooltip();           // how to earn the points
-  void Stand(bool stands);      // true freezes the numbers until the page has closed
+  std::string GetHint() const;        // how fast the page fills by itself, or that it takes more points than it needs
+  void ShowTooltip();                 // how to earn the points
+  void FreezeNumbers(bool isFrozen);  // until the page has closed
 
  protected:
   void setSchedule(const ProtoProjectSchedule* schedule);
   const ProtoProjectSchedule* schedule_ = nullptr;
-  bool stands_ = false;
+  bool isFrozen_ = false;
 
  private:
   base::Subscription changed_;

@@ -99,10 +99,10 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   void show(const ProjectMonitoringSystem::ProjectState* state) {
     if (!state) return;
     CurrentState = state->State;
-    const bool none = state->Max <= 0;
+    const bool hasNoGoal = state->Max <= 0;
     constexpr int64_t kFirstShortened = 1000;  // as the card is small
-    SliderProgress = none ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
-                          : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
+    SliderProgress = hasNoGoal ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
+                               : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
     ProgressText = T("Dialogs", "Ratio",
                      {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max), kFirstShortened))},
                       {"num2", base::Any(BriefNumber(state->Max, kFirstShortened))}});

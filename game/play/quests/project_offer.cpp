@@ -47,7 +47,7 @@ engine::Color32 PointColor(const ProtoProjectSchedule* schedule) {
 void ProjectPointsViewModel::setSchedule(const ProtoProjectSchedule* schedule) {
   schedule_ = schedule;
   changed_ = projects().OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
-    if (!stands_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
+    if (!isFrozen_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
   }));
 }
 
@@ -84,9 +84,9 @@ std::string ProjectPointsViewModel::GetHint() const {
   if (state->Current >= state->Max || perHour <= 0) return "";
   return T("Dialogs", "PageFillsItself", {{"num", base::Any(BriefNumber(perHour))}});
 }
-void ProjectPointsViewModel::Stand(bool stands) {
-  stands_ = stands;
-  if (!stands) NotifyAllPropertiesChanged();
+void ProjectPointsViewModel::FreezeNumbers(bool isFrozen) {
+  isFrozen_ = isFrozen;
+  if (!isFrozen) NotifyAllPropertiesChanged();
 }
 void ProjectPointsViewModel::ShowTooltip() {
   if (schedule_) ShowProjectPointsTooltip(*schedule_);
@@ -159,7 +159,7 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
   ViewModelBase::Initialize(dialog);
   if (project) {
     listen(root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
-      if (stands_) return;
+      if (isFrozen_) return;
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
     });
     listen(ProjectPointsTooltipVisible(), [this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); });
@@ -175,9 +175,9 @@ void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::Targ
     auto* line = child->get<EnhancementInfoViewModel>();
     if (!line) continue;
     const std::string key = project_->id + "_description" + std::to_string(lines_);
-    const bool told = hasText(key);
-    child->setActive(told);
-    if (!told) continue;
+    const bool hasWords = hasText(key);
+    child->setActive(hasWords);
+    if (!hasWords) continue;
     const auto& icons = project_->DescriptionIcons;
     const auto at = static_cast<size_t>(lines_++);
     line->Initialize(key, at < icons.size() && icons[at] ? &*icons[at] : nullptr, UseDarkInfoBackgrounds, height);
@@ -220,22 +220,22 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   const engine::Ref<EnhancementContentViewModel> self(this);
   const engine::Ref<EnhancementDialogViewModel> dialog = dialog_;
   const ProtoProject& project = *project_;
-  const auto stand = [books = engine::Ref<SceneObject>(dialog ? &dialog->object() : &object())](bool stands) {
+  const auto freeze = [books = engine::Ref<SceneObject>(dialog ? &dialog->object() : &object())](bool isFrozen) {
     if (books)
-      books->each<ProjectPointsViewModel>([stands](ProjectPointsViewModel& page) { page.Stand(stands); },
+      books->each<ProjectPointsViewModel>([isFrozen](ProjectPointsViewModel& page) { page.FreezeNumbers(isFrozen); },
                                           engine::Search::All);
   };
   struct Once {
     engine::Ref<EnhancementContentViewModel> offer;
-    decltype(stand)& keeps;
-    bool leaves = false;  // bought: keep the numbers until the page has closed
+    decltype(freeze)& freezes;
+    bool isClosing = false;  // bought: keep the numbers until the page has closed
     ~Once() {
       if (offer) offer->completing_ = false;
-      if (!leaves) keeps(false);
+      if (!isClosing) freezes(false);
     }
-  } once{self, stand};
+  } once{self, freeze};
   completing_ = true;
-  stand(true);
+  freeze(true);
   root().GameboardModel->Banking.raise();
   base::Hold paused = root().GameboardModel->PauseGoldAccumulation();
   const auto committing = root().TransactionProcessor->CommitAsync(
@@ -251,7 +251,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
        .family = project.id,
        .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, root().LocalPlayerInfo->Blob)),
        .value = project.GoldCost});
-  once.leaves = static_cast<bool>(dialog);
+  once.isClosing = static_cast<bool>(dialog);
   if (dialog) dialog->Close();
   ShowProjectComplete(project);
 }

@@ -59,7 +59,7 @@ const ProtoQuest* QuestViewModel::current() const {
 
 void QuestViewModel::SetState(State state) {
   if (state == state_) return;
-  in_ = state == State::OPEN || (state == State::COMPLETE && in_);
+  isPlaceShown_ = state == State::OPEN || (state == State::COMPLETE && isPlaceShown_);
   state_ = state;
   NotifyPropertyChanged("GetState");
 }
@@ -75,8 +75,9 @@ void QuestViewModel::ForceOnscreen() {
 
 void QuestViewModel::stamp() {
   constexpr float kFillSeconds = 0.25f;  // the same as in the template's bar
-  full_ = visible_ && GetProgress() >= GetGoal() ? full_ + static_cast<float>(engine::frameTime().delta) : 0;
-  if (std::exchange(done_, full_ >= kFillSeconds) == done_) return;
+  fullSeconds_ =
+      visible_ && GetProgress() >= GetGoal() ? fullSeconds_ + static_cast<float>(engine::frameTime().delta) : 0;
+  if (std::exchange(done_, fullSeconds_ >= kFillSeconds) == done_) return;
   for (const char* name : {"IsDone", "GetCountAlpha", "GetAdvisorModel"}) NotifyPropertyChanged(name);
 }
 
@@ -84,38 +85,41 @@ void QuestViewModel::stamp() {
 // same holds for the price that the player has just paid.
 void QuestViewModel::onUpdate() {
   stamp();
-  if (const int32_t now = minutesLeft(); std::exchange(left_, now) != now) {
+  if (const int32_t now = minutesLeft(); std::exchange(minutesLeft_, now) != now) {
     for (const char* name : {"GetDirectiveKey", "GetExplanationKey", "GetCount", "GetProgressRatio"})
       NotifyPropertyChanged(name);
   }
   const auto isAdmired = [this] {
     return IsNewestAdmired(*root_) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
   };
-  const bool seen = HUDTween::Showing("QuestCard"), comes = in_ && ((comes_ && seen) || isAdmired());
-  if (std::exchange(comes_, comes) != comes) {
+  const bool isVisible = HUDTween::Showing("QuestCard"),
+             slidesIn = isPlaceShown_ && ((slidesIn_ && isVisible) || isAdmired());
+  if (std::exchange(slidesIn_, slidesIn) != slidesIn) {
     rootTime_ = 0;
     rootStart_ = rootX_;
   }
   constexpr float kSlideSeconds = 0.2f;  // after that nobody sees the card change its place
-  hidden_ = seen ? 0 : hidden_ + static_cast<float>(engine::frameTime().delta);
-  const float duration = hidden_ > kSlideSeconds ? 0 : comes ? onscreenDurationSeconds : offscreenDurationSeconds;
-  const float target = comes ? 0 : -contentOpenX, before = rootX_;
+  hiddenSeconds_ = isVisible ? 0 : hiddenSeconds_ + static_cast<float>(engine::frameTime().delta);
+  const float duration = hiddenSeconds_ > kSlideSeconds ? 0
+                         : slidesIn                     ? onscreenDurationSeconds
+                                                        : offscreenDurationSeconds;
+  const float target = slidesIn ? 0 : -contentOpenX, before = rootX_;
   if (duration > rootTime_) {
     rootTime_ = std::min(rootTime_ + static_cast<float>(engine::frameTime().delta), duration);
-    rootX_ = rootStart_ + (target - rootStart_) * (comes ? InCurve : OutCurve).at(rootTime_ / duration);
+    rootX_ = rootStart_ + (target - rootStart_) * (slidesIn ? InCurve : OutCurve).at(rootTime_ / duration);
   } else {
     rootX_ = rootStart_ = target;
   }
   if (rootX_ != before) NotifyPropertyChanged("GetRootPosition");
-  arrived_ = comes && seen && rootX_ == 0;
+  arrived_ = slidesIn && isVisible && rootX_ == 0;
   if (const int32_t now = arrived_ ? reached() : shown_; std::exchange(shown_, now) != now) TellProgress();
 }
 
 // Between two quests, nobody speaks and the player may look at buildings.
 bool QuestViewModel::TakesBuildingTaps() const {
   const QuestStory* story = QuestStory::Instance();
-  const bool rests = story && !story->IsIntroducing() && state_ != State::HIDDEN;
-  const bool ready = (rests || state_ == State::OPEN || state_ == State::SILENT) && !isCompletePending();
+  const bool isExplained = story && !story->IsIntroducing() && state_ != State::HIDDEN;
+  const bool ready = (isExplained || state_ == State::OPEN || state_ == State::SILENT) && !isCompletePending();
   return !root_ || ready || !current();
 }
 
@@ -164,14 +168,14 @@ int32_t QuestViewModel::minutesLeft() const {
 }
 
 std::string QuestViewModel::GetCount() const {
-  if (left_ > 0) return SecondsAsFormattedString(left_ * 60, 1);
+  if (minutesLeft_ > 0) return SecondsAsFormattedString(minutesLeft_ * 60, 1);
   return BriefNumber(GetProgress()) + "/" + BriefNumber(GetGoal());
 }
 
 float QuestViewModel::GetProgressRatio() const {
-  if (left_ == 0) return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal());
+  if (minutesLeft_ == 0) return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal());
   const auto& site = ProtoBuilding::Find(*root_->ProtoDB, visible_->goalTileId);
-  return 1 - static_cast<float>(left_ * 60) / static_cast<float>(site.ConstructionData.ConstructionSeconds);
+  return 1 - static_cast<float>(minutesLeft_ * 60) / static_cast<float>(site.ConstructionData.ConstructionSeconds);
 }
 
 void QuestViewModel::SpawnRewards() {
@@ -237,9 +241,9 @@ void QuestViewModel::TellProgress() {
 
 void QuestViewModel::Show(const ProtoQuest& quest) {
   if (std::exchange(visible_, &quest) != &quest) {
-    full_ = 0;
+    fullSeconds_ = 0;
     shown_ = isCompletePending() ? 0 : reached();
-    left_ = minutesLeft();
+    minutesLeft_ = minutesLeft();
   }
   for (const char* name : {"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon",
                            "GetIcon2", "GetAdvisor", "GetAdvisorModel", "GetCount", "GetProgressRatio"})

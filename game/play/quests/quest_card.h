@@ -40,8 +40,8 @@ class QuestViewModel final : public ViewModelBase {
   void Show(const ProtoQuest& quest);
   void TellProgress();
   glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_ * engine::ahead(), 0); }
-  std::string GetDirectiveKey() const { return left_ > 0 ? "QuestUnderWay_directive" : key("directive"); }
-  std::string GetExplanationKey() const { return left_ > 0 ? "QuestUnderWay_explanation" : key("explanation"); }
+  std::string GetDirectiveKey() const { return minutesLeft_ > 0 ? "QuestUnderWay_directive" : key("directive"); }
+  std::string GetExplanationKey() const { return minutesLeft_ > 0 ? "QuestUnderWay_explanation" : key("explanation"); }
   int32_t GetNumIcons() const { return visible_ && !visible_->Icon2.empty() ? 2 : 1; }
   std::string GetIcon() const { return visible_ ? visible_->Icon : ""; }
   std::string GetIcon2() const { return visible_ ? visible_->Icon2 : ""; }
@@ -54,7 +54,7 @@ class QuestViewModel final : public ViewModelBase {
   std::string GetCount() const;  // "3/5", or the time until a large building is ready
   float GetProgressRatio() const;
   bool IsDone() const { return done_; }  // stamped, as soon as the bar is full
-  bool IsComing() const { return comes_ && !done_; }
+  bool IsComing() const { return slidesIn_ && !done_; }
   float GetCountAlpha() const { return done_ ? 0 : 1; }
   void SpawnRewards();
   void Explain();  // explains the quest with a diagram or a tooltip; once it is done, asks for its reward
@@ -71,16 +71,16 @@ class QuestViewModel final : public ViewModelBase {
 
   const ModelRoot* root_ = nullptr;
   State state_ = State::OFFSCREEN, before_ = State::OFFSCREEN;
-  bool in_ = false;     // its place is on the screen
-  bool comes_ = false;  // shown, or sliding in
+  bool isPlaceShown_ = false;
+  bool slidesIn_ = false;  // shown, or sliding in
   bool arrived_ = false;
-  int32_t left_ = 0;   // minutes until what it asks for is built; 0 if that takes less than an hour in all
-  int32_t shown_ = 0;  // progress; stays while the card is away, so that the player sees the bar fill
+  int32_t minutesLeft_ = 0;  // until what it asks for is built; 0 if that takes less than an hour in all
+  int32_t shown_ = 0;        // progress; stays while the card is away, so that the player sees the bar fill
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootTime_ = 0, rootStart_ = 0;
-  float hidden_ = 0;  // seconds since something else took its place
+  float hiddenSeconds_ = 0;  // since something else took its place
   const ProtoQuest* visible_ = nullptr;
-  float full_ = 0;  // seconds since the bar began to show the goal
+  float fullSeconds_ = 0;  // since the bar began to show the goal
   bool done_ = false;
 };
 

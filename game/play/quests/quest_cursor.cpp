@@ -52,14 +52,14 @@ bool QuestHint::isThere(const QuestHintAction& action) {
 engine::Routine QuestHint::untilThere(const QuestHintAction& action, bool isSeen) {
   constexpr float kLeaveSeconds = 0.1f;
   if (isThere(action)) co_return;
-  const bool own = Cursor.get() == &object();
-  if (!own && isSeen) {
+  const bool isThisObject = Cursor.get() == &object();
+  if (!isThisObject && isSeen) {
     LeaveAsTheyCame(*Cursor, kLeaveSeconds);
     co_yield engine::Seconds{kLeaveSeconds};
   }
-  if (!own) Cursor->setActive(false);
+  if (!isThisObject) Cursor->setActive(false);
   while (!isThere(action)) co_yield engine::NextFrame{};
-  if (!own) Cursor->setActive(true);
+  if (!isThisObject) Cursor->setActive(true);
 }
 
 engine::Routine QuestHint::loop() {

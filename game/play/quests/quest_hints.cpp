@@ -158,8 +158,8 @@ void QuestHints::compute() {
     hintForced(QuestHintType::TOOLS);
   } else if (MergeIsOpen()) {
     if (!toolWanted()) hintTiles();
-    const bool rests = CarriedBuilding && CarriedBuilding() == Carried::Resting;
-    hintButtons(rests ? QuestHintType::BUILD : QuestHintType::PLAN);
+    const bool isPlaced = CarriedBuilding && CarriedBuilding() == Carried::Resting;
+    hintButtons(isPlaced ? QuestHintType::BUILD : QuestHintType::PLAN);
     hintGestures();
   } else if (ProjectBooksAreOpen()) {
     hintButtons(QuestHintType::ENHANCEMENT);
@@ -227,7 +227,7 @@ bool QuestHints::hintTiles() {
   const std::vector<ProtoQuestHintCoord>& tiles = planning ? now->MakeZoneHints : now->CityHints;
   if (tiles.empty()) return false;
   BuildModeModel& plan = *root_->BuildModeModel;
-  bool waits = false;
+  bool hasEmptyTile = false;
   enabledTiles_.emplace();
   for (const ProtoQuestHintCoord& hint : tiles) {
     const TileCoordinates tile(hint.X, hint.Z);
@@ -238,16 +238,16 @@ bool QuestHints::hintTiles() {
     wishedTiles_[tile.index] = hint.hintPrefabId;
     enabledTiles_->add(tile.index);
     const TilePtr there = static_cast<const ITileGetter&>(plan).Get(tile);
-    waits |= !there || there->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
+    hasEmptyTile |= !there || there->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
   }
   // All of them are used and the quest is not complete: the player needs another place.
-  if (planning && !waits && !anyPlanned_) {
+  if (planning && !hasEmptyTile && !anyPlanned_) {
     wishedTiles_.clear();
     enabledTiles_.reset();
     return true;
   }
   if (!MergeIsOpen()) enabledUI_ = board();
-  return waits;
+  return hasEmptyTile;
 }
 
 // Does not restrict the player, and is not shown beside another hand.
@@ -311,8 +311,8 @@ void QuestHints::hintGestures() {
   QuestHintType type = QuestHintType::CITY;
   if (ProjectBooksAreOpen()) type = QuestHintType::ENHANCEMENT;
   if (MergeIsOpen()) {
-    const bool rests = CarriedBuilding && CarriedBuilding() == Carried::Resting;
-    type = rests ? QuestHintType::BUILD : planned;
+    const bool isPlaced = CarriedBuilding && CarriedBuilding() == Carried::Resting;
+    type = isPlaced ? QuestHintType::BUILD : planned;
   }
   if (ToolsAreOpen()) type = wishedTiles_.empty() ? QuestHintType::BUILD : planned;
   for (const ProtoQuestHintGesture& gesture : now->Gestures) {
@@ -323,9 +323,9 @@ void QuestHints::hintGestures() {
 // ---- showing it ----------------------------------------------------------------------------------------------------
 
 void QuestHints::publish() {
-  const bool begins = enabledTiles_ && !root_->BuildModeModel->EnabledTiles;
+  const bool isNewHint = enabledTiles_ && !root_->BuildModeModel->EnabledTiles;
   root_->BuildModeModel->EnabledTiles = enabledTiles_;
-  if (begins) BringLessonIntoPicture(*root_);
+  if (isNewHint) BringLessonIntoPicture(*root_);
   if (limited_ == enabledUI_.has_value()) return;
   limited_ = !limited_;
   LimitChanged.raise();

@@ -36,37 +36,38 @@ namespace {
 
 using Step = ProtoQuestSequenceType;
 using State = QuestViewModel::State;
-using At = const QuestMoment&;
+using Moment = const QuestMoment&;
 using Pause = QuestPause;
 
-constexpr float kCloserZoom = 0.25f, kCloserSeconds = 1, kBackSeconds = 0.5f;
+constexpr float kCloserZoom = 0.25f, kZoomInSeconds = 1, kReturnSeconds = 0.5f;
 
 bool idle() { return !ToDoList::Busy(); }
 
-Pause nothing(At) { return {}; }
-Pause untilIdle(At) { return {false, idle}; }
+Pause nothing(Moment) { return {}; }
+Pause untilIdle(Moment) { return {false, idle}; }
 
 // ---- the card ------------------------------------------------------------------------------------------------------
 
 template <State state>
-Pause card(At) {
+Pause setCard(Moment) {
   if (QuestViewModel* card = QuestViewModel::Instance()) card->SetState(state);
   return {};
 }
-Pause showNewQuest(At at) {
+Pause showNewQuest(Moment moment) {
   RaiseAudio("QuestStart");
-  if (!at.param.empty() && at.root.LocalPlayerInfo->Blob.Flags.Items().valueOr(at.param, 0) < 1)
-    CommitDetached(at.root.TransactionProcessor, std::make_shared<SetBlobFlag>(at.param, 1));  // now the quest counts
-  return card<State::OPEN>(at);
+  if (!moment.param.empty() && moment.root.LocalPlayerInfo->Blob.Flags.Items().valueOr(moment.param, 0) < 1)
+    CommitDetached(moment.root.TransactionProcessor,
+                   std::make_shared<SetBlobFlag>(moment.param, 1));  // now the quest counts
+  return setCard<State::OPEN>(moment);
 }
-Pause complete(At at) {
-  at.story.Complete(at.quest);
+Pause complete(Moment moment) {
+  moment.story.Complete(moment.quest);
   return {};
 }
 
 // ---- advisors -------------------------------------------------------------------------------------------------------
 
-std::optional<TileCoordinates> named(const ModelRoot& root, const std::string& place) {
+std::optional<TileCoordinates> tileNamed(const ModelRoot& root, const std::string& place) {
   const auto* record = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(place);
   if (!record || !record->TileCoordinate) return std::nullopt;
   return record->TileCoordinate->ToTileCoordinates();
@@ -84,43 +85,44 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   const glm::vec3 horizon =
       camera->worldToViewport(camera->transform().position() + glm::vec3(ahead.x, 0, ahead.z) * 1000.0f);
   beside.y = std::clamp(kShareToHorizon * (horizon.y - 0.5f), 0.0f, beside.y);
-  const auto town = named(root, "NewCityStartingCameraFocus");
+  const auto town = tileNamed(root, "NewCityStartingCameraFocus");
   if (!town || !root.ShownBoard || !root.ShownBoard->city.newest()) return beside;
   const float built = camera->worldToViewport(root.ShownBoard->city.newest()->place).x,
               middle = camera->worldToViewport({static_cast<float>(town->x), 0, static_cast<float>(town->y)}).x;
   return middle < built ? beside : beside * glm::vec2(-1, 1);
 }
 
-Pause speak(At at) {
+Pause speak(Moment moment) {
   constexpr float kSeconds = 0.5f;
   const QuestHints* hints = QuestHints::Instance();
-  const bool isDone = at.story.Current() != &at.quest;  // completed while its introduction waited
-  const bool isThere = QuestHelper::IsReached(at.root.LocalPlayerInfo->Blob, *at.root.ProtoDB, at.quest);
-  const bool hasItAlready = isDone || isThere || (hints && hints->IsUnderWay(at.quest));
-  if (at.intro && hasItAlready && !OpensLand(at.quest)) {
-    if (at.story.HasRewarded()) at.story.Unsaid = at.quest.id;  // before that, it is a quest from the last visit
+  const bool isDone = moment.story.Current() != &moment.quest;  // completed while its introduction waited
+  const bool isThere = QuestHelper::IsReached(moment.root.LocalPlayerInfo->Blob, *moment.root.ProtoDB, moment.quest);
+  const bool hasItAlready = isDone || isThere || (hints && hints->IsUnderWay(moment.quest));
+  if (moment.intro && hasItAlready && !OpensLand(moment.quest)) {
+    if (moment.story.HasRewarded())
+      moment.story.Unsaid = moment.quest.id;  // before that, it is a quest from the last visit
     return {};
   }
-  ShowAdvisorScene(at.quest, at.intro ? "intro" : "outro");
-  GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
-  if (!at.intro && at.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(at.root), kSeconds);
-  return {true, idle, [&camera, &story = at.story, intro = at.intro] {
+  ShowAdvisorScene(moment.quest, moment.intro ? "intro" : "outro");
+  GameboardCameraSystem& camera = *moment.root.GameboardCameraSystem;
+  if (!moment.intro && moment.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(moment.root), kSeconds);
+  return {true, idle, [&camera, &story = moment.story, intro = moment.intro] {
             if (!intro && story.ShowsBuilt()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
           }};
 }
-Pause announceTownSquare(At) {
+Pause announceTownSquare(Moment) {
   ShowAnnouncement(AnnouncementType::TownSquare);
   return {true, idle};
 }
-Pause announceRoom(At at) {
-  ShowAnnouncement(AnnouncementType::CapRaise, at.param);
+Pause announceRoom(Moment moment) {
+  ShowAnnouncement(AnnouncementType::CapRaise, moment.param);
   return {true, idle};
 }
 
 std::string topPanel() { return HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : ""; }
 
 // One line that does not interrupt, above the panels at the lower edge.
-Pause speakInPassing(At at) {
+Pause speakInPassing(Moment moment) {
   constexpr struct {
     std::string_view below, speech;
     bool alsoAtTheEnd;
@@ -130,50 +132,50 @@ Pause speakInPassing(At at) {
                  {"BuildTip", "AdvisorPopPanelBuild", true},
                  {"Storage", "AdvisorPopPanelStorage", false}};
   for (const auto& place : kPlaces) {
-    if (topPanel() != place.below || !(at.intro || place.alsoAtTheEnd)) continue;
+    if (topPanel() != place.below || !(moment.intro || place.alsoAtTheEnd)) continue;
     HUDPanels::Show(std::string(place.speech));
     HUDPanel* panel = HUDPanels::Instance()->Find(std::string(place.speech));
     if (auto* speech = panel ? panel->object().below<AdvisorPopViewModel>(engine::Search::All) : nullptr)
-      speech->Initialize(at.quest, at.param, at.intro);
+      speech->Initialize(moment.quest, moment.param, moment.intro);
     break;
   }
   return {};
 }
-Pause fallSilent(At at) {
+Pause fallSilent(Moment moment) {
   const std::string top = topPanel();
   if (UIRootViewModel* hud = UIRootViewModel::Instance(); hud && top == "AdvisorPopPanel") {
     hud->ShowCityPanel();
     hud->GoToCityPanel();
   }
-  if (at.intro && top == "AdvisorPopPanelBuild") HUDPanels::Show("BuildTip");
-  if (at.intro && top == "AdvisorPopPanelStorage" && MergeIsOpen()) HUDPanels::Show("Storage");
+  if (moment.intro && top == "AdvisorPopPanelBuild") HUDPanels::Show("BuildTip");
+  if (moment.intro && top == "AdvisorPopPanelStorage" && MergeIsOpen()) HUDPanels::Show("Storage");
   return {};
 }
 
 // ---- hints and tools -----------------------------------------------------------------------------------------------
 
 template <void (QuestHints::*act)()>
-Pause hints(At) {
+Pause callHints(Moment) {
   if (QuestHints* hints = QuestHints::Instance()) (hints->*act)();
   return {};
 }
 template <bool blocked>
-Pause blockHints(At at) {
-  at.story.BlockHints = blocked;
+Pause blockHints(Moment moment) {
+  moment.story.BlockHints = blocked;
   return {};
 }
 template <ZoneType zone, bool locked>
-Pause tool(At at) {
-  at.root.ToolBox->ForceLockZone(zone, locked);
+Pause lockTool(Moment moment) {
+  moment.root.ToolBox->ForceLockZone(zone, locked);
   return {};
 }
 template <bool blocked>
-Pause storage(At at) {
-  at.root.ToolBox->SetBlockStorage(blocked);
+Pause blockStorage(Moment moment) {
+  moment.root.ToolBox->SetBlockStorage(blocked);
   return {};
 }
 template <bool withheld>
-Pause yellowPoints(At) {
+Pause withholdYellowPoints(Moment) {
   LootTables::Withheld = withheld ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
   return {};
 }
@@ -181,41 +183,41 @@ Pause yellowPoints(At) {
 // ---- waiting for the player ----------------------------------------------------------------------------------------
 
 // Taps count until the player draws a stroke, which shows that they have understood.
-Pause waitForTaps(At at) {
+Pause waitForTaps(Moment moment) {
   struct Taps {
     int32_t left;
     base::Subscription tap, scribble;
   };
-  const auto counted = std::make_shared<Taps>(Taps{std::atoi(at.param.c_str()), {}, {}});
-  BuildModeModel& plan = *at.root.BuildModeModel;
+  const auto counted = std::make_shared<Taps>(Taps{std::atoi(moment.param.c_str()), {}, {}});
+  BuildModeModel& plan = *moment.root.BuildModeModel;
   counted->tap = plan.OnBuildTap.on(engine::safely([counted = counted.get()] { --counted->left; }));
   counted->scribble = plan.OnBuildScribble.on(engine::safely([counted = counted.get()] { counted->tap.end(); }));
-  return {true, [&story = at.story, counted] { return counted->left < 1 || story.CutShort(); }, {}, true};
+  return {true, [&story = moment.story, counted] { return counted->left < 1 || story.CutShort(); }, {}, true};
 }
-Pause waitForMerging(At at) {
-  const auto canMerge = [&story = at.story, board = at.root.GameboardModel] {
+Pause waitForMerging(Moment moment) {
+  const auto canMerge = [&story = moment.story, board = moment.root.GameboardModel] {
     return board->MergeCap() > 0 || story.CutShort();
   };
   return {false, canMerge, {}, true};
 }
 // If the player has already merged, this is done, too.
-Pause waitForCarrying(At at) {
-  return {true, [&story = at.story] { return MergeIsOpen() || story.CutShort(); }, {}, true};
+Pause waitForCarrying(Moment moment) {
+  return {true, [&story = moment.story] { return MergeIsOpen() || story.CutShort(); }, {}, true};
 }
 
 // ---- the city ------------------------------------------------------------------------------------------------------
 
 // Offers a home that the player may build there, with its door to the street.
-Pause offerHome(At at) {
-  const auto tile = named(at.root, at.param);
-  const GameboardModel& board = *at.root.GameboardModel;
-  if (!tile || !at.story.OfferBuilding) return {};
+Pause offerHome(Moment moment) {
+  const auto tile = tileNamed(moment.root, moment.param);
+  const GameboardModel& board = *moment.root.GameboardModel;
+  if (!tile || !moment.story.OfferBuilding) return {};
   int32_t roads = 0;
   for (size_t j = 0; j < TileCoordinates::CardinalNeighbors.size(); ++j) {
     const TilePtr beside = board.Get(*tile + TileCoordinates::CardinalNeighbors[j]);
-    if (beside && beside->ZoneType(*at.root.ProtoDB) == ZoneType::ROAD) roads |= 1 << j;
+    if (beside && beside->ZoneType(*moment.root.ProtoDB) == ZoneType::ROAD) roads |= 1 << j;
   }
-  CitySim& sim = *at.root.CitySim;
+  CitySim& sim = *moment.root.CitySim;
   const int32_t first = sim.Random(4);
   int32_t rotation = first;
   for (int32_t i = 0; i < 4; ++i) {
@@ -225,81 +227,81 @@ Pause offerHome(At at) {
     break;
   }
   if (const ProtoBuilding* home =
-          ProtoBuilding::GetCakeRandom(*at.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535), true))
-    at.story.OfferBuilding(*tile, *home, rotation);
+          ProtoBuilding::GetCakeRandom(*moment.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535), true))
+    moment.story.OfferBuilding(*tile, *home, rotation);
   return {};
 }
 
-Pause sendOut(At at) {
-  if (const auto tile = named(at.root, at.param)) at.root.GameboardModel->OutingWanted.raise(*tile);
+Pause sendOut(Moment moment) {
+  if (const auto tile = tileNamed(moment.root, moment.param)) moment.root.GameboardModel->OutingWanted.raise(*tile);
   return {};
 }
-Pause sendAllOut(At at) {
-  at.root.GameboardModel->TriggerOutings();
+Pause sendAllOut(Moment moment) {
+  moment.root.GameboardModel->TriggerOutings();
   return {};
 }
-Pause recalculate(At at) {
-  at.root.CitySimFast->Recalculate();
+Pause recalculate(Moment moment) {
+  moment.root.CitySimFast->Recalculate();
   return {};
 }
-Pause introduced(At at) {
-  at.story.FirstTimeFlowCompleted.raise();
+Pause endIntroduction(Moment moment) {
+  moment.story.FirstTimeFlowCompleted.raise();
   return {};
 }
 
 // ---- the camera -----------------------------------------------------------------------------------------------------
 
-constexpr float kCloseUpSeconds = 1.6f;  // there, and as long back
+constexpr float kCloseUpMoveSeconds = 1.6f;  // there, and as long back
 
 template <bool closer>
-Pause zoom(At at) {
-  GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
-  const float back = camera.ExtraZoom.Value() > kCloserZoom ? kCloseUpSeconds : kBackSeconds;
-  camera.SetExtraZoom(closer ? kCloserZoom : 0, closer ? kCloserSeconds : back, false);
+Pause zoom(Moment moment) {
+  GameboardCameraSystem& camera = *moment.root.GameboardCameraSystem;
+  const float returnSeconds = camera.ExtraZoom.Value() > kCloserZoom ? kCloseUpMoveSeconds : kReturnSeconds;
+  camera.SetExtraZoom(closer ? kCloserZoom : 0, closer ? kZoomInSeconds : returnSeconds, false);
   return {};
 }
 // Zooms in on something small for a moment if the step gives a zoom; skipped after a restart, when the camera is
 // elsewhere. Zooms out again if the player takes a tool meanwhile.
-Pause zoomIn(At at) {
-  constexpr double kPresentsSeconds = 2.6;
-  if (at.param.empty()) return zoom<true>(at);
-  if (at.story.IsRecalled()) return {};
-  GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
-  camera.SetExtraZoom(std::clamp(std::strtof(at.param.c_str(), nullptr), 0.0f, 1.0f), kCloseUpSeconds, false);
-  const double ends = engine::frameTime().now + kPresentsSeconds;
-  return {false, [ends] { return ToDoList::Busy() || engine::frameTime().now >= ends; },
+Pause zoomIn(Moment moment) {
+  constexpr double kCloseUpSeconds = 2.6;
+  if (moment.param.empty()) return zoom<true>(moment);
+  if (moment.story.IsRecalled()) return {};
+  GameboardCameraSystem& camera = *moment.root.GameboardCameraSystem;
+  camera.SetExtraZoom(std::clamp(std::strtof(moment.param.c_str(), nullptr), 0.0f, 1.0f), kCloseUpMoveSeconds, false);
+  const double endsAt = engine::frameTime().now + kCloseUpSeconds;
+  return {false, [endsAt] { return ToDoList::Busy() || engine::frameTime().now >= endsAt; },
           [&camera] {
-            if (ToDoList::Busy() && LooksFreely()) camera.SetExtraZoom(0, kBackSeconds, false);
+            if (ToDoList::Busy() && IsCameraFree()) camera.SetExtraZoom(0, kReturnSeconds, false);
           }};
 }
 template <bool locked>
-Pause lockCamera(At at) {
-  at.story.LocksCamera = locked;
+Pause lockCamera(Moment moment) {
+  moment.story.LocksCamera = locked;
   return {};
 }
-Pause lookAtPlace(At at) {
-  LookAtPlace(at.root, at.param);
+Pause lookAtPlace(Moment moment) {
+  LookAtPlace(moment.root, moment.param);
   return {};
 }
-Pause lookHome(At at) {
-  zoom<false>(at);
-  LookAtPlace(at.root, "NewCityStartingCameraFocus");
+Pause lookHome(Moment moment) {
+  zoom<false>(moment);
+  LookAtPlace(moment.root, "NewCityStartingCameraFocus");
   return {};
 }
 
 // Follows the car of the home at that place, once it is visible. Gives up after a while, as the player may have moved
 // the home. Without a place, stops following.
-Pause followCar(At at) {
+Pause followCar(Moment moment) {
   constexpr double kLongestWaitSeconds = 5;
-  GameboardCameraSystem& camera = *at.root.GameboardCameraSystem;
-  const auto home = named(at.root, at.param);
+  GameboardCameraSystem& camera = *moment.root.GameboardCameraSystem;
+  const auto home = tileNamed(moment.root, moment.param);
   if (!home) {
-    return {false, LooksFreely, [&camera] {
+    return {false, IsCameraFree, [&camera] {
               camera.StopFollowing();
-              camera.SetExtraZoom(0, kBackSeconds, false);
+              camera.SetExtraZoom(0, kReturnSeconds, false);
             }};
   }
-  const auto view = [&story = at.story, sim = at.root.CitySim, tile = home->index]() -> engine::SceneObject* {
+  const auto view = [&story = moment.story, sim = moment.root.CitySim, tile = home->index]() -> engine::SceneObject* {
     const auto& all = sim->Agents();
     const auto car = std::ranges::find_if(all, [&](const CitySim::AgentPtr& agent) {
       const bool livesThere = sim->OriginOf(agent->HomeCoord()) == sim->OriginOf(tile);
@@ -308,15 +310,15 @@ Pause followCar(At at) {
     return car != all.end() && story.ViewOfAgent ? story.ViewOfAgent(**car) : nullptr;
   };
   const double latest = engine::frameTime().now + kLongestWaitSeconds;
-  const auto seen = [view, latest, &camera, &story = at.story] {
+  const auto seen = [view, latest, &camera, &story = moment.story] {
     return (view() && camera.IsInitialized()) || story.CutShort() || engine::frameTime().now > latest;
   };
   return {false, seen, [view, &camera] {
             engine::SceneObject* car = view();
-            if (!car || !LooksFreely()) return;
+            if (!car || !IsCameraFree()) return;
             RaiseAudio("Horn");
             camera.followTransform = engine::Ref<engine::SceneObject>(car);
-            camera.SetExtraZoom(kCloserZoom, kCloserSeconds, false);
+            camera.SetExtraZoom(kCloserZoom, kZoomInSeconds, false);
           }};
 }
 
@@ -324,31 +326,31 @@ Pause followCar(At at) {
 
 constexpr struct {
   Step type;
-  Pause (*intro)(At);
-  Pause (*outro)(At);
+  Pause (*intro)(Moment);
+  Pause (*outro)(Moment);
 } kSteps[] = {{Step::WAIT, nothing, nothing},
               {Step::ADVISOR_POP_OPEN, speakInPassing, speakInPassing},
               {Step::ADVISOR_POP_CLOSE, fallSilent, fallSilent},
               {Step::QUEST_ONSCREEN, showNewQuest, nothing},
-              {Step::QUEST_OFFSCREEN, nothing, card<State::OFFSCREEN>},
+              {Step::QUEST_OFFSCREEN, nothing, setCard<State::OFFSCREEN>},
               {Step::ADVISOR_SCENE, speak, speak},
               {Step::ANNOUNCE, announceTownSquare, announceRoom},
               {Step::QUEST_COMPLETE, nothing, complete},
               {Step::TAP_BUILD, waitForTaps, nothing},
               {Step::BREAK_IF_DONE, nothing, nothing},  // handled by the story itself
-              {Step::FREEZE_HINTS, hints<&QuestHints::FreezeHints>, hints<&QuestHints::FreezeHints>},
-              {Step::THAW_HINTS, hints<&QuestHints::ThawHints>, hints<&QuestHints::ThawHints>},
+              {Step::FREEZE_HINTS, callHints<&QuestHints::FreezeHints>, callHints<&QuestHints::FreezeHints>},
+              {Step::THAW_HINTS, callHints<&QuestHints::ThawHints>, callHints<&QuestHints::ThawHints>},
               {Step::WAIT_FOR_IDLE, untilIdle, untilIdle},
               {Step::WAIT_FOR_MERGE_UNLOCKED, waitForMerging, nothing},
               {Step::ENSURE_HOME_CUPCAKE, offerHome, nothing},
               {Step::TRIGGER_OUTING, sendOut, nothing},
               {Step::TRIGGER_OUTINGS, nothing, sendAllOut},
-              {Step::QUEST_SILENT, card<State::SILENT>, nothing},
+              {Step::QUEST_SILENT, setCard<State::SILENT>, nothing},
               {Step::RECALCULATE, nothing, recalculate},
-              {Step::LOCK_HOME_ZONE_BUTTON, tool<ZoneType::HOME, true>, tool<ZoneType::HOME, true>},
-              {Step::UNLOCK_HOME_ZONE_BUTTON, tool<ZoneType::HOME, false>, tool<ZoneType::HOME, false>},
-              {Step::LOCK_SHOP_ZONE_BUTTON, tool<ZoneType::SHOP, true>, tool<ZoneType::SHOP, true>},
-              {Step::UNLOCK_SHOP_ZONE_BUTTON, tool<ZoneType::SHOP, false>, tool<ZoneType::SHOP, false>},
+              {Step::LOCK_HOME_ZONE_BUTTON, lockTool<ZoneType::HOME, true>, lockTool<ZoneType::HOME, true>},
+              {Step::UNLOCK_HOME_ZONE_BUTTON, lockTool<ZoneType::HOME, false>, lockTool<ZoneType::HOME, false>},
+              {Step::LOCK_SHOP_ZONE_BUTTON, lockTool<ZoneType::SHOP, true>, lockTool<ZoneType::SHOP, true>},
+              {Step::UNLOCK_SHOP_ZONE_BUTTON, lockTool<ZoneType::SHOP, false>, lockTool<ZoneType::SHOP, false>},
               {Step::FOLLOW_CAR, followCar, nothing},
               {Step::RESET_CAMERA, nothing, lookHome},
               {Step::FOCUS_TILE, lookAtPlace, lookAtPlace},
@@ -356,14 +358,14 @@ constexpr struct {
               {Step::UNLOCK_CAMERA, nothing, lockCamera<false>},
               {Step::RESET_ZOOM, nothing, zoom<false>},
               {Step::ZOOM_CAMERA, zoomIn, zoomIn},
-              {Step::BLOCK_YELLOW_EP, nothing, yellowPoints<true>},
-              {Step::ALLOW_YELLOW_EP, nothing, yellowPoints<false>},
+              {Step::BLOCK_YELLOW_EP, nothing, withholdYellowPoints<true>},
+              {Step::ALLOW_YELLOW_EP, nothing, withholdYellowPoints<false>},
               {Step::BLOCK_HINTS, blockHints<true>, blockHints<true>},
               {Step::ALLOW_HINTS, blockHints<false>, blockHints<false>},
-              {Step::FTUE_COMPLETE, introduced, introduced},
+              {Step::FTUE_COMPLETE, endIntroduction, endIntroduction},
               {Step::WAIT_UNTIL_MERGE_CONTROLLER, waitForCarrying, nothing},
-              {Step::BLOCK_STORAGE, storage<true>, storage<true>},
-              {Step::ALLOW_STORAGE, storage<false>, storage<false>}};
+              {Step::BLOCK_STORAGE, blockStorage<true>, blockStorage<true>},
+              {Step::ALLOW_STORAGE, blockStorage<false>, blockStorage<false>}};
 
 constexpr bool inOrder() {
   for (size_t i = 0; i < std::size(kSteps); ++i) {
@@ -381,22 +383,22 @@ QuestPause PlayStep(ProtoQuestSequenceType type, const QuestMoment& moment) {
   return moment.intro ? step.intro(moment) : step.outro(moment);
 }
 
-bool LooksFreely() {
+bool IsCameraFree() {
   const GameController* top = ToDoList::Instance().Controller();
   return !top || top->GetPriority() != GameController::INSPECT;
 }
 
-bool IsGate(Step type) {
-  constexpr Step kGates[] = {Step::BLOCK_YELLOW_EP, Step::ALLOW_YELLOW_EP, Step::BLOCK_STORAGE,
-                             Step::ALLOW_STORAGE,   Step::BLOCK_HINTS,     Step::ALLOW_HINTS};
-  return std::ranges::find(kGates, type) != std::end(kGates);
+bool IsLastingLock(Step type) {
+  constexpr Step kLastingLocks[] = {Step::BLOCK_YELLOW_EP, Step::ALLOW_YELLOW_EP, Step::BLOCK_STORAGE,
+                                    Step::ALLOW_STORAGE,   Step::BLOCK_HINTS,     Step::ALLOW_HINTS};
+  return std::ranges::find(kLastingLocks, type) != std::end(kLastingLocks);
 }
 
 void LookAtPlace(const ModelRoot& root, const std::string& place) {
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.StopFollowing();
-  if (const auto tile = named(root, place))
-    camera.LookAtMe({static_cast<float>(tile->x), static_cast<float>(tile->y)}, kBackSeconds);
+  if (const auto tile = tileNamed(root, place))
+    camera.LookAtMe({static_cast<float>(tile->x), static_cast<float>(tile->y)}, kReturnSeconds);
 }
 
 }  // namespace game

@@ -28,8 +28,8 @@ struct QuestPause {
 };
 
 QuestPause PlayStep(ProtoQuestSequenceType type, const QuestMoment& moment);
-bool LooksFreely();                        // false while the player inspects something or the camera follows it
-bool IsGate(ProtoQuestSequenceType type);  // locks or unlocks something for several quests
+bool IsCameraFree();                              // false while the player inspects something or the camera follows it
+bool IsLastingLock(ProtoQuestSequenceType type);  // locks or unlocks something for several quests
 void LookAtPlace(const ModelRoot& root, const std::string& place);  // if empty, the camera only stops following
 
 }  // namespace game

@@ -74,27 +74,27 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   using enum ProtoQuestSequenceType;
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
-  if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(LooksFreely);
-  const bool speaks = isAny(ADVISOR_SCENE, ANNOUNCE);
+  if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(IsCameraFree);
+  const bool isScene = isAny(ADVISOR_SCENE, ANNOUNCE);
   constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may go on dragging
       kLongestBuildSeconds = 15, kBalloonSeconds = 3;            // an untapped balloon waits behind the scene
   const double now = engine::frameTime().now;
-  return engine::Wait([&root, &camera, speaks, begins = now, at = camera.FocusPoint.Value(), since = now - kRestSeconds,
-                       latest = now + kLongestWaitSeconds]() mutable {
+  return engine::Wait([&root, &camera, isScene, begins = now, at = camera.FocusPoint.Value(),
+                       since = now - kRestSeconds, latest = now + kLongestWaitSeconds]() mutable {
     const double time = engine::frameTime().now;
-    if (speaks && ToolsAreOpen()) {
+    if (isScene && ToolsAreOpen()) {
       begins = time;
       return false;
     }
     const QuestStory* story = QuestStory::Instance();
     const bool isAsked = story && story->IsRewardAsked();
-    const bool invites = time < begins + kBalloonSeconds && HotAirBalloon::Invites(root);
-    if (speaks && !isAsked && (invites || HotAirBalloon::Pays(root))) return false;
-    if (speaks && time < begins + kLongestBuildSeconds &&
+    const bool balloonInvites = time < begins + kBalloonSeconds && HotAirBalloon::Invites(root);
+    if (isScene && !isAsked && (balloonInvites || HotAirBalloon::Pays(root))) return false;
+    if (isScene && time < begins + kLongestBuildSeconds &&
         (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
       return false;
     if (std::exchange(at, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) since = time;
-    return !speaks || (!ToDoList::OuterInstance().Controller() && (time - since >= kRestSeconds || time >= latest));
+    return !isScene || (!ToDoList::OuterInstance().Controller() && (time - since >= kRestSeconds || time >= latest));
   });
 }
 
@@ -124,8 +124,8 @@ void leaveOnlyPoint(const ModelRoot& root, const ProtoQuest& quest) {
     const TileCoordinates tile(index);
     const TilePtr place = board.Get(tile);
     const auto& drops = ProtoBuilding::Find(*root.ProtoDB, place ? place->Id.value_or("") : "").OutingData.LootDrops;
-    const bool gives = std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) != drops.end();
-    if (gives && (!nearest || away(tile) < away(*nearest))) nearest = tile;
+    const bool dropsPoint = std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) != drops.end();
+    if (dropsPoint && (!nearest || away(tile) < away(*nearest))) nearest = tile;
   }
   if (nearest) root.CitySim->Earnings.Leave(*nearest, quest.goalItemId, 1);
 }
@@ -173,7 +173,7 @@ QuestStory::~QuestStory() {
 
 void QuestStory::Begin() {
   following_.end();
-  const auto lookFor = [this](double seconds) { looked_ = engine::frameTime().now + seconds; };
+  const auto lookFor = [this](double seconds) { lookedAroundAt_ = engine::frameTime().now + seconds; };
   lookFor(CityIsFirstShown() ? INFINITY : kLandingSeconds + kLookingSeconds);
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   following_ += save.CompletedQuest.Changed.on(engine::safely([this] { goOn(); }));
@@ -187,13 +187,13 @@ void QuestStory::Begin() {
   following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
   following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this, lookFor] {
-    if (looked_ == INFINITY && !CityIsFirstShown()) lookFor(kLookingSeconds);  // the camera has landed
+    if (lookedAroundAt_ == INFINITY && !CityIsFirstShown()) lookFor(kLookingSeconds);  // the camera has landed
     if (ToDoList::Busy()) return;
     remind();
     // A screen may have moved the camera, and the player cannot move it back yet.
     if (HoldsCamera()) LookAtPlace(root_, kMiddleOfTown);
   }));
-  following_ += InputSystem::Instance().AnyTouch.on([this](auto&) { touched_ = engine::frameTime().now; });
+  following_ += InputSystem::Instance().AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
   following_ += Told.on(engine::safely([this] {
     if (IsTelling()) return;
     for (const auto& act : std::exchange(onceTold_, {})) act();
@@ -201,7 +201,7 @@ void QuestStory::Begin() {
   for (base::Event<>* event : AnotherSave(*root_.TransactionProcessor))
     following_ += event->on(engine::safely([this] { forget(); }));
   root_.GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
-  restoreGates();
+  restoreLocks();
   recallUntold();
   Day.Begin();
   wanted_.Begin();
@@ -233,11 +233,11 @@ std::vector<const ProtoQuest*> QuestStory::completed() const {
 }
 
 // What earlier quests have locked stays locked after a restart, until a later quest unlocks it.
-void QuestStory::restoreGates() {
+void QuestStory::restoreLocks() {
   for (const ProtoQuest* quest : completed()) {
     for (const bool intro : {true, false}) {
       for (const ProtoQuestSequence& step : intro ? quest->Intro : quest->Outro) {
-        if (IsGate(step.type)) tryStep(step, {*this, root_, *quest, step.param, intro});
+        if (IsLastingLock(step.type)) tryStep(step, {*this, root_, *quest, step.param, intro});
       }
     }
   }
@@ -282,12 +282,12 @@ void QuestStory::OnceTold(std::function<void()> act) {
 bool QuestStory::leavesTimeToLook() const {
   constexpr double kCalmSeconds = 3, kLongestSeconds = 8;
   constexpr size_t kFirstQuests = 5;
-  const double ends = std::min(rewarded_ + kLongestSeconds, std::max(rewarded_, touched_) + kCalmSeconds);
-  return HasRewarded() && engine::frameTime().now < ends && completed().size() > kFirstQuests;
+  const double waitsUntil = std::min(rewardedAt_ + kLongestSeconds, std::max(rewardedAt_, touchedAt_) + kCalmSeconds);
+  return HasRewarded() && engine::frameTime().now < waitsUntil && completed().size() > kFirstQuests;
 }
 
 // After the start, the player sees the city first: the camera lands, the counters appear, traffic passes.
-bool QuestStory::HasLookedAround() const { return engine::frameTime().now >= looked_; }
+bool QuestStory::HasLookedAround() const { return engine::frameTime().now >= lookedAroundAt_; }
 
 // Not within the action that changed it, as that one counts itself.
 engine::Routine QuestStory::countGrown() {
@@ -333,7 +333,7 @@ engine::Routine QuestStory::intro() {
   const ProtoQuest* quest = Current();
   introduced_ = quest ? quest->id : "";
   celebrated_.erase(introduced_);  // if it was completed before, the server did not know
-  restoreGates();                  // the player may have unlocked them on another device
+  restoreLocks();                  // the player may have unlocked them on another device
   QuestViewModel* card = QuestViewModel::Instance();
   if (card) card->SetState(State::OFFSCREEN);
   if (!quest) {
@@ -434,11 +434,11 @@ const ProtoQuest& QuestStory::nextReached() {
 }
 
 engine::Routine QuestStory::outro() {
-  const bool yields = waitsForIdle(*reached_.front());
-  stage_ = yields ? Stage::Yields : Stage::Waits;
-  const engine::Wait free([this, yields] {
-    const bool speaks = ToDoList::Busy() || ProjectIsCelebrated();
-    return cardState() != State::HIDDEN && !(speaks && yields) && HasLookedAround() &&
+  const bool waitsUntilIdle = waitsForIdle(*reached_.front());
+  stage_ = waitsUntilIdle ? Stage::Yields : Stage::Waits;
+  const engine::Wait free([this, waitsUntilIdle] {
+    const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
+    return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && HasLookedAround() &&
            !root_.GameboardCameraSystem->Presents() && !root_.GameboardModel->OfflineEarningsWait();
   });
   co_yield free;
@@ -448,8 +448,8 @@ engine::Routine QuestStory::outro() {
   wayBack_.reset();
   do {
     co_yield free;
-    const bool leads = std::ranges::any_of(quest.Rewards, isShownElsewhere);
-    if (const double left = SecondsUntilBuilt(root_, leads ? INFINITY : kJustBegunSeconds); left > 0)
+    const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
+    if (const double left = SecondsUntilBuilt(root_, leadsElsewhere ? INFINITY : kJustBegunSeconds); left > 0)
       co_yield engine::Seconds{left};
     co_yield admire();
   } while (!free.ready());  // another dialog was open, so show it again
@@ -487,7 +487,7 @@ engine::Routine QuestStory::outro() {
   std::vector<std::string> left;
   for (const ProtoQuest* next : reached_) left.push_back(next->id);
   noteUntold(std::move(left));
-  rewarded_ = engine::frameTime().now;
+  rewardedAt_ = engine::frameTime().now;
   introduced_.clear();
   co_yield presentGifts(quest);
   FillPictureWithTown(root_);
@@ -549,10 +549,10 @@ void QuestStory::Complete(const ProtoQuest& quest) {
 // One quest lets the player find the tool alone; after a while, the tool is highlighted.
 void QuestStory::remind() {
   const ProtoQuest* quest = Current();
-  const bool explains = quest && stepOf(*quest, ProtoQuestSequenceType::WAIT_UNTIL_MERGE_CONTROLLER);
-  if (!explains && (!quest || quest->id != kToolsQuest)) return;
+  const bool explainsMerging = quest && stepOf(*quest, ProtoQuestSequenceType::WAIT_UNTIL_MERGE_CONTROLLER);
+  if (!explainsMerging && (!quest || quest->id != kToolsQuest)) return;
   reminding_.stop();
-  reminding_ = host_.start(explains ? explainAgain(*quest) : remindOfTool());
+  reminding_ = host_.start(explainsMerging ? explainAgain(*quest) : remindOfTool());
 }
 
 // If the player put the building down without merging it, the words return until they lift one again.

@@ -62,7 +62,7 @@ class QuestStory {
   std::string Unsaid;  // the quest whose introduction was left out, as the player was ahead of it
   bool ShowsBuilt() const { return wayBack_.has_value(); }  // the camera shows what the player has built for the quest
   bool IsRecalled() const { return payout_.IsRecalled(); }  // the outro is from before this start
-  bool HasRewarded() const { return rewarded_ > 0; }        // since this start
+  bool HasRewarded() const { return rewardedAt_ > 0; }      // since this start
   bool CutShort() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
 
@@ -79,7 +79,7 @@ class QuestStory {
   void goalReached(const ProtoQuest& quest);
   void forget();
   std::vector<const ProtoQuest*> completed() const;
-  void restoreGates();
+  void restoreLocks();
   void recallUntold();
   void noteUntold(std::vector<std::string> quests);
   bool isIntroduced() const;
@@ -107,9 +107,9 @@ class QuestStory {
   std::string introduced_;             // the current quest, once its intro has begun
   const ProtoQuest* ended_ = nullptr;  // its outro plays, but has not given the reward yet
   bool rewardAsked_ = false;
-  double looked_ = INFINITY;           // when the player has seen the city after the start
-  double rewarded_ = 0, touched_ = 0;  // when the last reward had arrived; the last touch
-  std::optional<glm::vec2> wayBack_;   // where the player was looking before the camera showed what they have built
+  double lookedAroundAt_ = INFINITY;       // when the player has seen the city after the start
+  double rewardedAt_ = 0, touchedAt_ = 0;  // when the last reward had arrived; the last touch
+  std::optional<glm::vec2> wayBack_;       // where the player was looking before the camera showed what they have built
   std::vector<std::function<void()>> onceTold_;
   std::deque<const ProtoQuest*> reached_;            // completed quests whose outro has not played yet
   std::vector<std::string> untold_;                  // their ids, with the one playing; kept for the next start

@@ -99,7 +99,7 @@ void TaskDay::Turn(std::function<void()> ended) {
   if (*turning_ || root_.GameboardModel->visiting()) return;
   *turning_ = true;
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
-  const bool chest = owesChest();
+  const bool hasChest = owesChest();
   for (const auto& [item, amount] : owed()) {
     const int32_t arrives = item == kCoin ? std::min(amount, RoomForGift(root_)) : amount;
     if (item == kCoin) KeepRestInTown(root_, amount);
@@ -109,7 +109,7 @@ void TaskDay::Turn(std::function<void()> ended) {
   for (size_t i = 0; i < tasks.size(); ++i) {
     if (std::ranges::find(done, tasks[i]) != done.end()) Collect(static_cast<int32_t>(i));
   }
-  if (chest) Collect(-1);
+  if (hasChest) Collect(-1);
   Draw([turning = turning_, ended = std::move(ended)] {
     *turning = false;
     if (ended) ended();
@@ -118,8 +118,8 @@ void TaskDay::Turn(std::function<void()> ended) {
 
 // Not during a tutorial, as its changes may be undone.
 bool TaskDay::mayChange() const {
-  const bool learns = root_.TransactionProcessor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
-  return !*turning_ && !learns && !root_.GameboardModel->visiting();
+  const bool isTutorial = root_.TransactionProcessor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
+  return !*turning_ && !isTutorial && !root_.GameboardModel->visiting();
 }
 
 // The offline earnings come before yesterday's prizes: the player waits for them, and until they are collected, prizes

@@ -130,9 +130,9 @@ static SceneObject* carOnItsWay(AgentKind kind) {
   for (const CitySim::AgentPtr& agent : root().CitySim->Agents()) {
     const auto* car = dynamic_cast<const Car*>(&*agent);
     if (!car || car->IsHidden() || car->Kind() != kind) continue;
-    const bool brings = car->VisualState() == Car::State::MONEY;
-    if (kind == AgentKind::Car && !brings) continue;
-    const std::pair worth(brings, car->Plan().Seconds() - car->OnTheWay());
+    const bool hasMoney = car->VisualState() == Car::State::MONEY;
+    if (kind == AgentKind::Car && !hasMoney) continue;
+    const std::pair worth(hasMoney, car->Plan().Seconds() - car->OnTheWay());
     SceneObject* shown = worth > most && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
     if (shown) best = shown, most = worth;
   }
@@ -176,9 +176,9 @@ static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneOb
     if (!shown || !now || !now->GameboardCameraSystem) return false;
     return now->GameboardCameraSystem->followTransform == shown || engine::frameTime().now < until;
   };
-  bool closes = true;                                       // the list of tasks that led here
-  while (isPointedTo() && (closes || !ToDoList::Busy())) {  // otherwise the hand would be over a panel
-    closes = closes && ToDoList::Busy();
+  bool isListClosing = true;                                       // the list of tasks that led here
+  while (isPointedTo() && (isListClosing || !ToDoList::Busy())) {  // otherwise the hand would be over a panel
+    isListClosing = isListClosing && ToDoList::Busy();
     hand->transform().setPosition(boardPoint(shown->transform().position()));
     co_yield engine::NextFrame{};
   }
@@ -210,13 +210,13 @@ static void lookAt(SceneObject& target, bool drives) {
 // one, unless the player has opened something by then.
 static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
   constexpr double kLongestWaitSeconds = 45;
-  const bool drives = type == Goal::COLLECT_FROM_CARS;
+  const bool isCar = type == Goal::COLLECT_FROM_CARS;
   LookAtPlace(root, "NewCityStartingCameraFocus");
   SceneObject& street = engine::makeObject("Street", &root.ShownBoard->root);
   const glm::vec2 middle = root.GameboardCameraSystem->focusTarget();
   street.transform().setLocalPosition({middle.x, 0, middle.y});
   engine::destroyLater(&street, 3);
-  SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize(drives ? "NextCarSoon" : "NextAnimalSoon", 0);
+  SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize(isCar ? "NextCarSoon" : "NextAnimalSoon", 0);
   bool hasLeft = false;
   const base::Subscription touches = InputSystem::Instance().AnyTouch.on([&](const auto&) { hasLeft = true; });
   const engine::Wait found([&, latest = engine::frameTime().now + kLongestWaitSeconds] {
@@ -226,8 +226,8 @@ static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
   co_yield found;
   SceneObject* target = hasLeft ? nullptr : tappedFor(type);
   if (!target) co_return;
-  RaiseAudio(drives ? "Horn" : "TapAnimal");
-  lookAt(*target, drives);
+  RaiseAudio(isCar ? "Horn" : "TapAnimal");
+  lookAt(*target, isCar);
 }
 
 // Without an animation, so that the next screen can open at once.
@@ -237,15 +237,15 @@ void DynamicQuestDialogViewModel::closeAtOnce() {
 }
 
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
-  const bool drives = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
-  if (drives || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
+  const bool isCar = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
+  if (isCar || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
     SceneObject* target = tappedFor(goal.goalType);
-    const bool comes = goal.goalType == Goal::COLLECT_FROM_CARS ||
-                       (goal.goalType == Goal::COLLECT_CRITTERS && root().City->CritterSystem->HasWoods());
-    const bool waits = !target && comes && root().ShownBoard;
-    if (!target && !waits) return false;
+    const bool willAppear = goal.goalType == Goal::COLLECT_FROM_CARS ||
+                            (goal.goalType == Goal::COLLECT_CRITTERS && root().City->CritterSystem->HasWoods());
+    const bool waitsForTarget = !target && willAppear && root().ShownBoard;
+    if (!target && !waitsForTarget) return false;
     closeAtOnce();
-    waits ? void(root().ShownBoard->root.start(lookOnceThere(root(), goal.goalType))) : lookAt(*target, drives);
+    waitsForTarget ? void(root().ShownBoard->root.start(lookOnceThere(root(), goal.goalType))) : lookAt(*target, isCar);
     if (goal.goalType == Goal::EMIT_POPULATION) pointTo(*target);
     return true;
   }
@@ -295,19 +295,19 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!hud) return false;
   using enum ZoneType;
-  const bool people = goal == Goal::GAIN_POPULATION;
-  const bool builds = people ? mayBuild({HOME}) : mayBuild({HOME, SHOP, OFFICE, FACTORY});
+  const bool needsHomes = goal == Goal::GAIN_POPULATION;
+  const bool canBuild = needsHomes ? mayBuild({HOME}) : mayBuild({HOME, SHOP, OFFICE, FACTORY});
   const auto twins =
-      CheapestTwins(*root().ProtoDB, *root().GameboardModel, people ? std::optional(HOME) : std::nullopt);
+      CheapestTwins(*root().ProtoDB, *root().GameboardModel, needsHomes ? std::optional(HOME) : std::nullopt);
   const int32_t coins = root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-  const bool stored = root().ToolBox->NumBuildingsStored() > 0 && !people;
-  if (!twins && !builds && !stored) return goToProject();
+  const bool hasStored = root().ToolBox->NumBuildingsStored() > 0 && !needsHomes;
+  if (!twins && !canBuild && !hasStored) return goToProject();
   closeAtOnce();
-  const bool merges = twins && !people && twins->price <= coins;
-  if (merges || !(builds || stored)) {
+  const bool canMerge = twins && !needsHomes && twins->price <= coins;
+  if (canMerge || !(canBuild || hasStored)) {
     root().Wishes->TwinsAsked.raise(&*twins);
   } else {
-    builds ? hud->OnBuildPressed() : hud->OnStorageButtonPressed();
+    canBuild ? hud->OnBuildPressed() : hud->OnStorageButtonPressed();
   }
   return true;
 }

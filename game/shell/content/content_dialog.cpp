@@ -36,9 +36,9 @@ float DLCUICoordinator::ConvertToMB(int64_t bytes) {
 
 DLCUICoordinator::DLCUICoordinator(DLCSystemCoordinator& content) : content_(content) {
   const auto showStatus = [this] {
-    const bool before = Downloading.Value();
+    const bool wasDownloading = Downloading.Value();
     Downloading.SetValue(content_.DownloadingStatus.Value() != DlcCheckpointStatus::None);
-    if (!before || Downloading.Value() || model_.DialogState != DLCDialogState::OutOfContent) return;
+    if (!wasDownloading || Downloading.Value() || model_.DialogState != DLCDialogState::OutOfContent) return;
     track("complete", statNameOf(model_.DialogState) + "_" + std::to_string(downloadSizeBytes_));
     Closed.raise();
   };

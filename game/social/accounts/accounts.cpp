@@ -201,9 +201,9 @@ void Accounts::tell(ErrorState error) {
 base::Task<bool> Accounts::mayBegin() {
   if (IsWorking() || std::exchange(begins_, true)) co_return false;
   const auto loggingIn = logInFirst();
-  const bool ready = co_await base::within(life_, loggingIn);
+  const bool isLoggedIn = co_await base::within(life_, loggingIn);
   begins_ = false;
-  co_return ready && !IsWorking();
+  co_return isLoggedIn && !IsWorking();
 }
 
 // Callers that need a login at the same time share one attempt.
@@ -502,8 +502,8 @@ base::Task<> Accounts::attach(Method method, Source source) {
 base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   if (givenUp_) co_return;
   using enum sdk::TrackPromptAction;
-  const bool asks = root_.ProtoDB->SettingAsBool("confirmRecoverAccount_ONOFF");
-  if (asks) {
+  const bool asksPlayer = root_.ProtoDB->SettingAsBool("confirmRecoverAccount_ONOFF");
+  if (asksPlayer) {
     if (conflict.PlayerId)
       Log::Info("Securing conflict on {0} with player {1}", base::nameOf(method), conflict.PlayerId->ToString());
     tracking().RecoverPrompt(&conflict, View);
@@ -515,15 +515,15 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   }
   if (!flow()->Account()) co_return setError(ErrorState::Unknown);  // the services have lost it meanwhile
   Log::Info("recovering {0}", base::nameOf(method));
-  tracking().RecoverPrompt(&conflict, Submit, asks ? "manual" : "automatic");
+  tracking().RecoverPrompt(&conflict, Submit, asksPlayer ? "manual" : "automatic");
   const sdk::AccountDetails before = *flow()->Account();
   const auto entering = flow()->Login(conflict.LoginCredentials, false);
   const sdk::LoginResult result = co_await base::within(life_, entering);
   if (result.IsSuccessful()) {
     const auto looking = comesBackFromResting(before);
-    const bool rests = co_await base::within(life_, looking);
-    co_return rests ? tracking().RecoverPrompt(&conflict, Fail, "marked")
-                    : tracking().RecoverPrompt(&conflict, Success);
+    const bool isClosedAccount = co_await base::within(life_, looking);
+    co_return isClosedAccount ? tracking().RecoverPrompt(&conflict, Fail, "marked")
+                              : tracking().RecoverPrompt(&conflict, Success);
   }
   const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
   tracking().RecoverPrompt(&conflict, Fail, base::nameOf(error));

@@ -70,13 +70,13 @@ void Accounts::facebookMayHaveChanged(bool wasConnected) {
 void Accounts::thank() {
   const sdk::AccountDetails* account = flow() ? flow()->Account() : nullptr;
   if (!account || !account->UserAccount || !account->UserAccount->Facebook || !root_.ClientPackages->IsOwnCity() ||
-      !thanksFrom(root_).Waits())
+      !thanksFrom(root_).IsWaiting())
     return;
   thanks_ = thanksFrom(root_).Gold();
   thanksFrom(root_).Claim();
 }
 
-bool Accounts::ThanksWait() const { return thanksFrom(root_).Waits(); }
+bool Accounts::ThanksWait() const { return thanksFrom(root_).IsWaiting(); }
 int32_t Accounts::ThanksToCome() const { return ThanksWait() ? thanksFrom(root_).Gold() : 0; }
 
 // The network's own page opens in the middle of the login and needs touches. Afterwards the player can go on playing

@@ -15,9 +15,9 @@ Outcome BuyInventoryItem::Process(Turn& turn) {
   const std::string currency = PlayerBlob::GetHardCostCurrencyName(turn.db).value_or("");
   if (blob.GetInventoryAmount(currency) < cost) return TransactionResultType::NotEnoughCurrency;
   turn.checkpoint();
-  const bool paid = blob.GetPaidInventoryAmount(currency) > 0;
+  const bool isPaidCurrency = blob.GetPaidInventoryAmount(currency) > 0;
   blob.AddInventoryAmount(currency, -static_cast<int32_t>(cost), false);
-  blob.AddInventoryAmount(ItemId, Quantity, paid);
+  blob.AddInventoryAmount(ItemId, Quantity, isPaidCurrency);
   return TransactionResultType::Success;
 }
 

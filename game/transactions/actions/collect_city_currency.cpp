@@ -17,28 +17,28 @@ CollectCityCurrency::CollectCityCurrency(std::string cityId, CollectReason reaso
 Outcome CollectCityCurrency::Process(Turn& turn) {
   const auto city = turn.city(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  const bool car = Reason == CollectReason::CAR_TAP, balloon = Reason == CollectReason::BALLOON_TAP;
-  const bool paid = !car && !balloon && wasPaidSince(turn, Timestamp);
+  const bool isCarTap = Reason == CollectReason::CAR_TAP, isBalloonTap = Reason == CollectReason::BALLOON_TAP;
+  const bool paid = !isCarTap && !isBalloonTap && wasPaidSince(turn, Timestamp);
   turn.checkpoint();
   auto result = std::make_shared<CollectCityCurrencyResult>();
   for (const CurrencyPair& pair : Payload) {
     if (!pair.Id || pair.Id->empty()) continue;
     const Credit credited = credit(turn, *pair.Id, pair.Amount, kEarned);
-    if (balloon && *pair.Id == kCoin) RewardRest::Add(turn.blob, pair.Amount, credited.rise());
+    if (isBalloonTap && *pair.Id == kCoin) RewardRest::Add(turn.blob, pair.Amount, credited.rise());
     if (paid && earnsWhileAway(*city, *pair.Id)) turn.blob.Inventory.Set(*pair.Id, credited.before);
     if (credited.counted == 0) continue;
     result->CurrencyChangeEvents.emplace_back(*pair.Id, credited, "game_grant",
-                                              car       ? "car"
-                                              : balloon ? "balloon"
-                                                        : "building",
-                                              car || balloon ? "tap" : "autocollect");
+                                              isCarTap       ? "car"
+                                              : isBalloonTap ? "balloon"
+                                                             : "building",
+                                              isCarTap || isBalloonTap ? "tap" : "autocollect");
     QuestHelper::Collect(turn.blob, turn.db, *pair.Id, pair.Amount, turn.quest);
   }
-  if (balloon) {
+  if (isBalloonTap) {
     DailyTaskHelper::CollectFromBallons(turn.db, turn.blob, Payload);
     turn.blob.Flags.Set("has_tapped_balloon", 1);
   }
-  if (car) {
+  if (isCarTap) {
     DailyTaskHelper::CollectFromCars(turn.db, turn.blob, Payload);
     turn.blob.Flags.Set("has_tapped_car", 1);
   }

@@ -45,9 +45,9 @@ std::string GrantPurchasedGoods::ProductIdToProductCode(const std::string& produ
 }
 
 ProgressLossInfo GrantPurchasedGoods::GetProgressLossInfo(const TransactionResult& result) const {
-  const bool had = result.ResultType == TransactionResultType::GoodsAlreadyGranted ||
-                   result.ResultType == TransactionResultType::StarterPackAlreadyPurchased;
-  return had ? ProgressLossInfo() : ProgressLossInfo(Loss::Major, Timestamp);
+  const bool hasGoods = result.ResultType == TransactionResultType::GoodsAlreadyGranted ||
+                        result.ResultType == TransactionResultType::StarterPackAlreadyPurchased;
+  return hasGoods ? ProgressLossInfo() : ProgressLossInfo(Loss::Major, Timestamp);
 }
 
 base::Task<TransactionResultPtr> GrantPurchasedGoods::ProcessWithTimestampAsync(OperationContext& operation) {
@@ -81,15 +81,15 @@ base::Task<bool> GrantPurchasedGoods::isValid(OperationContext& operation) const
         PurchaseTransactionId, purchase.has_value(), productId);
     co_return false;
   }
-  const bool ours = (purchase->PlayerId.empty() || purchase->PlayerId == session.PrimaryPid().ToString()) &&
-                    (purchase->GameId.empty() || purchase->GameId == session.AppId());
-  if (!ours) {
+  const bool isValid = (purchase->PlayerId.empty() || purchase->PlayerId == session.PrimaryPid().ToString()) &&
+                       (purchase->GameId.empty() || purchase->GameId == session.AppId());
+  if (!isValid) {
     log.AppendLineFormat(sdk::LogLevel::Error,
                          "Purchase {0} was successful but failed validation of one or more of these fields playerID = "
                          "{1}  gameID = {2}",
                          PurchaseTransactionId, purchase->PlayerId, purchase->GameId);
   }
-  co_return ours;
+  co_return isValid;
 }
 
 Outcome GrantPurchasedGoods::grant(Turn& turn) const {

@@ -48,8 +48,8 @@ Outcome ModifyCity::Process(Turn& turn) {
   for (const ModifyCityAction& action : Actions) {
     if (!action.Data) return TransactionResultType::InvalidCityModification;
     const auto before = turn.wasAccepted() ? nullptr : tileAt(*city, action.Coord().index);
-    const bool stays = !before || (before->Id == action.Data->Id && before->Seed == action.Data->Seed);
-    if (!stays && isUnknown(turn.db, *before)) return TransactionResultType::InvalidCityModification;
+    const bool isUnchanged = !before || (before->Id == action.Data->Id && before->Seed == action.Data->Seed);
+    if (!isUnchanged && isUnknown(turn.db, *before)) return TransactionResultType::InvalidCityModification;
   }
   const std::vector<ModifyCityAction> changes = stillPossible(turn, *city, Actions);
   turn.checkpoint();
@@ -61,16 +61,17 @@ Outcome ModifyCity::Process(Turn& turn) {
     const int32_t index = action.Coord().index;
     const auto before = tileAt(*city, index);
     const std::string id = action.Data->Id.value_or("");
-    const bool wasBuilt = before && before->ConstructionTime.isNone(), built = action.Data->ConstructionTime.isNone();
-    const bool stays = wasBuilt && built && before->Id.value_or("") == id;
+    const bool wasBuilt = before && before->ConstructionTime.isNone(),
+               willBeBuilt = action.Data->ConstructionTime.isNone();
+    const bool isSameBuilding = wasBuilt && willBeBuilt && before->Id.value_or("") == id;
     if (wasBuilt && before->Offset == TileReference::O) --more[before->Id.value_or("")];
-    if (built && action.Data->Offset == TileReference::O) ++more[id];
+    if (willBeBuilt && action.Data->Offset == TileReference::O) ++more[id];
     cost = base::sum(cost, GetCost(turn.db, turn.blob, before.get(), action.Data.get()));
     if (action.Data->Population == 0) {
       action.Data->Population = startingPopulation(turn.db, action.Data->Id.value_or(""));
     }
     city->TileDict.Set(index, action.Data);
-    for (int32_t i = running.Count(); !stays && i-- > 0;) {
+    for (int32_t i = running.Count(); !isSameBuilding && i-- > 0;) {
       if (running[i]->Tile == index) running.RemoveAt(i);
     }
   }

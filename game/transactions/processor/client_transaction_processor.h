@@ -143,6 +143,7 @@ class ClientTransactionProcessor {
   void checkConsecutiveChecksums(OperationContext& operation) const;
 
   base::Task<PushResult> push(Operation& operation);
+  base::Task<PushResult> pushBatches(Operation& operation);
   base::Task<bool> giveBack(Operation& operation);
   base::Task<bool> pushBatch(Operation& operation, Push& state, TransactionBatchPtr batch);
   base::Task<> settle(OperationContext& operation, Push& state, TransactionBatch& batch, BatchResult& answer);
@@ -150,13 +151,14 @@ class ClientTransactionProcessor {
 
   void rememberAccepted(const TransactionBatch& batch, std::vector<TransactionPtr> transactions);
   void snapshotActions();
-  void forgetSyncedSum();
+  void forgetSyncedChecksum();
   void forgetServer();
   void nameOwner();
   void handOver(sdk::Pid owner);
   bool sealOwner();
 
   base::Task<PullResult> pull(Operation& operation, bool forceTakeRemoteBlob);
+  base::Task<PullResult> judgeAnswer(Operation& operation, InitEndpointResponse response, bool forceTakeRemoteBlob);
   void useLabel(const base::OptText& version, OperationLog& log);
   base::Task<PullResult> take(Operation& operation, std::shared_ptr<InitResult> answer, const PlayerBlob& remote,
                               std::vector<TransactionBatchPtr> settled);
@@ -185,19 +187,19 @@ class ClientTransactionProcessor {
   int32_t lastProcessedChecksum_ = 0;
   bool suspended_ = false, serverIsBehind_ = false;
   size_t beforeTrial_ = 0;  // while suspended: the number of batches from before
-  std::exception_ptr newer_;
+  std::exception_ptr newerSave_;
   SaveTrouble whyUnsaved_ = SaveTrouble::Disk;
   base::HoldCounter repeating_;
   // Another player has logged in, but their save has not arrived. The current one continues as it is, with its files,
   // until its owner returns: nothing of it is sent in the other player's name, and their save does not replace it.
-  bool isLeft() const {
+  bool holdsAnothersSave() const {
     const int64_t player = context_.PrimaryPid().Value(), owner = save_.Group.Owner;
     return player != 0 && owner != 0 && player != owner;
   }
   bool givesWay_ = false;               // their save replaces it as soon as it arrives
   std::optional<sdk::Pid> knownAsNew_;  // the server has no save for this player
   base::HoldCounter closed_;            // while held, no operation lets actions run in between
-  int32_t players_ = 0;                 // number of players whose saves were here, one after the other
+  int32_t playerCount_ = 0;             // number of players whose saves were here, one after the other
   TransactionBatchList accepted_;       // accepted by the server since both sides last agreed
   base::AsyncLock server_, turns_;      // always take them in this order
   base::Life life_;
@@ -229,7 +231,7 @@ base::Task<T> ClientTransactionProcessor::operate(With needs, std::string title,
 template <class T>
 base::Task<T> ClientTransactionProcessor::outside(Operation& operation, base::Task<T> answer) {
   // No actions may run on a save that is about to be replaced.
-  if (!answer.ended() && !isLeft() && !closed_.held()) {
+  if (!answer.ended() && !holdsAnothersSave() && !closed_.held()) {
     operation.Turn = {};
     const auto waiting = base::endOf(answer);
     co_await base::within(life_, waiting);

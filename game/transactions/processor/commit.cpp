@@ -43,7 +43,7 @@ bool ClientTransactionProcessor::ReadFiles() {
     if (!save_.Read()) return false;
     load();
   }
-  if (newer_) std::rethrow_exception(newer_);
+  if (newerSave_) std::rethrow_exception(newerSave_);
   return true;
 }
 
@@ -59,7 +59,7 @@ void ClientTransactionProcessor::load() try {
     accepted_.RemoveNulls();
   });
 } catch (const NewerSave&) {
-  newer_ = std::current_exception();
+  newerSave_ = std::current_exception();
 }
 
 void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
@@ -75,7 +75,7 @@ void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
 }
 
 base::Task<TransactionResultPtr> ClientTransactionProcessor::CommitAsync(TransactionPtr transaction) {
-  const int32_t player = players_;
+  const int32_t player = playerCount_;
   // A new save must not begin while the server's answer to the old one is on its way.
   const With needs = transaction && transaction->BeginsNewSave() ? With::Server : With::Save;
   return operate<TransactionResultPtr>(needs, "Starting Commit Operation", [=, this](Operation& operation) {
@@ -98,7 +98,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
   OperationLog& log = operation.OperationLog();
   const auto preparing = prepare(operation, {transaction});
   co_await preparing;
-  if (player != players_) {
+  if (player != playerCount_) {
     log.AppendLine(Warn, "The action was meant for the previous player's city.");
     co_return std::make_shared<TransactionResult>(TransactionResultType::NotProcessed);
   }

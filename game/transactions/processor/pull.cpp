@@ -18,14 +18,14 @@ bool fitsPath(const std::string& label) {
 // If the device's clock was ahead, so are the pending actions that it has dated. Sent like this, they would hold back
 // all later ones until the right time has caught up with them.
 bool correctDates(const std::vector<TransactionPtr>& pending, base::TimeSpan ahead) {
-  bool any = false;
+  bool hasChanged = false;
   for (const TransactionPtr& transaction : pending) {
     auto* dated = ahead.ticks > 0 ? dynamic_cast<TimeBasedTransaction*>(transaction.get()) : nullptr;
     if (!dated) continue;
     dated->Timestamp = dated->Timestamp.plus({-ahead.ticks});
-    any = true;
+    hasChanged = true;
   }
-  return any;
+  return hasChanged;
 }
 
 // Call it in a catch block.
@@ -58,7 +58,8 @@ bool isDue(const base::OptText& version) {
 base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob, std::function<void()> first) {
   return operate<PullResult>(With::Server, "Starting Pull Operation",
                              [this, forceTakeRemoteBlob, first = std::move(first)](Operation& operation) {
-                               if (isLeft() && !givesWay_) return base::finished(PullResult{PullResultType::Suspended});
+                               if (holdsAnothersSave() && !givesWay_)
+                                 return base::finished(PullResult{PullResultType::Suspended});
                                if (first && !suspended_) first();
                                return saved<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
                              });
@@ -111,14 +112,24 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
     co_return failedPull(Error, log);
   }
   if (response.ServerTime && correctDates(Batcher.AllTransactions(), base::learnUtc(*response.ServerTime)) &&
-      !isLeft()) {
+      !holdsAnothersSave()) {
     const auto rebasing = rebaseOnLastSynced(operation);
     co_await rebasing;
   }
+  const auto judging = judgeAnswer(operation, std::move(response), forceTakeRemoteBlob);
+  PullResult result = co_await judging;
+  co_return result;
+}
+
+// Decides whether the server's save replaces the current one.
+base::Task<PullResult> ClientTransactionProcessor::judgeAnswer(Operation& operation, InitEndpointResponse response,
+                                                               bool forceTakeRemoteBlob) {
+  OperationLog& log = operation.OperationLog();
   const auto answer = response.InitResult;
   if (!answer) {
     log.AppendLine(Error, "Pull: the answer holds no state");
-    if (response.IsDamaged && PrimaryPlayerBlob.Initialized) serverIsBehind_ = !isLeft();  // also for a new city
+    if (response.IsDamaged && PrimaryPlayerBlob.Initialized)
+      serverIsBehind_ = !holdsAnothersSave();  // also for a new city
     co_return PullResult{PullResultType::Exception, nullptr, {}, "The server's answer holds no state."};
   }
   const auto end = [&](PullResultType type, base::OptText message = {}) {
@@ -133,7 +144,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   variantHash_ = *answer->VariantHash;
   Variants.SetValue(answer->Variants);
   save_.Variants.TakeSnapshot(answer->Variants);
-  serverIsBehind_ = !isLeft() && isBehind(*answer);
+  serverIsBehind_ = !holdsAnothersSave() && isBehind(*answer);
   if (!answer->Blob) {
     log.AppendLineFormat(Info, "Pull: NoRemoteBlob, StatusCode: {0}", response.StatusCode.value_or(0));
     knownAsNew_ = context_.PrimaryPid();
@@ -147,7 +158,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
 
   // For a deleted player the server keeps no city, only a deletion mark.
   const bool isForgotten = remote.GDPRFlag.Value() > 0 && remote.Cities.Count() == 0;
-  serverIsBehind_ = serverIsBehind_ || (!isLeft() && !isForgotten && isAnotherCity(*answer, remote));
+  serverIsBehind_ = serverIsBehind_ || (!holdsAnothersSave() && !isForgotten && isAnotherCity(*answer, remote));
   if (serverIsBehind_) {
     log.AppendLineFormat(Error, "Pull: the server's save is older than what it had taken before: {0} < {1}",
                          toText(*answer->Cas), toText(*lastSyncedCas_));
@@ -192,7 +203,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
                                                         const PlayerBlob& remote,
                                                         std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();
-  if (isLeft()) {
+  if (holdsAnothersSave()) {
     save_.SetAside();
     Batcher.Clear();  // the pending actions belong to the other player's city
   }
@@ -200,14 +211,14 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
   const TransactionPtr first = Batcher.GetFirstTransaction();
   const bool hasOurs = std::ranges::any_of(
       settled, [&](const auto& batch) { return !batch->Transactions.empty() && batch->Transactions.front() == first; });
-  const bool returns = !hasOurs && holdsOnlyBegunCity(remote);
-  if (returns) {
+  const bool bringsOldCity = !hasOurs && holdsOnlyBegunCity(remote);
+  if (bringsOldCity) {
     log.AppendLine(Warn, "Pull: the player already has a city; it replaces the new one begun on this device");
     save_.SetAside();
     Batcher.Clear();
   }
   try {
-    const auto preparing = returns ? base::finished() : preparePending(operation);
+    const auto preparing = bringsOldCity ? base::finished() : preparePending(operation);
     co_await preparing;
   } catch (...) {  // pending actions could not run again, and would disappear from the screen
     const std::string message = base::messageOf(std::current_exception());
@@ -236,7 +247,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
     log.AppendLineFormat(Info, "Resulting LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
   }
   log.AppendLineFormat(Info, "Pull: {0}", result.ToString());
-  if (returns) CityReturned.raise();
+  if (bringsOldCity) CityReturned.raise();
   co_return result;
 }
 

@@ -38,22 +38,23 @@ Pushability ClientTransactionProcessor::aggregatedPushability(const OperationCon
 base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   OperationLog& log = operation.OperationLog();
   const TransactionPtr first = Batcher.GetFirstTransaction();
-  const bool waits = beforeTrial_ == 0 || !first || first->BeginsNewSave() || serverIsBehind_ ||
-                     aggregatedPushability(operation) != Pushability::Ready;
-  if (suspended_ && waits) {
+  const bool mustWait = beforeTrial_ == 0 || !first || first->BeginsNewSave() || serverIsBehind_ ||
+                        aggregatedPushability(operation) != Pushability::Ready;
+  if (suspended_ && mustWait) {
     log.AppendLine(Info, "Push: Suspended");
     co_return PushResult{PushResultType::Suspended};
   }
-  if (isLeft()) {
+  if (holdsAnothersSave()) {
     log.AppendLine(Warn, "Push: the save belongs to another player and is kept until they log in again");
     co_return PushResult{PushResultType::Suspended};
   }
   if (serverIsBehind_ && (!first || !first->BeginsNewSave())) {
     const auto giving = giveBack(operation);
-    const bool given = co_await giving;
-    log.AppendLine(Warn, given ? "Push: the server had lost this player's save; it has been restored"
-                               : "Push: the server has lost this player's save; pending actions stay on the device");
-    if (given) co_return PushResult{PushResultType::HandledCASMismatch};
+    const bool isRestored = co_await giving;
+    log.AppendLine(Warn, isRestored
+                             ? "Push: the server had lost this player's save; it has been restored"
+                             : "Push: the server has lost this player's save; pending actions stay on the device");
+    if (isRestored) co_return PushResult{PushResultType::HandledCASMismatch};
     co_return PushResult{PushResultType::Exception, {}, {}, "The server has lost this player's save."};
   }
   const bool isLoggedIn = context_.PrimaryPid() != sdk::Pid();
@@ -64,8 +65,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     co_return PushResult{PushResultType::HandledCASMismatch};
   }
   Batcher.EndCurrentBatch();
-  const auto& batches = Batcher.BatchList.Batches;
-  if (batches.empty()) {
+  if (Batcher.BatchList.Batches.empty()) {
     log.AppendLine(Info, "Push: NoLocalChanges");
     co_return PushResult{PushResultType::NoLocalChanges};
   }
@@ -78,6 +78,14 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     co_await rebasing;
   }
 
+  const auto pushing = pushBatches(operation);
+  PushResult result = co_await pushing;
+  co_return result;
+}
+
+base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operation) {
+  OperationLog& log = operation.OperationLog();
+  const auto& batches = Batcher.BatchList.Batches;
   // Write the files after this many batches, as the server remembers only the last hundred of each device.
   constexpr int kMostUnwrittenBatches = 32;
   int unwritten = 0;
@@ -110,7 +118,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     state.result.ResultType = PushResultType::Suspended;
   } else if (state.result.ResultType == PushResultType::PushedAllChanges) {
     // The server may have left some actions unanswered: the save with their effects is not common yet. Nor is one that
-    // differed before (`forgetSyncedSum`).
+    // differed before (`forgetSyncedChecksum`).
     if (batches.empty() && (lastSyncedChecksum_ || !save_.LastSyncedBlob.Exists())) {
       rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_, PrimaryPlayerBlob.Serialize());
       nameOwner();
@@ -134,14 +142,14 @@ base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
   }
   if (common.empty()) co_return false;
   const auto giving = outside(operation, endpoints_.CallGiveBackEndpointAsync({std::move(common), lastSyncedCas_}));
-  const bool there = co_await giving;
-  if (there) serverIsBehind_ = false;
-  co_return there;
+  const bool isRestored = co_await giving;
+  if (isRestored) serverIsBehind_ = false;
+  co_return isRestored;
 }
 
 base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Push& state, TransactionBatchPtr batch) {
   OperationLog& log = operation.OperationLog();
-  if (isLeft()) co_return state.end(PushResultType::Suspended, {});
+  if (holdsAnothersSave()) co_return state.end(PushResultType::Suspended, {});
   if (!state.result.BatchResults.empty()) log.AppendLine(Info, "---");
   log.AppendLineFormat(Info, "Push: Batch: {0}, PushCount: {1} to ServerLabel: {2}, LastSyncedCas = {3}", batch->Guid,
                        batch->PushCount, batch->ServerLabel.value_or("null"),
@@ -213,7 +221,7 @@ bool ClientTransactionProcessor::Push::goOnAfter(const BatchResult& answer, Clie
       log.AppendLineFormat(Error, "Batch Failed Remotely: {0}", base::nameOf(answer.ResultType));
       return end(PushResultType::RemoteBlobRequiresClientUpgrade, answer.Exception);
     case BatchResultType::ChecksumMismatch:
-      processor.forgetSyncedSum();
+      processor.forgetSyncedChecksum();
       if (lastSuccessful) {
         log.AppendLineFormat(Error, "Server-side ChecksumMismatch after successful transaction: {0}",
                              lastSuccessful->ToString());
@@ -226,7 +234,7 @@ bool ClientTransactionProcessor::Push::goOnAfter(const BatchResult& answer, Clie
         processor.PrimaryPlayerBlob.ComputeChecksum(&log);  // log each term, to compare with the server's
       return end(PushResultType::ChecksumMismatch, answer.Exception);
     case BatchResultType::HandledCasMismatch:
-      processor.forgetSyncedSum();
+      processor.forgetSyncedChecksum();
       log.AppendLine(Warn, "Batch handled a CAS mismatch.");
       return end(PushResultType::HandledCASMismatch, answer.Exception);
   }
@@ -275,7 +283,7 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
     const bool lost = transaction->IsUnrecoverableError(*result);
     log.AppendLineFormat(Info, lost ? "Discarding {0}" : "Keeping {0}", transaction->ToString());
     if (lost)
-      forgetSyncedSum();
+      forgetSyncedChecksum();
     else
       kept.push_back(transaction);
   }
@@ -299,7 +307,7 @@ void ClientTransactionProcessor::snapshotActions() {
 
 // The city differs from the server's: it still contains what the server refused, or lacks another device's changes.
 // The next pull must take the server's save even if its checksum is unchanged.
-void ClientTransactionProcessor::forgetSyncedSum() {
+void ClientTransactionProcessor::forgetSyncedChecksum() {
   lastSyncedChecksum_.reset();
   save_.LastSyncedChecksum.TakeSnapshot(lastSyncedChecksum_);
 }

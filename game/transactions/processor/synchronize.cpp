@@ -10,7 +10,7 @@ using Log = sdk::Log<ClientTransactionProcessor>;
 void ClientTransactionProcessor::forgetServer() {
   serverIsBehind_ = false;
   if (lastSyncedCas_) save_.LastSyncedCas.TakeSnapshot(lastSyncedCas_ = std::nullopt);
-  if (lastSyncedChecksum_) forgetSyncedSum();
+  if (lastSyncedChecksum_) forgetSyncedChecksum();
   if (save_.LastSyncedBlob.Exists()) save_.LastSyncedBlob.TakeText(std::nullopt);
   if (!accepted_.Batches.empty()) save_.Accepted.TakeSnapshot(accepted_ = {});
   handOver(sdk::Pid());
@@ -22,11 +22,11 @@ void ClientTransactionProcessor::nameOwner() {
 }
 
 void ClientTransactionProcessor::handOver(sdk::Pid owner) {
-  const bool changed = isLeft();
+  const bool isNewPlayer = holdsAnothersSave();
   save_.Group.Owner = owner.Value();
   givesWay_ = false;
-  if (!changed) return;
-  ++players_;
+  if (!isNewPlayer) return;
+  ++playerCount_;
   PlayerChanged.raise();
 }
 
@@ -98,12 +98,12 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
   const auto pulling = pull(operation, true);
   const PullResult pulled = co_await pulling;
   // If the server has lost the save, do not begin a new one.
-  const bool none = pulled.ResultType == PullResultType::NoRemoteBlob && !serverIsBehind_;
+  const bool hasNoSave = pulled.ResultType == PullResultType::NoRemoteBlob && !serverIsBehind_;
   // Rebased, if the city has earned something meanwhile.
   const bool came = pulled.ResultType == PullResultType::FastForward || pulled.ResultType == PullResultType::Rebased;
-  co_return HardSyncResult{none   ? HardSyncResultType::NoRemoteBlob
-                           : came ? HardSyncResultType::Success
-                                  : HardSyncResultType::PullFailed};
+  co_return HardSyncResult{hasNoSave ? HardSyncResultType::NoRemoteBlob
+                           : came    ? HardSyncResultType::Success
+                                     : HardSyncResultType::PullFailed};
 }
 
 bool ClientTransactionProcessor::sealOwner() {

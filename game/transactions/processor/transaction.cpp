@@ -131,9 +131,9 @@ Pushability TimeBasedTransaction::GetPushability(const OperationContext& operati
 
 bool ForgetTimesAhead(PlayerBlob& blob) {
   const base::OffsetDate latest = LatestPossible();
-  bool any = false;
-  for (const BlobField& field : blobFields()) any = field.forget(blob, latest) || any;
-  return any;
+  bool hasChanged = false;
+  for (const BlobField& field : blobFields()) hasChanged = field.forget(blob, latest) || hasChanged;
+  return hasChanged;
 }
 
 void KeepInOrder(TimeBasedTransaction& action, const PlayerBlob& blob, int64_t device) {

@@ -67,14 +67,14 @@ FlushedSet FlushedFile::changesTo(const FlushedSet& set) const {
 
 void FlushedFile::Write(const FlushedSet& set) {
   const size_t before = std::exchange(length_, 0);  // if this fails, the next call writes the whole file
-  const bool ours = before && base::fileExists(path_) && base::fileSize(path_) == static_cast<int64_t>(before);
+  const bool isUntouched = before && base::fileExists(path_) && base::fileSize(path_) == static_cast<int64_t>(before);
   std::string bytes;
-  if (ours) {
+  if (isUntouched) {
     const FlushedSet changes = changesTo(set);
     if (changes.Files.empty() && changes.Grown.empty() && changes.Gone.empty()) return void(length_ = before);
     bytes = sealed(changes);
   }
-  if (ours && before + bytes.size() <= 2 * whole_) {
+  if (isUntouched && before + bytes.size() <= 2 * whole_) {
     base::WrittenInPlace(path_, bytes, before).flush();
     length_ = before + bytes.size();
   } else {

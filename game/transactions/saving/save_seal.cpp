@@ -92,10 +92,10 @@ std::optional<SaveSeal> SaveSeal::Open(SaveFiles& files, const std::string& fold
   const auto seal = bytes ? From(*bytes) : std::nullopt;
   if (!seal) return std::nullopt;
   seal->finish(files, folder);
-  const bool ours = std::ranges::any_of(seal->Sums, [&](const auto& entry) {
+  const bool fitsAnyFile = std::ranges::any_of(seal->Sums, [&](const auto& entry) {
     return !entry.second.empty() && seal->Fits(entry.first, ReadIfThere(files, base::joinPath(folder, entry.first)));
   });
-  return ours ? seal : std::nullopt;
+  return fitsAnyFile ? seal : std::nullopt;
 }
 
 }  // namespace game

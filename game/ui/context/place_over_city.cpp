@@ -49,7 +49,7 @@ engine::Box moved(const engine::Box& box, const glm::vec2& way) { return {box.lo
 
 }  // namespace
 
-bool Meet(const engine::Box& a, const engine::Box& b, float share) {
+bool Overlap(const engine::Box& a, const engine::Box& b, float share) {
   const glm::vec2 apart = glm::abs(a.low + a.high - b.low - b.high), both = (a.size() + b.size()) * share;
   return apart.x < both.x && apart.y < both.y;
 }
@@ -67,13 +67,13 @@ bool PlaceOverCity::isTaken() const { return engine::frameTime().frame - frame_ 
 
 bool PlaceOverCity::isFree(OverCity kind, const engine::Box& box, float share) const {
   return std::ranges::none_of(all, [&, before = waysFor(kind)](const PlaceOverCity* other) {
-    return other != this && (before & kinds(other->kind_)) && other->isTaken() && Meet(other->box_, box, share);
+    return other != this && (before & kinds(other->kind_)) && other->isTaken() && Overlap(other->box_, box, share);
   });
 }
 
 bool PlaceOverCity::IsShownByHand(const engine::Box& box) {
   return std::ranges::any_of(all, [&](const PlaceOverCity* other) {
-    return other->kind_ == Hand && other->isTaken() && Meet(other->box_, box);
+    return other->kind_ == Hand && other->isTaken() && Overlap(other->box_, box);
   });
 }
 
@@ -103,13 +103,13 @@ glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const
 glm::vec2 PlaceOverCity::aside(OverCity kind, const engine::Box& wished) {
   constexpr double kReturnsAfterSeconds = 1;
   constexpr float kSlideRate = 16;  // share of the remaining way per second
-  const bool comes = !isTaken();
+  const bool appears = !isTaken();
   const double now = engine::frameTime().now;
   if (!isFree(kind, wished)) freeSince_ = now;
-  if (comes || now - freeSince_ > kReturnsAfterSeconds) goal_ = glm::vec2(0);
+  if (appears || now - freeSince_ > kReturnsAfterSeconds) goal_ = glm::vec2(0);
   if (!isFree(kind, moved(wished, goal_))) goal_ = wayFrom(kind, wished);
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  aside_ = comes ? goal_ : glm::mix(aside_, goal_, 1 - std::exp(-kSlideRate * seconds));
+  aside_ = appears ? goal_ : glm::mix(aside_, goal_, 1 - std::exp(-kSlideRate * seconds));
   take(kind, moved(wished, goal_));
   return aside_;
 }

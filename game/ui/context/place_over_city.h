@@ -25,7 +25,7 @@ enum class OverCity : uint32_t {
 };
 
 // Whether two rectangles overlap; a `share` above 1 also counts near misses.
-bool Meet(const engine::Box& a, const engine::Box& b, float share = 1);
+bool Overlap(const engine::Box& a, const engine::Box& b, float share = 1);
 
 // All boxes are in world coordinates of the interface.
 class PlaceOverCity {

@@ -87,10 +87,10 @@ void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
 static vec3 outer(const vec3& end, const vec3& next, PushType push) {
   const vec3 away = end - next;
   if (push == PushType::NONE) return end + away;
-  const bool wide = push == PushType::X || (push == PushType::NATURAL && std::abs(away.x) > std::abs(away.y));
+  const bool isSideways = push == PushType::X || (push == PushType::NATURAL && std::abs(away.x) > std::abs(away.y));
   const float length = 2 * glm::length(away);
-  const float way = (wide ? away.x : away.y) > 0 ? length : -length;
-  return end + (wide ? vec3(way, 0, 0) : vec3(0, way, 0));
+  const float way = (isSideways ? away.x : away.y) > 0 ? length : -length;
+  return end + (isSideways ? vec3(way, 0, 0) : vec3(0, way, 0));
 }
 
 vec3 UIDoober::goal() {
@@ -111,9 +111,9 @@ void UIDoober::begin() {
   for (const DooberControlPoint& point : params_.DooberMotion->ControlPoints) {
     const vec3 along = from + way * base::chance().between(point.MinDistance, point.MaxDistance),
                beside = side * base::chance().between(point.MinMagnitude, point.MaxMagnitude);
-    const bool leaves = glm::any(glm::lessThan(glm::vec2(along + beside), seen.low)) ||
-                        glm::any(glm::greaterThan(glm::vec2(along + beside), seen.high));
-    points.push_back(leaves ? along - beside : along + beside);  // there is more room on the other side
+    const bool leavesScreen = glm::any(glm::lessThan(glm::vec2(along + beside), seen.low)) ||
+                              glm::any(glm::greaterThan(glm::vec2(along + beside), seen.high));
+    points.push_back(leavesScreen ? along - beside : along + beside);  // there is more room on the other side
   }
   points.push_back(to);
   points.front() = outer(points[1], points[2], params_.DooberMotion->PushTowardsAxes);

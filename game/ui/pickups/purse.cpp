@@ -30,21 +30,21 @@ bool FitsIntoPurse(const ModelRoot& root, int32_t gift) {
   return RoomForGift(root) >= (gift > most ? most / 2 : gift);  // a gift larger than the purse must not wait for ever
 }
 
-const std::string kEarned = "CarTapFlyoff_";
+const std::string kEarnedPrefix = "CarTapFlyoff_";
 
 std::string WordsForEarned(const ModelRoot& root, const std::string& item) {
   const bool full = item == PlayerBlob::Inventory_Gold_ID && RoomInPurse(root) <= 0;
-  return full ? "PurseFull_Title" : kEarned + item;
+  return full ? "PurseFull_Title" : kEarnedPrefix + item;
 }
 
 std::string WordsForGift(const ModelRoot& root, int32_t coins) {
-  return coins > RoomInPurse(root) ? "PurseFull_OnARoof" : kEarned + PlayerBlob::Inventory_Gold_ID;
+  return coins > RoomInPurse(root) ? "PurseFull_OnARoof" : kEarnedPrefix + PlayerBlob::Inventory_Gold_ID;
 }
 
 void TellEarned(engine::SceneObject& over, const std::string& words, int32_t amount) {
-  const bool gives = words.starts_with(kEarned);
-  if (gives || !Flyoff::Says(words))
-    SpawnFlyoff<FlyoffTextSimple>(gives ? "ui/flyoff" : "ui/refusal", over).Initialize(words, amount);
+  const bool isEarned = words.starts_with(kEarnedPrefix);
+  if (isEarned || !Flyoff::Says(words))
+    SpawnFlyoff<FlyoffTextSimple>(isEarned ? "ui/flyoff" : "ui/refusal", over).Initialize(words, amount);
 }
 
 }  // namespace game

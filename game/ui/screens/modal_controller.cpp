@@ -88,11 +88,11 @@ struct CitySigns {
       if (!roots[i]) continue;
       auto& group = roots[i]->getOrAdd<engine::OpacityGroup>();
       fading[i].Reset();
-      const bool slides = i == 0;
-      const float seconds = slides ? 0 : hide ? kLeaveSeconds : kAppearSeconds;
+      const bool isHud = i == 0;
+      const float seconds = isHud ? 0 : hide ? kLeaveSeconds : kAppearSeconds;
       fading[i].Number(
           roots[i], group.alpha, hide ? 0.0f : 1.0f, seconds, Ease::Linear, [&group](float now) { group.alpha = now; },
-          hide && slides ? kLeaveSeconds : 0);
+          hide && isHud ? kLeaveSeconds : 0);
     }
     ShowLandSigns(!hide);
   }

@@ -78,9 +78,9 @@ void ScreenSystems::Enable() {
 
 void ScreenSystems::Update() {
   if (engine::input().wentDown(engine::Key::Back)) BackButton.OnBackButton();
-  const bool open = !InputDisablerSystem::IsDisabled() && !engine::wantsKeyboard();
+  const bool takesKeys = !InputDisablerSystem::IsDisabled() && !engine::wantsKeyboard();
   const bool space = engine::input().wentDown(engine::Key::Space) && !InputModule::PinsWithSpace;
-  if (open && (space || engine::input().wentDown(engine::Key::Enter))) PressBrightButton();
+  if (takesKeys && (space || engine::input().wentDown(engine::Key::Enter))) PressBrightButton();
 }
 
 bool ScreenSystems::Disabled::OnBackButton() { return InputDisablerSystem::IsDisabled(); }

@@ -16,7 +16,7 @@ void DialogScrimSystem::changed() {
   constexpr float kLightOpacity = 0.1f;  // above 0, as an invisible overlay would let touches through
   const bool held = holds_.held();
   target_ = !held ? 0.0f : lights_.held() ? kLightOpacity : 1.0f;
-  if (!held) released_ = engine::frameTime().now;
+  if (!held) releasedAt_ = engine::frameTime().now;
   TakesTouches.SetValue(held);
   if (held) ScrimState.SetValue(State::Dialogs);
   if (running_ || host_.gone()) return;
@@ -27,7 +27,7 @@ void DialogScrimSystem::changed() {
 engine::Routine DialogScrimSystem::fade() {
   constexpr double kNextOpensSeconds = 0.12;  // the dark stays between two dialogs that follow each other
   while (std::abs(ScrimRatio.Value() - target_) > 0.0001f) {
-    if (target_ == 0 && engine::frameTime().now < released_ + kNextOpensSeconds) {
+    if (target_ == 0 && engine::frameTime().now < releasedAt_ + kNextOpensSeconds) {
       co_yield engine::NextFrame{};
       continue;
     }

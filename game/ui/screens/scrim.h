@@ -36,7 +36,7 @@ class DialogScrimSystem {
   engine::SceneObject& host_;
   const IProtoDatabase& db_;
   float target_ = 0;
-  double released_ = 0;  // when the last dialog let go
+  double releasedAt_ = 0;
   bool running_ = false;
   engine::RoutineRef fading_;
   base::HoldCounter holds_{[this](bool) { changed(); }}, lights_{[this](bool) { changed(); }};

@@ -27,10 +27,10 @@ void SelfDisableOnComplete::onUpdate() {
   if (ReferenceAnim->normalizedTime() >= 0.999f) {
     ReferenceAnim->setNormalizedTime(0);
     ReferenceAnim->stop();
-    ended_ = now;
+    endedAt_ = now;
   }
-  if (ended_ < 0 || now <= ended_ + WaitforSec) return;
-  ended_ = -1;
+  if (endedAt_ < 0 || now <= endedAt_ + WaitforSec) return;
+  endedAt_ = -1;
   ReferenceAnim->play(AnimName);
   object().setActive(false);
 }

@@ -33,7 +33,7 @@ class SelfDisableOnComplete final : public engine::Component {
   void onUpdate() override;
 
  private:
-  double ended_ = -1;
+  double endedAt_ = -1;
 };
 
 // Hides the direct children of its object when it is disabled.

@@ -58,13 +58,13 @@ IAnimatedEffect::Ptr After(float seconds, std::function<void()> action) {
 
 // Effects after a blocking one have not started, so they do not lock the input.
 void EffectChain::guard() {
-  bool prevents = false;
+  bool blocksTouches = false;
   for (const auto& effect : effects_) {
-    prevents |= effect->PreventsUserInteraction();
+    blocksTouches |= effect->PreventsUserInteraction();
     if (effect->IsBlocking()) break;
   }
-  if (prevents && !untouched_) untouched_ = InputDisablerSystem::GetHandle();
-  if (!prevents) untouched_ = {};
+  if (blocksTouches && !untouched_) untouched_ = InputDisablerSystem::GetHandle();
+  if (!blocksTouches) untouched_ = {};
 }
 
 void EffectChain::onUpdate() {

@@ -5,8 +5,8 @@
 namespace game {
 
 namespace {
-constexpr float kUsualSeconds = 0.1f;
-constexpr float kAtOnceSeconds = 1e-6f;
+constexpr float kUsualFadeSeconds = 0.1f;
+constexpr float kNoFadeSeconds = 1e-6f;
 size_t at(ProtoSoundGroup group) { return static_cast<size_t>(group); }
 }  // namespace
 
@@ -41,26 +41,26 @@ void SoundDuckHelper::duck(Group group, Group by, const std::string& factor, flo
   for (const Group other : {Group::fanfare, Group::vo}) {
     if (other != by) share *= infos_[at(Group::music)].factors[at(other)].value_or(1);
   }
-  set(group, by, std::min(1.0f, share), seconds > 0 ? seconds : kAtOnceSeconds);
+  set(group, by, std::min(1.0f, share), seconds > 0 ? seconds : kNoFadeSeconds);
 }
 
 void SoundDuckHelper::restore(Group group, Group by, float seconds) {
-  set(group, by, 1, seconds > 0 ? seconds : kUsualSeconds);
+  set(group, by, 1, seconds > 0 ? seconds : kUsualFadeSeconds);
 }
 
 void SoundDuckHelper::FanfareStarted(const ProtoSound& sound) {
-  restore(Group::fanfare, Group::fanfare, kUsualSeconds);
+  restore(Group::fanfare, Group::fanfare, kUsualFadeSeconds);
   duck(Group::music, Group::fanfare, sound.MusicDuckingVolume, sound.TimeToDuckingVolume);
   duck(Group::fx, Group::fanfare, sound.FXDuckingVolume, sound.TimeToDuckingVolume);
 }
 
 void SoundDuckHelper::FanfareEnded(const ProtoSound& sound) {
   restore(Group::music, Group::fanfare, sound.restoretime);
-  restore(Group::fx, Group::fanfare, kAtOnceSeconds);
+  restore(Group::fx, Group::fanfare, kNoFadeSeconds);
 }
 
 void SoundDuckHelper::VOStarted(const ProtoSound& sound) {
-  restore(Group::vo, Group::vo, kAtOnceSeconds);
+  restore(Group::vo, Group::vo, kNoFadeSeconds);
   duck(Group::music, Group::vo, sound.MusicDuckingVolume, sound.TimeToDuckingVolume);
   duck(Group::fanfare, Group::vo, sound.FanfareDuckingVolume, sound.TimeToDuckingVolume);
   duck(Group::fx, Group::vo, sound.FXDuckingVolume, sound.TimeToDuckingVolume);
@@ -71,10 +71,10 @@ void SoundDuckHelper::VOEnded(const ProtoSound& sound) {
 }
 
 void SoundDuckHelper::FadeOutMusic(float seconds, std::function<void()> done) {
-  set(Group::music, Group::music, 0, std::max(seconds, kAtOnceSeconds), std::move(done));
+  set(Group::music, Group::music, 0, std::max(seconds, kNoFadeSeconds), std::move(done));
 }
 
-void SoundDuckHelper::MusicStarted() { restore(Group::music, Group::music, kUsualSeconds); }
+void SoundDuckHelper::MusicStarted() { restore(Group::music, Group::music, kUsualFadeSeconds); }
 
 float SoundDuckHelper::GetDuckedVolumeForGroup(Group group) const {
   const DuckInfo& info = infos_[at(group)];

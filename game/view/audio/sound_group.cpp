@@ -67,11 +67,11 @@ const std::string& SoundGroup::draw(const ProtoSound& sound) {
   if (std::ranges::any_of(left, [&](size_t file) { return file >= files.size(); })) left.clear();  // a new record
   const bool isNew = left.empty();
   for (size_t file = 0; isNew && file < files.size(); ++file) left.push_back(file);
-  const bool another = isNew && files.size() > 1 && last < files.size();
-  if (another) std::swap(left[last], left.back());
+  const bool excludesLast = isNew && files.size() > 1 && last < files.size();
+  if (excludesLast) std::swap(left[last], left.back());
   // The music of a session begins with a piece from the first half of the list: the lively ones.
   const bool begins = sound.group == ProtoSoundGroup::music && last == SIZE_MAX;
-  const size_t among = begins ? (left.size() + 1) / 2 : left.size() - another;
+  const size_t among = begins ? (left.size() + 1) / 2 : left.size() - excludesLast;
   const int32_t chosen = base::chance().between(0, static_cast<int32_t>(among));
   last = std::exchange(left[static_cast<size_t>(chosen)], left.back());
   left.pop_back();

@@ -13,8 +13,8 @@ namespace {
 struct Key {
   float time, size;
 };
-constexpr Key kTouched[] = {{0, 1}, {0.07f, 0.9f}, {0.17f, 1.08f}, {0.34f, 1}};
-constexpr Key kWelcome[] = {{0, 1.25f}, {0.15f, 1}};
+constexpr Key kTouchCurve[] = {{0, 1}, {0.07f, 0.9f}, {0.17f, 1.08f}, {0.34f, 1}};
+constexpr Key kWelcomeCurve[] = {{0, 1.25f}, {0.15f, 1}};
 
 float sizeAt(std::span<const Key> keys, float time) {
   for (size_t i = 1; i < keys.size(); ++i) {
@@ -38,14 +38,14 @@ void Bounce::Welcome(engine::SceneObject& building) {
   auto& bounce = building.getOrAdd<Bounce>();
   bounce.elapsed_ = 0;
   bounce.welcomes_ = true;
-  SharedSize::Set(building, SharedSize::By::Touch, glm::vec3(kWelcome[0].size));
-  building.start(FlashReact(&building, std::rbegin(kWelcome)->time));
+  SharedSize::Set(building, SharedSize::By::Touch, glm::vec3(kWelcomeCurve[0].size));
+  building.start(FlashReact(&building, std::rbegin(kWelcomeCurve)->time));
 }
 
 void Bounce::onUpdate() {
   if (elapsed_ < 0) return;
   elapsed_ += static_cast<float>(engine::frameTime().delta);
-  const std::span<const Key> keys = welcomes_ ? std::span<const Key>(kWelcome) : kTouched;
+  const std::span<const Key> keys = welcomes_ ? std::span<const Key>(kWelcomeCurve) : kTouchCurve;
   SharedSize::Set(object(), SharedSize::By::Touch, glm::vec3(sizeAt(keys, elapsed_)));
   if (elapsed_ >= keys.back().time) elapsed_ = -1;
 }

@@ -47,11 +47,11 @@ void Mood::change() {
       [&](const HappinessSettings& settings) {
         auto* piece = settings.object().get<AccentPiece>();
         if (!piece) return;
-        const bool now = settings.At(wanted_), before = animate_ ? settings.At(shown_) : now;
-        if (now != before)
-          (now ? come : go).push_back(piece);
+        const bool isWanted = settings.At(wanted_), isShown = animate_ ? settings.At(shown_) : isWanted;
+        if (isWanted != isShown)
+          (isWanted ? come : go).push_back(piece);
         else
-          piece->object().setActive(now);
+          piece->object().setActive(isWanted);
       },
       engine::Search::All);
   shown_ = wanted_;

@@ -41,8 +41,8 @@ void Mover::Appear(uint64_t luck) {
   throwNoShadow(object());
   placed_ = wasBeyond_ = false;
   Pass({}, false);
-  leaning_ = 0, touched_ = -1;
-  greets_ = facing_ = stands_ = 0;
+  leaning_ = 0, touchedSeconds_ = -1;
+  greetSeconds_ = facing_ = standSeconds_ = 0;
   behind_ = {0, 0};
   answered_ = nullptr;
   stride_ = base::chance().between(0.0f, 1.0f);
@@ -124,10 +124,10 @@ void Mover::Place(const glm::vec2& onItsWay, const glm::vec2& heading) {
   }
   yaw_ = yaw;
   const glm::vec3 before = transform().localPosition();
-  const bool walks = !placed_ || glm::distance(glm::vec2(before.x, before.z), position) > kStandingSpeed * seconds;
+  const bool isMoving = !placed_ || glm::distance(glm::vec2(before.x, before.z), position) > kStandingSpeed * seconds;
   placed_ = true;
   transform().setLocalPosition(
-      {position.x, (steps > 0 ? kPavementHeight : kRoadHeight) + lift(seconds, walks), position.y});
+      {position.x, (steps > 0 ? kPavementHeight : kRoadHeight) + lift(seconds, isMoving), position.y});
   transform().setLocalEuler({0, turned(yaw, seconds), leaning_});
   transform().setLocalScale({1, tall_ * folded_, 1});
   if (answered_) keepAnswerOverHead();
@@ -136,7 +136,7 @@ void Mover::Place(const glm::vec2& onItsWay, const glm::vec2& heading) {
 glm::vec2 Mover::behind(const glm::vec2& onItsWay, float seconds) {
   constexpr float kCatchUpSpeed = 0.6f;  // tiles per second, in addition to its own speed
   const glm::vec2 before = std::exchange(way_, onItsWay);
-  if ((stands_ -= seconds) > 0) return behind_ += before - onItsWay;
+  if ((standSeconds_ -= seconds) > 0) return behind_ += before - onItsWay;
   const float far = glm::length(behind_);
   return behind_ *= far > 0 ? std::max(0.0f, 1 - kCatchUpSpeed * seconds / far) : 0;
 }
@@ -153,8 +153,8 @@ void Mover::keepAnswerOverHead() const {
 
 // A pedestrian turns to the player who has touched them.
 float Mover::turned(float yaw, float seconds) {
-  greets_ -= seconds;
-  const bool greets = greets_ > 0 && steps > 0;
+  greetSeconds_ -= seconds;
+  const bool greets = greetSeconds_ > 0 && steps > 0;
   facing_ += ((greets ? 1.0f : 0.0f) - facing_) * std::min(kTurnRate * seconds, 1.0f);
   const engine::Camera* camera = facing_ > 0.01f ? engine::Camera::main() : nullptr;
   if (!camera) return yaw;
@@ -167,22 +167,22 @@ float Mover::lift(float seconds, bool walks) {
   if (walks || stride_ > 0) stride_ += steps * seconds;
   if (stride_ >= 1) stride_ = walks ? std::fmod(stride_, 1.0f) : 0;
   const float step = steps > 0 ? stepHeight * arc(stride_) : 0;
-  if (touched_ < 0) return step;
-  touched_ += seconds;
-  const float flown = touched_ - kCrouchSeconds, landed = flown - kJumpSeconds;
+  if (touchedSeconds_ < 0) return step;
+  touchedSeconds_ += seconds;
+  const float flown = touchedSeconds_ - kCrouchSeconds, landed = flown - kJumpSeconds;
   tall_ = 1;
   if (flown < 0)
-    tall_ = 1 - (1 - kCrouchHeight) * touched_ / kCrouchSeconds;
+    tall_ = 1 - (1 - kCrouchHeight) * touchedSeconds_ / kCrouchSeconds;
   else if (landed >= 0 && landed < kLandingSeconds)
     tall_ = 1 - (1 - kLandingHeight) * arc(landed / kLandingSeconds);
-  if (landed >= kLandingSeconds) touched_ = -1;
+  if (landed >= kLandingSeconds) touchedSeconds_ = -1;
   return flown > 0 && landed < 0 ? jump * arc(flown / kJumpSeconds) : 0;
 }
 
 void Mover::Touch(const std::string& ownSound, bool stops) {
-  touched_ = 0;
-  greets_ = kGreetingSeconds;
-  if (stops && behind_ == glm::vec2(0)) stands_ = kGreetingSeconds;  // many touches must not keep it from its way
+  touchedSeconds_ = 0;
+  greetSeconds_ = kGreetingSeconds;
+  if (stops && behind_ == glm::vec2(0)) standSeconds_ = kGreetingSeconds;  // many touches must not keep it from its way
   if (const std::string& heard = ownSound.empty() ? sound : ownSound; !heard.empty()) RaiseAudio(heard);
   if (!answer) return;
   answered_ = &engine::copy(*answer, object().parent());

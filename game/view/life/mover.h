@@ -39,9 +39,10 @@ class Mover final : public engine::Component {
   // `ownSound`: empty for the template's sound. With `stops` a pedestrian stands still for the greeting and then
   // catches up with their own way.
   void Touch(const std::string& ownSound = {}, bool stops = false);
-  bool Jumping() const { return touched_ >= 0; }
-  void Listen() { greets_ = std::max(greets_, 0.1f); }  // call in each frame of a conversation with the player
-  static constexpr float kAnswerSeconds = 0.65f;        // seconds until it has landed and may be removed
+  bool Jumping() const { return touchedSeconds_ >= 0; }
+  // Call in each frame of a conversation with the player.
+  void Listen() { greetSeconds_ = std::max(greetSeconds_, 0.1f); }
+  static constexpr float kAnswerSeconds = 0.65f;  // seconds until it has landed and may be removed
 
  private:
   float lift(float seconds, bool walks);
@@ -53,10 +54,10 @@ class Mover final : public engine::Component {
 
   float yaw_ = 0, leaning_ = 0;
   float stride_ = 0;              // progress of the current step, 0 to 1
-  float touched_ = -1;            // seconds since the touch
-  float greets_ = 0;              // seconds left to look at the player
+  float touchedSeconds_ = -1;     // since the touch; negative: none
+  float greetSeconds_ = 0;        // left to look at the player
   float facing_ = 0;              // 1: at the player, 0: ahead
-  float stands_ = 0;              // seconds left to stand still
+  float standSeconds_ = 0;        // left to stand still
   glm::vec2 way_{0}, behind_{0};  // its place on its way in the last frame, and how far it is shown from there
   engine::Ref<engine::SceneObject> answered_;
   bool placed_ = false;

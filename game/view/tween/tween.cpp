@@ -57,10 +57,10 @@ constexpr Property kPosition{[](const SceneObject& o) { return o.transform().pos
                              [](SceneObject& o, const vec3& v) { o.transform().setPosition(v); }};
 constexpr Property kLocalPosition{[](const SceneObject& o) { return o.transform().localPosition(); },
                                   [](SceneObject& o, const vec3& v) { o.transform().setLocalPosition(v); }};
-constexpr Property kAnchored{[](const SceneObject& o) { return rectOf(o).anchored(); },
-                             [](SceneObject& o, const vec3& v) {
-                               if (auto* rect = o.get<engine::Rect>()) rect->setAnchored(glm::vec2(v));
-                             }};
+constexpr Property kAnchoredPosition{[](const SceneObject& o) { return rectOf(o).anchored(); },
+                                     [](SceneObject& o, const vec3& v) {
+                                       if (auto* rect = o.get<engine::Rect>()) rect->setAnchored(glm::vec2(v));
+                                     }};
 constexpr Property kScale{[](const SceneObject& o) { return o.transform().localScale(); },
                           [](SceneObject& o, const vec3& v) { o.transform().setLocalScale(v); }};
 constexpr Property kRotation{[](const SceneObject& o) { return o.transform().euler(); },
@@ -230,7 +230,7 @@ float closestRot(float from, float to) {
 // ---- motions -------------------------------------------------------------------------------------------------------
 
 static const Property& localOf(const SceneObject* object) {
-  return object && object->get<engine::Rect>() ? detail::kAnchored : detail::kLocalPosition;
+  return object && object->get<engine::Rect>() ? detail::kAnchoredPosition : detail::kLocalPosition;
 }
 vec3 localPlace(const SceneObject& object) { return localOf(&object).get(object); }
 void setLocalPlace(SceneObject& object, const vec3& place) { localOf(&object).set(object, place); }

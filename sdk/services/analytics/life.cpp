@@ -144,9 +144,9 @@ bool Service::OnAppStarted() try {
   }
   const std::optional<Session> stored = storedSession();
   forgetPossibleEnd();
-  const bool goesOn = stored && stored->start.ticks != 0 && stored->start < stored->end &&
-                      start - stored->end < settings_->NewSessionAfterInactivity;
-  if (goesOn) {
+  const bool continues = stored && stored->start.ticks != 0 && stored->start < stored->end &&
+                         start - stored->end < settings_->NewSessionAfterInactivity;
+  if (continues) {
     session_ = *stored;
     log_.SessionId = stored->id;
   } else {

@@ -10,11 +10,11 @@ namespace {
 class FlatMetric final : public IPerformanceMetric {
  public:
   FlatMetric(const char* name, const LogBuilderBase& builder) {
-    const bool whole = checks({{!builder.Category.empty(), "string.IsNullOrEmpty(builder.Category)"},
-                               {!builder.GamePhase.empty(), "string.IsNullOrEmpty(builder.GamePhase)"},
-                               {!builder.AppVersion.empty(), "string.IsNullOrEmpty(builder.AppVersion)"},
-                               {builder.MemoryUsageMB >= 0, "builder.MemoryUsageMB >= 0"}});
-    if (!whole) return;
+    const bool isComplete = checks({{!builder.Category.empty(), "string.IsNullOrEmpty(builder.Category)"},
+                                    {!builder.GamePhase.empty(), "string.IsNullOrEmpty(builder.GamePhase)"},
+                                    {!builder.AppVersion.empty(), "string.IsNullOrEmpty(builder.AppVersion)"},
+                                    {builder.MemoryUsageMB >= 0, "builder.MemoryUsageMB >= 0"}});
+    if (!isComplete) return;
     name_ = name;
     add({{"category", builder.Category},
          {"gamePhase", builder.GamePhase},

@@ -171,7 +171,7 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
   const auto self = shared_from_this();
   Security security;
   AttachResult result = failedAttach(LoginError::Unknown, login);
-  bool leaves = true;
+  bool leavesChannel = true;
   for (;;) {
     if (!account_) co_return failedAttach(LoginError::Preconditions);
     const AccountDetails account = *account_;
@@ -208,13 +208,13 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
       if (result.PeekSuccessful()) keepLogin(login);
     } else {
       const flow::Reaction& reaction = flow::reactionTo(kAttach, failure);
-      leaves = reaction.leaves;
+      leavesChannel = reaction.leaves;
       result = flow::asAttach(flow::failed(reaction, failure, login));
     }
     break;
   }
   LoginChannelBase* channel = channelOf(login.Type);
-  if (!result.IsSuccessful() && leaves && channel) {
+  if (!result.IsSuccessful() && leavesChannel && channel) {
     const auto leaving = channel->Logout();
     const auto left = co_await leaving;
     left.DiscardErrors();

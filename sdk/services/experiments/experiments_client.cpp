@@ -91,9 +91,9 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Assigned>, AbexServic
     Util::SafeForEach<std::string>(one["variables"], [&](std::string_view name, std::string value) {
       assignment.Variables.set(std::string(name), std::move(value));
     });
-    const bool whole = Preconditions::NotNullOrEmpty(assignment.Variant, "!string.IsNullOrEmpty(variant)") &&
-                       Preconditions::True(assignment.Payload != "", "payload != String.Empty");
-    return Assigned::Success(whole ? std::move(assignment) : AbexAssignment());
+    const bool isComplete = Preconditions::NotNullOrEmpty(assignment.Variant, "!string.IsNullOrEmpty(variant)") &&
+                            Preconditions::True(assignment.Payload != "", "payload != String.Empty");
+    return Assigned::Success(isComplete ? std::move(assignment) : AbexAssignment());
   });
 }
 
@@ -101,9 +101,9 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Logged>, AbexServiceE
     std::vector<AbexEvent> events, std::optional<Qid> player, AbexEnvironment environment, std::string clientIp) {
   Value told = Value::list();
   for (const AbexEvent& event : events) {
-    const bool whole = Preconditions::NotNullOrEmpty(event.Experiment, "!string.IsNullOrEmpty(experiment)") &&
-                       Preconditions::NotNullOrEmpty(event.Payload, "!string.IsNullOrEmpty(payload)");
-    if (!whole) continue;
+    const bool isComplete = Preconditions::NotNullOrEmpty(event.Experiment, "!string.IsNullOrEmpty(experiment)") &&
+                            Preconditions::NotNullOrEmpty(event.Payload, "!string.IsNullOrEmpty(payload)");
+    if (!isComplete) continue;
     told.asList().push_back(Value::map({{"experiment", event.Experiment},
                                         {"type", base::nameOf(event.Type)},
                                         {"eventPayload", event.Payload},

@@ -201,9 +201,9 @@ Task<Unconsumed> unconsumedIn(Task<PaymentsAnswer> asking, std::string store) {
                                .RequestDate = dateIn(one, "purchase_request_date").value_or(base::Date()),
                                .ProductId = Util::GetString(one, "product_id"),
                                .Metadata = Util::GetDictionaryOrDefault(one, "custom_attributes")};
-    const bool whole = !read.TransactionId.empty() && !read.TransactionDate.empty() && !read.RequestId.empty() &&
-                       !Util::GetString(one, "purchase_request_date").empty() && !read.ProductId.empty();
-    if (whole)
+    const bool isComplete = !read.TransactionId.empty() && !read.TransactionDate.empty() && !read.RequestId.empty() &&
+                            !Util::GetString(one, "purchase_request_date").empty() && !read.ProductId.empty();
+    if (isComplete)
       list.push_back(std::move(read));
     else if (one.isMap())
       ServiceLog::Warn(

@@ -51,9 +51,9 @@ ProfanityFilterService::ProfanityFilterService(ServiceClientPtr serviceClient) :
 }
 
 Answer<Texts> ProfanityFilterService::languages(const char* path) const {
-  const bool known = client_ && (client_->HasUserAuth() || client_->HasInternalAuth());
+  const bool hasLogin = client_ && (client_->HasUserAuth() || client_->HasInternalAuth());
   return ServiceOperation<ProfanityFilterError>(client_, WebMethod::Get, path)
-      .must(known, "Authentication information is missing from the service client")
+      .must(hasLogin, "Authentication information is missing from the service client")
       .readUnnamed(textsIn);
 }
 Answer<Texts> ProfanityFilterService::ListSupportedLanguages() {

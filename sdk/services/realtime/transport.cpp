@@ -38,7 +38,7 @@ bool TransportCommon::Connect() {
       return false;
     }
     current_ = made = connection();
-    begun_ = base::steadyNow();
+    connectingSince_ = base::steadyNow();
     enter(State::Connecting);
   }
   tell();
@@ -57,7 +57,7 @@ void TransportCommon::opened(const Connection& from) {
     const std::lock_guard guard(lock_);
     if (current_.get() != &from || state_ != State::Connecting)
       return log_.Debug("Aborting connection due to invalid state transition");
-    log_.Debug("Connected to {0} in {1}ms", place(), (base::steadyNow() - begun_).totalMilliseconds());
+    log_.Debug("Connected to {0} in {1}ms", place(), (base::steadyNow() - connectingSince_).totalMilliseconds());
     enter(State::Connected);
   }
   tell();

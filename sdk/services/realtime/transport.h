@@ -81,7 +81,7 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
   mutable std::mutex lock_;
   tessel::State state_ = tessel::State::Disconnected;
   std::shared_ptr<Connection> current_;
-  base::TimeSpan begun_;
+  base::TimeSpan connectingSince_;
   std::deque<Happened> events_;  // not raised yet
   bool raising_ = false;
   std::atomic<bool> disposed_{false};

@@ -9,7 +9,7 @@ namespace {
 
 using Senders = Log<Sender>;
 using Util = CollectionsUtil;
-constexpr int32_t kAccepted = 200;
+constexpr int32_t kStatusOk = 200;
 
 const char* doorOf(bool ofCalls) { return ofCalls ? "logBatch" : "logEvents"; }  // names for error messages
 
@@ -56,7 +56,7 @@ BatchAnswer batchIn(const base::Value& batch, bool ofCalls) {
   needs(batch, ofCalls ? door : "logBatch/logEvents", " batch");
   BatchAnswer read{Util::GetStringOrThrow(batch, "batchUuid"), Util::GetInt(batch, "httpCode"),
                    Util::GetInt(batch, "errorCode"), Util::GetString(batch, "errorMsg")};
-  if (read.HttpCode != kAccepted) return read;
+  if (read.HttpCode != kStatusOk) return read;
   const base::Value* listed = batch.find<base::Kind::List>("records");
   if (ofCalls && !listed) throw base::BadFormat("A batch was answered without its records: " + read.BatchUuid);
   if (!listed) return read;
@@ -97,7 +97,7 @@ std::vector<EventVerdict> Sender::judged(Door door, const std::vector<EventPtr>&
   for (const EventPtr& event : events) {
     const BatchAnswer* batch = said.BatchResponseByBUuid(event->BatchUuid);
     const RecordAnswer* record = batch ? batch->RecordResponseByIndex(event->BatchIndex) : nullptr;
-    if (batch && (batch->IsBatchFailure() || (strict && batch->HttpCode != kAccepted))) {
+    if (batch && (batch->IsBatchFailure() || (strict && batch->HttpCode != kStatusOk))) {
       verdicts.push_back(errorIn(*batch, false));
     } else if (record) {
       verdicts.push_back(errorIn(*record, !strict && !record->IsRecordFullFailure()));

@@ -8,11 +8,11 @@
 namespace sdk {
 namespace {
 
-constexpr std::string_view kDevice =
+constexpr std::string_view kDeviceFields =
     "BuildId DeviceManufacturer DeviceMemoryMB DeviceModel DeviceSKU DeviceType NetworkCarrier ErrorCount WarningCount "
     "SessionId";
-constexpr std::string_view kLoading = "DefconId LoadDataType LoadTimeMS SkillLevel";
-constexpr std::string_view kLogin = "Category LoginType Context FunnelStep";
+constexpr std::string_view kLoadingFields = "DefconId LoadDataType LoadTimeMS SkillLevel";
+constexpr std::string_view kLoginFields = "Category LoginType Context FunnelStep";
 
 // The fields of a record in order, starting with the common ones.
 struct Shape {
@@ -20,24 +20,24 @@ struct Shape {
   std::string_view shared[2];
   std::string_view own;
 };
-constexpr Shape kShapes[] = {
-    {"device_info", {kDevice}, "OSVersion"},
-    {"between_levels", {kDevice}, "AvgFrameTime Defcon LevelId MaxFrameTime MemUsage"},
-    {"last_60_seconds", {kDevice}, "AvgFrameTimeMS Defcon LevelId MaxFrameTimeMS MemUsageMB"},
-    {"to_activity", {kDevice}, "AvgFrameTime Defcon GameActionId MaxFrameTime MemUsage"},
-    {"stutter_game_action", {kDevice}, "GameActionId StutterRate"},
-    {"stutter_last_60_seconds", {kDevice}, "StutterRate"},
-    {"stutter_level", {kDevice}, "LevelId StutterRate"},
-    {"stutter_load_to_interactive", {kDevice}, "StutterRate"},
-    {"complete", {kDevice, kLoading}, ""},
-    {"first_click", {kDevice, kLoading}, ""},
-    {"interactive", {kDevice, kLoading}, ""},
-    {"lobby", {kDevice, kLoading}, ""},
-    {"level", {kDevice, kLoading}, "LevelId Sequence"},
-    {"load_to_interactive", {kDevice, kLoading}, "AvgFrameTime MaxFrameTime MemUsage Defcon"},
-    {"login_funnel", {kLogin}, "ConfirmationMethod"},
-    {"login_funnel_failure", {kLogin}, "ErrorMessage ConfirmationMethod"},
-    {"login_funnel_view", {kLogin}, "ViewName"},
+constexpr Shape kMetricFields[] = {
+    {"device_info", {kDeviceFields}, "OSVersion"},
+    {"between_levels", {kDeviceFields}, "AvgFrameTime Defcon LevelId MaxFrameTime MemUsage"},
+    {"last_60_seconds", {kDeviceFields}, "AvgFrameTimeMS Defcon LevelId MaxFrameTimeMS MemUsageMB"},
+    {"to_activity", {kDeviceFields}, "AvgFrameTime Defcon GameActionId MaxFrameTime MemUsage"},
+    {"stutter_game_action", {kDeviceFields}, "GameActionId StutterRate"},
+    {"stutter_last_60_seconds", {kDeviceFields}, "StutterRate"},
+    {"stutter_level", {kDeviceFields}, "LevelId StutterRate"},
+    {"stutter_load_to_interactive", {kDeviceFields}, "StutterRate"},
+    {"complete", {kDeviceFields, kLoadingFields}, ""},
+    {"first_click", {kDeviceFields, kLoadingFields}, ""},
+    {"interactive", {kDeviceFields, kLoadingFields}, ""},
+    {"lobby", {kDeviceFields, kLoadingFields}, ""},
+    {"level", {kDeviceFields, kLoadingFields}, "LevelId Sequence"},
+    {"load_to_interactive", {kDeviceFields, kLoadingFields}, "AvgFrameTime MaxFrameTime MemUsage Defcon"},
+    {"login_funnel", {kLoginFields}, "ConfirmationMethod"},
+    {"login_funnel_failure", {kLoginFields}, "ErrorMessage ConfirmationMethod"},
+    {"login_funnel_view", {kLoginFields}, "ViewName"},
     {"level_up", {}, "LevelId Timestamp"},
     {"session_info", {}, "NetworkConnection ResumeType SessionId"},
     {"app_info", {}, "AppBuildNumber AppVersion BuildId GameSKU SessionId"},
@@ -61,9 +61,9 @@ std::string keyOf(std::string_view property) {
 }  // namespace
 
 PerformanceMetric::PerformanceMetric(std::string_view metric) : metric_(metric), fields_(base::Value::map()) {
-  const auto shape =
-      std::find_if(std::begin(kShapes), std::end(kShapes), [&](const Shape& s) { return s.metric == metric; });
-  if (shape == std::end(kShapes)) throw base::NotFound("There is no metric " + metric_ + ".");
+  const auto shape = std::find_if(std::begin(kMetricFields), std::end(kMetricFields),
+                                  [&](const Shape& s) { return s.metric == metric; });
+  if (shape == std::end(kMetricFields)) throw base::NotFound("There is no metric " + metric_ + ".");
   for (const std::string_view names : {shape->shared[0], shape->shared[1], shape->own}) {
     for (const std::string& name : base::split(names, " ", true)) fields_.asMap().set(keyOf(name), nullptr);
   }

@@ -69,7 +69,7 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
       marks += committed;
       ASSERT_EQ(counted, marks);
     }
-    ASSERT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+    ASSERT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
     ASSERT_TRUE(phone.Processor().Batcher.BatchList.Batches.empty());
     tablet.Processor().PullAsync().value();
   }

@@ -85,7 +85,7 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
   phone.Start();
   phone.Processor().SynchronizeAsync().value();
   EXPECT_EQ(world.MarksOf(phone), 5);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
 // A device that briefly has no file handles left has lost nothing, and must not overwrite what it could not read.
@@ -105,7 +105,7 @@ TEST(UnreadableSave, IsReadAgain) {
     ASSERT_EQ(phone.Processor().Batcher.AllTransactions().size(), 2);
   }
   phone.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
 }  // namespace

@@ -68,7 +68,7 @@ TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   const auto& batch = device.Processor().Batcher.BatchList.Batches.at(0);
   const game::BatchResult result = restarted.Batch(player, {batch, {}, device.Processor().LastSyncedCas(), 1001});
   EXPECT_EQ(result.ResultType, game::BatchResultType::Success);
-  EXPECT_EQ(world.StoredSum(), device.Blob().ComputeChecksum());
+  EXPECT_EQ(world.StoredChecksum(), device.Blob().ComputeChecksum());
 }
 
 TEST(DefinitionsShelf, KeepsFewOldOnesInMemory) {

@@ -34,7 +34,7 @@ TEST(FirstLogin, KeepsTheCityBuiltBeforeIt) {
     EXPECT_EQ(phone.Processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
     EXPECT_EQ(push(), game::PushResultType::PushedAllChanges);
     EXPECT_EQ(world.MarksOf(phone), 4);
-    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
     EXPECT_EQ(phone.Processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
   }
 }
@@ -58,7 +58,7 @@ TEST(FirstLogin, ChecksAgainWhetherTheServerHasACity) {
   world.Phone.Processor().SynchronizeAsync().value();
   EXPECT_TRUE(told);
   EXPECT_EQ(world.MarksOf(world.Phone), 3);
-  EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
 // The server has the new city, but the device doesn't know. Created again with the clock turned back, it looks like
@@ -79,7 +79,7 @@ TEST(FirstLogin, RecognisesItsOwnCity) {
   phone.Processor().SynchronizeAsync().value();
   phone.Processor().SynchronizeAsync().value();
   EXPECT_EQ(world.MarksOf(phone), 3);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
 TEST(Backups, HoldNothingThatTheServerHasNotAnswered) {
@@ -95,7 +95,7 @@ TEST(Backups, HoldNothingThatTheServerHasNotAnswered) {
   world.Line.MostResults.reset();
   for (int i = 0; i < 2; ++i) phone.Processor().SynchronizeAsync().value();
   EXPECT_EQ(world.MarksOf(phone), 3);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
 // Phones are restored from backups that are weeks old.
@@ -120,7 +120,7 @@ TEST(Backups, RepeatNothingThatWasSentSince) {
   phone.Processor().SynchronizeAsync().value();
   EXPECT_EQ(world.MarksOf(phone), 2);
   EXPECT_EQ(phone.Blob().Flags["visits"], 149);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
 // The player turns the device's clock, or its battery was empty; the server runs on the same device. The player plays
@@ -148,7 +148,7 @@ TEST(TurnedClock, CostsThePlayerNothing) {
       world.Mark(phone);
       phone.Processor().SynchronizeAsync().value();
       EXPECT_EQ(world.MarksOf(phone), 3);
-      EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+      EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
     }
   }
 }
@@ -173,7 +173,7 @@ TEST(TurnedClock, HoldsNothingBackOnceTheRightTimeIsKnown) {
     const base::OffsetDate last = phone.Blob().MostRecentTransactionMap[1001];
     EXPECT_LE(last, world.Now());
     EXPECT_EQ(last.offset, 120);
-    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
   }
 }
 
@@ -198,7 +198,7 @@ TEST(TurnedClock, LosesNothingThatWasNotSentBefore) {
   world.Line.Next = [] { return kit::Line::Trouble::None; };
   syncs();
   EXPECT_EQ(world.MarksOf(phone), 2);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
   EXPECT_TRUE(phone.Processor().Batcher.BatchList.Batches.empty());
 }
 
@@ -221,7 +221,7 @@ TEST(TurnedClock, LosesNothingThatIsSentBeforeTheRightTimeIsKnown) {
   };
   phone.Processor().SynchronizeAsync().value();
   EXPECT_EQ(world.MarksOf(phone), 1);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
 // The bank would calculate back to the day that the clock had shown, at 12,000 coins an hour.
@@ -249,7 +249,7 @@ TEST(TurnedClock, LeavesNoDebtBehind) {
   world.Clock->advance(60.0);
   syncs();
   EXPECT_EQ(phone.Blob().GetInventoryAmount("Coin"), coins);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
 // All dates in a save that was written while the clock was a year ahead.

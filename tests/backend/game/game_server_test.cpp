@@ -28,7 +28,7 @@ class GameServers : public testing::Test, protected kit::World {
     Phone.Processor().PullAsync().value();  // the server has no save, so this one may be sent
   }
   static PushResultType push(kit::Device& device) { return device.Processor().PushAsync().value().ResultType; }
-  void expectSame(kit::Device& device) { EXPECT_EQ(device.Blob().ComputeChecksum(), StoredSum()); }
+  void expectSame(kit::Device& device) { EXPECT_EQ(device.Blob().ComputeChecksum(), StoredChecksum()); }
 };
 
 TEST_F(GameServers, AgreeWithTheDeviceToTheBit) {
@@ -93,7 +93,7 @@ TEST_F(GameServers, BringTwoDevicesTogether) {
 }
 
 // Paint is in no checksum. The connection breaks when the phone has sent its own and asks for the tablet's.
-TEST_F(GameServers, BringPaintToTheOtherDeviceAfterABreak) {
+TEST_F(GameServers, SendNewPaintToADeviceThatWasAway) {
   push(Phone);
   Tablet.Processor().PullAsync().value();
   std::vector<int32_t> tiles;

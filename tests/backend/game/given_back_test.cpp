@@ -27,7 +27,7 @@ struct SaveFromTheDevice : testing::Test {
     for (int i = 0; i < 3; ++i) sync(world.Phone);
     EXPECT_EQ(world.MarksOf(world.Phone), marks);
     EXPECT_EQ(world.Phone.Processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
-    EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredSum());
+    EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredChecksum());
     EXPECT_FALSE(world.Phone.Processor().ServerIsBehind());
   }
   std::string saveFile() const { return world.Folder.file("players/" + world.Player.ToString() + "/save.bin"); }

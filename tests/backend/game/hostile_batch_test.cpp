@@ -53,7 +53,7 @@ TEST(HostileBatches, NeverHarmTheServer) {
     }
   }
   EXPECT_GT(judged, 30);
-  world.StoredSum();
+  world.StoredChecksum();
   world.Phone.Processor().PullAsync(true).value();
   world.Mark(world.Phone);
   EXPECT_EQ(world.Phone.Processor().PushAsync().value().ResultType, game::PushResultType::PushedAllChanges);

@@ -102,7 +102,7 @@ TEST_F(KilledGameAndServer, LoseAndRepeatNoAcceptedAction) {
   world.Phone.Processor().PullAsync().value();
   EXPECT_GE(world.MarksOf(world.Phone), accepted);
   EXPECT_LE(world.MarksOf(world.Phone), possible);
-  EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredSum());
+  EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
 }  // namespace

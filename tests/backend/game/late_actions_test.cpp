@@ -203,7 +203,7 @@ TEST_P(LateAction, DoesNotUndoWhatAnotherDeviceHasDone) {
   town.agree();
   test.after(town);
   for (kit::Device* device : {&town.Phone, &town.Tablet}) {
-    EXPECT_EQ(device->Blob().ComputeChecksum(), town.StoredSum());
+    EXPECT_EQ(device->Blob().ComputeChecksum(), town.StoredChecksum());
     EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
   }
 }

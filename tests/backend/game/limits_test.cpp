@@ -40,7 +40,7 @@ TEST(Limits, AllowTheLargestCity) {
   const auto expectAgreed = [&] {
     for (int i = 0; i < 3; ++i) phone.Processor().SynchronizeAsync().value();
     EXPECT_EQ(phone.Processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
-    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredSum());
+    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
     EXPECT_GE(world.MarksOf(phone), 1000);
     EXPECT_GE((*phone.Blob().Cities.TryGetValue("0"))->TileDict.Count(), static_cast<int32_t>(tiles));
   };

@@ -134,7 +134,7 @@ TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
     session.play(500);
     session.settle();
     for (kit::Device* device : {&session.Phone, &session.Tablet}) {
-      EXPECT_EQ(device->Blob().ComputeChecksum(), session.StoredSum());
+      EXPECT_EQ(device->Blob().ComputeChecksum(), session.StoredChecksum());
       EXPECT_EQ(session.MarksOf(*device), session.marks);
       EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
     }

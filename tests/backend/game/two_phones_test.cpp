@@ -117,7 +117,7 @@ class Ledger : public kit::World {
 
   void check() {
     for (kit::Device* device : {&Phone, &Tablet}) {
-      EXPECT_EQ(device->Blob().ComputeChecksum(), StoredSum());
+      EXPECT_EQ(device->Blob().ComputeChecksum(), StoredChecksum());
       EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
     }
     const PlayerBlob& blob = Phone.Blob();

@@ -298,7 +298,7 @@ TEST(WholeStory, EveryQuestCanBeDoneWhateverThePlayerDoesMeanwhile) {
     ASSERT_EQ(mayor.quest(), nullptr) << mayor.quest()->id << " cannot be completed";
     EXPECT_EQ(mayor.Done, line) << "each quest once, in order";
     mayor.Phone.Processor().SynchronizeAsync().value();
-    EXPECT_EQ(mayor.blob().ComputeChecksum(), mayor.StoredSum());
+    EXPECT_EQ(mayor.blob().ComputeChecksum(), mayor.StoredChecksum());
   });
 }
 

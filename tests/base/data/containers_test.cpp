@@ -10,7 +10,7 @@
 namespace base {
 namespace {
 
-TEST(OrderedMap, BehavesLikeAPlainListOfPlaces) {
+TEST(OrderedMap, BehavesLikeASimpleModel) {
   // The model: places in a row, freed ones reused in reverse order of freeing.
   struct Model {
     std::vector<std::optional<std::pair<int, int>>> places;
@@ -225,7 +225,7 @@ TEST(Fields, ReachInheritedMembersByNameAndKeepTypesExact) {
   EXPECT_EQ(typeOf<sample::Home>().shortName(), "Home");
 }
 
-TEST(Packing, TakesWhatWasPackedInParts) {
+TEST(Packing, UnpacksWhatWasPackedInParts) {
   const std::string both = pack("one ", Packing::Gzip) + pack("two", Packing::Gzip);
   EXPECT_EQ(unpack(both, Packing::Gzip, 100), "one two");
   std::string out;

@@ -142,7 +142,7 @@ TEST(Http, AbortsCallsThatNoTaskWaitsFor) {
   kit::waitUntil([] { return httpUnderWay() == 0; });
 }
 
-TEST(Http, IsQuietWhileAnAnswerNeverComes) {
+TEST(Http, WaitingForAllAnswersEndsIfOneNeverComes) {
   kit::WebServer server;
   server.on("silent", backend::Reply{.delivery = {.never = true}});
   HttpRequest request(get(server.url("silent")));

@@ -208,7 +208,7 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
   EXPECT_EQ((utcNow() - before).totalSeconds(), 3600);
 }
 
-TEST_F(Tasks, AServersTimeCountsWhicheverWayTheDeviceIsWrong) {
+TEST_F(Tasks, TheServersTimeCountsWhetherTheDeviceIsAheadOrBehind) {
   for (const double hoursAhead : {5.0, -5.0}) {
     const Hold use = useClock(std::make_shared<ManualClock>());
     const TimeSpan ahead = TimeSpan::exact(hoursAhead * 3600);
@@ -219,7 +219,7 @@ TEST_F(Tasks, AServersTimeCountsWhicheverWayTheDeviceIsWrong) {
   }
 }
 
-TEST_F(Tasks, ManyThreadsAwaitAndCompleteWithoutLosingAnyone) {
+TEST_F(Tasks, ManyThreadsAwaitAndCompleteWithoutLosingATask) {
   std::atomic<int> sum{0};
   auto add = [](Task<int> input, std::atomic<int>& sum) -> Task<> { sum += co_await input; };
   std::vector<Task<>> all;

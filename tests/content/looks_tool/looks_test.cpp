@@ -55,7 +55,7 @@ TEST(Solids, FaceOutwards) {
   }
 }
 
-TEST(Looks, SharedPartsTakeValuesAndSaySoWhenTheyDoNot) {
+TEST(Looks, SharedPartsTakeValuesAndUnknownOnesAreReported) {
   const std::string post =
       R"({"post": {"h": 1, "paint": "red", "make": [{"box": [0.1, "h", 0.1], "paint": "paint", "copies": 2, "step": [1, 0, 0]}]}})";
   const Shape shape = built(R"({"use": "post", "h": "1 + 1"})", post);

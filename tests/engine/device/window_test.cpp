@@ -47,7 +47,7 @@ class Windows : public testing::Test {
                 {[this](bool paused) { told += paused ? "pause " : "resume "; }, [this] { told += "quit "; }}};
 };
 
-TEST_F(Windows, KnowKeysByTheirPlaceWhereLettersAreOthers) {
+TEST_F(Windows, KnowKeysByTheirPlaceOnForeignKeyboards) {
   struct Case {
     SDL_Keycode letter;
     SDL_Scancode place;

@@ -13,7 +13,7 @@ namespace {
 
 const PropertyId kFade = propertyId("_Fade"), kColor = propertyId("_Color");
 
-TEST(MeshRenderer, OneValueOfASlotLeavesTheOthers) {
+TEST(MeshRenderer, SettingOneValueOfASlotKeepsTheOthers) {
   const kit::Stage stage;
   SceneObject& object = makeObject("House");
   object.add<MeshFilter>().setMesh(missingMesh());

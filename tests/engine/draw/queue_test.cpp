@@ -33,7 +33,7 @@ struct Scene {
   }
 };
 
-TEST(RenderQueue, PacksWhatMeshAndMaterialHaveInCommon) {
+TEST(RenderQueue, DrawsObjectsWithTheSameMeshAndMaterialTogether) {
   const Material walls, roofs;
   Scene scene;
   for (int i = 0; i < 20; ++i) scene.add(i % 2 ? walls : roofs, i * 0.05f, 0);
@@ -75,7 +75,7 @@ std::shared_ptr<Mesh> row(Color32 paint, int solid, int clear, float clearness =
   return mesh;
 }
 
-TEST(RenderQueue, HousesOfOtherColoursShareTheShadeAtTheirFeet) {
+TEST(RenderQueue, HousesOfDifferentColoursDrawTheirShadowsTogether) {
   const Material walls;
   const auto red = row({255, 0, 0, 255}, 4, 2), blue = row({0, 0, 255, 255}, 4, 2), other = row({0, 0, 255, 255}, 4, 3);
   Scene scene;
@@ -97,7 +97,7 @@ TEST(RenderQueue, HousesOfOtherColoursShareTheShadeAtTheirFeet) {
   }
 }
 
-TEST(RenderQueue, FieldsOfALandscapeGoTogetherUnlessTheyAreSolidAndClear) {
+TEST(RenderQueue, SolidPartsOfALandscapeAreNotDrawnWithTransparentOnes) {
   const Material ground("Ground");
   const auto land = row({}, 6, 4, 0.7f, {{0, 6}, {6, 6}, {12, 6}, {18, 6}, {24, 6}}, 10);
   Scene scene;
@@ -203,7 +203,7 @@ TEST(Materials, AnUnknownShaderIsReportedOnceAndReplaced) {
   EXPECT_EQ(findShader("Velvet"), nullptr);
 }
 
-TEST(Meshes, FilesComeBackWholeAndBrokenOnesAreRefused) {
+TEST(Meshes, FilesAreReadAsWrittenAndDamagedOnesAreRefused) {
   const std::string file = writeMesh(*missingMesh());
   const auto back = readMesh(file);
   EXPECT_EQ(back->vertices(), missingMesh()->vertices());

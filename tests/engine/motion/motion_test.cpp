@@ -79,7 +79,7 @@ class Motion : public testing::Test {
   kit::Stage stage;
 };
 
-TEST(Curves, HoldTheirEndsAndAreNotClamped) {
+TEST(Curves, KeepTheirEndValuesAndMayOvershootBetweenThem) {
   const struct {
     Curve curve;
     float time, expected;

@@ -89,7 +89,7 @@ TEST_F(Objects, MayKeepTheirPositionUnderANewParent) {
   EXPECT_THROW(house.setParent(&house), base::BadArgument);
 }
 
-TEST_F(Objects, PlacedBelowOneWithoutSizeStayInTheWorld) {
+TEST_F(Objects, KeepAFinitePositionBelowAParentOfSizeZero) {
   SceneObject& popUp = makeObject("popUp");
   SceneObject& child = makeObject("child", &popUp);
   child.transform().setLocalPosition({4, 5, 6});

@@ -171,7 +171,7 @@ TEST(ShellNames, ANestedRoutineReportsItsEndOrItsError) {
 }
 
 // A tap takes from a grant what has not arrived yet.
-TEST(ShellNames, AGrantPaysOnlyWhatNoTapHasTakenBefore) {
+TEST(ShellNames, AGrantPaysOnlyWhatTapsHaveLeft) {
   kit::District city({"H#S"}, [](ContentMaker& content) {
     for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
   });

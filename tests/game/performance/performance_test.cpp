@@ -174,7 +174,7 @@ TEST_F(Performance, EachSizeOfTheWindowGetsItsOwnResolution) {
   }
 }
 
-TEST_F(Performance, WhatThePlayerDoesIsMeasuredByItselfAndTold) {
+TEST_F(Performance, EachActivityIsMeasuredAndReportedByItself) {
   struct Screen final : GameController {
     explicit Screen(std::string name) : name(std::move(name)) {}
     std::string Name() const override { return name; }
@@ -223,7 +223,7 @@ TEST_F(Performance, WhatThePlayerDoesIsMeasuredByItselfAndTold) {
   EXPECT_EQ(trail->last, " Leaving play_panel");
 }
 
-TEST_F(Performance, PiecesOfTemplatesComeAndGoWithTheDevice) {
+TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {
   using enum DevicePerformanceLevel;
   engine::platform().name = "Android";
   ModelRoot root;
@@ -345,7 +345,7 @@ TEST_F(Performance, ARunOfLateFramesCountsOnce) {
   EXPECT_EQ(counter.HighestConsecutiveDroppedFrameCount, 2);
 }
 
-TEST_F(Performance, TheHundredthParkedObjectTakesAllAway) {
+TEST_F(Performance, HiddenObjectsAreRemovedTogetherOnceThereAreAHundred) {
   Graveyard yard;
   std::vector<engine::Ref<engine::SceneObject>> parked;
   for (int i = 0; i < 100; ++i) yard.Kill(parked.emplace_back(&engine::makeObject("Thing")), i ? 0 : 0.5f);

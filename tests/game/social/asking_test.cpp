@@ -28,7 +28,7 @@ struct Asking : kit::ServedGame {
   const ModelRoot& root = logIn();
 };
 
-TEST_F(Asking, ForStarsOncePerVersionAndNotTooOften) {
+TEST_F(Asking, ForStarsHappensOncePerVersionAndNotTooOften) {
   const auto rated = [&](const char* version, double hoursAgo) {
     const base::OffsetDate at = base::offsetNow().plusSeconds(-hoursAgo * 3600);
     root.LocalPlayerInfo->Blob.SetAppRatingHistory("Android", AppRatingData(version, at));
@@ -68,7 +68,7 @@ TEST_F(Asking, IsRewardedOnce) {
   ASSERT_GT(promised, 0);
   for (int taps = 0; taps < 2; ++taps) thanks.Claim();
   game.run([&] { return gold() != before; });
-  EXPECT_FALSE(thanks.Waits());
+  EXPECT_FALSE(thanks.IsWaiting());
   thanks.Claim();
   wait(root.TransactionProcessor->SynchronizeAsync());
   EXPECT_EQ(gold(), before + promised);

@@ -145,7 +145,7 @@ TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
     if (!shown.go) return;
     shown.go->each<Sway>([&](const Sway& plant) {
       const engine::Ray finger{plant.transform().position() + glm::vec3(0, 0.4f, 0) - way * 0.3f, way};
-      if (!meetsFaces(finger, plant.object())) return;
+      if (!distanceToFaces(finger, plant.object())) return;
       ++trees;
       EXPECT_EQ(touchedTile(finger, *board), tile);
     });
@@ -516,7 +516,7 @@ TEST_F(ShownCity, ShowsAllOfTheNewLandWhenTheToolsOpen) {
 TEST_F(ShownCity, LandOpensOnlyAfterItsAnnouncement) {
   for (const bool leaves : {false, true}) {
     show({"....", "....", "...."});
-    board->land.Waits = [](const std::string&) { return true; };
+    board->land.IsAnnouncementPending = [](const std::string&) { return true; };
     city->device.Do<UnlockLandSubdivision>("0", "meadow");
     city->plan.IsBuildPanel.SetValue(true);
     board->land.FinishUnlocks();  // called when a minigame starts, too

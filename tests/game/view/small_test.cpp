@@ -89,7 +89,7 @@ TEST(SmallViews, AShadowFollowsOnTheGround) {
   EXPECT_EQ(shade.transform().localScale(), glm::vec3(2, 3, 1));
 }
 
-TEST(SmallViews, MarksAreSeenOnceTheyAreRealized) {
+TEST(SmallViews, PaintedMarksAppearOnceTheyAreRealized) {
   kit::Stage stage;
   SceneObject& plane = engine::makeObject("Marks");
   auto& filter = plane.add<engine::MeshFilter>();
@@ -164,7 +164,7 @@ TEST(SmallViews, AnAccentsEffectGoesWithItsLastParticle) {
   engine::World::forget(dust);
 }
 
-TEST(SmallViews, AnObjectTakesTheColourOfItsNumber) {
+TEST(SmallViews, AnObjectTakesThePaletteColourWithItsNumber) {
   PairedColorPalette pairs;
   EXPECT_EQ(pairs.GetColorFromPalette(3, false), engine::Color(1, 0, 1)) << "the palette has no such colour";
   for (const float red : {0.1f, 0.2f, 0.3f}) pairs.ColorPairs.push_back({{red, 0, 0}, {red, 1, 0}});
@@ -184,7 +184,7 @@ TEST(SmallViews, AnObjectTakesTheColourOfItsNumber) {
   EXPECT_EQ(values.getVector(engine::propertyId("_Color")), glm::vec4(0.3f, 0, 0, 1));
 }
 
-TEST(SmallViews, AModelAmongCardsIsOfOneMaterialAndThrowsNoShadow) {
+TEST(SmallViews, AModelInTheInterfaceHasOneMaterialAndNoShadow) {
   kit::Stage stage;
   engine::MaterialAsset gold;
   gold.onLoaded();

@@ -32,7 +32,7 @@ void World::Mark(Device& device) {
   ASSERT_TRUE(result->IsSuccess()) << result->ToString();
 }
 
-int32_t World::StoredSum() {
+int32_t World::StoredChecksum() {
   game::PlayerBlob stored(Player, Shelf.Get({}, {}).get(), nullptr);
   stored.Deserialize(Players.save(Player).User, true);
   return stored.ComputeChecksum();

@@ -18,7 +18,7 @@ class World {
   void Mark(Device& device);
   int32_t MarksOf(Device& device) { return device.Blob().GetInventoryAmount("Marker"); }
   base::OffsetDate Now() const { return base::offsetNow(); }
-  int32_t StoredSum();  // checksum of the server's copy
+  int32_t StoredChecksum();  // checksum of the server's copy
 
   const std::shared_ptr<base::ManualClock> Clock = std::make_shared<base::ManualClock>();
   const base::Hold UsesClock = base::useClock(Clock);

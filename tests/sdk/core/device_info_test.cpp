@@ -75,7 +75,7 @@ TEST_F(Devices, KeepsGoodAnswersAndReplacesTheRest) {
   EXPECT_EQ(DeviceInfo::RemainingMemoryMB(), -1);
 }
 
-TEST_F(Devices, TabletSwitchChangesTheFormOnly) {
+TEST_F(Devices, TheTabletSwitchChangesOnlyTheFormFactor) {
   phone_->client = sdk::ClientId::AndroidPhone;
   EXPECT_EQ(DeviceInfo::ClientId(), sdk::ClientId::AndroidPhone);
   DeviceInfo::SetOverrideIsTablet(true);

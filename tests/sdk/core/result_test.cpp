@@ -30,7 +30,7 @@ TEST(ErrorInfo, ChoosesItsMessageAndPrintsItsCause) {
             "Error=Closed, Message=shut, Exception Type=std::runtime_error, Exception Message=no disk, Stack Trace: ");
 }
 
-TEST(Result, WrongSideGivesDefaultAndLogs) {
+TEST(Result, ReadingTheMissingSideGivesADefaultAndLogs) {
   LogRecorder log;
   const Answer good = Answer::Success(5), bad = Answer::Error(Code::Full);
   EXPECT_EQ(bad.SuccessValue(), 0);

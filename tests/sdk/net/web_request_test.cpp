@@ -165,7 +165,7 @@ TEST_F(WebRequests, AreSentOnceAndFaultWhenDisposed) {
 }
 
 // The request must be reported even if its caller disposes it while handling the result.
-TEST_F(WebRequests, ReportAfterTheirResultAndThenGo) {
+TEST_F(WebRequests, RaiseTheirEventsAfterTheResultAndAreThenFreed) {
   std::weak_ptr<WebRequestBase> watched;
   {
     const auto one = request();

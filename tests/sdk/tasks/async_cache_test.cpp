@@ -70,7 +70,7 @@ TEST(AsyncCache, FetchesOnlyWhatIsMissing) {
   EXPECT_EQ(answer.value().value(), "x");
 }
 
-TEST(AsyncCache, AnswersWithAllThatWasFetchedWhateverOthersForget) {
+TEST(AsyncCache, AnswersWithWhatWasFetchedEvenIfOthersEvictIt) {
   struct Quick : Names {
     Task<Values> Fetch(const Keys&) override { return base::finished(Values{{1, "one"}}); }
   } names;

@@ -55,7 +55,7 @@ void FTUEController::Enter() {
   }));
   // If the player touches a button just as the tutorial begins, they have not noticed it: it comes another time.
   following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
-    if (!engine::rests(touch)) dragged_ = engine::frameTime().now;
+    if (!engine::isClick(touch)) draggedAt_ = engine::frameTime().now;
     const auto& hud = UIContext::Instance().HUDRoot;
     // Stays true for later movements and taps. With a filter the lesson asks for this very touch.
     seen_ = seen_ || filterInput || IsUnderWay("ShowTooltip");
@@ -90,13 +90,13 @@ static engine::Routine press(engine::Ref<engine::SceneObject> button) {
 void FTUEController::Exit() {
   resumeSaving();
   following_.end();
-  const bool again = restart_ && !system_.CheckCriteriaAndBucket(data_);
+  const bool beginsAgain = restart_ && !system_.CheckCriteriaAndBucket(data_);
   FTUESystem& system = system_;
   const ProtoFTUE& tutorial = data_;
   const auto meantFor = std::exchange(MeantFor, {});
   GameController::Exit();
   if (meantFor) StartRoutine(press(meantFor));
-  if (again) meantFor ? system.TryLater(tutorial) : Show(system, tutorial);
+  if (beginsAgain) meantFor ? system.TryLater(tutorial) : Show(system, tutorial);
 }
 
 void FTUEController::Cleanup() {
@@ -143,7 +143,7 @@ std::vector<ProtoAction> FTUEController::processMacros() const {
 // A finger still dragging the city would close the text before it is read.
 bool FTUEController::drags() const {
   constexpr double kLiftSeconds = 0.2;
-  return engine::frameTime().now - dragged_ < kLiftSeconds;
+  return engine::frameTime().now - draggedAt_ < kLiftSeconds;
 }
 
 bool FTUEController::skips() const { return skip_ || FTUESystem::IsFTUEDisabled(); }

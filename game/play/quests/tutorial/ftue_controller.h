@@ -90,7 +90,7 @@ class FTUEController final : public GameController {
   std::vector<std::shared_ptr<ProtoActionController>> steps_;
   base::Subscriptions following_;
   engine::RoutineRef running_;
-  double dragged_ = -1;  // time of the last drag
+  double draggedAt_ = -1;
   bool considered_ = false, seen_ = false, suspended_ = false, skip_ = false, restart_ = false,
        pendingComplete_ = false, savingWaits_ = false;
 };

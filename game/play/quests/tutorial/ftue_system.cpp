@@ -86,17 +86,17 @@ std::string FTUESystem::stateNow() const {
   // Constructions for the quest will be finished soon.
   const QuestHints* hints = QuestHints::Instance();
   const ProtoQuest* quest = story ? story->Current() : nullptr;
-  const bool builds = hints && quest && hints->IsUnderWay(*quest);
+  const bool isUnderWay = hints && quest && hints->IsUnderWay(*quest);
   // For a few points the player goes looking; hundreds take days.
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
-  const bool isCalm = engine::frameTime().now - changed_ >= kIdleSeconds && !builds && !looksForPoints &&
+  const bool isCalm = engine::frameTime().now - stateChangedAt_ >= kIdleSeconds && !isUnderWay && !looksForPoints &&
                       SecondsUntilBuilt(Root, kNoTimeLimit) <= 0 && secondsShown(Root) <= 0 &&
                       !Root.GameboardModel->OfflineEarningsWait() && !isPurseFull(Root);
   return isCalm ? kIdleMode : "Free";
 }
 
 void FTUESystem::stateChanged() {
-  changed_ = engine::frameTime().now;
+  stateChangedAt_ = engine::frameTime().now;
   lookLater(kIdleSeconds);
   rebucket(states_, stateNow());
 }

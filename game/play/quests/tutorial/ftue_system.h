@@ -48,7 +48,7 @@ class FTUESystem {
   void lookLater(double seconds);
 
   Bucket states_, parents_, flags_, jobs_;
-  double changed_ = 0;  // time of the last change of state
+  double stateChangedAt_ = 0;
   const std::shared_ptr<bool> lives_ = std::make_shared<bool>(true);
   base::Subscriptions following_;
 };

@@ -167,7 +167,7 @@ class LimitInteractionStep final : public ProtoActionController {
   void Enter() override {
     InputLimits::Roots all;
     for (SceneObject* root : engine::World::current().roots()) gather(*root, all);
-    const bool any = !all.empty();
+    const bool hasButtons = !all.empty();
     controller_->enabledUI = std::move(all);
     controller_->filterInput = [this, self = weak_from_this()](InputRole role, SceneObject& touched) {
       if (role == InputRole::Click && !self.expired()) {
@@ -181,7 +181,7 @@ class LimitInteractionStep final : public ProtoActionController {
       }
       return role == InputRole::Click || role == InputRole::Press || role == InputRole::Release;
     };
-    if (!any) IsComplete = true;
+    if (!hasButtons) IsComplete = true;
   }
   void Finish() override {
     controller_->enabledUI.reset();

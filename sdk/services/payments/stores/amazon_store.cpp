@@ -12,8 +12,8 @@ using AmazonLog = Log<AmazonStore>;
 
 namespace {
 
-constexpr size_t kMostProducts = 100;   // per request
-constexpr int32_t kUnexpected = 10000;  // also sent if the player closes the screen
+constexpr size_t kMostProducts = 100;            // per request
+constexpr int32_t kUnexpectedErrorCode = 10000;  // also sent if the player closes the screen
 
 constexpr StoreWords kAmazonWords{
     .Name = "amazon_store",
@@ -27,7 +27,7 @@ constexpr StoreWords kAmazonWords{
     .Incomplete = "StoreProducts is not valid. ProductId={0}, code={1} category=store_product_not_valid",
     .Unasked = "Unable to find PurchaseRequest for productId={0}, transactionId={1}, code={3} response={2}",
     .Reclaimed = "AmazonStore",
-    .OfUnasked = LogLevel::Error};
+    .UnaskedLevel = LogLevel::Error};
 
 }  // namespace
 
@@ -39,7 +39,7 @@ AmazonStore::AmazonStore(StoreNeeds needs)
 
 std::string AmazonStore::messageOf(int32_t code) const {
   switch (code) {
-    case kUnexpected:
+    case kUnexpectedErrorCode:
       return "Unexpected Exception occurred in the native plugin";
     case 10001:
       return "Remote Exception occurred in the native plugin due to connection error";
@@ -149,7 +149,7 @@ bool AmazonStore::readPurchase(const Answer& answer, Sold& known) {
         .TransactionId = receipt,
         .Date = Util::GetString(answer, "purchase_date"),
         .Amazon = TransactionData::AmazonData{Util::GetString(answer, "user_id"), sandbox_}};
-  } else if (code == 0 || code == kUnexpected) {
+  } else if (code == 0 || code == kUnexpectedErrorCode) {
     sold.State = TransactionState::Cancelled;
     AmazonLog::Info("Amazon transaction was unsuccessful. Native Error Message={0}",
                     Util::GetString(answer, "errorMessage"));

@@ -35,7 +35,7 @@ constexpr StoreWords kGooglePlayWords{
     .Incomplete = "StoreProduct is not valid. ProductId={0}. Reason: {2}, code={1} category=store_product_not_valid",
     .Unasked = "Unable to find PurchaseRequest for productId={0}, transactionId={1}, response={2}, code={3}",
     .Reclaimed = "GooglePlayStore.OnRestorePurchaseCallback()",
-    .OfReclaimed = LogLevel::Debug};
+    .ReclaimedLevel = LogLevel::Debug};
 
 }  // namespace
 

@@ -240,13 +240,13 @@ void NativeStore::settle(const Sold& sold, const Answer& answer) {
   const TransactionData& transaction = sold.Transaction;
   if (!sold.Request) {
     NativeLog::LogLevel(
-        words_.OfUnasked, words_.Unasked, transaction.ProductId, sold.TransactionId, [&] { return shown(answer); },
+        words_.UnaskedLevel, words_.Unasked, transaction.ProductId, sold.TransactionId, [&] { return shown(answer); },
         code("purchase_request_is_null"), sold.Genus);
   }
   saver_.Save(transaction, sold.Request);
-  const bool open =
+  const bool isUndecided =
       transaction.State == TransactionState::PendingApproval || transaction.State == TransactionState::Unknown;
-  if (open) return;
+  if (isUndecided) return;
   if (transaction.ProductId.empty()) return NativeLog::Warn("CheckAndCompletePurchaseTask: productId is null or empty");
   if (this->answer(buying_, transaction.ProductId, Result<>::Success())) onAnswered(transaction);
 }
@@ -276,7 +276,7 @@ Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t ret
   const Retry<Result<>> reclaiming({NativeLog::Instance(), "SubscriptionReclaim"}, std::move(sending), policy,
                                    needs_.Settings->ThreadDispatcher);
   const auto log = [this](const char* how, const auto&... more) {
-    NativeLog::LogLevel(words_.OfReclaimed, how, words_.Reclaimed, more...);
+    NativeLog::LogLevel(words_.ReclaimedLevel, how, words_.Reclaimed, more...);
   };
   bool restored = false;
   try {

@@ -17,7 +17,7 @@ struct StoreWords {
   const char *NoProduct, *Incomplete;         // invalid products
   const char* Unasked;                        // {0} product, {1} transaction, {2} answer, {3} code, {4} state
   const char* Reclaimed;                      // the step that reports the result of a reclaim
-  LogLevel OfUnasked = LogLevel::Info, OfReclaimed = LogLevel::Info;
+  LogLevel UnaskedLevel = LogLevel::Info, ReclaimedLevel = LogLevel::Info;
 };
 
 class NativeStore : public StoreBase {

@@ -144,7 +144,7 @@ TEST_F(Drawing, ACameraDrawsIntoATextureThatAnotherShows) {
   EXPECT_EQ(device.picture().at(125, 25)[0], 0);
 }
 
-TEST_F(Drawing, TheBalloonTakesItsPatternFromNumbers) {
+TEST_F(Drawing, ValuesChooseThePatternOfTheBalloon) {
   Material envelope("Balloon");
   const glm::vec4 colours[] = {{1, 0, 0, 1}, {0, 0, 1, 1}};
   envelope.values.set(propertyId("_BalloonColors"), std::span<const glm::vec4>(colours));

@@ -99,7 +99,7 @@ TEST(Text, EveryScriptHasLettersAndAnUnknownFontIsNamedOnce) {
 }
 
 // The font has one letter, a house, stored like the emoji of phones: a picture without an outline.
-TEST(Text, SomeLettersArePictures) {
+TEST(Text, EmojiFontsContainPictures) {
   const std::string file = base::readFile("tests/engine/ui/text/house.ttf");
   const Face face("Emoji", file);
   ASSERT_TRUE(isColoured(face) && face.has(U'\U0001F3E0'));

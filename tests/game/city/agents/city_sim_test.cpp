@@ -236,7 +236,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   EXPECT_EQ(player.GetInventoryAmount("Coin"), 40);
 }
 
-TEST(CitySim, WhatATapTookOutOfACarDoesNotArriveAsWell) {
+TEST(CitySim, MoneyTappedFromACarIsNotPaidAgainWhenItArrives) {
   Town town({"H###S"});
   town.tapsAll = true;
   town.live(60);

@@ -15,7 +15,7 @@ namespace {
 
 using kit::LivingTown;
 
-TEST(LivingCity, EarnsWhatTheBankReckons) {
+TEST(LivingCity, EarnsWhatTheBankCalculates) {
   LivingTown town(80);
   town.LiveUntilRatesAreKnown();
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
@@ -120,7 +120,7 @@ int64_t memoryHeld() {
 }
 
 // A grown city runs by itself. CITY_HOURS=10 runs it for a whole working day.
-TEST(LivingCity, StaysInItsRhythm) {
+TEST(LivingCity, EarnsTheSameEveryHour) {
   const char* asked = std::getenv("CITY_HOURS");
   const int hours = asked ? std::atoi(asked) : 2;
   LivingTown town(300, 2);

@@ -90,7 +90,7 @@ TEST(Happiness, ALargeParkCountsOnceUntilItIsGone) {
   EXPECT_EQ(told, std::vector<int32_t>{0});
 }
 
-TEST(Happiness, ReturnsToWhereABetterFactoryDoesNotReach) {
+TEST(Happiness, ReturnsIfABetterFactoryHasASmallerRange) {
   District city({"F   "}, [](ContentMaker& content) {
     auto& better = content.add<ProtoBuilding>("BuildingFactoryBetter");
     better.ZoneData.emplace().Type = ZoneType::FACTORY, better.HappinessRange = -1;

@@ -52,7 +52,7 @@ TEST(CurveSegment, LeadsThroughATileInEveryDirection) {
   EXPECT_NEAR(back.Sample(back.Length()).y, 1.7f, 0.02f);
 }
 
-TEST(RouteShapes, KeepPointsAsFarApartAsTheySay) {
+TEST(RouteShapes, PlacePointsAtTheirOwnDistance) {
   const auto lengthWith = [](float sampleDist) {
     UTurn ahead;
     ahead.Z = engine::Curve::smooth({{0, 0}, {1, 1}});

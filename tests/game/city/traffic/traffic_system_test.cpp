@@ -12,7 +12,7 @@ namespace {
 
 using kit::District;
 
-TEST(TrafficCapsule, MeetsWhatIsNearOrCrosses) {
+TEST(TrafficCapsule, CollidesWithWhatIsNearOrCrosses) {
   const auto at = [](float x, float z, float dx, float dz, float radius) {
     return TrafficCapsule({{x, z}, {dx, dz}}, 1, radius);
   };
@@ -199,7 +199,7 @@ TEST_F(Street, KnowsBetweenWhichTilesACarIs) {
   }
 }
 
-TEST_F(Street, TheLessImportantCarIsToldOfAMeeting) {
+TEST_F(Street, TheLessImportantCarIsToldOfACollision) {
   const auto slow = add("car", {0, 1, 2, 3}, TrafficPriority::LOW, 0);
   after(0.1f);
   add("hero", {3, 2, 1, 0}, TrafficPriority::HIGH, 0);

@@ -12,7 +12,7 @@ namespace {
 
 using kit::District;
 
-TEST(Trip, TellsWhenItPassesWhat) {
+TEST(Trip, ListsWhenItPassesEachPlace) {
   District city({"H###S"});
   Route route;
   for (const int32_t x : {0, 1, 2, 3, 4, 3, 2, 1, 0}) route.data.emplace_back(x, 0);

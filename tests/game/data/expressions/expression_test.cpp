@@ -31,7 +31,7 @@ std::string result(std::vector<Variant> tokens,
   }
 }
 
-TEST(Expression, EveryOperatorWorksInTheWiderKind) {
+TEST(Expression, EveryOperatorUsesTheWiderTypeOfItsOperands) {
   const Variant none;
   const std::pair<std::vector<Variant>, std::string> cases[] = {
       {{}, "Bool true"},

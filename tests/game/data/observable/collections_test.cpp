@@ -60,7 +60,7 @@ TEST(ObservableList, TellsEachChangeAfterItIsMade) {
             "[4 5 6]");
 }
 
-TEST(ObservableList, AWalkNoticesChangesButSurvivesAnAnnouncedClear) {
+TEST(ObservableList, ALoopThrowsAfterAChangeButContinuesAfterAClear) {
   List list{1, 2, 3};
   EXPECT_THROW(
       for (int item

@@ -229,7 +229,7 @@ class DailyTaskTest : public GoalsTest {
   }
 };
 
-TEST_F(DailyTaskTest, CountEventsThatNameWhatTheyName) {
+TEST_F(DailyTaskTest, CountOnlyEventsThatMatchThem) {
   using enum DailyTaskGoalType;
   const auto& coins = task(COLLECT_FROM_CARS, 60, "Coin");
   const auto& any = task(COLLECT_FROM_CARS, 9);

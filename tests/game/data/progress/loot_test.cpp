@@ -80,7 +80,7 @@ TEST_F(ChestTest, ARollCountsItsDrawsAndAPeekShowsTheSame) {
 }
 
 // The share of an impossible drop goes to the others.
-TEST_F(ChestTest, DropsWinByTheirShare) {
+TEST_F(ChestTest, DropsAreDrawnByTheirShare) {
   for (int hundredths = 0; hundredths < 100; ++hundredths) {
     ChestLootTableHelper::Roll roll;
     ChestLootTableHelper::GetFilteredDropsAndDropRate(chest->RandomDrops[0], static_cast<float>(hundredths) / 100, roll,

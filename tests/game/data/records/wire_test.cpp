@@ -20,7 +20,7 @@ bool isSubtype(const google::protobuf::FieldDescriptor& field) {
 }
 
 // Every record class, filled by protobuf from a schema of its own, survives our reader and writer byte for byte.
-TEST(RecordsOnTheWire, EveryFieldOfEveryKindIsWhereTheContentHasIt) {
+TEST(RecordsOnTheWire, EveryFieldHasTheNumberThatTheContentUses) {
   registerRecords();
   const google::protobuf::Descriptor* kinds = peer::ProtoData::descriptor();
   ASSERT_EQ(kinds->field_count(), 41);

@@ -191,7 +191,7 @@ TEST_F(Serializer, ASubtypeResetsItsObject) {
   EXPECT_EQ(paint->checksum, 6);
 }
 
-TEST_F(Serializer, ObjectsAreWhatTheirBytesSay) {
+TEST_F(Serializer, AnObjectGetsTheClassThatItsBytesName) {
   Paint paint;
   paint.color = "c1";
   paint.checksum = 5;

@@ -94,7 +94,7 @@ struct Neighbours : testing::Test {
                            .Host = city.host}};
 };
 
-TEST_F(Neighbours, HaveTheNamesThatTheyAnnounceThemselves) {
+TEST_F(Neighbours, HaveTheNamesThatTheyAnnounce) {
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Player20000000002");
   team.Messages.AddRange(std::vector{says(kBen, "hello", "Old"), says(kBen, "hello again", "New")});
   EXPECT_EQ(players.GetPlayerName(kBen).Value(), "Old") << "a name in a message is only used while the name is unknown";

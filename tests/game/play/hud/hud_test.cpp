@@ -134,7 +134,7 @@ TEST_F(Hud, EachLegalButtonOpensItsOwnPage) {
   }
 }
 
-TEST_F(Hud, SmallRewardsDoNotFlyAsLumps) {
+TEST_F(Hud, ALargeRewardFliesAsALimitedNumberOfIcons) {
   const DooberWorker::Winnings night{{"Coin", 9000}, {"EPYellow", 700}, {"EPGreen", 700}, {"EPPink", 700}};
   std::make_shared<DooberWorker>(*city.root, night)->Run([&](const std::string&) { return city.find("HUD"); }, {}, {});
   size_t most = 0;

@@ -315,7 +315,7 @@ TEST_F(Inspecting, AFactorySaysIfNoDeliveryIsOnTheRoad) {
 }
 
 // The explanation for each tapped row, in their order.
-TEST_F(Inspecting, ATappedNumberTellsHowItComesAbout) {
+TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
   look(shop);
   stage.frames(200);  // the town's rates are computed by then
   const auto& bubble = *engine::World::current().first<InspectBuildingViewModel>();
@@ -432,7 +432,7 @@ TEST_F(Inspecting, TheSheetShrinksWithItsLastButton) {
   }
 }
 
-TEST_F(Inspecting, WhereACarWasGoingIsReadToTheEnd) {
+TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   const std::shared_ptr<Car> car = onItsWay();
   ASSERT_TRUE(car);
   ShowCarInspect(car);

@@ -425,7 +425,7 @@ TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
   sum.Initialize("CarTapFlyoff_Coin", 12);
   stage.frames(20);
   const glm::vec2 words(sum.transform().position());
-  EXPECT_FALSE(Meet({words - 20.0f, words + 20.0f}, face)) << words.x << " " << words.y;
+  EXPECT_FALSE(Overlap({words - 20.0f, words + 20.0f}, face)) << words.x << " " << words.y;
   EXPECT_TRUE(bubble.Content->activeSelf());
 
   PlaceOverCity sign;

@@ -832,7 +832,7 @@ TEST_F(Merging, AGiftReplacesAHomeOnlyAfterAYes) {
   EXPECT_EQ(standing(kHome), "BuildingPark_0");
 }
 
-TEST_F(Merging, AToolWithoutRoomSaysWhatMakesSome) {
+TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
   const BuildTipViewModel* tip = openTools();
   ASSERT_TRUE(tip);
   BuildModeModel& plan = *root->BuildModeModel;

@@ -21,7 +21,7 @@ namespace {
 
 using enum TransactionResultType;
 
-TEST(DynamicQuests, GoRoundWithoutRepeatingTheLastOne) {
+TEST(DynamicQuests, NeverRepeatTheLastOne) {
   ActionTown town([](ContentMaker& content) {
     for (const char* id : {"a", "b", "c"}) {
       auto& quest = content.add<ProtoDynamicQuest>(id);
@@ -196,7 +196,7 @@ TEST(DailyTasks, PayOnceAllAreCollected) {
   EXPECT_EQ(town.run<CompleteDailyTaskResult>(again)->CurrencyChangeEvents.size(), 1u);
 }
 
-TEST(Projects, MoveTheirScheduleOn) {
+TEST(Projects, AdvanceTheirSchedule) {
   ActionTown town([](ContentMaker& content) {
     for (const char* id : {"a", "b", "c"}) {
       auto& project = content.add<ProtoProject>(id);

@@ -28,7 +28,7 @@ class ActionsOnTheWire : public testing::Test {
   static void SetUpTestSuite() { registerActions(); }
 };
 
-TEST_F(ActionsOnTheWire, EveryActionIsWhereTheServerHasIt) {
+TEST_F(ActionsOnTheWire, EveryActionHasTheNumbersThatTheServerUses) {
   const pb::Descriptor* plain = peer::Transaction::descriptor();
   const pb::Descriptor* timed = peer::TimeBasedTransaction::descriptor();
   int kinds = 0;
@@ -49,7 +49,7 @@ TEST_F(ActionsOnTheWire, EveryActionIsWhereTheServerHasIt) {
   EXPECT_EQ(kinds, 66);
 }
 
-TEST_F(ActionsOnTheWire, EveryResultIsWhereTheServerHasIt) {
+TEST_F(ActionsOnTheWire, EveryResultHasTheNumbersThatTheServerUses) {
   const pb::Descriptor* results = peer::TransactionResult::descriptor();
   for (int i = 0; i < results->field_count(); ++i) {
     const pb::FieldDescriptor* kind = results->field(i);
@@ -64,7 +64,7 @@ TEST_F(ActionsOnTheWire, EveryResultIsWhereTheServerHasIt) {
 }
 
 // The saved list of batches, and the contents of the two calls to the server.
-TEST_F(ActionsOnTheWire, TheirEnvelopesAreWhereTheServerHasThem) {
+TEST_F(ActionsOnTheWire, TheirEnvelopesHaveTheNumbersThatTheServerUses) {
   const auto whole = [](auto ours, auto peer) {
     kit::fill(peer, subtype);
     const std::string theirs = kit::inOrder(peer, subtype);

@@ -279,7 +279,7 @@ TEST_F(Spawning, AQueueWaitsUntilTheCurrentAnimationHasEnded) {
   EXPECT_EQ(text.text(), "red");
 }
 
-TEST_F(Spawning, ThingsAppearInTurn) {
+TEST_F(Spawning, LabelsAppearOneAfterTheOther) {
   std::vector<Ref<UIBinderBase>> labels;
   for (int i = 0; i < 2; ++i) {
     SceneObject& label = binder<UILabelBinder>([&](UILabelBinder& words) { words.bindProperties = {{"GetBooks", i}}; });

@@ -35,7 +35,7 @@ TEST(CameraState, GlidesToAPlaceAndTellsOnce) {
   EXPECT_EQ(arrived, 1);
 }
 
-TEST(CameraState, TellsAlsoOfAPlaceWhereItIsAtOnce) {
+TEST(CameraState, ReportsThatItHasArrivedEvenIfThatTakesNoTime) {
   Eye camera;
   int arrived = 0;
   camera.LookAtMe({4, 0}, 0, [&] { ++arrived; });

@@ -165,7 +165,7 @@ TEST_F(Tweens, AnyCallbackMayReplaceOrDestroyTheWholeSequence) {
   }
 }
 
-TEST_F(Tweens, WhatGoesWithOneMayBeginOthers) {
+TEST_F(Tweens, TheEndOfOneMayBeginOthers) {
   constexpr size_t kMany = 100;
   const auto beginMany = [&] {
     for (size_t i = 0; i < kMany; ++i) QTween::Instance().WaitFor(driver, 0, tell("begun"));

@@ -253,7 +253,7 @@ TEST_F(Analytics, AFailingListenerDoesNotStopTheGame) {
   EXPECT_TRUE(service->OnHeartBeat());
 }
 
-TEST_F(Analytics, TheRemoteLogTakesTheLatestOfABatchAndOnlyWhatIsKnown) {
+TEST_F(Analytics, TheRemoteLogGetsTheLatestRecordsAndOnlyKnownFields) {
   QdkLogServiceAdapter adapter(log, 500);
   LogPerformanceBuilder record;
   record.Category = "fps";

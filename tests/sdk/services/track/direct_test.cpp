@@ -38,7 +38,7 @@ class TrackedDirectly : public testing::Test {
   int calls = 0;
 };
 
-TEST_F(TrackedDirectly, EachKindOfCallNamesItsSpeakerInItsWay) {
+TEST_F(TrackedDirectly, EachKindOfCallNamesThePlayerInItsOwnFields) {
   EXPECT_FALSE(line.wait(direct.Log(Message{.Channel = "feed"})).IsSuccessful()) << "no player is logged in";
   EXPECT_EQ(calls, 0);
   EXPECT_FALSE(line.wait(direct.Log(Level{.Reached = 4})).IsSuccessful());

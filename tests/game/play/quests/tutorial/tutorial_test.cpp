@@ -302,7 +302,7 @@ TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
 }
 
 // Hundreds of points take days; for a single one the player looks at once.
-TEST_F(Tutorial, WaitsOnlyWhileASinglePointIsLookedFor) {
+TEST_F(Tutorial, WaitsOnlyWhileAQuestNeedsAFewPoints) {
   step(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
   system.TryLater(lesson);

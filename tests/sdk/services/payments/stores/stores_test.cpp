@@ -127,7 +127,7 @@ TEST_F(Stores, GooglePlaySaysWhyItRefuses) {
 }
 
 // An empty description is valid, a missing one is not. Products that are listed twice are still for sale.
-TEST_F(Stores, ListWhatHasAllItsParts) {
+TEST_F(Stores, OfferOnlyCompleteProducts) {
   GooglePlayStore store(needs());
   const auto listing = store.FetchProducts({"gems", "coins"});
   answer(2, R"({"status":true,"products":[{"productId":"gems","title":"Gems","description":"","price":"2,50 €"},)"
@@ -258,7 +258,7 @@ TEST_F(Stores, KnowWhichSubscriptionsRun) {
   EXPECT_GT(known.at("ended").CancelledAt.ticks, 0);
 }
 
-TEST_F(Stores, CountEachAnswerToTheEnd) {
+TEST_F(Stores, CountTheStartAndTheEndOfEachAnswer) {
   IOSStore store(needs(), std::make_shared<IAppleStoreAdapter>());
   store.Initialize();
   const std::pair<const char*, const char*> answers[] = {{"[]", "- ios_store"},
