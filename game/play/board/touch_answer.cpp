@@ -59,9 +59,10 @@ constexpr float kShoreHeight = -0.05f;   // all land is above it
 constexpr float kSkyDistanceTiles = 12;  // from the camera
 constexpr float kNearViewTiles = 10;     // per screen height; further away the effect is enlarged to stay visible
 
-// The lamp, plant or person at this point of the screen. Many are thinner than a finger, so the nearest middle counts,
-// not the nearest box.
-Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point) {
+// The lamp, plant or person at this point of the screen, at most this far from the camera. Many are thinner than a
+// finger, so the nearest middle counts, not the nearest box.
+Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point,
+                   float distance = std::numeric_limits<float>::max()) {
   constexpr float kFingerPixels = 18;  // on a screen 1920 high
   const engine::Ray ray = camera.ray(point);
   Sway* found = nullptr;
@@ -71,12 +72,12 @@ Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const 
     if (const auto* shown = thing.object().below<engine::MeshFilter>(); shown && shown->mesh())
       box = &shown->mesh()->bounds();
     if (!box) return;
-    const engine::Transform& place = thing.transform();
-    const glm::vec3 foot = camera.worldToScreen(place.position()),
-                    top = camera.worldToScreen(place.toWorld({0, box->high.y, 0}));
+    const glm::vec3 ground = thing.transform().position(), tip = thing.transform().toWorld({0, box->high.y, 0}),
+                    foot = camera.worldToScreen(ground), top = camera.worldToScreen(tip);
     const glm::vec2 up = glm::vec2(top - foot), away = point - glm::vec2(foot);
     const float share = std::clamp(glm::dot(away, up) / std::max(glm::dot(up, up), 1.0f), 0.0f, 1.0f);
     const float far = glm::distance(away, up * share);
+    if (glm::distance(ray.from, glm::mix(ground, tip, share)) > distance) return;
     if (foot.z > 0 && far < nearest && (far < onThisScreen(kFingerPixels) || distanceToBoxes(ray, thing.object())))
       nearest = far, found = &thing;
   };
@@ -125,6 +126,10 @@ void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordin
   const std::string own = data ? ProtoBuilding::Find(models.db, data->Id.value_or("")).TapSound : "";
   if (!givesCoins) RaiseAudio(own.empty() ? soundOf(zone) : own);
   Bounce::Begin(*shown->go);
+  // What stands in front of the wall moves, too.
+  const std::optional<float> wall = distanceToFaces(camera.ray(point), *shown->go);
+  if (Sway* thing = wall ? touchedThing(board, camera, point, *wall) : nullptr)
+    thing->Touch(camera.transform().forward());
 }
 
 }  // namespace game

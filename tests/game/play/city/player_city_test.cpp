@@ -44,6 +44,7 @@
 #include "game/view/life/mood.h"
 #include "game/view/shown_board.h"
 #include "game/view/springs_up.h"
+#include "game/view/sway.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -503,6 +504,29 @@ TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
   EXPECT_LT(duck.forward().z, -0.9f);
   stage.frames(90);
   EXPECT_EQ(duck.position(), swims);
+}
+
+TEST_F(Play, ATreeInFrontOfAShopSwaysWhenTheShopIsTapped) {
+  const GameboardView::Data* land = nullptr;
+  root->ShownBoard->land.each([&](TileCoordinates, const GameboardView::Data& shown) {
+    if (shown.go) land = &shown;
+  });
+  ASSERT_TRUE(land);
+  start.HearOut();
+  const glm::vec3 shop(-7.5f, 0.3f, -1.5f), toPlayer = glm::normalize(camera->transform().position() - shop);
+  const auto plant = [&](float distance) -> engine::Transform& {
+    engine::SceneObject& tree = engine::copy(*engine::load<engine::SceneObject>("models/tree_street"), land->go.get());
+    tree.getOrAdd<Sway>();
+    tree.transform().setPosition(shop + toPlayer * distance - glm::vec3(0, 0.1f, 0));
+    return tree.transform();
+  };
+  const engine::Transform &before = plant(1), &behind = plant(-2);
+  const glm::quat rests = before.rotation();
+  fingers.tap(camera->worldToScreen(shop + toPlayer));
+  stage.frames(5);
+  EXPECT_TRUE(root->GameboardInputSystem->Inspecting());
+  EXPECT_NE(before.rotation(), rests);
+  EXPECT_EQ(behind.rotation(), rests);
 }
 
 TEST_F(Play, TheFirstRichCarCarriesABubbleAndATruckJumps) {
