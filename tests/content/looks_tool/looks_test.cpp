@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <set>
 
 #include "base/data/json.h"
 #include "base/io/files.h"
@@ -109,6 +110,24 @@ TEST(Looks, WhatStandsOnThePavementLeavesRoomForPeople) {
       EXPECT_LT(high.z, kLane) << name;
       EXPECT_FALSE(blocksDoor && high.x - low.x > kWhole) << name;
     }
+  }
+}
+
+// A new level without them would lose its flowers when two houses merge.
+TEST(Looks, HomesOfAllLevelsGetWindowBoxes) {
+  base::JsonLimits limits;
+  limits.comments = true;
+  const base::Value board = base::parseJson(base::readText("content/templates/board/look.json"), limits);
+  const base::Value records = base::parseJson(base::readText("content/records/buildings.json"), limits);
+  std::set<std::string> decorated;
+  for (const base::Value& sight : board["Sights"].asList()) {
+    if (!sight.find("Homes")) continue;
+    EXPECT_EQ(sight["Homes"].asList().size(), sight["Things"].asList().size());
+    for (const base::Value& home : sight["Homes"].asList()) decorated.emplace(home.asText());
+  }
+  for (const auto& [id, record] : records.asMap()) {
+    const std::string name(id);
+    EXPECT_EQ(decorated.contains(name), name.starts_with("BuildingHomeBasic_")) << name;
   }
 }
 
