@@ -65,9 +65,11 @@ bool Animal::leave() {
 
 // Stops and hops towards the player, who would otherwise only see it fly off.
 void Animal::greet() {
-  constexpr float kSeconds = 0.8f;
+  constexpr float kSeconds = 0.8f, kLandingSeconds = 0.1f;
   State().Elapsed = 0, State().Duration = kSeconds;
   begin(DoNothingAction::Default);
+  // It may be in the air, in the middle of a hop.
+  QTween::Instance().MoveToY(object(), {0, State().Start.y, 0}, kLandingSeconds, Ease::EaseInQuad);
   const engine::Camera* camera = engine::Camera::main();
   const glm::vec3 way = camera ? camera->transform().position() - transform().position() : glm::vec3(0);
   lookAlong(transform(), {way.x, 0, way.z});

@@ -39,8 +39,11 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   const auto ducks = engine::World::current().all<Animal>();
   ASSERT_EQ(ducks.size(), 1u);
   const engine::Ref<Animal> duck(ducks[0]);
+  duck->transform().setPosition(duck->transform().position() + glm::vec3(0, 0.15f, 0));  // in the middle of a hop
   duck->OnPointerClicked();
-  city.frames(45, 0.1);
+  city.frames(3, 0.1);
+  EXPECT_EQ(duck->transform().position().y, 0) << "it must not greet the player from the air";
+  city.frames(42, 0.1);
   EXPECT_EQ(board.Get(park)->CritterId, "critter_duck");
   EXPECT_EQ(board.Get(park)->Xp, 1);
   ASSERT_TRUE(duck);
