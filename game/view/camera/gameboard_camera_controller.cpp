@@ -72,6 +72,8 @@ void GameboardCameraController::onStarted() {
 void GameboardCameraController::onLateUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   if (own_) own_->LateTick(seconds);
+  // The shape of the window decides how near the camera is.
+  if (std::exchange(screen_, engine::screenSize()) != engine::screenSize()) zoom();
   if (pulled_ || given_ == glm::vec3(0)) return;
   given_ *= std::exp(-seconds / kLockedReturnSeconds);
   if (glm::length(given_) < 0.001f) given_ = glm::vec3(0);

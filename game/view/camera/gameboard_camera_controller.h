@@ -64,6 +64,7 @@ class GameboardCameraController final : public engine::Component {
   glm::vec3 given_{0};       // offset from the locked position, in tiles
   bool pulled_ = false;      // the player is still pulling
   glm::vec2 pairPress_{-1};  // start position of the two-touch gesture
+  glm::ivec2 screen_{0};     // in the last frame
   struct {
     glm::vec2 pointer{-1};
     double turned = 0;   // time of its last step

@@ -402,6 +402,20 @@ TEST_F(Play, TheWheelBringsWhatThePointerShowsNearer) {
   }
 }
 
+TEST_F(Play, TheCameraComesNearerAsSoonAsTheWindowIsWide) {
+  GameboardCameraSystem& system = *root->GameboardCameraSystem;
+  system.Zoom.SetValue(0.6f);
+  stage.frames(60);
+  const float before = camera->transform().position().y;
+  const glm::ivec2 phone = engine::screenSize();
+  engine::setScreenSize({1920, 1080});
+  stage.frame();
+  EXPECT_LT(camera->transform().position().y, 0.7f * before);
+  engine::setScreenSize(phone);
+  stage.frame();
+  EXPECT_FLOAT_EQ(camera->transform().position().y, before);
+}
+
 TEST_F(Play, ADragNearTheHorizonDoesNotThrowTheCameraIntoTheHills) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.HeldByTutorial = {};
