@@ -299,8 +299,8 @@ void GameboardCameraController::approach(const glm::vec2& place, float zoom) {
   const float left = std::pow(std::min(settings()->GetSpan(zoom) / settings()->GetSpan(before), 1.0f), kApproachPower);
   const glm::vec2 wanted = overLand(place, kLandBelowNearerShare);
   system_->Press();
-  system_->Drag(overLand(glm::mix(wanted, system_->FocusPoint.Value(), left), kLandBelowShare));
-  system_->Kill();
+  system_->Drag(glm::mix(wanted, system_->FocusPoint.Value(), left));
+  system_->Kill();  // glides back over the land
 }
 
 void GameboardCameraController::OnScroll(const glm::vec2& position, float scrollAmount) {

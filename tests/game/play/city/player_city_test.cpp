@@ -402,6 +402,25 @@ TEST_F(Play, TheWheelBringsWhatThePointerShowsNearer) {
   }
 }
 
+// The game may show a place so far out that the player could not drag there. From there the camera glides back.
+TEST_F(Play, ZoomingDoesNotTearTheCameraFromTheBorder) {
+  GameboardCameraSystem& system = *root->GameboardCameraSystem;
+  system.HeldByTutorial = {};
+  auto& controller = camera->object().need<GameboardCameraController>();
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f, border(9, -9);
+  const engine::PointerEvent twist{.position = {0.01f, 300}, .pressPosition = {0, 300}};
+  const std::pair<const char*, std::function<void()>> gestures[] = {
+      {"a twist", [&] { controller.OnTwistPinch(twist); }}, {"the wheel", [&] { controller.OnScroll(middle, 10); }}};
+  for (const auto& [what, move] : gestures) {
+    system.Zoom.SetValue(0.5f);
+    system.LookAtMe(border, 0.1f);
+    stage.frames(30);
+    move();
+    stage.frame();
+    EXPECT_LT(glm::distance(system.FocusPoint.Value(), border), 1.5f) << what;
+  }
+}
+
 TEST_F(Play, TheCameraComesNearerAsSoonAsTheWindowIsWide) {
   GameboardCameraSystem& system = *root->GameboardCameraSystem;
   system.Zoom.SetValue(0.6f);
