@@ -267,7 +267,8 @@ Pause zoomIn(Moment moment) {
   if (moment.param.empty()) return zoom<true>(moment);
   if (moment.story.IsRecalled()) return {};
   GameboardCameraSystem& camera = *moment.root.GameboardCameraSystem;
-  camera.SetExtraZoom(std::clamp(std::strtof(moment.param.c_str(), nullptr), 0.0f, 1.0f), kCloseUpMoveSeconds, false);
+  const float closeUp = std::strtof(moment.param.c_str(), nullptr);  // the same, however far away the player was
+  camera.SetExtraZoom(std::max(closeUp - camera.Zoom.Value(), 0.0f), kCloseUpMoveSeconds, false);
   const double endsAt = engine::frameTime().now + kCloseUpSeconds;
   return {false, [endsAt] { return ToDoList::Busy() || engine::frameTime().now >= endsAt; },
           [&camera] {

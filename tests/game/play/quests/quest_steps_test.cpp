@@ -163,8 +163,9 @@ TEST_F(QuestSteps, WaitForThePlayer) {
 }
 
 TEST_F(QuestSteps, TakingAToolEndsACloseUp) {
-  const QuestPause look = play(ZOOM_CAMERA, false, "0.75");
-  EXPECT_EQ(camera.extraZoomTarget(), 0.75f);
+  city.root->GameboardCameraSystem->Zoom.SetValue(0.3f);
+  const QuestPause look = play(ZOOM_CAMERA, false, "1.3");
+  EXPECT_FLOAT_EQ(camera.extraZoomTarget(), 1) << "a player who sees the whole town must get as close";
   EXPECT_FALSE(look.until());
   const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
   ToDoList::Instance().Add(tools);
