@@ -87,8 +87,8 @@ void CityEarnings::KeepRest(TileCoordinates place, int32_t coins, int32_t flown)
   const auto nearest = std::ranges::min_element(homes, {}, away);
   const bool hasRoof = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
                        board_.ZoneAt(place.index) != ZoneType::HOLE;
-  if (hasRoof || nearest != homes.end()) leave(rests_, hasRoof ? place : TileCoordinates(*nearest), kCoins, rest);
-  collectTime_ = kCollectSeconds + 1;  // bank in the next frame, as the reward itself already counts as given
+  if (hasRoof || nearest != homes.end()) leave(surplus_, hasRoof ? place : TileCoordinates(*nearest), kCoins, rest);
+  sinceBankingSeconds_ = kCollectSeconds + 1;  // bank in the next frame, as the reward itself already counts as given
 }
 
 // Uses the larger of both amounts: the counter may be frozen while coins fly there, and the save lacks the latest
@@ -110,7 +110,7 @@ void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t 
 }
 
 void CityEarnings::show(CollectReason reason, const std::string& item, int32_t amount) {
-  Payload& held = acc_[reason];
+  Payload& held = unbanked_[reason];
   held.set(item, base::sum(held.valueOr(item, 0), amount));
   // While the offline earnings wait for the player, they include what the city earns. What the player catches is banked
   // afterwards.
@@ -118,11 +118,11 @@ void CityEarnings::show(CollectReason reason, const std::string& item, int32_t a
 }
 
 void CityEarnings::Update(float seconds) {
-  collectTime_ += seconds;
-  if (collectTime_ > kCollectSeconds) CollectAccumulatedGold();
-  if ((lookTime_ += seconds) > kAutoCollectCheckSeconds) CheckAutoCollect();
-  fetchTime_ -= seconds;
-  while (!toFetch_.empty() && fetchTime_ <= 0) fetchNext();
+  sinceBankingSeconds_ += seconds;
+  if (sinceBankingSeconds_ > kCollectSeconds) CollectAccumulatedGold();
+  if ((sinceCheckSeconds_ += seconds) > kAutoCollectCheckSeconds) CheckAutoCollect();
+  nextFetchSeconds_ -= seconds;
+  while (!toFetch_.empty() && nextFetchSeconds_ <= 0) fetchNext();
 }
 
 bool CityEarnings::mayFetch() const {
@@ -132,7 +132,7 @@ bool CityEarnings::mayFetch() const {
 // Collects from one building at a time, so that the player sees where it comes from. Large cities go faster.
 void CityEarnings::fetchNext() {
   if (!mayFetch()) return toFetch_.clear();  // the next look finds them again
-  fetchTime_ += fetchEach_;
+  nextFetchSeconds_ += fetchPauseSeconds_;
   const TileCoordinates tile = toFetch_.front();
   toFetch_.pop_front();
   Collect(tile);
@@ -156,51 +156,50 @@ bool CityEarnings::HasRoomFor(TileCoordinates tile) const {
 }
 
 void CityEarnings::CheckAutoCollect() {
-  lookTime_ = 0;
+  sinceCheckSeconds_ = 0;
   if (!mayFetch() || !toFetch_.empty()) return;
-  std::vector<std::string_view> needless;
+  std::vector<std::string_view> autoCollected;
   for (const Currency& one : kCurrencies) {
-    if (board_.IsAutoCollectEnabled(one.id)) needless.push_back(one.id);
+    if (board_.IsAutoCollectEnabled(one.id)) autoCollected.push_back(one.id);
   }
-  if (needless.empty()) return;
+  if (autoCollected.empty()) return;
   // Collect only if everything fits. A reward of more than half a purse needs only half of it free.
   const int32_t room = this->room(), most = BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob());
   const auto hasRoomFor = [&](std::string_view id, int32_t amount) {
     return amount > 0 && (id != kCoins || room >= std::min(amount, most / 2));
   };
   for (const auto& [tile, waiting] : board_.TapToCollectData) {
-    if (std::ranges::any_of(needless, [&, here = waiting](std::string_view id) {
+    if (std::ranges::any_of(autoCollected, [&, here = waiting](std::string_view id) {
           return hasRoomFor(id, here->Items().valueOr(id, 0));
         }))
       toFetch_.emplace_back(tile);
   }
   if (toFetch_.empty()) return;
   constexpr float kLongestFetchSeconds = 0.4f, kAllFetchesSeconds = 2.4f;
-  fetchEach_ = std::min(kLongestFetchSeconds, kAllFetchesSeconds / static_cast<float>(toFetch_.size()));
-  fetchTime_ = 0;
+  fetchPauseSeconds_ = std::min(kLongestFetchSeconds, kAllFetchesSeconds / static_cast<float>(toFetch_.size()));
+  nextFetchSeconds_ = 0;
   fetchNext();
 }
 
 void CityEarnings::Reset() {
   toFetch_.clear();
-  acc_.clear();
+  unbanked_.clear();
   tapToCollect_.clear();
-  rests_.clear();
+  surplus_.clear();
 }
 
-// `collectTime_` is only reset when something is banked, so the first earning after a quiet time is banked at once.
+// The time only starts again when something is banked, so the first earning after a quiet time is banked at once.
 void CityEarnings::CollectAccumulatedGold(base::Date time) {
-  if (!suspended_.held() &&
-      board_.OfflineEarningsWait())  // they include the city's, but not what the player has caught
-    return void(acc_.remove(CollectReason::NORMAL));
-  const auto earned = std::exchange(acc_, {});
-  if (suspended_.held() || (earned.empty() && tapToCollect_.empty() && rests_.empty())) return;
-  collectTime_ = std::fmod(collectTime_, kCollectSeconds);
+  // The offline earnings include those of the city, but not what the player has caught.
+  if (!suspended_.held() && board_.OfflineEarningsWait()) return void(unbanked_.remove(CollectReason::NORMAL));
+  const auto earned = std::exchange(unbanked_, {});
+  if (suspended_.held() || (earned.empty() && tapToCollect_.empty() && surplus_.empty())) return;
+  sinceBankingSeconds_ = std::fmod(sinceBankingSeconds_, kCollectSeconds);
   const base::OffsetDate now = base::OffsetDate::utc(time);
   const std::string city = board_.CityId.Value();
   for (const auto& [reason, payload] : earned)
     bank(std::make_shared<CollectCityCurrency>(city, reason, pairs(payload), now));
-  for (auto* waiting : {&tapToCollect_, &rests_}) {
+  for (auto* waiting : {&tapToCollect_, &surplus_}) {
     if (waiting->empty()) continue;
     std::vector<ModifyTapToCollectBankAction> payloads;
     for (const auto& [index, payload] : std::exchange(*waiting, {})) {
@@ -209,7 +208,7 @@ void CityEarnings::CollectAccumulatedGold(base::Date time) {
     }
     const auto action = std::make_shared<BankTapToCollectCurrency>(
         city, std::move(payloads), BankTapToCollectCurrency::CollectReason::NORMAL, now);
-    action->IsReward = waiting == &rests_;
+    action->IsReward = waiting == &surplus_;
     bank(action);
   }
 }

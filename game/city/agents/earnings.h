@@ -34,7 +34,7 @@ class CityEarnings {
 
   // Resolves loot tables first.
   void Grant(const Earner& earner, const std::string& item, float amount);
-  // earned by the player's own action
+  // For what the player's own action has earned.
   void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each = {});
   // Leaves it at the building until the player collects it.
   void Leave(TileCoordinates building, const std::string& item, int32_t amount);
@@ -69,12 +69,12 @@ class CityEarnings {
   const CitySession& session_;
   GameboardModel& board_;
   const Random random_;
-  base::OrderedMap<CollectReason, Payload> acc_;
-  base::OrderedMap<int32_t, Payload> tapToCollect_, rests_;  // by building; rests_: surplus rewards
-  float collectTime_ = 0;                                    // since the last banking
-  float lookTime_ = 0;                                       // since the last automatic check
-  std::deque<TileCoordinates> toFetch_;
-  float fetchTime_ = 0, fetchEach_ = 0;  // until the next collection, and between two
+  base::OrderedMap<CollectReason, Payload> unbanked_;
+  base::OrderedMap<int32_t, Payload> tapToCollect_;  // by building
+  base::OrderedMap<int32_t, Payload> surplus_;       // by building: coins of rewards that the purse could not hold
+  float sinceBankingSeconds_ = 0, sinceCheckSeconds_ = 0;
+  std::deque<TileCoordinates> toFetch_;  // automatic collection
+  float nextFetchSeconds_ = 0, fetchPauseSeconds_ = 0;
   base::HoldCounter suspended_;
 };
 

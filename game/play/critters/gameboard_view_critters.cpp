@@ -44,15 +44,17 @@ TileCoordinates under(const glm::vec3& place) {
   return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
 }
 
-int32_t balloonPause() { return base::chance().between(kLeastBetweenBalloonsSeconds, kMostBetweenBalloonsSeconds); }
+int32_t drawBalloonSeconds() {
+  return base::chance().between(kLeastBetweenBalloonsSeconds, kMostBetweenBalloonsSeconds);
+}
 
 }  // namespace
 
 void GameboardViewCritters::attach(ModelRoot& root, const ShownBoard& board) {
   root_ = &root;
   board_ = &board;
-  nextAnimal_ = static_cast<float>(nextAnimal());
-  nextBalloon_ = static_cast<float>(balloonPause());
+  nextAnimalSeconds_ = static_cast<float>(drawAnimalSeconds());
+  nextBalloonSeconds_ = static_cast<float>(drawBalloonSeconds());
   root.City->CritterSystem->SetView(this);
   // Also applies to balloons on cards.
   if (const auto material = engine::load<engine::MaterialAsset>("materials/balloon");
@@ -86,7 +88,7 @@ void GameboardViewCritters::onDestroyed() {
 
 // ---- which animals may come ----
 
-int32_t GameboardViewCritters::nextAnimal() const {
+int32_t GameboardViewCritters::drawAnimalSeconds() const {
   return base::chance().between(root_->ProtoDB->SettingAsInt("critterMinSpawnTime"),
                                 root_->ProtoDB->SettingAsInt("critterMaxSpawnTime"));
 }
@@ -220,21 +222,21 @@ void GameboardViewCritters::onUpdate() {
   for (const auto& balloon : balloons_) balloon->OnUpdate(seconds);
   for (const auto& critter : std::exchange(toDelete_, {}))
     if (critter) engine::destroy(critter->object());
-  timers(seconds);
+  spawnWhenDue(seconds);
   markEmptyPark(seconds);
 }
 
-void GameboardViewCritters::timers(float seconds) {
+void GameboardViewCritters::spawnWhenDue(float seconds) {
   CritterSystem& system = *root_->City->CritterSystem;
-  if ((nextAnimal_ -= seconds) <= 0) {
+  if ((nextAnimalSeconds_ -= seconds) <= 0) {
     system.TrySpawnWildernessCritter();
-    nextAnimal_ = static_cast<float>(nextAnimal());
+    nextAnimalSeconds_ = static_cast<float>(drawAnimalSeconds());
   }
-  if ((nextBalloon_ -= seconds) > 0 || !balloons_.empty()) return;
-  nextBalloon_ = kLeastBetweenBalloonsSeconds;
+  if ((nextBalloonSeconds_ -= seconds) > 0 || !balloons_.empty()) return;
+  nextBalloonSeconds_ = kLeastBetweenBalloonsSeconds;
   if (!CanSpawnHotAirBalloon()) return;
   system.SpawnHotAirBalloon(false);
-  nextBalloon_ = static_cast<float>(balloonPause());
+  nextBalloonSeconds_ = static_cast<float>(drawBalloonSeconds());
 }
 
 // Marks one of the wild animals as long as a park has none. At the edge of the land, signs and counters would cover the
@@ -252,8 +254,8 @@ void GameboardViewCritters::markEmptyPark(float seconds) {
   if (!hasEmptyPark || tagged_ || wild_.empty()) return;
   Animals fitting;
   std::ranges::copy_if(wild_, std::back_inserter(fitting), isInland);
-  if (fitting.empty() && (atEdge_ += seconds) < kLongestAtEdgeSeconds) return;
-  atEdge_ = 0;
+  if (fitting.empty() && (atEdgeSeconds_ += seconds) < kLongestAtEdgeSeconds) return;
+  atEdgeSeconds_ = 0;
   if (fitting.empty()) fitting = wild_;
   const auto chosen = fitting[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(fitting.size())))];
   chosen->State().StaysInland = isInland(chosen);

@@ -54,7 +54,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   using Animals = std::vector<engine::Ref<Animal>>;
   template <class T>
   T* spawn(const ProtoCritter& critter, TileCoordinates tile, float height);
-  void timers(float seconds);
+  void spawnWhenDue(float seconds);
   void claim(Critter& critter);
   void arriveUnseen(Animal& animal) const;
   void populate(TileCoordinates tile);
@@ -62,7 +62,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   engine::Routine celebrate(TileCoordinates tile, const ProtoCritter& kind);
   void markEmptyPark(float seconds);
   void showCompass(Critter& balloon);
-  int32_t nextAnimal() const;
+  int32_t drawAnimalSeconds() const;
   const TileData* growing(TileCoordinates tile) const;  // a park below its last level
 
   ModelRoot* root_ = nullptr;
@@ -73,9 +73,9 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   engine::Ref<BalloonCompassViewModel> compass_;
   std::vector<engine::Ref<Critter>> toClaim_, toDelete_;  // handled in the next frame, as the lists are in use now
   engine::Ref<Critter> tagged_;                           // marked to show that a park is empty
-  float atEdge_ = 0;                                      // seconds for which no animal could be marked
+  float atEdgeSeconds_ = 0;                               // how long no animal could be marked
   std::optional<TileCoordinates> inspected_;
-  float nextAnimal_ = 0, nextBalloon_ = 0;  // seconds
+  float nextAnimalSeconds_ = 0, nextBalloonSeconds_ = 0;
 };
 
 void registerCritterTypes();

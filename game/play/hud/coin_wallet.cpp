@@ -45,7 +45,8 @@ void CoinWalletViewModel::onStarted() {
     listen(save.ProjectScheduleProgress.CollectionModified, changed);
     listen(save.ProjectChoiceNext.CollectionModified, changed);
     listen(save.Inventory.CollectionModified, [this](const auto& change) {
-      if (change.Modification == DictionaryModification::Clear) return showPaid(kPaidShown);  // the save is reloaded
+      if (change.Modification == DictionaryModification::Clear)
+        return showPaid(kPaidShownSeconds);  // the save is reloaded
       if (change.Modification == DictionaryModification::Set && change.Key == kCoins)
         savedChanged(change.OldValue, change.SingleValue);
     });
@@ -110,7 +111,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   // Coins that arrive during the effect prolong it without another burst.
   const float rate = GetCoinParticleRate();
   coinEffectMaxPerSecond_ = rate <= 0 ? coinEffectMaxBurstPerSecond : std::max(rate, coinEffectMaxNormalPerSecond);
-  effectTime_ = 0;
+  effectSeconds_ = 0;
   NotifyPropertyChanged("GetCoinParticleRate");
   tick(true, false);
 }
@@ -119,19 +120,19 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
 // booked, and then nothing was paid.
 void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
   if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRepeating())) return;
-  paid_ = before - now + (paidTime_ < kOnePaymentSeconds ? paid_ : 0);
+  paid_ = before - now + (sincePaidSeconds_ < kOnePaymentSeconds ? paid_ : 0);
   showPaid(0);
   tick(true, false);
 }
 
 bool CoinWalletViewModel::ShowsPayment() {
   const CoinWalletViewModel* wallet = engine::singleton<CoinWalletViewModel>.get();
-  return wallet && wallet->paidTime_ < kPaidShown;
+  return wallet && wallet->sincePaidSeconds_ < kPaidShownSeconds;
 }
 
-void CoinWalletViewModel::showPaid(float time) {
-  paidTime_ = time;
-  if (time >= kPaidShown) paidAlpha_ = 0;
+void CoinWalletViewModel::showPaid(float sincePaidSeconds) {
+  sincePaidSeconds_ = sincePaidSeconds;
+  if (sincePaidSeconds >= kPaidShownSeconds) paidAlpha_ = 0;
   for (const char* name : {"GetPaid", "GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
 }
 
@@ -178,8 +179,8 @@ void CoinWalletViewModel::OnFullPressed() {
 }
 
 float CoinWalletViewModel::GetCoinParticleRate() const {
-  if (effectTime_ < 0 || coinEffectDurationSeconds <= 0) return 0;
-  return std::clamp(1 - effectTime_ / coinEffectDurationSeconds, 0.0f, 1.0f) * coinEffectMaxPerSecond_;
+  if (effectSeconds_ < 0 || coinEffectDurationSeconds <= 0) return 0;
+  return std::clamp(1 - effectSeconds_ / coinEffectDurationSeconds, 0.0f, 1.0f) * coinEffectMaxPerSecond_;
 }
 
 // ---- hourly earnings ------------------------------------------------------------------------------------------------
@@ -205,8 +206,8 @@ CoinWalletViewModel::BankRateState CoinWalletViewModel::GetBankRateState() const
 }
 
 bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
-  return ratesShown() && highlightTime_ >= highlightParticlesStartSeconds &&
-         highlightTime_ <= highlightParticlesStopSeconds;
+  return ratesShown() && highlightSeconds_ >= highlightParticlesStartSeconds &&
+         highlightSeconds_ <= highlightParticlesStopSeconds;
 }
 
 void CoinWalletViewModel::rateChanged() {
@@ -222,7 +223,7 @@ void CoinWalletViewModel::rateChanged() {
   speedDelta_ = visibleSpeed_ > 0 ? static_cast<float>(std::max(now - visibleSpeed_, 0)) : 0;  // the first is no rise
   if (now > visibleSpeed_) {
     RaiseAudio(highlightBankSpeedSoundId);
-    highlightTime_ = 0;
+    highlightSeconds_ = 0;
     tick(true, false);
   }
   visibleSpeed_ = ratesShown() ? now : 0;
@@ -238,24 +239,24 @@ void CoinWalletViewModel::announceRate() {
 void CoinWalletViewModel::onUpdate() {
   const auto passed = static_cast<float>(engine::frameTime().delta);
   if (riseWaits_ && !root_->GameboardModel->InventoryHelper.IsHeld(kCoins)) rateChanged();
-  const bool sparkles = effectTime_ >= 0 && effectTime_ < coinEffectDurationSeconds;
-  const bool shines = highlightTime_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);
+  const bool sparkles = effectSeconds_ >= 0 && effectSeconds_ < coinEffectDurationSeconds;
+  const bool shines = highlightSeconds_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);
   if (sparkles) {
-    effectTime_ += passed;
+    effectSeconds_ += passed;
     NotifyPropertyChanged("GetCoinParticleRate");
   }
   if (shines) {
     const bool before = GetBankSpeedHighlightingParticles();
-    highlightTime_ += passed;
+    highlightSeconds_ += passed;
     NotifyPropertyChanged("GetBankSpeedHighlightTime");
     if (before != GetBankSpeedHighlightingParticles()) NotifyPropertyChanged("GetBankSpeedHighlightingParticles");
   }
-  const bool showsPayment = paidTime_ < kPaidShown;
+  const bool showsPayment = sincePaidSeconds_ < kPaidShownSeconds;
   if (showsPayment) {
     constexpr float kAppearSeconds = 0.1f, kFadeSeconds = 0.15f;
-    paidTime_ += passed;
-    paidAlpha_ =
-        std::clamp((kPaidShown - paidTime_) / kFadeSeconds, 0.0f, std::min(paidAlpha_ + passed / kAppearSeconds, 1.0f));
+    sincePaidSeconds_ += passed;
+    paidAlpha_ = std::clamp((kPaidShownSeconds - sincePaidSeconds_) / kFadeSeconds, 0.0f,
+                            std::min(paidAlpha_ + passed / kAppearSeconds, 1.0f));
     for (const char* name : {"GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
   }
   if (!sparkles && !shines && !showsPayment && !riseWaits_) tick(false, false);

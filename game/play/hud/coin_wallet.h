@@ -25,14 +25,14 @@ class CoinWalletViewModel final : public ViewModelBase {
   SpendState GetSpendState() const;
   int32_t GetBankSpeed() const;
   float GetSpeedDelta() const { return speedDelta_; }
-  float GetBankSpeedHighlightTime() const { return highlightTime_; }
+  float GetBankSpeedHighlightTime() const { return highlightSeconds_; }
   bool GetBankSpeedHighlightingParticles() const;
   float GetRecalculatingPercent() const;
   bool IsRecalculatingBankSpeed() const { return GetRecalculatingPercent() > 0; }
   BankRateState GetBankRateState() const;
   float GetCoinParticleRate() const;
   int32_t GetPaid() const { return paid_; }  // last payment, and seconds since then
-  float GetPaidTime() const { return paidTime_; }
+  float GetPaidTime() const { return sincePaidSeconds_; }
   float GetPaidAlpha() const { return paidAlpha_; }
   static bool ShowsPayment();  // below the purse, where the quest card would cover it
   bool IsFull() const { return purse_.IsMeterFull(); }
@@ -42,7 +42,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   void onStarted() override;
   void onUpdate() override;
   void onDisabled() override {  // otherwise it would show an old payment when the counters return
-    showPaid(kPaidShown);
+    showPaid(kPaidShownSeconds);
     ViewModelBase::onDisabled();
   }
 
@@ -53,7 +53,7 @@ class CoinWalletViewModel final : public ViewModelBase {
   void amountsChanged();
   void coinsChanged(int32_t before, int32_t now);
   void savedChanged(int32_t before, int32_t now);
-  void showPaid(float time);  // seconds since the payment
+  void showPaid(float sincePaidSeconds);
   void rateChanged();
   enum class Way : uint8_t { Build, Merge, Book };
   Way wayOut() const;
@@ -64,11 +64,11 @@ class CoinWalletViewModel final : public ViewModelBase {
   FillingMeterModel purse_;
   int32_t visibleSpeed_ = 0;
   bool riseWaits_ = false;
-  float speedDelta_ = 0, highlightTime_ = 1e9f;
-  float effectTime_ = -1, coinEffectMaxPerSecond_ = 0;
-  static constexpr float kPaidShown = 2;  // seconds
+  float speedDelta_ = 0, highlightSeconds_ = 1e9f;
+  float effectSeconds_ = -1, coinEffectMaxPerSecond_ = 0;
+  static constexpr float kPaidShownSeconds = 2;
   int32_t paid_ = 0;
-  float paidTime_ = kPaidShown, paidAlpha_ = 0;
+  float sincePaidSeconds_ = kPaidShownSeconds, paidAlpha_ = 0;
 };
 
 }  // namespace game

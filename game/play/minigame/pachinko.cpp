@@ -144,7 +144,7 @@ void MinigamePachinko::Restart() {
   lower();
   starting_ = true;
   done_ = almostDone_ = hurry_ = false;
-  startTime_ = MinigameTime = rest_ = 0;
+  swingSeconds_ = MinigameTime = restSeconds_ = 0;
   pocket_ = {};
   sim_ = std::make_unique<MinigamePhysics::Simulation>();
   sim_->gravity = {0, -gravity, 0};
@@ -179,8 +179,8 @@ void MinigamePachinko::onUpdate() {
 }
 
 void MinigamePachinko::Sway(float seconds) {
-  startTime_ += seconds;
-  const float x = std::sin(startTime_ * startFrequency * glm::pi<float>() * 2) * kSwingWidth;
+  swingSeconds_ += seconds;
+  const float x = std::sin(swingSeconds_ * startFrequency * glm::pi<float>() * 2) * kSwingWidth;
   ball->SetPosition({x, dropPosition_.y, dropPosition_.z}, seconds);
   if (carrier) moveCarrier(x);
 }
@@ -202,8 +202,8 @@ void MinigamePachinko::watchForRest(float seconds) {
   const glm::vec3& place = ball->Body().position;
   const bool moved = glm::distance(place, restPlace_) > kStillDistance;
   if (moved) restPlace_ = place;
-  rest_ = moved ? 0 : rest_ + seconds;
-  if (rest_ > kStillSeconds || MinigameTime > kLongestBallSeconds) giveBack();
+  restSeconds_ = moved ? 0 : restSeconds_ + seconds;
+  if (restSeconds_ > kStillSeconds || MinigameTime > kLongestBallSeconds) giveBack();
 }
 
 void MinigamePachinko::giveBack() {
@@ -233,7 +233,7 @@ engine::Routine MinigamePachinko::leaveOffer() {
 
 void MinigamePachinko::Drop() {
   constexpr float kIgnoresTouchSeconds = 0.3f;  // one meant for the sheet that has just closed
-  if (!starting_ || GetBalls() < 1 || (resultPlace_ && startTime_ < kIgnoresTouchSeconds)) return;
+  if (!starting_ || GetBalls() < 1 || (resultPlace_ && swingSeconds_ < kIgnoresTouchSeconds)) return;
   starting_ = false;
   consumeBall(1);
   count("drop", {}, GetBalls());

@@ -91,7 +91,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   Object lifted_, liftedFrom_;  // the winning pocket, shown above the dark overlay
   int liftedPlace_ = 0;
   int32_t day_ = 0;  // the day that determines the prizes
-  float startTime_ = 0, rest_ = 0, clock_ = 0;
+  float swingSeconds_ = 0, restSeconds_ = 0, phaseSeconds_ = 0;
   bool starting_ = false, done_ = false, almostDone_ = false, hurry_ = false, scored_ = false;
 };
 

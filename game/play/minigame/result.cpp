@@ -9,12 +9,12 @@ namespace game {
 
 // Runs one phase of the animation; time beyond its end is taken from the next.
 engine::Routine MinigamePachinko::phase(float seconds, Show show, bool canBeSkipped) {
-  while (clock_ < seconds && !(hurry_ && canBeSkipped)) {
-    if (show) show(clock_ / seconds);
+  while (phaseSeconds_ < seconds && !(hurry_ && canBeSkipped)) {
+    if (show) show(phaseSeconds_ / seconds);
     co_yield engine::NextFrame{};
-    clock_ += static_cast<float>(engine::frameTime().delta);
+    phaseSeconds_ += static_cast<float>(engine::frameTime().delta);
   }
-  clock_ = std::max(0.0f, clock_ - seconds);
+  phaseSeconds_ = std::max(0.0f, phaseSeconds_ - seconds);
 }
 
 void MinigamePachinko::lift(engine::SceneObject& pocket) {
@@ -41,9 +41,9 @@ engine::Routine MinigamePachinko::rollUp(Amounts won, int32_t factor) {
   const Show show = [&](float u) {
     constexpr float kTickSeconds = 0.1f;
     const float share = u * resultRollupSeconds / resultAnimationSeconds;
-    if (factor > 1 && share < 1 && clock_ >= tick) {
+    if (factor > 1 && share < 1 && phaseSeconds_ >= tick) {
       RaiseAudio({.id = "CoinLands", .freqMult = ClimbingNote(ticks++)});
-      tick = clock_ + kTickSeconds;
+      tick = phaseSeconds_ + kTickSeconds;
     }
     for (auto& [item, amount] : winnings_) {
       const auto least = static_cast<float>(won.valueOr(item, 0));
@@ -56,7 +56,7 @@ engine::Routine MinigamePachinko::rollUp(Amounts won, int32_t factor) {
 
 engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor) {
   co_yield engine::NextFrame{};  // the physics step that started this is still running
-  clock_ = 0;
+  phaseSeconds_ = 0;
   // Draw the pocket above the overlay that darkens its neighbours.
   lift(pocket->object());
 

@@ -63,7 +63,7 @@ void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float twee
   drivingFocus_ = drivingYaw_ = false;
   focus_ = CameraMove::easeOut(FocusPoint.Value(), targetPosition, tweenTime);
   target_ = shown_ = targetPosition;
-  shownFrom_ = Zoom.Value();
+  shownZoom_ = Zoom.Value();
   focusCallback_ = std::move(callback);
 }
 
@@ -95,14 +95,14 @@ void GameboardCameraSystem::Kill() {
 // Estimates the drag's speed, and prepares the move that follows when the finger is lifted.
 void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
   const glm::vec2 step = newPoint - FocusPoint.Value();
-  glm::vec2 now = step / frame_;
+  glm::vec2 now = step / frameSeconds_;
   if (const float speed = glm::length(now); speed > kFastestTilesPerSecond) now *= kFastestTilesPerSecond / speed;
-  velocity_ += (now - velocity_) * std::min(1.0f, frame_ * 10);
+  velocity_ += (now - velocity_) * std::min(1.0f, frameSeconds_ * 10);
   // Use the average speed, as there is often no movement in the frame where the finger is lifted.
   glm::vec2 target = newPoint + velocity_ * (0.5f * kGlideSeconds);
   // If the game has shown a place at the border, merely touching the screen must not move it.
   const glm::vec2 off = target - shown_;
-  const bool stays = glm::dot(off, off) <= kStillDistance && Zoom.Value() == shownFrom_;
+  const bool stays = glm::dot(off, off) <= kStillDistance && Zoom.Value() == shownZoom_;
   if (ClampFocusPoint && !stays) target = ClampFocusPoint(target);
   const glm::vec2 way = target - newPoint;
   target_ = target;
@@ -119,7 +119,7 @@ void GameboardCameraSystem::Follow(const glm::vec2& newPosition, Callback callba
   if (!following_) {
     followStart_ = FocusPoint.Value();
     following_ = true;
-    followTime_ = 0;
+    followSeconds_ = 0;
   }
   followCallback_ = std::move(callback);
   followPoint_ = newPosition;
@@ -147,7 +147,7 @@ void GameboardCameraSystem::SetExtraZoom(float target, float duration, bool free
 }
 
 void GameboardCameraSystem::EndExtraZoom(float duration) {
-  if (!zoom_.staysHis) SetExtraZoom(0, duration, false);
+  if (!zoom_.becomesOwn) SetExtraZoom(0, duration, false);
 }
 
 void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
@@ -161,7 +161,7 @@ void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
 void GameboardCameraSystem::ComeNear(float zoom, float duration) {
   if (zoom <= Zoom.Value()) return;
   SetExtraZoom(zoom - Zoom.Value(), duration, false);
-  zoom_.staysHis = true;
+  zoom_.becomesOwn = true;
 }
 
 static constexpr float kVisitZoom = 0.56f;
@@ -189,8 +189,8 @@ void GameboardCameraSystem::SetYaw(float angle) {
   Yaw.SetValue(angle);
   dragYaw_ = angle;
   drivingYaw_ = true;
-  yawTime_ = 0;
-  recenterTime_ = kRecenterSeconds;
+  yawSeconds_ = 0;
+  recenterSeconds_ = kRecenterSeconds;
 }
 
 float GameboardCameraSystem::SnapYaw(float yaw) const {
@@ -199,18 +199,18 @@ float GameboardCameraSystem::SnapYaw(float yaw) const {
 }
 
 void GameboardCameraSystem::LateTick(float seconds) {
-  frame_ = std::clamp(seconds, 0.0001f, 0.1f);
-  if (leastPitch_.running()) LeastPitch.SetValue(leastPitch_.advance(frame_).x);
-  if (offset_.running()) Offset.SetValue(offset_.advance(frame_));
-  moveFocus(frame_);
-  moveYaw(frame_);
-  moveZoom(frame_);
+  frameSeconds_ = std::clamp(seconds, 0.0001f, 0.1f);
+  if (leastPitch_.running()) LeastPitch.SetValue(leastPitch_.advance(frameSeconds_).x);
+  if (offset_.running()) Offset.SetValue(offset_.advance(frameSeconds_));
+  moveFocus(frameSeconds_);
+  moveYaw(frameSeconds_);
+  moveZoom(frameSeconds_);
 }
 
 void GameboardCameraSystem::moveFocus(float seconds) {
   if (following_) {
-    followTime_ += seconds;
-    const float share = eased(std::min(1.0f, followTime_ / kFollowSeconds));
+    followSeconds_ += seconds;
+    const float share = eased(std::min(1.0f, followSeconds_ / kFollowSeconds));
     return FocusPoint.SetValue(followStart_ + (followPoint_ - followStart_) * share);
   }
   if (drivingFocus_) return;
@@ -222,16 +222,16 @@ void GameboardCameraSystem::moveFocus(float seconds) {
 void GameboardCameraSystem::moveYaw(float seconds) {
   if (std::exchange(drivingYaw_, false)) return;
   const float wanted = SnapYaw(dragYaw_);
-  if (yawTime_ < recenterTime_) {
-    yawTime_ = std::min(yawTime_ + seconds, recenterTime_);
-    return Yaw.SetValue(dragYaw_ + (wanted - dragYaw_) * eased(yawTime_ / recenterTime_));
+  if (yawSeconds_ < recenterSeconds_) {
+    yawSeconds_ = std::min(yawSeconds_ + seconds, recenterSeconds_);
+    return Yaw.SetValue(dragYaw_ + (wanted - dragYaw_) * eased(yawSeconds_ / recenterSeconds_));
   }
   dragYaw_ = wanted;
   Yaw.SetValue(wanted);
 }
 
 void GameboardCameraSystem::moveZoom(float seconds) {
-  if (zoom_.to == ExtraZoom.Value()) return zoom_.staysHis ? TakeOverExtraZoom(zoom_.duration) : void();
+  if (zoom_.to == ExtraZoom.Value()) return zoom_.becomesOwn ? TakeOverExtraZoom(zoom_.duration) : void();
   if (zoom_.time >= zoom_.duration) return ExtraZoom.SetValue(zoom_.to);
   zoom_.time = std::min(zoom_.time + seconds, zoom_.duration);
   CameraMove move = CameraMove::easeOut({zoom_.from, 0}, {zoom_.to, 0}, zoom_.duration);

@@ -106,12 +106,12 @@ class GameboardCameraSystem {
   bool initialized_ = false, drivingFocus_ = false, drivingYaw_ = false, following_ = false;
   CameraMove focus_, offset_, leastPitch_;
   glm::vec2 velocity_{0}, target_{0}, shown_{0}, followStart_{0}, followPoint_{0};
-  float shownFrom_ = 0;  // zoom at that time
-  float followTime_ = 0, frame_ = 1.0f / 60;
-  float dragYaw_ = 0, yawTime_ = 0, recenterTime_ = 1;
+  float shownZoom_ = 0;  // the zoom when the game showed `shown_`
+  float followSeconds_ = 0, frameSeconds_ = 1.0f / 60;
+  float dragYaw_ = 0, yawSeconds_ = 0, recenterSeconds_ = 1;
   struct {
     float from = 0, to = 0, time = 0, duration = 0.5f;
-    bool staysHis = false;
+    bool becomesOwn = false;  // once reached, it is the player's own zoom
   } zoom_;
   Callback focusCallback_, followCallback_;
 };
