@@ -20,8 +20,7 @@ constexpr Key kGrowthScales[] = {{0, 0.25f}, {0.14f, 1.16f}, {0.27f, 0.95f}, {0.
 constexpr Key kLeapScales[] = {{0, 1},    {0.06f, 0.7f}, {0.17f, 1.12f}, {0.28f, 0.96f},
                                {0.4f, 1}, {0.5f, 1},     {0.6f, 1.08f},  {0.8f, 1}};
 constexpr Key kLandingScales[] = {{0, 1.1f}, {0.02f, 0.8f}, {0.08f, 0.8f}, {0.17f, 1.05f}, {0.28f, 1}};
-constexpr float kUnpaintedShare = 0.99f;  // below 1, as 1 would turn the lawn to cardboard, too
-constexpr float kWidestScale = 1.12f;     // limit, so that it does not reach into its neighbours
+constexpr float kWidestScale = 1.12f;  // limit, so that it does not reach into its neighbours
 constexpr float kPaintBeginsSeconds = 0.13f, kPaintEndsSeconds = 0.53f;
 
 template <size_t N>

@@ -18,9 +18,8 @@ constexpr float kJoinSeconds = 0.35f;  // as long as a jump
 
 // It goes straight on into the building, also where its route turns back before the door.
 float wayThrough(float length) {
-  constexpr float kFarthestWall = 0.36f,
-                  kBumperGap = 0.12f;  // from the plot's edge to the farthest wall; beyond its length
-  return kFarthestWall + length / 2 + kBumperGap;
+  constexpr float kBumperGap = 0.12f;  // between the wall and the agent's end
+  return kFarthestWallTiles + length / 2 + kBumperGap;
 }
 
 // Seconds since it passed the plot's edge inwards, or until it passes it outwards; negative if it is not between the

@@ -10,7 +10,6 @@
 namespace game {
 
 namespace {
-constexpr float kLeastCarsPerHour = 0.001f;  // lower hourly rates count as 0
 constexpr float kAskAgainSeconds = 1;
 }  // namespace
 
@@ -48,7 +47,7 @@ void BuildingAction::tellIsolated() {
 
 const CitySimFast::JobData* BuildingAction::job() const {
   const CitySimFast::JobData* job = sim_.Rates.GetJobData(coord_);
-  return job && job->rawCarsSent >= kLeastCarsPerHour ? job : nullptr;
+  return job && job->rawCarsSent >= CitySimFast::kLeastCarsPerHour ? job : nullptr;
 }
 
 void BuildingAction::rollForInitiative() {

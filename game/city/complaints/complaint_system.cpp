@@ -8,8 +8,6 @@
 
 namespace game {
 
-static constexpr float kLeastCarsPerHour = 0.001f;  // lower hourly rates count as 0
-
 void ComplaintSystem::add(int32_t tile, float carsSent) {
   sadHouses_[tile] = carsSent;
   tryStart();
@@ -93,9 +91,9 @@ void ComplaintSystemCars::handleRefreshed() {
   std::vector<int32_t> content;
   for (const auto& [tile, carsSent] : sadHouses_) {
     const CitySimFast::JobData* job = rates_.GetJobData(tile);
+    constexpr float kLeast = CitySimFast::kLeastCarsPerHour;
     // If no cars left at the time, any car means that a route was found.
-    if (job && (job->carsSent < carsSent || (carsSent < kLeastCarsPerHour && job->carsSent >= kLeastCarsPerHour)))
-      content.push_back(tile);
+    if (job && (job->carsSent < carsSent || (carsSent < kLeast && job->carsSent >= kLeast))) content.push_back(tile);
   }
   for (const int32_t tile : content) remove(tile);
 }

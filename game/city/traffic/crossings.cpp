@@ -10,6 +10,8 @@ namespace game {
 
 namespace {
 
+constexpr int kLeastArms = 3;  // of a crossing: streets that meet there
+
 // Whether a junction touches a second one that it is not connected to.
 bool isFacingBeside(const BoardTiles& board, TileCoordinates from, TileCoordinates to) {
   const auto& steps = TileCoordinates::CardinalNeighbors;
@@ -17,9 +19,8 @@ bool isFacingBeside(const BoardTiles& board, TileCoordinates from, TileCoordinat
   return isFacing(roadMask(board, from.index), direction, roadMask(board, to.index));
 }
 
-// Also part of a crossing where streets lie side by side.
+// Whether streets meet here. Unlike `isCrossing`, also true if some of them lie side by side.
 bool isJunction(const BoardTiles& board, TileCoordinates tile) {
-  constexpr int kLeastArms = 3;
   const auto isJoined = [&](TileCoordinates step) {
     return board.IsRoad(tile + step) && !isFacingBeside(board, tile, tile + step);
   };
@@ -33,7 +34,6 @@ bool turnsAt(const std::vector<TileCoordinates>& way, size_t place) {
 }  // namespace
 
 bool isCrossing(const BoardTiles& board, TileCoordinates tile) {
-  constexpr int kLeastArms = 3;
   if (!board.IsRoad(tile) || std::popcount(static_cast<uint32_t>(roadMask(board, tile.index))) < kLeastArms)
     return false;
   return std::ranges::none_of(TileCoordinates::CardinalNeighbors,

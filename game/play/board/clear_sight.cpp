@@ -19,6 +19,7 @@ constexpr float kFoldedHeight = 0.02f, kFoldSeconds = 0.3f;
 constexpr float kHighestHouse = 4;                             // no house is higher than this
 constexpr float kSightStepTiles = 0.15f, kSparedTiles = 1.6f;  // houses this close to the target do not block it
 constexpr float kHalfCarLength = 0.25f;
+constexpr float kOwnTiles = 0.8f;                          // around a new building; belongs to it, and does not fold
 constexpr float kAimHeight = 2.4f, kAimSideTiles = 0.35f;  // aims above all homes and shops, so that only towers fold
 constexpr double kNewSiteSeconds = 2.5;                    // a new construction site is kept visible so long
 constexpr float kStallHeight = 0.5f;                       // height of objects on pavements
@@ -127,7 +128,7 @@ ClearSight::Tiles ClearSight::beforeThePlace() const {
 
 // Towers would also hide planned buildings and new construction sites behind them.
 void ClearSight::addBeforeSites(Tiles& found) {
-  constexpr float kScaffoldHeight = 0.8f, kOwnTiles = 0.8f;
+  constexpr float kScaffoldHeight = 0.8f;
   const auto add = [&](int32_t tile) {
     const glm::vec3 ground = middleOf(board_->root.transform(), TileCoordinates(tile));
     addBetween(found, camera_->transform().position(), ground + glm::vec3(0, kScaffoldHeight, 0), kOwnTiles);
@@ -178,7 +179,7 @@ void ClearSight::onLateUpdate() {
   constexpr double kAdmiredSeconds = 1.5;
   const auto& newest = board_->city.newest();
   if (newest && engine::frameTime().now < newest->whole + kAdmiredSeconds && !models_->plan.IsBuildPanel.Value()) {
-    constexpr float kOwnTiles = 0.8f, kWallHeight = 1.2f;  // tiles that belong to it; how much of it must be visible
+    constexpr float kWallHeight = 1.2f;  // how much of it must be visible
     addBetween(folded, stands, newest->place + glm::vec3(0, kWallHeight, 0), kOwnTiles);
     for (const glm::vec3& one : newest->others)
       addBetween(folded, stands, one + glm::vec3(0, kWallHeight, 0), kOwnTiles);

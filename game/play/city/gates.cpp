@@ -8,6 +8,7 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/city/agents/gated_way.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
 #include "game/view/board_touch.h"
@@ -60,8 +61,7 @@ const Gates::Wall& Gates::wallAt(const Side& side) {
 
 // A wall is flat over the width of those who pass, and nothing stands before it.
 void Gates::measure(const Side& side, Wall& wall) const {
-  constexpr float kFarthestWall = 0.36f, kDeepestRelief = 0.1f;
-  constexpr float kGapBeforeWall = 0.005f;
+  constexpr float kDeepestRelief = 0.1f, kGapBeforeWall = 0.005f;
   constexpr float kHalfPersonWidth = 0.045f, kHalfCarWidth = 0.09f;
   const glm::vec2 aside(side.inside.y, -side.inside.x);
   const auto within = [&](std::initializer_list<float> sides, float& first, float& last) {
@@ -74,8 +74,8 @@ void Gates::measure(const Side& side, Wall& wall) const {
         first = std::min(first, face), last = std::max(last, face);
       }
     }
-    return last <= kFarthestWall && last - first < kDeepestRelief ? std::optional(first - kGapBeforeWall)
-                                                                  : std::nullopt;
+    return last <= kFarthestWallTiles && last - first < kDeepestRelief ? std::optional(first - kGapBeforeWall)
+                                                                       : std::nullopt;
   };
   float first = 1, last = 0;
   wall.forPeople = within({-kHalfPersonWidth, 0, kHalfPersonWidth}, first, last);

@@ -101,9 +101,8 @@ void GuitarPick::LateTick() {
     const float floor = low.y + std::max(-room.y, 0.0f);
     place.y = std::clamp(place.y, floor, std::max(high.y - std::max(room.y, 0.0f), floor));
     // If the edge pushes it down onto its own building, move it to the side with more room.
-    constexpr float kTouchOverlap = 16, kFullOverlap = 90, kHalfHouseWidth = 100;  // interface units
-    const float covers = std::clamp((tip.y - place.y - kTouchOverlap) / (kFullOverlap - kTouchOverlap), 0.0f, 1.0f);
-    place.x += (2 * tip.x > low.x + high.x ? -1.0f : 1.0f) * covers * (room.x + kHalfHouseWidth * scale);
+    const float aside = FreeRoom::AsideOfHouse(tip.y - place.y, room.x, scale);
+    place.x += 2 * tip.x > low.x + high.x ? -aside : aside;
     place.x = std::clamp(place.x, low.x + room.x, std::max(high.x - room.x, low.x + room.x));
   }
   if (KeepsInside.x > 0 && Tail) pointTail((glm::vec2(aimed) - glm::vec2(place)) / scale);

@@ -44,7 +44,6 @@ constexpr float kFirstLeapSeconds = 0.08f, kNextLeapSeconds = 0.05f, kLeapSecond
 constexpr float kDuckShare = 0.1f, kTouchShare = 0.6f;       // parts of the fall
 constexpr float kDuckedHeight = 0.45f, kDuckedWidth = 1.1f;  // of the target
 constexpr glm::vec3 kHiddenSize{0.95f, 0.3f, 0.95f};         // size of the held building once the target hides it
-constexpr float kUnpaintedShare = 0.99f;                     // below 1, as 1 would turn the lawn to cardboard, too
 constexpr float kUsualRoofHeight = 0.6f;
 constexpr float kBreathSeconds = 0.1f, kBreathHeight = 0.7f;  // before several results; the target's height then
 constexpr float kTidySeconds = 0.02f;                         // to remove the target's decorations
@@ -87,7 +86,7 @@ void resize(const Ref<SceneObject>& building, const glm::vec3& size) {
 }
 
 void bleach(const Ref<SceneObject>& building, float share) {
-  if (building) setValue(*building, "_Bare", kUnpaintedShare * share);
+  if (building) setValue(*building, "_Bare", SpringsUp::kUnpaintedShare * share);
 }
 
 // Lawn under the removed buildings, until the board shows what replaces them.

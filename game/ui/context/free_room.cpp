@@ -39,4 +39,10 @@ glm::vec2 FreeRoom::Nearest(const glm::vec2& place, const glm::vec2& reach) {
   return nearest.value_or(place);
 }
 
+float FreeRoom::AsideOfHouse(float lowered, float halfWidth, float scale) {
+  constexpr float kTouchOverlap = 16, kFullOverlap = 90, kHalfHouseWidth = 100;
+  const float covers = std::clamp((lowered - kTouchOverlap) / (kFullOverlap - kTouchOverlap), 0.0f, 1.0f);
+  return covers * (halfWidth + kHalfHouseWidth * scale);
+}
+
 }  // namespace game

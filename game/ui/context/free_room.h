@@ -17,6 +17,9 @@ class FreeRoom final : public engine::Component {
   static float ShareFor(const engine::Box& place);
   // The nearest centre at which something of half size `reach` lies inside.
   static glm::vec2 Nearest(const glm::vec2& place, const glm::vec2& reach);
+  // What had to be moved down by `lowered` may now cover the house that it belongs to. Returns how far to move it
+  // aside, so that the house stays visible. `scale`: the size of an interface unit.
+  static float AsideOfHouse(float lowered, float halfWidth, float scale = 1);
 
   void onEnabled() override;
   void onDisabled() override;

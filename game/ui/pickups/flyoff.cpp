@@ -98,9 +98,7 @@ void Flyoff::keepClear(float haste) {
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
   glm::vec2 place = FreeRoom::Nearest(highest, half_);
   if (const auto& camera = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
-    constexpr float kTouchOverlap = 16, kFullOverlap = 90, kHalfHouseWidth = 100;  // interface units
-    const float covers = std::clamp((highest.y - place.y - kTouchOverlap) / (kFullOverlap - kTouchOverlap), 0.0f, 1.0f);
-    const float aside = covers * (half_.x + kHalfHouseWidth);
+    const float aside = FreeRoom::AsideOfHouse(highest.y - place.y, half_.x);
     if (haste >= 1) left_ = place.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
     place.x += left_ ? -aside : aside;
     place = FreeRoom::Nearest(place, half_);
