@@ -17,8 +17,8 @@
 #include "base/tasks/life.h"
 #include "base/tasks/lock.h"
 #include "game/transactions/processor/operation_context.h"
-#include "game/transactions/processor/player_save.h"
 #include "game/transactions/processor/sync_results.h"
+#include "game/transactions/processor/synced_state.h"
 #include "game/transactions/processor/transaction_batcher.h"
 
 namespace game {
@@ -85,8 +85,8 @@ class ClientTransactionProcessor {
   bool IsRepeating() const { return repeating_.held(); }
   const std::string& VariantHash() const { return variantHash_; }
   const base::OptText& BatchLabel() const { return batchLabel_; }
-  std::optional<int32_t> LastSyncedChecksum() const { return lastSyncedChecksum_; }
-  std::optional<sdk::Cas> LastSyncedCas() const { return lastSyncedCas_; }
+  std::optional<int32_t> LastSyncedChecksum() const { return synced_.Checksum; }
+  std::optional<sdk::Cas> LastSyncedCas() const { return synced_.Cas; }
 
   base::Event<std::exception_ptr> SaveFailed;  // the change stays in memory
   Observable<bool> Unsaved{false};             // an accepted action is not on the disk yet
@@ -140,18 +140,13 @@ class ClientTransactionProcessor {
   base::Task<TransactionResultPtr> runOne(OperationContext& operation, TransactionPtr transaction, int32_t& checksum);
   bool takeBack(int32_t checksum);
   void stageAndCommit(OperationLog& log);
-  void checkConsecutiveChecksums(OperationContext& operation) const;
 
   base::Task<PushResult> push(Operation& operation);
   base::Task<PushResult> pushBatches(Operation& operation);
   base::Task<bool> giveBack(Operation& operation);
   base::Task<bool> pushBatch(Operation& operation, Push& state, TransactionBatchPtr batch);
   base::Task<> settle(OperationContext& operation, Push& state, TransactionBatch& batch, BatchResult& answer);
-  Pushability aggregatedPushability(const OperationContext& operation) const;
 
-  void rememberAccepted(const TransactionBatch& batch, std::vector<TransactionPtr> transactions);
-  void snapshotActions();
-  void forgetSyncedChecksum();
   void forgetServer();
   void nameOwner();
   void handOver(sdk::Pid owner);
@@ -166,8 +161,6 @@ class ClientTransactionProcessor {
   bool isBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
   bool holdsOnlyBegunCity(const PlayerBlob& remote) const;
-  std::vector<TransactionPtr> acceptedTransactions() const;
-  void rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
   base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);
   base::Task<bool> rebaseOnLastSynced(Operation& operation, std::string* common = nullptr);
 
@@ -180,10 +173,9 @@ class ClientTransactionProcessor {
   const TransactionContext& context_;
   IEndpointCaller& endpoints_;
   PlayerSave& save_;
+  SyncedState synced_;
   base::OptText initLabel_, batchLabel_;
   std::string variantHash_ = "0";
-  std::optional<int32_t> lastSyncedChecksum_;
-  std::optional<sdk::Cas> lastSyncedCas_;
   int32_t lastProcessedChecksum_ = 0;
   bool suspended_ = false, serverIsBehind_ = false;
   size_t beforeTrial_ = 0;  // while suspended: the number of batches from before
@@ -200,7 +192,6 @@ class ClientTransactionProcessor {
   std::optional<sdk::Pid> knownAsNew_;  // the server has no save for this player
   base::HoldCounter closed_;            // while held, no operation lets actions run in between
   int32_t playerCount_ = 0;             // number of players whose saves were here, one after the other
-  TransactionBatchList accepted_;       // accepted by the server since both sides last agreed
   base::AsyncLock server_, turns_;      // always take them in this order
   base::Life life_;
 };

@@ -32,6 +32,7 @@ ClientTransactionProcessor::ClientTransactionProcessor(const TransactionContext&
       context_(context),
       endpoints_(endpointCaller),
       save_(save),
+      synced_(save),
       initLabel_(initLabel),
       batchLabel_(std::move(initLabel)) {
   if (context.IsServer()) throw base::BadArgument("Incorrect context");
@@ -52,11 +53,11 @@ void ClientTransactionProcessor::load() try {
   Batcher.EndCurrentBatch();  // it may have been sent already, and the server would ignore anything added now
   loadOrForget("The choice of experiments", [&] { Variants.SetValue(save_.Variants.Load()); });
   if (Variants.Value()) variantHash_ = base::hex(base::md5(*Variants.Value()));
-  loadOrForget("The checksum of the last sync", [&] { lastSyncedChecksum_ = save_.LastSyncedChecksum.Load(); });
-  loadOrForget("The token of the last sync", [&] { lastSyncedCas_ = save_.LastSyncedCas.Load(); });
+  loadOrForget("The checksum of the last sync", [&] { synced_.Checksum = save_.LastSyncedChecksum.Load(); });
+  loadOrForget("The token of the last sync", [&] { synced_.Cas = save_.LastSyncedCas.Load(); });
   loadOrForget("The list of taken actions", [&] {
-    accepted_ = save_.Accepted.Load();
-    accepted_.RemoveNulls();
+    synced_.Accepted = save_.Accepted.Load();
+    synced_.Accepted.RemoveNulls();
   });
 } catch (const NewerSave&) {
   newerSave_ = std::current_exception();
@@ -115,7 +116,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
     if (transaction->BeginsNewSave() && !suspended_) forgetServer();
     if (!suspended_) save_.Blob.TakeSnapshot();
   }
-  checkConsecutiveChecksums(operation);
+  Batcher.CheckChecksums(log);
   co_return results.front();
 }
 
@@ -251,21 +252,6 @@ void ClientTransactionProcessor::SaveWhatIsLeft() {
   OperationLog log;
   stageAndCommit(log);
   log.MakeLogCall(Log::Instance());
-}
-
-void ClientTransactionProcessor::checkConsecutiveChecksums(OperationContext& operation) const {
-  const Transaction* before = nullptr;
-  for (const auto& batch : Batcher.BatchList.Batches) {
-    for (const auto& transaction : batch->Transactions) {
-      if (!transaction) continue;
-      if (before && before->ChecksumAtEnd != transaction->ChecksumAtBeginning) {
-        operation.OperationLog().AppendLineFormat(
-            Error, "Consecutive checksums differ: {0}.End = {1}, {2}.Beginning = {3}", before->ToString(),
-            before->ChecksumAtEnd, transaction->ToString(), transaction->ChecksumAtBeginning);
-      }
-      before = transaction.get();
-    }
-  }
 }
 
 }  // namespace game

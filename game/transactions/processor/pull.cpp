@@ -161,7 +161,7 @@ base::Task<PullResult> ClientTransactionProcessor::judgeAnswer(Operation& operat
   serverIsBehind_ = serverIsBehind_ || (!holdsAnothersSave() && !isForgotten && isAnotherCity(*answer, remote));
   if (serverIsBehind_) {
     log.AppendLineFormat(Error, "Pull: the server's save is older than what it had taken before: {0} < {1}",
-                         toText(*answer->Cas), toText(*lastSyncedCas_));
+                         toText(*answer->Cas), toText(*synced_.Cas));
     co_return end(PullResultType::Exception, "The server's save is older than this one.");
   }
 
@@ -173,8 +173,8 @@ base::Task<PullResult> ClientTransactionProcessor::judgeAnswer(Operation& operat
   log.AppendLineFormat(Info, "Pull: Checksum = {0}", checksum);
   const int32_t own = PrimaryPlayerBlob.ComputeChecksum();
   // Two small changes can leave the checksum as it was.
-  const bool isSame = lastSyncedChecksum_ == checksum &&
-                      (!answer->Cas || !lastSyncedCas_ || answer->Cas->Value == lastSyncedCas_->Value);
+  const bool isSame =
+      synced_.Checksum == checksum && (!answer->Cas || !synced_.Cas || answer->Cas->Value == synced_.Cas->Value);
   if (!forceTakeRemoteBlob && settled.empty() && isSame && own == lastProcessedChecksum_) {
     if (LogBlobContents)
       log.AppendLineFormat(Info, "Pull: Keeping LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
@@ -238,7 +238,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
   result.RebaseResult = co_await rebasing;
   known.release();
   // Without a pause in between: the files must always hold one consistent state.
-  rememberSynced(checksum, answer->Cas, std::move(synced));
+  synced_.Agree(checksum, answer->Cas, std::move(synced));
   Batcher.Save();
   save_.Blob.TakeSnapshot();
   handOver(context_.PrimaryPid());
@@ -255,7 +255,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
 // sends anything until it is restored.
 bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) return false;  // any save is better now
-  if (answer.Blob) return answer.Cas && lastSyncedCas_ && answer.Cas->Value < lastSyncedCas_->Value;
+  if (answer.Blob) return answer.Cas && synced_.Cas && answer.Cas->Value < synced_.Cas->Value;
   const TransactionPtr first = Batcher.GetFirstTransaction();
   return PrimaryPlayerBlob.Initialized && (!first || !first->BeginsNewSave());
 }
@@ -264,7 +264,7 @@ bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
 // mean another city.
 bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const {
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted || !PrimaryPlayerBlob.Initialized) return false;
-  if (!answer.Cas || !lastSyncedCas_ || answer.Cas->Value != lastSyncedCas_->Value) return false;
+  if (!answer.Cas || !synced_.Cas || answer.Cas->Value != synced_.Cas->Value) return false;
   if (!save_.LastSyncedBlob.Exists()) return false;  // this save was never on the server
   const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
   const auto* theirs = remote.Cities.TryGetValue("0");
@@ -285,17 +285,6 @@ bool ClientTransactionProcessor::holdsOnlyBegunCity(const PlayerBlob& remote) co
   const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
   const auto* theirs = remote.Cities.TryGetValue("0");
   return first && first->BeginsNewSave() && ours && theirs && (*ours)->Salt != (*theirs)->Salt;
-}
-
-void ClientTransactionProcessor::rememberSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob) {
-  lastSyncedChecksum_ = checksum;
-  lastSyncedCas_ = cas;
-  save_.LastSyncedChecksum.TakeSnapshot(lastSyncedChecksum_);
-  save_.LastSyncedCas.TakeSnapshot(lastSyncedCas_);
-  save_.LastSyncedBlob.TakeText(std::move(blob));
-  if (accepted_.Batches.empty()) return;
-  accepted_ = {};
-  save_.Accepted.TakeSnapshot(accepted_);
 }
 
 // An exception may be temporary; one that occurs on both sides after many attempts is not.
@@ -342,14 +331,8 @@ base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& op
       Batcher.RemoveBatch(batch, false);
     }
   }
-  checkConsecutiveChecksums(operation);
+  Batcher.CheckChecksums(log);
   co_return total;
-}
-
-std::vector<TransactionPtr> ClientTransactionProcessor::acceptedTransactions() const {
-  std::vector<TransactionPtr> all;
-  for (const auto& batch : accepted_.Batches) std::ranges::copy(batch->Transactions, std::back_inserter(all));
-  return all;
 }
 
 base::Task<bool> ClientTransactionProcessor::LoadLastSyncedBlobAndRebaseAsync() {
@@ -362,7 +345,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   log.AppendLine(Info, "LoadLastSyncedBlobAndRebaseAsyncInternal");
   const BlobLoadState before = PrimaryPlayerBlob.LoadState.Value();
   try {
-    const auto preparing = preparePending(operation, acceptedTransactions());
+    const auto preparing = preparePending(operation, synced_.AcceptedTransactions());
     co_await preparing;
   } catch (const base::Error& error) {
     log.Warn("Some pending work lacks its data: " + error.message());
@@ -371,7 +354,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   const base::Hold known = repeating_.take();
   if (!save_.LastSyncedBlob.Exists()) {
     // Without that copy, only the actions of a player who began on this device can be repeated.
-    const std::vector<TransactionPtr> accepted = acceptedTransactions();
+    const std::vector<TransactionPtr> accepted = synced_.AcceptedTransactions();
     const TransactionPtr first = accepted.empty() ? Batcher.GetFirstTransaction() : accepted.front();
     if (!first || !first->BeginsNewSave()) {
       log.Warn("LastSyncedBlobStorage unavailable; cannot rebase before pushing.");
@@ -386,7 +369,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   ForgetTimesAhead(PrimaryPlayerBlob);
   lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   const auto repeating =
-      runLocally(operation, acceptedTransactions());  // actions the server has accepted since that copy
+      runLocally(operation, synced_.AcceptedTransactions());  // actions the server has accepted since that copy
   co_await repeating;
   if (ForgetTimesAhead(PrimaryPlayerBlob)) lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   if (common) *common = PrimaryPlayerBlob.Serialize();

@@ -25,12 +25,10 @@ base::Task<PushResult> ClientTransactionProcessor::PushAsync() {
                              [this](Operation& operation) { return saved<PushResult>(operation, push(operation)); });
 }
 
-Pushability ClientTransactionProcessor::aggregatedPushability(const OperationContext& operation) const {
+static Pushability worstPushability(const TransactionBatcher& batcher, const OperationContext& operation) {
   Pushability worst = Pushability::Ready;
-  for (const auto& batch : Batcher.BatchList.Batches) {
-    for (const auto& transaction : batch->Transactions) {
-      if (transaction) worst = std::max(worst, transaction->GetPushability(operation));
-    }
+  for (const TransactionPtr& transaction : batcher.AllTransactions()) {
+    if (transaction) worst = std::max(worst, transaction->GetPushability(operation));
   }
   return worst;
 }
@@ -39,7 +37,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   OperationLog& log = operation.OperationLog();
   const TransactionPtr first = Batcher.GetFirstTransaction();
   const bool mustWait = beforeTrial_ == 0 || !first || first->BeginsNewSave() || serverIsBehind_ ||
-                        aggregatedPushability(operation) != Pushability::Ready;
+                        worstPushability(Batcher, operation) != Pushability::Ready;
   if (suspended_ && mustWait) {
     log.AppendLine(Info, "Push: Suspended");
     co_return PushResult{PushResultType::Suspended};
@@ -69,7 +67,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
     log.AppendLine(Info, "Push: NoLocalChanges");
     co_return PushResult{PushResultType::NoLocalChanges};
   }
-  const Pushability pushability = aggregatedPushability(operation);
+  const Pushability pushability = worstPushability(Batcher, operation);
   log.AppendLineFormat(Info, "Aggregated Pushability = {0}", base::nameOf(pushability));
   if (pushability == Pushability::RetryLater) co_return PushResult{PushResultType::TransactionWantsToRetryLater};
   if (pushability == Pushability::WantsRebase) {
@@ -91,6 +89,11 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
   int unwritten = 0;
   Push state;
   state.activeVariantHashes = activeVariantHashes();
+  // Everything is written with the player's next action.
+  const auto snapshot = [&] {
+    Batcher.Save(suspended_ ? beforeTrial_ : SIZE_MAX);
+    synced_.SaveAccepted();
+  };
   try {
     bool goOn = true;
     for (size_t i = 0; goOn && i < (suspended_ ? beforeTrial_ : batches.size());) {
@@ -106,11 +109,11 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
         Batcher.RemoveBatch(batch, false);
         beforeTrial_ -= suspended_ ? 1 : 0;
       }
-      snapshotActions();
+      snapshot();
       if (++unwritten % kMostUnwrittenBatches == 0) stageAndCommit(log);
     }
   } catch (...) {
-    snapshotActions();
+    snapshot();
     throw;
   }
   if (state.result.ResultType == PushResultType::PushedAllChanges && suspended_) {
@@ -118,9 +121,9 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
     state.result.ResultType = PushResultType::Suspended;
   } else if (state.result.ResultType == PushResultType::PushedAllChanges) {
     // The server may have left some actions unanswered: the save with their effects is not common yet. Nor is one that
-    // differed before (`forgetSyncedChecksum`).
-    if (batches.empty() && (lastSyncedChecksum_ || !save_.LastSyncedBlob.Exists())) {
-      rememberSynced(PrimaryPlayerBlob.ComputeChecksum(), lastSyncedCas_, PrimaryPlayerBlob.Serialize());
+    // differed before (`SyncedState::ForgetChecksum`).
+    if (batches.empty() && (synced_.Checksum || !save_.LastSyncedBlob.Exists())) {
+      synced_.Agree(PrimaryPlayerBlob.ComputeChecksum(), synced_.Cas, PrimaryPlayerBlob.Serialize());
       nameOwner();
     }
     log.AppendLine(Info, "Push: PushedAllChanges");
@@ -131,9 +134,9 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
 // Sends back the last common state with the actions that the server has accepted since. Pending actions follow as
 // usual.
 base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
-  if (!lastSyncedCas_ || lastSyncedCas_->Value == 0 || !MayGiveBack()) co_return false;
+  if (!synced_.Cas || synced_.Cas->Value == 0 || !MayGiveBack()) co_return false;
   std::string common;
-  if (accepted_.Batches.empty()) {
+  if (synced_.Accepted.Batches.empty()) {
     common = save_.LastSyncedBlob.Text().value_or("");
   } else {
     const auto rebasing = rebaseOnLastSynced(operation, &common);
@@ -141,7 +144,7 @@ base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
     if (!rebased) co_return false;
   }
   if (common.empty()) co_return false;
-  const auto giving = outside(operation, endpoints_.CallGiveBackEndpointAsync({std::move(common), lastSyncedCas_}));
+  const auto giving = outside(operation, endpoints_.CallGiveBackEndpointAsync({std::move(common), synced_.Cas}));
   const bool isRestored = co_await giving;
   if (isRestored) serverIsBehind_ = false;
   co_return isRestored;
@@ -152,8 +155,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   if (holdsAnothersSave()) co_return state.end(PushResultType::Suspended, {});
   if (!state.result.BatchResults.empty()) log.AppendLine(Info, "---");
   log.AppendLineFormat(Info, "Push: Batch: {0}, PushCount: {1} to ServerLabel: {2}, LastSyncedCas = {3}", batch->Guid,
-                       batch->PushCount, batch->ServerLabel.value_or("null"),
-                       lastSyncedCas_ ? toText(*lastSyncedCas_) : "");
+                       batch->PushCount, batch->ServerLabel.value_or("null"), synced_.Cas ? toText(*synced_.Cas) : "");
 
   // The actions' logs stay on the device.
   std::vector<base::OptText> logs;
@@ -162,8 +164,8 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   BatchEndpointResponse response;
   base::OptText failure;
   try {
-    const auto calling = outside(operation, endpoints_.CallBatchEndpointAsync({batch, state.activeVariantHashes,
-                                                                               lastSyncedCas_, context_.DeviceId()}));
+    const auto calling = outside(operation, endpoints_.CallBatchEndpointAsync(
+                                                {batch, state.activeVariantHashes, synced_.Cas, context_.DeviceId()}));
     response = co_await calling;
   } catch (...) {
     failure = base::messageOf(std::current_exception());
@@ -188,11 +190,11 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   if (answer->Cas) {
     log.AppendLineFormat(Info, "Push: ResponseCas = {0}", toText(*answer->Cas));
     // A repeated batch may get an old answer again.
-    if (!lastSyncedCas_ || answer->Cas->Value > lastSyncedCas_->Value) lastSyncedCas_ = answer->Cas;
+    if (!synced_.Cas || answer->Cas->Value > synced_.Cas->Value) synced_.Cas = answer->Cas;
   }
   state.result.BatchResults.push_back(answer);
   if (answer->ResultType == BatchResultType::Exception) {
-    if (answer->Cas && lastSyncedCas_ && answer->Cas->Value < lastSyncedCas_->Value) serverIsBehind_ = true;
+    if (answer->Cas && synced_.Cas && answer->Cas->Value < synced_.Cas->Value) serverIsBehind_ = true;
     if (LogFailedResponses) log.AppendLine(Error, "BatchResultType.Exception: " + answer->Exception.value_or(""));
     co_return state.end(PushResultType::Exception, answer->Exception.value_or("(no exception message)"));
   }
@@ -221,7 +223,7 @@ bool ClientTransactionProcessor::Push::goOnAfter(const BatchResult& answer, Clie
       log.AppendLineFormat(Error, "Batch Failed Remotely: {0}", base::nameOf(answer.ResultType));
       return end(PushResultType::RemoteBlobRequiresClientUpgrade, answer.Exception);
     case BatchResultType::ChecksumMismatch:
-      processor.forgetSyncedChecksum();
+      processor.synced_.ForgetChecksum();
       if (lastSuccessful) {
         log.AppendLineFormat(Error, "Server-side ChecksumMismatch after successful transaction: {0}",
                              lastSuccessful->ToString());
@@ -234,7 +236,7 @@ bool ClientTransactionProcessor::Push::goOnAfter(const BatchResult& answer, Clie
         processor.PrimaryPlayerBlob.ComputeChecksum(&log);  // log each term, to compare with the server's
       return end(PushResultType::ChecksumMismatch, answer.Exception);
     case BatchResultType::HandledCasMismatch:
-      processor.forgetSyncedChecksum();
+      processor.synced_.ForgetChecksum();
       log.AppendLine(Warn, "Batch handled a CAS mismatch.");
       return end(PushResultType::HandledCASMismatch, answer.Exception);
   }
@@ -249,7 +251,7 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
   std::vector<TransactionPtr> waiting = batch.Transactions;
   std::vector<TransactionPtr> kept, accepted;
   const auto updateBatch = [&](size_t from) {
-    rememberAccepted(batch, std::move(accepted));
+    synced_.Accept(batch, std::move(accepted));
     batch.Transactions = std::move(kept);
     batch.Transactions.insert(batch.Transactions.end(), waiting.begin() + static_cast<std::ptrdiff_t>(from),
                               waiting.end());
@@ -283,33 +285,11 @@ base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Pus
     const bool lost = transaction->IsUnrecoverableError(*result);
     log.AppendLineFormat(Info, lost ? "Discarding {0}" : "Keeping {0}", transaction->ToString());
     if (lost)
-      forgetSyncedChecksum();
+      synced_.ForgetChecksum();
     else
       kept.push_back(transaction);
   }
   updateBatch(waiting.size());
-}
-
-// Until both sides agree again, the save can only be rebuilt from the last common state plus these actions.
-void ClientTransactionProcessor::rememberAccepted(const TransactionBatch& batch,
-                                                  std::vector<TransactionPtr> transactions) {
-  if (transactions.empty()) return;
-  accepted_.Batches.push_back(std::make_shared<TransactionBatch>(
-      TransactionBatch{std::move(transactions), batch.VariantHash, batch.ServerLabel, batch.Guid, 0, batch.Kinds}));
-}
-
-// Called after each answer; everything is written with the player's next action.
-void ClientTransactionProcessor::snapshotActions() {
-  Batcher.Save(suspended_ ? beforeTrial_ : SIZE_MAX);
-  for (const TransactionPtr& transaction : acceptedTransactions()) transaction->ClientProcessLog = {};
-  save_.Accepted.TakeSnapshot(accepted_);
-}
-
-// The city differs from the server's: it still contains what the server refused, or lacks another device's changes.
-// The next pull must take the server's save even if its checksum is unchanged.
-void ClientTransactionProcessor::forgetSyncedChecksum() {
-  lastSyncedChecksum_.reset();
-  save_.LastSyncedChecksum.TakeSnapshot(lastSyncedChecksum_);
 }
 
 }  // namespace game

@@ -9,10 +9,7 @@ using Log = sdk::Log<ClientTransactionProcessor>;
 // Call for a save that has nothing in common with the server's.
 void ClientTransactionProcessor::forgetServer() {
   serverIsBehind_ = false;
-  if (lastSyncedCas_) save_.LastSyncedCas.TakeSnapshot(lastSyncedCas_ = std::nullopt);
-  if (lastSyncedChecksum_) forgetSyncedChecksum();
-  if (save_.LastSyncedBlob.Exists()) save_.LastSyncedBlob.TakeText(std::nullopt);
-  if (!accepted_.Batches.empty()) save_.Accepted.TakeSnapshot(accepted_ = {});
+  synced_.Forget();
   handOver(sdk::Pid());
 }
 

@@ -138,6 +138,21 @@ TransactionPtr TransactionBatcher::GetLastTransaction() const {
   return nullptr;
 }
 
+void TransactionBatcher::CheckChecksums(OperationLog& log) const {
+  const Transaction* before = nullptr;
+  for (const auto& batch : BatchList.Batches) {
+    for (const auto& transaction : batch->Transactions) {
+      if (!transaction) continue;
+      if (before && before->ChecksumAtEnd != transaction->ChecksumAtBeginning) {
+        log.AppendLineFormat(sdk::LogLevel::Error, "Consecutive checksums differ: {0}.End = {1}, {2}.Beginning = {3}",
+                             before->ToString(), before->ChecksumAtEnd, transaction->ToString(),
+                             transaction->ChecksumAtBeginning);
+      }
+      before = transaction.get();
+    }
+  }
+}
+
 }  // namespace game
 
 CITY_TABLE(TransactionBatch, field<&T::Transactions>("Transactions").wire(1),

@@ -32,6 +32,8 @@ class TransactionBatcher {
   std::vector<TransactionPtr> AllTransactions() const;
   TransactionPtr GetFirstTransaction() const;
   TransactionPtr GetLastTransaction() const;
+  // Logs an error where an action does not begin with the save that the one before it had left.
+  void CheckChecksums(OperationLog& log) const;
 
  private:
   void add(const TransactionPtr& transaction);

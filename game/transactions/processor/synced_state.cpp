@@ -1,0 +1,45 @@
+#include "game/transactions/processor/synced_state.h"
+
+namespace game {
+
+void SyncedState::Agree(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob) {
+  Checksum = checksum;
+  Cas = cas;
+  save_.LastSyncedChecksum.TakeSnapshot(Checksum);
+  save_.LastSyncedCas.TakeSnapshot(Cas);
+  save_.LastSyncedBlob.TakeText(std::move(blob));
+  if (Accepted.Batches.empty()) return;
+  Accepted = {};
+  save_.Accepted.TakeSnapshot(Accepted);
+}
+
+void SyncedState::Accept(const TransactionBatch& batch, std::vector<TransactionPtr> transactions) {
+  if (transactions.empty()) return;
+  Accepted.Batches.push_back(std::make_shared<TransactionBatch>(
+      TransactionBatch{std::move(transactions), batch.VariantHash, batch.ServerLabel, batch.Guid, 0, batch.Kinds}));
+}
+
+void SyncedState::SaveAccepted() {
+  for (const TransactionPtr& transaction : AcceptedTransactions()) transaction->ClientProcessLog = {};
+  save_.Accepted.TakeSnapshot(Accepted);
+}
+
+std::vector<TransactionPtr> SyncedState::AcceptedTransactions() const {
+  std::vector<TransactionPtr> all;
+  for (const auto& batch : Accepted.Batches) std::ranges::copy(batch->Transactions, std::back_inserter(all));
+  return all;
+}
+
+void SyncedState::ForgetChecksum() {
+  Checksum.reset();
+  save_.LastSyncedChecksum.TakeSnapshot(Checksum);
+}
+
+void SyncedState::Forget() {
+  if (Cas) save_.LastSyncedCas.TakeSnapshot(Cas = std::nullopt);
+  if (Checksum) ForgetChecksum();
+  if (save_.LastSyncedBlob.Exists()) save_.LastSyncedBlob.TakeText(std::nullopt);
+  if (!Accepted.Batches.empty()) save_.Accepted.TakeSnapshot(Accepted = {});
+}
+
+}  // namespace game

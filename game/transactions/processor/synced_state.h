@@ -1,0 +1,30 @@
+// The save as server and device last agreed on it, and what the server has accepted since. Until they agree again, the
+// save can only be rebuilt from these two.
+#pragma once
+
+#include "game/transactions/processor/player_save.h"
+
+namespace game {
+
+class SyncedState {
+ public:
+  explicit SyncedState(PlayerSave& save) : save_(save) {}
+
+  void Agree(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
+  void Accept(const TransactionBatch& batch, std::vector<TransactionPtr> transactions);
+  void SaveAccepted();
+  std::vector<TransactionPtr> AcceptedTransactions() const;
+  // The city differs from the server's: it still contains what the server refused, or lacks another device's changes.
+  // The next pull must take the server's save even if its checksum is unchanged.
+  void ForgetChecksum();
+  void Forget();  // for a save that has nothing in common with the server's
+
+  std::optional<int32_t> Checksum;
+  std::optional<sdk::Cas> Cas;
+  TransactionBatchList Accepted;
+
+ private:
+  PlayerSave& save_;
+};
+
+}  // namespace game
