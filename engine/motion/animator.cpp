@@ -182,8 +182,8 @@ void Animator::take(const Transition& transition) {
   }
   if (transition.seconds <= 0) return play(transition.to);
   next_ = {prepared_->find(transition.to)};
-  faded_ = 0;
-  fade_ = transition.seconds;
+  fadedSeconds_ = 0;
+  fadeSeconds_ = transition.seconds;
   tell(next_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
 }
 
@@ -209,7 +209,7 @@ void Animator::move(float seconds) {
   };
   if (!begins) advance(now_);
   advance(next_);
-  if (next_.state >= 0 && (faded_ += seconds) >= fade_) {
+  if (next_.state >= 0 && (fadedSeconds_ += seconds) >= fadeSeconds_) {
     tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
     now_ = std::exchange(next_, {});
   }
@@ -222,7 +222,7 @@ void Animator::move(float seconds) {
     tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateUpdated(*this, s, 0); });
   }
   show(now_, 1);
-  if (next_.state >= 0) show(next_, faded_ / fade_);
+  if (next_.state >= 0) show(next_, fadedSeconds_ / fadeSeconds_);
 }
 
 void Animator::onDisabled() {

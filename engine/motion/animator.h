@@ -83,7 +83,7 @@ class Animator : public Component, public Moving {
   std::vector<int32_t> hashes_;
   std::vector<Stage> stages_;
   Playing now_, next_;
-  float faded_ = 0, fade_ = 0;
+  float fadedSeconds_ = 0, fadeSeconds_ = 0;
 };
 
 }  // namespace engine

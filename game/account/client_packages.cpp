@@ -251,7 +251,7 @@ bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetSta
 
 base::Task<bool> ClientPackages::ComeOnline() {
   const auto& realtime = sdk_->Tessel();
-  if (!LoggedIn.Value() && !forgotten_) cooldown_ = 0;
+  if (!LoggedIn.Value() && !forgotten_) cooldownSeconds_ = 0;
   if (IsOnline() || !reachable_ || !realtime) co_return IsOnline();
   constexpr double kLongestWaitSeconds = 1;
   sdk::TesselClientBase& line = *realtime->Client();
@@ -326,17 +326,17 @@ void ClientPackages::Update(float seconds) {
   dropOldToken();
   sdk_->Update(seconds);
   if (ServerVersion) versions_->SetServer(ServerVersion());
-  if (cooldown_ > 0) cooldown_ -= seconds;
+  if (cooldownSeconds_ > 0) cooldownSeconds_ -= seconds;
   if (LoggedIn.Value() && tokenAge().ticks / kRenewedAfter * 10 > tokenLifetime_.ticks && !loggingIn_ &&
-      cooldown_ <= 0 && !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
+      cooldownSeconds_ <= 0 && !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
     sdk::LogExceptions(renewToken());
   }
   if (LoggedIn.Value() && !client_->HasUserAuth()) {  // the player has logged out, perhaps to log in as another
     sdk::Config::SetPlayerId({});
     LoggedIn.SetValue(false);
-    cooldown_ = LoginCooldownSeconds;
+    cooldownSeconds_ = LoginCooldownSeconds;
   }
-  if (started_ && reachable_ && !LoggedIn.Value() && !loggingIn_ && cooldown_ <= 0 && !flow()->IsBusy() &&
+  if (started_ && reachable_ && !LoggedIn.Value() && !loggingIn_ && cooldownSeconds_ <= 0 && !flow()->IsBusy() &&
       sdk_->Net()->NetStatus()->IsOnline())
     sdk::LogExceptions(attemptLogin());
 }
@@ -346,7 +346,7 @@ bool ClientPackages::mayLogIn() {
   if (newAccount_ || held_.Bring()) return true;
   PackagesLog::Error("The account of the city on this device is unknown. The player continues without the services.");
   forgotten_ = true;
-  cooldown_ = kSecondsWhenForgotten;
+  cooldownSeconds_ = kSecondsWhenForgotten;
   return false;
 }
 
@@ -357,7 +357,7 @@ base::Task<> ClientPackages::attemptLogin() {
   }
   loggingIn_ = true;
   for (bool refused = false;;) {
-    cooldown_ = LoginCooldownSeconds;
+    cooldownSeconds_ = LoginCooldownSeconds;
     const auto loggingIn = newAccount_ ? flow()->LoginNew(true) : flow()->Login(true);
     bool unproven = false;
     try {
@@ -367,12 +367,12 @@ base::Task<> ClientPackages::attemptLogin() {
       } else {
         PackagesLog::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
         const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
-        if (error == sdk::LoginError::CaptchaVerificationFailed) cooldown_ = kSecondsAfterNo;
+        if (error == sdk::LoginError::CaptchaVerificationFailed) cooldownSeconds_ = kSecondsAfterNo;
         unproven = error == sdk::LoginError::SecuringCanceledLogin;
         const bool isUnknownAccount =
             error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
         forgotten_ = isUnknownAccount && held_.HoldsCity();
-        if (forgotten_) cooldown_ = kSecondsWhenForgotten;
+        if (forgotten_) cooldownSeconds_ = kSecondsWhenForgotten;
         // The device has forgotten the account, so the next try creates a new one. Try at once, not after the loading
         // screen.
         if (isUnknownAccount && !forgotten_ && !std::exchange(refused, true)) continue;
@@ -383,7 +383,7 @@ base::Task<> ClientPackages::attemptLogin() {
     LoginAttempted.SetValue(true);  // even while the player is asked: loading the city does not wait for the answer
     if (!unproven) break;
     if (!prompts_->TryAgain) {
-      cooldown_ = kSecondsAfterNo;
+      cooldownSeconds_ = kSecondsAfterNo;
       break;
     }
     const auto asking = prompts_->TryAgain(held_.HoldsCity());
@@ -400,7 +400,7 @@ base::Task<> ClientPackages::attemptLogin() {
 
 // Renews the token before it expires, so the player notices nothing.
 base::Task<> ClientPackages::renewToken() {
-  cooldown_ = kSecondsAfterNo;  // in case it fails
+  cooldownSeconds_ = kSecondsAfterNo;  // in case it fails
   const auto& flow = sdk_->Authentication()->Flow();
   const sdk::AccountDetails* account = flow->Account();
   if (!account || account->InstallCredentials->Identifier == 0) co_return;  // a guest session: it simply expires
@@ -412,7 +412,7 @@ base::Task<> ClientPackages::renewToken() {
 void ClientPackages::LogInWithNewAccount() {
   if (!forgotten_ || (FreeCity && !FreeCity())) return;
   newAccount_ = true;
-  cooldown_ = 0;
+  cooldownSeconds_ = 0;
 }
 
 void ClientPackages::BeginCity() {

@@ -122,7 +122,7 @@ class ClientPackages final : public IServiceLocator {
   bool loggingIn_ = false, started_ = false, forgotten_ = false;
   bool untold_ = false;      // tracking is off for this player
   bool newAccount_ = false;  // the next login makes a new account
-  float cooldown_ = 0;
+  float cooldownSeconds_ = 0;
   base::TimeSpan tokenRenewedAt_, tokenLifetime_;  // 0: unknown
   base::Life life_;
 };

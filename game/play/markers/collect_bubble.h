@@ -32,7 +32,8 @@ class BuildingCollectIconViewModel final : public ViewModelBase {
   engine::Routine fade();
   std::string itemId_;
   int32_t amount_ = 0;
-  float loopTime_ = 0, yHeight_ = 0, iconAlpha_ = 1;
+  float loopTime_ = 0;  // seconds since it began to pop up
+  float yHeight_ = 0, iconAlpha_ = 1;
   engine::RoutineRef outro_;
 };
 

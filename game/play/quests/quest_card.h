@@ -77,7 +77,8 @@ class QuestViewModel final : public ViewModelBase {
   int32_t minutesLeft_ = 0;  // until what it asks for is built; 0 if that takes less than an hour in all
   int32_t shown_ = 0;        // progress; stays while the card is away, so that the player sees the bar fill
   glm::vec2 startPos_{0};
-  float rootX_ = 0, rootTime_ = 0, rootStart_ = 0;
+  float rootX_ = 0, rootStart_ = 0;
+  float rootTime_ = 0;       // seconds since it began to slide
   float hiddenSeconds_ = 0;  // since something else took its place
   const ProtoQuest* visible_ = nullptr;
   float fullSeconds_ = 0;  // since the bar began to show the goal
