@@ -67,10 +67,9 @@ Judging::Judging(GameServer& server, sdk::Pid player, const game::BatchEndpointA
 
 game::BatchResult Judging::run() {
   if (const auto answer = answerOfThen(save_, batch_)) return *answer;
-  if (args_.Cas &&
-      args_.Cas->Value > save_.Cas) {  // this server lost its newer save, and would judge the work on the wrong city
+  // This server lost its newer save, and would judge the work on the wrong city.
+  if (args_.Cas && args_.Cas->Value > save_.Cas)
     return {BatchResultType::Exception, "The save here is older than the device's.", {}, sdk::Cas{save_.Cas}};
-  }
   for (size_t trials = 1;; ++trials) {
     services_.Storage().Forget();
     Trial trial(setup_, save_.Purchases);

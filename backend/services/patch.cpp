@@ -88,26 +88,26 @@ Value patched(const Value& document, const Value& operations) {
   size_t copied = 0;
   const Value root = Value::map({{"", document.clone()}});
   for (const Value& one : limitedList(operations)) {
-    const std::string_view what = one["op"].asText();
+    const std::string_view operation = one["op"].asText();
     const Place to = placeIn(root, one["path"]);
-    if (what == "add") {
+    if (operation == "add") {
       to.put(valueOf(one));
-    } else if (what == "remove") {
+    } else if (operation == "remove") {
       to.remove();
-    } else if (what == "replace") {
+    } else if (operation == "replace") {
       to.remove();
       to.put(valueOf(one));
-    } else if (what == "copy" || what == "move") {
+    } else if (operation == "copy" || operation == "move") {
       const Place from = placeIn(root, one["from"]);
       copied += base::writeJson(from.get()).size();
       if (copied > kMostCopied) throw base::BadFormat("The patch copies too much.");
       const Value moved = from.get().clone();
-      if (what == "move") from.remove();
+      if (operation == "move") from.remove();
       placeIn(root, one["path"]).put(moved);
-    } else if (what == "test") {
+    } else if (operation == "test") {
       if (!(to.get() == valueOf(one))) throw base::BadOperation("The test in the patch has failed.");
     } else {
-      throw base::BadFormat("Unknown patch operation \"" + std::string(what) + "\".");
+      throw base::BadFormat("Unknown patch operation \"" + std::string(operation) + "\".");
     }
   }
   return base::parseJson(base::writeJson(root[""]), {.depth = kMostJsonLevels});
