@@ -1,4 +1,6 @@
 // Bundles: zip files whose directory serves as the index.
+#include "engine/scene/bundle.h"
+
 #include "base/error/error.h"
 #include "base/io/files.h"
 #include "base/io/zip.h"
@@ -17,10 +19,7 @@ class ZipBundle final : public AssetSource {
   }
 
  protected:
-  std::string read(const std::string& file) override {
-    constexpr size_t kLargestFileBytes = 32 << 20;  // unpacked; a tiny bundle must not fill the memory
-    return archive_.read(file, kLargestFileBytes);
-  }
+  std::string read(const std::string& file) override { return archive_.read(file, kLargestBundledFileBytes); }
 
  private:
   static base::ZipReader open(const std::string& path) try {

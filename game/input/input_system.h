@@ -26,6 +26,8 @@ class InputSystem {
 
   struct TouchData;
 
+  static constexpr float kTremblePixels = 2;  // pixels per frame that a resting finger may move
+
   InputSystem();
   ~InputSystem();
   static InputSystem& Instance();  // the current run's

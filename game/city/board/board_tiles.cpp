@@ -6,8 +6,6 @@
 namespace game {
 
 namespace {
-constexpr int32_t kMostParts = 256;  // more than any building has
-
 void put(TileSet& set, int32_t tile, bool in) { in ? set.add(tile) : set.remove(tile); }
 
 // Building ids by zone, collected once for the content.
@@ -32,12 +30,7 @@ TilePtr BoardTiles::Get(int32_t index) const {
 }
 
 TileCoordinates BoardTiles::GetOriginTile(TileCoordinates tile) const {
-  for (int32_t steps = 0; steps < kMostParts; ++steps) {
-    const TilePtr part = Get(tile);
-    if (!part || part->Offset == TileReference::O) break;
-    tile = towardsOrigin(tile, part->Offset);
-  }
-  return tile;
+  return findOrigin(tile, [this](TileCoordinates part) { return Get(part); });
 }
 
 TilePtr BoardTiles::GetWithOffsets(TileCoordinates tile) const {

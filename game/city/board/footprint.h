@@ -5,6 +5,7 @@
 //   for (int32_t i = 0; i < ground.size(); ++i) plan(origin + ground.tile(i), ground.part(i));
 #pragma once
 
+#include "game/city/board/tile_getter.h"
 #include "game/data/records/building.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/data/save/tile_data.h"
@@ -33,5 +34,18 @@ struct Footprint {
 
   friend constexpr bool operator==(const Footprint&, const Footprint&) = default;
 };
+
+// The first tile of the building that covers this one; for a broken building, the last part found. `partAt` returns the
+// data of a single tile.
+template <class PartAt>
+TileCoordinates findOrigin(TileCoordinates tile, const PartAt& partAt) {
+  constexpr int32_t kMostParts = 256;  // more than any building has
+  for (int32_t steps = 0; steps < kMostParts; ++steps) {
+    const TilePtr part = partAt(tile);
+    if (!part || part->Offset == TileReference::O) break;
+    tile = towardsOrigin(tile, part->Offset);
+  }
+  return tile;
+}
 
 }  // namespace game

@@ -8,7 +8,6 @@ namespace game {
 
 namespace {
 constexpr int32_t kNeighbourhoodTiles = 2;
-constexpr int32_t kMostParts = 256;
 }  // namespace
 
 TilePtr BuildModeModel::GetInternal(int32_t index) const {
@@ -17,12 +16,7 @@ TilePtr BuildModeModel::GetInternal(int32_t index) const {
 }
 
 TileCoordinates BuildModeModel::originOf(TileCoordinates tile, bool planned) const {
-  for (int32_t steps = 0; steps < kMostParts; ++steps) {
-    const TilePtr held = planned ? GetInternal(tile.index) : board_.Get(tile);
-    if (!held || held->Offset == TileReference::O) break;
-    tile = towardsOrigin(tile, held->Offset);
-  }
-  return tile;
+  return findOrigin(tile, [&](TileCoordinates part) { return planned ? GetInternal(part.index) : board_.Get(part); });
 }
 
 TilePtr BuildModeModel::Get(int32_t index) const { return GetInternal(originOf(TileCoordinates(index), true).index); }

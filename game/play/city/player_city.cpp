@@ -107,14 +107,15 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
 // city, it stays where they left it.
 static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon> balloon) {
   constexpr double kFollowSeconds = 6, kBurstSeconds = 3.5;
-  constexpr float kWayBackSeconds = 0.9f, kTremblePixels = 2;  // kTremblePixels: pixels that a resting finger may move
+  constexpr float kWayBackSeconds = 0.9f;
   const Flyoff::Sight sight(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const glm::vec2 before = camera.focusTarget();
   double until = engine::frameTime().now + kFollowSeconds;
   const auto drags = std::make_shared<bool>(false);
-  const base::Subscription moving = InputSystem::Instance().AnyDrag.on(
-      [drags](const engine::PointerEvent& finger) { *drags |= glm::length(finger.delta) > kTremblePixels; });
+  const base::Subscription moving = InputSystem::Instance().AnyDrag.on([drags](const engine::PointerEvent& finger) {
+    *drags |= glm::length(finger.delta) > InputSystem::kTremblePixels;
+  });
   RaiseAudio("TapSky");
   for (bool hasBurst = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
     camera.PresentsUntil = until + kWayBackSeconds;

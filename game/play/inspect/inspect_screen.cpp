@@ -22,7 +22,6 @@ namespace game {
 
 namespace {
 constexpr float kLightsUpSeconds = 1, kGoesOutSeconds = 0.1f;
-constexpr float kTremblePixels = 2;  // pixels that a resting finger may move
 }  // namespace
 
 InspectScreen::InspectScreen(ModelRoot& root, std::string name, std::vector<std::string> alsoAside, std::string panel)
@@ -44,10 +43,10 @@ void InspectScreen::Enter() {
     Close();
   }));
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
-    if (DragCloses() && glm::length(event.delta) > kTremblePixels) Close();
+    if (DragCloses() && glm::length(event.delta) > InputSystem::kTremblePixels) Close();
   }));
   following_ += InputSystem::Instance().AnyTwistPinch.on(engine::safely([this](const engine::PointerEvent& pair) {
-    if (DragCloses() && std::abs(pair.delta.y) > kTremblePixels) Close();
+    if (DragCloses() && std::abs(pair.delta.y) > InputSystem::kTremblePixels) Close();
   }));
   following_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city was loaded
     if (InspectPanelViewModel* panel = Panel()) panel->Forget();

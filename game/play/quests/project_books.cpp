@@ -199,8 +199,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
       Close();
     }));
     board_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
-      constexpr float kStillPixels = 2;  // pixels per frame
-      if (glm::length(event.delta) > kStillPixels) Close();
+      if (glm::length(event.delta) > InputSystem::kTremblePixels) Close();
     }));
     Screen::Enter();
     // The other books' cards stay active, and so does the city: a touch there closes the books.

@@ -5,6 +5,7 @@
 #include "base/io/stream.h"
 #include "base/io/zip.h"
 #include "engine/draw/mesh.h"
+#include "engine/scene/bundle.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
 #include "game/data/records/quest.h"
@@ -58,10 +59,10 @@ class ReleaseContent {
   }
 
   void addBundle(const std::string& file) {
-    constexpr size_t kLargestFileBytes = 32 << 20;
     const base::ZipReader archive(std::make_shared<base::FileStream>(file, base::FileOpen::Read));
     for (const base::ZipEntry& entry : archive.entries()) {
-      const std::string bytes = archive.read(entry.name, kLargestFileBytes), path = withoutExtension(entry.name);
+      const std::string bytes = archive.read(entry.name, engine::kLargestBundledFileBytes),
+                        path = withoutExtension(entry.name);
       if (entry.name.ends_with(".mesh")) engine::readMesh(bytes);
       if (entry.name.ends_with(".json")) addReferences(base::parseJson(bytes, {.comments = true}), references_[path]);
       assets_.insert(path);

@@ -33,6 +33,12 @@ int32_t Blip::flying() { return flyingNow; }
 void Blip::onEnabled() { ++flyingNow; }
 void Blip::onDisabled() { --flyingNow; }
 
+float Blip::ScaleAt(const glm::vec3& place) {
+  constexpr float kFullSizeTiles = 6.5f;  // from the camera
+  const engine::Camera* camera = engine::Camera::main();
+  return camera ? std::min(glm::distance(camera->transform().position(), place) / kFullSizeTiles, 1.0f) : 1;
+}
+
 BlipQueue& BlipQueue::Of(SceneObject& owner) { return owner.getOrAdd<BlipQueue>(); }
 
 void BlipQueue::AddBlip(const ProtoCityItem& item, int32_t count, std::function<void()> then) {
@@ -96,10 +102,7 @@ void Blip::onUpdate() {
                      : share < 0.25f ? 1.15f - 1.5f * (share - 0.15f)
                      : share < 0.8f  ? 1
                                      : left / 0.2f;
-  // What rises close to the camera would be as large as a truck in the street behind it.
-  constexpr float kFullSizeTiles = 6.5f;  // from the camera
-  const float near = camera ? std::min(glm::distance(camera->transform().position(), from_) / kFullSizeTiles, 1.0f) : 1;
-  transform().setLocalScale(glm::vec3(share > 0 ? size * near : 0));
+  transform().setLocalScale(glm::vec3(share > 0 ? size * ScaleAt(from_) : 0));
 }
 
 }  // namespace game

@@ -41,6 +41,8 @@ class Blip final : public engine::Component {
   void SetBend(int32_t index, int32_t count, float mostBend, float mostDelay);
   void onUpdate() override;
   static int32_t flying();  // number in the whole scene
+  // The scale of what floats there. Close to the camera it would be as large as a truck in the street behind it.
+  static float ScaleAt(const glm::vec3& place);
   void onEnabled() override;
   void onDisabled() override;
 

@@ -141,14 +141,11 @@ glm::vec2 Mover::behind(const glm::vec2& onItsWay, float seconds) {
   return behind_ *= far > 0 ? std::max(0.0f, 1 - kCatchUpSpeed * seconds / far) : 0;
 }
 
-// Close to the camera the answer would be larger than the person.
 void Mover::keepAnswerOverHead() const {
-  constexpr float kHeightOverHead = 0.06f, kFullSizeTiles = 6.5f;  // from the camera
-  const engine::Camera* camera = engine::Camera::main();
+  constexpr float kHeightOverHead = 0.06f;
   const glm::vec3 head = transform().position() + glm::vec3(0, Height() + kHeightOverHead, 0);
-  const float far = camera ? glm::distance(camera->transform().position(), head) : kFullSizeTiles;
   answered_->transform().setPosition(head);
-  answered_->transform().setLocalScale(glm::vec3(std::min(far / kFullSizeTiles, 1.0f)));
+  answered_->transform().setLocalScale(glm::vec3(Blip::ScaleAt(head)));
 }
 
 // A pedestrian turns to the player who has touched them.

@@ -12,8 +12,6 @@ using ServiceLog = Log<InAppPurchaseService>;
 
 namespace {
 
-constexpr const char* kVersion = "2.6.1";
-
 // The status as a member of the enumeration, or `otherwise` if there is none.
 template <class E>
 E statusOf(const PaymentsAnswer& answer, E otherwise) {
@@ -22,12 +20,11 @@ E statusOf(const PaymentsAnswer& answer, E otherwise) {
 
 }  // namespace
 
-std::string userAgent() { return "IAP/" + std::string(kVersion); }
+std::string userAgent() { return "IAP/" + std::string(PackageInfo::kPaymentsVersion); }
 std::string serviceDate(const base::Date& date) { return base::toText(date, "yyyy-MM-ddTHH:mm:ss") + "Z"; }
 
 InAppPurchaseService::InAppPurchaseService(ServiceClientPtr client, InAppPurchaseSettingsPtr settings)
     : client_(std::move(client)), settings_(std::move(settings)) {
-  PackageInfo::Register("Qorvane.Payments.IAP", kVersion);
   if (!client_ || settings_->Environment != Environment::Local || settings_->LocalEnvironmentIp.empty()) return;
   ServicesSettings own = *client_->Settings();
   own.QorvaneServiceUrl = settings_->LocalEnvironmentIp;
@@ -54,7 +51,7 @@ Value InAppPurchaseService::device() const {
                      {"manufacturer", base::lowerInvariant(DeviceInfo::Manufacturer())},
                      {"model", DeviceInfo::DeviceModel()},
                      {"game_version", settings_->GameVersion},
-                     {"sdk_version", kVersion},
+                     {"sdk_version", PackageInfo::kPaymentsVersion},
                      {"store", settings_->ActiveStoreName()}});
 }
 

@@ -12,7 +12,7 @@ struct Packages {
                                                               {"Qorvane.Content.QLocalization", "1.1.7"},
                                                               {"Qorvane.Qdk.Services.Abex", "1.2.1"},
                                                               {"Qorvane.Qdk.Services.CsReport", "1.1.7"},
-                                                              {"Qorvane.Payments.IAP", "2.6.1"}};
+                                                              {"Qorvane.Payments.IAP", PackageInfo::kPaymentsVersion}};
 };
 
 Packages& packages() {

@@ -8,6 +8,8 @@ namespace sdk {
 
 // Names and versions of the SDK's packages, by the namespace of their classes.
 struct PackageInfo {
+  static constexpr const char* kPaymentsVersion = "2.6.1";  // reported even if no shop was opened
+
   std::string PackageName, PackageVersion;
 
   static void Register(std::string packageNamespace, std::string version);

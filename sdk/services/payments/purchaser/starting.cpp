@@ -8,13 +8,12 @@
 #include "sdk/services/payments/stores/apple_store.h"
 #include "sdk/services/payments/stores/google_play_store.h"
 #include "sdk/services/payments/stores/simulation_store.h"
+#include "sdk/tasks/remote_log/package_info.h"
 #include "sdk/tasks/task_util.h"
 
 namespace sdk::payments {
 
 using PurchaserLog = Log<InAppPurchaser>;
-
-constexpr const char* kVersion = "2.6.1";
 
 InAppPurchaser::InAppPurchaser(Needs needs)
     : needs_(std::move(needs)),
@@ -28,7 +27,7 @@ InAppPurchaser::InAppPurchaser(Needs needs)
                                                     settings_->PurchaseRequestsFileName)),
       webCurrency_(settings_->InitialWebCurrency),
       webLocale_(settings_->InitialWebLocale) {
-  count("initialize", {"started", kVersion, settings_->GameVersion});
+  count("initialize", {"started", PackageInfo::kPaymentsVersion, settings_->GameVersion});
   populate(firstCatalog());
   store_ = createStore({*this, service_, settings_, requests_, needs_.Count, needs_.Callbacks});
   LogExceptions(start());
@@ -172,7 +171,7 @@ Task<> InAppPurchaser::start() {
     if (!needs_.Client->HasUserAuth())
       co_return PurchaserLog::Error("Services became available but the user has not been authenticated.");
   }
-  count("initialize", {"store_started", kVersion, settings_->GameVersion});
+  count("initialize", {"store_started", PackageInfo::kPaymentsVersion, settings_->GameVersion});
   starting_.emplace(
       Retried{PurchaserLog::Instance(), "InitializeStore"},
       [this, life = life_.ref()] { return life ? startStore() : base::cancelled<Result<>>(); }, settings_->StoreInit,
@@ -191,7 +190,7 @@ Task<> InAppPurchaser::start() {
     storeStarted_.tryDone(Result<>::Success());
     co_return;
   }
-  count("initialize", {"failed", kVersion, settings_->GameVersion, "Max retries"});
+  count("initialize", {"failed", PackageInfo::kPaymentsVersion, settings_->GameVersion, "Max retries"});
   PurchaserLog::Error(
       "Begin store initialization failed, result={0} code=initialization_failed category=native_plugin_failed",
       trouble);
@@ -200,13 +199,13 @@ Task<> InAppPurchaser::start() {
 
 Task<Result<>> InAppPurchaser::startStore() {
   const auto countFailed = [this](const std::string& why) {
-    count("initialize", {"failed", kVersion, settings_->GameVersion, why});
+    count("initialize", {"failed", PackageInfo::kPaymentsVersion, settings_->GameVersion, why});
   };
   try {
     const Task<Result<>> starting = store().Initialize();
     const Result<> result = co_await base::within(life_, starting);
     if (result.IsSuccessful()) {
-      count("initialize", {"succeed", kVersion, settings_->GameVersion});
+      count("initialize", {"succeed", PackageInfo::kPaymentsVersion, settings_->GameVersion});
       if (store().CanAccessInflightPurchases()) store().PruneNonInflightPassthroughData();
       store().PostInitialize();
     } else {
