@@ -102,9 +102,9 @@ class Guilds final : public Service, Teams {
   using Teams::team;
   Value& team(const Call& call) { return team(call["guild"]); }
   Value& ledTeam(const Call& call) {
-    Value& held = team(call);
-    if (!hasRole(held, call.player(), {"OWNER", "LEADER"})) refuse("PERMISSION_DENIED");
-    return held;
+    Value& guild = team(call);
+    if (!hasRole(guild, call.player(), {"OWNER", "LEADER"})) refuse("PERMISSION_DENIED");
+    return guild;
   }
   static void note(const Value& team, const char* where, const std::string& player) {
     if (player.size() > kLongestPlayer) refuse("INVALID_PARAMETERS", "There is no such player.");
@@ -126,7 +126,7 @@ class Guilds final : public Service, Teams {
     }
     Value some = Value::map();
     for (const std::string& name : base::split(wanted, ","))
-      if (const Value* held = values.find(name)) some.asMap().set(name, *held);
+      if (const Value* value = values.find(name)) some.asMap().set(name, *value);
     return some;
   }
 
@@ -183,79 +183,79 @@ class Guilds final : public Service, Teams {
     return accepted(shown(made));
   }
   Reply dissolve(const Call& call) {
-    const Value held = team(call);
-    if (!hasRole(held, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
-    tellAll("leaveGuild", held, call.player());
-    forget(textOf(held["guildId"]));
+    const Value guild = team(call);
+    if (!hasRole(guild, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
+    tellAll("leaveGuild", guild, call.player());
+    forget(textOf(guild["guildId"]));
     return accepted();
   }
 
   Reply request(const Call& call) {
-    Value& held = team(call);
+    Value& guild = team(call);
     const std::string player = callingPlayer(call);
     if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
-    if (held["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
-    if (held["invites"].find(player)) {
-      enter(held, player, {"MEMBER"});
+    if (guild["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
+    if (guild["invites"].find(player)) {
+      enter(guild, player, {"MEMBER"});
       return accepted({}, "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED");
     }
-    const std::string_view status = held["attributes"]["inviteStatus"].asText();
+    const std::string_view status = guild["attributes"]["inviteStatus"].asText();
     if (status == "OPEN") {
-      enter(held, player, {"MEMBER"});
+      enter(guild, player, {"MEMBER"});
       return accepted({}, "REQUEST_JOIN_OPEN_GUILD_CREATED");
     }
-    if (held["requests"].find(player)) refuse("PLAYER_ALREADY_REQUESTED");
-    part(held, "requests").asMap().set(player, now());
-    keep(held);
-    std::vector<std::string> leaders = keysOf(held["members"]);
-    std::erase_if(leaders, [&](const std::string& one) { return !hasRole(held, one, {"OWNER", "LEADER"}); });
-    tell(leaders, "requestJoinGuild", held, player);
+    if (guild["requests"].find(player)) refuse("PLAYER_ALREADY_REQUESTED");
+    part(guild, "requests").asMap().set(player, now());
+    keep(guild);
+    std::vector<std::string> leaders = keysOf(guild["members"]);
+    std::erase_if(leaders, [&](const std::string& one) { return !hasRole(guild, one, {"OWNER", "LEADER"}); });
+    tell(leaders, "requestJoinGuild", guild, player);
     return accepted({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
   }
   Reply cancelRequest(const Call& call) {
-    Value& held = team(call);
-    if (!part(held, "requests").asMap().remove(callingPlayer(call))) refuse("PLAYER_WAS_NOT_REQUESTED");
-    keep(held);
+    Value& guild = team(call);
+    if (!part(guild, "requests").asMap().remove(callingPlayer(call))) refuse("PLAYER_WAS_NOT_REQUESTED");
+    keep(guild);
     return accepted();
   }
   Reply answerRequest(const Call& call) {
-    Value& held = ledTeam(call);
+    Value& guild = ledTeam(call);
     const std::string player(call["player"]);
-    if (!held["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
+    if (!guild["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
     if (call.json()["action"].asText() == "accept") {
-      enter(held, player, {"MEMBER"});
+      enter(guild, player, {"MEMBER"});
     } else {
-      part(held, "requests").asMap().remove(player);
-      keep(held);
+      part(guild, "requests").asMap().remove(player);
+      keep(guild);
     }
     return accepted();
   }
   Reply invite(const Call& call) {
-    Value& held = ledTeam(call);
+    Value& guild = ledTeam(call);
     const std::string player(call["player"]);
-    if (held["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
-    if (held["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
-    if (held["invites"].find(player)) refuse("PLAYER_ALREADY_INVITED");
-    note(held, "invites", player);
-    keep(held);
-    tell({player}, "inviteJoinGuild", held, player);
+    if (guild["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
+    if (guild["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
+    if (guild["invites"].find(player)) refuse("PLAYER_ALREADY_INVITED");
+    note(guild, "invites", player);
+    keep(guild);
+    tell({player}, "inviteJoinGuild", guild, player);
     return accepted();
   }
   Reply cancelInvite(const Call& call) {
-    Value& held = ledTeam(call);
-    if (!part(held, "invites").asMap().remove(std::string(call["player"]))) refuse("PLAYER_WAS_NOT_INVITED");
-    keep(held);
+    Value& guild = ledTeam(call);
+    if (!part(guild, "invites").asMap().remove(std::string(call["player"]))) refuse("PLAYER_WAS_NOT_INVITED");
+    keep(guild);
     return accepted();
   }
   Reply answerInvite(const Call& call) {
-    Value& held = team(call);
+    Value& guild = team(call);
     const std::string player = callingPlayer(call);
-    if (!held["invites"].find(player)) refuse("PLAYER_WAS_NOT_INVITED");
+    if (!guild["invites"].find(player)) refuse("PLAYER_WAS_NOT_INVITED");
     if (call.json()["action"].asText() == "accept") {
-      enter(held, player, {"MEMBER"});
+      enter(guild, player, {"MEMBER"});
     } else {
-      part(held, "invites").asMap().remove(player);
-      keep(held);
+      part(guild, "invites").asMap().remove(player);
+      keep(guild);
     }
     return accepted();
   }
@@ -290,19 +290,19 @@ class Guilds final : public Service, Teams {
     return accepted(named(team(call)["meta"][group], call));
   }
   Reply patchMeta(const Call& call) {
-    Value& held = ledTeam(call);
+    Value& guild = ledTeam(call);
     checkNotice(call.json());
     Value changed;
     try {
-      changed = patched(part(held, "meta"), call.json());
+      changed = patched(part(guild, "meta"), call.json());
     } catch (const base::BadOperation&) {  // a "test" failed: another change came first
       refuse("VALUE_TEST_FAILURE");
     }
     if (!changed.isMap() || base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS");
-    part(held, "meta") = changed;
-    keep(held);
-    tellAll("metaPatch", held, call.player(), Value::map({{"patchRequest", call.json()}}));
-    return accepted(shown(held));
+    part(guild, "meta") = changed;
+    keep(guild);
+    tellAll("metaPatch", guild, call.player(), Value::map({{"patchRequest", call.json()}}));
+    return accepted(shown(guild));
   }
   // Every member is told of the change: a notice too large for a connection would close it.
   static void checkNotice(const Value& change) {
@@ -334,14 +334,14 @@ class Guilds final : public Service, Teams {
     attributes.asMap().set("lastUpdated", now() * 1000);
   }
   Reply setAttributes(const Call& call) {
-    Value& held = ledTeam(call);
+    Value& guild = ledTeam(call);
     const Value& body = call.json();
     const Value& changes = body["attributes"].isMap() ? body["attributes"] : body;
     checkNotice(changes);
-    apply(held["attributes"], changes, textOf(held["guildId"]));
-    keep(held);
-    tellAll("attributes", held, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
-    return accepted(shown(held));
+    apply(guild["attributes"], changes, textOf(guild["guildId"]));
+    keep(guild);
+    tellAll("attributes", guild, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
+    return accepted(shown(guild));
   }
   Reply search(const Call& call) {
     const std::string wanted = base::lowerInvariant(call.request.queried("search"));
@@ -364,36 +364,36 @@ class Guilds final : public Service, Teams {
 
   // ---- members ----
   Reply members(const Call& call) {
-    const Value& held = team(call);
+    const Value& guild = team(call);
     const std::string_view path = call.request.path;
     const size_t roles = path.find("/roles/");
     return accepted(membersView(
-        held, roles == std::string_view::npos ? std::vector<std::string>() : base::split(call["names"], ",")));
+        guild, roles == std::string_view::npos ? std::vector<std::string>() : base::split(call["names"], ",")));
   }
   Reply member(const Call& call) {
-    const Value& held = team(call);
+    const Value& guild = team(call);
     const std::string player(call["player"]);
-    if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
-    return accepted(membership(held, player));
+    if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    return accepted(membership(guild, player));
   }
   Reply addMember(const Call& call) {  // leaders may accept players who asked to join
-    Value& held = ledTeam(call);
+    Value& guild = ledTeam(call);
     const std::string player(call["player"]);
-    if (held["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
-    if (!held["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
-    enter(held, player, {"MEMBER"});
-    const Value object = Value::map({{"id", held["guildId"]}, {"location", ""}, {"object", membersView(held)}});
+    if (guild["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
+    if (!guild["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
+    enter(guild, player, {"MEMBER"});
+    const Value object = Value::map({{"id", guild["guildId"]}, {"location", ""}, {"object", membersView(guild)}});
     return accepted(Value::map({{"objects", Value::list({object})}}));
   }
   Reply removeMember(const Call& call) {
-    Value& held = team(call);
+    Value& guild = team(call);
     const std::string player(call["player"]);
-    if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     const bool self = player == call.player();
-    if (!self && (!hasRole(held, call.player(), {"OWNER", "LEADER"}) || hasRole(held, player, {"OWNER"})))
+    if (!self && (!hasRole(guild, call.player(), {"OWNER", "LEADER"}) || hasRole(guild, player, {"OWNER"})))
       refuse("PERMISSION_DENIED");
-    const std::string id = textOf(held["guildId"]);
-    leave(held, player, self ? "leaveGuild" : "ejectFromGuild");
+    const std::string id = textOf(guild["guildId"]);
+    leave(guild, player, self ? "leaveGuild" : "ejectFromGuild");
     return accepted(teams_.contains(id) ? membersView(teams_[id]) : Value());
   }
   static Value bannedView(const Value& team) {
@@ -401,38 +401,38 @@ class Guilds final : public Service, Teams {
   }
   Reply banned(const Call& call) { return accepted(bannedView(ledTeam(call))); }
   Reply ban(const Call& call) {
-    Value& held = ledTeam(call);
+    Value& guild = ledTeam(call);
     const std::string player(call["player"]);
-    if (hasRole(held, player, {"OWNER"}) || player == call.player()) refuse("PERMISSION_DENIED");
-    note(held, "banned", player);
-    part(held, "invites").asMap().remove(player);
-    part(held, "requests").asMap().remove(player);
-    if (held["members"].find(player)) leave(held, player, "ejectFromGuild");
-    keep(held);
+    if (hasRole(guild, player, {"OWNER"}) || player == call.player()) refuse("PERMISSION_DENIED");
+    note(guild, "banned", player);
+    part(guild, "invites").asMap().remove(player);
+    part(guild, "requests").asMap().remove(player);
+    if (guild["members"].find(player)) leave(guild, player, "ejectFromGuild");
+    keep(guild);
     return accepted();
   }
   Reply unban(const Call& call) {
-    Value& held = ledTeam(call);
-    if (!part(held, "banned").asMap().remove(std::string(call["player"]))) refuse("PLAYER_IS_NOT_BANNED");
-    keep(held);
-    return accepted(bannedView(held));
+    Value& guild = ledTeam(call);
+    if (!part(guild, "banned").asMap().remove(std::string(call["player"]))) refuse("PLAYER_IS_NOT_BANNED");
+    keep(guild);
+    return accepted(bannedView(guild));
   }
   Reply changeRole(const Call& call, bool adds) {
-    Value& held = team(call);
-    if (!hasRole(held, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
+    Value& guild = team(call);
+    if (!hasRole(guild, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
     const std::string player(call["player"]), role(call["role"]);
-    if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     if (role != "LEADER" && role != "OWNER") refuse("GUILD_INVALID_ROLE");
     if (!adds && role == "OWNER") refuse("PERMISSION_DENIED", "First make another member the owner.");
     const auto drop = [&](const std::string& of) {
-      std::erase_if(held["members"][of]["roles"].asList(), [&](const Value& one) { return one.asText() == role; });
+      std::erase_if(guild["members"][of]["roles"].asList(), [&](const Value& one) { return one.asText() == role; });
     };
     drop(player);
-    if (adds) held["members"][player]["roles"].asList().push_back(role);
+    if (adds) guild["members"][player]["roles"].asList().push_back(role);
     if (adds && role == "OWNER") drop(call.player());  // a team has one
-    if (adds && role == "OWNER" && player == call.player()) held["members"][player]["roles"].asList().push_back(role);
-    keep(held);
-    tellAll(adds ? "addGuildRole" : "removeGuildRole", held, player, Value::map({{"role", role}}));
+    if (adds && role == "OWNER" && player == call.player()) guild["members"][player]["roles"].asList().push_back(role);
+    keep(guild);
+    tellAll(adds ? "addGuildRole" : "removeGuildRole", guild, player, Value::map({{"role", role}}));
     return accepted();
   }
   Reply addRole(const Call& call) { return changeRole(call, true); }
@@ -452,10 +452,10 @@ class Guilds final : public Service, Teams {
     if (hasPlayer && !reads) callingPlayer(call);
     const std::string player(hasPlayer ? call["player"] : "");
     if (!hasTeam) return {reads ? known(player) : this->player(player), {}, player};
-    Value& held = reads || hasPlayer ? team(call) : ledTeam(call);
-    if (!hasPlayer) return {held, held, ""};
-    if (!held["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
-    return {held["members"][player], held, player};
+    Value& guild = reads || hasPlayer ? team(call) : ledTeam(call);
+    if (!hasPlayer) return {guild, guild, ""};
+    if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
+    return {guild["members"][player], guild, player};
   }
   Reply kept(const Owned& of) {
     of.team.isNull() ? keepPlayer(of.player) : keep(of.team);
@@ -463,17 +463,17 @@ class Guilds final : public Service, Teams {
   }
   Reply values(const Call& call, const Owned& of, const char* kind) { return accepted(named(of.holder[kind], call)); }
   Reply setValues(const Call& call, const Owned& of, const char* kind) {
-    Value& held = part(of.holder, kind);
-    const Value changed = held.clone();
+    Value& current = part(of.holder, kind);
+    const Value changed = current.clone();
     const bool isCurrency = std::string_view(kind) == "currencies";
     for (const auto& [name, value] : call.json().asMap()) {
       const Value one = isCurrency ? Value(value.asInt()) : value;
       changed.asMap().set(name, one);
     }
     if (base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
-    held = changed;
+    current = changed;
     if (of.player.empty())
-      isCurrency ? tellAll("currency", of.team, call.player(), Value::map({{"currencies", held}}))
+      isCurrency ? tellAll("currency", of.team, call.player(), Value::map({{"currencies", current}}))
                  : tellAll("guildMeta", of.team, call.player(), Value::map({{"settings", call.json()}}));
     return kept(of);
   }

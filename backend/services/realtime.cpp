@@ -50,8 +50,8 @@ Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
 }
 
 Realtime::~Realtime() {
-  const Lines all = std::exchange(lines_, {});
-  for (const auto& [peer, line] : all) peer->cut();
+  const Connections all = std::exchange(connections_, {});
+  for (const auto& [peer, connection] : all) peer->cut();
 }
 
 // Connections may briefly outlive this service.
@@ -70,8 +70,8 @@ PeerHandlers Realtime::handlers(bool knowSecret) {
 
 bool Realtime::setFault(const std::string& name, const Value& detail) {
   if (name == "drop") {
-    const Lines all = lines_;
-    for (const auto& [peer, line] : all) peer->cut();
+    const Connections all = connections_;
+    for (const auto& [peer, connection] : all) peer->cut();
   } else if (name == "noPong") {
     unansweredPings_ = detail.isNull() ? 1 : detail.asInt();
   } else if (name == "refuseSession") {
@@ -86,44 +86,44 @@ bool Realtime::setFault(const std::string& name, const Value& detail) {
 
 void Realtime::connected(const std::shared_ptr<Peer>& peer, bool knowsSecret) {
   const TimeSpan now = base::steadyNow();
-  lines_[peer] = {.knowsSecret = knowsSecret, .since = now, .heard = now};
+  connections_[peer] = {.knowsSecret = knowsSecret, .since = now, .heard = now};
   size_t strangers = 0;
   std::shared_ptr<Peer> oldest;
   TimeSpan since = now;
-  for (const auto& [other, line] : lines_) {
-    if (line.knowsSecret || !line.player.empty()) continue;
+  for (const auto& [other, connection] : connections_) {
+    if (connection.knowsSecret || !connection.player.empty()) continue;
     ++strangers;
-    if (line.since < since) oldest = other, since = line.since;
+    if (connection.since < since) oldest = other, since = connection.since;
   }
   if (strangers > kMostStrangers && oldest) oldest->cut();
 }
 
 void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view bytes) {
-  const auto found = lines_.find(peer);
-  if (found == lines_.end()) return;
-  Line& line = found->second;
-  line.heard = base::steadyNow();
-  line.rest += bytes;
-  for (size_t end; (end = line.rest.find('\n')) != std::string::npos;) {
-    std::string text = line.rest.substr(0, end);
-    line.rest.erase(0, end + 1);
+  const auto found = connections_.find(peer);
+  if (found == connections_.end()) return;
+  Connection& connection = found->second;
+  connection.heard = base::steadyNow();
+  connection.unread += bytes;
+  for (size_t end; (end = connection.unread.find('\n')) != std::string::npos;) {
+    std::string text = connection.unread.substr(0, end);
+    connection.unread.erase(0, end + 1);
     if (text.ends_with('\r')) text.pop_back();
-    answer(peer, line, text);
-    if (!lines_.contains(peer)) return;
+    answer(peer, connection, text);
+    if (!connections_.contains(peer)) return;
   }
-  if (line.rest.size() > kMostLineBytes) peer->close();
+  if (connection.unread.size() > kMostLineBytes) peer->close();
 }
 
-void Realtime::answer(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text) {
-  if (text.starts_with("5 session ")) return openSession(peer, line, text);
-  if (text != "5 ping" || line.player.empty()) return peer->close();  // not a valid client of this protocol
+void Realtime::answer(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text) {
+  if (text.starts_with("5 session ")) return openSession(peer, connection, text);
+  if (text != "5 ping" || connection.player.empty()) return peer->close();  // not a valid client of this protocol
   if (unansweredPings_ > 0)
     --unansweredPings_;
   else
     peer->send("pong\n");
 }
 
-void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text) {
+void Realtime::openSession(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text) {
   const auto refuse = [&](int64_t code, const char* message) {
     const Value error = Value::map({{"cmd", "session"}, {"errorCode", code}, {"errorMessage", message}});
     peer->send("isys close:0 error:" + base::writeJson(error) + "\n");
@@ -140,39 +140,39 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Line& line, std::s
 
   std::optional<TimeSpan> before;  // when this device was heard last
   if (const auto left = left_.find(token); left != left_.end()) before = left->second, left_.erase(left);
-  for (const auto& other : std::set(linesOf_[*player])) {  // an earlier connection of this device, broken unnoticed
-    if (other == peer || lines_[other].token != token) continue;
-    before = std::max(before.value_or(TimeSpan()), lines_[other].heard);
+  for (const auto& other : std::set(peersOf_[*player])) {  // an earlier connection of this device, broken unnoticed
+    if (other == peer || connections_[other].token != token) continue;
+    before = std::max(before.value_or(TimeSpan()), connections_[other].heard);
     other->cut();
     left_.erase(token);
   }
-  if (!line.player.empty()) leave(peer, line.player);  // the connection changes to another player
-  line.token = token;
-  line.player = *player;
-  linesOf_[line.player].insert(peer);
-  recent_.try_emplace(line.player);
-  peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + line.player + "\n");
-  if (before) repeat(peer, line.player, *before - kRepeatedTime);
+  if (!connection.player.empty()) leave(peer, connection.player);  // the connection changes to another player
+  connection.token = token;
+  connection.player = *player;
+  peersOf_[connection.player].insert(peer);
+  recent_.try_emplace(connection.player);
+  peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + connection.player + "\n");
+  if (before) repeat(peer, connection.player, *before - kRepeatedTime);
 }
 
 void Realtime::leave(const std::shared_ptr<Peer>& peer, const std::string& player) {
-  auto& own = linesOf_[player];
+  auto& own = peersOf_[player];
   own.erase(peer);
-  if (own.empty()) linesOf_.erase(player);
+  if (own.empty()) peersOf_.erase(player);
 }
 
 void Realtime::gone(const std::shared_ptr<Peer>& peer) {
-  const auto found = lines_.find(peer);
-  if (found == lines_.end()) return;
-  const Line line = std::move(found->second);
-  lines_.erase(found);
-  if (line.player.empty()) return;
-  leave(peer, line.player);
-  left_[line.token] = line.heard;
+  const auto found = connections_.find(peer);
+  if (found == connections_.end()) return;
+  const Connection connection = std::move(found->second);
+  connections_.erase(found);
+  if (connection.player.empty()) return;
+  leave(peer, connection.player);
+  left_[connection.token] = connection.heard;
 }
 
 void Realtime::forgetPlayer(const std::string& player) {
-  if (const auto found = linesOf_.find(player); found != linesOf_.end()) {
+  if (const auto found = peersOf_.find(player); found != peersOf_.end()) {
     for (const auto& peer : std::set(found->second)) peer->cut();
   }
   recent_.erase(player);
@@ -184,8 +184,8 @@ void Realtime::sweep() {
     if (alive.expired()) return;
     const TimeSpan now = base::steadyNow();
     std::vector<std::shared_ptr<Peer>> silent;
-    for (const auto& [peer, line] : lines_) {
-      if (line.player.empty() ? now - line.since > kLoginTime : now - line.heard > kLongestSilence)
+    for (const auto& [peer, connection] : connections_) {
+      if (connection.player.empty() ? now - connection.since > kLoginTime : now - connection.heard > kLongestSilence)
         silent.push_back(peer);
     }
     for (const auto& peer : silent) peer->cut();
@@ -199,31 +199,31 @@ void Realtime::push(const std::vector<std::string>& players, const std::string& 
   Reply told{.body = base::writeJson(message)};
   backend_.faults().spoil(name(), told);
   // Web sockets break at malformed text.
-  const auto line =
+  const auto text =
       std::make_shared<const std::string>(base::outward("ipub type:" + type + " msg:" + told.body + "\n"));
   for (const std::string& player : players) {
-    remember(player, line);
-    const auto found = linesOf_.find(player);
-    if (found == linesOf_.end()) continue;
-    for (const auto& peer : std::set(found->second)) peer->send(line);
+    remember(player, text);
+    const auto found = peersOf_.find(player);
+    if (found == peersOf_.end()) continue;
+    for (const auto& peer : std::set(found->second)) peer->send(text);
   }
 }
 
-void Realtime::remember(const std::string& player, const Text& line) {
+void Realtime::remember(const std::string& player, const Text& text) {
   const auto found = recent_.find(player);
   if (found == recent_.end()) return;  // never connected, so nothing can have been lost
   Recent& recent = found->second;
-  recent.told.push_back({base::steadyNow(), line});
-  recent.bytes += line->size();
+  recent.told.push_back({base::steadyNow(), text});
+  recent.bytes += text->size();
   while (recent.told.size() > kRememberedMessages || recent.bytes > kRememberedBytes) {
-    recent.bytes -= recent.told.front().line->size();
+    recent.bytes -= recent.told.front().text->size();
     recent.told.pop_front();
   }
 }
 
 void Realtime::repeat(const std::shared_ptr<Peer>& peer, const std::string& player, TimeSpan since) {
   for (const Told& told : recent_[player].told) {
-    if (told.time >= since) peer->send(told.line);
+    if (told.time >= since) peer->send(told.text);
   }
 }
 

@@ -15,51 +15,51 @@ class Realtime : public Service {
   explicit Realtime(Backend& backend);
   ~Realtime() override;
 
-  bool isOnline(const std::string& player) const { return linesOf_.contains(player); }
+  bool isOnline(const std::string& player) const { return peersOf_.contains(player); }
   // Whether the player is connected, or was recently.
   bool mayHear(const std::string& player) const { return recent_.contains(player); }
-  bool isAnybodyOnline() const { return !linesOf_.empty(); }
+  bool isAnybodyOnline() const { return !peersOf_.empty(); }
   // Messages that a broken connection may have lost are sent again when the same device returns.
   void push(const std::vector<std::string>& players, const std::string& type, const base::Value& message);
 
   void forgetPlayer(const std::string& player) override;
 
-  // "drop": all lines break. "noPong": the next pings stay unanswered, as many as the detail says. "refuseSession": the
-  // next session is refused with the detail's code.
+  // "drop": all connections break. "noPong": the next pings stay unanswered, as many as the detail says.
+  // "refuseSession": the next session is refused with the detail's code.
   bool setFault(const std::string& name, const base::Value& detail) override;
 
  private:
   using Text = std::shared_ptr<const std::string>;
-  struct Line {
-    std::string rest;  // received text without its line end yet
+  struct Connection {
+    std::string unread;  // received text without its line end yet
     std::string token, player;
     bool knowsSecret = false;
     base::TimeSpan since, heard;
   };
   struct Told {
     base::TimeSpan time;
-    Text line;
+    Text text;
   };
   struct Recent {
     std::deque<Told> told;
     size_t bytes = 0;
   };
-  using Lines = std::map<std::shared_ptr<Peer>, Line>;
+  using Connections = std::map<std::shared_ptr<Peer>, Connection>;
 
   PeerHandlers handlers(bool knowSecret);
   void leave(const std::shared_ptr<Peer>& peer, const std::string& player);
   void connected(const std::shared_ptr<Peer>& peer, bool knowsSecret);
   void received(const std::shared_ptr<Peer>& peer, std::string_view bytes);
   void gone(const std::shared_ptr<Peer>& peer);
-  void answer(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text);
-  void openSession(const std::shared_ptr<Peer>& peer, Line& line, std::string_view text);
+  void answer(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text);
+  void openSession(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text);
   void repeat(const std::shared_ptr<Peer>& peer, const std::string& player, base::TimeSpan since);
-  void remember(const std::string& player, const Text& line);
+  void remember(const std::string& player, const Text& text);
   void sweep();
 
   Backend& backend_;
-  Lines lines_;
-  std::map<std::string, std::set<std::shared_ptr<Peer>>> linesOf_;
+  Connections connections_;
+  std::map<std::string, std::set<std::shared_ptr<Peer>>> peersOf_;
   std::map<std::string, base::TimeSpan> left_;  // tokens of closed connections, and when they were last heard
   std::map<std::string, Recent> recent_;        // by player
   int64_t unansweredPings_ = 0, refusal_ = 0;

@@ -24,7 +24,7 @@ void ChatPanelViewModel::OpenNameChangeDialog() {
   if (NameIsAsked()) return;
   const auto* panel = object().above<SocialPanelViewModel>();
   ShowNameChange([input = panel ? panel->Input : engine::Ref<engine::TextField>()] {
-    if (input && input->object().active()) input->invite();  // so the player can type on
+    if (input && input->object().active()) input->selectForKeyboard();  // so the player can type on
   });
 }
 

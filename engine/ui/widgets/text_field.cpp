@@ -42,10 +42,10 @@ void TextField::onEnabled() {
     label->wantStops(true);
   }
   show();
-  if (first) invite();
+  if (first) selectForKeyboard();
 }
 
-void TextField::invite() {
+void TextField::selectForKeyboard() {
   if (!deviceFacts().touchScreen && !platform().isPhone()) EventSystem::current().select(&object());
 }
 
@@ -150,7 +150,7 @@ static void gatherFields(SceneObject& object, std::vector<SceneObject*>& found) 
   for (SceneObject* child : object.children()) gatherFields(*child, found);
 }
 
-void TextField::goOn(bool back) const {
+void TextField::selectNextField(bool back) const {
   SceneObject* top = &object();
   while (top->parent()) top = top->parent();
   std::vector<SceneObject*> fields;
@@ -173,7 +173,7 @@ bool TextField::key(const InputEvent& event) {
   const Move by = control || event.alt ? Move::Word : Move::Letter;
   switch (event.key) {
     case Key::Tab:
-      goOn(event.shift);
+      selectNextField(event.shift);
       return false;
     case Key::Back:  // ends typing and keeps the text; only a second press closes the screen
       if (editor_.text().empty()) return false;

@@ -22,14 +22,14 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   int limit = 0;           // in UTF-16 units; 0: none
   bool lines = false;      // Enter adds a line
   bool secret = false;     // shows dots
-  bool first = false;      // calls `invite` when it appears
+  bool first = false;      // calls `selectForKeyboard` when it appears
   Color selection{0.55f, 0.4f, 0.8f, 0.3f};
   Listeners changed, submitted;  // with the text
   base::Event<> edited;          // by the player
 
   const std::string& text() const { return editor_.text(); }
   void setText(const std::string& text);
-  void invite();  // selects the field if there is a physical keyboard
+  void selectForKeyboard();  // selects the field if there is a physical keyboard
   TextEditor& editor() { return editor_; }
   bool selected() const { return selected_; }
 
@@ -50,8 +50,8 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   void setStartText(const std::string& text) { editor_.setText(text); }
   void show();
   void keepCursorInView();
-  bool key(const InputEvent& event);  // true: the text may have changed
-  void goOn(bool back) const;         // selects the next reachable field
+  bool key(const InputEvent& event);      // true: the text may have changed
+  void selectNextField(bool back) const;  // selects the next reachable field
   size_t byteAt(const glm::vec2& screenPoint) const;
   size_t shownByte(size_t byte) const;  // dots are longer than what they hide
   TextEditor editor_;

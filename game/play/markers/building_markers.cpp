@@ -49,9 +49,9 @@ void BuildingMarkers::onLateUpdate() {
   // No event tells when a roof has enough coins, so check every second.
   if (engine::frameTime().now >= nextLook_) {
     nextLook_ = engine::frameTime().now + 1;
-    wanted_ = true;
+    outdated_ = true;
   }
-  if (wanted_ && city_ && city_->waiting() == 0) process();
+  if (outdated_ && city_ && city_->waiting() == 0) process();
 }
 
 void BuildingMarkers::remove(const Marker& marker) {
@@ -85,7 +85,7 @@ SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
 }
 
 void BuildingMarkers::process() {
-  wanted_ = false;
+  outdated_ = false;
   std::set<int32_t> seen;
   for (const auto& type : types_) {
     if (models_->board.visiting() || !type->CanSpawn()) continue;

@@ -29,7 +29,7 @@ class BuildingMarkers final : public engine::Component {
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
   void attach(const BoardModels& models, GameboardViewCity& city);  // both must outlive this
-  void refresh() { wanted_ = true; }                                // takes effect at the end of the frame
+  void refresh() { outdated_ = true; }                              // takes effect at the end of the frame
   bool HandleClick(TileCoordinates tile);
   void Dismiss(TileCoordinates tile);  // its building is picked up
   void onLateUpdate() override;
@@ -51,7 +51,7 @@ class BuildingMarkers final : public engine::Component {
   std::vector<std::unique_ptr<IBuildingPickType>> types_;  // by priority
   std::map<int32_t, Marker> markers_;
   SitesInView sites_;
-  bool wanted_ = true;
+  bool outdated_ = true;
   double nextLook_ = 0;  // next check for finished sites, which raise no event
 };
 

@@ -8,12 +8,11 @@ namespace game {
 
 class CRSpline {
  public:
-  explicit CRSpline(std::vector<glm::vec3> pts)
-      : pts_(std::move(pts)) {}                                 // the curve does not pass through the first
-                                                                // and last point
-  static CRSpline through(const std::vector<glm::vec3>& path);  // adds end points, so that it passes through
-                                                                // all of them
-  glm::vec3 Interp(float t) const;                              // `t` from 0 to 1
+  // The curve does not pass through the first and the last point.
+  explicit CRSpline(std::vector<glm::vec3> pts) : pts_(std::move(pts)) {}
+  // Adds end points, so that the curve passes through the whole path.
+  static CRSpline through(const std::vector<glm::vec3>& path);
+  glm::vec3 Interp(float t) const;  // `t` from 0 to 1
 
  private:
   std::vector<glm::vec3> pts_;

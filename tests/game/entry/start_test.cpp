@@ -70,8 +70,6 @@ TEST_F(ServedStart, SurvivesDamagedAnswers) {
   EXPECT_TRUE(logIn().GameboardModel->City());
 }
 
-// What is reported to the services, from the first frame to a pause; and that the experiments they choose reach the
-// game.
 TEST(Start, ShowsTheCityBeforeTheFirstAdvisorSpeaks) {
   kit::Start start;
   const GameboardCameraSystem& camera = *start.play().GameboardCameraSystem;
@@ -89,6 +87,8 @@ TEST(Start, ShowsTheCityBeforeTheFirstAdvisorSpeaks) {
   EXPECT_TRUE(speaks());
 }
 
+// What is reported to the services, from the first frame to a pause; and that the experiments they choose reach the
+// game.
 TEST(Start, IsReportedToTheServices) {
   const base::TempFolder folder;
   base::writeFile(folder.file("experiments.json"), R"({"road_price":{"variants":["cheap"]}})");

@@ -251,7 +251,6 @@ TEST_F(FileJobs, TellWhenTheyCannotBeKept) {
   Launch run(folder);
   run.storage.Init();
   start(run);
-  struct Full : TextJobs {};
   run.storage.Store("line\nbreak");
   run.storage.Store("after");
   while (run.storage.QueuedCount() > 0) std::this_thread::yield();
