@@ -338,7 +338,9 @@ class Guilds final : public Service, Teams {
     const Value& body = call.json();
     const Value& changes = body["attributes"].isMap() ? body["attributes"] : body;
     checkNotice(changes);
-    apply(guild["attributes"], changes, textOf(guild["guildId"]));
+    const Value changed = guild["attributes"].clone();  // a refused change must leave nothing behind
+    apply(changed, changes, textOf(guild["guildId"]));
+    guild.asMap().set("attributes", changed);
     keep(guild);
     tellAll("attributes", guild, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
     return accepted(shown(guild));

@@ -79,6 +79,17 @@ TEST(Teams, AreLedByTheirMembers) {
   EXPECT_TRUE(ada.wait(ada.teams.Search({})).SuccessValue().Guilds->empty()) << "a secret team is not found";
 }
 
+TEST(Teams, ARefusedNameIsNotTaken) {
+  backend::Backend backend({}, backend::allServices());
+  Member ada(backend, 20000000001), ben(backend, 20000000002);
+  ada.wait(ada.teams.GuildCreate({.CreatorPlayerId = ada.pid, .Name = "Garden"}));
+  const GuildId team = ben.wait(ben.teams.GuildCreate({.CreatorPlayerId = ben.pid, .Name = "Forest"})).SuccessValue();
+  const GuildAttributesUpdateParameters taken{.Name = "Garden"};
+  EXPECT_EQ(ben.wait(ben.teams.GuildAttributesUpdate(team, taken)).ErrorValue(), GuildError::GuildNameInUse);
+  const guilds::Names name{"name"};
+  EXPECT_EQ(ben.wait(ben.teams.GuildAttributesGet(team, name)).SuccessValue()["name"].asText(), "Forest");
+}
+
 // As opposed to no set, which reads all values.
 TEST(Teams, AnEmptySetOfNamesReadsNothing) {
   backend::Backend backend({}, backend::allServices());
