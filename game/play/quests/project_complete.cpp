@@ -264,14 +264,6 @@ void hintZones(const std::string& buffId) {
   }
 }
 
-// Shows a free place for a new building, as a large city has few.
-void lookAtFreePlot() {
-  GameboardCameraSystem& camera = *root().GameboardCameraSystem;
-  const glm::vec2 focus = camera.FocusPoint.Value();
-  const auto plot = root().GameboardModel->FindOpenPlacementForBuilding(ProtoBuilding(), focus.x, focus.y);
-  if (plot) camera.LookAtMe(glm::vec2(plot->x, plot->y) + 0.5f, 0.6f);
-}
-
 void openBookOf(const std::string& item) {
   for (const ProtoProjectSchedule& schedule : root().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
     if (schedule.ItemId == item && root().ProjectMonitoringSystem->IsUnlocked(schedule))
@@ -327,7 +319,6 @@ void complete(const ProtoProject& project, bool isFree) {
         UIRootViewModel* hud = UIRootViewModel::Instance();
         if (!hud || questAsksForRoads() || !canPayFor(zone)) return;
         zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
-        lookAtFreePlot();
       });
       break;
     case SendBalloon:
