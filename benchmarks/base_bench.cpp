@@ -66,12 +66,12 @@ const Comparison writeSave(
 
 struct Raised {
   Event<int> event;
-  std::vector<Subscription> held;
+  std::vector<Subscription> subscriptions;
   std::vector<std::function<void(int)>> plain;
   int sum = 0;
   Raised() {
     for (int i = 0; i < 4; ++i) {
-      held.push_back(event.on([this](int by) { sum += by; }));
+      subscriptions.push_back(event.on([this](int by) { sum += by; }));
       plain.push_back([this](int by) { sum += by; });
     }
   }

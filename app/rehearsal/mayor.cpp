@@ -156,13 +156,13 @@ bool Mayor::fetch() {
   constexpr int32_t kLeastCoins = 10, kMostInARow = 5;  // limits, or a large town would leave time for nothing else
   const auto waits = [](int32_t tile) {
     int32_t sum = 0;
-    const auto* held = board().City()->TapToCollect.find(tile);
-    if (!held) return sum;
-    for (const auto& [id, amount] : (*held)->Payload) sum += amount;
+    const auto* income = board().City()->TapToCollect.find(tile);
+    if (!income) return sum;
+    for (const auto& [id, amount] : (*income)->Payload) sum += amount;
     return sum;
   };
   std::optional<int32_t> richest;
-  for (const auto& [tile, held] : board().City()->TapToCollect) {
+  for (const auto& [tile, income] : board().City()->TapToCollect) {
     if (tried_["fetch " + at(tile)] < 3 && waits(tile) > (richest ? waits(*richest) : kLeastCoins)) richest = tile;
   }
   if (!richest || fetched_ >= kMostInARow) return fetched_ = 0, false;

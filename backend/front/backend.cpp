@@ -7,12 +7,12 @@
 namespace backend {
 
 void Tokens::allow(const std::string& token, const std::string& player, int64_t until) {
-  std::erase_if(held_, [now = base::utcNow().unixSeconds()](const auto& one) { return one.second.until < now; });
-  held_[token] = {player, until};
+  std::erase_if(allowed_, [now = base::utcNow().unixSeconds()](const auto& one) { return one.second.until < now; });
+  allowed_[token] = {player, until};
 }
 
 void Tokens::end(const std::string& token, int64_t at) {
-  if (const auto found = held_.find(token); found != held_.end())
+  if (const auto found = allowed_.find(token); found != allowed_.end())
     found->second.until = std::min(found->second.until, at);
 }
 
@@ -22,8 +22,8 @@ const std::string* Tokens::playerOf(const std::string& token) const {
 }
 
 const std::string* Tokens::ownerOf(const std::string& token) const {
-  const auto found = held_.find(token);
-  if (found == held_.end() || found->second.until < base::utcNow().unixSeconds()) return nullptr;
+  const auto found = allowed_.find(token);
+  if (found == allowed_.end() || found->second.until < base::utcNow().unixSeconds()) return nullptr;
   return &found->second.player;
 }
 

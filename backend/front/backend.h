@@ -51,7 +51,7 @@ class Tokens {
     std::string player;
     int64_t until;
   };
-  std::map<std::string, Held> held_;
+  std::map<std::string, Held> allowed_;
   std::set<std::string> closed_;
 };
 

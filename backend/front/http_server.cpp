@@ -310,10 +310,10 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
       throw boost::system::system_error(asio::error::eof);
     }
     if (reply.delivery.delaySeconds > 0) {  // in the game's time, which a rehearsal moves by hand
-      const auto held = std::make_shared<base::Hold>(base::answerLater());
+      const auto unanswered = std::make_shared<base::Hold>(base::answerLater());
       const auto due = std::make_shared<asio::steady_timer>(loop.sockets(), asio::steady_timer::time_point::max());
       const base::Timer timer = base::Timer::after(base::TimeSpan::exact(reply.delivery.delaySeconds), [=, this] {
-        held->release();
+        unanswered->release();
         loop.post([due] { due->cancel(); });
       });
       Code code;

@@ -169,24 +169,24 @@ static bool settle(const Neighbour& neighbour, Players& players, GameServer& ser
   const double share = 1 - game::AcknowledgeContest::GetSecondsRemaining(now()) /
                                static_cast<double>(game::AcknowledgeContest::ContestSeconds);
   const sdk::Pid player(neighbour.player);
-  game::PlayerBlob held;
+  game::PlayerBlob playerBlob;
   const auto buildAndRead = [&](bool isNew) {
     build(neighbour, server, isNew);
-    held.Deserialize(players.save(player).User, true);
+    playerBlob.Deserialize(players.save(player).User, true);
   };
   try {
     if (const base::OptText saved = players.save(player).User)
-      held.Deserialize(saved, true);
+      playerBlob.Deserialize(saved, true);
     else
       buildAndRead(true);
-    if (held.Flags.Items().valueOr(kPlansFlag, 0) != kTownPlansVersion) buildAndRead(false);
+    if (playerBlob.Flags.Items().valueOr(kPlansFlag, 0) != kTownPlansVersion) buildAndRead(false);
   } catch (const base::Error& error) {  // a neighbour's city can simply be built again
     std::fprintf(stderr, "backend: %s moves in again: %s\n", neighbour.name, error.what());
     players.forget(player);
     buildAndRead(true);
   }
   const int32_t points = pointsOf(neighbour, contest, share);
-  if (held.Rep[contest] >= points && held.Rep.ContainsKey(contest - 1)) return false;
+  if (playerBlob.Rep[contest] >= points && playerBlob.Rep.ContainsKey(contest - 1)) return false;
   server.Edit(player, [&](game::PlayerBlob& blob) {
     blob.Rep.Set(contest - 1, pointsOf(neighbour, contest - 1, 1));
     blob.Rep.Set(contest, points);

@@ -26,8 +26,8 @@ std::string AccountShelves::nameOf(const std::string& key) const {
 }
 
 AccountShelves::Held& AccountShelves::held(const std::string& name) {
-  if (const auto found = held_.find(name); found != held_.end()) return found->second;
-  if (size_ > kMostHeldBytes && changed_.empty()) held_.clear(), size_ = 0;
+  if (const auto found = shelves_.find(name); found != shelves_.end()) return found->second;
+  if (size_ > kMostHeldBytes && changed_.empty()) shelves_.clear(), size_ = 0;
   Held read;
   if (!folder_.empty())
     read.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::Access::Owner);
@@ -41,7 +41,7 @@ AccountShelves::Held& AccountShelves::held(const std::string& name) {
     }
   }
   size_ += read.size;
-  return held_[name] = std::move(read);
+  return shelves_[name] = std::move(read);
 }
 
 const StoredShelf& AccountShelves::of(const std::string& key) { return held(nameOf(key)).content; }
@@ -60,7 +60,7 @@ void AccountShelves::changeLater(const std::string& key, const Change& change) {
 void AccountShelves::write(base::Flush flush) {
   while (!changed_.empty()) {
     const std::string name = std::move(changed_.extract(changed_.begin()).value());
-    Held& shelf = held_.at(name);
+    Held& shelf = shelves_.at(name);
     const std::string bytes = game::GeneratedSerializer::Serialize(shelf.content);
     size_ += bytes.size() - shelf.size;
     shelf.size = bytes.size();
@@ -70,7 +70,7 @@ void AccountShelves::write(base::Flush flush) {
       files_.insert(name);
     } catch (const base::IoError&) {  // what is not on the disk does not count
       size_ -= shelf.size;
-      held_.erase(name);
+      shelves_.erase(name);
       throw;
     }
   }

@@ -64,8 +64,8 @@ class AccountShelves {
   const bool restored_;
   std::string salt_;
   std::unordered_set<std::string> files_;
-  std::unordered_map<std::string, Held> held_;  // those used lately, by name
-  size_t size_ = 0;                             // of these, in bytes on the disk
+  std::unordered_map<std::string, Held> shelves_;  // those used lately, by name
+  size_t size_ = 0;                                // of these, in bytes on the disk
   std::set<std::string> changed_;
 };
 

@@ -56,24 +56,24 @@ Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored)
   if (!folder.empty()) {
     file_.emplace(base::joinPath(folder, "accounts.bin"), "list of accounts", base::Access::Owner);
     try {
-      if (auto held = readStored<StoredAccounts>(*file_)) held_ = std::move(*held);
+      if (auto stored = readStored<StoredAccounts>(*file_)) stored_ = std::move(*stored);
     } catch (const base::DamagedFile& error) {
       if (!restored) throw;
       std::fprintf(stderr, "backend: %s A new list begins.\n", error.what());
     }
   }
-  const bool isNew = held_.Salt.empty();
-  if (isNew) held_.Salt = newSecret();
-  shelves_.open(held_.Salt, isNew);
-  lastInstall_ = held_.LastInstall;
-  lastPlayer_ = std::max(held_.LastPlayer, lastKnown.Value());
+  const bool isNew = stored_.Salt.empty();
+  if (isNew) stored_.Salt = newSecret();
+  shelves_.open(stored_.Salt, isNew);
+  lastInstall_ = stored_.LastInstall;
+  lastPlayer_ = std::max(stored_.LastPlayer, lastKnown.Value());
   takeFromOldList();
 }
 
 Accounts::~Accounts() {
-  if (held_.LastInstall == lastInstall_ && held_.LastPlayer <= lastPlayer_) return;
-  held_.LastInstall = lastInstall_;
-  held_.LastPlayer = lastPlayer_;
+  if (stored_.LastInstall == lastInstall_ && stored_.LastPlayer <= lastPlayer_) return;
+  stored_.LastInstall = lastInstall_;
+  stored_.LastPlayer = lastPlayer_;
   try {
     keep();
   } catch (const base::IoError&) {  // some numbers stay unused
@@ -82,19 +82,19 @@ Accounts::~Accounts() {
 
 // If this is interrupted, the old list is still complete, and the next start begins again.
 void Accounts::takeFromOldList() {
-  if (held_.Installs.empty() && held_.Logins.empty()) return;
+  if (stored_.Installs.empty() && stored_.Logins.empty()) return;
   if (base::folderExists(shelves_.folder())) {  // an older version of the game has added to it since
     putOldListOn(shelves_);
     shelves_.write();
   } else {
     AccountShelves all(shelves_.folder() + ".new", true);
-    all.open(held_.Salt, true);
+    all.open(stored_.Salt, true);
     putOldListOn(all);
     all.writeAs(shelves_.folder());
-    shelves_.open(held_.Salt, false);
+    shelves_.open(stored_.Salt, false);
   }
-  held_.Installs.clear();
-  held_.Logins.clear();
+  stored_.Installs.clear();
+  stored_.Logins.clear();
   keep();
 }
 
@@ -102,11 +102,11 @@ void Accounts::putOldListOn(AccountShelves& shelves) const {
   const auto add = [&](const std::string& key, auto list, const auto& record, bool isThere) {
     if (!isThere) shelves.changeLater(key, [&](StoredShelf& shelf) { (shelf.*list).push_back(record); });
   };
-  for (const auto& install : held_.Installs) {
+  for (const auto& install : stored_.Installs) {
     const std::string key = shelfOf(install->Id);
     add(key, &StoredShelf::Installs, install, installIn(shelves.of(key), install->Id) != nullptr);
   }
-  for (const auto& login : held_.Logins) {
+  for (const auto& login : stored_.Logins) {
     const std::string own = shelfOf(sdk::Pid(login->Player)), key = shelfOf(login->Type, login->Id);
     add(own, &StoredShelf::Logins, login, loginIn(shelves.of(own).Logins, *login) != nullptr);
     if (login->Verified) add(key, &StoredShelf::Owners, login, loginIn(shelves.of(key).Owners, *login) != nullptr);
@@ -114,21 +114,21 @@ void Accounts::putOldListOn(AccountShelves& shelves) const {
 }
 
 void Accounts::keep() {
-  if (file_) writeStored(*file_, held_);
+  if (file_) writeStored(*file_, stored_);
 }
 
 // Writes the last numbers some accounts ahead, so that none is given twice after a crash.
 void Accounts::reserve() {
   constexpr int64_t kReservedIds = 50;
-  if (lastInstall_ <= held_.LastInstall && lastPlayer_ <= held_.LastPlayer) return;
-  StoredAccounts next = held_;
+  if (lastInstall_ <= stored_.LastInstall && lastPlayer_ <= stored_.LastPlayer) return;
+  StoredAccounts next = stored_;
   next.LastInstall = lastInstall_ + kReservedIds;
   next.LastPlayer = lastPlayer_ + kReservedIds;
   if (file_) writeStored(*file_, next);
-  held_ = std::move(next);  // not before: what could not be written is not reserved
+  stored_ = std::move(next);  // not before: what could not be written is not reserved
 }
 
-std::string Accounts::sum(const std::string& secret) const { return base::hex(base::hmacSha256(held_.Salt, secret)); }
+std::string Accounts::sum(const std::string& secret) const { return base::hex(base::hmacSha256(stored_.Salt, secret)); }
 
 Accounts::Install Accounts::install(std::optional<sdk::Pid> player) {
   do ++lastInstall_;  // a backup of the list may be older than the shelves
@@ -178,7 +178,7 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 // replaces are removed: the player's others of its type, and the same login of others.
 void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
   // The player has verified it before: without a new proof it must not lead nowhere.
-  if (const Login held = login(type, id); held && held->Player == player.Value()) return;
+  if (const Login existing = login(type, id); existing && existing->Player == player.Value()) return;
   const auto made = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
   std::vector<Login> replaced;
   if (verified) {

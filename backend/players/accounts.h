@@ -73,7 +73,7 @@ class Accounts : public Service {
   void forgetWrong(const std::string& at);
   const std::string folder_;
   std::optional<base::WholeFile> file_;
-  StoredAccounts held_;
+  StoredAccounts stored_;
   int64_t lastInstall_ = 0, lastPlayer_ = 0;
   mutable AccountShelves shelves_;
   struct Code {

@@ -5,15 +5,15 @@
 namespace backend {
 
 std::optional<std::string> readMending(base::WholeFile& file) {
-  auto held = file.read();
+  auto stored = file.read();
   if (!file.trouble().empty()) {
     std::fprintf(stderr, "backend: %s The other copy was taken.\n", file.trouble().c_str());
     try {
-      file.write(held->content);
+      file.write(stored->content);
     } catch (const base::IoError&) {  // the next write will do it
     }
   }
-  return held ? std::optional(std::move(held->content)) : std::nullopt;
+  return stored ? std::optional(std::move(stored->content)) : std::nullopt;
 }
 
 void removeDamagedIn(const std::string& folder) {

@@ -15,10 +15,10 @@ void removeDamagedIn(const std::string& folder);
 
 template <class T>
 std::optional<T> readStored(base::WholeFile file) {
-  const auto held = readMending(file);
-  if (!held) return std::nullopt;
+  const auto bytes = readMending(file);
+  if (!bytes) return std::nullopt;
   try {
-    return game::GeneratedSerializer::Deserialize<T>(*held);
+    return game::GeneratedSerializer::Deserialize<T>(*bytes);
   } catch (const base::BadFormat& error) {
     throw base::DamagedFile("Cannot read a stored " + file.owner() + ": " + error.message());
   }

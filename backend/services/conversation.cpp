@@ -256,22 +256,24 @@ class Conversation : public Service, public Speaker {
     return Value::map({{"messages", Value::map({{std::to_string(id), *room.message(id)}})}});
   }
   const Value& heldMessage(Room& room, const Value& body) {
-    const Value* held = room.message(body["messageID"].asInt());
-    if (!held) refuse("objectDoesNotExist", "The Message does not exist.");
-    return *held;
+    const Value* message = room.message(body["messageID"].asInt());
+    if (!message) refuse("objectDoesNotExist", "The Message does not exist.");
+    return *message;
   }
   Value editMessage(const std::string& player, const Value& body) {
     Room& room = writable(player, body);
-    const Value held = heldMessage(room, body);
-    if (held["qid"].asText() != player) denied("write");
+    const Value message = heldMessage(room, body);
+    if (message["qid"].asText() != player) denied("write");
     if (!body["meta"].isMap()) refuse("badInput", "The metadata cannot be used.");
     checkMeta(body["meta"]);
-    held.asMap().set("meta", body["meta"]);
+    message.asMap().set("meta", body["meta"]);
     rooms_.keep(room);
     const int64_t id = body["messageID"].asInt();
     tell(room.subscribers(), "editMessage", room, player,
-         Value::map(
-             {{"messageID", id}, {"text", held["text"]}, {"meta", held["meta"]}, {"language", held["language"]}}));
+         Value::map({{"messageID", id},
+                     {"text", message["text"]},
+                     {"meta", message["meta"]},
+                     {"language", message["language"]}}));
     return messageReply(room, id);
   }
   Value markRead(const std::string& player, const Value& body) {

@@ -155,9 +155,9 @@ class GameService : public Service {
   std::optional<Value> fault(const char* name) {
     const Value* detail = faults_.find(name);
     if (!detail) return std::nullopt;
-    const Value held = *detail;
+    const Value copy = *detail;
     faults_.remove(name);
-    return held;
+    return copy;
   }
 
   // Adds the id of the question and the server's time to an answer.

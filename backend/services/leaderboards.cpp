@@ -101,7 +101,8 @@ class Leaderboards : public Service {
     const std::string name(call["board"]);
     Value scores = Value::map();
     for (const Value& id : limitedList(call.json()["ids"])) {
-      if (const Value& held = scoresOf(name)[id.asText()]; held.isMap()) scores.asMap().set(id.asText(), shown(held));
+      if (const Value& score = scoresOf(name)[id.asText()]; score.isMap())
+        scores.asMap().set(id.asText(), shown(score));
     }
     return answer(name, scores);
   }

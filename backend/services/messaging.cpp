@@ -44,20 +44,21 @@ class Messaging : public Service {
     on("POST", path("id/{player}/optouts"), [this](const Call& call) {
       own(call);
       JsonFile file = optOuts(call);
-      Value held = file.read();
-      if (held.isNull()) held = Value::map({{"global", Value::map({{"opt_out", 0}})}});
+      Value choices = file.read();
+      if (choices.isNull()) choices = Value::map({{"global", Value::map({{"opt_out", 0}})}});
       for (const char* part : {"global", "apps"}) {
-        if (const Value& given = call.json()[part]; !given.isNull()) held.asMap().set(part, given);
+        if (const Value& given = call.json()[part]; !given.isNull()) choices.asMap().set(part, given);
       }
-      write(std::move(file), held);
+      write(std::move(file), choices);
       return status();
     });
     on("GET", path("id/{player}/optouts"), [this](const Call& call) {
       own(call);
-      const Value held = optOuts(call).read();
+      const Value choices = optOuts(call).read();
       const Value app = Value::map({{"app_id", call["app"]}, {"opt_out", 0}});
-      return status(held.isNull() ? Value::map({{"global", Value::map({{"opt_out", 0}})}, {"apps", Value::list({app})}})
-                                  : held);
+      return status(choices.isNull()
+                        ? Value::map({{"global", Value::map({{"opt_out", 0}})}, {"apps", Value::list({app})}})
+                        : choices);
     });
   }
 

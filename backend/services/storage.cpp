@@ -174,8 +174,8 @@ class StorageService : public Service {
 
   Value increment(const sdk::BlobId& id, BlobType type, int64_t amount, const Value& payload, bool creates) {
     const sdk::BlobDataResult old = storage_.Read(id, type);
-    const int64_t held = old.IsSuccessful() ? numberIn(*old.SuccessValue().Blob).value_or(0) : 0;
-    const int64_t count = base::sum(held, amount);
+    const int64_t before = old.IsSuccessful() ? numberIn(*old.SuccessValue().Blob).value_or(0) : 0;
+    const int64_t count = base::sum(before, amount);
     const sdk::CasResult result =
         storage_.Write(id, type, std::to_string(count), std::nullopt, ttlOf(payload), creates);
     if (!result.IsSuccessful()) return failed(*result.ErrorInfo());

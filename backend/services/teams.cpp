@@ -76,9 +76,9 @@ base::Value Teams::known(const std::string& id) const {
 }
 
 base::Value& Teams::player(const std::string& id) {
-  Value& held = players_[id];
-  if (held.isNull()) held = Value::map({{"playerId", id}});
-  return held;
+  Value& record = players_[id];
+  if (record.isNull()) record = Value::map({{"playerId", id}});
+  return record;
 }
 
 void Teams::keepPlayer(const std::string& id) { write("teamplayers", id, player(id)); }
@@ -90,9 +90,9 @@ base::Value& Teams::team(std::string_view id) {
 }
 
 bool Teams::hasRole(const Value& team, const std::string& player, std::initializer_list<std::string_view> roles) {
-  const Value& held = team["members"][player]["roles"];
-  if (!held.isList()) return false;
-  return std::ranges::any_of(held.asList(),
+  const Value& memberRoles = team["members"][player]["roles"];
+  if (!memberRoles.isList()) return false;
+  return std::ranges::any_of(memberRoles.asList(),
                              [&](const Value& role) { return std::ranges::find(roles, role.asText()) != roles.end(); });
 }
 
@@ -121,11 +121,11 @@ base::Value Teams::shown(const Value& team) {
 }
 
 base::Value Teams::memberView(const Value& team, const std::string& player) const {
-  const Value& held = team["members"][player];
+  const Value& member = team["members"][player];
   return Value::map({{"playerId", player},
-                     {"roles", held["roles"]},
-                     {"joinDate", held["joinDate"]},
-                     {"memberMeta", held["meta"].isMap() ? held["meta"] : Value::map()},
+                     {"roles", member["roles"]},
+                     {"joinDate", member["joinDate"]},
+                     {"memberMeta", member["meta"].isMap() ? member["meta"] : Value::map()},
                      {"presence", presence(player)}});
 }
 
@@ -149,23 +149,23 @@ base::Value Teams::full(const Value& team) const {
 }
 
 base::Value Teams::membership(const Value& team, const std::string& player) const {
-  const Value& held = team["members"][player];
+  const Value& member = team["members"][player];
   return Value::map({{"guildId", team["guildId"]},
-                     {"roles", held["roles"]},
-                     {"currencies", held["currencies"].isMap() ? held["currencies"] : Value::map()},
-                     {"meta", held["meta"].isMap() ? held["meta"] : Value::map()},
+                     {"roles", member["roles"]},
+                     {"currencies", member["currencies"].isMap() ? member["currencies"] : Value::map()},
+                     {"meta", member["meta"].isMap() ? member["meta"] : Value::map()},
                      {"lastActivity", now()},
                      {"presence", presence(player)}});
 }
 
 base::Value Teams::playerView(const std::string& id) {
-  const Value held = known(id);
+  const Value record = known(id);
   Value guilds = Value::list();
   if (const auto in = teamOf_.find(id); in != teamOf_.end())
     guilds.asList().push_back(membership(teams_[in->second], id));
   return Value::map({{"playerId", id},
-                     {"currencies", part(held, "currencies")},
-                     {"meta", part(held, "meta")},
+                     {"currencies", part(record, "currencies")},
+                     {"meta", part(record, "meta")},
                      {"guilds", guilds},
                      {"presence", presence(id)}});
 }

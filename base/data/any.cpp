@@ -59,9 +59,9 @@ size_t Any::hash() const { return type_ && type_->hash ? type_->hash(data()) : 0
 
 void* Any::room() {
   if (inside()) return buffer_;
-  void* held = ::operator new(type_->size, std::align_val_t(type_->align));
-  __builtin_memcpy(buffer_, &held, sizeof held);
-  return held;
+  void* storage = ::operator new(type_->size, std::align_val_t(type_->align));
+  __builtin_memcpy(buffer_, &storage, sizeof storage);
+  return storage;
 }
 
 void Any::forget() noexcept {

@@ -70,9 +70,9 @@ class Any {
   static constexpr size_t kInlineBytes = 40;
   bool inside() const { return !type_ || (type_->size <= kInlineBytes && type_->align <= alignof(std::max_align_t)); }
   void* pointer() const {
-    void* held;
-    __builtin_memcpy(&held, buffer_, sizeof held);
-    return held;
+    void* storage;
+    __builtin_memcpy(&storage, buffer_, sizeof storage);
+    return storage;
   }
   void* room();
   void forget() noexcept;  // frees the storage without destroying the value

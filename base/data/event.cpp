@@ -6,8 +6,8 @@
 namespace base {
 
 void SpinLock::lock() {
-  for (int spins = 0; held_.exchange(true, std::memory_order_acquire);) {
-    while (held_.load(std::memory_order_relaxed)) {
+  for (int spins = 0; isHeld_.exchange(true, std::memory_order_acquire);) {
+    while (isHeld_.load(std::memory_order_relaxed)) {
       if (++spins > 64) std::this_thread::yield();
     }
   }
@@ -40,8 +40,8 @@ void EventCore::remove(const EventEntry* entry) {
     if (!list_) return;
     auto next = std::make_shared<List>();
     next->reserve(list_->size());
-    for (const auto& held : *list_) {
-      if (held.get() != entry) next->push_back(held);
+    for (const auto& other : *list_) {
+      if (other.get() != entry) next->push_back(other);
     }
     count_.store(static_cast<int>(next->size()), std::memory_order_release);
     old = std::exchange(list_, std::move(next));

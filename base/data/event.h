@@ -17,10 +17,10 @@ namespace base {
 class SpinLock {
  public:
   void lock();
-  void unlock() { held_.store(false, std::memory_order_release); }
+  void unlock() { isHeld_.store(false, std::memory_order_release); }
 
  private:
-  std::atomic<bool> held_{false};
+  std::atomic<bool> isHeld_{false};
 };
 
 namespace detail {
@@ -84,12 +84,12 @@ class [[nodiscard]] Subscription {
 // Several subscriptions that end together.
 class Subscriptions {
  public:
-  Subscriptions& operator+=(Subscription one) { return held_.push_back(std::move(one)), *this; }
-  void end() { held_.clear(); }
-  bool empty() const { return held_.empty(); }
+  Subscriptions& operator+=(Subscription one) { return subscriptions_.push_back(std::move(one)), *this; }
+  void end() { subscriptions_.clear(); }
+  bool empty() const { return subscriptions_.empty(); }
 
  private:
-  std::vector<Subscription> held_;
+  std::vector<Subscription> subscriptions_;
 };
 
 // An object and one of its functions: comparable, so it can be removed again without a token.
@@ -102,7 +102,7 @@ struct Handler {
 
 template <auto Method, class... A, class T>
 Handler<A...> handler(T* object) {
-  return {object, [](void* held, A... args) { (static_cast<T*>(held)->*Method)(std::forward<A>(args)...); }};
+  return {object, [](void* target, A... args) { (static_cast<T*>(target)->*Method)(std::forward<A>(args)...); }};
 }
 
 template <class... A>

@@ -32,7 +32,7 @@ class [[nodiscard]] Hold {
 // Counts holds and reports when the first is taken and the last released. One thread only.
 class HoldCounter {
  public:
-  explicit HoldCounter(std::function<void(bool held)> changed = {}) : state_(std::make_shared<State>()) {
+  explicit HoldCounter(std::function<void(bool isHeld)> changed = {}) : state_(std::make_shared<State>()) {
     state_->changed = std::move(changed);
   }
   ~HoldCounter() { state_->changed = nullptr; }

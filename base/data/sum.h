@@ -1,6 +1,6 @@
 // Saturating addition for money, points and anything else players own: it stops at the limit and never wraps to a debt.
 //
-//   held = base::sum(held, prize);
+//   coins = base::sum(coins, prize);
 #pragma once
 
 #include <concepts>
@@ -9,9 +9,9 @@
 namespace base {
 
 template <std::integral Int>
-constexpr Int sum(Int held, Int more) {
+constexpr Int sum(Int amount, Int more) {
   Int all = 0;
-  if (!__builtin_add_overflow(held, more, &all)) return all;
+  if (!__builtin_add_overflow(amount, more, &all)) return all;
   return more < 0 ? std::numeric_limits<Int>::min() : std::numeric_limits<Int>::max();
 }
 

@@ -362,8 +362,8 @@ constexpr Holder holderOf() {
     h.get = [](void* s) -> void* { return const_cast<std::remove_const_t<V>*>(static_cast<T*>(s)->get()); };
     if constexpr (std::is_polymorphic_v<V>) {
       h.isDerived = [](const void* s) {
-        const V* held = static_cast<const T*>(s)->get();
-        return held && typeid(*held) != typeid(V);
+        const V* object = static_cast<const T*>(s)->get();
+        return object && typeid(*object) != typeid(V);
       };
     }
     h.adopt = [](void* s, void* object) { static_cast<T*>(s)->reset(static_cast<V*>(object)); };
@@ -443,9 +443,9 @@ constexpr Type gather() {
     t.text = [](const void* value) { return std::string(std::string_view(*static_cast<const T*>(value))); };
   } else if constexpr (isOptional<T>) {
     t.text = [](const void* value) {
-      const T& held = *static_cast<const T*>(value);
+      const T& optional = *static_cast<const T*>(value);
       const Type& inner = typeOf<typename T::value_type>();
-      return held && inner.text ? inner.text(&*held) : std::string();
+      return optional && inner.text ? inner.text(&*optional) : std::string();
     };
   } else if constexpr (Written<T>) {
     t.text = [](const void* value) -> std::string { return toText(*static_cast<const T*>(value)); };

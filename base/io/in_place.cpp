@@ -53,11 +53,11 @@ WrittenInPlace::WrittenInPlace(const std::string& path, std::string_view bytes, 
 }
 
 bool WrittenInPlace::readsBack() const {
-  const auto held = std::make_unique_for_overwrite<char[]>(bytes_.size());
+  const auto buffer = std::make_unique_for_overwrite<char[]>(bytes_.size());
   const auto get = [&](size_t done) {
-    return ::pread(file_.id, held.get() + done, bytes_.size() - done, static_cast<off_t>(start_ + done));
+    return ::pread(file_.id, buffer.get() + done, bytes_.size() - done, static_cast<off_t>(start_ + done));
   };
-  return moveAll(bytes_.size(), get) && std::string_view(held.get(), bytes_.size()) == bytes_;
+  return moveAll(bytes_.size(), get) && std::string_view(buffer.get(), bytes_.size()) == bytes_;
 }
 
 void WrittenInPlace::flush() const {

@@ -17,7 +17,7 @@ std::string absoluteUrl(const std::string& url) {
       curl_url_set(parsed.get(), CURLUPART_URL, filled.c_str(), CURLU_NON_SUPPORT_SCHEME | CURLU_URLENCODE);
   char* text = nullptr;
   if (code == CURLUE_OK) code = curl_url_get(parsed.get(), CURLUPART_URL, &text, 0);
-  const std::unique_ptr<char, void (*)(void*)> held(text, curl_free);
+  const std::unique_ptr<char, void (*)(void*)> owner(text, curl_free);
   if (code != CURLUE_OK || url.find('\0') != std::string::npos)
     throw BadFormat("Invalid address: " + std::string(curl_url_strerror(code)));
   return text;

@@ -45,13 +45,13 @@ SealState unseal(std::string_view file, std::string_view& content, Seal& seal) {
   const size_t first = file.find('\n');
   if (first + 1 + kSealEnd.size() > file.size()) return SealState::Damaged;
   std::string_view line = file.substr(kSealBegin.size(), first - kSealBegin.size());
-  const std::string_view held = file.substr(first + 1, file.size() - first - 1 - kSealEnd.size());
+  const std::string_view body = file.substr(first + 1, file.size() - first - 1 - kSealEnd.size());
   int64_t size = 0;
   if (parse(word(line), seal.number) != Parse::Ok || parse(word(line), size) != Parse::Ok) return SealState::Damaged;
   const std::string_view sum = word(line);
   seal.owner = line;
-  if (size != static_cast<int64_t>(held.size()) || sum != sumOf(held, seal)) return SealState::Damaged;
-  content = held;
+  if (size != static_cast<int64_t>(body.size()) || sum != sumOf(body, seal)) return SealState::Damaged;
+  content = body;
   return SealState::Whole;
 }
 

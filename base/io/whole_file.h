@@ -1,7 +1,7 @@
 // A file that records whether it is complete, how new it is and whose it is, with a second copy beside it:
 //
 //   WholeFile file(path, "save of 20000000001");
-//   if (const auto held = file.read()) use(held->content);  // empty only if it never existed
+//   if (const auto save = file.read()) use(save->content);  // empty only if it never existed
 //   file.write(content);
 //
 // A copy that was truncated, emptied, changed or belongs to another owner is skipped: `trouble()` says what was wrong,

@@ -40,7 +40,7 @@ void Waiter::destroy(std::coroutine_handle<> frame, const std::shared_ptr<Thread
 }
 
 void destroySoon(std::coroutine_handle<> frame, const std::shared_ptr<ThreadQueue>& queue) {
-  queue->post([held = Resume(frame)]() mutable { Resume(std::move(held)); });
+  queue->post([resume = Resume(frame)]() mutable { Resume(std::move(resume)); });
 }
 
 TaskState::~TaskState() {

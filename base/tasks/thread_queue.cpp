@@ -36,15 +36,15 @@ class PoolQueue : public ThreadQueue {
       std::lock_guard guard(lock_);
       ++open_;
     }
-    const auto held = std::make_shared<Job>(std::move(job));
+    const auto sharedJob = std::make_shared<Job>(std::move(job));
     try {
-      std::thread([this, held] {
-        work(*held);
+      std::thread([this, sharedJob] {
+        work(*sharedJob);
         std::lock_guard guard(lock_);
         finished();
       }).detach();
     } catch (const std::system_error&) {  // no more threads available: use the pool
-      post(std::move(*held));
+      post(std::move(*sharedJob));
       std::lock_guard guard(lock_);
       finished();
     }

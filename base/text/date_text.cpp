@@ -35,20 +35,20 @@ std::string offsetText(int minutes, size_t length) {
   return length < 3 ? text : text + ":" + padded(size % 60, 2);
 }
 
-std::string_view standardForm(char letter, const Reading& reading, const Culture::Dates& names, std::string& held) {
+std::string_view standardForm(char letter, const Reading& reading, const Culture::Dates& names, std::string& buffer) {
   switch (letter) {
     case 'd':
       return names.shortDate;
     case 'D':
       return names.longDate;
     case 'f':
-      return held = names.longDate + " " + names.shortTime;
+      return buffer = names.longDate + " " + names.shortTime;
     case 'F':
-      return held = names.longDate + " " + names.longTime;
+      return buffer = names.longDate + " " + names.longTime;
     case 'g':
-      return held = names.shortDate + " " + names.shortTime;
+      return buffer = names.shortDate + " " + names.shortTime;
     case 'G':
-      return held = names.shortDate + " " + names.longTime + (reading.hasOffset ? " zzz" : "");
+      return buffer = names.shortDate + " " + names.longTime + (reading.hasOffset ? " zzz" : "");
     case 'm':
     case 'M':
       return "MMMM dd";
@@ -165,11 +165,11 @@ std::string custom(const Reading& reading, std::string_view form, const Culture&
 std::string write(const Reading& reading, std::string_view form, const Culture& culture) {
   if (form.empty()) form = "G";
   if (form.size() > 1) return custom(reading, form, culture);
-  std::string held;
+  std::string buffer;
   const char letter = form[0];
   const bool fixedNames =
       letter == 'o' || letter == 'O' || letter == 'r' || letter == 'R' || letter == 's' || letter == 'u';
-  const std::string_view whole = standardForm(letter, reading, culture.dates(), held);
+  const std::string_view whole = standardForm(letter, reading, culture.dates(), buffer);
   Reading shown = reading;
   if (reading.hasOffset && (letter == 'r' || letter == 'R' || letter == 'u'))
     shown.ticks = clamped(reading.ticks - reading.offset * TimeSpan::kMinute);

@@ -38,8 +38,8 @@ std::string formatted(const std::exception_ptr& value, std::string_view form, co
 
 template <class T>
 FormatArg formatArg(const T& value) {
-  return {&value, [](const void* held, std::string_view form, const Culture& culture) -> std::string {
-            const T& v = *static_cast<const T*>(held);
+  return {&value, [](const void* argument, std::string_view form, const Culture& culture) -> std::string {
+            const T& v = *static_cast<const T*>(argument);
             if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, float> || std::is_same_v<T, double>) {
               return formatted(v, form, culture);
             } else if constexpr (std::is_same_v<T, char>) {

@@ -55,7 +55,7 @@ class FieldChecks {
   void visit(const std::string& path, const FieldFacts& facts, const Codec& codec, void* value) {
     if (codec.form == Form::Message) return walk(path, *codec.message, value);
     if (codec.form == Form::Held) {
-      if (void* held = codec.holder->get(value)) visit(path, facts, *codec.element, held);
+      if (void* content = codec.holder->get(value)) visit(path, facts, *codec.element, content);
     } else if (codec.form == Form::List) {
       if (facts.soundList) sounds(path, *static_cast<const std::vector<std::string>*>(value));
       for (size_t i = 0, size = codec.holder->size(value); i < size; ++i) {

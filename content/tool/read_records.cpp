@@ -63,9 +63,9 @@ class RecordReader {
       const Message* part = subtype ? subtype->codec->element->message : nullptr;
       for (const Field& field : part ? part->fields : std::vector<Field>()) {
         if (field.entry->name != name) continue;
-        void* held = subtype->in(object);
-        void* place = subtype->codec->holder->get(held);
-        return read(field, field.in(place ? place : subtype->codec->holder->add(held)), value);
+        void* pointer = subtype->in(object);
+        void* place = subtype->codec->holder->get(pointer);
+        return read(field, field.in(place ? place : subtype->codec->holder->add(pointer)), value);
       }
       throw Wrong{"there is no such field"};
     });

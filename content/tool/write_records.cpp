@@ -53,8 +53,8 @@ Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* 
       return fields;
     }
     case Form::Held: {
-      const void* held = codec.holder->get(const_cast<void*>(value));
-      return held ? writeValue(*codec.element, facts, held) : Value();
+      const void* content = codec.holder->get(const_cast<void*>(value));
+      return content ? writeValue(*codec.element, facts, content) : Value();
     }
     case Form::List: {
       base::ValueList items;

@@ -35,9 +35,9 @@ void Preferences::Store::read() {
   if (file.empty()) return;
   try {
     base::WholeFile whole = kept();
-    const auto held = whole.read();
+    const auto saved = whole.read();
     if (!whole.trouble().empty()) warning = "The preferences were damaged, and their copy counts: " + whole.trouble();
-    if (held) take(base::parseJson(held->content, {.depth = 4}));
+    if (saved) take(base::parseJson(saved->content, {.depth = 4}));
   } catch (const base::DamagedFile& error) {
     setAside(error);
   } catch (const base::IoError& error) {  // unreadable now, but perhaps intact

@@ -41,8 +41,8 @@ std::string Reminders::Planned::text(std::string_view key) const {
 }
 
 static std::shared_ptr<const ReminderTimers>& timers() {
-  static std::shared_ptr<const ReminderTimers> held;
-  return held;
+  static std::shared_ptr<const ReminderTimers> current;
+  return current;
 }
 
 base::Any Reminders::call(std::string_view method, const NativeArguments& arguments) {

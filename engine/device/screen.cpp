@@ -16,9 +16,9 @@ glm::vec4 Screen::safeArea() const {
 
 Orientation Screen::orientation() const {
   const bool wide = size().x > size().y;
-  const bool heldWide = held_ == Orientation::LandscapeLeft || held_ == Orientation::LandscapeRight;
+  const bool heldWide = reported_ == Orientation::LandscapeLeft || reported_ == Orientation::LandscapeRight;
   // A window on a desktop need not have the shape of the display.
-  if (held_ != Orientation::Unknown && wide == heldWide) return held_;
+  if (reported_ != Orientation::Unknown && wide == heldWide) return reported_;
   return wide ? Orientation::LandscapeLeft : Orientation::Portrait;
 }
 
@@ -37,9 +37,9 @@ void Screen::setNative(glm::ivec2 size, float dpi) {
   changed_.raise();
 }
 
-void Screen::setOrientation(Orientation held) {
+void Screen::setOrientation(Orientation reported) {
   const Orientation before = orientation();
-  held_ = held;
+  reported_ = reported;
   if (orientation() != before) changed_.raise();
 }
 

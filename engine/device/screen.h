@@ -26,14 +26,14 @@ class Screen {
   // For the window, and for tests that turn or notch the device.
   void setNative(glm::ivec2 size, float dpi = 0);
   void setInsets(const glm::vec4& pixels);  // left, bottom, right, top, of the native size
-  void setOrientation(Orientation held);
+  void setOrientation(Orientation reported);
   void setRefreshRate(int framesPerSecond) { refreshRate_ = framesPerSecond; }
 
  private:
   glm::ivec2 native_{1080, 1920}, requested_{0, 0};
   float dpi_ = 0;
   int refreshRate_ = 0;
-  Orientation held_ = Orientation::Unknown;
+  Orientation reported_ = Orientation::Unknown;
   glm::vec4 insets_{0};
   base::Event<> changed_;
 };

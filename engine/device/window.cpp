@@ -341,8 +341,8 @@ void Window::Inner::take(const SDL_Event& event) {
 }
 
 // Called directly: a phone freezes the program right after this event, before the queue would be read.
-static int watchPause(void* held, SDL_Event* event) {
-  auto& notices = *static_cast<std::function<void(bool)>*>(held);
+static int watchPause(void* argument, SDL_Event* event) {
+  auto& notices = *static_cast<std::function<void(bool)>*>(argument);
   if (event->type == SDL_APP_WILLENTERBACKGROUND) notices(true);
   if (event->type == SDL_APP_DIDENTERFOREGROUND) notices(false);
   return 1;
@@ -474,9 +474,9 @@ void showTrouble(const std::string& title, const std::string& text) {
 }
 
 std::string clipboardText() {
-  char* held = SDL_GetClipboardText();
-  std::string text = held ? held : "";
-  SDL_free(held);
+  char* copied = SDL_GetClipboardText();
+  std::string text = copied ? copied : "";
+  SDL_free(copied);
   return text;
 }
 

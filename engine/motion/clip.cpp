@@ -107,16 +107,16 @@ void ClipPose::write(const Target& target, float value, float weight) {
   Component* component = target.component.get();
   if (!component) return;
   void* whole = component->type().whole(*component);
-  Any held = target.member->get(whole);
+  Any memberValue = target.member->get(whole);
   if (target.kind == Kind::Flag) {
-    held = value >= 0.5f;
+    memberValue = value >= 0.5f;
   } else if (target.kind == Kind::Whole) {
-    held = static_cast<int32_t>(std::lround(value));
+    memberValue = static_cast<int32_t>(std::lround(value));
   } else {
-    float* number = static_cast<float*>(held.data()) + target.axis;
+    float* number = static_cast<float*>(memberValue.data()) + target.axis;
     *number = mixed(*number);
   }
-  target.member->set(whole, held);
+  target.member->set(whole, memberValue);
 }
 
 void ClipPose::show(float time, float weight) const {

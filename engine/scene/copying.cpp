@@ -55,9 +55,9 @@ void redirect(const Record& record, void* value, void* context, Redirect other) 
     if (member->entry->kind == Entry::Kind::Field) {
       redirect(member->entry->type(), member->value(value), context, other);
     } else {
-      base::Any held = member->get(value);
-      redirect(member->entry->type(), held.data(), context, other);
-      member->set(value, held);
+      base::Any property = member->get(value);
+      redirect(member->entry->type(), property.data(), context, other);
+      member->set(value, property);
     }
   }
 }
@@ -73,7 +73,7 @@ void redirect(const Type& type, void* value, void* context, Redirect other) {
   if (type.shape == Shape::Record) {
     redirect(*type.record(), value, context, other);
   } else if (type.shape == Shape::Optional) {
-    if (void* held = type.holder->get(value)) redirect(type.holder->element(), held, context, other);
+    if (void* content = type.holder->get(value)) redirect(type.holder->element(), content, context, other);
   } else if (type.shape == Shape::List) {
     for (size_t i = 0; i < type.holder->size(value); ++i)
       redirect(type.holder->element(), type.holder->at(value, i), context, other);
@@ -83,8 +83,8 @@ void redirect(const Type& type, void* value, void* context, Redirect other) {
       void* context;
       Redirect other;
     } visit{type.holder->element(), context, other};
-    type.holder->each(value, &visit, [](void* held, const void*, void* item) {
-      const auto& v = *static_cast<Visit*>(held);
+    type.holder->each(value, &visit, [](void* argument, const void*, void* item) {
+      const auto& v = *static_cast<Visit*>(argument);
       redirect(v.element, item, v.context, v.other);
     });
   }

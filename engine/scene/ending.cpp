@@ -121,7 +121,7 @@ void World::bury() {
       lateUpdates_.remove(*component);
       component->retire();
       auto& list = component->object_->components_;
-      const auto at = std::find_if(list.begin(), list.end(), [&](const auto& held) { return held.get() == component; });
+      const auto at = std::find_if(list.begin(), list.end(), [&](const auto& one) { return one.get() == component; });
       deadComponents_.push_back(std::move(*at));
       list.erase(at);
     }

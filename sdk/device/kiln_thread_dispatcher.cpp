@@ -78,7 +78,7 @@ KilnThreadDispatcher::KilnThreadDispatcher(std::function<bool()> forceQueueing)
   host_->script = script;
   script.host = host_;
   script.update = [this] {
-    if (const auto held = weak_from_this().lock()) Update();  // null while it is being destroyed
+    if (const auto self = weak_from_this().lock()) Update();  // null while it is being destroyed
   };
   script.ended = [this] { ended_ = true; };  // so that no thread waits for this one for ever
 }

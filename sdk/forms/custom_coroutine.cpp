@@ -27,13 +27,13 @@ CustomCoroutine::Ptr CustomCoroutine::Wrap(const std::shared_ptr<RoutineBody>& t
 }
 
 void CustomCoroutine::forget() const {
-  Ptr held;  // released after the lock: may be the last reference to that routine
+  Ptr routine;  // released after the lock: may be the last reference to that routine
   const std::lock_guard guard(createdLock);
   const auto known = createdEnumerators().find(body_.get());
   if (known == createdEnumerators().end()) return;
   // The body may already have a new routine.
-  held = known->second.lock();
-  if (!held || held.get() == this) createdEnumerators().erase(known);
+  routine = known->second.lock();
+  if (!routine || routine.get() == this) createdEnumerators().erase(known);
 }
 
 bool CustomCoroutine::IsTimeout() const {

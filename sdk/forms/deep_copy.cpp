@@ -38,7 +38,7 @@ void separate(const Type& type, void* value, Known& known) {
     for (const base::Record::Member& member : type.record()->members)
       if (member.entry->kind == base::Entry::Kind::Field) separate(member.entry->type(), member.value(value), known);
   } else if (type.shape == Shape::Optional) {
-    if (void* held = type.holder->get(value)) separate(type.holder->element(), held, known);
+    if (void* content = type.holder->get(value)) separate(type.holder->element(), content, known);
   } else if (type.shape == Shape::List) {
     for (size_t i = 0, size = type.holder->size(value); i < size; ++i)
       separate(type.holder->element(), type.holder->at(value, i), known);

@@ -34,8 +34,8 @@ std::vector<std::weak_ptr<Wrapper>>& wrappers() {
 // Counts towards the limit until it ends or is released; null at the limit.
 std::shared_ptr<Wrapper> wrapped(engine::Routine routine) {
   std::erase_if(wrappers(), [](const auto& one) {
-    const auto held = one.lock();
-    return !held || held->ended;
+    const auto wrapper = one.lock();
+    return !wrapper || wrapper->ended;
   });
   const auto live = static_cast<int>(wrappers().size());
   if (!Preconditions::False(live >= KilnTaskUtil::MaxKilnCoroutines, "Too many Kiln coroutines are created {0}", live))

@@ -39,12 +39,12 @@ struct KeyValueList : std::vector<std::pair<TKey, TValue>> {
 // The pairs whose option is set, with its value; evaluated lazily.
 template <class C>
 auto FlattenValues(C&& data) {
-  const auto held = [](const auto& entry) {
+  const auto pairOf = [](const auto& entry) {
     const auto& [key, option] = entry;
     using Pair = std::pair<std::decay_t<decltype(key)>, std::decay_t<decltype(option.Value())>>;
     return option.IsSet() ? Option<Pair>::Some({key, option.Value()}) : Option<Pair>();
   };
-  return std::forward<C>(data) | std::views::transform(held) | std::views::join;
+  return std::forward<C>(data) | std::views::transform(pairOf) | std::views::join;
 }
 
 // Compares options by their value alone.

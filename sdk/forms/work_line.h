@@ -43,7 +43,7 @@ class WorkLine : public std::enable_shared_from_this<WorkLine> {
         explicit Turn(std::shared_ptr<WorkLine> line) : line(std::move(line)) {}
         Turn(const Turn&) = delete;
         void end() {
-          if (const auto held = std::move(line)) held->ended();
+          if (const auto taken = std::move(line)) taken->ended();
         }
         ~Turn() { end(); }
       };

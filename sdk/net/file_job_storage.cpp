@@ -156,10 +156,10 @@ void JobFiles::findLeft() {
   }
   // The oldest last, as they are taken from the end; a shorter name has the smaller number.
   std::ranges::sort(found, std::greater());
-  int64_t held = 0;
+  int64_t bytes = 0;
   for (auto& [time, length, file] : found) {
-    held += base::fileSize(file);
-    if (left_.files.empty() || (held <= kMostBytesLeft && left_.files.size() < kMostFilesLeft)) {
+    bytes += base::fileSize(file);
+    if (left_.files.empty() || (bytes <= kMostBytesLeft && left_.files.size() < kMostFilesLeft)) {
       left_.files.push_back(std::move(file));
     } else {
       StorageLog::Info("Dropped {0}: the queue is full.", file);

@@ -51,8 +51,8 @@ StringResult refused(TransportError error, base::OptText message = {}) {
 }  // namespace
 
 base::OptText ServiceBody::Text() const {
-  if (IsText()) return std::get<std::string>(held_);
-  if (IsParams()) return Json::Serialize(std::get<base::Value>(held_));
+  if (IsText()) return std::get<std::string>(content_);
+  if (IsParams()) return Json::Serialize(std::get<base::Value>(content_));
   return std::nullopt;
 }
 

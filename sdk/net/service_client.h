@@ -20,20 +20,20 @@ namespace sdk {
 class ServiceBody {
  public:
   ServiceBody() = default;
-  ServiceBody(std::string text) : held_(std::move(text)) {}
-  ServiceBody(const char* text) : held_(std::string(text)) {}
+  ServiceBody(std::string text) : content_(std::move(text)) {}
+  ServiceBody(const char* text) : content_(std::string(text)) {}
   ServiceBody(base::OptText text) {
-    if (text) held_ = std::move(*text);
+    if (text) content_ = std::move(*text);
   }
   ServiceBody(base::Value params) {
-    if (!params.isNull()) held_ = std::move(params);
+    if (!params.isNull()) content_ = std::move(params);
   }
-  bool IsParams() const { return held_.index() == 2; }
-  bool IsText() const { return held_.index() == 1; }
+  bool IsParams() const { return content_.index() == 2; }
+  bool IsText() const { return content_.index() == 1; }
   base::OptText Text() const;  // throws when the values cannot be written
 
  private:
-  std::variant<std::monostate, std::string, base::Value> held_;
+  std::variant<std::monostate, std::string, base::Value> content_;
 };
 
 struct ServiceOptions {

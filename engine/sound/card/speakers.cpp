@@ -125,10 +125,10 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     thread ? SDL_DetachThread(thread) : void(run(self));
   }
 
-  static int run(void* held) {
+  static int run(void* argument) {
     static std::mutex library;  // it does not support opening and closing at the same time
     const std::lock_guard lock(library);
-    const std::unique_ptr<std::shared_ptr<Inner>> self(static_cast<std::shared_ptr<Inner>*>(held));
+    const std::unique_ptr<std::shared_ptr<Inner>> self(static_cast<std::shared_ptr<Inner>*>(argument));
     Inner& inner = **self;
     bool closes = false;
     do {

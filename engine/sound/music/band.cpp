@@ -236,9 +236,9 @@ void Band::answer(std::vector<float>& channel, Wall& wall) const {
         sum += echo;
       }
       for (Wall::Echo& one : wall.blurs) {  // spreads the echoes until they blur
-        const float held = one.line[one.at];
-        one.line[one.at] = sum + .5f * held;
-        sum = held - .5f * one.line[one.at];
+        const float delayed = one.line[one.at];
+        one.line[one.at] = sum + .5f * delayed;
+        sum = delayed - .5f * one.line[one.at];
         one.at = one.at + 1 < one.line.size() ? one.at + 1 : 0;
       }
       sample += loud * sum;

@@ -107,10 +107,10 @@ Samples wood(const Stroke& s, Random& r) {
 }
 Samples bass(const Stroke& s, Random& r) {
   Samples out = struckBody(s, {{1, .9, 1.1}, {2, .28, .6}, {3, .08, .3}}, .05, r);
-  const auto held = static_cast<size_t>(s.seconds * kRate);
-  out.resize(std::min(out.size(), held + kRate / 2));
+  const auto release = static_cast<size_t>(s.seconds * kRate);
+  out.resize(std::min(out.size(), release + kRate / 2));
   double level = 1;
-  for (size_t i = held; i < out.size(); ++i, level *= 1 - 1 / (.05 * kRate)) out[i] *= static_cast<float>(level);
+  for (size_t i = release; i < out.size(); ++i, level *= 1 - 1 / (.05 * kRate)) out[i] *= static_cast<float>(level);
   return out;
 }
 
@@ -207,8 +207,8 @@ Samples flute(const Stroke& s, Random& r) {
     }
     tone.step();
     const double sine = tone.sine(), second = 2 * sine * tone.cosine(), third = sine * (3 - 4 * sine * sine);
-    const double held = t < s.seconds ? 1 : std::exp((s.seconds - t) / kReleaseSeconds * 2);
-    out[i] = static_cast<float>(.42 * s.force * held * std::min(1.0, t / rise) *
+    const double fade = t < s.seconds ? 1 : std::exp((s.seconds - t) / kReleaseSeconds * 2);
+    out[i] = static_cast<float>(.42 * s.force * fade * std::min(1.0, t / rise) *
                                 (sine + bright * (.22 * second + .1 * third) + (air + .035) * breath.band(noise(r))));
   }
   return out;
@@ -240,8 +240,8 @@ Samples reed(const Stroke& s, Random& r) {
         before = std::exchange(now, 2 * tongue.cosine() * now - before);
       }
     }
-    const double held = t < s.seconds ? 1 : std::exp((s.seconds - t) / kReleaseSeconds * 2);
-    out[i] = static_cast<float>(.16 * s.force * held * sum);
+    const double fade = t < s.seconds ? 1 : std::exp((s.seconds - t) / kReleaseSeconds * 2);
+    out[i] = static_cast<float>(.16 * s.force * fade * sum);
   }
   return out;
 }

@@ -8,8 +8,8 @@
 namespace sdk::ads {
 
 NativeObjectPtr& library() {
-  static NativeObjectPtr held;
-  return held;
+  static NativeObjectPtr object;
+  return object;
 }
 static bool& logs() {
   static bool enabled = false;

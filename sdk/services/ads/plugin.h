@@ -81,8 +81,8 @@ class Listening {
  private:
   using Key = std::pair<int, int32_t>;
   static std::map<Key, T*>& all() {
-    static std::map<Key, T*> held;
-    return held;
+    static std::map<Key, T*> listeners;
+    return listeners;
   }
   const Key key_;
   bool listens_ = false;

@@ -85,17 +85,17 @@ std::vector<Pid> removedIn(const Value& reply) {
 }
 
 SubscribedConversation subscribedIn(const Value& object) {
-  SubscribedConversation held;
-  held.ConversationId = Util::GetStringOrThrow(object, "convId");
-  held.CreationTime = timeIn(object, "creationTime");
-  held.ModifiedTime = timeIn(object, "modifiedTime");
-  held.UnreadMessageCount = Util::GetInt(object, "unreadMsgCount", -1);
+  SubscribedConversation subscribed;
+  subscribed.ConversationId = Util::GetStringOrThrow(object, "convId");
+  subscribed.CreationTime = timeIn(object, "creationTime");
+  subscribed.ModifiedTime = timeIn(object, "modifiedTime");
+  subscribed.UnreadMessageCount = Util::GetInt(object, "unreadMsgCount", -1);
   for (const std::string& player : Util::GetListOrDefault<std::string>(object, "subscribers"))
-    held.Subscribers.emplace_back(player);
+    subscribed.Subscribers.emplace_back(player);
   const Value last = Util::GetDictionaryOrDefault(object, "lastMessage");
-  held.LastMessage = messageOf(Util::GetLong(last, "messageID"), last, Util::GetDouble(object, "modifiedTime"));
-  held.Meta = Util::GetDictionary(object, "meta");
-  return held;
+  subscribed.LastMessage = messageOf(Util::GetLong(last, "messageID"), last, Util::GetDouble(object, "modifiedTime"));
+  subscribed.Meta = Util::GetDictionary(object, "meta");
+  return subscribed;
 }
 
 Audience audienceIn(const Value& reply) {
@@ -134,9 +134,9 @@ ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& repl
   if (const Value& unread = reply["unread"]; unread.isMap()) {
     const std::string own = ownKey(client);
     int64_t most = -1;
-    for (const auto& [player, held] : unread.asMap()) {
+    for (const auto& [player, number] : unread.asMap()) {
       const std::string_view who = player;
-      if (held.isNull()) throw base::BadFormat("The number of a player's unread messages is missing.");
+      if (number.isNull()) throw base::BadFormat("The number of a player's unread messages is missing.");
       int64_t count = 0;
       if (base::parse(Util::GetString(unread, who), count) != base::Parse::Ok) continue;
       if (who == own)

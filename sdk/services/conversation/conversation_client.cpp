@@ -126,10 +126,10 @@ base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string
   const Value sent = filtersOf(filterPids, range, namesOf(filters));
   if (!sent.asMap().empty()) call.with("filters", sent);
   return call.read([client = client_](const Value& reply) {
-    Conversations held;
+    Conversations conversations;
     for (const auto& [id, object] : reply.asMap())
-      held.set(std::string(std::string_view(id)), conversationIn(client, object));
-    return held;
+      conversations.set(std::string(std::string_view(id)), conversationIn(client, object));
+    return conversations;
   });
 }
 
@@ -288,20 +288,20 @@ auto ConversationService::GetSubscribedConversations(conversation::GetSubscribed
   filters.asMap().set("pageNumber", parameters.PageNumber);
   filters.asMap().set("pageSize", parameters.PageSize);
   filters.asMap().set("size", GET_SUBSCRIBER_MAX_COUNT);
-  using Held = base::OrderedMap<std::string, SubscribedConversation>;
-  using R = Result<Held, SubscribedConversationsError>;
+  using Subscribed = base::OrderedMap<std::string, SubscribedConversation>;
+  using R = Result<Subscribed, SubscribedConversationsError>;
   auto call = on<SubscribedConversationsError>("getSubscribedConversations");
   call.actingFor(parameters.AppAuthTarget).with("filters", filters);
   if (!call.allowed()) return base::finished(R::Error(SubscribedConversationsError::PreconditionFailure));
   return call.read([](const Value& reply) {
-    Held held;
-    if (!reply["info"].isList()) return held;
+    Subscribed subscribed;
+    if (!reply["info"].isList()) return subscribed;
     for (const Value& object : reply["info"].asList()) {
       SubscribedConversation one = subscribedIn(object);
       const std::string id = one.ConversationId;
-      held.set(id, std::move(one));
+      subscribed.set(id, std::move(one));
     }
-    return held;
+    return subscribed;
   });
 }
 

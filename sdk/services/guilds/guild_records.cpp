@@ -87,14 +87,14 @@ void set(Value& json, std::string_view key, const T& value) {
 }
 template <class T>
 void get(const Value& json, std::string_view key, T& value) {
-  if (const Value& held = json[key]; !held.isNull()) JsonForm<T>::read(held, value);
+  if (const Value& field = json[key]; !field.isNull()) JsonForm<T>::read(field, value);
 }
 // It may be missing, but not be null.
 template <class Form, class T>
 void getValue(const Value& json, std::string_view key, T& value) {
-  const Value* held = json.find(key);
-  if (held && held->isNull()) throw base::BadFormat("\"" + std::string(key) + "\" is null.");
-  if (held) Form::read(*held, value);
+  const Value* field = json.find(key);
+  if (field && field->isNull()) throw base::BadFormat("\"" + std::string(key) + "\" is null.");
+  if (field) Form::read(*field, value);
 }
 template <class T>
 void getValue(const Value& json, std::string_view key, T& value) {
@@ -147,7 +147,7 @@ Value JsonForm<GuildBlobFull>::write(const GuildBlobFull& value) {
   for (const auto& [player, member] : value.Members) members.asMap().set(player.ToString(), toJson(member));
   Value json = Value::map({{"members", members}});
   const Value team = toJson(static_cast<const GuildBlob&>(value));
-  for (const auto& [key, held] : team.asMap()) json.asMap().set(key, held);
+  for (const auto& [key, field] : team.asMap()) json.asMap().set(key, field);
   return json;
 }
 void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {

@@ -67,19 +67,19 @@ std::optional<base::Date> timeIn(const Value& object, std::string_view key) {
 }
 
 std::optional<Metadata> metadataIn(const Value& data, const LeaderboardId& leaderboard) {
-  const Value& held = data["metadata"][leaderboard.ToString()];
-  if (!held.isMap()) return std::nullopt;
+  const Value& metadata = data["metadata"][leaderboard.ToString()];
+  if (!metadata.isMap()) return std::nullopt;
   Metadata all;
-  all.IsActive = Util::GetBool(held, "is_active");
-  all.StartTime = timeIn(held, "start_time");
-  all.EndTime = timeIn(held, "end_time");
-  const Value& left = held["time_left"];
+  all.IsActive = Util::GetBool(metadata, "is_active");
+  all.StartTime = timeIn(metadata, "start_time");
+  all.EndTime = timeIn(metadata, "end_time");
+  const Value& left = metadata["time_left"];
   const auto seconds = left.isNull() ? std::nullopt : Util::ConvertValue<double>(left);
   if (seconds) all.TimeLeft = base::TimeSpan::exact(*seconds);
-  all.PeriodNumber = Util::GetNullableLong(held, "period_number");
-  all.Tier = Util::GetNullableString(held, "tier");
-  if (!held["in_windows"].isList()) return all;
-  for (const Value& window : held["in_windows"].asList()) {
+  all.PeriodNumber = Util::GetNullableLong(metadata, "period_number");
+  all.Tier = Util::GetNullableString(metadata, "tier");
+  if (!metadata["in_windows"].isList()) return all;
+  for (const Value& window : metadata["in_windows"].asList()) {
     if (!window.isMap()) continue;
     const auto start = timeIn(window, "start"), end = timeIn(window, "end");
     if (start && end)

@@ -76,18 +76,18 @@ RequestRepository::RequestRepository(std::shared_ptr<TextStorage> storage, std::
 
 void RequestRepository::load() {
   const auto text = storage_->Load(file_);
-  const Value held = parsed(text);
-  if (!held["passthroughData"].isMap()) {
+  const Value stored = parsed(text);
+  if (!stored["passthroughData"].isMap()) {
     // The file may contain paid purchases, so it is copied before the next change overwrites it.
     KeptLog::Error("json is malformed: {0}, code=passthrough_data_load_failed", text);
     if (text) storage_->Save(file_ + ".damaged", *text);
     return;
   }
-  for (const auto& [id, one] : held["passthroughData"].asMap()) {
+  for (const auto& [id, one] : stored["passthroughData"].asMap()) {
     if (auto request = readIfGood(one, kRequestKeys, "Failed to load PassthroughData due to parsing issues. {0}"))
       requests_.add(std::string(std::string_view(id)), std::move(*request));
   }
-  Util::SafeForEach<std::string>(held["associated"], [this](std::string_view id, std::string transaction) {
+  Util::SafeForEach<std::string>(stored["associated"], [this](std::string_view id, std::string transaction) {
     transactions_.set(std::string(id), std::move(transaction));
   });
 }
@@ -95,7 +95,7 @@ void RequestRepository::load() {
 std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
   const Value list = parsed(file);
   if (!list.isList()) return std::nullopt;
-  HeldRequests held;
+  HeldRequests requests;
   for (const Value& one : list.asList()) {
     if (!one.isMap()) {
       KeptLog::Warn(
@@ -105,14 +105,14 @@ std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
     const auto request =
         readIfGood(one, kLegacyRequestKeys, "Failed to load legacy Purchase Requests due to parsing issues. {0}");
     if (!request) continue;
-    if (!held.PassthroughDataSet.add(request->PurchaseRequestId, *request)) {
+    if (!requests.PassthroughDataSet.add(request->PurchaseRequestId, *request)) {
       KeptLog::Warn("Loaded mutliple legacy Purchase Requests with the same Id. dropped_data={0}", *request);
       continue;
     }
     std::string transaction = Util::GetString(one, "transaction_id");
-    if (!transaction.empty()) held.AssociatedSet.set(request->PurchaseRequestId, std::move(transaction));
+    if (!transaction.empty()) requests.AssociatedSet.set(request->PurchaseRequestId, std::move(transaction));
   }
-  return held;
+  return requests;
 }
 
 void RequestRepository::takeOver(const std::string& legacyKey) {

@@ -95,16 +95,16 @@ class Retry {
       delay = work->policy.After(delay);
     }
   }
-  static bool isStopped(const std::weak_ptr<Reins>& reins) {
-    const auto held = reins.lock();
-    return held && held->stopped;
+  static bool isStopped(const std::weak_ptr<Reins>& weak) {
+    const auto reins = weak.lock();
+    return reins && reins->stopped;
   }
-  static Task<> wait(const std::weak_ptr<Reins>& reins, base::TimeSpan delay,
+  static Task<> wait(const std::weak_ptr<Reins>& weak, base::TimeSpan delay,
                      const std::shared_ptr<ThreadDispatcherBase>& dispatcher) {
-    const auto held = reins.lock();
-    if (!held) return settled(Pause(delay, dispatcher));
-    held->waiting.emplace();
-    return settled(Pause(delay, dispatcher, held->waiting->token()));
+    const auto reins = weak.lock();
+    if (!reins) return settled(Pause(delay, dispatcher));
+    reins->waiting.emplace();
+    return settled(Pause(delay, dispatcher, reins->waiting->token()));
   }
   // Succeeds, however the other task ends.
   template <class T>

@@ -30,9 +30,9 @@ class LogArg {
   template <class T>
   LogArg(const T& value)
       : value_(&value),
-        text_([](const void* held) { return PrintUtil::ConvertToString(*static_cast<const T*>(held)); }) {
+        text_([](const void* argument) { return PrintUtil::ConvertToString(*static_cast<const T*>(argument)); }) {
     if constexpr (Throwable<T>)
-      error_ = [](const void* held) -> std::exception_ptr { return errorOf(*static_cast<const T*>(held)); };
+      error_ = [](const void* argument) -> std::exception_ptr { return errorOf(*static_cast<const T*>(argument)); };
   }
   std::string text() const { return text_(value_); }
   std::exception_ptr error() const { return error_ ? error_(value_) : nullptr; }  // if the argument is an exception

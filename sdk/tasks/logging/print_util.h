@@ -81,7 +81,7 @@ std::string PrintUtil::ConvertToString(const T& value) {
   } else if constexpr (std::is_same_v<T, base::Value>) {
     return ofValue(value);
   } else if constexpr (requires { std::variant_size<T>::value; }) {
-    return std::visit([](const auto& held) { return ConvertToString(held); }, value);
+    return std::visit([](const auto& alternative) { return ConvertToString(alternative); }, value);
   } else if constexpr (std::is_invocable_v<const T&>) {
     return ConvertToString(value());  // for texts that are created only when the line is written
   } else if constexpr (requires { value.begin() == value.end(); }) {

@@ -113,9 +113,9 @@ Task<Result<>> LogService::Log(std::string level, LogEntry::Fields entry) {
   if (!holdsBack())
     return send("LogService.Log(level, entry)", BeginLog, path("log/v1/app/{0}/level/") + level, bodyOf(entry),
                 singleResult);
-  const LogEntry held{std::move(level), std::move(entry)};
-  if (!hold(heldEntries_, {held}, maxQueuedLogEntries)) return refused("Too many log entries are queued");
-  if (storage_) storage_->Store(held);
+  const LogEntry heldEntry{std::move(level), std::move(entry)};
+  if (!hold(heldEntries_, {heldEntry}, maxQueuedLogEntries)) return refused("Too many log entries are queued");
+  if (storage_) storage_->Store(heldEntry);
   return ended(Result<>::Success());
 }
 

@@ -373,9 +373,9 @@ class Ledger : public kit::World {
   void playAtFair(kit::Device& device) {
     const std::string fair = random_.between(0, 2) ? "Pachinko" : "PachinkoVisit";
     const auto* open = device.Blob().Minigames.TryGetValue(fair);
-    const int32_t held = open ? (*open)->at(kPrize).Value() : 0, more = random_.between(1, 50);
+    const int32_t waiting = open ? (*open)->at(kPrize).Value() : 0, more = random_.between(1, 50);
     ASSERT_TRUE(
-        device.Do<SetMinigameResult>(0, "0", fair, std::vector<MinigameResult>{{kPrize, held + more}})->IsSuccess());
+        device.Do<SetMinigameResult>(0, "0", fair, std::vector<MinigameResult>{{kPrize, waiting + more}})->IsSuccess());
     won_ += more;
     if (random_.between(0, 2)) device.Do<AcknowledgeMinigameResult>("0", fair, Now());
   }

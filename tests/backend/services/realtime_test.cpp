@@ -40,7 +40,7 @@ class Line {
 
 TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
   const auto clock = std::make_shared<base::ManualClock>();  // or the first ones time out on a busy machine
-  const base::Hold held = base::useClock(clock);
+  const base::Hold usesClock = base::useClock(clock);
   Backend backend({}, allServices());
   Realtime& realtime = *backend.find<Realtime>();
   const std::vector<std::string> players{"20000000001", "20000000002"};

@@ -111,8 +111,8 @@ TEST(WholeFile, KeepsTheLastFlushedVersionBesideThoseThatAreNot) {
     for (const char* copy : {"save", "save.twin"}) {
       std::string_view content;
       Seal seal;
-      const std::string held = readFile(folder.file(copy));
-      EXPECT_EQ(unseal(held, content, seal), SealState::Whole);
+      const std::string bytes = readFile(folder.file(copy));
+      EXPECT_EQ(unseal(bytes, content, seal), SealState::Whole);
       kept += content == "flushed " + std::to_string(versions);
     }
     EXPECT_EQ(kept, 1);

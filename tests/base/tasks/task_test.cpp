@@ -197,9 +197,9 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
     }
   };
   auto last = std::make_shared<Last>();
-  const std::weak_ptr<Last> held = last;
+  const std::weak_ptr<Last> watched = last;
   Timer::after(TimeSpan::exact(100), [last = std::move(last)] {}).stop();
-  EXPECT_TRUE(held.expired());
+  EXPECT_TRUE(watched.expired());
 
   const Date before = utcNow();
   clock->turn(TimeSpan::exact(3600));  // the player turns the device's clock

@@ -227,8 +227,8 @@ bool Resident::act() {
 // ---- small things --------------------------------------------------------------------------------------------------
 
 bool Resident::fetch() {
-  for (const auto& [tile, held] : Board().City()->TapToCollect) {
-    if (held->Payload.empty()) continue;
+  for (const auto& [tile, income] : Board().City()->TapToCollect) {
+    if (income->Payload.empty()) continue;
     return commit<CollectTapToCollectCurrency>("roof", "0", TileCoordinates(tile), world_.Now());
   }
   return false;
@@ -282,16 +282,17 @@ bool Resident::place() {
     if (!at) {
       int32_t least = std::numeric_limits<int32_t>::min();
       for (const auto& [index, tile] : *Board().data()) {
-        HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift->Clone(),
-                          TileCoordinates(index));
+        HeldBuilding building(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift->Clone(),
+                              TileCoordinates(index));
         bool street = false;
-        for (int32_t x = 0; x < held.Width(); ++x) {
-          for (int32_t y = 0; y < held.Depth(); ++y)
+        for (int32_t x = 0; x < building.Width(); ++x) {
+          for (int32_t y = 0; y < building.Depth(); ++y)
             street |= Board().IsRoad(TileCoordinates(index) + TileCoordinates(x, y));
         }
-        if (street || !nearRoad(index) || held.WhatNow() == HeldBuilding::Drop::Nothing || held.PlacingCost() <= least)
+        if (street || !nearRoad(index) || building.WhatNow() == HeldBuilding::Drop::Nothing ||
+            building.PlacingCost() <= least)
           continue;
-        least = held.PlacingCost();
+        least = building.PlacingCost();
         at = TileCoordinates(index);
       }
     }
@@ -299,8 +300,8 @@ bool Resident::place() {
       waitsFor_ = "land for " + id;
       continue;
     }
-    HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift, *at);
-    if (held.PutDown({})) return did("gift");
+    HeldBuilding building(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift, *at);
+    if (building.PutDown({})) return did("gift");
     waitsFor_ = "coins to place " + id;
   }
   return false;
@@ -505,9 +506,9 @@ bool Resident::cheerUp() {
   if (better.empty()) return false;
   for (const int32_t home : Board().GetTilesByType(ZoneType::HOME)) {
     if (city_->HappinessSystem->GetHappiness(home) > 0 || !isBuilt(*Board().Get(home))) continue;
-    HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, TileCoordinates(home));
-    held.MoveTo(TileCoordinates(better.front()));
-    return held.PutDown({}) && did("home carried to a better street");
+    HeldBuilding building(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, TileCoordinates(home));
+    building.MoveTo(TileCoordinates(better.front()));
+    return building.PutDown({}) && did("home carried to a better street");
   }
   return false;
 }
@@ -607,9 +608,10 @@ std::optional<Resident::Purchase> Resident::road() {
           !isBuilt(*stands))
         continue;
       return Purchase{"a way through", 0, [=, this] {
-                        HeldBuilding held(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, house);
-                        held.MoveTo(aside);
-                        held.PutDown({});
+                        HeldBuilding building(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem,
+                                              house);
+                        building.MoveTo(aside);
+                        building.PutDown({});
                       }};
     }
   }

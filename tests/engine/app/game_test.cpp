@@ -23,7 +23,7 @@ GameOptions unseen(const base::TempFolder& player, int frames) {
 TEST(Game, ItsTimeStopsWhileTheComputerSleeps) {
   const base::TempFolder player;
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold held = base::useClock(clock);
+  const base::Hold usesClock = base::useClock(clock);
   double shown = 0;
   base::Subscription sleeps;
   runGame(unseen(player, 4), [&](App& app) {

@@ -19,7 +19,7 @@ namespace {
 
 // However busy the machine, no answer comes too late.
 struct StillClock {
-  const base::Hold held = base::useClock(std::make_shared<base::ManualClock>());
+  const base::Hold usesClock = base::useClock(std::make_shared<base::ManualClock>());
 };
 
 TEST(ContentFiles, NoPathLeavesItsFolder) {

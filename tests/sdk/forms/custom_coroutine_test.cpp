@@ -15,7 +15,7 @@ class Routines : public testing::Test {
     main_->Update();
   }
   std::shared_ptr<base::ManualClock> clock_ = std::make_shared<base::ManualClock>();
-  const base::Hold held_ = base::useClock(clock_);
+  const base::Hold usesClock_ = base::useClock(clock_);
   LogRecorder log_;
   std::shared_ptr<FrameThreadDispatcher> main_ = std::make_shared<FrameThreadDispatcher>();
   Coroutines routines_{main_};
@@ -138,11 +138,11 @@ TEST_F(Routines, EndedRoutinesLiveUntilTheirLateHandlersHaveRun) {
   queue->ProcessQueue();
   later.Begin(routine);  // too late
   routine->TryCatch<base::BadOperation>([&](const base::BadOperation& e) { trace_.push_back(e.message()); });
-  const std::weak_ptr<CustomCoroutine> held = std::exchange(routine, nullptr);
-  EXPECT_FALSE(held.expired());
+  const std::weak_ptr<CustomCoroutine> watched = std::exchange(routine, nullptr);
+  EXPECT_FALSE(watched.expired());
   queue->ProcessQueue();
   EXPECT_EQ(trace_, Trace{"broken"});
-  EXPECT_TRUE(held.expired());
+  EXPECT_TRUE(watched.expired());
 }
 
 TEST_F(Routines, BodiesTakeHandlersBeforeTheyBegin) {

@@ -7,7 +7,7 @@ using base::TimeSpan;
 
 TEST(Timeouts, GiveTheTaskItselfWhenItEndsInTime) {
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold held = base::useClock(clock);
+  const base::Hold usesClock = base::useClock(clock);
   TaskUtil::Delay({}, {}, std::make_shared<ManualThreadDispatcher>(true));
   TaskSource<int> slow;
   const auto timeout = Timeout(slow.task(), TimeSpan::seconds(1));

@@ -105,7 +105,7 @@ TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
 TEST_F(Calls, TimeOutAlthoughTheAnswerComesLater) {
   server.on("late", backend::Reply{.body = "late", .delivery = {.never = true}});
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold held = base::useClock(clock);
+  const base::Hold usesClock = base::useClock(clock);
   const auto client = connect(url);
   std::weak_ptr<WebRequestBase> request;
   {

@@ -24,7 +24,7 @@ class WebRequests : public testing::Test {
   }
 
   std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
-  base::Hold held = base::useClock(clock);
+  base::Hold usesClock = base::useClock(clock);
   FakeTransfers transfers;
   std::shared_ptr<FrameThreadDispatcher> dispatcher = std::make_shared<FrameThreadDispatcher>();
   std::shared_ptr<KilnWebClient> client =

@@ -31,7 +31,7 @@ class Batchers : public testing::Test {
   }
 
   std::shared_ptr<base::ManualClock> clock_ = std::make_shared<base::ManualClock>();
-  const base::Hold held_ = base::useClock(clock_);
+  const base::Hold usesClock_ = base::useClock(clock_);
   LogRecorder log_;
   std::shared_ptr<ManualHeartBeat> beat_ = std::make_shared<ManualHeartBeat>();
   std::vector<Jobs> sent_;

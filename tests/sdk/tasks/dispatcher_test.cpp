@@ -16,7 +16,7 @@ class Dispatchers : public testing::Test {
   void onWorker(const std::function<void()>& work) { std::thread(work).join(); }
 
   std::shared_ptr<base::ManualClock> clock_ = std::make_shared<base::ManualClock>();
-  const base::Hold held_ = base::useClock(clock_);
+  const base::Hold usesClock_ = base::useClock(clock_);
   LogRecorder log_;
   std::vector<int> ran_;
 };

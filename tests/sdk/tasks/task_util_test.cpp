@@ -19,7 +19,7 @@ class TaskUtils : public testing::Test {
   }
 
   std::shared_ptr<base::ManualClock> clock_ = std::make_shared<base::ManualClock>();
-  const base::Hold held_ = base::useClock(clock_);
+  const base::Hold usesClock_ = base::useClock(clock_);
   LogRecorder log_;
 };
 

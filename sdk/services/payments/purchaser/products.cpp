@@ -209,7 +209,7 @@ Task<> InAppPurchaser::refreshLater(base::CancelToken token) {
 }
 
 // The codes in the log are for the support team.
-Task<FetchProductsResult> InAppPurchaser::updateWeb(std::string& held, const std::string& value, const char* name) {
+Task<FetchProductsResult> InAppPurchaser::updateWeb(std::string& setting, const std::string& value, const char* name) {
   const std::string code = " code=iap_update_web_" + base::lowerInvariant(name);
   MultiPreconditions checks;
   checks.NotNullOrEmpty(value, "Unable to update the Web Store's " + std::string(name) + "." + code + "_null_or_empty");
@@ -217,7 +217,7 @@ Task<FetchProductsResult> InAppPurchaser::updateWeb(std::string& held, const std
                "Unable to update the Locale for Mobile Stores." + code + "_unsupported");
   if (!checks.IsSuccessful())
     return base::finished(FetchProductsResult::Error(FetchProductsError::FetchCatalogFailed, checks.ErrorMessage()));
-  held = value;
+  setting = value;
   PurchaserLog::Info("IAP SDK - Locale or Currency has changed. Refreshing the catalog.");
   return fetchFor("OnLocaleOrCurrencyChanged");
 }

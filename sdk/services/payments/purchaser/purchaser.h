@@ -128,7 +128,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<std::vector<CatalogProduct>> offered();
   Task<base::OrderedMap<std::string, StoreProduct>> listed(std::vector<std::string> productIds);
   Task<> refreshLater(base::CancelToken token);
-  Task<FetchProductsResult> updateWeb(std::string& held, const std::string& value, const char* name);
+  Task<FetchProductsResult> updateWeb(std::string& setting, const std::string& value, const char* name);
 
   // ---- purchaser.cpp ----
   Task<Result<>> purchase(PurchaseRequest request);

@@ -76,7 +76,7 @@ class FileCard : public testing::Test {
   const base::TempFolder folder;
   const std::string card = folder.file("card");
   const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
-  const base::Hold held = base::useClock(clock);
+  const base::Hold usesClock = base::useClock(clock);
   const AudioClip tune{R"({"gain": 0.5, "parts": [{"voice": "pad", "notes": "C4:20"}]})"};
   const VoiceState voice{1, 1, &tune, 0, 1, 1, true};
 };

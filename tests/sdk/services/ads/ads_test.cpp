@@ -110,7 +110,7 @@ TEST_F(AdLibrary, StartsWithThePlayersId) {
 TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
   library() = Class("");
   const RewardedAd ad("coins");
-  const RewardPtr held = ad.Reward();
+  const RewardPtr reward = ad.Reward();
   EXPECT_EQ(ad.Reward()->Value(), "50");
   EXPECT_EQ(Called("destroyReward"), 0) << "the reward is still in use";
   RewardedAd other("gems");

@@ -19,8 +19,8 @@ TEST(Catalogues, AreTakenOnlyWithTheirSeal) {
       {gems, 7, Value::map({{"product_code", 7}, {"product_id", "x"}}),
        Json::Deserialize(R"({"id":"bad","product_id":"bad","billing_period":{"duration":1,"unit_of_time":"eon"}})"),
        Json::Deserialize(R"({"id":"odd","product_id":"odd","billing_period":{"duration":1}})")});
-  const auto file = [&](const Value& held, const std::string& key) {
-    return Json::Serialize(Value::map({{"digest", catalogDigest(held, key)}, {"catalog", held}}));
+  const auto file = [&](const Value& catalog, const std::string& key) {
+    return Json::Serialize(Value::map({{"digest", catalogDigest(catalog, key)}, {"catalog", catalog}}));
   };
   const CatalogResult good = parseCatalog(file(list, "key"), "key");
   ASSERT_EQ(good.SuccessValue().Products.size(), 1u) << "one invalid product must not spoil the catalogue";

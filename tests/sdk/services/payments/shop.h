@@ -69,8 +69,8 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
       for (const auto& [order, product] : Unused) tell(order);
     } else if (method == "consumeAsync") {
       const std::string token(wish["token"].asText());
-      const bool held = Unused.erase(token.substr(0, token.find('/'))) > 0;
-      answer(4, Value::map({{"status", held}, {"token", token}, {"errorCode", held ? "" : "8"}}));
+      const bool wasUnused = Unused.erase(token.substr(0, token.find('/'))) > 0;
+      answer(4, Value::map({{"status", wasUnused}, {"token", token}, {"errorCode", wasUnused ? "" : "8"}}));
     }
     return {};
   }

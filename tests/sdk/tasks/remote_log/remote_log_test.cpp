@@ -79,7 +79,7 @@ class RemoteLog : public testing::Test {
   }
 
   std::shared_ptr<base::ManualClock> clock_ = std::make_shared<base::ManualClock>();
-  const base::Hold held_ = base::useClock(clock_);
+  const base::Hold usesClock_ = base::useClock(clock_);
   LogRecorder log_{LogLevel::Warn};
   std::shared_ptr<Client> client_ = std::make_shared<Client>();
   std::shared_ptr<ManualHeartBeat> beat_ = std::make_shared<ManualHeartBeat>();

@@ -275,7 +275,7 @@ TEST_F(Purchases, AreOfferedAgainAfterABrokenDownload) {
       {[] { throw base::Cancelled("ended"); }, "catalog_products_canceled"},
       {[] { throw base::Error("broken"); }, "catalog_products_exception"}};
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold held = base::useClock(clock);
+  const base::Hold usesClock = base::useClock(clock);
   kit::Connection line("http://127.0.0.1:1");
   Settings.ThreadDispatcher = line.dispatcher;
   for (const auto& [end, why] : ends) {
@@ -485,7 +485,7 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   Settings.StoreOverride = Store::Simulator;
   Settings.Folder = folder.path();
   const auto clock = std::make_shared<base::ManualClock>();
-  const base::Hold held = base::useClock(clock);
+  const base::Hold usesClock = base::useClock(clock);
   kit::Connection line(backend.url());
   line.login("anna", anna_);
   std::optional<InAppPurchaser> purchaser;
