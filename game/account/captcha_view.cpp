@@ -44,13 +44,13 @@ base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebC
       const sdk::WebResult page = co_await loading;
       base::OptText question = questionIn(page);
       if (!question) {
-        const auto held = wasWrong && page.Response ? prompts.lock() : nullptr;  // no response: the connection is lost
-        if (held && held->CaptchaFailed) held->CaptchaFailed();
+        const auto asker = wasWrong && page.Response ? prompts.lock() : nullptr;  // no response: the connection is lost
+        if (asker && asker->CaptchaFailed) asker->CaptchaFailed();
         co_return tell(callbackId, Error::Network);
       }
       if (wasWrong) question = T("Dialogs", "Captcha_Again", {{"question", base::Any(*question)}});
       base::Task<base::OptText> asking;
-      if (const auto held = prompts.lock()) asking = held->AskCaptcha(*question);
+      if (const auto asker = prompts.lock()) asking = asker->AskCaptcha(*question);
       if (!asking) co_return;  // the game has ended
       const base::OptText answer = co_await asking;
       if (!answer) co_return tell(callbackId, Error::Cancel);

@@ -176,10 +176,10 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
       accounts_(flow() ? sdk_->Authentication()->AccountStore()
                        : std::make_shared<sdk::AccountStorePreferences>(preferences, AppId)),
       versions_(std::make_shared<SplunkAppenderVersionInserter>()),
-      held_(folder, *accounts_),
+      cityAccount_(folder, *accounts_),
       reachable_(services && flow()) {
   current = this;
-  newAccount_ = held_.WasLeft();
+  newAccount_ = cityAccount_.WasLeft();
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
@@ -343,7 +343,7 @@ void ClientPackages::Update(float seconds) {
 
 // The city on this device belongs to one account, so the login must not create a new one.
 bool ClientPackages::mayLogIn() {
-  if (newAccount_ || held_.Bring()) return true;
+  if (newAccount_ || cityAccount_.Bring()) return true;
   PackagesLog::Error("The account of the city on this device is unknown. The player continues without the services.");
   forgotten_ = true;
   cooldownSeconds_ = kSecondsWhenForgotten;
@@ -371,7 +371,7 @@ base::Task<> ClientPackages::attemptLogin() {
         unproven = error == sdk::LoginError::SecuringCanceledLogin;
         const bool isUnknownAccount =
             error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
-        forgotten_ = isUnknownAccount && held_.HoldsCity();
+        forgotten_ = isUnknownAccount && cityAccount_.HoldsCity();
         if (forgotten_) cooldownSeconds_ = kSecondsWhenForgotten;
         // The device has forgotten the account, so the next try creates a new one. Try at once, not after the loading
         // screen.
@@ -386,10 +386,10 @@ base::Task<> ClientPackages::attemptLogin() {
       cooldownSeconds_ = kSecondsAfterNo;
       break;
     }
-    const auto asking = prompts_->TryAgain(held_.HoldsCity());
+    const auto asking = prompts_->TryAgain(cityAccount_.HoldsCity());
     if (co_await base::within(life_, asking)) continue;
-    if (held_.HoldsCity()) {  // the city is not the new player's
-      held_.Leave();
+    if (cityAccount_.HoldsCity()) {  // the city is not the new player's
+      cityAccount_.Leave();
       CityLeft.raise();
       co_return;
     }
@@ -416,20 +416,20 @@ void ClientPackages::LogInWithNewAccount() {
 }
 
 void ClientPackages::BeginCity() {
-  held_.Leave(true);
+  cityAccount_.Leave(true);
   CityLeft.raise();
 }
 
 void ClientPackages::KeepAccount() {
-  if (const auto* account = flow() ? flow()->Account() : nullptr) held_.Keep(*account);
+  if (const auto* account = flow() ? flow()->Account() : nullptr) cityAccount_.Keep(*account);
 }
 
 bool ClientPackages::IsOwnCity() const {
   const auto* account = flow() ? flow()->Account() : nullptr;
-  return account && held_.IsOf(*account);
+  return account && cityAccount_.IsOf(*account);
 }
 
-sdk::Pid ClientPackages::Player() const { return LoggedIn.Value() ? Pid.Value() : held_.Player(); }
+sdk::Pid ClientPackages::Player() const { return LoggedIn.Value() ? Pid.Value() : cityAccount_.Player(); }
 
 // Takes the player from the session.
 void ClientPackages::refresh() {
@@ -439,7 +439,8 @@ void ClientPackages::refresh() {
   const auto* account = sdk_->Authentication()->Flow()->Account();
   tokenRenewedAt_ = base::steadyNow();
   tokenLifetime_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
-  if (std::exchange(newAccount_, false) || !held_.HoldsCity() || IsOwnCity()) KeepAccount();  // it may have a login now
+  if (std::exchange(newAccount_, false) || !cityAccount_.HoldsCity() || IsOwnCity())
+    KeepAccount();  // it may have a login now
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
   sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some log rules apply to single players
   if (Pid.Value() != session->PlayerId()) AuthCredentialsDeviceId.SetValue(0);  // the device id belongs to the player

@@ -115,7 +115,7 @@ class ClientPackages final : public IServiceLocator {
   const std::shared_ptr<sdk::IStorageService> storage_;
   const std::shared_ptr<sdk::AccountStoreBase> accounts_;
   std::shared_ptr<SplunkAppenderVersionInserter> versions_;
-  const HeldAccount held_;
+  const HeldAccount cityAccount_;
   base::Subscriptions session_;
   const bool reachable_;
   bool reached_ = true;  // by the latest request

@@ -31,8 +31,8 @@ bool HeldAccount::HoldsCity() const {
 
 std::optional<sdk::AccountDetails> HeldAccount::kept() const {
   try {
-    const auto held = fileAt(file()).read();
-    auto account = held ? sdk::fromJson<sdk::AccountDetails>(base::parseJson(held->content)) : std::nullopt;
+    const auto stored = fileAt(file()).read();
+    auto account = stored ? sdk::fromJson<sdk::AccountDetails>(base::parseJson(stored->content)) : std::nullopt;
     if (account && account->IsWhole()) return account;
   } catch (const base::Error& error) {
     HeldLog::Error(error, "The key to the city's account cannot be read.");

@@ -27,8 +27,8 @@ class DictionaryView {
 
   void Add(const Pair& item) { dictionary_.Add(item.first, item.second); }
   bool Contains(const Pair& item) const {
-    const TValue* held = dictionary_.TryGetValue(item.first);
-    return held && SameValue()(*held, item.second);
+    const TValue* value = dictionary_.TryGetValue(item.first);
+    return value && SameValue()(*value, item.second);
   }
   bool Remove(const Pair& item) { return dictionary_.Remove(item.first); }  // ignores the value
 
@@ -36,15 +36,15 @@ class DictionaryView {
   void SetItem(const base::Any& key, const base::Any& value) { dictionary_.Set(as<TKey>(key), as<TValue>(value)); }
   void Add(const base::Any& key, const base::Any& value) { dictionary_.Add(as<TKey>(key), as<TValue>(value)); }
   bool Contains(const base::Any& key) const {
-    const TKey* held = key.as<TKey>();
-    return held && dictionary_.ContainsKey(*held);
+    const TKey* typed = key.as<TKey>();
+    return typed && dictionary_.ContainsKey(*typed);
   }
   void Remove(const base::Any& key) { dictionary_.Remove(as<TKey>(key)); }
 
  private:
   template <class T>
   static const T& as(const base::Any& value) {
-    if (const T* held = value.as<T>()) return *held;
+    if (const T* typed = value.as<T>()) return *typed;
     throw base::WrongType("Specified cast is not valid.");
   }
   ObservableDictionary<TKey, TValue>& dictionary_;

@@ -69,7 +69,7 @@ class DataFlowAction final : public DataFlowListenerBase {
 template <class T>
 class DataFlowFunc : public IObservable<T>, public DataFlowListenerBase {
  public:
-  using Comparer = std::function<bool(const T& fresh, const T& held)>;
+  using Comparer = std::function<bool(const T& fresh, const T& before)>;
 
   DataFlowFunc(std::function<T()> expression, DataFlowSources sources, Comparer comparer = SameValue())
       : DataFlowListenerBase(std::move(sources)), expression_(std::move(expression)), comparer_(std::move(comparer)) {

@@ -12,8 +12,8 @@ bool DataVerificationHelper::StreamContainsString(std::istream* stream, const ba
                                                   bool allowExcessDataInStream) {
   if (!stream) throw base::BadArgument("stream");
   if (!str) throw base::BadArgument("str");
-  const std::string held(std::istreambuf_iterator<char>(*stream), {});
-  std::string_view text = held;
+  const std::string content(std::istreambuf_iterator<char>(*stream), {});
+  std::string_view text = content;
   if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
   return text.starts_with(*str) && (allowExcessDataInStream || text.size() == str->size());
 }

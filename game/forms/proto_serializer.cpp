@@ -47,41 +47,41 @@ struct Shown {
     text += '}';
   }
 
-  void value(const wire::Codec& codec, const void* held) {
+  void value(const wire::Codec& codec, const void* data) {
     switch (codec.form) {
       case wire::Codec::Form::Message:
-        return object(*codec.message, held);
+        return object(*codec.message, data);
       case wire::Codec::Form::Held:
-        if (const void* inner = codec.holder->get(const_cast<void*>(held))) return value(*codec.element, inner);
+        if (const void* inner = codec.holder->get(const_cast<void*>(data))) return value(*codec.element, inner);
         text += "null";
         return;
       case wire::Codec::Form::List:
         text += '[';
-        for (size_t i = 0, size = codec.holder->size(held); i < size; ++i) {
+        for (size_t i = 0, size = codec.holder->size(data); i < size; ++i) {
           if (i) text += ", ";
-          value(*codec.element, codec.holder->at(const_cast<void*>(held), i));
+          value(*codec.element, codec.holder->at(const_cast<void*>(data), i));
         }
         text += ']';
         return;
       case wire::Codec::Form::Set:
       case wire::Codec::Form::Map:
-        return entries(codec, held);
+        return entries(codec, data);
       case wire::Codec::Form::Bytes:
-        text += std::to_string(static_cast<const std::vector<uint8_t>*>(held)->size()) + " bytes";
+        text += std::to_string(static_cast<const std::vector<uint8_t>*>(data)->size()) + " bytes";
         return;
       default:
-        text += codec.type->text ? codec.type->text(held) : std::string(codec.type->shortName());
+        text += codec.type->text ? codec.type->text(data) : std::string(codec.type->shortName());
     }
   }
 
-  void entries(const wire::Codec& codec, const void* held) {
+  void entries(const wire::Codec& codec, const void* data) {
     struct Context {
       Shown& to;
       const wire::Codec& codec;
       bool first = true;
     } context{*this, codec};
     text += '{';
-    codec.holder->each(held, &context, [](void* at, const void* key, void* item) {
+    codec.holder->each(data, &context, [](void* at, const void* key, void* item) {
       auto& [to, codec, first] = *static_cast<Context*>(at);
       if (!std::exchange(first, false)) to.text += ", ";
       to.text += *static_cast<const std::string*>(key);

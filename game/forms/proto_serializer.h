@@ -78,7 +78,7 @@ class ProtoSerializer {
   Read<T> Deserialize(std::string_view buffer) const {
     sdk::Log<ProtoSerializer>::Trace("Deserializing protobuf object of type: {0}", base::typeOf<T>().shortName());
     try {
-      return Read<T>::Success({held(GeneratedSerializer::Deserialize<T>(buffer))});
+      return Read<T>::Success({shared(GeneratedSerializer::Deserialize<T>(buffer))});
     } catch (const std::exception&) {
       return Read<T>::Error(DeserializationError::InvalidFormat, "Unable to deserialize protocol buffer.", nullptr,
                             std::current_exception());
@@ -97,11 +97,11 @@ class ProtoSerializer {
 
  private:
   template <class T>
-  static std::shared_ptr<T> held(std::unique_ptr<T> object) {
+  static std::shared_ptr<T> shared(std::unique_ptr<T> object) {
     return object;
   }
   template <class T>
-  static std::shared_ptr<T> held(T value) {
+  static std::shared_ptr<T> shared(T value) {
     return std::make_shared<T>(std::move(value));
   }
   static std::string display(const wire::Message& message, const void* value, bool compact);

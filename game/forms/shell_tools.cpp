@@ -48,15 +48,15 @@ base::OrderedMap<std::string, std::string> UriExtensions::DecodeQueryParameters(
 
 template <class T>
 T BlobHelpers::GetOrDefault(const base::Value& map, std::string_view key, T defaultValue) {
-  const base::Value* held = map.isMap() ? map.find(key) : nullptr;
-  if (!held) return defaultValue;
+  const base::Value* found = map.isMap() ? map.find(key) : nullptr;
+  if (!found) return defaultValue;
   if constexpr (std::is_same_v<T, uint32_t>) {
-    const auto number = sdk::Convert<int64_t>(*held);
-    if (held->kind() != base::Kind::Int && (number < 0 || number > UINT32_MAX))
+    const auto number = sdk::Convert<int64_t>(*found);
+    if (found->kind() != base::Kind::Int && (number < 0 || number > UINT32_MAX))
       throw base::Overflow("The number does not fit: " + std::to_string(number));
     return static_cast<uint32_t>(number);
   } else {
-    return sdk::Convert<T>(*held);
+    return sdk::Convert<T>(*found);
   }
 }
 template bool BlobHelpers::GetOrDefault(const base::Value&, std::string_view, bool);

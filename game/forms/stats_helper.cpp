@@ -7,8 +7,8 @@
 namespace game {
 
 void StatsHelper::IncrementPlayerStatData(PlayerBlob& blob, const std::string& statName, int32_t incrementValue) {
-  const int32_t* held = blob.PlayerStats.TryGetValue(statName);
-  blob.PlayerStats.Set(statName, (held ? *held : 0) + incrementValue);
+  const int32_t* before = blob.PlayerStats.TryGetValue(statName);
+  blob.PlayerStats.Set(statName, (before ? *before : 0) + incrementValue);
 }
 
 void StatsHelper::SetPlayerStatData(PlayerBlob& blob, const std::string& statName, int32_t statValue) {

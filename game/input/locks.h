@@ -19,7 +19,7 @@ class CameraLockSystem {
   Observable<LockState> State{LockState::FREE};
 
  private:
-  base::HoldCounter holds_{[this](bool held) { State.SetValue(held ? LockState::LOCKED : LockState::FREE); }};
+  base::HoldCounter holds_{[this](bool isHeld) { State.SetValue(isHeld ? LockState::LOCKED : LockState::FREE); }};
 };
 
 class InputDisablerSystem {
@@ -32,7 +32,7 @@ class InputDisablerSystem {
   bool OnBackButton() const { return InputDisabled.Value(); }  // true: the press is swallowed
 
  private:
-  base::HoldCounter holds_{[this](bool held) { InputDisabled.SetValue(held); }};
+  base::HoldCounter holds_{[this](bool isHeld) { InputDisabled.SetValue(isHeld); }};
 };
 
 }  // namespace game

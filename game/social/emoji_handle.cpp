@@ -106,8 +106,8 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (state_ == State::COOLDOWN || state_ == State::PLACED || !UIContext::Instance().UICamera) return;
   glm::vec2 way = event.position - event.pressPosition;
   if (state_ == State::IDLE && way.y < onThisScreen(kStickingPixels)) {
-    const float held = std::clamp(way.y / onThisScreen(kStickingPixels), 0.0f, 1.0f);
-    way.y *= held * held;
+    const float share = std::clamp(way.y / onThisScreen(kStickingPixels), 0.0f, 1.0f);
+    way.y *= share * share;
   }
   transform().setPosition(onInterface(event.pressPosition + way) + grip_);
   GameboardCameraSystem* camera = ModelRoot::Instance().GameboardCameraSystem;

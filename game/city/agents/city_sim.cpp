@@ -12,12 +12,12 @@ namespace {
 constexpr float kStepSeconds = 1 / 60.0f, kUnseenSeconds = 30;
 
 int32_t countOf(const std::unordered_map<int32_t, int32_t>& counts, int32_t tile) {
-  const auto held = counts.find(tile);
-  return held == counts.end() ? 0 : held->second;
+  const auto found = counts.find(tile);
+  return found == counts.end() ? 0 : found->second;
 }
 void takeBack(std::unordered_map<int32_t, int32_t>& counts, int32_t tile) {
-  const auto held = counts.find(tile);
-  if (held != counts.end() && --held->second <= 0) counts.erase(held);
+  const auto found = counts.find(tile);
+  if (found != counts.end() && --found->second <= 0) counts.erase(found);
 }
 }  // namespace
 
@@ -85,7 +85,7 @@ void CitySim::step(float seconds) {
 
 void CitySim::AddAgent(AgentPtr agent) {
   Agent& added = *agents_.emplace_back(std::move(agent));
-  Taxis.Wanted();
+  Taxis.CheckSoon();
   OnAgentCreated.raise(added);
 }
 
@@ -104,8 +104,8 @@ void CitySim::Start(TileCoordinates building, bool tapped) {
   actions_.erase(building.index);
   activeCars_.erase(building.index);
   if (Board.Get(building)) actions_[building.index] = BuildingAction::Start(*this, building.index, tapped);
-  Heroes.Wanted();
-  Taxis.Wanted();
+  Heroes.CheckSoon();
+  Taxis.CheckSoon();
 }
 
 // Cars that still wait to leave this building would wait for ever.

@@ -95,9 +95,9 @@ void CityEarnings::KeepRest(TileCoordinates place, int32_t coins, int32_t flown)
 // earnings.
 int32_t CityEarnings::room(int32_t flown) const {
   if (!board_.Blob()) return 0;
-  const int32_t held =
+  const int32_t coins =
       std::max(board_.Blob()->GetInventoryAmount(kCoins), board_.GetInventoryObservable(kCoins).Value() - flown);
-  return std::max(BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob()) - held, 0);
+  return std::max(BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob()) - coins, 0);
 }
 
 void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each) {
@@ -110,8 +110,8 @@ void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t 
 }
 
 void CityEarnings::show(CollectReason reason, const std::string& item, int32_t amount) {
-  Payload& held = unbanked_[reason];
-  held.set(item, base::sum(held.valueOr(item, 0), amount));
+  Payload& earned = unbanked_[reason];
+  earned.set(item, base::sum(earned.valueOr(item, 0), amount));
   // While the offline earnings wait for the player, they include what the city earns. What the player catches is banked
   // afterwards.
   if (!board_.OfflineEarningsWait()) board_.AddCurrency(item, amount);

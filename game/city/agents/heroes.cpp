@@ -22,8 +22,8 @@ int32_t entry(const std::vector<int32_t>& table, int32_t place) {
   return at < table.size() ? table[at] : 0;
 }
 std::vector<int32_t> list(const IProtoDatabase& db, const char* setting) {
-  const ProtoSetting* held = db.GetSetting(setting);
-  return held ? held->ParseIntArray() : std::vector<int32_t>();
+  const ProtoSetting* found = db.GetSetting(setting);
+  return found ? found->ParseIntArray() : std::vector<int32_t>();
 }
 }  // namespace
 
@@ -31,13 +31,13 @@ void Heroes::Reset() {
   queued_.clear();
   wandering_.clear();
   toPick_ = 0;
-  wanted_ = false;
+  checksSoon_ = false;
   sim_.Timeline.Insert(kFirstPickSeconds, "CitizenPickAction",
                        [this] { pickSome(drawnFrom("heroCitizenPickInitial", 1, 0)); });
 }
 
 void Heroes::Update() {
-  if (!std::exchange(wanted_, false)) return;
+  if (!std::exchange(checksSoon_, false)) return;
   const IProtoDatabase& db = sim_.DB();
   const float each = db.SettingAsFloat("heroCitizenPerBuilding");
   const float wished = std::min(std::max(each * static_cast<float>(sim_.Board.GetBuildingCount()),
@@ -118,10 +118,10 @@ void Heroes::Use(std::shared_ptr<Citizen> hero) {
 }
 
 void Heroes::Return(int32_t number) {
-  const auto* held = wandering_.find(number);
-  const std::shared_ptr<Citizen> hero = held ? *held : nullptr;
+  const auto* found = wandering_.find(number);
+  const std::shared_ptr<Citizen> hero = found ? *found : nullptr;
   wandering_.remove(number);
-  Wanted();
+  CheckSoon();
   if (!hero || !hero->IsPicked()) return;
   hero->SetActions({});
   pickCitizenActions();  // offers actions at another hero instead
@@ -165,13 +165,13 @@ std::vector<std::string> Heroes::drawActions(const Citizen& hero) const {
 
 // A single number from the setting, or a random one between two.
 int32_t Heroes::drawnFrom(const char* setting, int32_t scale, int32_t otherwise) const {
-  const std::vector<int32_t> held = list(sim_.DB(), setting);
-  if (held.empty()) return otherwise * scale;
-  return held[0] * scale + (held.size() > 1 ? sim_.Random((held[1] - held[0]) * scale) : 0);
+  const std::vector<int32_t> limits = list(sim_.DB(), setting);
+  if (limits.empty()) return otherwise * scale;
+  return limits[0] * scale + (limits.size() > 1 ? sim_.Random((limits[1] - limits[0]) * scale) : 0);
 }
 
 void Heroes::pickSome(int32_t count) {
-  Wanted();  // heroes may have found no route before
+  CheckSoon();  // heroes may have found no route before
   const int32_t most = sim_.DB().SettingAsInt("heroCitizenPickMax");
   for (; count > 0; --count) {
     int32_t picked = toPick_;
@@ -191,10 +191,10 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
     const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kDraws));
     return target ? std::optional(target->coord) : std::nullopt;
   }
-  const TileSet* held =
+  const TileSet* buildings =
       action.Type == CitizenActionType::SPECIFIC_BUILDING ? sim_.Board.GetTilesById(action.TargetBuilding) : nullptr;
-  if (!held) return std::nullopt;
-  const std::vector<int32_t> tiles = held->items();
+  if (!buildings) return std::nullopt;
+  const std::vector<int32_t> tiles = buildings->items();
   const auto count = static_cast<int32_t>(tiles.size()), start = sim_.Random(count);
   for (int32_t i = 0; i < count; ++i) {
     const int32_t place = tiles[static_cast<size_t>((start + i) % count)];

@@ -22,7 +22,7 @@ class Heroes {
  public:
   explicit Heroes(CitySim& sim) : sim_(sim) {}
 
-  void Wanted() { wanted_ = true; }  // call when more heroes may be needed; checked in the next frame
+  void CheckSoon() { checksSoon_ = true; }  // call when more heroes may be needed
   void Update();
   void Reset();
 
@@ -60,7 +60,7 @@ class Heroes {
   TileSet queued_;  // hero numbers whose trip is being planned or waits for a free road
   base::OrderedMap<int32_t, std::shared_ptr<Citizen>> wandering_;
   int32_t toPick_ = 0;  // offers for the next heroes to set out
-  bool wanted_ = false;
+  bool checksSoon_ = false;
 };
 
 }  // namespace game

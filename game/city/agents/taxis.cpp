@@ -10,10 +10,10 @@ constexpr int32_t kAllTargetTags = (1 << 24) - 1, kTaxiStops = 6;
 constexpr float kTaxiPauseSeconds = 1;
 }  // namespace
 
-void Taxis::Reset() { spawned_ = queued_ = 0, wanted_ = false; }
+void Taxis::Reset() { spawned_ = queued_ = 0, checksSoon_ = false; }
 
 void Taxis::Update() {
-  if (!std::exchange(wanted_, false) || !sim_.Board.AreCarTaxisEnabled()) return;
+  if (!std::exchange(checksSoon_, false) || !sim_.Board.AreCarTaxisEnabled()) return;
   for (int32_t missing = WantedFor(sim_.TotalCars()) - Count(); missing > 0; --missing) spawn();
 }
 

@@ -11,12 +11,12 @@ class Taxis {
  public:
   explicit Taxis(CitySim& sim) : sim_(sim) {}
 
-  void Wanted() { wanted_ = true; }  // call when more trucks may be needed; checked in the next frame
+  void CheckSoon() { checksSoon_ = true; }  // call when more trucks may be needed
   void Update();
   void Reset();
   // Call when a truck has set out, has arrived, or cannot start.
   void Use() { ++spawned_, --queued_; }
-  void Return() { --spawned_, Wanted(); }
+  void Return() { --spawned_, CheckSoon(); }
   void GaveUp() { --queued_; }
 
   int32_t Count() const { return spawned_ + queued_; }
@@ -27,7 +27,7 @@ class Taxis {
 
   CitySim& sim_;
   int32_t spawned_ = 0, queued_ = 0;
-  bool wanted_ = false;
+  bool checksSoon_ = false;
 };
 
 }  // namespace game

@@ -25,8 +25,8 @@ GameboardModel::GameboardModel(const CitySession& session)
 }
 
 GameboardRandom GameboardModel::GetRNG(int32_t tile) const {
-  const TilePtr held = Get(tile);
-  return GameboardRandom(held ? held->Seed : tile, randomData_);
+  const TilePtr standing = Get(tile);
+  return GameboardRandom(standing ? standing->Seed : tile, randomData_);
 }
 
 GameboardRandom GameboardModel::GetRNG(const TileData& building) const {

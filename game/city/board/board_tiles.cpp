@@ -202,11 +202,11 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
 }
 
 void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, bool initialLoad) {
-  int32_t& held = cityScore_[index];
+  int32_t& counted = cityScore_[index];
   const int32_t score = isBuilt(tile) && tile.Offset == TileReference::O ? building.CityScore : 0;
-  const int32_t change = score - held;
+  const int32_t change = score - counted;
   if (change == 0) return;
-  held = score;
+  counted = score;
   scoreTotal_ += change;
   if (initialLoad) return;
   cityScoreBuildingTotal.SetValue(scoreTotal_);
@@ -215,12 +215,12 @@ void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuil
 
 void BoardTiles::countPeople(int32_t index, const TileData* tile) {
   const int32_t now = tile && isBuilt(*tile) ? tile->Population : 0;
-  const auto held = people_.find(index);
-  peopleTotal_ += now - (held == people_.end() ? 0 : held->second);
+  const auto counted = people_.find(index);
+  peopleTotal_ += now - (counted == people_.end() ? 0 : counted->second);
   if (now != 0)
     people_[index] = now;
-  else if (held != people_.end())
-    people_.erase(held);
+  else if (counted != people_.end())
+    people_.erase(counted);
 }
 
 void BoardTiles::countTargets(int32_t index, const ProtoBuilding& building) {

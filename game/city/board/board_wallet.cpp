@@ -6,9 +6,9 @@
 namespace game {
 
 BoardWallet::Amount& BoardWallet::Mirror::get(const std::string& id) {
-  std::unique_ptr<Amount>& held = shown_[id];
-  if (!held) held = std::make_unique<Amount>();
-  return *held;
+  std::unique_ptr<Amount>& amount = shown_[id];
+  if (!amount) amount = std::make_unique<Amount>();
+  return *amount;
 }
 
 void BoardWallet::Mirror::show(const base::OrderedMap<std::string, int32_t>& amounts) {
@@ -36,9 +36,9 @@ base::Hold BoardWallet::FreezeInventory(const std::vector<std::string>& items) {
 }
 
 BoardWallet::Rewards& BoardWallet::GetTapToCollectObservable(int32_t tile) {
-  std::shared_ptr<Rewards>& held = rewards_[tile];
-  if (!held) held = std::make_shared<Rewards>();
-  const std::shared_ptr<Rewards> rewards = held;  // keeps it alive, as a handler may request others
+  std::shared_ptr<Rewards>& kept = rewards_[tile];
+  if (!kept) kept = std::make_shared<Rewards>();
+  const std::shared_ptr<Rewards> rewards = kept;  // keeps it alive, as a handler may request others
   if (!TapToCollectData.ContainsKey(tile)) TapToCollectData.Add(tile, rewards);
   return *rewards;
 }
@@ -152,7 +152,7 @@ void BoardWallet::onTapToCollect(const CityData::TapMap& map, TapToCollectModifi
   for (const int32_t shown : TapToCollectData.Keys()) {
     if (!map.contains(shown)) show(shown, nothing);
   }
-  for (const auto& [at, held] : map) show(at, held->Payload);
+  for (const auto& [at, waiting] : map) show(at, waiting->Payload);
 }
 
 void BoardWallet::thaw(const std::vector<std::string>& items) {

@@ -80,8 +80,8 @@ class BoardWallet {
   base::OrderedMap<int32_t, std::shared_ptr<Rewards>> rewards_;  // everything ever requested
   base::OrderedMap<int32_t, base::OrderedMap<std::string, int32_t>> rewardsLater_;
   base::OrderedMap<std::string, int32_t> waiting_;
-  base::HoldCounter pauses_{[this](bool held) {
-    if (!held) releaseAdditions();
+  base::HoldCounter pauses_{[this](bool isHeld) {
+    if (!isHeld) releaseAdditions();
   }};
   base::OrderedMap<std::string, int32_t> frozen_;  // number of freezes by item
   std::shared_ptr<bool> life_ = std::make_shared<bool>(true);

@@ -14,8 +14,8 @@ void ModelRootInventoryHelper::Follow(const std::shared_ptr<const PlayerBlob>& b
 }
 
 int32_t ModelRootInventoryHelper::GetCount(const std::string& item) const {
-  const int32_t* held = temporary_.find(item);
-  return held ? *held : stored(item);
+  const int32_t* temporary = temporary_.find(item);
+  return temporary ? *temporary : stored(item);
 }
 
 void ModelRootInventoryHelper::tell(const std::string& item, int32_t before, int32_t now) {
@@ -30,17 +30,17 @@ void ModelRootInventoryHelper::StartTemporaryInventory(const std::string& item, 
 }
 
 void ModelRootInventoryHelper::EndTemporaryInventory(const std::string& item) {
-  const int32_t* held = temporary_.find(item);
-  if (!held) return;
-  const int32_t before = *held, now = stored(item);
+  const int32_t* temporary = temporary_.find(item);
+  if (!temporary) return;
+  const int32_t before = *temporary, now = stored(item);
   temporary_.remove(item);
   if (now != before) tell(item, before, now);
 }
 
 void ModelRootInventoryHelper::Add(const std::string& item, int32_t amount) {
-  const int32_t* held = temporary_.find(item);
-  if (!held || amount == 0) return;
-  const int32_t before = *held;
+  const int32_t* temporary = temporary_.find(item);
+  if (!temporary || amount == 0) return;
+  const int32_t before = *temporary;
   int64_t now = int64_t{before} + amount;
   const auto* known = db_.GetDataByTypeAndId<ProtoInventoryItem>(item);
   if (known && known->MaxInventoryCount > 0 && now > known->MaxInventoryCount)

@@ -30,9 +30,9 @@ void GameboardModel::TriggerOutings() {
 }
 
 void GameboardModel::TryTriggerOuting(TileCoordinates tile) {
-  const TilePtr held = Get(tile);
+  const TilePtr standing = Get(tile);
   const int32_t away = ActiveCars ? ActiveCars(tile.index) : 0;
-  if (held && away < ProtoBuilding::Find(protoDB_, held->Id.value_or("")).NumCars) OutingWanted.raise(tile);
+  if (standing && away < ProtoBuilding::Find(protoDB_, standing->Id.value_or("")).NumCars) OutingWanted.raise(tile);
 }
 
 std::optional<TileCoordinates> GameboardModel::TryFindBuilding(std::string_view id) const {
@@ -84,7 +84,7 @@ TileCoordinates GameboardModel::PlaceToOffer(const ProtoBuilding& building, floa
   };
   for (const int32_t tile : empty) look(tile);
   if (!nearest && city_) {
-    for (const auto& [tile, held] : city_->TileDict)
+    for (const auto& [tile, data] : city_->TileDict)
       if (!IsRoad(tile)) look(tile);
   }
   return nearest ? nearest->second : focus;

@@ -111,11 +111,11 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, Gameboa
 static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatabase& db, const GameboardModel& board,
                                                                TileCoordinates tile) {
   const TileCoordinates origin = board.GetOriginTile(tile);
-  const TilePtr held = board.Get(origin);
-  const ProtoBuilding& building = ProtoBuilding::Find(db, held ? held->Id.value_or("") : "");
+  const TilePtr standing = board.Get(origin);
+  const ProtoBuilding& building = ProtoBuilding::Find(db, standing ? standing->Id.value_or("") : "");
   const bool isZone = building.ZoneData && building.ZoneData->Type >= ZoneType::HOME;
   if (!isZone && building.OutingData.LootDrops.empty()) return std::nullopt;
-  const Footprint ground(building, held->Rotation);
+  const Footprint ground(building, standing->Rotation);
   std::vector<TileCoordinates> roads;
   for (int32_t i = 0; i < ground.size(); ++i) {
     for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
@@ -140,8 +140,8 @@ bool IsOnSeparateStreet(const IProtoDatabase& db, const GameboardModel& board, T
 void ComplaintSystemCutOff::look() {
   std::set<int32_t> landmarks;  // their first tiles
   for (const int32_t tile : board_.outingTargets) {
-    const TilePtr held = board_.Get(tile);
-    if (!ProtoBuilding::Find(session_.ProtoDB, held ? held->Id.value_or("") : "").ZoneData)
+    const TilePtr standing = board_.Get(tile);
+    if (!ProtoBuilding::Find(session_.ProtoDB, standing ? standing->Id.value_or("") : "").ZoneData)
       landmarks.insert(board_.GetOriginTile(TileCoordinates(tile)).index);
   }
   for (const int32_t tile : landmarks) {

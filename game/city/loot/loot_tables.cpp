@@ -7,8 +7,8 @@ namespace game {
 namespace {
 std::vector<std::string> foundIn(const IProtoDatabase& db, const std::string& item) {
   std::vector<std::string> ids;
-  const auto* held = db.GetDataByTypeAndId<ProtoCityItem>(item);
-  const auto* table = held ? db.GetDataByTypeAndId<ProtoCityLootTable>(held->LootTable) : nullptr;
+  const auto* known = db.GetDataByTypeAndId<ProtoCityItem>(item);
+  const auto* table = known ? db.GetDataByTypeAndId<ProtoCityLootTable>(known->LootTable) : nullptr;
   if (!table) return ids;
   for (const auto* drops : {&table->FixedDrops, &table->WeightedDrops}) {
     for (const ProtoCityLootDrop& drop : *drops) ids.push_back(drop.ItemId);

@@ -93,16 +93,16 @@ void BuildModeModel::Merge(std::vector<int32_t> mergeTargets, Done callback) {
 }
 
 void BuildModeModel::ChangeBuildingPalette(TileCoordinates tile, const std::string& paletteId) {
-  const TilePtr held = board_.Get(tile);
-  if (!held || paletteId.empty() || held->PaletteId == paletteId) return;
-  if (held->PaletteId.value_or("").empty() && IsDefaultPalette && IsDefaultPalette(tile, paletteId)) return;
+  const TilePtr standing = board_.Get(tile);
+  if (!standing || paletteId.empty() || standing->PaletteId == paletteId) return;
+  if (standing->PaletteId.value_or("").empty() && IsDefaultPalette && IsDefaultPalette(tile, paletteId)) return;
   CommitDetached(session_.Processor, std::make_shared<PaintBuilding>(board_.CityId.Value(), tile.x, tile.y, paletteId));
 }
 
 void BuildModeModel::ChangeBuildingCritter(TileCoordinates tile, const std::string& critterId) {
-  const TilePtr held = board_.Get(tile);
-  if (!held || critterId.empty() || held->CritterId == critterId) return;
-  const TilePtr changed = held->Clone();
+  const TilePtr standing = board_.Get(tile);
+  if (!standing || critterId.empty() || standing->CritterId == critterId) return;
+  const TilePtr changed = standing->Clone();
   changed->CritterId = critterId;
   CommitDetached(
       session_.Processor,
@@ -116,10 +116,10 @@ void BuildModeModel::AddCritterXP(TileCoordinates tile, const std::string& critt
 }
 
 void BuildModeModel::UpgradeBuildingLevel(TileCoordinates tile) {
-  const TilePtr held = board_.Get(tile);
-  if (!held) return;
-  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(db_, held->Id.value_or("")).ConstructionData;
-  if (plan.UpgradeTo.empty() || held->Xp < plan.UpgradeXp) return;
+  const TilePtr standing = board_.Get(tile);
+  if (!standing) return;
+  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(db_, standing->Id.value_or("")).ConstructionData;
+  if (plan.UpgradeTo.empty() || standing->Xp < plan.UpgradeXp) return;
   RaiseAudio("ParkLevelUp");
   Upgraded.raise(tile);
   CommitDetached(session_.Processor, std::make_shared<UpgradeBuilding>(board_.CityId.Value(), tile.x, tile.y));

@@ -18,9 +18,9 @@ static void put(ClientTransactionProcessor* processor, const GameboardModel& boa
 
 void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates site,
                 std::function<void()> ended) {
-  const TilePtr held = board.Get(site);
-  if (!held || isBuilt(*held)) return ended();
-  const TilePtr finished = held->Clone();
+  const TilePtr standing = board.Get(site);
+  if (!standing || isBuilt(*standing)) return ended();
+  const TilePtr finished = standing->Clone();
   finished->ConstructionTime = {};
   put(processor, board, site, finished, std::move(ended));
 }

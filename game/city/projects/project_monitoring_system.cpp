@@ -141,13 +141,13 @@ bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSch
   if (!IsUnlocked(one)) return std::exchange(state.State, LOCKED) != LOCKED;
   if (IsComplete(one)) return std::exchange(state.State, ALL_COMPLETE) != ALL_COMPLETE;
   const int32_t step = progress(one.id);
-  const int32_t most = one.ProjectChoices[static_cast<size_t>(step)].Points, held = count(one.ItemId);
+  const int32_t most = one.ProjectChoices[static_cast<size_t>(step)].Points, amount = count(one.ItemId);
   const ProjectScheduleState now = before == LOCKED && !initialLoad ? JUST_UNLOCKED
-                                   : held >= most                   ? COMPLETE
+                                   : amount >= most                 ? COMPLETE
                                    : HasNew(one)                    ? NEW
                                                                     : ACTIVE;
-  if (now == before && (now == COMPLETE || (state.Max == most && state.Current == held))) return false;
-  state.State = now, state.Max = most, state.Current = held;
+  if (now == before && (now == COMPLETE || (state.Max == most && state.Current == amount))) return false;
+  state.State = now, state.Max = most, state.Current = amount;
   if (now == NEW || now == COMPLETE)
     state.MeetsGoldRequirement = count(PlayerBlob::Inventory_Gold_ID) >= state.MinGoldRequirement;
   // Keep the highest value: while the server's save replaces the local one, the player's progress briefly seems to be

@@ -96,9 +96,9 @@ RouteMapPtr RoutingSystem::collected() {
 }
 
 RouteMapPtr RoutingSystem::Route(int32_t source) {
-  RouteMapPtr& held = routes_[source];
-  if (!held) held = search(source);
-  return held;
+  RouteMapPtr& map = routes_[source];
+  if (!map) map = search(source);
+  return map;
 }
 
 RouteMapPtr RoutingSystem::FindAllRoutes(int32_t source) {

@@ -253,15 +253,15 @@ void HeldBuilding::Plan() {
   putDown_ = true;
   // An animal may have arrived at a park while it was in the hand.
   const TilePtr now = isNew_ ? nullptr : board_.Get(origin_);
-  const TilePtr held = (now && now->Id == data_->Id ? now : data_)->Clone();
+  const TilePtr placed = (now && now->Id == data_->Id ? now : data_)->Clone();
   if (const TilePtr other = Other()) {
-    turnTo(*held, size(), board_.Get(target_)->Rotation, Width());
+    turnTo(*placed, size(), board_.Get(target_)->Rotation, Width());
     plan_.Set(origin_, other);
   } else {
-    held->Rotation = rotation_;
-    held->Moved = !isNew_;
+    placed->Rotation = rotation_;
+    placed->Moved = !isNew_;
   }
-  plan_.Set(target_, held);
+  plan_.Set(target_, placed);
 }
 
 }  // namespace game

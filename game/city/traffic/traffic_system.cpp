@@ -158,19 +158,19 @@ void TrafficSystem::Add(TrafficPriority priority, float ttl, EntityPtr entity, f
 }
 
 void TrafficSystem::Reroute(TrafficPriority priority, float ttl, const EntityPtr& entity) {
-  const auto held = spawned_.find(entity.get());
-  if (held == spawned_.end()) return;  // it has not started yet, or has left
-  const float length = held->second.chain->length, radius = held->second.radius;
+  const auto spawned = spawned_.find(entity.get());
+  if (spawned == spawned_.end()) return;  // it has not started yet, or has left
+  const float length = spawned->second.chain->length, radius = spawned->second.radius;
   Remove(*entity);
   Add(priority, ttl, entity, length, radius);
 }
 
 void TrafficSystem::Remove(const ITrafficEntity& entity) {
   std::erase_if(queue_, [&](const Item& item) { return item.entity.get() == &entity; });
-  const auto held = spawned_.find(&entity);
-  if (held == spawned_.end()) return;
-  const TrafficCapsuleChain::Ptr chain = held->second.chain;
-  spawned_.erase(held);
+  const auto spawned = spawned_.find(&entity);
+  if (spawned == spawned_.end()) return;
+  const TrafficCapsuleChain::Ptr chain = spawned->second.chain;
+  spawned_.erase(spawned);
   chain->dead = true;
   chain->collisionHandler = nullptr;
   for (const int32_t tile : entity.TileMask()) std::erase(map_[static_cast<size_t>(tile)], chain);
@@ -178,7 +178,7 @@ void TrafficSystem::Remove(const ITrafficEntity& entity) {
 
 void TrafficSystem::Reset() {
   queue_.clear();
-  for (const auto& [entity, held] : spawned_) held.chain->dead = true, held.chain->collisionHandler = nullptr;
+  for (const auto& [entity, spawned] : spawned_) spawned.chain->dead = true, spawned.chain->collisionHandler = nullptr;
   spawned_.clear();
   for (auto& trips : map_) trips.clear();
 }

@@ -56,8 +56,8 @@ class ObservableDictionary {
     return inner_.contains(key);
   }
   bool ContainsValue(const TValue& value) const {
-    for (const auto& [key, held] : inner_) {
-      if (SameValue()(held, value)) return true;
+    for (const auto& [key, stored] : inner_) {
+      if (SameValue()(stored, value)) return true;
     }
     return false;
   }
@@ -80,14 +80,14 @@ class ObservableDictionary {
   // Stores the value under the key; an equal one changes nothing.
   template <class Q>
   void Set(const Q& key, TValue value) {
-    if (TValue* held = inner_.find(key)) {
-      if (SameValue()(*held, value)) return;
+    if (TValue* stored = inner_.find(key)) {
+      if (SameValue()(*stored, value)) return;
       if (CollectionModified.empty()) {
         inner_.set(key, std::move(value));
         return;
       }
       TKey changed(key);
-      TValue old = std::move(*held);
+      TValue old = std::move(*stored);
       inner_.set(changed, value);
       raise({DictionaryModification::Set, std::move(changed), std::move(old), std::move(value)});
     } else {
@@ -103,10 +103,10 @@ class ObservableDictionary {
   template <class Q>
   bool Remove(const Q& key) {
     if (CollectionModified.empty()) return inner_.remove(key);
-    TValue* held = inner_.find(key);
-    if (!held) return false;
+    TValue* stored = inner_.find(key);
+    if (!stored) return false;
     TKey gone(key);
-    TValue value = std::move(*held);
+    TValue value = std::move(*stored);
     inner_.remove(gone);
     raise({DictionaryModification::Remove, std::move(gone), {}, std::move(value)});
     return true;
@@ -125,9 +125,9 @@ class ObservableDictionary {
   void AddRange(const Sequence& sequence) {
     Pairs before;
     for (const auto& [key, value] : sequence) {
-      const TValue* held = inner_.find(key);
-      if (held && SameValue()(*held, value)) continue;
-      if (!CollectionModified.empty()) before.emplace_back(key, held ? *held : TValue{});
+      const TValue* stored = inner_.find(key);
+      if (stored && SameValue()(*stored, value)) continue;
+      if (!CollectionModified.empty()) before.emplace_back(key, stored ? *stored : TValue{});
       inner_.set(key, value);
     }
     if (!before.empty()) raise({DictionaryModification::AddRange, {}, {}, {}, std::move(before)});

@@ -81,7 +81,7 @@ class ObservableList {
 
   int32_t IndexOf(const T& item) const {
     const auto& all = items_->all;
-    const auto found = std::find_if(all.begin(), all.end(), [&](const T& held) { return SameValue()(held, item); });
+    const auto found = std::find_if(all.begin(), all.end(), [&](const T& stored) { return SameValue()(stored, item); });
     return found == all.end() ? -1 : static_cast<int32_t>(found - all.begin());
   }
   bool Contains(const T& item) const { return IndexOf(item) >= 0; }

@@ -77,20 +77,20 @@ class BuffMemory {
 
   std::shared_ptr<const HeldBuffs> of(const IProtoDatabase& db, const PlayerBlob& blob) const {
     std::lock_guard hold(lock_);
-    const bool same = held_ && completed_ == blob.CompletedQuest.Value() &&
+    const bool same = buffs_ && completed_ == blob.CompletedQuest.Value() &&
                       progress_ == blob.ProjectScheduleProgress.Items() && next_ == blob.ProjectChoiceNext.Items();
     if (!same) {
-      held_ = std::make_shared<const HeldBuffs>(db, BuffHelper::GetBuffIds(db, blob));
+      buffs_ = std::make_shared<const HeldBuffs>(db, BuffHelper::GetBuffIds(db, blob));
       completed_ = blob.CompletedQuest.Value();
       progress_ = blob.ProjectScheduleProgress.Items();
       next_ = blob.ProjectChoiceNext.Items();
     }
-    return held_;
+    return buffs_;
   }
 
  private:
   mutable std::mutex lock_;
-  mutable std::shared_ptr<const HeldBuffs> held_;
+  mutable std::shared_ptr<const HeldBuffs> buffs_;
   mutable base::OptText completed_;
   mutable base::OrderedMap<std::string, int32_t> progress_;
   mutable base::OrderedMap<std::string, base::OptText> next_;
@@ -145,8 +145,8 @@ int32_t ProtoBuilding::GetUpgradeCost(const IProtoDatabase& db, const PlayerBlob
 bool ProtoCityItem::IsUnlocked(const IProtoDatabase& db, const PlayerBlob& blob) const {
   if (!UnlockFlag.empty() && blob.Flags.Items().valueOr(UnlockFlag, 0) < 1) return false;
   if (UnlockBuff.empty()) return true;
-  const std::vector<std::string> held = BuffHelper::GetBuffIds(db, blob);
-  return std::find(held.begin(), held.end(), UnlockBuff) != held.end();
+  const std::vector<std::string> buffs = BuffHelper::GetBuffIds(db, blob);
+  return std::find(buffs.begin(), buffs.end(), UnlockBuff) != buffs.end();
 }
 
 }  // namespace game

@@ -46,8 +46,8 @@ bool isLeft(const PlayerBlob& blob, const ProtoBuilding& gift) {
 
 template <class Dictionary>
 void add(Dictionary& amounts, const std::string& key, int32_t amount) {
-  const auto* held = amounts.TryGetValue(key);
-  amounts.Set(key, base::sum(held ? *held : 0, amount));
+  const auto* before = amounts.TryGetValue(key);
+  amounts.Set(key, base::sum(before ? *before : 0, amount));
 }
 
 void grant(PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuestReward& reward) {

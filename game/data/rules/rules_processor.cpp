@@ -73,19 +73,19 @@ class Run {
     bool all = true;
     for (const Rule& rule : group.Rules) {
       const Any* input = rule.InputName ? inputs_.find(*rule.InputName) : nullptr;
-      std::optional<bool> held;
-      if (input && *input) held = RulesProcessor::DoComparison(*input, rule.Comparison, rule.RefString);
-      if (!held) sound_ = false;
-      all = all && held.value_or(false);
+      std::optional<bool> outcome;
+      if (input && *input) outcome = RulesProcessor::DoComparison(*input, rule.Comparison, rule.RefString);
+      if (!outcome) sound_ = false;
+      all = all && outcome.value_or(false);
       if (!all && written_) break;
     }
     return all;
   }
 
   void override(const std::string& output, const base::OptText& text) {
-    const Any* held = outputs_.find(output);
+    const Any* current = outputs_.find(output);
     Any next;
-    if (held && *held) next = RulesProcessor::ConvertToDesiredType(text, held->type());
+    if (current && *current) next = RulesProcessor::ConvertToDesiredType(text, current->type());
     if (!next) {
       sound_ = false;
     } else if (written_) {

@@ -274,13 +274,13 @@ constexpr BlobField field(const char* key, const char* name) {
   row.copy = [](PlayerBlob& to, const PlayerBlob& from) { copy(to.*member, from.*member); };
   if constexpr (counted)
     row.sum = [](const PlayerBlob& blob, const char* name, OperationLog* log) {
-      const auto& held = blob.*member;
+      const auto& value = blob.*member;
       // For most fields only the value is summed; only a bool also has a checksum line of its own.
-      using Held = std::decay_t<decltype(held)>;
-      if constexpr (requires { held.Value(); } && !std::is_same_v<Held, Observable<bool>>)
-        return ChecksumHelper::GetChecksum(held.Value(), name, log);
+      using Type = std::decay_t<decltype(value)>;
+      if constexpr (requires { value.Value(); } && !std::is_same_v<Type, Observable<bool>>)
+        return ChecksumHelper::GetChecksum(value.Value(), name, log);
       else
-        return ChecksumHelper::GetChecksum(held, name, log);
+        return ChecksumHelper::GetChecksum(value, name, log);
     };
   row.forget = [](PlayerBlob& blob, const OffsetDate& latest) { return forget(blob.*member, latest); };
   return row;

@@ -129,8 +129,8 @@ int32_t PlayerBlob::ComputeChecksum(OperationLog* log) const {
 }
 
 void PlayerBlob::SetInventoryAmount(const std::string& key, int32_t amount) {
-  const int32_t* held = Inventory.TryGetValue(key);
-  if (held && *held == amount) return;
+  const int32_t* before = Inventory.TryGetValue(key);
+  if (before && *before == amount) return;
   Inventory.Set(key, amount);
   IsDirty = true;
 }
@@ -163,8 +163,8 @@ int32_t PlayerBlob::GetHardCostCurrency(const IProtoDatabase& db) const {
 
 void PlayerBlob::SetFlag(const std::string& flag, int32_t value) {
   if (flag.empty()) throw base::BadArgument("flag");
-  const int32_t* held = Flags.TryGetValue(flag);
-  if (held && *held == value) return;
+  const int32_t* before = Flags.TryGetValue(flag);
+  if (before && *before == value) return;
   Flags.Set(flag, value);
   IsDirty = true;
 }

@@ -13,8 +13,8 @@ namespace game {
 using google::protobuf::io::CodedOutputStream;
 
 void ProtoWriter::grow(size_t size) {
-  const size_t used = this->size(), held = static_cast<size_t>(end_ - bytes_.get());
-  const size_t wanted = std::max<size_t>(held * 2, used + size + 256);
+  const size_t used = this->size(), capacity = static_cast<size_t>(end_ - bytes_.get());
+  const size_t wanted = std::max<size_t>(capacity * 2, used + size + 256);
   auto larger = std::make_unique_for_overwrite<char[]>(wanted);
   if (used) std::memcpy(larger.get(), bytes_.get(), used);
   bytes_ = std::move(larger);

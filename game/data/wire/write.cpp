@@ -48,13 +48,13 @@ void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
       break;
     }
     case Form::Held: {
-      const void* held = codec.holder->get(const_cast<void*>(value));
+      const void* inner = codec.holder->get(const_cast<void*>(value));
       const Message* message = codec.element->message;
-      if (held && !(message && message->family())) return writeValue(*codec.element, held, out);
+      if (inner && !(message && message->family())) return writeValue(*codec.element, inner, out);
       // A null element of a list is written as an empty message.
-      if (!held && !message) throw base::NoObject("A missing value cannot be written as an element.");
+      if (!inner && !message) throw base::NoObject("A missing value cannot be written as an element.");
       const auto token = out.StartSubItem();
-      if (held) writeObject(*message, held, out);
+      if (inner) writeObject(*message, inner, out);
       out.EndSubItem(token);
       break;
     }

@@ -8,26 +8,26 @@
 namespace game {
 
 void Contest::UpdatePlayer(int64_t player, int32_t score) {
-  const auto [held, isNew] = players_.try_emplace(player, score);
+  const auto [entry, isNew] = players_.try_emplace(player, score);
   if (!isNew) {
-    if (held->second == score) return;
-    std::erase(scores_[held->second], player);
-    held->second = score;
+    if (entry->second == score) return;
+    std::erase(scores_[entry->second], player);
+    entry->second = score;
   }
   scores_[score].push_back(player);
   OnContestUpdated.raise();
 }
 
 int32_t Contest::GetScore(int64_t player) const {
-  const auto held = players_.find(player);
-  return held == players_.end() ? 0 : held->second;
+  const auto entry = players_.find(player);
+  return entry == players_.end() ? 0 : entry->second;
 }
 
 int32_t Contest::GetRank(int64_t player) const {
-  const auto held = players_.find(player);
+  const auto entry = players_.find(player);
   size_t rank = 1;
   for (const auto& [score, players] : scores_) {
-    if (held != players_.end() && held->second == score) break;
+    if (entry != players_.end() && entry->second == score) break;
     rank += players.size();
   }
   return static_cast<int32_t>(rank);

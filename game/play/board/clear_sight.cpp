@@ -99,11 +99,11 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
 // Whether the target is in this house's garden, on the side away from the camera.
 bool ClearSight::isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const {
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
-  const TilePtr held = models_->board.Get(house);
+  const TilePtr standing = models_->board.Get(house);
   const engine::SceneObject* building = board_->city.GetBuilding(house);
   const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
-  if (!held || !roof) return false;
-  const Footprint ground(ProtoBuilding::Find(models_->db, held->Id.value_or("")), held->Rotation);
+  if (!standing || !roof) return false;
+  const Footprint ground(ProtoBuilding::Find(models_->db, standing->Id.value_or("")), standing->Rotation);
   const glm::vec3 middle = building->transform().position(), way = glm::normalize(to - from);
   const float most = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
   for (float back = 0; back < most; back += kStepTiles) {

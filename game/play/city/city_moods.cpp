@@ -90,11 +90,11 @@ base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife
   following += root.CitySim->Walkers.MovedIn.on(
       engine::safely([&root, &board](TileCoordinates home, int32_t people) { welcome(root, board, home, people); }));
   following += root.BuildModeModel->Upgraded.on(engine::safely([&root, &board](TileCoordinates park) {
-    const TilePtr held = root.GameboardModel->Get(park);
-    if (!held) return;
-    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, held->Id.value_or(""));
-    const Footprint ground(building, held->Rotation);  // scales the effect to the park's size
-    burst(board, "effects/merge", footprintCentre(park, building, held->Rotation), {ground.x, 1, ground.z});
+    const TilePtr standing = root.GameboardModel->Get(park);
+    if (!standing) return;
+    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, standing->Id.value_or(""));
+    const Footprint ground(building, standing->Rotation);  // scales the effect to the park's size
+    burst(board, "effects/merge", footprintCentre(park, building, standing->Rotation), {ground.x, 1, ground.z});
   }));
   return following;
 }

@@ -315,10 +315,10 @@ void PlayerCity::holdCamera(GameboardCameraController& camera) {
 void PlayerCity::helpQuests(CityLife& life) {
   if (QuestHints* hints = QuestHints::Instance()) {
     hints->CarriedBuilding = [] {
-      const MergeHandleViewModel* held = MergeHandleViewModel::Active();
-      return !held               ? QuestHints::Carried::Nothing
-             : held->IsResting() ? QuestHints::Carried::Resting
-                                 : QuestHints::Carried::Moving;
+      const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+      return !handle               ? QuestHints::Carried::Nothing
+             : handle->IsResting() ? QuestHints::Carried::Resting
+                                   : QuestHints::Carried::Moving;
     };
   }
   QuestStory* story = QuestStory::Instance();

@@ -60,8 +60,8 @@ void InspectBuildingViewModel::refresh() {
 
 const TileData& InspectBuildingViewModel::Data() const {
   static const TileData none;
-  const TilePtr held = root_ ? root_->GameboardModel->Get(tile_) : nullptr;
-  return held ? *held : none;
+  const TilePtr standing = root_ ? root_->GameboardModel->Get(tile_) : nullptr;
+  return standing ? *standing : none;
 }
 
 const ProtoBuilding& InspectBuildingViewModel::Building() const {

@@ -71,16 +71,16 @@ void BuildingInspectController::highlight() {
 
 BuildingInspectController::Light BuildingInspectController::Lit() {
   if (std::exchange(changed_, false)) highlight();  // once per frame, however many changes
-  const TilePtr held = standing(root_, tile_);
-  if (!held) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
-  const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, held->Id.value_or("")), held->Rotation);
+  const TilePtr data = standing(root_, tile_);
+  if (!data) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
+  const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, data->Id.value_or("")), data->Rotation);
   return {{static_cast<float>(tile_.x) + ground.centreX(), static_cast<float>(tile_.y) + ground.centreZ()},
           {ground.x, ground.z}};
 }
 
 void BuildingInspectController::Open() {
-  const TilePtr held = standing(root_, tile_);
-  if (!held) return Close();
+  const TilePtr data = standing(root_, tile_);
+  if (!data) return Close();
   if (InspectPanelViewModel* panel = Panel()) {
     panel->ShowBuilding(*this, root_, tile_);
     panel->ViewAllHappiness = [this] {
@@ -105,7 +105,7 @@ void BuildingInspectController::Open() {
                       kCameraMoveSeconds,
                       false);  // keeps a tower's foot in view
   camera.SetLeastPitch(kSteepDegrees, kCameraMoveSeconds);
-  CountOnBuilding(root_, held->Id.value_or(""), "click", "inspect");
+  CountOnBuilding(root_, data->Id.value_or(""), "click", "inspect");
   if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
 

@@ -11,10 +11,10 @@ namespace game {
 
 BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& board, const PlayerBlob& player,
                              const CitySimFast& sim, TileCoordinates tile) {
-  const TilePtr held = board.Get(tile);
-  if (!held) return;
-  const ProtoBuilding& building = ProtoBuilding::Find(db, held->Id.value_or(""));
-  const Footprint ground(building, held->Rotation);
+  const TilePtr standing = board.Get(tile);
+  if (!standing) return;
+  const ProtoBuilding& building = ProtoBuilding::Find(db, standing->Id.value_or(""));
+  const Footprint ground(building, standing->Rotation);
   const auto sum = [&](const std::string& key) {
     float all = 0;
     for (int32_t i = 0; i < ground.size(); ++i) all += sim.GetTileAcc((tile + ground.tile(i)).index).valueOr(key, 0.0f);

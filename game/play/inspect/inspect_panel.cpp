@@ -91,9 +91,9 @@ void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
 }
 
 bool InspectPanelViewModel::delivers() const {
-  const TilePtr held = Tile();
-  return held && !root_->GameboardModel->visiting() && !IsLocked() &&
-         ProtoBuilding::Find(*root_->ProtoDB, held->Id.value_or("")).RoutingData.has_value();
+  const TilePtr tile = Tile();
+  return tile && !root_->GameboardModel->visiting() && !IsLocked() &&
+         ProtoBuilding::Find(*root_->ProtoDB, tile->Id.value_or("")).RoutingData.has_value();
 }
 
 InspectCakeViewModel* InspectPanelViewModel::picker() const {
@@ -115,7 +115,7 @@ std::string InspectPanelViewModel::GetWords() const {
     return T("Dialogs", coord_ && LocKeyExists("Dialogs", itsCar) ? itsCar : job.key,
              {{"from", placeName(job.fromId, twins && isWayHome)}, {"to", placeName(job.toId, twins && !isWayHome)}});
   }
-  const TilePtr held = Tile();
+  const TilePtr tile = Tile();
   if (!root_) return "";
   const IProtoDatabase& db = *root_->ProtoDB;
   const GameboardModel& board = *root_->GameboardModel;
@@ -129,7 +129,7 @@ std::string InspectPanelViewModel::GetWords() const {
                       : isBuilt && IsOnSeparateStreet(db, board, *coord_)     ? "StreetApart"
                       : ShouldNotShowFindCar()                                ? "Car_None"
                                                                               : nullptr;
-  return state ? T("Dialogs", state) : held ? T("Dialogs", held->Id.value_or("") + "_desc") : "";
+  return state ? T("Dialogs", state) : tile ? T("Dialogs", tile->Id.value_or("") + "_desc") : "";
 }
 
 bool InspectPanelViewModel::IsLocked() const {
@@ -148,9 +148,9 @@ bool InspectPanelViewModel::ShouldShowRotate() const {
 }
 
 bool InspectPanelViewModel::ShouldShowHappiness() const {
-  const TilePtr held = Tile();
-  if (!held || root_->GameboardModel->visiting() || !ViewAllHappiness) return false;
-  const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, held->Id.value_or(""));
+  const TilePtr tile = Tile();
+  if (!tile || root_->GameboardModel->visiting() || !ViewAllHappiness) return false;
+  const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, tile->Id.value_or(""));
   return building.AffectedByHappiness() || building.HappinessRange != 0;
 }
 

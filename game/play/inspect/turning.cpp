@@ -20,11 +20,11 @@ static bool fits(const GameboardModel& board, TileCoordinates origin, const Foot
 
 std::vector<ModifyCityAction> TurnedBuilding(const IProtoDatabase& db, const GameboardModel& board,
                                              TileCoordinates origin) {
-  const TilePtr held = board.Get(origin);
-  if (!held) return {};
-  const ProtoBuilding& building = ProtoBuilding::Find(db, held->Id.value_or(""));
-  const Footprint before(building, held->Rotation), after(building, held->Rotation + 1);
-  const TilePtr turned = held->Clone();
+  const TilePtr standing = board.Get(origin);
+  if (!standing) return {};
+  const ProtoBuilding& building = ProtoBuilding::Find(db, standing->Id.value_or(""));
+  const Footprint before(building, standing->Rotation), after(building, standing->Rotation + 1);
+  const TilePtr turned = standing->Clone();
   if (before == after || !fits(board, origin, after)) {
     turned->Rotation += before == after ? 1 : 2;
     return {{origin.x, origin.y, turned}};

@@ -72,9 +72,10 @@ void BuildingMarkers::showBubble(Marker& marker, bool shown) {
 
 // An invisible object over the middle of the building, at roof height.
 SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
-  const TilePtr held = models_->board.Get(tile);
+  const TilePtr standing = models_->board.Get(tile);
   glm::vec3 place(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
-  if (held) place = footprintCentre(tile, ProtoBuilding::Find(models_->db, held->Id.value_or("")), held->Rotation);
+  if (standing)
+    place = footprintCentre(tile, ProtoBuilding::Find(models_->db, standing->Id.value_or("")), standing->Rotation);
   const SceneObject* building = city_->GetBuilding(tile);
   const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
   if (anchor) place.y = anchor->transform().position().y;

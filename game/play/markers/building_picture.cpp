@@ -14,9 +14,9 @@ namespace game {
 engine::Box PictureOf(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile, float roof) {
   constexpr float kCoreShare = 0.4f;  // of its footprint, to each side
   const UIContext& context = UIContext::Instance();
-  const TilePtr held = board.Get(tile);
-  const ProtoBuilding& building = ProtoBuilding::Find(db, held ? held->Id.value_or("") : "");
-  const Footprint ground(building, held ? held->Rotation : 0);
+  const TilePtr standing = board.Get(tile);
+  const ProtoBuilding& building = ProtoBuilding::Find(db, standing ? standing->Id.value_or("") : "");
+  const Footprint ground(building, standing ? standing->Rotation : 0);
   const glm::vec3 centre(static_cast<float>(tile.x) + ground.centreX(), 0,
                          static_cast<float>(tile.y) + ground.centreZ());
   const glm::vec2 reach = kCoreShare * glm::vec2(ground.x, ground.z);

@@ -15,8 +15,8 @@ BuildPanelScrim::State BuildPanelScrim::GetState() const {
   const GameController* top = root && root->InnerToDoList ? root->InnerToDoList->Controller() : nullptr;
   if (!top) return State::SHOW_NORMAL;
   if (ToolsAreOpen()) return State::SHOW_BUILD;
-  const MergeHandleViewModel* held = MergeHandleViewModel::Active();
-  if (MergeIsOpen()) return held && held->IsMerging() ? State::SHOW_POST_MERGE : State::SHOW_MERGE;
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  if (MergeIsOpen()) return handle && handle->IsMerging() ? State::SHOW_POST_MERGE : State::SHOW_MERGE;
   return top->GetPriority() == GameController::MINIGAME ? State::SHOW_NONE : State::SHOW_NORMAL;
 }
 

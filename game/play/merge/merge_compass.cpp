@@ -41,8 +41,8 @@ void MergeCompassViewModel::onLateUpdate() {
   const UIContext& context = UIContext::Instance();
   if (!targets_ || !context.CityCamera || !context.UICamera) return;
   // Over a matching building, the price must be readable, so the labels hide.
-  const MergeHandleViewModel* held = MergeHandleViewModel::Active();
-  const bool overTwin = held && held->isHoveringAndCanMerge.Value();
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  const bool overTwin = handle && handle->isHoveringAndCanMerge.Value();
   glm::vec3 sum(0);
   int32_t count = 0;
   const glm::vec3 camera(context.CityCamera->transform().position());

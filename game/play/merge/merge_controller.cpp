@@ -76,15 +76,15 @@ void MergeController::pickUp(TileCoordinates tile) {
   markTwins(root_.GameboardModel->GetOriginTile(tile));
 }
 
-void MergeController::markTwins(TileCoordinates held) {
+void MergeController::markTwins(TileCoordinates heldTile) {
   const std::string& id = root_.BuildModeModel->LastTargetBuildingId;
   const ProtoBuildingConstruction& kind = ProtoBuilding::Find(*root_.ProtoDB, id).ConstructionData;
   const TileSet* twins = root_.GameboardModel->GetTilesById(id);
   if (!twins || kind.UpgradeTo.empty() || kind.UpgradeXpProgression != BuildingXPProgression::NONE) return;
-  twins_ = {id, held};
+  twins_ = {id, heldTile};
   std::vector<glm::vec3> places;
   for (const int32_t index : *twins) {
-    if (index == held.index) continue;
+    if (index == heldTile.index) continue;
     MarkTwin(TileCoordinates(index));
     places.push_back(middleOf(root_.ShownBoard->root.transform(), TileCoordinates(index)));
   }
@@ -96,7 +96,7 @@ void MergeController::markTwins(TileCoordinates held) {
 void MergeController::MarkTwin(TileCoordinates tile) {
   const TileCoordinates origin = root_.GameboardModel->GetOriginTile(tile);
   const TilePtr twin = root_.GameboardModel->Get(origin);
-  if (twins_ && origin != twins_->held && twin && twin->Id == twins_->id && isBuilt(*twin))
+  if (twins_ && origin != twins_->heldTile && twin && twin->Id == twins_->id && isBuilt(*twin))
     root_.ShownBoard->merge.SwapMaterials(origin, MaterialMapType::MERGE_TARGET);
 }
 
@@ -105,9 +105,9 @@ void MergeController::EmptyHand() {
 }
 
 MergeHandleViewModel& MergeController::TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
-  MergeHandleViewModel& held = place(std::move(building), tile, hangs);
+  MergeHandleViewModel& handle = place(std::move(building), tile, hangs);
   count("pickup", "storage");
-  return held;
+  return handle;
 }
 
 MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {

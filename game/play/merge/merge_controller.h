@@ -41,7 +41,7 @@ class MergeController final : public PlanningController {
   void Forget() override;
   void pickUp(TileCoordinates tile);
   MergeHandleViewModel& place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
-  void markTwins(TileCoordinates held);
+  void markTwins(TileCoordinates heldTile);
   void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
 
   engine::Ref<MergeModeViewModel> view_;
@@ -49,7 +49,7 @@ class MergeController final : public PlanningController {
   Hanging hangs_;
   struct Twins {
     std::string id;
-    TileCoordinates held;
+    TileCoordinates heldTile;
   };
   std::optional<Twins> twins_;
   base::Subscription finished_;  // marks matching buildings once they are finished

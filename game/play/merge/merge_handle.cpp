@@ -396,6 +396,24 @@ void MergeHandleViewModel::count(const char* what, const base::OptText& family, 
   CountOnBuilding(*root_, held_->Data().Id.value_or(""), what, family, value);
 }
 
+static const char* refusalKey(HeldBuilding::Obstacle obstacle) {
+  switch (obstacle) {
+    case HeldBuilding::Obstacle::None:
+      return "";
+    case HeldBuilding::Obstacle::Coins:
+      return "NotEnoughCoinFlyoff";
+    case HeldBuilding::Obstacle::Land:
+      return "LandLocked";
+    case HeldBuilding::Obstacle::Ground:
+      return "PlaceTaken";
+    case HeldBuilding::Obstacle::Unfinished:
+      return "TwinUnfinished";
+    case HeldBuilding::Obstacle::Lesson:
+      return "PlaceNotNow";
+  }
+  return "";
+}
+
 void MergeHandleViewModel::ConfirmButton() {
   if (merging_ || ended_) return;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
@@ -404,9 +422,7 @@ void MergeHandleViewModel::ConfirmButton() {
     case HeldBuilding::Drop::Nothing: {
       // The price is already shown above the city, and in red over the matching building.
       if (held_->WhyNot() == HeldBuilding::Obstacle::Coins && MergeOutlook(*root_).Hopeless()) return RaiseAudio("No");
-      constexpr const char* kRefusalKeys[] = {"",           "NotEnoughCoinFlyoff", "LandLocked",
-                                              "PlaceTaken", "TwinUnfinished",      "PlaceNotNow"};
-      return SayNo(root_->ShownBoard, held_->Target(), kRefusalKeys[static_cast<size_t>(held_->WhyNot())]);
+      return SayNo(root_->ShownBoard, held_->Target(), refusalKey(held_->WhyNot()));
     }
     case HeldBuilding::Drop::Merge:
       return MergeButton();

@@ -67,8 +67,8 @@ static void carryOut(MergeController* screen, const ModelRoot& root, bool preser
     return SayNo(root.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
   screen->Apply(preserveConstructionTime);
   // The held building is in the plan already; its handle would place it again.
-  if (MergeHandleViewModel* held = MergeHandleViewModel::Active(); held && !held->IsMerging())
-    engine::destroyNow(engine::Ref<engine::SceneObject>(held->object()));
+  if (MergeHandleViewModel* handle = MergeHandleViewModel::Active(); handle && !handle->IsMerging())
+    engine::destroyNow(engine::Ref<engine::SceneObject>(handle->object()));
   screen->Close();
 }
 

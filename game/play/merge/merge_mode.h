@@ -20,7 +20,7 @@ struct StorageModel {
   }
 };
 base::OptText HeldFromStore();  // a held building that is in no city yet
-// What the player owns but has not placed; `held`: the building in their hand.
+// What the player owns but has not placed.
 std::vector<StorageModel> StoredBuildings(const ModelRoot& root);
 
 class MergeModeViewModel final : public PlanningViewModel {

@@ -240,10 +240,10 @@ void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float
 // How the buildings of the group come together where the first of them stands.
 class Gathering {
  public:
-  // `held`: what the player's hand has dropped.
-  Gathering(ShownBoard& board, const std::vector<int32_t>& group, const glm::vec3& middle, Ref<SceneObject> held)
+  // `model`: of the building that the player has dropped.
+  Gathering(ShownBoard& board, const std::vector<int32_t>& group, const glm::vec3& middle, Ref<SceneObject> model)
       : middle_(middle),
-        held_(std::move(held)),
+        model_(std::move(model)),
         drop_(board.city.GetBuilding(TileCoordinates(group.front()))),
         lifted_(board.city.GetBuilding(TileCoordinates(group.back()))),
         tidied_(drop_) {
@@ -254,8 +254,8 @@ class Gathering {
       guests_.push_back({object, object->transform().localPosition(),
                          kFirstLeapSeconds + kNextLeapSeconds * static_cast<float>(guests_.size())});
     }
-    if (held_) held_->setParent(&board.root, engine::Keep::World);
-    from_ = held_ ? held_->transform().localPosition() : middle;
+    if (model_) model_->setParent(&board.root, engine::Keep::World);
+    from_ = model_ ? model_->transform().localPosition() : middle;
     const SceneObject* ridge = drop_ ? drop_->find("CoinAnchor") : nullptr;
     if (ridge) roof_ = ridge->transform().position().y;
     resize(lifted_, glm::vec3(0));  // hidden, as the held model is shown instead
@@ -270,7 +270,7 @@ class Gathering {
   void show(float time) {
     const float fallen = std::min(time / kFallSeconds, 1.0f);
     const float sunk = std::clamp((fallen - kTouchShare) / (1 - kTouchShare), 0.0f, 1.0f);
-    if (held_) fall(held_->transform(), fallen, sunk);
+    if (model_) fall(model_->transform(), fallen, sunk);
     for (Guest& guest : guests_) leap(guest, std::clamp((time - guest.from) / kLeapSeconds, 0.0f, 1.0f));
     const float breath = guests_.empty() ? 0 : std::clamp((time - length()) / kBreathSeconds + 1, 0.0f, 1.0f);
     // A single target ducks before it is touched.
@@ -279,7 +279,7 @@ class Gathering {
     const float low = guests_.empty() ? kDuckedHeight : kBreathHeight;
     const float size = swell_ + (low - swell_) * std::max(ducks, breath), wide = swell_ + (kDuckedWidth - 1) * ducks;
     resize(drop_, {wide, size, wide});
-    bleach(held_, sunk);
+    bleach(model_, sunk);
     bleach(drop_, guests_.empty() ? sunk : breath);
   }
 
@@ -315,7 +315,7 @@ class Gathering {
   }
 
   const glm::vec3 middle_;
-  const Ref<SceneObject> held_, drop_, lifted_;
+  const Ref<SceneObject> model_, drop_, lifted_;
   const Tidied tidied_;
   std::vector<Guest> guests_;
   glm::vec3 from_{0};

@@ -78,8 +78,8 @@ std::string PlanningViewModel::GetToolNameKey() const {
 std::string PlanningViewModel::GetToolTipKey() const {
   if (GetSelectedTool() != BuildModeType::MERGE)
     return root_ ? ToolTextKey(*root_->BuildModeModel, "BuildModeTip") : "";
-  const ProtoBuilding* held = LastTargetProtoData();
-  return held && held->ZoneData ? "BuildModeTipMerge" : "BuildModeTipStorage";
+  const ProtoBuilding* target = LastTargetProtoData();
+  return target && target->ZoneData ? "BuildModeTipMerge" : "BuildModeTipStorage";
 }
 
 const ProtoBuilding* PlanningViewModel::LastTargetProtoData() const {

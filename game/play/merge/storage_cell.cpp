@@ -75,9 +75,9 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
     float x = ground.x, z = ground.z;
     root.GameboardModel->ConstrainTapCoord(x, z);
     const TileCoordinates tile(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
-    MergeHandleViewModel& held = open->TakeOut(stored_.Data->Clone(), tile, glm::vec2(x, z));
+    MergeHandleViewModel& handle = open->TakeOut(stored_.Data->Clone(), tile, glm::vec2(x, z));
     InputSystem& input = InputSystem::Instance();
-    input.ContinueDrag(engine::Ref<engine::SceneObject>(held.object()));
+    input.ContinueDrag(engine::Ref<engine::SceneObject>(handle.object()));
     input.CancelPotentialClicks();
     return input.CancelInput();
   }
@@ -119,8 +119,8 @@ void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   if (forQuest && !quest->MakeZoneHints.empty())
     tile = TileCoordinates(quest->MakeZoneHints.front().X, quest->MakeZoneHints.front().Z);
   if (!tile) tile = root.GameboardModel->PlaceToOffer(kind, focus.x, focus.y);
-  MergeHandleViewModel& held = open->TakeOut(stored_.Data->Clone(), *tile);
-  if (forQuest && held.Held().Replaced().empty()) held.ConfirmButton();
+  MergeHandleViewModel& handle = open->TakeOut(stored_.Data->Clone(), *tile);
+  if (forQuest && handle.Held().Replaced().empty()) handle.ConfirmButton();
 }
 
 }  // namespace game

@@ -148,21 +148,21 @@ static const ProtoBuilding* heldBy(const engine::Ref<MergeHandleViewModel>& hand
 }
 
 int32_t MergingToolViewModel::GetUpgradeCost() const {
-  const ProtoBuilding* held = heldBy(handle_);
-  if (!held) return 0;
+  const ProtoBuilding* building = heldBy(handle_);
+  if (!building) return 0;
   const ModelRoot& root = ModelRoot::Instance();
-  return GetNumTargets() < 1 ? held->GetUpgradeCost(*root.ProtoDB, root.LocalPlayerInfo->Blob)
+  return GetNumTargets() < 1 ? building->GetUpgradeCost(*root.ProtoDB, root.LocalPlayerInfo->Blob)
                              : handle_->Held().MergeCost();
 }
 
 std::string MergingToolViewModel::GetBuilding() const {
-  const ProtoBuilding* held = heldBy(handle_);
-  return held ? held->id : "";
+  const ProtoBuilding* building = heldBy(handle_);
+  return building ? building->id : "";
 }
 
 std::string MergingToolViewModel::GetBetter() const {
-  const ProtoBuilding* held = heldBy(handle_);
-  return held ? held->ConstructionData.UpgradeTo : "";
+  const ProtoBuilding* building = heldBy(handle_);
+  return building ? building->ConstructionData.UpgradeTo : "";
 }
 
 std::string MergingToolViewModel::GetPalette() const {

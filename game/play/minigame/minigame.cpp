@@ -108,7 +108,7 @@ void Minigame::Initialize(int64_t host, std::string cityId, std::string minigame
   lastCollected_ = blob().LastMinigameTimes.valueOr(id_, {});
   ViewModelBase::Initialize();
   listen(blob().Minigames.CollectionModified, [this](const auto&) {
-    if (begun_ && !over_) start(endIfCollected());
+    if (begun_ && !hasEnded_) start(endIfCollected());
   });
 }
 
@@ -123,7 +123,7 @@ engine::Routine Minigame::endIfCollected() {
 
 // The player has collected the prizes on another device.
 void Minigame::endUnpaid() {
-  if (std::exchange(over_, true)) return;
+  if (std::exchange(hasEnded_, true)) return;
   if (const auto screen = Controller.lock()) screen->Close();
 }
 
@@ -176,7 +176,7 @@ void Minigame::store(const Amounts& totals, std::function<void()> saved) {
 }
 
 void Minigame::ShowCollect() {
-  over_ = true;
+  hasEnded_ = true;
   const auto screen = Controller.lock();
   if (!screen) return;
   screen->Close([city = cityId_, id = id_] {

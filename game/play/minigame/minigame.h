@@ -23,7 +23,7 @@ class Minigame : public ScreenModel {
   float MinigameTime = 0;      // seconds since the turn began
 
   int64_t Host() const { return host_; }
-  bool IsOver() const { return over_; }
+  bool IsOver() const { return hasEnded_; }
   const MinigameWinnings* Saved() const;  // null if the game has not begun
   int32_t Stored(std::string_view key) const;
 
@@ -47,7 +47,7 @@ class Minigame : public ScreenModel {
   void endUnpaid();
   engine::Routine endIfCollected();
   int64_t host_ = 0;
-  bool begun_ = false, over_ = false;
+  bool begun_ = false, hasEnded_ = false;
   std::string cityId_, id_;
   base::OffsetDate lastCollected_;  // when the game opened
 };

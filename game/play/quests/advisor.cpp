@@ -84,8 +84,8 @@ static Gift giftOf(const ModelRoot& root, const ProtoQuest& quest) {
 bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
   const Gift gift = giftOf(root, quest);
-  const int32_t held = save.Inventory.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-  return gift.coins > 0 && BuffHelper::GetMaxGold(*root.ProtoDB, save) - held <= gift.largerPurse;
+  const int32_t coins = save.Inventory.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+  return gift.coins > 0 && BuffHelper::GetMaxGold(*root.ProtoDB, save) - coins <= gift.largerPurse;
 }
 
 // False if the larger purse will soon collect the rest from the roof automatically.

@@ -50,8 +50,8 @@ int32_t QuestRadialViewModel::GetTargetProgress() const {
 }
 
 int32_t QuestRadialViewModel::GetCurrentProgress() const {
-  const int32_t held = board().GetDynamicQuestInventoryObservable(itemId).Value();
-  return static_cast<int32_t>(static_cast<float>(std::clamp(held, 0, GetTargetProgress())) * warmUp_);
+  const int32_t collected = board().GetDynamicQuestInventoryObservable(itemId).Value();
+  return static_cast<int32_t>(static_cast<float>(std::clamp(collected, 0, GetTargetProgress())) * warmUp_);
 }
 
 float QuestRadialViewModel::SliderProgress() const {

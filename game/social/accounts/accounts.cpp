@@ -341,19 +341,19 @@ struct Accounts::Leaving {
 base::Task<bool> Accounts::leaveCity() {
   if (leaving_) co_return !leaving_->syncing.ended();
   leaving_ = std::make_shared<Leaving>();
-  const base::TaskSource<bool> held;
-  const auto leave = [this, held, leaving = leaving_] {
-    leaving->syncing = root_.TransactionProcessor->HardSynchronizeAsync([held, changed = leaving->changed.task()] {
-      held.tryDone(true);
+  const base::TaskSource<bool> isHeld;
+  const auto leave = [this, isHeld, leaving = leaving_] {
+    leaving->syncing = root_.TransactionProcessor->HardSynchronizeAsync([isHeld, changed = leaving->changed.task()] {
+      isHeld.tryDone(true);
       return changed;
     });
-    leaving->syncing.onEnd([held] { held.tryDone(false); });
+    leaving->syncing.onEnd([isHeld] { isHeld.tryDone(false); });
   };
   if (LoadingScreenSystem* cover = root_.SceneTransitionHelper->Cover())
     cover->ShowLoadingScreen(leave, {}, {.keepMusic = true});
   else
     leave();
-  const auto holding = held.task();
+  const auto holding = isHeld.task();
   co_return co_await base::within(life_, holding);
 }
 

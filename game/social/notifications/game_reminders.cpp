@@ -61,7 +61,7 @@ struct Planner {
   }
 
   // During a visit the board shows the neighbour's amounts and income.
-  int32_t held(const std::string& item) const {
+  int32_t amountOf(const std::string& item) const {
     const bool away = root.GameboardModel->visiting();
     return away ? save.Inventory.Items().valueOr(item, 0) : root.GameboardModel->GetInventoryObservable(item).Value();
   }
@@ -73,7 +73,7 @@ struct Planner {
 
   // Seconds until the player has `wanted` of an item; 0 if never.
   double timeFor(const std::string& item, int32_t wanted) const {
-    const int32_t missing = wanted - held(item), perHour = earnedPerHour(item);
+    const int32_t missing = wanted - amountOf(item), perHour = earnedPerHour(item);
     if (missing < 1 || perHour < 1 || !CollectBank::IsAutoCollectEnabled(*root.ProtoDB, save, item)) return 0;
     if (soon) return *soon;
     const double seconds = std::min<double>(missing / static_cast<double>(perHour) * 3600, INT32_MAX);

@@ -20,19 +20,19 @@ Outcome SetMinigameResult::Process(Turn& turn) {
   } else {
     city->MinigameHosts.set(MinigameId, Host);
   }
-  const std::vector<std::string> held = winnings->keys();
-  turn.isLate(base::join(held, ","));
+  const std::vector<std::string> items = winnings->keys();
+  turn.isLate(base::join(items, ","));
   const std::vector<std::string> known = base::split(turn.found(), ",");
-  for (const std::string& item : held) {
+  for (const std::string& item : items) {
     if (turn.wasAccepted() && std::ranges::find(known, item) == known.end()) continue;  // won on another device since
     if (std::none_of(Results.begin(), Results.end(), [&](const MinigameResult& won) { return won.id == item; })) {
       winnings->remove(item);
     }
   }
   for (MinigameResult& won : Results) {
-    Observable<int32_t>& held = (*winnings)[won.id];
-    if (!turn.wasAccepted() || won.id == kDay) won.before = held.Value();  // days must not add up
-    held.SetValue(base::saturated<int32_t>(static_cast<double>(held.Value()) + won.amount - won.before));
+    Observable<int32_t>& total = (*winnings)[won.id];
+    if (!turn.wasAccepted() || won.id == kDay) won.before = total.Value();  // days must not add up
+    total.SetValue(base::saturated<int32_t>(static_cast<double>(total.Value()) + won.amount - won.before));
   }
   return turn.done();
 }

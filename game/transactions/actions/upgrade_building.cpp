@@ -32,8 +32,8 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
   });
   PlayerBlob& blob = turn.blob;
   const auto add = [](auto& counts, const std::string& id, int32_t amount) {
-    const int32_t held = counts.Items().valueOr(id, 0);
-    if (held + amount >= 0) counts.Set(id, held + amount);
+    const int32_t count = counts.Items().valueOr(id, 0);
+    if (count + amount >= 0) counts.Set(id, count + amount);
   };
   if (isStored(turn.db, old)) add(blob.Storage, old, -1);
   if (isStored(turn.db, upgraded)) add(blob.Storage, upgraded, 1);

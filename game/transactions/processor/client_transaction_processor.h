@@ -70,7 +70,7 @@ class ClientTransactionProcessor {
   base::Task<> SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork = nullptr);
   base::Task<base::OrderedSet<std::string>> GetActiveVariantHashesAsync();
 
-  // ---- trial actions: while suspended, nothing new is saved or sent; earlier actions are still sent ----
+  // ---- while suspended, nothing new is saved or sent, and it can be undone; earlier actions are still sent ----
   base::Task<SuspendState> SuspendAsync();
   base::Task<ResumeResultType> ResumeAsync(ResumeType type);
   base::Task<SuspendState> GetSuspendStateAsync();
@@ -178,7 +178,7 @@ class ClientTransactionProcessor {
   std::string variantHash_ = "0";
   int32_t lastProcessedChecksum_ = 0;
   bool suspended_ = false, serverIsBehind_ = false;
-  size_t beforeTrial_ = 0;  // while suspended: the number of batches from before
+  size_t batchesBeforeSuspension_ = 0;  // their number; these are still sent
   std::exception_ptr newerSave_;
   SaveTrouble whyUnsaved_ = SaveTrouble::Disk;
   base::HoldCounter repeating_;

@@ -20,8 +20,8 @@ base::Task<> ConversationContext::FetchRequestedData() {
 }
 
 sdk::ConversationPtr ConversationContext::GetRequestedConversation(std::string_view conversationId) const {
-  const sdk::ConversationPtr* held = conversations_.find(conversationId);
-  return held ? *held : nullptr;
+  const sdk::ConversationPtr* found = conversations_.find(conversationId);
+  return found ? *found : nullptr;
 }
 
 }  // namespace game

@@ -46,9 +46,9 @@ PlayerBlob& BlobContext::GetPrimaryPlayerBlobOrThrow() const {
 }
 
 bool BlobContext::TryGetAppendBlob(const sdk::BlobId& blobId, base::OptText& text) const {
-  const base::OptText* held = append_.find(blobId);
-  if (held) text = *held;
-  return held != nullptr;
+  const base::OptText* found = append_.find(blobId);
+  if (found) text = *found;
+  return found != nullptr;
 }
 
 base::Task<> BlobContext::FetchRequestedData() {

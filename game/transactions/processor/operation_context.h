@@ -35,9 +35,9 @@ class BlobContext {
   // Returns the blob registered under the id, or a new one. Throws if it is registered with another type.
   template <class T, class F>
   std::shared_ptr<T> RequestRegularBlob(const sdk::BlobId& blobId, F&& createBlob) {
-    if (const auto* held = regular_.find(blobId)) {
-      if (auto same = std::dynamic_pointer_cast<T>(*held)) return same;
-      throw OtherType(blobId, typeid(**held), typeid(T));
+    if (const auto* found = regular_.find(blobId)) {
+      if (auto same = std::dynamic_pointer_cast<T>(*found)) return same;
+      throw OtherType(blobId, typeid(**found), typeid(T));
     }
     std::shared_ptr<T> made = createBlob();
     regular_.set(blobId, made);

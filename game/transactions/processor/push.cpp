@@ -36,7 +36,7 @@ static Pushability worstPushability(const TransactionBatcher& batcher, const Ope
 base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   OperationLog& log = operation.OperationLog();
   const TransactionPtr first = Batcher.GetFirstTransaction();
-  const bool mustWait = beforeTrial_ == 0 || !first || first->BeginsNewSave() || serverIsBehind_ ||
+  const bool mustWait = batchesBeforeSuspension_ == 0 || !first || first->BeginsNewSave() || serverIsBehind_ ||
                         worstPushability(Batcher, operation) != Pushability::Ready;
   if (suspended_ && mustWait) {
     log.AppendLine(Info, "Push: Suspended");
@@ -91,23 +91,23 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
   state.activeVariantHashes = activeVariantHashes();
   // Everything is written with the player's next action.
   const auto snapshot = [&] {
-    Batcher.Save(suspended_ ? beforeTrial_ : SIZE_MAX);
+    Batcher.Save(suspended_ ? batchesBeforeSuspension_ : SIZE_MAX);
     synced_.SaveAccepted();
   };
   try {
     bool goOn = true;
-    for (size_t i = 0; goOn && i < (suspended_ ? beforeTrial_ : batches.size());) {
+    for (size_t i = 0; goOn && i < (suspended_ ? batchesBeforeSuspension_ : batches.size());) {
       Batcher.EndCurrentBatch();  // the player may add actions while the server is working
       const TransactionBatchPtr batch = batches[i];
       const auto pushing = pushBatch(operation, state, batch);
       goOn = co_await pushing;
       if (std::exchange(state.isSplit, false)) {
-        beforeTrial_ += suspended_ ? 1 : 0;
+        batchesBeforeSuspension_ += suspended_ ? 1 : 0;
       } else if (!batch->Transactions.empty()) {
         ++i;
       } else {
         Batcher.RemoveBatch(batch, false);
-        beforeTrial_ -= suspended_ ? 1 : 0;
+        batchesBeforeSuspension_ -= suspended_ ? 1 : 0;
       }
       snapshot();
       if (++unwritten % kMostUnwrittenBatches == 0) stageAndCommit(log);

@@ -136,7 +136,7 @@ base::Task<SuspendState> ClientTransactionProcessor::SuspendAsync() {
         std::exchange(suspended_, true) ? SuspendState::AlreadySuspended : SuspendState::Suspended;
     if (state == SuspendState::Suspended) {
       Batcher.EndCurrentBatch();
-      beforeTrial_ = Batcher.BatchList.Batches.size();
+      batchesBeforeSuspension_ = Batcher.BatchList.Batches.size();
     }
     Log::Warn(state == SuspendState::Suspended ? "Suspend: Suspended" : "Suspend: AlreadySuspended");
     return base::finished(state);

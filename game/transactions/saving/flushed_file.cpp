@@ -83,7 +83,8 @@ void FlushedFile::Write(const FlushedSet& set) {
     length_ = whole_ = bytes.size();
   }
   written_.clear();
-  for (const auto& [name, held] : set.Files) written_.set(name, Written{held.size(), base::sha256(textOf(held))});
+  for (const auto& [name, content] : set.Files)
+    written_.set(name, Written{content.size(), base::sha256(textOf(content))});
 }
 
 }  // namespace game

@@ -18,8 +18,8 @@ struct FlushedSet {
   base::OrderedSet<std::string> Gone;
 
   std::optional<std::string> Bytes(const std::string& name) const {
-    const auto* held = Files.find(name);
-    return held ? std::optional(std::string(held->begin(), held->end())) : std::nullopt;
+    const auto* bytes = Files.find(name);
+    return bytes ? std::optional(std::string(bytes->begin(), bytes->end())) : std::nullopt;
   }
 };
 

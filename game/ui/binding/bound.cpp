@@ -22,8 +22,8 @@ const base::Record::Member* BoundProperty::member(const ViewModelBase& model) co
 // Unwraps an optional or a pointer to a value; empty if it holds nothing.
 static Any opened(Any value) {
   if (!value || value.type().shape != Shape::Optional) return value;
-  void* held = value.type().holder->get(value.data());
-  return held ? Any::copyOf(value.type().holder->element(), held) : Any();
+  void* inner = value.type().holder->get(value.data());
+  return inner ? Any::copyOf(value.type().holder->element(), inner) : Any();
 }
 
 Any BoundProperty::of(const ViewModelBase& model) const {

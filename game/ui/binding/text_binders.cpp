@@ -31,8 +31,8 @@ static std::optional<std::string> inOwnForm(std::string_view form, const Any& va
 }
 
 static base::FormatArg argumentOf(const Any& value) {
-  return {&value, [](const void* held, std::string_view form, const base::Culture& culture) -> std::string {
-            const Any& any = *static_cast<const Any*>(held);
+  return {&value, [](const void* argument, std::string_view form, const base::Culture& culture) -> std::string {
+            const Any& any = *static_cast<const Any*>(argument);
             if (!any) return {};
             if (const auto own = inOwnForm(form, any)) return *own;
             const Shape shape = any.type().shape;

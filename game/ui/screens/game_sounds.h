@@ -32,7 +32,7 @@ class GameSounds {
   bool begun_ = false, inStreet_ = false;
   SoundSystem& sounds_;
   std::string before_;  // the song that the waiting has interrupted
-  base::HoldCounter waiting_{[this](bool held) { waits(held); }};
+  base::HoldCounter waiting_{[this](bool isHeld) { waits(isHeld); }};
   base::Hold loading_;
   base::Subscriptions following_;
 };

@@ -104,9 +104,9 @@ static base::Hold hideSigns() {
 
 void DialogController::Initialize(engine::SceneObject&) {
   Tooltip::Hide();  // the back key doesn't close it, and it would cover the words
-  auto held = std::make_shared<std::array<base::Hold, 2>>();
-  *held = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCovered().take()};
-  behind_ = base::Hold([held] { *held = {}; });
+  auto holds = std::make_shared<std::array<base::Hold, 2>>();
+  *holds = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCovered().take()};
+  behind_ = base::Hold([holds] { *holds = {}; });
 }
 
 void DialogController::Suspend() {

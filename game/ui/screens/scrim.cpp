@@ -14,11 +14,11 @@ DialogScrimSystem& DialogScrimSystem::Instance() { return *ModelRoot::Instance()
 
 void DialogScrimSystem::changed() {
   constexpr float kLightOpacity = 0.1f;  // above 0, as an invisible overlay would let touches through
-  const bool held = holds_.held();
-  target_ = !held ? 0.0f : lights_.held() ? kLightOpacity : 1.0f;
-  if (!held) releasedAt_ = engine::frameTime().now;
-  TakesTouches.SetValue(held);
-  if (held) ScrimState.SetValue(State::Dialogs);
+  const bool isHeld = holds_.held();
+  target_ = !isHeld ? 0.0f : lights_.held() ? kLightOpacity : 1.0f;
+  if (!isHeld) releasedAt_ = engine::frameTime().now;
+  TakesTouches.SetValue(isHeld);
+  if (isHeld) ScrimState.SetValue(State::Dialogs);
   if (running_ || host_.gone()) return;
   running_ = true;
   fading_ = host_.start(fade());

@@ -19,11 +19,11 @@ float SoundDuckHelper::DuckInfo::target() const {
 // Keeps the lowest factor requested by each group until it is reset.
 void SoundDuckHelper::set(Group group, Group by, float factor, float seconds, std::function<void()> done) {
   DuckInfo& info = infos_[at(group)];
-  std::optional<float>& held = info.factors[at(by)];
+  std::optional<float>& lowest = info.factors[at(by)];
   if (factor >= 1) {
-    held.reset();
-  } else if (!held || factor < *held) {
-    held = factor;
+    lowest.reset();
+  } else if (!lowest || factor < *lowest) {
+    lowest = factor;
   }
   info.time = seconds;
   info.passed = 0;

@@ -83,10 +83,10 @@ TEST(OldSave, VerifiesWhatWasWritten) {
   } cases[] = {{"abc", "abc", true, true},        {"abcd", "abc", false, true}, {"ab", "abc", false, false},
                {"abx", "abc", false, false},      {"", "", true, true},         {"a", "", false, true},
                {"\xEF\xBB\xBFü", "ü", true, true}};
-  for (const auto& [held, text, exactly, withMore] : cases) {
-    SCOPED_TRACE(held);
+  for (const auto& [content, text, exactly, withMore] : cases) {
+    SCOPED_TRACE(content);
     for (const bool allowed : {false, true}) {
-      std::istringstream stream(held);
+      std::istringstream stream(content);
       EXPECT_EQ(DataVerificationHelper::StreamContainsString(&stream, text, allowed), allowed ? withMore : exactly);
     }
   }

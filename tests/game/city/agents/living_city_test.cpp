@@ -128,14 +128,14 @@ TEST(LivingCity, EarnsTheSameEveryHour) {
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
   int64_t before = town.Collected("Coin");
   size_t firstHour = 0;
-  int64_t held = 0;
+  int64_t memoryBefore = 0;
   for (int hour = 1; hour <= hours; ++hour) {
     town.Live(3600);
     const int64_t now = town.Collected("Coin");
     EXPECT_NEAR(static_cast<double>(now - std::exchange(before, now)) / rate, 0.96, 0.08) << "hour " << hour;
     const size_t about = town.sim.Agents().size() + town.sim.Traffic.Waiting().size();
-    if (hour == 1) firstHour = about, held = memoryHeld();
-    EXPECT_LT(memoryHeld() - held, 2'000'000) << "hour " << hour;  // allows for a few more cars
+    if (hour == 1) firstHour = about, memoryBefore = memoryHeld();
+    EXPECT_LT(memoryHeld() - memoryBefore, 2'000'000) << "hour " << hour;  // allows for a few more cars
     EXPECT_LT(about, firstHour * 3 / 2 + 20) << "hour " << hour;
   }
 }

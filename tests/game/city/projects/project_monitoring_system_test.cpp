@@ -41,12 +41,12 @@ TEST(Projects, FollowWhatThePlayerCollects) {
       {[&] { blob.Inventory.Set("Coin", 2000); }, COMPLETE, 6, 1},  // enough for the cheaper one
       {[&] { blob.ProjectScheduleProgress.Set("parks", 1); }, ACTIVE, 6, 1},
       {[&] { blob.ProjectScheduleProgress.Set("parks", 2); }, ALL_COMPLETE, 6, 1}};
-  for (const auto& [step, expected, held, changes] : steps) {
+  for (const auto& [step, expected, amount, changes] : steps) {
     told = 0;
     step();
     EXPECT_EQ(state.State, expected);
-    EXPECT_EQ(state.Current, state.State == LOCKED ? 0 : held);
-    EXPECT_EQ(told, changes) << "of " << held;
+    EXPECT_EQ(state.Current, state.State == LOCKED ? 0 : amount);
+    EXPECT_EQ(told, changes) << "of " << amount;
   }
   EXPECT_EQ(city.Counts.back().Family, "pond:grove");
 }

@@ -56,9 +56,9 @@ TEST(Routing, SearchesOneSourceAFrame) {
   city.stage.frame();
   EXPECT_TRUE(city.routing.FindAllRoutes(District::at(2, 0)));
   EXPECT_FALSE(city.routing.FindAllRoutes(District::at(2, 1)));
-  const RouteMapPtr held = city.routing.FindAllRoutes(District::at(0, 0));
+  const RouteMapPtr routes = city.routing.FindAllRoutes(District::at(0, 0));
   city.build(0, 1, '#');
-  EXPECT_TRUE(held->contains(District::at(2, 1))) << "a route map in use must not change";
+  EXPECT_TRUE(routes->contains(District::at(2, 1))) << "a route map in use must not change";
   EXPECT_FALSE(city.routing.FindAllRoutes(District::at(0, 0)));
   EXPECT_TRUE(city.routing.FindAllRoutes(District::at(0, 0)));
 }

@@ -51,7 +51,7 @@ TEST(HeldBuilding, MergesFivesThenPairs) {
 TEST(HeldBuilding, GathersItsKindAsFarAsCoinsAndSkillReach) {
   struct Case {
     const char* row;
-    int32_t coins, cap, held;
+    int32_t coins, cap, from;
     size_t merging, tooDear;
   };
   const Case cases[] = {{"HHH", 10'000, 10, 0, 2, 0},     // the third one has no partner
@@ -61,13 +61,13 @@ TEST(HeldBuilding, GathersItsKindAsFarAsCoinsAndSkillReach) {
                         {"HHHHH", 10, 10, 0, 0, 3}};
   for (const Case& one : cases) {
     Town town({one.row}, one.coins, one.cap);
-    HeldBuilding held(town.db, town.board, town.plan, town.land, {one.held, 0});
+    HeldBuilding held(town.db, town.board, town.plan, town.land, {one.from, 0});
     held.MoveTo({1, 0});
     EXPECT_EQ(held.MergeTargets().size(), one.merging) << one.row;
     EXPECT_EQ(held.CannotAfford().size(), one.tooDear) << one.row;
     if (held.MergeTargets().empty()) continue;
     EXPECT_EQ(held.MergeTargets().front(), District::at(1, 0));
-    EXPECT_EQ(held.MergeTargets().back(), District::at(one.held, 0));
+    EXPECT_EQ(held.MergeTargets().back(), District::at(one.from, 0));
   }
 }
 

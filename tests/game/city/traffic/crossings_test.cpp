@@ -31,19 +31,19 @@ TEST(Crossings, AreCrossedInOneCurve) {
   Route route;
   for (const auto& [x, y] : {std::pair{1, 0}, {1, 1}, {1, 2}, {2, 2}, {2, 3}, {3, 3}, {4, 3}})
     route.data.emplace_back(x, y);
-  Route held = route;
+  Route withStop = route;
   ASSERT_EQ(turnsOf(route.data), 3);
   straighten(city.board, route);
   EXPECT_EQ(turnsOf(route.data), 1);
-  ASSERT_EQ(route.data.size(), held.data.size());
+  ASSERT_EQ(route.data.size(), withStop.data.size());
   for (size_t i = 1; i < route.data.size(); ++i) {
     EXPECT_TRUE(city.board.IsRoad(route.data[i]));
     EXPECT_EQ((route.data[i] - route.data[i - 1]).sqrMagnitude(), 1);
   }
-  held.stops = {{3, 2}};  // somebody waits there
-  const TileCoordinates stop = held.data[3];
-  straighten(city.board, held);
-  EXPECT_EQ(held.data[3], stop);
+  withStop.stops = {{3, 2}};  // somebody waits there
+  const TileCoordinates stop = withStop.data[3];
+  straighten(city.board, withStop);
+  EXPECT_EQ(withStop.data[3], stop);
   EXPECT_TRUE(isCrossing(city.board, {1, 2}));
   EXPECT_FALSE(isCrossing(city.board, {1, 0}));
 }

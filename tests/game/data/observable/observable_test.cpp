@@ -11,8 +11,8 @@ namespace game {
 namespace {
 
 template <class T>
-int changesOnSet(T held, T next) {
-  Observable<T> observable(std::move(held));
+int changesOnSet(T first, T next) {
+  Observable<T> observable(std::move(first));
   int changes = 0;
   const auto seen = observable.Changed.on([&] { ++changes; });
   const auto seenValue = observable.ChangedValue.on([&](const auto&) { changes += 10; });

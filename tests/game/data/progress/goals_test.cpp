@@ -168,16 +168,16 @@ TEST_F(GoalsTest, BuffsComeFromWhatIsDone) {
   const struct {
     int32_t progress;
     const char* next;
-    Ids held;
+    Ids buffs;
   } cases[] = {{0, "", {}},
                {1, "p2", {"buff_p1"}},
                {1, "", {"buff_p1", "buff_p2"}},
                {2, "p3", {"buff_p1", "buff_p2"}},
                {9, "", {"buff_p1", "buff_p2", "buff_p3"}}};
-  for (const auto& [progress, next, held] : cases) {
+  for (const auto& [progress, next, buffs] : cases) {
     blob.ProjectScheduleProgress.Set("yellow", progress);
     blob.ProjectChoiceNext.Set("yellow", next);
-    EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), held) << progress << next;
+    EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), buffs) << progress << next;
   }
   blob.ProjectScheduleProgress.Set("gone", 1);
   EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), (Ids{"buff_p1", "buff_p2", "buff_p3"}))

@@ -492,14 +492,15 @@ TEST(ViewForms, OldViewModelsDescribeTheInspectedAndTheHeldBuilding) {
   ShowMerge();
   city.stage.frames(30);
   ASSERT_TRUE(forms::MergeHandleViewModel::activeHandle());
-  const forms::MergeHandleViewModel held{*forms::MergeHandleViewModel::activeHandle()};
-  EXPECT_TRUE(held.CheckFootprints(false, false));
-  EXPECT_FALSE(held.CheckFootprints(true, false) || held.CheckFootprints(false, true)) << "there is no other building";
-  held.AddChange();
+  const forms::MergeHandleViewModel handle{*forms::MergeHandleViewModel::activeHandle()};
+  EXPECT_TRUE(handle.CheckFootprints(false, false));
+  EXPECT_FALSE(handle.CheckFootprints(true, false) || handle.CheckFootprints(false, true))
+      << "there is no other building";
+  handle.AddChange();
   const TilePtr planned = root.BuildModeModel->GetInternal(shop.index);
   EXPECT_TRUE(planned && planned->Moved && planned->Id == root.GameboardModel->Get(shop)->Id);
   root.BuildModeModel->EnabledTiles.emplace();
-  EXPECT_FALSE(held.CheckFootprints(false, false)) << "a lesson requires another place";
+  EXPECT_FALSE(handle.CheckFootprints(false, false)) << "a lesson requires another place";
   root.BuildModeModel->EnabledTiles.reset();
   const glm::vec2 seen = root.GameboardCameraSystem->FocusPoint.Value();
   const glm::vec3 here(seen.x, 0, seen.y), aside = UIContext::Instance().CityCamera->transform().right() * 60.0f;

@@ -171,21 +171,21 @@ TEST(CityForms, OldCallsChangeTheCityOnTheScreen) {
   EXPECT_EQ(root.BuildModeModel->TargetBuilding->Coord, shop);
   plan.TargetBuilding.Reset();
   EXPECT_FALSE(plan.TargetBuilding.HasData());
-  const auto held = [&root] { return root.ShownBoard->merge.object().children(); };
+  const auto ghosts = [&root] { return root.ShownBoard->merge.object().children(); };
   plan.SpawnMoveGhost(shop, nullptr);
-  EXPECT_TRUE(held().empty());
+  EXPECT_TRUE(ghosts().empty());
   const TilePtr turned = root.GameboardModel->Get(shop)->Clone();
   turned->Rotation += 1;
   plan.SpawnMoveGhost(shop, &*turned);
-  ASSERT_EQ(held().size(), 1u);
-  EXPECT_EQ(held()[0]->transform().localEuler(), bakery->transform().localEuler())
+  ASSERT_EQ(ghosts().size(), 1u);
+  EXPECT_EQ(ghosts()[0]->transform().localEuler(), bakery->transform().localEuler())
       << "it faces the same way as the building on the board";
   plan.SpawnMergeHighlight(shop);
-  EXPECT_EQ(held().size(), 2u);
+  EXPECT_EQ(ghosts().size(), 2u);
   plan.ClearMergeHighlight(shop);
   plan.ClearMoveGhost();
   city.stage.frames(10);
-  EXPECT_TRUE(held().empty());
+  EXPECT_TRUE(ghosts().empty());
 }
 
 }  // namespace

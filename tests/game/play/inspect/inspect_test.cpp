@@ -521,7 +521,7 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
     return nullptr;
   };
   for (int i = 0; i < 8000 && !out(); ++i) {
-    if (i % 100 == 0) heroes.Wanted();
+    if (i % 100 == 0) heroes.CheckSoon();
     stage.frame(0.05);
   }
   const std::shared_ptr<Citizen> hero = out();

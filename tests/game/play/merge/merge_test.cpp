@@ -117,10 +117,10 @@ TEST_F(Merging, EachTappedBuildingFindsAPlaceOfItsOwn) {
     engine::PointerEvent tap;
     (*cell)->OnPointerClicked(tap);
     stage.frames(60);
-    const MergeHandleViewModel* held = MergeHandleViewModel::Active();
-    ASSERT_TRUE(held);
-    EXPECT_EQ(held->Held().Data().Id, id);
-    EXPECT_TRUE(held->Held().Replaced().empty() && held->canConfirm.Value()) << id;
+    const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+    ASSERT_TRUE(handle);
+    EXPECT_EQ(handle->Held().Data().Id, id);
+    EXPECT_TRUE(handle->Held().Replaced().empty() && handle->canConfirm.Value()) << id;
   }
 }
 
@@ -144,14 +144,14 @@ TEST_F(Merging, AMoreImportantDialogPutsTheHeldBuildingBack) {
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
   ShowMerge();
   stage.frames(30);
-  MergeHandleViewModel* held = MergeHandleViewModel::Active();
-  ASSERT_TRUE(held);
+  MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  ASSERT_TRUE(handle);
   root->GameboardInputSystem->OnClick.raise(kFree);
-  EXPECT_EQ(held->Held().Target(), kFree);
+  EXPECT_EQ(handle->Held().Target(), kFree);
   ShowOutOfCurrency(5);
   stage.frames(120);
-  ASSERT_EQ(held, MergeHandleViewModel::Active());
-  EXPECT_EQ(held->Held().Target(), kHome);
+  ASSERT_EQ(handle, MergeHandleViewModel::Active());
+  EXPECT_EQ(handle->Held().Target(), kHome);
   EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
   EXPECT_EQ(standing(kFree), "BuildingEmpty");
 }
@@ -302,8 +302,8 @@ TEST_F(Merging, TheBoardRestsOnceAHeldBuildingHasReachedAMatchingOne) {
   root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHeld, nullptr};
   ShowMerge();
   stage.frames(90);
-  MergeHandleViewModel* held = MergeHandleViewModel::Active();
-  ASSERT_TRUE(held);
+  MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  ASSERT_TRUE(handle);
   engine::Camera& camera = *UIContext::Instance().CityCamera;
   const auto onScreen = [&](TileCoordinates tile) {
     return glm::vec2(camera.worldToScreen({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
@@ -316,14 +316,14 @@ TEST_F(Merging, TheBoardRestsOnceAHeldBuildingHasReachedAMatchingOne) {
   }
   engine::PointerEvent finger;
   finger.position = finger.pressPosition = onScreen(kHeld);
-  held->OnDragStarted(finger);
+  handle->OnDragStarted(finger);
   finger.delta = onScreen(kTwin) - finger.position;
   finger.position += finger.delta;
-  held->OnDragMoved(finger);
-  ASSERT_TRUE(held->Held().CanMerge());
+  handle->OnDragMoved(finger);
+  ASSERT_TRUE(handle->Held().CanMerge());
   finger.delta = {};
-  for (int frame = 0; frame < 60; ++frame) stage.frame(), held->OnDragMoved(finger);
-  EXPECT_EQ(held->Held().Target(), kTwin);
+  for (int frame = 0; frame < 60; ++frame) stage.frame(), handle->OnDragMoved(finger);
+  EXPECT_EQ(handle->Held().Target(), kTwin);
 }
 
 // The floating house hides its twin, so the ground below it is not what the player looks at.
@@ -342,8 +342,8 @@ TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
     root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHeld, nullptr};
     ShowMerge();
     stage.frames(90);
-    MergeHandleViewModel* held = MergeHandleViewModel::Active();
-    ASSERT_TRUE(held) << one.what;
+    MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+    ASSERT_TRUE(handle) << one.what;
     const engine::Camera& camera = *UIContext::Instance().CityCamera;
     const glm::vec3 forward = camera.transform().forward();
     const glm::vec3 behind = glm::vec3(forward.x, 0, forward.z) / -forward.y;  // the ground that a height of 1 hides
@@ -351,10 +351,10 @@ TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
     finger.pressPosition = glm::vec2(camera.worldToScreen(glm::vec3(-6.5f, 0, 0.5f) + one.from * behind));
     finger.position = glm::vec2(camera.worldToScreen(glm::vec3(-3.5f, 0, 0.5f) + one.to * behind));
     finger.delta = finger.position - finger.pressPosition;
-    held->OnDragStarted(finger);
-    held->OnDragMoved(finger);
-    EXPECT_EQ(held->Held().CanMerge(), one.merges) << one.what;
-    EXPECT_EQ(held->Held().Target() == kTwin, one.merges) << one.what;
+    handle->OnDragStarted(finger);
+    handle->OnDragMoved(finger);
+    EXPECT_EQ(handle->Held().CanMerge(), one.merges) << one.what;
+    EXPECT_EQ(handle->Held().Target() == kTwin, one.merges) << one.what;
     dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).TryClose();
     stage.frames(90);
   }
@@ -586,9 +586,9 @@ TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
     root->GameboardInputSystem->PointerHeld();
     stage.frame();
   }
-  const MergeHandleViewModel* held = MergeHandleViewModel::Active();
-  ASSERT_TRUE(held && !held->IsMerging());
-  EXPECT_EQ(held->Held().Origin(), kNext);
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  ASSERT_TRUE(handle && !handle->IsMerging());
+  EXPECT_EQ(handle->Held().Origin(), kNext);
 }
 
 TEST_F(Merging, AGiftIsCountedOnce) {
@@ -784,11 +784,11 @@ TEST_F(Merging, AHeldBuildingShowsWhereItDoesNotFit) {
   EXPECT_TRUE(screen.HasStorage());
   EXPECT_FALSE(screen.ShowsStorage());
   EXPECT_TRUE(screen.IsFrosting());
-  const MergeHandleViewModel* held = MergeHandleViewModel::Active();
-  ASSERT_TRUE(held);
+  const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  ASSERT_TRUE(handle);
   const auto pale = [&] {
     engine::ValueBlock values;
-    held->object().below<engine::MeshRenderer>()->read(values);
+    handle->object().below<engine::MeshRenderer>()->read(values);
     return values.getFloat(engine::propertyId("_Fade"), 1);
   };
   EXPECT_EQ(pale(), 1);

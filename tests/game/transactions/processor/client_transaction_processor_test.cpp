@@ -569,7 +569,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   EXPECT_EQ(changed, 1);
 }
 
-TEST_F(Processor, ActionsOnTrialAreKeptOrUndone) {
+TEST_F(Processor, ActionsWhileSuspendedAreKeptOrUndone) {
   give(5);
   EXPECT_EQ(device.Processor().SuspendAsync().value(), SuspendState::Suspended);
   EXPECT_EQ(device.Processor().SuspendAsync().value(), SuspendState::AlreadySuspended);

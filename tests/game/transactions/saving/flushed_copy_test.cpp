@@ -56,7 +56,7 @@ TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
     if (!small.empty()) set.Files.set("small", std::vector<uint8_t>(small.begin(), small.end()));
     return set;
   };
-  const auto held = [&](std::string_view name) { return file.Read().Bytes(std::string(name)).value_or("none"); };
+  const auto contentOf = [&](std::string_view name) { return file.Read().Bytes(std::string(name)).value_or("none"); };
   std::string list(300'000, 'a');
   file.Write(set(list, "1"));
   const int64_t first = base::fileSize(folder.file("copy"));
@@ -65,8 +65,8 @@ TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
   for (const auto& [more, small] : steps) {
     list += more;
     file.Write(set(list, small));
-    EXPECT_EQ(held("list"), list);
-    EXPECT_EQ(held("small"), *small ? small : "none");
+    EXPECT_EQ(contentOf("list"), list);
+    EXPECT_EQ(contentOf("small"), *small ? small : "none");
     sizes.push_back(base::fileSize(folder.file("copy")));
   }
   EXPECT_LT(sizes.back() - first, 20'000);
@@ -74,12 +74,12 @@ TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
   const std::string whole = base::readFile(folder.file("copy"));
   for (const int64_t cut : {sizes[2] + 1, sizes[2] + 60, sizes[2]}) {  // the power failed during the last write
     base::writeFile(folder.file("copy"), whole.substr(0, static_cast<size_t>(cut)));
-    EXPECT_EQ(held("list"), list.substr(0, list.size() - 1)) << cut;
+    EXPECT_EQ(contentOf("list"), list.substr(0, list.size() - 1)) << cut;
   }
   file.Write(set("anew", "4"));  // the program continues
-  EXPECT_EQ(held("list"), "anew");
+  EXPECT_EQ(contentOf("list"), "anew");
   for (int i = 0; i < 300; ++i) file.Write(set("anew" + std::to_string(i), "4"));
-  EXPECT_EQ(held("list"), "anew299");
+  EXPECT_EQ(contentOf("list"), "anew299");
   EXPECT_LT(base::fileSize(folder.file("copy")), 700'000);
 }
 
