@@ -141,7 +141,7 @@ class Conversation : public Service, public Speaker {
 
   Room& open(const std::string& player, const Value& body) {
     const std::string id = body["id"].isText() ? std::string(body["id"].asText()) : base::Guid::random().text();
-    if (id.empty() || id.size() > kLongestId) refuse("badInput", "The id is too long.");
+    if (id.empty() || id.size() > kLongestId) refuse("badInput", "The id is empty or too long.");
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     const std::string access = body["accessType"].isText() ? std::string(body["accessType"].asText()) : "public";
     const auto others = body["subscribers"].isList() ? playersIn(body["subscribers"]) : std::vector<std::string>();

@@ -106,7 +106,7 @@ class Guilds final : public Service, Teams {
     if (!hasRole(guild, call.player(), {"OWNER", "LEADER"})) refuse("PERMISSION_DENIED");
     return guild;
   }
-  static void note(const Value& team, const char* where, const std::string& player) {
+  static void addToList(const Value& team, const char* where, const std::string& player) {
     if (player.size() > kLongestPlayer) refuse("INVALID_PARAMETERS", "There is no such player.");
     if (part(team, where).size() >= kMostListed) refuse("INVALID_PARAMETERS", "These are too many players.");
     part(team, where).asMap().set(player, now());
@@ -205,7 +205,7 @@ class Guilds final : public Service, Teams {
       return accepted({}, "REQUEST_JOIN_OPEN_GUILD_CREATED");
     }
     if (guild["requests"].find(player)) refuse("PLAYER_ALREADY_REQUESTED");
-    part(guild, "requests").asMap().set(player, now());
+    addToList(guild, "requests", player);
     keep(guild);
     std::vector<std::string> leaders = keysOf(guild["members"]);
     std::erase_if(leaders, [&](const std::string& one) { return !hasRole(guild, one, {"OWNER", "LEADER"}); });
@@ -236,7 +236,7 @@ class Guilds final : public Service, Teams {
     if (guild["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
     if (guild["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
     if (guild["invites"].find(player)) refuse("PLAYER_ALREADY_INVITED");
-    note(guild, "invites", player);
+    addToList(guild, "invites", player);
     keep(guild);
     tell({player}, "inviteJoinGuild", guild, player);
     return accepted();
@@ -406,7 +406,7 @@ class Guilds final : public Service, Teams {
     Value& guild = ledTeam(call);
     const std::string player(call["player"]);
     if (hasRole(guild, player, {"OWNER"}) || player == call.player()) refuse("PERMISSION_DENIED");
-    note(guild, "banned", player);
+    addToList(guild, "banned", player);
     part(guild, "invites").asMap().remove(player);
     part(guild, "requests").asMap().remove(player);
     if (guild["members"].find(player)) leave(guild, player, "ejectFromGuild");

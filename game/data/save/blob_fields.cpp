@@ -385,6 +385,8 @@ constexpr BlobField kFields[] = {
     shared(field<&B::UsedValiditySignatureTimestamps>("UsedValiditySignatureTimestamps",
                                                       "UsedValiditySignatureTimestamps")),
 };
+static_assert(std::size(kFields) == 49 && PlayerBlob::kVersion == 4,
+              "An older game would drop the new field: raise `kVersion`, then both numbers here.");
 
 }  // namespace
 

@@ -2,7 +2,7 @@
 // class holds the player's own save, the server's copy, and the summaries of other players.
 //
 // Loading and copying change the values of the fields, never the fields themselves, so subscriptions stay valid.
-// blob_fields.cpp lists every field with its stored name; a new field needs one line there.
+// blob_fields.cpp lists every field with its stored name; a new field needs one line there, and a higher `kVersion`.
 #pragma once
 
 #include <memory>

@@ -159,28 +159,30 @@ namespace {
 
 // At most two complaints of any kind at a time, and none right after one was dismissed. The view of all happiness shows
 // the others.
-struct Hearing {
+struct ComplaintLimit {
   static constexpr int kMostComplaints = 2;
   static constexpr double kRestSeconds = 60;
-  int heard = 0;
-  double answered = -kRestSeconds;
-  bool hasTime() const { return heard < kMostComplaints && engine::frameTime().now - answered >= kRestSeconds; }
+  int openCount = 0;
+  double lastDismissedAt = -kRestSeconds;
+  bool allowsMore() const {
+    return openCount < kMostComplaints && engine::frameTime().now - lastDismissedAt >= kRestSeconds;
+  }
 };
 
 class ComplaintPicks final : public IBuildingPickType {
  public:
   ComplaintPicks(GameboardModel& board, ComplaintSystem& system, std::string phylum, std::string bubble,
-                 std::shared_ptr<Hearing> hearing, std::function<void()> changed,
+                 std::shared_ptr<ComplaintLimit> limit, std::function<void()> changed,
                  std::shared_ptr<const ComplaintSystem> owned)
       : board_(board),
         phylum_(std::move(phylum)),
         bubble_(std::move(bubble)),
-        hearing_(std::move(hearing)),
+        limit_(std::move(limit)),
         changed_(std::move(changed)),
         owned_(std::move(owned)) {
     following_ += system.SpawnComplaint.on(engine::safely([this](int32_t tile) {
-      if (!hearing_->hasTime() || !complaints_.insert(tile).second) return;
-      ++hearing_->heard;
+      if (!limit_->allowsMore() || !complaints_.insert(tile).second) return;
+      ++limit_->openCount;
       changed_();
     }));
     following_ += system.CloseComplaint.on(engine::safely([this](int32_t tile) { close(tile); }));
@@ -200,7 +202,7 @@ class ComplaintPicks final : public IBuildingPickType {
     GuitarPick& pick = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
     if (auto* shown = pick.object().below<ComplaintViewModel>(engine::Search::All))
       shown->Initialize(*controller, [this](int32_t tile) {
-        hearing_->answered = engine::frameTime().now;
+        limit_->lastDismissedAt = engine::frameTime().now;
         close(tile);
       });
     return &pick;
@@ -211,7 +213,7 @@ class ComplaintPicks final : public IBuildingPickType {
  private:
   void close(int32_t tile) {
     if (complaints_.erase(tile) == 0) return;
-    --hearing_->heard;
+    --limit_->openCount;
     changed_();
   }
   bool nearRoad(TileCoordinates tile) const {
@@ -223,7 +225,7 @@ class ComplaintPicks final : public IBuildingPickType {
 
   GameboardModel& board_;
   const std::string phylum_, bubble_;
-  const std::shared_ptr<Hearing> hearing_;
+  const std::shared_ptr<ComplaintLimit> limit_;
   const std::function<void()> changed_;
   const std::shared_ptr<const ComplaintSystem> owned_;  // the system, if only this marker uses it
   std::set<int32_t> complaints_;
@@ -234,15 +236,15 @@ class ComplaintPicks final : public IBuildingPickType {
 
 void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IBuildingPickType>>& types) {
-  const auto hearing = std::make_shared<Hearing>(), ofLandmarks = std::make_shared<Hearing>();
+  const auto limit = std::make_shared<ComplaintLimit>(), ofLandmarks = std::make_shared<ComplaintLimit>();
   const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble,
-                       const std::shared_ptr<Hearing>& heard, std::shared_ptr<const ComplaintSystem> owned = {}) {
-    types.push_back(std::make_unique<ComplaintPicks>(*city.GameboardModel, system, phylum, bubble, heard, changed,
-                                                     std::move(owned)));
+                       const std::shared_ptr<ComplaintLimit>& its, std::shared_ptr<const ComplaintSystem> owned = {}) {
+    types.push_back(
+        std::make_unique<ComplaintPicks>(*city.GameboardModel, system, phylum, bubble, its, changed, std::move(owned)));
   };
-  add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", hearing);
-  add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded", hearing);
-  add(*city.ComplaintSystemIsolated, "isolated", "ComplaintGuitarPickIsolated", hearing);
+  add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", limit);
+  add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded", limit);
+  add(*city.ComplaintSystemIsolated, "isolated", "ComplaintGuitarPickIsolated", limit);
   // Landmarks have a limit of their own: a quest may need what their guests leave, however many complaints there are.
   const auto cutOff = std::make_shared<ComplaintSystemCutOff>(city.Session, *city.GameboardModel, *city.CitySimFast);
   add(*cutOff, "isolated", "ComplaintGuitarPickRoads", ofLandmarks, cutOff);

@@ -1,5 +1,5 @@
-// All kinds of markers over buildings: coins and points to collect, a citizen's errand, a visitor's gift, a park that
-// can grow, a complaint.
+// All kinds of markers over buildings and land: coins and points to collect, a citizen's errand, a visitor's gift, a
+// park that can grow, a complaint, a wrapped building, land that can be opened.
 #pragma once
 
 #include <functional>

@@ -407,8 +407,8 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
     packages.KeepAccount();
   } else if (before) {  // the other city could not be loaded: back to the old account
     setError(ErrorState::Unknown);
-    const auto leaving = flow()->Logout();
-    (co_await base::within(life_, leaving)).PreventUncheckedError();
+    const auto loggingOut = flow()->Logout();
+    (co_await base::within(life_, loggingOut)).PreventUncheckedError();
     const auto returning = flow()->Login(*before);
     (co_await base::within(life_, returning)).PreventUncheckedError();
     Changed.raise();
@@ -434,8 +434,8 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
     const auto entering = isMember ? enter(*login, source) : attach(*login, source);
     co_await base::within(life_, entering);
   } else if (isMember) {
-    const auto leaving = flow()->Logout();
-    const auto left = co_await base::within(life_, leaving);
+    const auto loggingOut = flow()->Logout();
+    const auto left = co_await base::within(life_, loggingOut);
     if (!left.IsSuccessful()) co_return setError(ErrorState::Unknown);
     const auto entering = flow()->Login(true);
     const sdk::LoginResult entered = co_await base::within(life_, entering);
@@ -457,17 +457,17 @@ base::Task<> Accounts::enter(Method method, Source source) {
     const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
     co_return givenUp_ ? setError(ErrorState::None) : fail(method, error, source);
   }
-  const auto looking = comesBackFromResting(before);
+  const auto looking = returnsFromClosedAccount(before);
   co_await base::within(life_, looking);
 }
 
 // An account that is marked at the services must not be played: the previous player returns.
-base::Task<bool> Accounts::comesBackFromResting(sdk::AccountDetails before) {
+base::Task<bool> Accounts::returnsFromClosedAccount(sdk::AccountDetails before) {
   const auto looking = root_.TransactionProcessor->ReadMarkAtServer();
   if (co_await base::within(life_, looking) < 1) co_return false;
   Log::Info("That account cannot be played; the player keeps the current one.");
-  const auto leaving = flow()->Logout();
-  (co_await base::within(life_, leaving)).PreventUncheckedError();
+  const auto loggingOut = flow()->Logout();
+  (co_await base::within(life_, loggingOut)).PreventUncheckedError();
   const auto returning = flow()->Login(before);
   (co_await base::within(life_, returning)).PreventUncheckedError();
   setError(ErrorState::AccountRests);
@@ -520,7 +520,7 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   const auto entering = flow()->Login(conflict.LoginCredentials, false);
   const sdk::LoginResult result = co_await base::within(life_, entering);
   if (result.IsSuccessful()) {
-    const auto looking = comesBackFromResting(before);
+    const auto looking = returnsFromClosedAccount(before);
     const bool isClosedAccount = co_await base::within(life_, looking);
     co_return isClosedAccount ? tracking().RecoverPrompt(&conflict, Fail, "marked")
                               : tracking().RecoverPrompt(&conflict, Success);

@@ -86,7 +86,7 @@ class Accounts {
   base::Task<HardSyncResult> change(Work work);
   base::Task<bool> leaveCity();
   base::Task<> enter(Method method, Source source);
-  base::Task<bool> comesBackFromResting(sdk::AccountDetails before);
+  base::Task<bool> returnsFromClosedAccount(sdk::AccountDetails before);
   base::Task<> switchTo(std::optional<Method> login, Source source);
   base::Task<> attach(Method method, Source source);
   base::Task<> recover(Method method, sdk::AttachConflict conflict);

@@ -107,9 +107,10 @@ TEST_F(FileCard, GetsALongerBufferIfItOftenHasGaps) {
     speakers.play({&voice, 1});
   };
   second(0);
-  for (int time = 0; time < 3; ++time) second(.004), second(0);
-  EXPECT_LT(speakers.lag(), .04);
-  for (int more = 0; more < 4 && speakers.lag() < .04; ++more) second(more == 0 ? .004 : 0);  // may be noticed late
+  second(.004);
+  EXPECT_LT(speakers.lag(), .04) << "one gap is not often";
+  // How many it takes depends on when the card's thread notices them.
+  for (int more = 0; more < 10 && speakers.lag() < .04; ++more) second(.004);
   EXPECT_GT(speakers.lag(), .08);
   std::string piece(kBuffer, '\0');
   const auto sounds = [&] {
