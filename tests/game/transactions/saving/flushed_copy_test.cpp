@@ -76,10 +76,10 @@ TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
     base::writeFile(folder.file("copy"), whole.substr(0, static_cast<size_t>(cut)));
     EXPECT_EQ(contentOf("list"), list.substr(0, list.size() - 1)) << cut;
   }
-  file.Write(set("anew", "4"));  // the program continues
-  EXPECT_EQ(contentOf("list"), "anew");
-  for (int i = 0; i < 300; ++i) file.Write(set("anew" + std::to_string(i), "4"));
-  EXPECT_EQ(contentOf("list"), "anew299");
+  file.Write(set("new", "4"));  // the program continues
+  EXPECT_EQ(contentOf("list"), "new");
+  for (int i = 0; i < 300; ++i) file.Write(set("new" + std::to_string(i), "4"));
+  EXPECT_EQ(contentOf("list"), "new299");
   EXPECT_LT(base::fileSize(folder.file("copy")), 700'000);
 }
 
