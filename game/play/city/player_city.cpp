@@ -188,20 +188,15 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     return ClearSight::Watch{{place.x, place.z}};
   }
   const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(camera);
-  constexpr double kAdmiredSeconds = 3, kParkSeconds = 12;  // a quest may show what is in the park
-  constexpr float kNearTiles = 0.8f, kRoofHeight = 1.2f;    // only towers make way for a house
-  constexpr float kBenchHeight = 0.1f;
+  constexpr double kAdmiredSeconds = 3;
+  constexpr float kNearTiles = 0.8f, kRoofHeight = 1.2f;  // only towers make way for it
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
-  const TileCoordinates ground = newest ? tileAt(root.ShownBoard->root.transform(), newest->place) : TileCoordinates();
-  const TilePtr built = newest ? root.GameboardModel->GetWithOffsets(ground) : nullptr;
-  const bool isPark = built && built->ZoneType(*root.ProtoDB) == ZoneType::FROSTING;
-  if (newest && engine::frameTime().now < newest->whole + (isPark ? kParkSeconds : kAdmiredSeconds)) {
+  if (newest && engine::frameTime().now < newest->whole + kAdmiredSeconds) {
     const glm::vec2 place(newest->place.x, newest->place.z);
+    const TileCoordinates ground = tileAt(root.ShownBoard->root.transform(), newest->place);
     const float aside =
         root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;  // a street is seen between its houses
-    if (glm::distance(place, camera) < kNearTiles)
-      return ClearSight::Watch{
-          .place = place, .aside = aside, .height = isPark ? kBenchHeight : kRoofHeight, .trees = isPark};
+    if (glm::distance(place, camera) < kNearTiles) return ClearSight::Watch{place, aside, kRoofHeight};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
