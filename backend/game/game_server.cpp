@@ -43,6 +43,8 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
 void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   if (!given.Blob || !given.Cas) throw base::BadArgument("The request contains no save.");
   if (given.Blob->size() > kLargestSave) throw base::BadArgument("The save is too large.");
+  if (given.Settled.size() > game::SaveGivenBack::kMostSettledBytes || given.Settled.size() % sizeof(base::Guid) != 0)
+    throw base::BadArgument("The list of settled batches is invalid.");
   StoredSave save;
   bool hasLostSave = options_.restored;
   try {
@@ -64,6 +66,7 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
     throw base::BadArgument("The save holds more than any game creates.");
   game::ForgetTimesAhead(blob);
   if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
+  save.SettledBefore.insert(save.SettledBefore.end(), given.Settled.begin(), given.Settled.end());
   save.Cas = given.Cas->Value;
   save.Purchases.clear();  // the goods may be only in the save that is set aside
   store(player, save, blob);
@@ -74,6 +77,9 @@ game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointAr
 }
 
 void GameServer::store(sdk::Pid player, StoredSave& save, const game::PlayerBlob& blob) {
+  constexpr size_t kMostSettledBeforeBytes = 1u << 20;
+  if (save.SettledBefore.size() > kMostSettledBeforeBytes)
+    save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMostSettledBeforeBytes / 2);
   save.User = blob.Serialize();
   save.Summary = blob.Serialize(game::PlayerBlobType::Summary);
   ++save.Cas;

@@ -11,7 +11,6 @@ using game::BatchResultType;
 
 namespace {
 constexpr size_t kSettledPerDevice = 100, kMostSettled = 2000;
-constexpr size_t kMostSettledBeforeBytes = 1u << 20;  // bytes of bare ids
 constexpr size_t kMostTrialsPerBatch = 50;
 
 // The experiments active when the work was done; if unknown, the current ones.
@@ -32,8 +31,6 @@ void remember(StoredSave& save, SettledBatch batch) {
   save.Settled.push_back(std::make_shared<SettledBatch>(std::move(batch)));
   // No player has this many devices.
   if (save.Settled.size() > kMostSettled) save.Settled.erase(save.Settled.begin());
-  if (save.SettledBefore.size() > kMostSettledBeforeBytes)
-    save.SettledBefore.erase(save.SettledBefore.begin(), save.SettledBefore.begin() + kMostSettledBeforeBytes / 2);
 }
 
 // The earlier answer to a batch that is sent again because the answer was lost. The batch's changes are kept.

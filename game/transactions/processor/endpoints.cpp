@@ -74,4 +74,5 @@ CITY_TABLE(BatchResult, field<&T::ResultType>("ResultType").wire(1), field<&T::E
 CITY_TABLE(InitResult, field<&T::Blob>("Blob").wire(1), field<&T::Cas>("Cas").wire(2),
            field<&T::Variants>("Variants").wire(3), field<&T::VariantHash>("VariantHash").wire(4),
            field<&T::Version>("Version").wire(5), field<&T::TTL>("TTL").wire(6));
-CITY_TABLE(SaveGivenBack, field<&T::Blob>("Blob").wire(1), field<&T::Cas>("Cas").wire(2));
+CITY_TABLE(SaveGivenBack, field<&T::Blob>("Blob").wire(1), field<&T::Cas>("Cas").wire(2),
+           field<&T::Settled>("Settled").wire(3));

@@ -47,6 +47,11 @@ struct InitResult {
 struct SaveGivenBack {
   base::OptText Blob;
   std::optional<sdk::Cas> Cas;
+  // The bare ids of the last batches that the server had settled, the newest last. They must not count twice if an
+  // older copy of the device's files brings them again.
+  std::vector<uint8_t> Settled;
+
+  static constexpr size_t kMostSettledBytes = 1000 * sizeof(base::Guid);
 };
 
 struct InitEndpointResponse {

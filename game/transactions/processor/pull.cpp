@@ -225,7 +225,10 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
     log.AppendLineFormat(Error, "Pull: exception: {0}", message);
     co_return PullResult{PullResultType::Exception, answer, {}, message};
   }
-  for (const TransactionBatchPtr& batch : settled) Batcher.RemoveBatch(batch, false);
+  for (const TransactionBatchPtr& batch : settled) {
+    synced_.Settle(*batch);
+    Batcher.RemoveBatch(batch, false);
+  }
   base::Hold known = repeating_.take();
   PrimaryPlayerBlob.CopyFrom(remote);
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // intact again, pending actions may run

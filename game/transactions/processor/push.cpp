@@ -106,6 +106,7 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
       } else if (!batch->Transactions.empty()) {
         ++i;
       } else {
+        synced_.Settle(*batch);
         Batcher.RemoveBatch(batch, false);
         batchesBeforeSuspension_ -= suspended_ ? 1 : 0;
       }
@@ -144,7 +145,8 @@ base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
     if (!rebased) co_return false;
   }
   if (common.empty()) co_return false;
-  const auto giving = outside(operation, endpoints_.CallGiveBackEndpointAsync({std::move(common), synced_.Cas}));
+  const auto giving = outside(
+      operation, endpoints_.CallGiveBackEndpointAsync({std::move(common), synced_.Cas, synced_.Accepted.Settled}));
   const bool isRestored = co_await giving;
   if (isRestored) serverIsBehind_ = false;
   co_return isRestored;

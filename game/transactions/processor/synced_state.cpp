@@ -1,5 +1,7 @@
 #include "game/transactions/processor/synced_state.h"
 
+#include "game/transactions/processor/endpoints.h"
+
 namespace game {
 
 void SyncedState::Agree(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob) {
@@ -8,8 +10,7 @@ void SyncedState::Agree(int32_t checksum, std::optional<sdk::Cas> cas, std::stri
   save_.LastSyncedChecksum.TakeSnapshot(Checksum);
   save_.LastSyncedCas.TakeSnapshot(Cas);
   save_.LastSyncedBlob.TakeText(std::move(blob));
-  if (Accepted.Batches.empty()) return;
-  Accepted = {};
+  Accepted.Batches.clear();
   save_.Accepted.TakeSnapshot(Accepted);
 }
 
@@ -17,6 +18,12 @@ void SyncedState::Accept(const TransactionBatch& batch, std::vector<TransactionP
   if (transactions.empty()) return;
   Accepted.Batches.push_back(std::make_shared<TransactionBatch>(
       TransactionBatch{std::move(transactions), batch.VariantHash, batch.ServerLabel, batch.Guid, 0, batch.Kinds}));
+}
+
+void SyncedState::Settle(const TransactionBatch& batch) {
+  std::vector<uint8_t>& ids = Accepted.Settled;
+  ids.insert(ids.end(), batch.Guid.bytes.begin(), batch.Guid.bytes.end());
+  if (ids.size() > SaveGivenBack::kMostSettledBytes) ids.erase(ids.begin(), ids.begin() + batch.Guid.bytes.size());
 }
 
 void SyncedState::SaveAccepted() {
@@ -39,7 +46,7 @@ void SyncedState::Forget() {
   if (Cas) save_.LastSyncedCas.TakeSnapshot(Cas = std::nullopt);
   if (Checksum) ForgetChecksum();
   if (save_.LastSyncedBlob.Exists()) save_.LastSyncedBlob.TakeText(std::nullopt);
-  if (!Accepted.Batches.empty()) save_.Accepted.TakeSnapshot(Accepted = {});
+  if (!Accepted.Batches.empty() || !Accepted.Settled.empty()) save_.Accepted.TakeSnapshot(Accepted = {});
 }
 
 }  // namespace game

@@ -12,6 +12,7 @@ class SyncedState {
 
   void Agree(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
   void Accept(const TransactionBatch& batch, std::vector<TransactionPtr> transactions);
+  void Settle(const TransactionBatch& batch);  // call when nothing of it is left to send
   void SaveAccepted();
   std::vector<TransactionPtr> AcceptedTransactions() const;
   // The city differs from the server's: it still contains what the server refused, or lacks another device's changes.

@@ -23,6 +23,7 @@ using TransactionBatchPtr = std::shared_ptr<TransactionBatch>;
 
 struct TransactionBatchList {
   std::vector<TransactionBatchPtr> Batches;
+  std::vector<uint8_t> Settled = {};  // only in `TakenBatches.bin`: as in `SaveGivenBack`
   void JoinPieces();
   // Removes actions of unknown kinds, which read as null. Throws NewerSave if a newer game knows them: they must wait
   // for it.

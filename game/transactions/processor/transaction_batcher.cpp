@@ -159,4 +159,4 @@ CITY_TABLE(TransactionBatch, field<&T::Transactions>("Transactions").wire(1),
            field<&T::VariantHash>("VariantHash").wire(2), field<&T::ServerLabel>("ServerLabel").wire(3),
            field<&T::Guid>("Guid").wire(5), field<&T::PushCount>("PushCount").wire(6),
            field<&T::Kinds>("Kinds").wire(7));
-CITY_TABLE(TransactionBatchList, field<&T::Batches>("Batches").wire(1));
+CITY_TABLE(TransactionBatchList, field<&T::Batches>("Batches").wire(1), field<&T::Settled>("Settled").wire(2));

@@ -71,6 +71,30 @@ TEST_F(SaveFromTheDevice, IsStoredOnceEvenIfTheAnswerIsLost) {
   expectAgreed(4);
 }
 
+// First the services are restored from a backup, then the game from another one, in which these actions still wait.
+TEST_F(SaveFromTheDevice, CountsOnceEvenIfOlderFilesOfTheGameFollow) {
+  using Trouble = kit::Line::Trouble;
+  const std::string old = base::readFile(saveFile());
+  int32_t marks = 3;
+  for (const Trouble trouble : {Trouble::None, Trouble::AnswerLost}) {
+    mark(2);
+    std::map<std::string, std::string> waiting;
+    for (const std::string& name : base::listFiles(world.Phone.Folder.path()))
+      waiting[name] = base::readFile(world.Phone.Folder.file(name));
+    world.Line.Next = [&, first = true]() mutable { return std::exchange(first, false) ? trouble : Trouble::None; };
+    sync(world.Phone);
+    world.Phone.Processor().PullAsync().value();
+    for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, old);
+    world.Phone.Kill(), world.Phone.Start();
+    mark(1);
+    expectAgreed(marks += 3);
+    world.Phone.Kill();
+    for (const auto& [name, bytes] : waiting) base::writeFile(world.Phone.Folder.file(name), bytes);
+    world.Phone.Start();
+    expectAgreed(marks);
+  }
+}
+
 // Meanwhile the player has started a new city on another device. Its progress can't be sent, and the player must be
 // told.
 TEST_F(SaveFromTheDevice, BringsTheCityBackEvenIfANewOneWasStarted) {
