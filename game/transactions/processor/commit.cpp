@@ -238,9 +238,13 @@ void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
   try {
     save_.Group.StageAndCommit(&log);
     log.AppendLine(Info, "StageAndCommit succeeded.");
+    if (Unsaved.Value()) Log::Warn("The city is saved again.");
     Unsaved.SetValue(false);
   } catch (...) {
-    log.AppendLineFormat(Error, "StageAndCommit failed! Exception: {0}", base::describe(std::current_exception()));
+    const std::string reason = base::describe(std::current_exception());
+    log.AppendLineFormat(Info, "StageAndCommit failed! Exception: {0}", reason);
+    // Only the first failure, as every action and every few seconds bring another try.
+    if (!Unsaved.Value()) Log::Error("The city cannot be saved; trying again until it can: {0}", reason);
     whyUnsaved_ = reasonOf(std::current_exception());
     SaveFailed.raise(std::current_exception());
     Unsaved.SetValue(true);

@@ -258,7 +258,10 @@ TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
   restart();
   give(1);
   disk->Full = true;
+  sdk::LogRecorder log(sdk::LogLevel::Warn);
   for (int i = 0; i < 20; ++i) EXPECT_EQ(give(1), Success);
+  device.Processor().SaveWhatIsLeft();
+  EXPECT_EQ(log.take().size(), 1) << "the disk may stay full for hours";
   EXPECT_TRUE(device.Processor().Unsaved.Value());
   EXPECT_EQ(device.Processor().WhyUnsaved(), SaveTrouble::Disk);
   device.Processor().SuspendAsync().value();  // goes back to the last kept state, not to the file
@@ -266,7 +269,9 @@ TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
   device.Processor().ResumeAsync(ResumeType::RevertChanges).value();
   EXPECT_EQ(coins(), 21);
   disk->Full = false;
+  log.take();
   device.Processor().SaveWhatIsLeft();
+  EXPECT_EQ(log.take().size(), 1);
   EXPECT_FALSE(device.Processor().Unsaved.Value());
   EXPECT_TRUE(restart());
   EXPECT_EQ(coins(), 21);
