@@ -33,8 +33,9 @@ TileVisit::TileVisit(const Value& saved)
       Data(SaveValues::ExtractString(saved, "d").value_or("")) {}
 
 void TileVisit::Serialize(sdk::JsonObject& out) const {
-  out.member("v", Visitor);
-  out.member("d", Data);
+  const auto& [visitor, data] = *this;  // a new one raises PlayerBlob::kVersion
+  out.member("v", visitor);
+  out.member("d", data);
 }
 
 TapToCollectData::TapToCollectData(const Value& saved) {
@@ -43,7 +44,10 @@ TapToCollectData::TapToCollectData(const Value& saved) {
   });
 }
 
-void TapToCollectData::Serialize(sdk::JsonObject& out) const { out.member("payload", Payload); }
+void TapToCollectData::Serialize(sdk::JsonObject& out) const {
+  const auto& [payload] = *this;  // a new one raises PlayerBlob::kVersion
+  out.member("payload", payload);
+}
 
 CityData::CityData(const Value& saved, const ProtoCity* plan)
     : Salt(SaveValues::ExtractInt(saved, "salt").value_or(0)),
@@ -82,32 +86,35 @@ void CityData::populateTiles(const Value& saved, const ProtoCity* plan) {
 }
 
 void CityData::Serialize(sdk::JsonObject& out) const {
-  out.member("salt", Salt);
-  out.member("currencyperhour", AverageCurrencyPerHour);
-  out.member("time", dateText(LastBankTime.Value()));
-  out.member("used", Placed);
+  // A new member that is stored raises PlayerBlob::kVersion.
+  const auto& [salt, bankTime, perHour, tiles, placed, coins, coinsChanged, hosts, gifts, visitWeek, visitIndex, land] =
+      *this;
+  out.member("salt", salt);
+  out.member("currencyperhour", perHour);
+  out.member("time", dateText(bankTime.Value()));
+  out.member("used", placed);
   // Empty plots are not stored, as they are created on loading.
   struct Built {
-    const CityData& city;
-    void Serialize(sdk::JsonObject& tiles) const {
-      for (const auto& [index, tile] : city.TileDict) {
-        if (!tile->IsEmptyPlot()) tiles.member(std::to_string(index), *tile);
+    const decltype(TileDict)& tiles;
+    void Serialize(sdk::JsonObject& out) const {
+      for (const auto& [index, tile] : tiles) {
+        if (!tile->IsEmptyPlot()) out.member(std::to_string(index), *tile);
       }
     }
   };
-  out.member("citytiles", Built{*this});
-  out.member("minigamehosts", MinigameHosts);
+  out.member("citytiles", Built{tiles});
+  out.member("minigamehosts", hosts);
   base::OrderedMap<int32_t, std::vector<TileVisit>> visits;
-  for (const auto& [index, all] : VisitData) {
+  for (const auto& [index, all] : gifts) {
     std::vector<TileVisit>& kept = visits[index];
     for (const TileVisit& visit : *all)
       if (isKept(visit)) kept.push_back(visit);
   }
   out.member("visitd", visits);
-  out.member("visitw", VisitWeek);
-  out.member("visiti", VisitIndex);
-  out.member("landunlock", UnlockedSubdivisions);
-  out.member("taptocollect", TapToCollect);
+  out.member("visitw", visitWeek);
+  out.member("visiti", visitIndex);
+  out.member("landunlock", land);
+  out.member("taptocollect", coins);
 }
 
 }  // namespace game

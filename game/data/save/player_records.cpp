@@ -22,10 +22,11 @@ CitizenData::CitizenData(const Value& saved)
       Level(number(saved, "l")) {}
 
 void CitizenData::Serialize(sdk::JsonObject& out) const {
-  out.member("x", Number);
-  out.member("id", Id);
-  out.member("n", Name);
-  out.member("l", Level);
+  const auto& [number, id, name, level] = *this;  // a new one raises PlayerBlob::kVersion
+  out.member("x", number);
+  out.member("id", id);
+  out.member("n", name);
+  out.member("l", level);
 }
 
 CitizenActionData::CitizenActionData(const Value& saved)
@@ -37,12 +38,13 @@ CitizenActionData::CitizenActionData(const Value& saved)
       EndTime(date(saved, "t")) {}
 
 void CitizenActionData::Serialize(sdk::JsonObject& out) const {
-  out.member("a", ActionNumber);
-  out.member("x", Number);
-  out.member("l", Level);
-  out.member("id", Id);
-  out.member("i", Tile);
-  out.member("t", dateText(EndTime));
+  const auto& [action, number, level, id, tile, end] = *this;  // a new one raises PlayerBlob::kVersion
+  out.member("a", action);
+  out.member("x", number);
+  out.member("l", level);
+  out.member("id", id);
+  out.member("i", tile);
+  out.member("t", dateText(end));
 }
 
 DailyTaskData::DailyTaskData(const Value& saved)
@@ -54,12 +56,13 @@ DailyTaskData::DailyTaskData(const Value& saved)
       Collected(SaveValues::ExtractBool(saved, "c").value_or(false)) {}
 
 void DailyTaskData::Serialize(sdk::JsonObject& out) const {
-  out.member("g", GoalId);
-  out.member("x", Requirement);
-  out.member("s", StartAmount);
-  out.member("p", Progress.Value());
-  out.member("r", RewardId);
-  out.member("c", Collected.Value());
+  const auto& [goal, required, start, progress, reward, isCollected] = *this;  // a new one raises PlayerBlob::kVersion
+  out.member("g", goal);
+  out.member("x", required);
+  out.member("s", start);
+  out.member("p", progress.Value());
+  out.member("r", reward);
+  out.member("c", isCollected.Value());
 }
 
 AppRatingData::AppRatingData(const Value& saved)
@@ -68,8 +71,9 @@ AppRatingData::AppRatingData(const Value& saved)
                      .value_or(base::OffsetDate())) {}
 
 void AppRatingData::Serialize(sdk::JsonObject& out) const {
-  out.member("releaseVersion", ReleaseVersion);
-  out.member("lastRatingTimestamp", dateText(LastRating));
+  const auto& [release, rated] = *this;  // a new one raises PlayerBlob::kVersion
+  out.member("releaseVersion", release);
+  out.member("lastRatingTimestamp", dateText(rated));
 }
 
 std::string AppRatingData::ToString() const {
@@ -77,8 +81,9 @@ std::string AppRatingData::ToString() const {
 }
 
 void SessionInfo::Serialize(sdk::JsonObject& out) const {
-  out.member("SessionCount", SessionCount.Value());
-  out.member("SessionTimestamp", dateText(SessionTimestamp.Value()));
+  const auto& [count, start] = *this;  // a new one raises PlayerBlob::kVersion
+  out.member("SessionCount", count.Value());
+  out.member("SessionTimestamp", dateText(start.Value()));
 }
 
 void SessionInfo::Deserialize(const Value& saved) {

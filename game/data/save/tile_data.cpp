@@ -32,17 +32,20 @@ TileData::TileData(const base::Value& saved)
       Population(SaveValues::ExtractInt(saved, "u").value_or(0)) {}
 
 void TileData::Serialize(sdk::JsonObject& out) const {
-  if (Offset != TileReference::O) out.member("o", base::nameOf(Offset));
+  // A new member that is stored raises PlayerBlob::kVersion.
+  const auto& [offset, siteEnd, id, rotation, seed, palette, critter, xp, population, moved, rebuild, bonus, zoneType,
+               json, checksum] = *this;
+  if (offset != TileReference::O) out.member("o", base::nameOf(offset));
   if (!IsEmptyPlot()) {
-    out.member("n", Id);
-    out.member("s", Seed);
+    out.member("n", id);
+    out.member("s", seed);
   }
-  if (Rotation != 0) out.member("r", Rotation);
-  if (!ConstructionTime.isNone()) out.member("c", dateText(ConstructionTime));
-  if (PaletteId && !PaletteId->empty()) out.member("p", PaletteId);
-  if (CritterId && !CritterId->empty()) out.member("cr", CritterId);
-  if (Xp > 0) out.member("x", Xp);
-  if (Population > 0) out.member("u", Population);
+  if (rotation != 0) out.member("r", rotation);
+  if (!siteEnd.isNone()) out.member("c", dateText(siteEnd));
+  if (palette && !palette->empty()) out.member("p", palette);
+  if (critter && !critter->empty()) out.member("cr", critter);
+  if (xp > 0) out.member("x", xp);
+  if (population > 0) out.member("u", population);
 }
 
 const std::string& TileData::JsonText() const {
