@@ -6,6 +6,7 @@
 #include "game/shell/words.h"
 #include "game/ui/screens/about_save.h"
 #include "game/ui/screens/server_rollback.h"
+#include "tests/kit/editable.h"
 #include "tests/kit/screens/screens.h"
 #include "tests/kit/start/start.h"
 
@@ -15,7 +16,7 @@ namespace {
 TEST(Gates, TellWhyTheGameCannotGoOn) {
   kit::Screens shown;
   const auto set = [&](const char* id, const char* value) {
-    const_cast<ProtoSetting*>(shown.db.GetSetting(id))->stringValue = value;
+    kit::editable<ProtoSetting>(shown.db, id)->stringValue = value;
   };
   const std::pair<std::function<void()>, std::string> cases[] = {
       {ForceUpgrade::Show, T("Startup", "Force_Upgrade_Title")},
@@ -41,7 +42,7 @@ TEST(Gates, TellWhyTheGameCannotGoOn) {
 
 TEST(Gates, OldGamesAreSentToTheStore) {
   kit::Screens shown;
-  auto* least = const_cast<ProtoSetting*>(shown.db.GetSetting("force_upgrade_android_version"));
+  auto* least = kit::editable<ProtoSetting>(shown.db, "force_upgrade_android_version");
   ASSERT_TRUE(least);
   for (const auto& [text, number] : {std::pair{"16", 16}, {"many", 0}, {"", 0}}) {
     least->stringValue = text;
@@ -56,8 +57,8 @@ TEST(Gates, StopAnOldGameBeforeItsCity) {
   start.begin();
   const auto game = [] { return GameComponent::Instance(); };
   start.run([&] {
-    const ProtoSetting* least = game() ? game()->ProtoDB.GetSetting("force_upgrade_android_version") : nullptr;
-    if (least) const_cast<ProtoSetting*>(least)->stringValue = "2000000000";
+    auto* least = game() ? kit::editable<ProtoSetting>(game()->ProtoDB, "force_upgrade_android_version") : nullptr;
+    if (least) least->stringValue = "2000000000";
     return game() && (game()->DLCStartupBlocked.Value() || game()->DLCStartupComplete.Value());
   });
   EXPECT_FALSE(game()->DLCStartupComplete.Value());

@@ -17,6 +17,7 @@
 #include "game/social/support.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/net/service_client.h"
+#include "tests/kit/editable.h"
 #include "tests/kit/start/served.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
@@ -75,8 +76,7 @@ TEST_F(Asking, IsRewardedOnce) {
 }
 
 TEST_F(Asking, PromisesWhatTheNextChestWillHold) {
-  auto& chest =
-      const_cast<ProtoChestLootTable&>(*root.ProtoDB->GetDataByTypeAndId<ProtoChestLootTable>("ChestForMessages"));
+  auto& chest = *kit::editable<ProtoChestLootTable>(*root.ProtoDB, "ChestForMessages");
   chest.FixedDrops.clear();
   chest.RandomDrops.resize(1);
   for (int32_t amount = 1; amount <= 100; ++amount) {

@@ -47,6 +47,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/browser.h"
 #include "tests/kit/changed_save.h"
+#include "tests/kit/editable.h"
 #include "tests/kit/screens/empty_screen.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -516,7 +517,7 @@ TEST_F(Hud, ButtonsAreHiddenUntilThePlayerHasReachedThem) {
 TEST_F(Hud, TheFrameRateIsSeenWhereASettingAllowsIt) {
   FrameRateSystem& frames = *city.root->FrameRateSystem;
   ASSERT_TRUE(frames.FrameRateLabel);
-  auto* allowed = const_cast<ProtoSetting*>(city.root->ProtoDB->GetSetting("showFPS_in_prod"));
+  auto* allowed = kit::editable<ProtoSetting>(*city.root->ProtoDB, "showFPS_in_prod");
   for (const char* one : {"0", "1"}) {
     allowed->stringValue = one;
     city.root->ProtoDB->Changed.raise();

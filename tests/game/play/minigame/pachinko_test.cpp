@@ -12,6 +12,7 @@
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/screens/out_of_currency.h"
+#include "tests/kit/editable.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -138,8 +139,7 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
 
 // A page takes all points of its colour, however many there are.
 TEST_F(Pachinko, AHitIsWorthAsMuchAsTheNextPageCanUse) {
-  auto& schedule = const_cast<ProtoProjectSchedule&>(
-      *city.root->ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleYellow"));
+  auto& schedule = *kit::editable<ProtoProjectSchedule>(*city.root->ProtoDB, "ScheduleYellow");
   const auto own = schedule.ProjectChoices;
   for (const auto& [page, hit] : std::map<int32_t, int32_t>{{2, 1}, {60, 2}, {6000, 15}, {400000, 1000}}) {
     schedule.ProjectChoices[0].Points = page;

@@ -31,7 +31,7 @@ TEST_F(Advisors, TheFanfareComesWithTheStampAndOnlyOnce) {
 
 // Briefly above the city, and gone before the quest card comes.
 TEST_F(Advisors, AnAdvisorCanSpeakWithoutInterrupting) {
-  auto& beginning = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest002"))->Intro;
+  auto& beginning = kit::editable<ProtoQuest>(db, "Quest002")->Intro;
   const auto before = std::exchange(beginning, {{ProtoQuestSequenceType::ADVISOR_POP_OPEN, "", 2, {}},
                                                 {ProtoQuestSequenceType::ADVISOR_POP_CLOSE, "", 0, {}},
                                                 {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}});

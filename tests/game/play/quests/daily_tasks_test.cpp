@@ -46,7 +46,7 @@ namespace {
 struct DailyTasks : Quests {
   // Sets the reward of a task to 250 coins, whatever the content has.
   std::string smallGift() const {
-    auto* reward = const_cast<ProtoDailyTaskReward*>(db.GetDataByTypeAndId<ProtoDailyTaskReward>("reward_yellow"));
+    auto* reward = kit::editable<ProtoDailyTaskReward>(db, "reward_yellow");
     reward->grant = {{"Coin", 250}};
     return reward->id;
   }
@@ -193,7 +193,7 @@ TEST_F(DailyTasks, ATaskLeadsToWhereItCanBeDone) {
     ToDoList::Instance().Controller()->OnBackButton();
     ASSERT_TRUE(until([&] { return top().empty(); }));
   }
-  auto& wanted = const_cast<ProtoDailyTaskGoal*>(db.GetDataByTypeAndId<ProtoDailyTaskGoal>("task_paint"))->building;
+  auto& wanted = kit::editable<ProtoDailyTaskGoal>(db, "task_paint")->building;
   wanted = "BuildingStadiumSoccer";
   save.DailyTasks[0]->GoalId = "task_paint";
   ShowDailyTasks();

@@ -115,7 +115,7 @@ TEST_F(Hints, OfferedPlacesAreNotHintedOnceThePlanHasThem) {
 }
 
 TEST_F(Hints, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
-  auto& quest = const_cast<ProtoQuest&>(*QuestHelper::GetQuest(save, db));
+  auto& quest = *kit::editable<ProtoQuest>(db, QuestHelper::GetQuest(save, db)->id);
   const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
   const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
   ToDoList::Instance().Add(tools);
@@ -147,7 +147,7 @@ TEST_F(Hints, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
 }
 
 TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
-  auto& quest = const_cast<ProtoQuest&>(*QuestHelper::GetQuest(save, db));
+  auto& quest = *kit::editable<ProtoQuest>(db, QuestHelper::GetQuest(save, db)->id);
   const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
   city.HearOut();
   city.root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD});

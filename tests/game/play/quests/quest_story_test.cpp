@@ -164,7 +164,7 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
 }
 
 TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
-  auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
+  auto& end = kit::editable<ProtoQuest>(db, "Quest001")->Outro;
   const auto before = std::exchange(end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}});
   const base::Subscription broken = AudioRaised().on([](const AudioRequest& sound) {
     if (sound.id == "QuestComplete") throw base::NoObject("the step that ends the quest");
@@ -181,7 +181,7 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
 }
 
 TEST_F(Quests, TheStoryContinuesAfterASceneAtItsEnd) {
-  auto& end = const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>("Quest001"))->Outro;
+  auto& end = kit::editable<ProtoQuest>(db, "Quest001")->Outro;
   const auto before = std::exchange(
       end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}, {ProtoQuestSequenceType::ADVISOR_SCENE, "", 0, {}}});
   reachGoal();
@@ -194,7 +194,7 @@ TEST_F(Quests, TheStoryContinuesAfterASceneAtItsEnd) {
 // An intro may take its time, but continues at once when the player has reached the goal.
 TEST_F(Quests, AnIntroductionHurriesOnceTheGoalIsReached) {
   const auto beginning = [&](const char* id) -> std::vector<ProtoQuestSequence>& {
-    return const_cast<ProtoQuest*>(db.GetDataByTypeAndId<ProtoQuest>(id))->Intro;
+    return kit::editable<ProtoQuest>(db, id)->Intro;
   };
   const std::vector<ProtoQuestSequence> slow = {{ProtoQuestSequenceType::WAIT, "", 3.5f, {}},
                                                 {ProtoQuestSequenceType::QUEST_ONSCREEN, "", 0, {}}};
@@ -294,7 +294,7 @@ TEST_F(Quests, AQuestFromTheLastVisitIsNotCalledEarly) {
 // Otherwise the player would not know what a fold is.
 struct NewLand : Quests {
   void tellsItsStory(bool together) {
-    auto& fold = const_cast<ProtoQuest&>(*db.GetDataByTypeAndId<ProtoQuest>("Quest010"));
+    auto& fold = *kit::editable<ProtoQuest>(db, "Quest010");
     const int32_t goal = std::exchange(fold.goalAmount, 1);
     save.CompletedQuest.SetValue(base::OptText("Quest008"));
     changed();
@@ -395,14 +395,14 @@ TEST_F(Quests, AQuestEndsAtOnceIfItsGoalIsAlreadyReached) {
       wish = db.GetDataByTypeAndId<ProtoQuest>(wish->nextQuestId);
     }
     ASSERT_TRUE(before && wish);
-    const int32_t goal = std::exchange(const_cast<ProtoQuest*>(wish)->goalAmount, 1);
+    const int32_t goal = std::exchange(kit::editable<ProtoQuest>(db, wish->id)->goalAmount, 1);
     save.CompletedQuest.SetValue(before->id);
     changed();
     city.HearOut();
     for (int frame = 0; frame < 1200 && QuestHelper::GetQuest(save, db) == wish; ++frame) city.stage.frame(0.1);
     EXPECT_NE(QuestHelper::GetQuest(save, db), wish);
     city.HearOut();
-    const_cast<ProtoQuest*>(wish)->goalAmount = goal;
+    kit::editable<ProtoQuest>(db, wish->id)->goalAmount = goal;
   }
 }
 

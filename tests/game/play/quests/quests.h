@@ -10,6 +10,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/ui/screens/to_do_list.h"
 #include "tests/kit/changed_save.h"
+#include "tests/kit/editable.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {

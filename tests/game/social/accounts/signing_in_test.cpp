@@ -22,6 +22,7 @@
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/authentication/network_stand_in.h"
 #include "tests/kit/browser.h"
+#include "tests/kit/editable.h"
 #include "tests/kit/start/served.h"
 
 namespace game {
@@ -204,8 +205,8 @@ TEST_F(SigningIn, TheFriendsAreLoadedAtEveryStart) {
   game.begin();
   game.run([] {
     const GameComponent* started = GameComponent::Instance();
-    const ProtoSetting* loads = started ? started->ProtoDB.GetSetting("fb_friends_onoff") : nullptr;
-    if (loads) const_cast<ProtoSetting*>(loads)->stringValue = "true";
+    auto* loads = started ? kit::editable<ProtoSetting>(started->ProtoDB, "fb_friends_onoff") : nullptr;
+    if (loads) loads->stringValue = "true";
     return started && started->DLCStartupComplete.Value();
   });
   game.run([] { return ModelRoot::Instance().SocialManager->FriendsUpdated; });

@@ -14,6 +14,7 @@
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/changed_save.h"
+#include "tests/kit/editable.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/screens/played_city.h"
 
@@ -271,7 +272,7 @@ TEST_F(Tutorial, WaitsForWhatItNeeds) {
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
   next.startState = ProtoFTUEStartState::Any;
   EXPECT_FALSE(system.CheckCriteriaAndBucket(next));
-  auto& done = const_cast<ProtoFTUE&>(*city.root->ProtoDB->GetDataByTypeAndId<ProtoFTUE>(lesson.id));
+  auto& done = *kit::editable<ProtoFTUE>(*city.root->ProtoDB, lesson.id);
   done.feature = next.feature = ProtoFTUEFeature(7);
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next)) << "one lesson per feature is enough";
   done.feature = ProtoFTUEFeature::None;
