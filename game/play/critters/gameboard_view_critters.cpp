@@ -232,7 +232,7 @@ void GameboardViewCritters::spawnWhenDue(float seconds) {
     system.TrySpawnWildernessCritter();
     nextAnimalSeconds_ = static_cast<float>(drawAnimalSeconds());
   }
-  if ((nextBalloonSeconds_ -= seconds) > 0 || !balloons_.empty()) return;
+  if (!balloons_.empty() || (nextBalloonSeconds_ -= seconds) > 0) return;
   nextBalloonSeconds_ = kLeastBetweenBalloonsSeconds;
   if (!CanSpawnHotAirBalloon()) return;
   system.SpawnHotAirBalloon(false);

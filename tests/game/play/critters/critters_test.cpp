@@ -300,6 +300,10 @@ TEST(Critters, ABalloonThatWaitsForThePlannerIsNotReplaced) {
   EXPECT_TRUE(engine::World::current().first<BalloonCompassViewModel>());
   city.frames(2, 0.1);
   EXPECT_TRUE(waits);
+  city.root->BuildModeModel->IsBuildPanel.SetValue(false);
+  for (Critter* balloon : {city.view.ActiveBalloon(), waits.get()}) engine::destroy(balloon->object());
+  city.frames(3, 0.1);
+  EXPECT_FALSE(city.view.ActiveBalloon()) << "the next one comes only some minutes after the last has left";
 }
 
 // It is folded away then, and would leave before the player could tap it.
