@@ -182,7 +182,7 @@ class GameService : public Service {
     if (const auto seconds = fault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
     if (result.Blob) {
       if (fault("damagedBlob")) result.Blob = result.Blob->substr(0, result.Blob->size() / 2);
-      if (fault("newerBlob")) result.Blob = "{\"Ver\":5}";
+      if (fault("newerBlob")) result.Blob = "{\"Ver\":999}";
     }
     Value settled = Value::list();
     for (const std::string& guid : response.Settled) settled.asList().push_back(guid);

@@ -142,7 +142,7 @@ TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
   EXPECT_EQ(world.Players.save(world.Player).Cas, cas);
   sync(world.Phone);
   world.Server.TakeBack(world.Player, own);
-  for (const char* text : {"", "{}", "{\"Ver\":5}", "nothing"})
+  for (const char* text : {"", "{}", "{\"Ver\":999}", "nothing"})
     EXPECT_THROW(world.Server.TakeBack(world.Player, {text, sdk::Cas{1000}}), base::Error) << text;
   expectAgreed(4);
 }

@@ -10,7 +10,7 @@ namespace backend {
 namespace {
 
 std::string newer(const base::OptText& save) {
-  const std::string written = base::replaceAll(*save, "\"Ver\":4", "\"Ver\":5,\"Balloons\":7");
+  const std::string written = base::replaceAll(*save, "\"Ver\":", "\"Balloons\":7,\"Ver\":99");
   EXPECT_NE(written, *save);
   return written;
 }

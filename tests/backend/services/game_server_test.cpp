@@ -79,7 +79,7 @@ TEST_F(GameServerFaults, ShowOnceInTheNextCall) {
   backend.fault("game", "damagedBlob");
   EXPECT_LT(init().Blob->size(), whole.size());
   backend.fault("game", "newerBlob");
-  EXPECT_EQ(init().Blob, "{\"Ver\":5}");
+  EXPECT_EQ(init().Blob, "{\"Ver\":999}");
   backend.fault("game", "ttl", 1, 7);
   EXPECT_EQ(init().TTL, 7);
   EXPECT_EQ(init().Blob, whole);

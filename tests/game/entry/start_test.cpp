@@ -148,7 +148,7 @@ TEST(Start, AsksForTheNewerGameThatHasWrittenTheSave) {
   start.play();
   start.end();
   const std::string save = start.player.file("PlayerBlob.json");
-  const std::string newer = base::replaceAll(base::readFile(save), "\"Ver\":4", "\"Ver\":5");
+  const std::string newer = base::replaceAll(base::readFile(save), "\"Ver\":", "\"Ver\":99");
   base::writeFile(save, newer);
   for (const char* name : {"Seal.bin", "Flushed.bin"}) base::removeFile(start.player.file(name));  // they have its sum
   start.begin();

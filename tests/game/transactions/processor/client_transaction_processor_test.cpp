@@ -444,7 +444,7 @@ TEST_F(Processor, LeavesTheSaveAloneWhenTheAnswerIsNoSave) {
       {std::nullopt, PullResultType::NoRemoteBlob},
       {"{\"inventory\":{\"Coin\":", PullResultType::Exception},
       {"", PullResultType::Exception},
-      {"{\"Ver\":5}", PullResultType::RemoteBlobRequiresClientUpgrade}};
+      {"{\"Ver\":999}", PullResultType::RemoteBlobRequiresClientUpgrade}};
   for (const auto& [blob, expected] : cases) {
     server.Init.Blob = blob;
     EXPECT_EQ(device.Processor().PullAsync(true).value().ResultType, expected) << blob.value_or("none");
