@@ -110,14 +110,23 @@ std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownB
   return seen.tile;
 }
 
-std::optional<TileCoordinates> touchedTile(const engine::Ray& ray, const ShownBoard& board) {
+static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& board) {
   Nearest seen{ray};
   const auto look = [&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (shown.go) seen.look(tile, *shown.go);
   };
   board.city.each(look);
   board.land.each(look);
-  return seen.tile;
+  return seen;
+}
+
+std::optional<TileCoordinates> touchedTile(const engine::Ray& ray, const ShownBoard& board) {
+  return nearestThing(ray, board).tile;
+}
+
+bool isOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& board) {
+  const auto face = distanceToFaces(ray, object);
+  return face && *face < nearestThing(ray, board).away;
 }
 
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {

@@ -29,6 +29,9 @@ std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownB
 // The tile of whatever is visible there: a house, a tree, a lamp or bare ground. Null beside the board.
 std::optional<TileCoordinates> touchedTile(const engine::Ray& ray, const ShownBoard& board);
 
+// Whether the object is visible there: the ray meets it in front of everything on the board.
+bool isOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& board);
+
 // The tile of the nearest building, site or sign. Null if the ray only meets ground.
 std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
 

@@ -21,6 +21,7 @@
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/attention.h"
 #include "game/view/animation/reactions.h"
+#include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/blips.h"
 #include "game/view/life/car_load.h"
@@ -225,7 +226,10 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
     const glm::vec3 at =
         camera.worldToScreen(shown->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0));
     const float away = glm::distance(glm::vec2(at), point);
-    if (at.z > 0 && away < least) least = away, nearest = agent;
+    const auto isOnTopAt = [&](const glm::vec2& place) {
+      return !root_->ShownBoard || isOnTop(camera.ray(place), *shown->second, *root_->ShownBoard);
+    };
+    if (at.z > 0 && away < least && (isOnTopAt(point) || isOnTopAt(at))) least = away, nearest = agent;
   }
   if (nearest) answer(*nearest, *agents_.at(&*nearest));
   return nearest != nullptr;

@@ -36,6 +36,7 @@
 #include "game/ui/context/place_over_city.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board_touch.h"
 #include "game/view/building_tap.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/life/blips.h"
@@ -701,6 +702,33 @@ TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {
   stage.frames(10);
   EXPECT_TRUE(life.ViewOf(*car)) << "the car keeps driving";
   EXPECT_FALSE(camera.followTransform);
+}
+
+TEST_F(Play, ACarBehindATreeIsNotTapped) {
+  for (const char* flag : {"camera", "cars", "recalculating"}) root->LocalPlayerInfo->Blob.Flags.Set(flag, 1);
+  auto& life = *stage.app->world().first<CityLife>();
+  const auto middleOf = [](const engine::SceneObject& car) {
+    return car.transform().position() + glm::vec3(0, 0.08f, 0);
+  };
+  const engine::SceneObject* car = nullptr;
+  const auto isSeen = [&](const engine::SceneObject* one) {
+    return one && one->active() &&
+           isOnTop(camera->ray(glm::vec2(camera->worldToScreen(middleOf(*one)))), *one, *root->ShownBoard);
+  };
+  for (int i = 0; i < 9000 && !car; ++i) {
+    stage.frame(0.05);
+    for (const CitySim::AgentPtr& agent : root->CitySim->Agents())
+      if (agent->Kind() == AgentKind::Car && isSeen(life.ViewOf(*agent))) car = life.ViewOf(*agent);
+  }
+  ASSERT_TRUE(car);
+  const glm::vec3 place = middleOf(*car), toPlayer = glm::normalize(camera->transform().position() - place);
+  const glm::vec2 finger(camera->worldToScreen(place));
+  engine::SceneObject& tree = engine::copy(*engine::load<engine::SceneObject>("models/tree_street"),
+                                           root->ShownBoard->city.GetBuilding(TileCoordinates(-5, 2)));
+  tree.transform().setPosition(place + toPlayer - glm::vec3(0, 0.12f, 0));
+  EXPECT_FALSE(life.Tap(*camera, finger));
+  engine::destroyNow(&tree);
+  EXPECT_TRUE(life.Tap(*camera, finger));
 }
 
 TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
