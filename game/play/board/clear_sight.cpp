@@ -70,7 +70,8 @@ engine::SceneObject* ClearSight::onTile(TileCoordinates tile) const {
 }
 
 // Called hundreds of times per frame while planning, so several steps share one lookup.
-void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares, bool trees) const {
+void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares, bool trees,
+                            bool houses) const {
   if (from.y > kHighestHouse && to.y >= kHighestHouse) return;  // the player looks at a balloon
   const float length = glm::distance(from, to);
   const float tilesAboveHouses = from.y > kHighestHouse ? length * (from.y - kHighestHouse) / (from.y - to.y) : 0;
@@ -88,7 +89,7 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
       house = models_->board.GetOriginTile(tile);
       const engine::SceneObject* land = trees ? onTile(house) : nullptr;
       const bool grows = land && std::ranges::any_of(land->children(), isTree);
-      roof = !grows                         ? heightOf(board_->city.GetBuilding(house))
+      roof = !grows                         ? houses ? heightOf(board_->city.GetBuilding(house)) : 0
              : models_->board.IsRoad(house) ? kStallHeight
                                             : kTreeHeight;
     }
@@ -159,10 +160,11 @@ void ClearSight::onLateUpdate() {
   std::optional<TileCoordinates> own;  // the building that the player inspects, or that the watched agent enters
   if (at) {
     const glm::vec3 watched(at->place.x, at->height, at->place.y);
-    addBetween(folded, stands, watched, kHalfCarLength, at->trees);
+    addBetween(folded, stands, watched, kHalfCarLength, at->trees, at->houses);
     for (const float side : {-at->aside, at->aside})
       if (side != 0)
-        addBetween(folded, stands, watched + camera_->transform().right() * side, kHalfCarLength, at->trees);
+        addBetween(folded, stands, watched + camera_->transform().right() * side, kHalfCarLength, at->trees,
+                   at->houses);
     const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
     if (!models_->board.IsRoad(there)) std::erase(folded, own.emplace(there));
     if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);

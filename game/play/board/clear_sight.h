@@ -23,6 +23,7 @@ class ClearSight final : public engine::Component {
     std::vector<TileCoordinates> gives;  // the tiles that it would occupy
     bool stays = false;  // stays outdoors, so the house on its plot may fold; else it is about to enter that house
     bool trees = false;  // these fold for it, too
+    bool houses = true;  // false: only trees fold
   };
   std::function<std::optional<Watch>()> Watched;  // what the player follows, or holds over the board
   void onLateUpdate() override;
@@ -32,7 +33,8 @@ class ClearSight final : public engine::Component {
   Tiles beforeThePlace() const;
   void addBeforeSites(Tiles& found);
   bool isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const;
-  void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares, bool trees = false) const;
+  void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares, bool trees = false,
+                  bool houses = true) const;
   engine::SceneObject* onTile(TileCoordinates tile) const;  // a building, a street, or free land
 
   std::optional<ShownBoard> board_;

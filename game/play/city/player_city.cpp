@@ -153,6 +153,14 @@ static std::optional<ClearSight::Watch> overItsPlace() {
   return place;
 }
 
+// Whether a quest shows, from close up, the park that the player has built for it.
+static bool isShownByQuest(const ModelRoot& root, TileCoordinates ground) {
+  const QuestStory* story = QuestStory::Instance();
+  const TilePtr built = root.GameboardModel->GetWithOffsets(ground);
+  return story && story->ShowsBuilt() && root.GameboardCameraSystem->ExtraZoom.Value() > 0 && built &&
+         ProtoBuilding::Find(*root.ProtoDB, built->Id.value_or("")).Park;
+}
+
 // What houses must not hide: what the player inspects or the camera follows, or else what it is in front of, such as a
 // building that was just unpacked or the sign of open land.
 static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
@@ -191,12 +199,14 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   constexpr double kAdmiredSeconds = 3;
   constexpr float kNearTiles = 0.8f, kRoofHeight = 1.2f;  // only towers make way for it
   const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
-  if (newest && engine::frameTime().now < newest->whole + kAdmiredSeconds) {
-    const glm::vec2 place(newest->place.x, newest->place.z);
+  const glm::vec2 place = newest ? glm::vec2(newest->place.x, newest->place.z) : glm::vec2(0);
+  if (newest && glm::distance(place, camera) < kNearTiles) {
     const TileCoordinates ground = tileAt(root.ShownBoard->root.transform(), newest->place);
     const float aside =
         root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;  // a street is seen between its houses
-    if (glm::distance(place, camera) < kNearTiles) return ClearSight::Watch{place, aside, kRoofHeight};
+    if (isShownByQuest(root, ground))
+      return ClearSight::Watch{.place = place, .aside = aside, .trees = true, .houses = false};
+    if (engine::frameTime().now < newest->whole + kAdmiredSeconds) return ClearSight::Watch{place, aside, kRoofHeight};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;

@@ -76,9 +76,7 @@ std::optional<TileCoordinates> tileNamed(const ModelRoot& root, const std::strin
 // Where on the screen to show what the player has built: beside the speaking advisor, with the city on the other side.
 glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   constexpr float kShareToHorizon = 0.3f;  // beyond it, distances grow too fast
-  constexpr float kCloseUpShift = 0.06f;   // from close up, a plot is wider than the advisor's head
-  glm::vec2 beside(0.3f, 0.12f);           // share of the screen
-  if (root.GameboardCameraSystem->ExtraZoom.Value() > 0) beside.x += kCloseUpShift;
+  glm::vec2 beside(0.33f, 0.12f);          // share of the screen
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   if (!camera) return beside;
   const glm::vec3 ahead = camera->transform().forward();
@@ -89,7 +87,9 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   if (!town || !root.ShownBoard || !root.ShownBoard->city.newest()) return beside;
   const float built = camera->worldToViewport(root.ShownBoard->city.newest()->place).x,
               middle = camera->worldToViewport({static_cast<float>(town->x), 0, static_cast<float>(town->y)}).x;
-  return middle < built ? beside : beside * glm::vec2(-1, 1);
+  // A close-up is taken from the edge of the town instead, as houses could hide it.
+  const bool isCloseUp = root.GameboardCameraSystem->ExtraZoom.Value() > 0;
+  return (middle < built) != isCloseUp ? beside : beside * glm::vec2(-1, 1);
 }
 
 Pause speak(Moment moment) {

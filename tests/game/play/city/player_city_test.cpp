@@ -864,6 +864,10 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   EXPECT_FLOAT_EQ(heightWhen(behind + beside), 1) << "someone is next to the house";
   EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign is half behind the house";
 
+  sight.Watched = [=] { return ClearSight::Watch{.place = glm::vec2(stands.x, stands.z) + behind, .houses = false}; };
+  stage.frames(120);
+  EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "only trees make way for a park";
+
   EXPECT_LT(heightWhen(behind), 0.2f);
   sight.Watched = [=] { return ClearSight::Watch{glm::vec2(stands.x, stands.z)}; };
   stage.frames(30);
