@@ -405,6 +405,7 @@ bool GameboardView::addSpot(SceneObject& land, GameboardRandom& random) const {
   spot.transform().setLocalPosition({0, kLawnHeight, 0});
   spot.transform().setLocalEuler({0, 90.0f * static_cast<float>(random.Next(4)), 0});
   spot.setLayers(land.layer());
+  while (SceneObject* tree = spot.find(kTree)) tree->setParent(&land, engine::Keep::World);  // like wild ones
   return true;
 }
 
