@@ -66,7 +66,8 @@ void SubdivisionSign::onLateUpdate() {
   const bool isShown = room_ > 0 ? hasRoom : freeSeconds_ >= kWaitForRoomSeconds;
   room_ = std::clamp(room_ + (isShown ? passed : -passed) / kSeconds, 0.0f, 1.0f);
   if (room_ > 0) over_.take(OverCity::Sign, plate);
-  shown_ = size_ * std::max(room_, 0.001f);
+  constexpr float kLeastShare = 0.002f;  // dialogs shrink signs to another size, or it would go unnoticed here
+  shown_ = size_ * std::max(room_, kLeastShare);
   transform().setLocalScale(glm::vec3(shown_));
 }
 
