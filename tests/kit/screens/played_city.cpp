@@ -41,6 +41,11 @@ bool PlayedCity::until(const std::function<bool()>& there) {
   return there();
 }
 
+std::string PlayedCity::top() const {
+  const game::GameController* screen = game::ToDoList::Instance().Controller();
+  return screen ? screen->Name() : "";
+}
+
 engine::SceneObject* PlayedCity::find(std::string_view path) {
   return stage.app->world().find("Interface")->find(path);
 }

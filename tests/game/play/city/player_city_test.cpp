@@ -933,13 +933,11 @@ TEST_F(Play, LandThatBecameReadyWhileTheToolsWereOpenShinesOnceTheyClose) {
     if (one->GetState() == SubdivisionSign::SignState::Locked && one->ReadyVFX) sign = one;
   ASSERT_TRUE(sign);
   ShowBuildTools();
-  stage.frames(30);
-  ASSERT_TRUE(ToolsAreOpen());
+  ASSERT_TRUE(start.until(ToolsAreOpen));
   root->GameboardModel->CityScore.SetValue(1'000'000);
   EXPECT_FALSE(sign->ReadyVFX->playing());
   ToDoList::Instance().Controller()->OnBackButton();
-  stage.frames(60);
-  EXPECT_TRUE(sign->ReadyVFX->playing());
+  EXPECT_TRUE(start.until([&] { return sign->ReadyVFX->playing(); }));
 }
 
 }  // namespace

@@ -196,8 +196,7 @@ TEST_F(Hud, NightlyEarningsOfferNoChestIfThePurseIsFull) {
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(*city.root->ProtoDB, save));
   comeBack("Coin", 247);
   for (int frame = 0; frame < 600 && !ToDoList::Busy(); ++frame) city.stage.frame();
-  ASSERT_TRUE(ToDoList::Busy());
-  ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
+  ASSERT_EQ(city.top(), "CollectDialog");
   const engine::SceneObject* chest = city.find("Chest");
   EXPECT_FALSE(chest->active());
   const std::string told = chest->parent()->parent()->find("Body")->get<engine::Label>()->text();

@@ -140,7 +140,7 @@ TEST_F(Inspecting, ChangesNothingInTheCity) {
   const float zoom = camera.Zoom.Value();
   const glm::vec2 place = camera.FocusPoint.Value();
   look(shop);
-  ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "BuildingInspect");
+  ASSERT_EQ(city.top(), "BuildingInspect");
   EXPECT_EQ(HUDPanels::Instance()->GetTopId(), "InspectPanel");
   EXPECT_GT(camera.ExtraZoom.Value(), 0);
   engine::PointerEvent finger;
@@ -452,8 +452,7 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   EXPECT_EQ(panel().GetWords(), words);
   EXPECT_FALSE(isNamed()) << "the person has left";
   EXPECT_TRUE(ToDoList::Busy());
-  stage.frames(240);
-  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_TRUE(city.until([] { return !ToDoList::Busy(); }));
 }
 
 // At a neighbour's, where the player cannot let the people out.
@@ -488,9 +487,8 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
   look(factory);
   ASSERT_TRUE(panel().HasCar());
   panel().FollowCar();
-  stage.frames(120);
+  EXPECT_TRUE(city.until([&] { return zoom.Value() > 0.5f; }));
   EXPECT_TRUE(root.GameboardCameraSystem->followTransform);
-  EXPECT_GT(zoom.Value(), 0.5f);
 }
 
 // The player has continued with the city on another device.

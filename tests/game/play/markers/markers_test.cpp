@@ -111,17 +111,15 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
       .find("Face/More/Buttons/Done")
       ->get<engine::Button>()
       ->OnPointerClicked(finger);
-  stage.frames(30);
-  EXPECT_EQ(root->BuildModeModel->BuildMode.Value(), BuildModeType::ROAD);
+  EXPECT_TRUE(until([&] { return root->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD; }));
   const auto isMarked = [] {
     return std::ranges::any_of(engine::World::current().all<GuitarPick>(), [](const GuitarPick* one) {
       return one->object().name() == "MissingRoadGuitarPick" && one->IsWanted();
     });
   };
-  EXPECT_TRUE(isMarked());
+  EXPECT_TRUE(until(isMarked));
   ToDoList::Instance().Controller()->OnBackButton();
-  stage.frames(60);
-  EXPECT_FALSE(isMarked());
+  EXPECT_TRUE(until([&] { return !isMarked(); }));
 }
 
 TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
@@ -399,8 +397,7 @@ TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
   engine::SceneObject& post = engine::makeObject("Post");
   GuitarPick& bubble = GuitarPick::Spawn("BuildingCollectGuitarPick");
   bubble.Follow = bubble.Owner = engine::Ref<engine::SceneObject>(&post);
-  stage.frames(60);
-  ASSERT_TRUE(bubble.Content->activeSelf());
+  ASSERT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
   auto& name = SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", post);
   name.riseCurve = engine::Curve::linear(60, 60);  // as over a roof that is a little lower
   name.Initialize("DiscoveryFlyoff", TK("Dialogs", "BuildingHomeBasic_0_name"));
@@ -409,8 +406,7 @@ TEST_F(Markers, ABubbleLeavesItsPlaceToTheNameOfANewHouse) {
     EXPECT_FALSE(name.transform().localScale().x > 0 && bubble.Content->activeSelf()) << i;
   }
   EXPECT_GT(name.transform().localScale().x, 0);
-  stage.frames(120);
-  EXPECT_TRUE(bubble.Content->activeSelf());
+  EXPECT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
 }
 
 TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
@@ -434,8 +430,7 @@ TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
     stage.frame();
   }
   EXPECT_FALSE(bubble.Content->activeSelf());
-  stage.frames(60);
-  EXPECT_TRUE(bubble.Content->activeSelf());
+  EXPECT_TRUE(until([&] { return bubble.Content->activeSelf(); }));
 }
 
 TEST_F(Markers, ADismissedBubbleTakesNoTapsWhileItShrinks) {

@@ -65,6 +65,13 @@ struct Merging : testing::Test, kit::PlayedCity {
     stage.frames(60);
     return UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   }
+  // Lifts the building on this tile, or holds a new one over it. Null if that fails.
+  MergeHandleViewModel* pickUp(TileCoordinates tile, std::shared_ptr<TileData> added = nullptr) {
+    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{tile, std::move(added)};
+    ShowMerge();
+    until([] { return MergeHandleViewModel::Active() != nullptr; });
+    return MergeHandleViewModel::Active();
+  }
   void buildTwins(TileCoordinates one, TileCoordinates other) {
     std::vector<ModifyCityAction> homes;
     for (const TileCoordinates& tile : {one, other})
@@ -98,8 +105,7 @@ TEST_F(Merging, ABuildingFromTheStoreStaysWhenTheNextOneIsTakenOut) {
   EXPECT_EQ(hangs.footprint, glm::ivec2(1));
   EXPECT_NEAR(hangs.position.x, -3.5f, 0.1f);
   ToDoList::Instance().Controller()->OnBackButton();
-  stage.frames(60);
-  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_TRUE(until([&] { return !ToDoList::Busy(); }));
   EXPECT_EQ(standing(kFree), "BuildingPark_0");
 }
 
@@ -141,10 +147,7 @@ TEST_F(Merging, ABuildingThatRestsStaysThereWhileThePlayerIsAway) {
 
 TEST_F(Merging, AMoreImportantDialogPutsTheHeldBuildingBack) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
-  ShowMerge();
-  stage.frames(30);
-  MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  MergeHandleViewModel* handle = pickUp(kHome);
   ASSERT_TRUE(handle);
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_EQ(handle->Held().Target(), kFree);
@@ -159,10 +162,7 @@ TEST_F(Merging, AMoreImportantDialogPutsTheHeldBuildingBack) {
 // The player has continued with the city on another device.
 TEST_F(Merging, AnotherCityEndsTheMergeAndStaysUnchanged) {
   constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
-  ShowMerge();
-  stage.frames(30);
-  ASSERT_TRUE(MergeHandleViewModel::Active());
+  ASSERT_TRUE(pickUp(kHome));
   root->GameboardInputSystem->OnClick.raise(kFree);
   auto& cities = root->LocalPlayerInfo->Blob.Cities;
   const std::string id = root->GameboardModel->CityId.Value();
@@ -212,7 +212,7 @@ TEST_P(ParkWithADuck, GoesIntoTheStoreOnlyAfterAYes) {
     }
     stage.frames(60);
     EXPECT_EQ(root->GameboardModel->Get(kPark)->CritterId, "critter_duck");
-    ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog");
+    ASSERT_EQ(top(), "GenericDialog");
     engine::PointerEvent finger;
     find(answer)->get<engine::Button>()->OnPointerClicked(finger);
     stage.frames(60);
@@ -248,10 +248,7 @@ TEST_F(Merging, APlannedBuildingIsNotInTheStore) {
 TEST_F(Merging, ABuildingThatWasPutBackIsVisible) {
   constexpr TileCoordinates kHome(-5, 2);
   for (const bool turned : {false, true}) {
-    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
-    ShowMerge();
-    stage.frames(60);
-    ASSERT_TRUE(MergeHandleViewModel::Active());
+    ASSERT_TRUE(pickUp(kHome));
     if (turned) MergeHandleViewModel::Active()->RotateButton();
     stage.frames(60);
     MergeHandleViewModel::Active()->ConfirmButton();
@@ -270,9 +267,7 @@ TEST_F(Merging, AMovedBuildingKeepsItsLooks) {
   };
   constexpr TileCoordinates kHome(-5, 2), kShop(-8, -2);
   const auto home = look(kHome), shop = look(kShop);
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
-  ShowMerge();
-  stage.frames(30);
+  ASSERT_TRUE(pickUp(kHome));
   root->GameboardInputSystem->OnClick.raise(kShop);
   stage.frames(60);
   ASSERT_TRUE(MergeHandleViewModel::Active());
@@ -299,10 +294,7 @@ TEST_F(Merging, TheBoardRestsOnceAHeldBuildingHasReachedAMatchingOne) {
   buildTwins(kHeld, kTwin);
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;
   eye.HeldByTutorial = {};
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHeld, nullptr};
-  ShowMerge();
-  stage.frames(90);
-  MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+  MergeHandleViewModel* handle = pickUp(kHeld);
   ASSERT_TRUE(handle);
   engine::Camera& camera = *UIContext::Instance().CityCamera;
   const auto onScreen = [&](TileCoordinates tile) {
@@ -339,10 +331,7 @@ TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
   for (const Case& one :
        {Case{"the finger points at the twin", 2, 0.1f, true}, Case{"the house covers the twin", -2, -2.7f, true},
         Case{"both are far in front of the twin", 0, -2.5f, false}}) {
-    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHeld, nullptr};
-    ShowMerge();
-    stage.frames(90);
-    MergeHandleViewModel* handle = MergeHandleViewModel::Active();
+    MergeHandleViewModel* handle = pickUp(kHeld);
     ASSERT_TRUE(handle) << one.what;
     const engine::Camera& camera = *UIContext::Instance().CityCamera;
     const glm::vec3 forward = camera.transform().forward();
@@ -370,9 +359,7 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
   camera.Zoom.SetValue(0.9f);
   camera.LookAtMe({-4.5f, 2.5f}, 0.1f);
   stage.frames(30);
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{kHome, nullptr};
-  ShowMerge();
-  stage.frames(30);
+  ASSERT_TRUE(pickUp(kHome));
   engine::PointerEvent finger;
   finger.position = {1, 1};
   finger.pressPosition = glm::vec2(engine::screenSize()) * 0.5f;
@@ -390,8 +377,7 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
   };
   ASSERT_FALSE(isSeen());
   ToDoList::Instance().Controller()->OnBackButton();
-  stage.frames(90);
-  EXPECT_TRUE(isSeen());
+  EXPECT_TRUE(until(isSeen));
 }
 
 // A gift may be offered a place far from what the player was looking at.
@@ -404,10 +390,7 @@ TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
     stage.frames(30);
   };
   lookAway();
-  root->BuildModeModel->TargetBuilding =
-      BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
-  ShowMerge();
-  stage.frames(90);
+  ASSERT_TRUE(pickUp({-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)));
   lookAway();
   const auto isSeen = [] {
     const glm::vec3 place = UIContext::Instance().CityCamera->worldToViewport({-4.5f, 0, -0.5f});
@@ -415,16 +398,13 @@ TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
   };
   ASSERT_FALSE(isSeen());
   ShowOutOfCurrency(5);
-  stage.frames(120);
-  EXPECT_TRUE(isSeen());
+  EXPECT_TRUE(until(isSeen));
 }
 
 TEST_F(Merging, ThePlateForMatchingBuildingsOutsideThePictureLeadsThere) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.HeldByTutorial = {};
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-5, 2}, nullptr};
-  ShowMerge();
-  stage.frames(30);
+  ASSERT_TRUE(pickUp({-5, 2}));
   camera.Zoom.SetValue(0.9f);
   camera.LookAtMe({4, -10}, 0.1f);
   stage.frames(30);
@@ -453,10 +433,7 @@ TEST_F(Merging, FiveBecomeThree) {
   kit::acceptSave(*root->TransactionProcessor);
   const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
 
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-7, 0}, nullptr};
-  ShowMerge();
-  stage.frames(30);
-  ASSERT_TRUE(MergeHandleViewModel::Active());
+  ASSERT_TRUE(pickUp({-7, 0}));
   root->GameboardInputSystem->OnClick.raise({-6, 0});
   EXPECT_EQ(MergeHandleViewModel::Active()->numMergeTargets.Value(), 5);
   EXPECT_EQ(MergeHandleViewModel::Active()->Held().MergeCost(), 300);
@@ -511,10 +488,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
     root->GameboardModel->City()->AverageCurrencyPerHour.Set("Coin", 1000);
     beyondLessons();
     const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
-    root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-5, 2}, nullptr};
-    ShowMerge();
-    stage.frames(30);
-    ASSERT_TRUE(MergeHandleViewModel::Active());
+    ASSERT_TRUE(pickUp({-5, 2}));
     root->GameboardInputSystem->OnClick.raise({-4, 2});
     stage.frames(120);
     EXPECT_EQ(standing({-4, 2}), waits ? "BuildingHomeBasic_1" : "BuildingHomeBasic_2");
@@ -525,8 +499,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
       EXPECT_TRUE(panel->GetPromise().ends_with(" an hour</color>")) << panel->GetPromise();
       EXPECT_TRUE(MergeHandleViewModel::Active()->canConfirm.Value());
       MergeHandleViewModel::Active()->ConfirmButton();
-      stage.frames(120);
-      EXPECT_EQ(standing({-4, 2}), "BuildingHomeBasic_2");
+      EXPECT_TRUE(until([&] { return standing({-4, 2}) == "BuildingHomeBasic_2"; }));
     }
     EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), kCoins - kPrice);
     stage.frames(240);
@@ -542,9 +515,7 @@ TEST_F(Merging, AMergeThatIsTooExpensiveSaysItsPrice) {
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 1394);
   beyondLessons();
   const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-5, 2}, nullptr};
-  ShowMerge();
-  stage.frames(30);
+  ASSERT_TRUE(pickUp({-5, 2}));
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   EXPECT_EQ(tip->GetText(), "Merging costs 1,500 coins");
 }
@@ -557,9 +528,7 @@ TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 130);  // enough for one pair
   beyondLessons();
   const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-7, 0}, nullptr};
-  ShowMerge();
-  stage.frames(30);
+  ASSERT_TRUE(pickUp({-7, 0}));
   root->GameboardInputSystem->OnClick.raise({-6, 0});
   ASSERT_TRUE(MergeHandleViewModel::Active());
   EXPECT_FALSE(MergeHandleViewModel::Active()->Held().CannotAfford().empty());
@@ -575,10 +544,7 @@ TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
       .value();
   root->LocalPlayerInfo->Blob.Inventory.Set("Coin", 900);
   beyondLessons();
-  root->BuildModeModel->TargetBuilding = BuildModeModel::Focus{{-7, 0}, nullptr};
-  ShowMerge();
-  stage.frames(30);
-  ASSERT_TRUE(MergeHandleViewModel::Active());
+  ASSERT_TRUE(pickUp({-7, 0}));
   root->GameboardInputSystem->OnClick.raise({-6, 0});
   for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();
   root->GameboardInputSystem->PointerPressed(kNext, {});
@@ -592,11 +558,7 @@ TEST_F(Merging, TheNextHouseIsLiftedWhileTheLastOneTakesItsPaint) {
 }
 
 TEST_F(Merging, AGiftIsCountedOnce) {
-  root->BuildModeModel->TargetBuilding =
-      BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
-  ShowMerge();
-  stage.frames(60);
-  ASSERT_TRUE(MergeHandleViewModel::Active());
+  ASSERT_TRUE(pickUp({-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)));
   MergeHandleViewModel::Active()->ConfirmButton();
   if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();  // too late
   stage.frames(60);
@@ -673,8 +635,7 @@ TEST_F(Merging, ADeclinedToolIsNotOfferedAgain) {
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
   for (int ask = 0; ask < 2; ++ask) {  // the question comes each time
     hud.TakeTool(BuildModeType::ZONE, ZoneType::HOME);
-    stage.frames(60);
-    ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog") << ask;
+    ASSERT_TRUE(until([&] { return top() == "GenericDialog"; })) << ask;
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
     EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::ROAD);
@@ -696,16 +657,13 @@ TEST_F(Merging, TheStoreTakesThePlaceOfToolsThatAreDone) {
   stage.frames(60);
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
   hud.OnStorageButtonPressed();
-  stage.frames(60);
-  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog")
-      << "the player must decide what happens to the plan";
+  EXPECT_TRUE(until([&] { return top() == "GenericDialog"; })) << "the player must decide what happens to the plan";
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::ROAD);
   ToDoList::Instance().Controller()->OnBackButton();
   stage.frames(60);
   plan.ClearPlanning();
   hud.OnStorageButtonPressed();
-  stage.frames(60);
-  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "Merge");
+  EXPECT_TRUE(until([&] { return top() == "Merge"; }));
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::STORAGE);
 }
 
@@ -799,10 +757,7 @@ TEST_F(Merging, AHeldBuildingShowsWhereItDoesNotFit) {
 }
 
 TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
-  root->BuildModeModel->TargetBuilding =
-      BuildModeModel::Focus{{-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)};
-  ShowMerge();
-  stage.frames(60);
+  ASSERT_TRUE(pickUp({-5, -1}, std::make_shared<TileData>("BuildingPark_0", 7)));
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   ASSERT_TRUE(tip);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipStorage"));
@@ -824,7 +779,7 @@ TEST_F(Merging, AGiftReplacesAHomeOnlyAfterAYes) {
     MergeHandleViewModel::Active()->ConfirmButton();
     stage.frames(60);
     EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
-    ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "GenericDialog");
+    ASSERT_EQ(top(), "GenericDialog");
     engine::PointerEvent finger;
     find(answer)->get<engine::Button>()->OnPointerClicked(finger);
     stage.frames(60);
@@ -890,8 +845,7 @@ TEST_F(Merging, TheTipAsksToJoinASeparateStreetToTheOthers) {
   tools.Apply();
   EXPECT_TRUE(plan.AnyPlanningChanges()) << "the first attempt points to the gap";
   tools.Apply();
-  stage.frames(30);
-  EXPECT_FALSE(plan.AnyPlanningChanges());
+  EXPECT_TRUE(until([&] { return !plan.AnyPlanningChanges(); }));
 }
 
 TEST_F(Merging, TheTownIsInSightWhenTheToolsOpen) {
@@ -929,10 +883,9 @@ TEST_F(Merging, TheShopLeadsBackToTheCity) {
   auto& hud = *UIRootViewModel::Instance();
   hud.OnStoreButtonPressed();  // already open
   stage.frames(60);
-  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "StorePanel");
+  EXPECT_EQ(top(), "StorePanel");
   hud.GoToCityPanel();
-  stage.frames(60);
-  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_TRUE(until([&] { return !ToDoList::Busy(); }));
   EXPECT_EQ(closed, 1);
   hud.GoToCityPanel();  // no effect any more
 }
@@ -972,13 +925,11 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   root->GameboardInputSystem->OnClick.raise(kFree);
   EXPECT_TRUE(bill.CanConfirm());
   EXPECT_FALSE(bill.IsCalm()) << "the player may continue planning";
-  stage.frames(90);
+  EXPECT_TRUE(until([&] { return bill.object().find("Button/Card")->active(); }));
   EXPECT_TRUE(bill.IsCalm());
-  EXPECT_TRUE(bill.object().find("Button/Card")->active());
   EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "the button can be tapped";
   bill.ConfirmButton();
-  stage.frames(60);
-  EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_TRUE(until([&] { return !ToDoList::Busy(); }));
   EXPECT_EQ(root->GameboardModel->ZoneAt(kFree.index), ZoneType::ROAD);
 }
 
@@ -1014,7 +965,7 @@ TEST_F(Merging, TheBackKeyDoesNotCloseToolsThatALessonOpened) {
   }
   limits.HintUI = before;
   ASSERT_TRUE(ToDoList::Busy());
-  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "BuildAll");
+  EXPECT_EQ(top(), "BuildAll");
   EXPECT_FALSE(dynamic_cast<BuildAllController&>(*ToDoList::Instance().Controller()).IsClosing());
 }
 

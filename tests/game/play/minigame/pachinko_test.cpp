@@ -79,8 +79,7 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   EXPECT_EQ(stored("usedBalls"), 1);
 
   city.root->BackButtonStack->OnBackButton();  // while the result is shown
-  city.stage.frames(30);
-  ASSERT_FALSE(city.stage.app->world().first<MinigamePachinko>());
+  ASSERT_TRUE(city.until([&] { return !city.stage.app->world().first<MinigamePachinko>(); }));
   game = open();
   EXPECT_EQ(game->GetBalls(), 2);
   EXPECT_EQ(stored("Coin"), coins);
@@ -98,8 +97,7 @@ TEST_F(Pachinko, ADialogDoesNotCutAResultShort) {
   win(*game);
   city.stage.frames(20);
   ShowOutOfCurrency(1);
-  city.stage.frames(20);
-  ASSERT_EQ(ToDoList::Instance().Controller()->Name(), "OutOfCurrencyDialog");
+  ASSERT_TRUE(city.until([&] { return city.top() == "OutOfCurrencyDialog"; }));
   city.root->BackButtonStack->OnBackButton();
   city.run([&] { return game->GetState() == MinigamePachinko::State::STARTING; });  // the next ball
   game->Drop();
@@ -205,9 +203,7 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
   CityEarnings& earnings = city.root->CitySim->Earnings;
   earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", most);
   earnings.CollectAccumulatedGold();
-  city.stage.frames(60);
-  ASSERT_TRUE(ToDoList::Instance().Controller());
-  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "CollectDialog");
+  ASSERT_TRUE(city.until([&] { return city.top() == "CollectDialog"; }));
   const std::string told = city.find("Chest")->parent()->parent()->find("Body")->get<engine::Label>()->text();
   EXPECT_NE(told.find("waiting on a roof"), std::string::npos) << told;
   city.root->BackButtonStack->OnBackButton();  // collects them, too

@@ -23,8 +23,7 @@ TEST_F(Hints, TheFirstRoadHasItsPlace) {
   city.stage.frames(2);
   EXPECT_TRUE(hand("show_build"));
   ShowBuildTools();
-  city.stage.frames(30);
-  EXPECT_TRUE(hand("show_road"));
+  EXPECT_TRUE(until([&] { return hand("show_road"); }));
   EXPECT_FALSE(hints.EnabledUI()) << "the player may open every tool";
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.BuildMode.SetValue(BuildModeType::ROAD);
@@ -152,8 +151,7 @@ TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
   city.HearOut();
   city.root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD});
   ShowBuildTools();
-  city.stage.frames(60);
-  ASSERT_TRUE(QuestHints::Instance()->EnabledTiles());
+  ASSERT_TRUE(until([&] { return QuestHints::Instance()->EnabledTiles().has_value(); }));
   city.root->GameboardInputSystem->PointerClicked({-3, 3});
   city.stage.frames(2);
   EXPECT_TRUE(Flyoff::Says("PlaceRinged"));
@@ -167,8 +165,7 @@ TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
   EXPECT_FALSE(isPale());
   card.SetState(State::OPEN);
   QuestHints::Instance()->SetHints();
-  city.stage.frames(30);
-  EXPECT_TRUE(isPale()) << "the lesson has one more tile";
+  EXPECT_TRUE(until(isPale)) << "the lesson has one more tile";
   city.root->GameboardInputSystem->PointerClicked({-3, 3});
   city.stage.frames(2);
   EXPECT_TRUE(Flyoff::Says("PlaceRingedToo"));

@@ -106,8 +106,7 @@ TEST_F(Quests, TheCameraStaysAtAnInspectedBuildingWhenAnOutroEnds) {
   ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
   ASSERT_TRUE(card.TakesBuildingTaps());
   ShowBuildingInspect(TileCoordinates(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin()));
-  city.stage.frames(30);
-  ASSERT_EQ(top(), "BuildingInspect");
+  ASSERT_TRUE(until([&] { return top() == "BuildingInspect"; }));
   const float close = city.root->GameboardCameraSystem->extraZoomTarget();
   ASSERT_GT(close, 0);
   city.stage.frames(240);

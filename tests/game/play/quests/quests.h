@@ -54,10 +54,7 @@ struct Quests : testing::Test {
       city.stage.frames(30);
     }
   }
-  std::string top() const {
-    const GameController* screen = ToDoList::Instance().Controller();
-    return screen ? screen->Name() : "";
-  }
+  std::string top() const { return city.top(); }
   bool until(const std::function<bool()>& there) { return city.until(there); }
 };
 

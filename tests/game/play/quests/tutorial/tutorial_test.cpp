@@ -54,9 +54,8 @@ TEST_F(Tutorial, CleansUpAndCountsAsDoneWhenSkippedInTheMiddle) {
   step(lesson, "LimitInteraction");
   EXPECT_TRUE(system.CheckCriteriaAndBucket(next));
   system.TryStart(lesson);
-  city.stage.frames(20);
+  ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
   ASSERT_TRUE(runs());
-  ASSERT_TRUE(Tooltip::Shown());
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::Suspended);
   system.SkipActiveFTUE();
   city.stage.frames(10);
@@ -72,8 +71,7 @@ TEST_F(Tutorial, CleansUpAndCountsAsDoneWhenSkippedInTheMiddle) {
 TEST_F(Tutorial, WhatTheCityEarnsDuringATipIsSaved) {
   step(lesson, "ShowTooltip");
   system.TryStart(lesson);
-  city.stage.frames(20);
-  ASSERT_TRUE(Tooltip::Shown());
+  ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
 }
 
@@ -91,8 +89,7 @@ TEST_F(Tutorial, MovingTheCityDelaysALesson) {
     city.stage.frame();
   }
   fingers.up(place);
-  city.stage.frames(30);
-  EXPECT_TRUE(Tooltip::Shown());
+  EXPECT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
   EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id));
   fingers.tap(place);
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
@@ -104,8 +101,7 @@ TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
   step(lesson, "HideTooltip");
   step(lesson, "WaitForDurationSeconds", 0.3f);  // its light fades out
   system.TryStart(lesson);
-  city.stage.frames(20);
-  ASSERT_TRUE(Tooltip::Shown());
+  ASSERT_TRUE(until([&] { return Tooltip::Shown() != nullptr; }));
   const engine::Box box = city.find("HUD/Safe/TopBar/Settings")->get<engine::Rect>()->box();
   const glm::vec3 middle = city.find("HUD/Safe/TopBar/Settings")->transform().toWorld({(box.low + box.high) / 2.0f, 0});
   const glm::vec2 place = engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle);
@@ -114,11 +110,8 @@ TEST_F(Tutorial, ATapOnABrightButtonPressesItAndEndsTheLesson) {
   city.stage.frames(3);
   fingers.move(place + glm::vec2(2));  // a finger is never quite still
   fingers.up(place + glm::vec2(2));
-  city.stage.frames(60);
-  EXPECT_FALSE(runs());
+  EXPECT_TRUE(until([&] { return !runs() && city.top() == "SettingsDialog"; }));
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id)) << "the player has done what the lesson asks for";
-  ASSERT_TRUE(ToDoList::Busy());
-  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
 }
 
 TEST_F(Tutorial, TheNextLessonWaitsForATappedButton) {
@@ -133,10 +126,7 @@ TEST_F(Tutorial, TheNextLessonWaitsForATappedButton) {
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
-  city.stage.frames(60);
-  EXPECT_FALSE(runs());
-  ASSERT_TRUE(ToDoList::Busy());
-  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
+  EXPECT_TRUE(until([&] { return !runs() && city.top() == "SettingsDialog"; }));
 }
 
 // The player has not seen the lesson yet, so the tap is not an answer to it.
@@ -150,10 +140,7 @@ TEST_F(Tutorial, AButtonTappedAsALessonBeginsStillWorks) {
   const engine::SceneObject& settings = *city.find("HUD/Safe/TopBar/Settings");
   const glm::vec3 middle = settings.transform().toWorld({settings.get<engine::Rect>()->box().centre(), 0});
   kit::Fingers(city.stage).tap(engine::Camera::forLayer(engine::Layer::Interface)->worldToScreen(middle));
-  city.stage.frames(30);
-  EXPECT_FALSE(runs());
-  ASSERT_TRUE(ToDoList::Busy());
-  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
+  EXPECT_TRUE(until([&] { return !runs() && city.top() == "SettingsDialog"; }));
   EXPECT_FALSE(save.CompletedFTUEs.Contains(lesson.id)) << "the lesson must come again";
 }
 
@@ -171,8 +158,7 @@ TEST_F(Tutorial, EndsWithTheTapThatItAsksFor) {
   city.stage.frames(30);
   EXPECT_TRUE(save.CompletedFTUEs.Contains(lesson.id));
   EXPECT_EQ(presses, 1) << "a second press would close what the first one has opened";
-  ASSERT_TRUE(ToDoList::Busy());
-  EXPECT_EQ(ToDoList::Instance().Controller()->Name(), "SettingsDialog");
+  EXPECT_EQ(city.top(), "SettingsDialog");
 }
 
 // The player left without touching the lesson: it must not hide the earnings of the night.
