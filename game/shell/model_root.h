@@ -9,6 +9,7 @@
 
 namespace game {
 
+class Accounts;
 class BackButtonStack;
 class BuildModeModel;
 class CameraLockSystem;
@@ -44,6 +45,8 @@ class PlayerSummaryCache;
 class ProjectMonitoringSystem;
 class ProtoDatabase;
 class ProtoExpressionBaseEvalContext;
+class PushMessages;
+class QuestStory;
 class RoutingSystem;
 class SceneTransitionHelper;
 class Scheduler;
@@ -114,6 +117,7 @@ struct ModelRoot {
   game::BackButtonStack* BackButtonStack = nullptr;
   ToDoList *OuterToDoList = nullptr, *InnerToDoList = nullptr;
   game::SceneTransitionHelper* SceneTransitionHelper = nullptr;
+  game::QuestStory* QuestStory = nullptr;
   game::FTUESystem* FTUESystem = nullptr;
   game::MinigameSystem* MinigameSystem = nullptr;
 
@@ -124,7 +128,9 @@ struct ModelRoot {
   game::GameFacebookWrapper* GameFacebookWrapper = nullptr;
   game::ChatManager* ChatManager = nullptr;
   game::ComplianceHelper* ComplianceHelper = nullptr;
+  game::Accounts* Accounts = nullptr;
   game::NotificationManager* NotificationManager = nullptr;
+  game::PushMessages* PushMessages = nullptr;
   StatManager* Stats = nullptr;
   game::SessionStartStats* SessionStartStats = nullptr;
   LoadingReport* LoadReport = nullptr;

@@ -138,8 +138,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
         for (const std::string& minigame : MinigameDay::MinigameIds()) {
           const int64_t host = root.GameboardModel->City()->MinigameHosts.valueOr(minigame, 0);
           if (host < 1 || WasClosedToday(minigame)) continue;
-          if (!ToDoList::Instance().Holds(screens::kVisit))
-            ShowVisit(host, city, minigame, false);  // a newer save came
+          if (!root.InnerToDoList->Holds(screens::kVisit)) ShowVisit(host, city, minigame, false);  // a newer save came
           return;
         }
         ShowContestResults();
@@ -164,11 +163,10 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
   if (patience <= 0) return;
   root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience, asked = base::utcNow()] {
     if (!alive) return;
-    const QuestStory* story = QuestStory::Instance();
     const bool wasAway = (base::utcNow() - asked).totalSeconds() >
                          kAwaySeconds;  // the player was away, and first sees what happened meanwhile
     const bool isQuiet = !wasAway && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
-                         !Flyoff::HasToBeRead() && !(story && story->IsTelling()) && !TwinsAreShown() &&
+                         !Flyoff::HasToBeRead() && !root_.QuestStory->IsTelling() && !TwinsAreShown() &&
                          root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::Invites(root_) &&
                          SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
     if (isQuiet && calm >= kCalmSeconds) return askSomething();

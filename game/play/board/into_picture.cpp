@@ -42,7 +42,7 @@ void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, b
   constexpr glm::vec2 kMoveMargin(90, 40);  // margin for a move, as texts rise from the building
   constexpr float kCameraMoveSeconds = 0.8f;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  const UIContext& context = UIContext::Instance();
+  const UIContext& context = *root.UIContext;
   if (!context.CityCamera || !context.UICamera || !camera.IsFree() || root.GameboardInputSystem->Inspecting() ||
       CityCovered().held())
     return;
@@ -74,7 +74,7 @@ static bool isSeen(const engine::Camera& camera, const glm::vec2& place, const g
 
 void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const glm::vec2& focus) {
   constexpr glm::vec2 kLow(0.05f, 0.15f), kHigh(0.95f, 0.9f);  // between the counters and the buttons
-  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
+  const engine::Camera* camera = root.UIContext->CityCamera.get();
   if (camera && !isSeen(*camera, place, kLow, kHigh) && root.GameboardCameraSystem->IsFree())
     root.GameboardCameraSystem->LookAtMe(focus, kWayBackSeconds);
 }
@@ -82,7 +82,7 @@ void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const g
 // The middle of the player's own town, if the camera may go there now.
 static std::optional<glm::vec2> wayHome(const ModelRoot& root) {
   const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
-  if (!UIContext::Instance().CityCamera || !root.GameboardModel->data() || !middle || !middle->TileCoordinate ||
+  if (!root.UIContext->CityCamera || !root.GameboardModel->data() || !middle || !middle->TileCoordinate ||
       root.GameboardModel->visiting() || !root.GameboardCameraSystem->IsFree())
     return std::nullopt;
   const TileCoordinates town = middle->TileCoordinate->ToTileCoordinates();
@@ -93,7 +93,7 @@ void FillPictureWithTown(const ModelRoot& root) {
   constexpr int32_t kPointsPerSide = 8, kStepsHome = 5;
   constexpr float kEnoughShare = 0.95f;  // of what the whole way would show
   const auto home = wayHome(root);
-  const auto* controller = home ? UIContext::Instance().CityCamera->object().get<GameboardCameraController>() : nullptr;
+  const auto* controller = home ? root.UIContext->CityCamera->object().get<GameboardCameraController>() : nullptr;
   if (!controller) return;
   std::vector<glm::vec2> seen;
   for (int32_t i = 0; i < kPointsPerSide * kPointsPerSide; ++i) {
@@ -120,7 +120,7 @@ void FillPictureWithTown(const ModelRoot& root) {
 void BringLessonIntoPicture(const ModelRoot& root) {
   constexpr glm::vec2 kMargin(20, 20);
   const auto& tiles = root.BuildModeModel->EnabledTiles;
-  if (!tiles || tiles->empty() || !UIContext::Instance().CityCamera || !UIContext::Instance().UICamera) return;
+  if (!tiles || tiles->empty() || !root.UIContext->CityCamera || !root.UIContext->UICamera) return;
   std::optional<engine::Box> all;
   for (const int32_t tile : *tiles) {
     const engine::Box one = PictureOf(*root.ProtoDB, *root.GameboardModel, TileCoordinates(tile), 0);
@@ -135,7 +135,7 @@ void BringTownIntoPicture(const ModelRoot& root) {
   constexpr glm::vec2 kLow(0.1f, 0.3f), kHigh(0.9f, 0.85f);  // the part of the screen that no sheet covers
   const auto home = wayHome(root);
   if (!home) return;
-  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
+  const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->data();
   const bool isTownSeen = std::ranges::any_of(*tiles, [&](const auto& tile) {
     const TileCoordinates at(tile.first);
@@ -147,7 +147,7 @@ void BringTownIntoPicture(const ModelRoot& root) {
 
 void BringFreePlotIntoPicture(const ModelRoot& root) {
   constexpr glm::vec2 kLow(0.05f, 0.25f), kHigh(0.95f, 0.85f);  // the part of the screen that no sheet covers
-  const engine::Camera* camera = UIContext::Instance().CityCamera.get();
+  const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->data();
   if (!camera || !tiles || !root.ShownBoard || !root.GameboardCameraSystem->IsFree()) return;
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem};

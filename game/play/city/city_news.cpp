@@ -92,9 +92,7 @@ engine::Routine returnToTown(const ModelRoot& root, glm::vec2 building) {
   co_yield engine::Seconds{kSeenSeconds};
   const engine::Wait free([] { return !ToDoList::Busy(); });
   co_yield free;
-  const QuestStory* story = QuestStory::Instance();
-  if (root.GameboardCameraSystem->focusTarget() == building && !(story && story->IsTelling()))
-    FillPictureWithTown(root);
+  if (root.GameboardCameraSystem->focusTarget() == building && !root.QuestStory->IsTelling()) FillPictureWithTown(root);
 }
 
 void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
@@ -161,10 +159,7 @@ class OpenLand {
     constexpr float kUnpackedSeconds = 0.5f, kAdmiredSeconds = 2.5f;
     kUnansweredLand.Set(land);
     co_yield engine::Seconds{kUnpackedSeconds};
-    const engine::Wait quiet([] {
-      const QuestStory* story = QuestStory::Instance();
-      return !story || (story->HasLookedAround() && !story->IsTelling());
-    });
+    const engine::Wait quiet([&story = *root.QuestStory] { return story.HasLookedAround() && !story.IsTelling(); });
     co_yield quiet;
     const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
     if (const double left = newest ? newest->whole + kAdmiredSeconds - engine::frameTime().now : 0; left > 0)
@@ -189,8 +184,8 @@ class OpenLand {
   // Waits until the dialog has left, as its end would stop the camera.
   static engine::Routine present(ModelRoot& root, ProtoTileCoordinate sign) {
     constexpr float kPresentsSeconds = 4;
-    const auto* dialog = ToDoList::Instance().Controller();
-    while (dialog && ToDoList::Instance().Controller() == dialog) co_yield engine::NextFrame{};
+    const auto* dialog = root.InnerToDoList->Controller();
+    while (dialog && root.InnerToDoList->Controller() == dialog) co_yield engine::NextFrame{};
     GameboardCameraSystem& camera = *root.GameboardCameraSystem;
     camera.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
     camera.PresentsUntil = engine::frameTime().now + kPresentsSeconds;
@@ -273,7 +268,7 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   // Earnings collected without a dialog: only shows the icons.
   following +=
       root.GameboardModel->OfflineEarningsBanked.on(engine::safely([&root](const DooberWorker::Winnings& earned) {
-        SceneObject* middle = UIContext::Instance().FlyoffRoot.get();
+        SceneObject* middle = root.UIContext->FlyoffRoot.get();
         if (middle)
           std::make_shared<DooberWorker>(root, earned)->OnlyFly([middle](const std::string&) { return middle; });
       }));

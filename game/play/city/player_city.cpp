@@ -113,7 +113,7 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
   const glm::vec2 before = camera.focusTarget();
   double until = engine::frameTime().now + kFollowSeconds;
   const auto drags = std::make_shared<bool>(false);
-  const base::Subscription moving = InputSystem::Instance().AnyDrag.on([drags](const engine::PointerEvent& finger) {
+  const base::Subscription moving = root.InputSystem->AnyDrag.on([drags](const engine::PointerEvent& finger) {
     *drags |= glm::length(finger.delta) > InputSystem::kTremblePixels;
   });
   RaiseAudio("TapSky");
@@ -255,7 +255,7 @@ void PlayerCity::Show(ModelRoot& root) {
     listen(root.GameboardCameraSystem->Zoom.Changed, moveEar);
     listen(root.GameboardCameraSystem->ExtraZoom.Changed, moveEar);
   }
-  if (QuestStory* story = QuestStory::Instance()) story->Begin();
+  root.QuestStory->Begin();
 }
 
 // Anything that moves or grows in the city gets a touch before the ground behind it.

@@ -81,7 +81,7 @@ class CarInspectController final : public InspectScreen {
   void keepInPicture(const glm::vec2& at) {
     constexpr float kEdge = 0.15f, kTop = 0.75f, kBottom = 0.3f;  // share of the screen
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-    const engine::Camera* cityCamera = UIContext::Instance().CityCamera.get();
+    const engine::Camera* cityCamera = root_.UIContext->CityCamera.get();
     const double now = engine::frameTime().now;
     if (!cityCamera || now < looksAgain_ || camera.IsTaken() || camera.followTransform) return;
     const glm::vec3 seen = cityCamera->worldToViewport({at.x, 0, at.y});

@@ -45,7 +45,7 @@ void InspectScreen::Enter() {
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {
     if (DragCloses() && glm::length(event.delta) > InputSystem::kTremblePixels) Close();
   }));
-  following_ += InputSystem::Instance().AnyTwistPinch.on(engine::safely([this](const engine::PointerEvent& pair) {
+  following_ += root_.InputSystem->AnyTwistPinch.on(engine::safely([this](const engine::PointerEvent& pair) {
     if (DragCloses() && std::abs(pair.delta.y) > InputSystem::kTremblePixels) Close();
   }));
   following_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city was loaded
@@ -54,9 +54,9 @@ void InspectScreen::Enter() {
   }));
   // Offline earnings are collected first.
   following_ += root_.GameboardModel->OfflineEarningsFound.on(engine::safely([this](const std::string&) { Close(); }));
-  enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
+  enabledUI_.push_back(root_.InputSystem->CatchAllObject);
   if (const auto* panel = Panel()) enabledUI_.emplace_back(&panel->object());
-  if (UIContext::Instance().VisitBar) enabledUI_.push_back(UIContext::Instance().VisitBar);  // it ends the visit
+  if (root_.UIContext->VisitBar) enabledUI_.push_back(root_.UIContext->VisitBar);  // it ends the visit
   Open();
   root_.ShownBoard->root.start(shine(std::static_pointer_cast<InspectScreen>(shared_from_this())));
 }
@@ -131,7 +131,7 @@ void InspectScreen::goBack() {
 void InspectScreen::Resume() { keepInView(); }
 
 void InspectScreen::keepInView() {
-  engine::Camera* cityCamera = UIContext::Instance().CityCamera.get();
+  engine::Camera* cityCamera = root_.UIContext->CityCamera.get();
   if (!anchor_ || !cityCamera || measuring_) return;
   measuring_ = true;
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
@@ -172,7 +172,7 @@ static float sunkBelow(const engine::Camera& camera, const glm::vec3& roof, floa
 // Puts the ground at the lower edge of the free area and keeps tall things below its upper edge.
 glm::vec2 InspectScreen::Offset(const engine::Camera& camera, const glm::vec3& anchor) const {
   const UIRootViewModel* hud = UIRootViewModel::Instance();
-  const engine::Camera* screen = UIContext::Instance().UICamera.get();
+  const engine::Camera* screen = root_.UIContext->UICamera.get();
   if (!hud || !screen || !hud->inspectTargetTop || !hud->inspectTargetBottom) return {0, 0};
   const float top = screen->worldToViewport(hud->inspectTargetTop->transform().position()).y,
               bottom = screen->worldToViewport(hud->inspectTargetBottom->transform().position()).y;

@@ -73,9 +73,9 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     if (!IsClosing() && root_.BuildModeModel->BuildMode.Value() != BuildModeType::NONE)
       SayNo(root_.ShownBoard, tile, "OutsideCity");
   }));
-  following_ += InputSystem::Instance().AnyClick.on(engine::safely([this](const engine::PointerEvent& finger) {
+  following_ += root_.InputSystem->AnyClick.on(engine::safely([this](const engine::PointerEvent& finger) {
     const auto button = view_ ? buttonUnder(finger.position, view_->object()) : engine::Ref<engine::SceneObject>();
-    if (button && !InputSystem::Instance().CheckEnabledUI(button.get())) pointToLesson();
+    if (button && !root_.InputSystem->CheckEnabledUI(button.get())) pointToLesson();
   }));
   following_ += input.OnDragBegin.on(engine::safely([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); }));
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates tile, engine::PointerEvent& finger) {
@@ -286,7 +286,7 @@ void BuildAllController::TryClose() {
 
 // During a tutorial the back key leaves the game instead.
 bool BuildAllController::OnBackButton() {
-  InputSystem::Instance().Limits.hintUI() ? ShowExitGame() : TryClose();
+  root_.InputSystem->Limits.hintUI() ? ShowExitGame() : TryClose();
   return true;
 }
 

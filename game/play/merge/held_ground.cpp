@@ -77,7 +77,7 @@ void HeldGround::mark() {
           {static_cast<float>(dx) + 0.5f - half.x, kHeightOverLawn, static_cast<float>(dy) + 0.5f - half.y});
       mark.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 2; });
       throwNoShadow(mark);
-      MaterialMapper::Instance().RemapMaterials(mark, MaterialMapType::BRIGHT);
+      root_.MaterialMapper->RemapMaterials(mark, MaterialMapType::BRIGHT);
     }
   }
 }

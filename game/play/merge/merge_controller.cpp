@@ -43,7 +43,7 @@ void MergeController::Initialize(engine::SceneObject& object) {
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
-  if (const auto& compass = UIContext::Instance().CompassRoot) enabledUI_.push_back(compass);
+  if (const auto& compass = root_.UIContext->CompassRoot) enabledUI_.push_back(compass);
   plan.IsBuildPanel.SetValue(true);
   view_->Show(*this, root_);
   const auto focus = std::exchange(plan.TargetBuilding, std::nullopt);
@@ -68,7 +68,7 @@ void MergeController::pickUp(TileCoordinates tile) {
   view_->StartFrosting();
   RaiseAudio("Move");
   root_.ShownBoard->city.RestoreAllMaterials();  // of the previous matches
-  InputSystem& input = InputSystem::Instance();
+  InputSystem& input = *root_.InputSystem;
   input.ContinueDrag(engine::Ref<engine::SceneObject>(handle_->object()));  // the same touch continues the drag
   input.CancelPotentialClicks();
   if (standing->ZoneType(*root_.ProtoDB) != ZoneType::FROSTING)

@@ -51,8 +51,8 @@ void PlanningController::Initialize(engine::SceneObject&) {
   makeRoom();
   tool_ = root_.BuildModeModel->BuildMode.Changed.on(engine::safely([this] { makeRoom(); }));
   replaced_ = root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] { Forget(); }));
-  enabledUI_.push_back(InputSystem::Instance().CatchAllObject);
-  const UIContext& context = UIContext::Instance();
+  enabledUI_.push_back(root_.InputSystem->CatchAllObject);
+  const UIContext& context = *root_.UIContext;
   for (const auto& part : {context.HUDRoot, context.GuitarPickRoot}) {
     if (part) enabledUI_.push_back(part);
   }

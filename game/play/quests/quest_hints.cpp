@@ -55,6 +55,7 @@ void QuestHints::onStarted() {
   limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
   limits.HintTiles = [this] { return enabledTiles_ ? &*enabledTiles_ : nullptr; };
   if (HUDPanels* panels = HUDPanels::Instance()) listen(panels->Changed, [this] { SetHints(); });
+  listen(root_->QuestStory->Progressed, [this] { SetHints(); });
   listen(root_->InnerToDoList->Settled, [this] { SetHints(); });
   for (ToDoList* list : {&*root_->InnerToDoList, &*root_->OuterToDoList})
     listen(list->OnControllerChanged, [this] { SetHints(); });

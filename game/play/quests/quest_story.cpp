@@ -48,11 +48,6 @@ constexpr PrefKey<std::string> kUntoldQuests{"untoldQuests"};
 constexpr double kLandingSeconds = 2, kLookingSeconds = 2;  // after the start
 constexpr double kJustBegunSeconds = 5;                     // since construction began; shown before anybody speaks
 
-QuestStory*& currentStory() {
-  static QuestStory* instance = nullptr;
-  return instance;
-}
-
 void count(const ProtoQuest& quest, const char* phylum, const base::OptText& step = {}) {
   TrackCount({.counter = "ftue_automated", .kingdom = quest.id, .phylum = phylum, .class_ = step});
 }
@@ -86,15 +81,14 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
       begins = time;
       return false;
     }
-    const QuestStory* story = QuestStory::Instance();
-    const bool isAsked = story && story->IsRewardAsked();
+    const bool isAsked = root.QuestStory->IsRewardAsked();
     const bool balloonInvites = time < begins + kBalloonSeconds && HotAirBalloon::Invites(root);
     if (isScene && !isAsked && (balloonInvites || HotAirBalloon::Pays(root))) return false;
     if (isScene && time < begins + kLongestBuildSeconds &&
         (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
       return false;
     if (std::exchange(at, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) since = time;
-    return !isScene || (!ToDoList::OuterInstance().Controller() && (time - since >= kRestSeconds || time >= latest));
+    return !isScene || (!root.OuterToDoList->Controller() && (time - since >= kRestSeconds || time >= latest));
   });
 }
 
@@ -140,10 +134,6 @@ State cardState() {
   return card ? card->GetState() : State::OFFSCREEN;
 }
 
-void setHints() {
-  if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
-}
-
 // A failing step is skipped; otherwise the story would stop for good.
 QuestPause tryStep(const ProtoQuestSequence& step, const QuestMoment& moment) {
   QuestPause pause;
@@ -157,18 +147,18 @@ bool OpensLand(const ProtoQuest& quest) {
   return std::ranges::any_of(quest.Rewards, [](const auto& gift) { return !gift.subdivisionId.empty(); });
 }
 
-QuestStory* QuestStory::Instance() { return currentStory(); }
+QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->QuestStory : nullptr; }
 
-QuestStory::QuestStory(const ModelRoot& root, engine::SceneObject& host)
+QuestStory::QuestStory(ModelRoot& root, engine::SceneObject& host)
     : Day(root, host), root_(root), host_(host), wanted_(root, host), payout_(root) {
-  currentStory() = this;
+  root_.QuestStory = this;
 }
 
 QuestStory::~QuestStory() {
   following_.end();
   for (engine::RoutineRef* routine : {&playing_, &reminding_, &counting_}) routine->stop();
   LootTables::Withheld.clear();
-  if (currentStory() == this) currentStory() = nullptr;
+  root_.QuestStory = nullptr;
 }
 
 void QuestStory::Begin() {
@@ -193,7 +183,7 @@ void QuestStory::Begin() {
     // A screen may have moved the camera, and the player cannot move it back yet.
     if (HoldsCamera()) LookAtPlace(root_, kMiddleOfTown);
   }));
-  following_ += InputSystem::Instance().AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
+  following_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
   following_ += Told.on(engine::safely([this] {
     if (IsTelling()) return;
     for (const auto& act : std::exchange(onceTold_, {})) act();
@@ -324,7 +314,7 @@ engine::Routine QuestStory::play() {
       if (reached_.empty() && (!isIntroduced() || !Current())) co_yield intro();
     }
     if (hasMore()) continue;
-    setHints();
+    Progressed.raise();
     Told.raise();
   } while (hasMore());
 }
@@ -356,7 +346,7 @@ engine::Routine QuestStory::tell(const ProtoQuest& quest, bool intro) {
   for (size_t i = 0; i < steps.size(); ++i) {
     const ProtoQuestSequence& step = steps[i];
     Log::Info("quest: {0}, {1}: {2}, type: {3}", quest.id, phylum, i, base::nameOf(step.type));
-    setHints();
+    Progressed.raise();
     co_yield playStep(quest, step, intro);
     for (const ProtoTrackStatCount& stat : step.stats) {
       if (intro) count(stat);
@@ -371,7 +361,7 @@ engine::Routine QuestStory::tell(const ProtoQuest& quest, bool intro) {
     });
     if (uncut < step.delay) co_yield rest;
   }
-  setHints();
+  Progressed.raise();
 }
 
 engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro) {
@@ -404,7 +394,7 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   count(quest, "complete");
   payout_.Expect(quest);
   if (stage_ == Stage::Waits && waitsForIdle(*reached_.front())) stage_ = Stage::Yields;
-  setHints();  // removes the hints, even while tools stay open
+  Progressed.raise();  // removes the hints, even while tools stay open
   goOn();
 }
 
@@ -521,7 +511,7 @@ bool QuestStory::WillOpen(const std::string& subdivisionId) const {
 engine::Routine QuestStory::admire() {
   constexpr float kCameraMoveSeconds = 0.6f;
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
-  setHints();                    // removes them, as the goal is reached
+  Progressed.raise();            // removes them, as the goal is reached
   co_yield engine::NextFrame{};
   const bool isNew = BuiltJustNow(root_).has_value();
   co_yield UntilAdmired(root_);  // the camera stays while the stars fly

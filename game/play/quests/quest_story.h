@@ -24,7 +24,7 @@ bool OpensLand(const ProtoQuest& quest);
 
 class QuestStory {
  public:
-  QuestStory(const ModelRoot& root, engine::SceneObject& host);  // `host` runs its routines and must outlive it
+  QuestStory(ModelRoot& root, engine::SceneObject& host);  // `host` runs its routines and must outlive it
   ~QuestStory();
   QuestStory(const QuestStory&) = delete;
   static QuestStory* Instance();  // null between two sessions
@@ -42,6 +42,7 @@ class QuestStory {
   // An intro or outro is playing. False while it waits for the player to do something.
   bool IsTelling() const { return stage_ != Stage::Rests && stage_ != Stage::Listens; }
   base::Event<> Told;                        // raised when IsTelling becomes false
+  base::Event<> Progressed;                  // what the player may do for the quest can have changed
   void OnceTold(std::function<void()> act);  // calls it at once if nothing is playing
   // A goal is reached; its reward has yet to come.
   bool IsCompletePending() const { return ended_ || !reached_.empty(); }
@@ -98,7 +99,7 @@ class QuestStory {
   bool leavesTimeToLook() const;
   engine::Routine countGrown();
 
-  const ModelRoot& root_;
+  ModelRoot& root_;
   engine::SceneObject& host_;
   WantedInSight wanted_;
   QuestPayout payout_;

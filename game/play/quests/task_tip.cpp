@@ -218,7 +218,7 @@ static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
   engine::destroyLater(&street, 3);
   SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize(isCar ? "NextCarSoon" : "NextAnimalSoon", 0);
   bool hasLeft = false;
-  const base::Subscription touches = InputSystem::Instance().AnyTouch.on([&](const auto&) { hasLeft = true; });
+  const base::Subscription touches = root.InputSystem->AnyTouch.on([&](const auto&) { hasLeft = true; });
   const engine::Wait found([&, latest = engine::frameTime().now + kLongestWaitSeconds] {
     hasLeft = hasLeft || ToDoList::Busy() || engine::frameTime().now > latest;
     return hasLeft || tappedFor(type);

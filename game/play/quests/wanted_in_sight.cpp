@@ -33,7 +33,7 @@ struct HiddenBubble {
 // The wanted item on a roof; empty if one of its bubbles is visible.
 static std::optional<HiddenBubble> hidden(const ModelRoot& root, const std::string& item) {
   constexpr float kTilesOverRoof = 1, kHalfBubblePixels = 40, kSeenShare = 0.7f;
-  const UIContext& context = UIContext::Instance();
+  const UIContext& context = *root.UIContext;
   std::optional<HiddenBubble> found;
   for (const auto& [tile, waiting] : root.GameboardModel->TapToCollectData) {
     if (waiting->Items().valueOr(item, 0) <= 0) continue;
@@ -52,7 +52,7 @@ void WantedInSight::Begin() {
   following_.end();
   following_ +=
       root_.GameboardModel->TapToCollectData.CollectionModified.on(engine::safely([this](const auto&) { notice(); }));
-  if (QuestStory* story = QuestStory::Instance()) following_ += story->Told.on(engine::safely([this] { notice(); }));
+  following_ += root_.QuestStory->Told.on(engine::safely([this] { notice(); }));
   notice();
 }
 
@@ -66,13 +66,11 @@ engine::Routine WantedInSight::look() {
   constexpr float kCameraMoveSeconds = 0.8f;
   co_yield engine::Seconds{kFindSeconds};
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  const engine::Wait free([&camera] {
-    const QuestStory* story = QuestStory::Instance();
-    return camera.IsFree() && !ToDoList::Busy() && story && !story->IsTelling();
-  });
+  const engine::Wait free(
+      [this, &camera] { return camera.IsFree() && !ToDoList::Busy() && !root_.QuestStory->IsTelling(); });
   co_yield free;
   const ProtoQuest* quest = asksForPoints(root_);
-  const UIContext& context = UIContext::Instance();
+  const UIContext& context = *root_.UIContext;
   if (!quest || root_.GameboardModel->visiting() || !context.CityCamera || !context.UICamera) co_return;
   const auto bubble = hidden(root_, quest->goalItemId);
   if (!bubble) co_return;

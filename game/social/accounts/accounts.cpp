@@ -26,13 +26,11 @@ using Log = sdk::Log<Accounts>;
 
 static constexpr double kSecondsOfLater = 600;  // until a player who postpones logging in is asked again
 
-static Accounts* current = nullptr;
-
-Accounts* Accounts::Current() { return current; }
+Accounts* Accounts::Current() { return ModelRoot::Current() ? ModelRoot::Current()->Accounts : nullptr; }
 
 // The login uses these dialogs while the interface exists.
 Accounts::Accounts(ModelRoot& root) : root_(root) {
-  current = this;
+  root_.Accounts = this;
   LoginPrompts& prompts = root_.ClientPackages->Prompts();
   prompts.AskEmail = [this](sdk::LoginFlowPtr flow) {
     AskEmail(std::move(flow), root_.UIContext->QISLearnMore ? EmailEntry::LearnMore : EmailEntry::Login);
@@ -84,7 +82,7 @@ Accounts::~Accounts() {
   prompts.LogIn = nullptr;
   prompts.CaptchaFailed = nullptr;
   if (flow()) flow()->MayLeave = nullptr;
-  current = nullptr;
+  root_.Accounts = nullptr;
 }
 
 sdk::AuthenticationFlow* Accounts::flow() const {

@@ -30,14 +30,13 @@ static constexpr const char *kProduct = "1-1", *kAmazonProduct = "1-2";
 static constexpr PrefKey<int32_t> kPushMessagesWanted{"pushMessagesWanted"};
 static constexpr const char* kPlayerClass = "com.qorvane.kiln.KilnPlayer";
 
-static PushMessages* current = nullptr;
-PushMessages* PushMessages::Current() { return current; }
+PushMessages* PushMessages::Current() { return ModelRoot::Current() ? ModelRoot::Current()->PushMessages : nullptr; }
 
 PushMessages::PushMessages(ModelRoot& root)
     : root_(root), consent_(root.LocalPlayerInfo->Blob, *root.ProtoDB, [this](bool agreed) {
         if (std::exchange(agreed_, agreed) != agreed) registerIfWanted();
       }) {
-  current = this;
+  root_.PushMessages = this;
   loggedIn_ = root_.ClientPackages->LoggedIn.Changed.on(engine::safely([this] { registerIfWanted(); }));
   clicked_ = QorvaneKilnCallbacks::Instance().PushClicked.on(engine::safely([this](const base::Value& payload) {
     PushLog::Info("Push notif click track: {0}", sdk::Json::Serialize(payload));
@@ -46,9 +45,7 @@ PushMessages::PushMessages(ModelRoot& root)
       analytics->OnPushNotificationClicked(std::string(key->asText()));
   }));
 }
-PushMessages::~PushMessages() {
-  if (current == this) current = nullptr;
-}
+PushMessages::~PushMessages() { root_.PushMessages = nullptr; }
 
 // ---- this phone ----------------------------------------------------------------------------------------------------
 
@@ -56,7 +53,7 @@ bool PushMessages::IsWanted() { return kPushMessagesWanted.Value() != 0; }
 
 void PushMessages::SetWanted() {
   kPushMessagesWanted.Set(1);
-  if (current) current->registerIfWanted();
+  if (Current()) Current()->registerIfWanted();
 }
 
 void PushMessages::registerIfWanted() {

@@ -32,7 +32,8 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
   root.SceneTransitionHelper = &Scenes;
   BackButton.InputDisablerHandler = &disabled_;
   BackButton.DefaultHandler = &leaveGame_;
-  asked_ = UIDialogSpawnBinder::Asked().on(engine::safely(openFor));
+  asked_ = UIDialogSpawnBinder::Asked().on(
+      engine::safely([this](const auto& asks, const std::string& screen) { openFor(asks, screen); }));
   unopened_ = engine::addressFailed().on(engine::safely([](const std::string& address) {
     ShowDialog({.TextBundle = "Dialogs",
                 .TitleKey = "Browser_Error_Title",
@@ -62,10 +63,9 @@ ScreenSystems::~ScreenSystems() {
 }
 
 // Opens the screen above the one that asks for it.
-void ScreenSystems::openFor(const UIDialogSpawnBinder& asks, const std::string& screen) {
-  const ToDoList& list = ToDoList::Instance();
-  if (asks.OnlyOpenOneAtATime && list.Holds(screen)) return;
-  const GameController* top = list.Controller();
+void ScreenSystems::openFor(const UIDialogSpawnBinder& asks, const std::string& screen) const {
+  if (asks.OnlyOpenOneAtATime && Inner.Holds(screen)) return;
+  const GameController* top = Inner.Controller();
   const int32_t priority = top && !asks.closeDialog ? top->GetPriority() + 1 : GameController::MID;
   if (asks.closeDialog) DialogBase::Close(asks.object());
   ShowScreen<ScreenModel>({.id = screen, .priority = priority});

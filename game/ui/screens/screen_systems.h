@@ -29,7 +29,7 @@ class ScreenSystems {
   SceneTransitionHelper Scenes;
 
  private:
-  static void openFor(const UIDialogSpawnBinder& asks, const std::string& screen);
+  void openFor(const UIDialogSpawnBinder& asks, const std::string& screen) const;
   base::Subscription asked_, unopened_;
   struct Disabled final : IBackButtonHandler {
     bool OnBackButton() override;

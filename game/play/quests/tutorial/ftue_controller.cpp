@@ -20,7 +20,7 @@
 namespace game {
 
 void FTUEController::Show(FTUESystem& system, const ProtoFTUE& tutorial) {
-  ToDoList::OuterInstance().Add(std::make_shared<FTUEController>(system, tutorial));
+  system.Root.OuterToDoList->Add(std::make_shared<FTUEController>(system, tutorial));
 }
 
 FTUEController::FTUEController(FTUESystem& system, const ProtoFTUE& tutorial)
@@ -44,7 +44,7 @@ engine::Ref<engine::SceneObject> buttonUnder(const glm::vec2& finger, const engi
 }
 
 engine::RoutineRef FTUEController::StartRoutine(engine::Routine body) {
-  engine::SceneObject* host = UIContext::Instance().HUDRoot.get();
+  engine::SceneObject* host = root_.UIContext->HUDRoot.get();
   return host ? host->root().start(std::move(body)) : engine::RoutineRef();
 }
 
@@ -54,9 +54,9 @@ void FTUEController::Enter() {
     if (id == data_.id) skip_ = restart_ = true;
   }));
   // If the player touches a button just as the tutorial begins, they have not noticed it: it comes another time.
-  following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
+  following_ += root_.InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
     if (!engine::isClick(touch)) draggedAt_ = engine::frameTime().now;
-    const auto& hud = UIContext::Instance().HUDRoot;
+    const auto& hud = root_.UIContext->HUDRoot;
     // Stays true for later movements and taps. With a filter the lesson asks for this very touch.
     seen_ = seen_ || filterInput || IsUnderWay("ShowTooltip");
     if (seen_ || !hud) return;
@@ -70,7 +70,7 @@ void FTUEController::Enter() {
   });
   if (savingWaits_) sdk::LogExceptions(root_.TransactionProcessor->SuspendAsync());
   running_ = StartRoutine(run(std::static_pointer_cast<FTUEController>(shared_from_this())));
-  if (!running_ && ToDoList::OuterInstance().Controller() == this) Exit();
+  if (!running_ && root_.OuterToDoList->Controller() == this) Exit();
 }
 
 void FTUEController::resumeSaving() {

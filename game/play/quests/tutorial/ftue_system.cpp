@@ -57,9 +57,8 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
       save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   following_ += save.Cities.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   following_ += save.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
-  if (QuestStory* story = QuestStory::Instance())
-    following_ += story->Told.on(engine::safely([this] { stateChanged(); }));
-  following_ += InputSystem::Instance().AnyClick.on(
+  following_ += root.QuestStory->Told.on(engine::safely([this] { stateChanged(); }));
+  following_ += root.InputSystem->AnyClick.on(
       engine::safely([this](const engine::PointerEvent& finger) { learnFrom(finger.position); }));
   following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { stateChanged(); }));
 }
@@ -80,12 +79,11 @@ static bool isPurseFull(const ModelRoot& root) {
 // The player counts as idle only after some time to do what was last asked.
 std::string FTUESystem::stateNow() const {
   const GameController* top = Root.InnerToDoList->Controller();
-  const QuestStory* story = QuestStory::Instance();
   if (top) return top->Name();
-  if (story && story->IsTelling()) return "Quest";
+  if (Root.QuestStory->IsTelling()) return "Quest";
   // Constructions for the quest will be finished soon.
   const QuestHints* hints = QuestHints::Instance();
-  const ProtoQuest* quest = story ? story->Current() : nullptr;
+  const ProtoQuest* quest = Root.QuestStory->Current();
   const bool isUnderWay = hints && quest && hints->IsUnderWay(*quest);
   // For a few points the player goes looking; hundreds take days.
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
@@ -155,9 +153,9 @@ bool FTUESystem::isUnlocked(const ProtoFTUE& tutorial) const {
 
 // A tutorial is not needed for a button that the player has already found alone.
 void FTUESystem::learnFrom(const glm::vec2& finger) {
-  const auto& hud = UIContext::Instance().HUDRoot;
+  const auto& hud = Root.UIContext->HUDRoot;
   const auto button = hud ? buttonUnder(finger, *hud) : engine::Ref<engine::SceneObject>();
-  if (!button || ToDoList::OuterInstance().Controller()) return;  // during a tutorial, the touch belongs to it
+  if (!button || Root.OuterToDoList->Controller()) return;  // during a tutorial, the touch belongs to it
   for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) {
     if (Root.LocalPlayerInfo->Blob.CompletedFTUEs.Contains(tutorial.id) || !isUnlocked(tutorial)) continue;
     const bool explainsIt = std::ranges::any_of(tutorial.actions, [&](const ProtoAction& action) {

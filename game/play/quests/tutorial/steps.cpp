@@ -35,7 +35,7 @@ SceneObject* find(const std::string& name) { return name.empty() ? nullptr : eng
 class ShowDialogStep : public ProtoActionController {
  public:
   void Enter() override {
-    SceneObject* shown = spawn(UIContext::Instance().DialogRoot.get());
+    SceneObject* shown = spawn(controller_->Root().UIContext->DialogRoot.get());
     if (!shown) return pass();
     open(*shown, "ShowDialog", std::make_shared<base::Hold>(DialogScrimSystem::GetHandle()));
   }
@@ -70,7 +70,7 @@ class ShowArrowStep final : public ShowDialogStep {
  public:
   void Enter() override {
     SceneObject* target = find(data_.locator);
-    SceneObject* shown = target ? spawn(UIContext::Instance().TooltipRoot.get()) : nullptr;
+    SceneObject* shown = target ? spawn(controller_->Root().UIContext->TooltipRoot.get()) : nullptr;
     if (!shown) return pass();
     if (auto* words = shown->get<TooltipViewModel>()) words->Initialize(*target, {0, 0, 0}, data_.header, data_.body);
     open(*shown, "ShowArrow", nullptr);
@@ -103,11 +103,12 @@ class ShowTooltipStep final : public ProtoActionController {
       undone();
     });
     following_ += Tooltip::OnTooltipHidden().on(engine::safely(completes()));
-    following_ += InputSystem::Instance().AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
-      const auto& hud = UIContext::Instance().HUDRoot;
-      if (const auto button = hud ? buttonUnder(touch.position, *hud) : nullptr) controller_->MeantFor = button;
-      Tooltip::Hide();
-    }));
+    following_ +=
+        controller_->Root().InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
+          const auto& hud = controller_->Root().UIContext->HUDRoot;
+          if (const auto button = hud ? buttonUnder(touch.position, *hud) : nullptr) controller_->MeantFor = button;
+          Tooltip::Hide();
+        }));
     controller_->StartRoutine(giveWay(weak_from_this(), controller_->Root()));
   }
   void Finish() override {
@@ -121,8 +122,7 @@ class ShowTooltipStep final : public ProtoActionController {
     constexpr double kReadSeconds = 4;
     co_yield engine::Seconds{kReadSeconds};
     const engine::Wait wanted([self, &root] {
-      const QuestStory* story = QuestStory::Instance();
-      return self.expired() || root.GameboardModel->OfflineEarningsWait() || (story && story->IsCompletePending());
+      return self.expired() || root.GameboardModel->OfflineEarningsWait() || root.QuestStory->IsCompletePending();
     });
     co_yield wanted;
     if (const auto step = self.lock(); step && !step->IsComplete) Tooltip::Hide();
@@ -173,7 +173,7 @@ class LimitInteractionStep final : public ProtoActionController {
       if (role == InputRole::Click && !self.expired()) {
         IsComplete = true;
         // No screen opens during a lesson, so the button is only pressed afterwards.
-        const auto& hud = UIContext::Instance().HUDRoot;
+        const auto& hud = controller_->Root().UIContext->HUDRoot;
         if (hud && touched.isBelow(*hud) && !ToDoList::Busy()) {
           controller_->MeantFor = touched;
           return false;
