@@ -21,6 +21,7 @@
 #include "game/input/locks.h"
 #include "game/performance/performance_system.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/city/city_sounds.h"
 #include "game/play/hud/show.h"
 #include "game/play/hud/wishes.h"
 #include "game/play/minigame/minigame_system.h"
@@ -134,6 +135,7 @@ struct Session::Parts {
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
+  const base::Subscriptions citySounds = PlayCitySounds(city);
   KilnSimulationTimeScheduler simulationScheduler;
   Synchronisation synchronisation;
   SaveUpkeep upkeep{processor, protoDB};

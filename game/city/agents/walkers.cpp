@@ -4,7 +4,6 @@
 
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
-#include "game/shell/sound.h"
 #include "game/transactions/actions/emit_population.h"
 
 namespace game {
@@ -40,7 +39,6 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   const auto moved = std::make_shared<EmitPopulation>(sim_.Board.CityId.Value(), people, std::move(doors));
   sim_.Commit(moved);
   if (routes->size() == 0) return;
-  RaiseAudio("PopulationBurst");
   Burst.raise(x, z);
 
   for (const auto& [home, families] : chosen) {

@@ -3,7 +3,6 @@
 #include "engine/scene/object.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/save/subtractive_random.h"
-#include "game/shell/sound.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/tasks/logging/log.h"
@@ -114,7 +113,6 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
 
   Bound.raise();
   OnGameboardInitialized.raise();
-  RaiseAudio("MainTheme");
   welcome(wasVisiting, initialLoad);
 }
 

@@ -52,6 +52,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
                                                                              // features are on
   base::Event<float, float> LookAtAsked;                                     // position to show to the player
   base::Event<const GameCount&> Counted;
+  base::Event<> MilestoneReached;  // enough people live here now for the next reward
 
   // Random numbers by tile, the same on each run; without an argument, for buildings that are not on the board.
   GameboardRandom GetRNG(int32_t tile) const;

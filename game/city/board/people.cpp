@@ -3,7 +3,6 @@
 
 #include "game/city/board/gameboard_model.h"
 #include "game/data/records/agents.h"
-#include "game/shell/sound.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
 namespace game {
@@ -65,7 +64,7 @@ void GameboardModel::RecalculatePopulation() {
   const auto next = static_cast<size_t>(session_.LocalBlob.PopulationMilestoneIndex.Value()) + 1;
   if (next >= milestones->Milestones.size()) return;
   const int32_t goal = milestones->Milestones[next].Population;
-  if (!visiting_ && before < goal && population >= goal) RaiseAudio("PopulationMilestoneReady");
+  if (!visiting_ && before < goal && population >= goal) MilestoneReached.raise();
 }
 
 }  // namespace game

@@ -2,7 +2,6 @@
 #include "base/tasks/clock.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/records/building.h"
-#include "game/shell/sound.h"
 #include "game/transactions/actions/collect_critter.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
@@ -120,7 +119,6 @@ void BuildModeModel::UpgradeBuildingLevel(TileCoordinates tile) {
   if (!standing) return;
   const ProtoBuildingConstruction& plan = ProtoBuilding::Find(db_, standing->Id.value_or("")).ConstructionData;
   if (plan.UpgradeTo.empty() || standing->Xp < plan.UpgradeXp) return;
-  RaiseAudio("ParkLevelUp");
   Upgraded.raise(tile);
   CommitDetached(session_.Processor, std::make_shared<UpgradeBuilding>(board_.CityId.Value(), tile.x, tile.y));
 }

@@ -3,7 +3,6 @@
 
 #include "game/data/records/building.h"
 #include "game/data/records/setting.h"
-#include "game/shell/sound.h"
 #include "game/transactions/actions/modify_city.h"
 
 namespace kit {
@@ -70,7 +69,6 @@ District::District(const Map& map, const std::function<void(game::ContentMaker&)
   heard_ += board.EconomyChanged.on([this](bool) { ++RateRuns; });
   heard_ += board.PlotFilled.on([this](game::TileCoordinates) { ++FilledPlots; });
   heard_ += board.Counted.on([this](const game::GameCount& count) { Counts.push_back(count); });
-  heard_ += game::AudioRaised().on([this](const game::AudioRequest& sound) { Sounds.emplace_back(sound.id); });
   const auto city = std::make_shared<game::CityData>();
   for (int32_t y = 0; y < static_cast<int32_t>(map.size()); ++y) {
     for (int32_t x = 0; x < static_cast<int32_t>(map[static_cast<size_t>(y)].size()); ++x) {

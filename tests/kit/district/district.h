@@ -30,7 +30,6 @@ class District : game::IEndpointCaller {
 
   // ---- what it has reported ----
   int RouteClears = 0, RateRuns = 0, FilledPlots = 0;
-  std::vector<std::string> Sounds;
   std::vector<game::GameCount> Counts;
 
   Stage stage;

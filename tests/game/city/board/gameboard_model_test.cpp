@@ -51,11 +51,12 @@ TEST(Gameboard, AllOfALargeBuildingIsOpenOnceItIsFinished) {
   EXPECT_EQ(city.board.OutingTargets().size(), 4u);
 }
 
-TEST(Gameboard, AGoalSoundsWhenPeopleMoveInButNotAtEachStart) {
+TEST(Gameboard, AGoalIsReachedWhenPeopleMoveInButNotAtEachStart) {
   District city({"H."}, [](ContentMaker& content) {
     content.add<ProtoPopulationMilestones>("city1_population").Milestones = {{}, {.Population = 4}};
   });
-  const auto heard = [&] { return std::ranges::count(city.Sounds, "PopulationMilestoneReady"); };
+  int reached = 0;
+  const base::Subscription counting = city.board.MilestoneReached.on([&] { ++reached; });
   auto& tiles = city.device.Blob().Cities["0"]->TileDict;
   const auto moveIn = [&](int32_t x, int32_t people) {
     const auto home = std::make_shared<TileData>("BuildingHome", 1);
@@ -65,10 +66,10 @@ TEST(Gameboard, AGoalSoundsWhenPeopleMoveInButNotAtEachStart) {
   moveIn(0, 3);
   city.Show();
   moveIn(1, 2);
-  EXPECT_EQ(heard(), 1);
+  EXPECT_EQ(reached, 1);
   city.board.Population.SetValue(0);  // as before the first start
   city.Show();
-  EXPECT_EQ(heard(), 1);
+  EXPECT_EQ(reached, 1);
 }
 
 TEST(Gameboard, LandAndStreetsAreNoBuildings) {

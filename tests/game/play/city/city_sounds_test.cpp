@@ -1,0 +1,26 @@
+#include "game/play/city/city_sounds.h"
+
+#include <gtest/gtest.h>
+
+#include "game/shell/sound.h"
+#include "tests/kit/district/district.h"
+
+namespace game {
+namespace {
+
+TEST(CitySounds, EachEventOfTheCityHasItsSound) {
+  kit::District city({"H#"});
+  std::vector<std::string> heard;
+  const base::Subscription listening =
+      AudioRaised().on([&](const AudioRequest& sound) { heard.emplace_back(sound.id); });
+  const base::Subscriptions playing = PlayCitySounds(city.city);
+  city.Show();
+  city.board.MilestoneReached.raise();
+  city.plan.Upgraded.raise({});
+  city.sim.Walkers.Burst.raise(0, 0);
+  EXPECT_EQ(heard,
+            (std::vector<std::string>{"MainTheme", "PopulationMilestoneReady", "ParkLevelUp", "PopulationBurst"}));
+}
+
+}  // namespace
+}  // namespace game
