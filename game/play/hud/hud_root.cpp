@@ -136,6 +136,7 @@ void UIRootViewModel::onStarted() {
   GameboardModel& board = *root_->GameboardModel;
   listen(board.OnGameboardInitialized, [this] { cityChanged(); });
   listen(root_->ToolBox->ZonesChanged, [this] { RefreshZoneProperties(); });
+  listen(root_->Wishes->RoadToolAsked, [this] { OnBuildRoadsPressed(); });
   listen(board.Population.Changed, [this] {
     for (const char* name : {"GetPopulation", "GetNextTitleIn", "MeetsPopultationThreshold", "PopulationMilestoneRatio",
                              "PopulationString"})

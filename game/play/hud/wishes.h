@@ -1,4 +1,5 @@
-// Events by which buttons ask for screens of the modules above the HUD. The session owns them.
+// Events by which buttons and bubbles ask for tools, and for screens of the modules above the HUD. The session owns
+// them.
 //
 //   root.Wishes->BuildAsked.raise();                  // in a button
 //   listen(root.Wishes->BuildAsked, ShowBuildTools);  // in the module that has the screen
@@ -13,6 +14,7 @@ struct Twins;
 
 struct Wishes {
   base::Event<> BuildAsked;                // opens the toolbox
+  base::Event<> RoadToolAsked;             // opens the toolbox with the road tool
   base::Event<> StorageAsked;              // opens the storage
   base::Event<> StoreAsked;                // opens the shop
   base::Event<const Twins*> TwinsAsked;    // explains how to merge these two; null if there is no pair

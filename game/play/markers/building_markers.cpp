@@ -21,15 +21,15 @@ static constexpr float kHeightOverSign = 1.65f;  // even while its plate bounces
 void BuildingMarkers::attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
-  types_.push_back(makeCitizenActionMarkers(models.board));
-  types_.push_back(makeVisitMarkers(models.board));
-  types_.push_back(makeCollectMarkers(models.board));
-  types_.push_back(makeLevelUpMarkers(models));
-  types_.push_back(makeUnlockMarkers(models));
-  types_.push_back(makeWrappedMarkers(models, city));
+  kinds_.push_back(makeCitizenActionMarkers(models.board));
+  kinds_.push_back(makeVisitMarkers(models.board));
+  kinds_.push_back(makeCollectMarkers(models.board));
+  kinds_.push_back(makeLevelUpMarkers(models));
+  kinds_.push_back(makeUnlockMarkers(models));
+  kinds_.push_back(makeWrappedMarkers(models, city));
   if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
     addComplaintMarkers(
-        *root->City, [this] { refresh(); }, types_);
+        *root->City, [this] { refresh(); }, kinds_);
   listen(models.board.OnGameboardInitialized, [this] { refresh(); });
   listen(models.board.CitizenActions.CollectionModified, [this](const auto&) { refresh(); });
   listen(models.board.VisitData.CollectionModified, [this](const auto&) { refresh(); });
@@ -60,10 +60,10 @@ void BuildingMarkers::remove(const Marker& marker) {
   engine::destroy(marker.handle);
 }
 
-void BuildingMarkers::showBubble(Marker& marker, bool shown) {
-  if (shown == static_cast<bool>(marker.bubble)) return;
-  if (!shown) return GuitarPick::Kill(*marker.handle);
-  GuitarPick* pick = marker.type->SpawnPickVisual(*marker.handle);
+void BuildingMarkers::showBubble(Marker& marker, const MarkedTile& tile) {
+  if (tile.showsBubble == static_cast<bool>(marker.bubble)) return;
+  if (!tile.showsBubble) return GuitarPick::Kill(*marker.handle);
+  GuitarPick* pick = marker.kind->SpawnBubble(*marker.handle, tile.index);
   if (!pick) return;
   marker.bubble = engine::Ref<GuitarPick>(pick);
   pick->Owner = pick->Follow = marker.handle;
@@ -88,22 +88,17 @@ SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
 void BuildingMarkers::process() {
   outdated_ = false;
   std::set<int32_t> seen;
-  for (const auto& type : types_) {
-    if (models_->board.visiting() || !type->CanSpawn()) continue;
-    for (const int32_t tile : type->GetTileIndices()) {
-      if (!seen.insert(tile).second) continue;
-      const auto old = markers_.find(tile);
-      if (old != markers_.end() && old->second.type == type.get() && old->second.handle) {
-        type->UpdatePick(*old->second.handle, tile);
-        showBubble(old->second, type->ShowsBubble(tile));
-        continue;
+  for (const auto& kind : kinds_) {
+    if (models_->board.visiting() || !kind->CanSpawn()) continue;
+    for (const MarkedTile& tile : kind->GetTiles()) {
+      if (!seen.insert(tile.index).second) continue;
+      Marker& marker = markers_[tile.index];
+      if (marker.kind != kind.get() || !marker.handle) {
+        remove(marker);
+        marker = {engine::Ref<SceneObject>(&makeHandle(TileCoordinates(tile.index))), kind.get(), {}};
       }
-      if (old != markers_.end()) remove(old->second);
-      SceneObject& handle = makeHandle(TileCoordinates(tile));
-      type->AttachDataController(handle);
-      Marker& made = markers_[tile] = {engine::Ref<SceneObject>(&handle), type.get(), {}};
-      type->UpdatePick(handle, tile);  // before its bubble reads it
-      showBubble(made, type->ShowsBubble(tile));
+      kind->Update(*marker.handle, tile.index);  // before its bubble reads it
+      showBubble(marker, tile);
     }
   }
   std::erase_if(markers_, [&](const auto& one) {
@@ -115,12 +110,12 @@ void BuildingMarkers::process() {
 
 bool BuildingMarkers::HandleClick(TileCoordinates tile) {
   const auto found = markers_.find(tile.index);
-  return found != markers_.end() && found->second.handle && found->second.type->HandleClick(*found->second.handle);
+  return found != markers_.end() && found->second.handle && found->second.kind->HandleClick(*found->second.handle);
 }
 
 void BuildingMarkers::Dismiss(TileCoordinates tile) {
   const auto found = markers_.find(tile.index);
-  if (found != markers_.end() && found->second.handle) found->second.type->Dismiss(*found->second.handle);
+  if (found != markers_.end() && found->second.handle) found->second.kind->Dismiss(*found->second.handle);
 }
 
 void registerMarkerTypes() {

@@ -11,15 +11,20 @@ namespace game {
 
 class GuitarPick;
 
-class IBuildingPickType {
+struct MarkedTile {
+  MarkedTile(int32_t index, bool showsBubble = true) : index(index), showsBubble(showsBubble) {}
+  int32_t index;
+  bool showsBubble;  // false: a tap on the building still counts
+};
+
+// `handle`: an invisible object over the roof, which keeps what the marker knows of its tile.
+class IMarkerKind {
  public:
-  virtual ~IBuildingPickType() = default;
+  virtual ~IMarkerKind() = default;
   virtual bool CanSpawn() const = 0;
-  virtual std::vector<int32_t> GetTileIndices() const = 0;
-  virtual void AttachDataController(engine::SceneObject& handle) = 0;
-  virtual GuitarPick* SpawnPickVisual(engine::SceneObject& handle) = 0;  // null for a marker without a bubble
-  virtual bool ShowsBubble(int32_t /*tile*/) const { return true; }      // `tile`: one from GetTileIndices
-  virtual void UpdatePick(engine::SceneObject& handle, int32_t tile) = 0;
+  virtual std::vector<MarkedTile> GetTiles() = 0;
+  virtual void Update(engine::SceneObject& handle, int32_t tile) = 0;  // for a new handle, and with each refresh
+  virtual GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tile) = 0;  // null if there is none now
   virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true if handled
   virtual void Dismiss(engine::SceneObject& handle) { HandleClick(handle); }
 };
@@ -38,17 +43,17 @@ class BuildingMarkers final : public engine::Component {
  private:
   struct Marker {
     engine::Ref<engine::SceneObject> handle;
-    IBuildingPickType* type = nullptr;
+    IMarkerKind* kind = nullptr;
     engine::Ref<GuitarPick> bubble;
   };
   void process();
   void remove(const Marker& marker);
-  static void showBubble(Marker& marker, bool shown);
+  static void showBubble(Marker& marker, const MarkedTile& tile);
   engine::SceneObject& makeHandle(TileCoordinates tile);
 
   std::optional<BoardModels> models_;
   const GameboardViewCity* city_ = nullptr;
-  std::vector<std::unique_ptr<IBuildingPickType>> types_;  // by priority
+  std::vector<std::unique_ptr<IMarkerKind>> kinds_;  // by priority
   std::map<int32_t, Marker> markers_;
   SitesInView sites_;
   bool outdated_ = true;

@@ -147,24 +147,23 @@ class CitizenActionViewModel final : public ViewModelBase {
 
 namespace {
 
-class CitizenActionPicks final : public IBuildingPickType {
+class CitizenActionMarkers final : public IMarkerKind {
  public:
-  explicit CitizenActionPicks(GameboardModel& board) : board_(board) {}
+  explicit CitizenActionMarkers(GameboardModel& board) : board_(board) {}
   bool CanSpawn() const override { return !board_.visiting(); }
-  std::vector<int32_t> GetTileIndices() const override {
-    std::vector<int32_t> tiles;
+  std::vector<MarkedTile> GetTiles() override {
+    std::vector<MarkedTile> tiles;
     for (const auto& action : board_.CitizenActions.Items())
       if (action) tiles.push_back(firstTile(*action));
     return tiles;
   }
-  void AttachDataController(SceneObject& handle) override { handle.add<CitizenActionDataController>(); }
-  void UpdatePick(SceneObject& handle, int32_t tile) override {
-    auto* controller = handle.get<CitizenActionDataController>();
+  void Update(SceneObject& handle, int32_t tile) override {
+    auto& controller = handle.getOrAdd<CitizenActionDataController>();
     for (const auto& action : board_.CitizenActions.Items()) {
-      if (controller && action && firstTile(*action) == tile) return controller->SetData(action);
+      if (action && firstTile(*action) == tile) return controller.SetData(action);
     }
   }
-  GuitarPick* SpawnPickVisual(SceneObject& handle) override {
+  GuitarPick* SpawnBubble(SceneObject& handle, int32_t) override {
     auto* controller = handle.get<CitizenActionDataController>();
     if (!controller) return nullptr;
     GuitarPick& pick = GuitarPick::Spawn("CitizenActionGuitarPick");
@@ -187,8 +186,8 @@ class CitizenActionPicks final : public IBuildingPickType {
 
 }  // namespace
 
-std::unique_ptr<IBuildingPickType> makeCitizenActionMarkers(GameboardModel& board) {
-  return std::make_unique<CitizenActionPicks>(board);
+std::unique_ptr<IMarkerKind> makeCitizenActionMarkers(GameboardModel& board) {
+  return std::make_unique<CitizenActionMarkers>(board);
 }
 
 }  // namespace game

@@ -1,5 +1,7 @@
 #include "game/play/markers/marker_types.h"
 
+#include <set>
+
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
 #include "engine/ui/pointer/roles.h"
@@ -144,13 +146,13 @@ void BuildingCollectDataController::sendIcons() {
 
 namespace {
 
-class BuildingCollectPicks final : public IBuildingPickType {
+class CollectMarkers final : public IMarkerKind {
  public:
-  explicit BuildingCollectPicks(GameboardModel& board) : board_(board) {}
+  explicit CollectMarkers(GameboardModel& board) : board_(board) {}
 
   bool CanSpawn() const override { return !board_.visiting(); }
 
-  std::vector<int32_t> GetTileIndices() const override {
+  std::vector<MarkedTile> GetTiles() override {
     const bool collectsByItself = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
     std::vector<std::pair<int64_t, int32_t>> rich;
@@ -159,29 +161,24 @@ class BuildingCollectPicks final : public IBuildingPickType {
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
       if (sum > coins || coins >= (collectsByItself ? 1 : kLeastCoins))
-        rich.emplace_back(ShowsBubble(tile) ? -sum * kMoveFactor : -sum, tile);
+        rich.emplace_back(withBubble_.contains(tile) ? -sum * kMoveFactor : -sum, tile);
     }
     std::ranges::sort(rich);
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a
     // bubble stay, or a busy park could never be inspected.
-    tilesWithBubble_.clear();
-    std::vector<int32_t> tiles;
+    withBubble_.clear();
+    std::vector<MarkedTile> tiles;
     for (const auto& [sum, tile] : rich) {
-      const bool getsBubble = tilesWithBubble_.size() < kMostBubbles;
-      if (getsBubble) tilesWithBubble_.push_back(tile);
+      const bool getsBubble = withBubble_.size() < kMostBubbles;
+      if (getsBubble) withBubble_.insert(tile);
       const auto* waiting = board_.TapToCollectData.TryGetValue(tile);
       if (getsBubble || (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0) >= kLeastCoins)
-        tiles.push_back(tile);
+        tiles.emplace_back(tile, getsBubble);
     }
     return tiles;
   }
-  bool ShowsBubble(int32_t tile) const override {
-    return std::ranges::find(tilesWithBubble_, tile) != tilesWithBubble_.end();
-  }
 
-  void AttachDataController(SceneObject& handle) override { handle.add<BuildingCollectDataController>(); }
-
-  GuitarPick* SpawnPickVisual(SceneObject& handle) override {
+  GuitarPick* SpawnBubble(SceneObject& handle, int32_t) override {
     const auto* data = handle.get<BuildingCollectDataController>();
     if (!data || data->IsCollecting()) return nullptr;
     GuitarPick& pick = GuitarPick::Spawn(kCollectBubble);
@@ -189,8 +186,8 @@ class BuildingCollectPicks final : public IBuildingPickType {
     return &pick;
   }
 
-  void UpdatePick(SceneObject& handle, int32_t tile) override {
-    if (auto* data = handle.get<BuildingCollectDataController>()) data->SetData(board_, tile);
+  void Update(SceneObject& handle, int32_t tile) override {
+    handle.getOrAdd<BuildingCollectDataController>().SetData(board_, tile);
   }
 
   bool HandleClick(SceneObject& handle) override {
@@ -203,13 +200,13 @@ class BuildingCollectPicks final : public IBuildingPickType {
 
  private:
   GameboardModel& board_;
-  mutable std::vector<int32_t> tilesWithBubble_;
+  std::set<int32_t> withBubble_;  // the last time
 };
 
 }  // namespace
 
-std::unique_ptr<IBuildingPickType> makeCollectMarkers(GameboardModel& board) {
-  return std::make_unique<BuildingCollectPicks>(board);
+std::unique_ptr<IMarkerKind> makeCollectMarkers(GameboardModel& board) {
+  return std::make_unique<CollectMarkers>(board);
 }
 
 }  // namespace game

@@ -9,7 +9,7 @@
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/play/hud/hud_root.h"
+#include "game/play/hud/wishes.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/marker_types.h"
 #include "game/shell/model_root.h"
@@ -142,7 +142,7 @@ class ComplaintViewModel final : public ViewModelBase {
     if (!controller_) return;
     const glm::vec3 roof = controller_->transform().position();
     Close();
-    if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildRoadsPressed();
+    ModelRoot::Instance().Wishes->RoadToolAsked.raise();
     showMissingRoad(roof);
   }
   void ViewAllHappiness() {
@@ -169,11 +169,11 @@ struct ComplaintLimit {
   }
 };
 
-class ComplaintPicks final : public IBuildingPickType {
+class ComplaintMarkers final : public IMarkerKind {
  public:
-  ComplaintPicks(GameboardModel& board, ComplaintSystem& system, std::string phylum, std::string bubble,
-                 std::shared_ptr<ComplaintLimit> limit, std::function<void()> changed,
-                 std::shared_ptr<const ComplaintSystem> owned)
+  ComplaintMarkers(GameboardModel& board, ComplaintSystem& system, std::string phylum, std::string bubble,
+                   std::shared_ptr<ComplaintLimit> limit, std::function<void()> changed,
+                   std::shared_ptr<const ComplaintSystem> owned)
       : board_(board),
         phylum_(std::move(phylum)),
         bubble_(std::move(bubble)),
@@ -188,20 +188,17 @@ class ComplaintPicks final : public IBuildingPickType {
     following_ += system.CloseComplaint.on(engine::safely([this](int32_t tile) { close(tile); }));
   }
   bool CanSpawn() const override { return !board_.visiting() && board_.AreComplaintsEnabled(); }
-  std::vector<int32_t> GetTileIndices() const override { return {complaints_.begin(), complaints_.end()}; }
-  void AttachDataController(SceneObject& handle) override { handle.add<ComplaintDataController>(); }
-  void UpdatePick(SceneObject& handle, int32_t tile) override {
-    auto* controller = handle.get<ComplaintDataController>();
-    controller->tileIndex = tile;
-    controller->statPhylum = phylum_;
+  std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
+  void Update(SceneObject& handle, int32_t tile) override {
+    auto& controller = handle.getOrAdd<ComplaintDataController>();
+    controller.tileIndex = tile;
+    controller.statPhylum = phylum_;
   }
-  GuitarPick* SpawnPickVisual(SceneObject& handle) override {
-    auto* controller = handle.get<ComplaintDataController>();
-    if (!controller) return nullptr;
-    const bool cutOff = phylum_ == "isolated" && !nearRoad(TileCoordinates(controller->tileIndex));
+  GuitarPick* SpawnBubble(SceneObject& handle, int32_t tile) override {
+    const bool cutOff = phylum_ == "isolated" && !nearRoad(TileCoordinates(tile));
     GuitarPick& pick = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
     if (auto* shown = pick.object().below<ComplaintViewModel>(engine::Search::All))
-      shown->Initialize(*controller, [this](int32_t tile) {
+      shown->Initialize(*handle.get<ComplaintDataController>(), [this](int32_t tile) {
         limit_->lastDismissedAt = engine::frameTime().now;
         close(tile);
       });
@@ -235,12 +232,12 @@ class ComplaintPicks final : public IBuildingPickType {
 }  // namespace
 
 void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
-                         std::vector<std::unique_ptr<IBuildingPickType>>& types) {
+                         std::vector<std::unique_ptr<IMarkerKind>>& types) {
   const auto limit = std::make_shared<ComplaintLimit>(), ofLandmarks = std::make_shared<ComplaintLimit>();
   const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble,
                        const std::shared_ptr<ComplaintLimit>& its, std::shared_ptr<const ComplaintSystem> owned = {}) {
-    types.push_back(
-        std::make_unique<ComplaintPicks>(*city.GameboardModel, system, phylum, bubble, its, changed, std::move(owned)));
+    types.push_back(std::make_unique<ComplaintMarkers>(*city.GameboardModel, system, phylum, bubble, its, changed,
+                                                       std::move(owned)));
   };
   add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", limit);
   add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded", limit);

@@ -167,7 +167,7 @@ void GuitarPick::orderAmongSiblings() {
 
 // Passes a touch on to the city, if the city accepts input now.
 template <class Role>
-static void tellCity(void (Role::*call)(engine::PointerEvent&), engine::PointerEvent& event) {
+static void passToCity(void (Role::*call)(engine::PointerEvent&), engine::PointerEvent& event) {
   InputSystem& input = InputSystem::Instance();
   if (!input.CheckEnabledUI(input.CatchAllObject.get())) return;
   engine::eachWithRole<Role>(*input.CatchAllObject, [&](Role& role) { (role.*call)(event); });
@@ -181,12 +181,12 @@ void GuitarPick::OnPointerPressed(engine::PointerEvent&) {
 void GuitarPick::OnPointerHeld(engine::PointerEvent& event) {
   constexpr double kTapSeconds = 0.25;  // longer than a slow tap
   if (!passedOn_ && engine::frameTime().now - pressedAt_ < kTapSeconds) return;
-  if (!std::exchange(passedOn_, true)) tellCity(&engine::IPressHandler::OnPointerPressed, event);
-  tellCity(&engine::IHoldHandler::OnPointerHeld, event);
+  if (!std::exchange(passedOn_, true)) passToCity(&engine::IPressHandler::OnPointerPressed, event);
+  passToCity(&engine::IHoldHandler::OnPointerHeld, event);
 }
 
 void GuitarPick::OnPointerReleased(engine::PointerEvent& event) {
-  if (std::exchange(passedOn_, false)) tellCity(&engine::IReleaseHandler::OnPointerReleased, event);
+  if (std::exchange(passedOn_, false)) passToCity(&engine::IReleaseHandler::OnPointerReleased, event);
 }
 
 void GuitarPick::OnPointerClicked(engine::PointerEvent& event) {

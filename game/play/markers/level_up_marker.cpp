@@ -2,18 +2,18 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/records/building.h"
 #include "game/play/markers/marker_types.h"
-#include "game/play/markers/tap_picks.h"
+#include "game/play/markers/tap_markers.h"
 
 namespace game {
 
 namespace {
 
-class LevelUpPicks final : public TapPicks {
+class LevelUpMarkers final : public TapMarkers {
  public:
-  explicit LevelUpPicks(const BoardModels& models) : TapPicks(models, "LevelUpGuitarPick") {}
+  explicit LevelUpMarkers(const BoardModels& models) : TapMarkers(models, "LevelUpGuitarPick") {}
 
-  std::vector<int32_t> GetTileIndices() const override {
-    std::vector<int32_t> ready;
+  std::vector<MarkedTile> GetTiles() override {
+    std::vector<MarkedTile> ready;
     for (const auto& [index, tile] : models_.board.City()->TileDict.Items()) {
       if (!tile || tile->Xp <= 0) continue;
       const auto& plan = ProtoBuilding::Find(models_.db, tile->Id.value_or("")).ConstructionData;
@@ -28,8 +28,8 @@ class LevelUpPicks final : public TapPicks {
 
 }  // namespace
 
-std::unique_ptr<IBuildingPickType> makeLevelUpMarkers(const BoardModels& models) {
-  return std::make_unique<LevelUpPicks>(models);
+std::unique_ptr<IMarkerKind> makeLevelUpMarkers(const BoardModels& models) {
+  return std::make_unique<LevelUpMarkers>(models);
 }
 
 }  // namespace game

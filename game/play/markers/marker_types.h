@@ -11,15 +11,15 @@ namespace game {
 
 class CitySystems;
 
-std::unique_ptr<IBuildingPickType> makeCollectMarkers(GameboardModel& board);
-std::unique_ptr<IBuildingPickType> makeLevelUpMarkers(const BoardModels& models);
-std::unique_ptr<IBuildingPickType> makeWrappedMarkers(const BoardModels& models, GameboardViewCity& city);
-std::unique_ptr<IBuildingPickType> makeUnlockMarkers(const BoardModels& models);
-std::unique_ptr<IBuildingPickType> makeCitizenActionMarkers(GameboardModel& board);
-std::unique_ptr<IBuildingPickType> makeVisitMarkers(GameboardModel& board);
+std::unique_ptr<IMarkerKind> makeCollectMarkers(GameboardModel& board);
+std::unique_ptr<IMarkerKind> makeLevelUpMarkers(const BoardModels& models);
+std::unique_ptr<IMarkerKind> makeWrappedMarkers(const BoardModels& models, GameboardViewCity& city);
+std::unique_ptr<IMarkerKind> makeUnlockMarkers(const BoardModels& models);
+std::unique_ptr<IMarkerKind> makeCitizenActionMarkers(GameboardModel& board);
+std::unique_ptr<IMarkerKind> makeVisitMarkers(GameboardModel& board);
 // Adds all three kinds; `changed` is called when the complaints change.
 void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
-                         std::vector<std::unique_ptr<IBuildingPickType>>& types);
+                         std::vector<std::unique_ptr<IMarkerKind>>& types);
 
 void registerCollectMarker();
 void registerCitizenActionMarker();

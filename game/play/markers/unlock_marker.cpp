@@ -1,18 +1,18 @@
 // Land that the city's score can open: shows a bubble on its sign, and a tap opens the land.
 #include "game/data/records/city.h"
 #include "game/play/markers/marker_types.h"
-#include "game/play/markers/tap_picks.h"
+#include "game/play/markers/tap_markers.h"
 
 namespace game {
 
 namespace {
 
-class UnlockPicks final : public TapPicks {
+class UnlockMarkers final : public TapMarkers {
  public:
-  explicit UnlockPicks(const BoardModels& models) : TapPicks(models, "UnlockGuitarPick") {}
+  explicit UnlockMarkers(const BoardModels& models) : TapMarkers(models, "UnlockGuitarPick") {}
 
-  std::vector<int32_t> GetTileIndices() const override {
-    std::vector<int32_t> ready;
+  std::vector<MarkedTile> GetTiles() override {
+    std::vector<MarkedTile> ready;
     for (const ProtoSubdivision* area : models_.land.GetActiveSignSubdivisions()) {
       if (area->SignCoordinate && models_.board.CityScore.Value() >= area->UnlockAmount)
         ready.push_back(area->SignCoordinate->GetIndex());
@@ -26,8 +26,8 @@ class UnlockPicks final : public TapPicks {
 
 }  // namespace
 
-std::unique_ptr<IBuildingPickType> makeUnlockMarkers(const BoardModels& models) {
-  return std::make_unique<UnlockPicks>(models);
+std::unique_ptr<IMarkerKind> makeUnlockMarkers(const BoardModels& models) {
+  return std::make_unique<UnlockMarkers>(models);
 }
 
 }  // namespace game

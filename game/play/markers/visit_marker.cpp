@@ -55,25 +55,25 @@ class VisitDataController final : public engine::Component, public engine::IClic
 
 namespace {
 
-class VisitPicks final : public IBuildingPickType {
+class VisitMarkers final : public IMarkerKind {
  public:
-  explicit VisitPicks(GameboardModel& board) : board_(board) {}
+  explicit VisitMarkers(GameboardModel& board) : board_(board) {}
   // Not during the first lessons, when there is hardly a city to visit.
   bool CanSpawn() const override { return !board_.visiting() && board_.AreCarTapsEnabled(); }
-  std::vector<int32_t> GetTileIndices() const override {
-    std::vector<int32_t> tiles;
+  std::vector<MarkedTile> GetTiles() override {
+    std::vector<MarkedTile> tiles;
     for (const auto& [tile, visits] : board_.VisitData.Items())
       if (visits && !visits->empty()) tiles.push_back(tile);
     return tiles;
   }
-  void AttachDataController(SceneObject& handle) override { handle.add<VisitDataController>().board = &board_; }
-  GuitarPick* SpawnPickVisual(SceneObject&) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
-  void UpdatePick(SceneObject& handle, int32_t tile) override {
+  GuitarPick* SpawnBubble(SceneObject&, int32_t) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
+  void Update(SceneObject& handle, int32_t tile) override {
+    auto& controller = handle.getOrAdd<VisitDataController>();
     const auto* visits = board_.VisitData.Items().find(tile);
-    auto* controller = handle.get<VisitDataController>();
-    if (!controller || !visits || !*visits || (*visits)->empty()) return;
-    controller->tile = tile;
-    controller->visitor = (*visits)->front().Visitor;
+    if (!visits || !*visits || (*visits)->empty()) return;
+    controller.board = &board_;
+    controller.tile = tile;
+    controller.visitor = (*visits)->front().Visitor;
   }
   bool HandleClick(SceneObject& handle) override {  // false, so the building reacts, too
     if (auto* controller = handle.get<VisitDataController>()) controller->Acknowledge();
@@ -86,9 +86,7 @@ class VisitPicks final : public IBuildingPickType {
 
 }  // namespace
 
-std::unique_ptr<IBuildingPickType> makeVisitMarkers(GameboardModel& board) {
-  return std::make_unique<VisitPicks>(board);
-}
+std::unique_ptr<IMarkerKind> makeVisitMarkers(GameboardModel& board) { return std::make_unique<VisitMarkers>(board); }
 
 }  // namespace game
 

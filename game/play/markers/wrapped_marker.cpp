@@ -2,7 +2,7 @@
 #include "base/tasks/clock.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/play/markers/marker_types.h"
-#include "game/play/markers/tap_picks.h"
+#include "game/play/markers/tap_markers.h"
 #include "game/shell/sound.h"
 #include "game/view/gameboard_view_city.h"
 
@@ -10,24 +10,24 @@ namespace game {
 
 namespace {
 
-class WrappedPicks final : public TapPicks {
+class WrappedMarkers final : public TapMarkers {
  public:
-  WrappedPicks(const BoardModels& models, GameboardViewCity& city)
-      : TapPicks(models, "WrappedGuitarPick"), city_(city) {}
+  WrappedMarkers(const BoardModels& models, GameboardViewCity& city)
+      : TapMarkers(models, "WrappedGuitarPick"), city_(city) {}
 
-  std::vector<int32_t> GetTileIndices() const override {
-    std::vector<int32_t> ready;
+  std::vector<MarkedTile> GetTiles() override {
+    std::vector<MarkedTile> ready;
     for (const int32_t site : models_.board.constructing) {
       if (city_.WaitsForHand(TileCoordinates(site))) ready.push_back(site);
     }
     return ready;
   }
-  GuitarPick* SpawnPickVisual(engine::SceneObject& handle) override {
+  GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tile) override {
     constexpr double kJustBuiltSeconds = 3;  // no sound for buildings finished while the player was away
-    const TilePtr site = models_.board.Get(TileCoordinates(TileOf(handle)));
+    const TilePtr site = models_.board.Get(TileCoordinates(tile));
     const auto now = base::offsetNow();
     if (site && (now - site->ConstructionTime).totalSeconds() < kJustBuiltSeconds) RaiseAudio("Knock");
-    return TapPicks::SpawnPickVisual(handle);
+    return TapMarkers::SpawnBubble(handle, tile);
   }
 
  private:
@@ -37,8 +37,8 @@ class WrappedPicks final : public TapPicks {
 
 }  // namespace
 
-std::unique_ptr<IBuildingPickType> makeWrappedMarkers(const BoardModels& models, GameboardViewCity& city) {
-  return std::make_unique<WrappedPicks>(models, city);
+std::unique_ptr<IMarkerKind> makeWrappedMarkers(const BoardModels& models, GameboardViewCity& city) {
+  return std::make_unique<WrappedMarkers>(models, city);
 }
 
 }  // namespace game

@@ -1,0 +1,32 @@
+// Markers that wait for a tap on the bubble or its building and then act on the tile.
+#pragma once
+
+#include "game/play/markers/building_markers.h"
+#include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/tap_target.h"
+
+namespace game {
+
+class TapMarkers : public IMarkerKind {
+ public:
+  bool CanSpawn() const override { return !models_.board.visiting(); }
+  void Update(engine::SceneObject& handle, int32_t tile) override {
+    handle.getOrAdd<TapTarget>().Tapped = [this, tile] { Tapped(TileCoordinates(tile)); };
+  }
+  GuitarPick* SpawnBubble(engine::SceneObject&, int32_t) override { return &GuitarPick::Spawn(bubble_); }
+  bool HandleClick(engine::SceneObject& handle) override {
+    handle.get<TapTarget>()->Tapped();
+    return true;
+  }
+  void Dismiss(engine::SceneObject&) override {}
+
+ protected:
+  TapMarkers(const BoardModels& models, const char* bubble) : models_(models), bubble_(bubble) {}
+  virtual void Tapped(TileCoordinates tile) = 0;
+  const BoardModels models_;
+
+ private:
+  const char* const bubble_;
+};
+
+}  // namespace game
