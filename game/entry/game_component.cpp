@@ -23,14 +23,12 @@ namespace game {
 
 using Log = sdk::Log<GameComponent>;
 
-static GameComponent* instance = nullptr;
-
 Places& Places::Current() {
   static Places places;
   return places;
 }
 
-GameComponent* GameComponent::Instance() { return instance; }
+GameComponent* GameComponent::Instance() { return engine::singleton<GameComponent>.get(); }
 
 GameComponent::GameComponent()
     : LoadReport([this] { return secondsInForeground(); },
@@ -51,8 +49,8 @@ GameComponent::GameComponent()
 GameComponent::~GameComponent() = default;
 
 void GameComponent::onCreated() {
-  if (instance) return engine::destroy(object());
-  instance = this;
+  if (Instance()) return engine::destroy(object());
+  engine::singleton<GameComponent> = this;
   object().setPersistent(true);
   wentOn_ = std::exchange(engine::AssetFileReader::goesOn, true);
   object().add<QTween>();
@@ -81,7 +79,7 @@ void GameComponent::onCreated() {
 }
 
 void GameComponent::onStarted() {
-  if (instance == this) sdk::LogExceptions(begin());
+  if (Instance() == this) sdk::LogExceptions(begin());
 }
 
 std::string GameComponent::GetDLCManifestHash() const {
@@ -162,9 +160,7 @@ void GameComponent::end() {
   packages_.reset();
   texts_.reset();
   assets_.reset();
-  if (instance != this) return;
-  instance = nullptr;
-  engine::AssetFileReader::goesOn = wentOn_;
+  if (engine::singleton<GameComponent>.untilBuried() == this) engine::AssetFileReader::goesOn = wentOn_;
 }
 
 void QDKInit::onCreated() {

@@ -70,8 +70,8 @@ namespace sdk {
 
 void addAdsReceiver() {
   ads::makeReceiver() = [] {
-    static engine::Ref<AdsReceiver> receiver;
-    if (!receiver) receiver = makeHost<AdsReceiver>(ads::kReceiver);
+    auto& receiver = engine::singleton<AdsReceiver>;
+    if (!receiver) receiver = &makeHost<AdsReceiver>(ads::kReceiver);
   };
 }
 

@@ -4,31 +4,19 @@
 #include "sdk/tasks/logging/log.h"
 
 namespace sdk {
-namespace {
-
-engine::Ref<PluginCallbackBridge>& instance() {
-  static engine::Ref<PluginCallbackBridge> one;
-  return one;
-}
-
-}  // namespace
 
 PluginCallbackBridge& PluginCallbackBridge::Instance() {
-  if (!instance()) makeHost<PluginCallbackBridge>(ObjectName);
-  return *instance();
+  const auto& one = engine::singleton<PluginCallbackBridge>;
+  return one ? *one : makeHost<PluginCallbackBridge>(ObjectName);
 }
 
 void PluginCallbackBridge::onCreated() {
-  if (instance()) {
+  if (engine::singleton<PluginCallbackBridge>) {
     Log<PluginCallbacks>::Warn("There should only be one instance of PluginCallbackBridge. Removing this one.");
     return engine::destroy(engine::Ref<engine::SceneObject>(object()));
   }
-  instance() = *this;
+  engine::singleton<PluginCallbackBridge> = this;
   object().rename(ObjectName);
-}
-
-void PluginCallbackBridge::onDestroyed() {
-  if (instance() == engine::Ref<PluginCallbackBridge>(*this)) instance() = nullptr;
 }
 
 }  // namespace sdk

@@ -24,7 +24,6 @@ class PluginCallbackBridge : public engine::Component {
   const std::shared_ptr<PluginCallbacks>& Callbacks() const { return callbacks_; }
 
   void onCreated() override;  // a second one removes itself
-  void onDestroyed() override;
 
  private:
   const std::shared_ptr<PluginCallbacks> callbacks_ = std::make_shared<PluginCallbacks>();

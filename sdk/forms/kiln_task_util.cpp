@@ -8,11 +8,6 @@
 namespace sdk {
 namespace {
 
-engine::Ref<KilnTaskRunner>& runner() {
-  static engine::Ref<KilnTaskRunner> runner;
-  return runner;
-}
-
 // A routine that is stepped by the engine and by `PumpKilnCoroutines`.
 struct Wrapper {
   explicit Wrapper(engine::Routine routine) : routine(std::move(routine)) {}
@@ -76,13 +71,14 @@ engine::Routine lasting(std::function<bool()> ended, std::optional<base::TimeSpa
 
 KilnTaskRunner& KilnTaskRunnerProvider::GetOrCreateInstance() {
   static base::Subscription cleanup = TaskUtil::OnCleanup().on([] { KilnTaskUtil::Cleanup(); });
-  if (!runner()) runner() = makeHost<KilnTaskRunner>("Kiln Task Runner");
-  return *runner();
+  auto& runner = engine::singleton<KilnTaskRunner>;
+  if (!runner) runner = makeHost<KilnTaskRunner>("Kiln Task Runner");
+  return *runner;
 }
 
 void KilnTaskRunnerProvider::Cleanup() {
-  if (runner()) engine::destroyNow(engine::Ref<engine::SceneObject>(runner()->object()));
-  runner() = nullptr;
+  const auto& runner = engine::singleton<KilnTaskRunner>;
+  if (runner) engine::destroyNow(engine::Ref<engine::SceneObject>(runner->object()));
 }
 
 base::Task<> KilnTaskUtil::RunKilnCoroutine(engine::Routine routine, base::CancelToken token) {

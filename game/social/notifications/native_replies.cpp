@@ -27,15 +27,14 @@ Value readMap(const std::string& text) {
 }
 }  // namespace
 
-static engine::Ref<QorvaneKilnCallbacks> one;
-
 QorvaneKilnCallbacks& QorvaneKilnCallbacks::Instance() {
-  if (!one) one = engine::Ref<QorvaneKilnCallbacks>(&sdk::makeHost<QorvaneKilnCallbacks>(ObjectName));
-  return *one;
+  const auto& one = engine::singleton<QorvaneKilnCallbacks>;
+  return one ? *one : sdk::makeHost<QorvaneKilnCallbacks>(ObjectName);
 }
 
 void QorvaneKilnCallbacks::onCreated() {
-  if (one && one != this) return engine::destroy(object());  // the game has restarted
+  auto& one = engine::singleton<QorvaneKilnCallbacks>;
+  if (one) return engine::destroy(object());  // the game has restarted
   one = this;
   object().setPersistent(true);
 }
