@@ -131,8 +131,7 @@ int32_t VisitController::GetTeamGameCooldown() const {
 // ---- on the way ----------------------------------------------------------------------------------------------------
 
 base::Task<> VisitController::fetch() {
-  failed_ = true;
-  bool isGone = false;
+  bool failed = true, isGone = false;
   try {
     const auto reading =
         root_.ClientPackages->Storage().GetBlob({host_, PlayerBlob::kBlobName}, sdk::BlobType::Regular, {});
@@ -140,14 +139,14 @@ base::Task<> VisitController::fetch() {
     if (read.IsSuccessful()) {
       hostBlob_ = std::make_shared<PlayerBlob>(host_, root_.ProtoDB, nullptr);
       hostBlob_->Deserialize(read.SuccessValue().Blob, false);
-      failed_ = !hostBlob_->Cities.ContainsKey(cityId_);
+      failed = !hostBlob_->Cities.ContainsKey(cityId_);
     }
-    isGone = failed_ && (read.IsSuccessful() || read.ErrorValue() == sdk::StorageError::DoesNotExist);
+    isGone = failed && (read.IsSuccessful() || read.ErrorValue() == sdk::StorageError::DoesNotExist);
   } catch (const base::Error& error) {
     Log::Error("The city of {0} could not be read: {1}", host_, error.message());
   }
-  loading_ = false;
-  if (failed_) giveUp(isGone);
+  stage_ = failed ? Stage::Failed : Stage::Loaded;
+  if (failed) giveUp(isGone);
 }
 
 void VisitController::giveUp(bool isGone) {
@@ -172,11 +171,11 @@ bool VisitController::isFinished() const {
 
 GameController::State VisitController::CheckState() {
   if (root_.TransactionProcessor->IsRepeating()) return State::PENDING;  // an action that is still to come may end it
-  if (isFinished() || (failed_ && !loading_)) return State::ABORT;
+  if (isFinished() || stage_ == Stage::Failed) return State::ABORT;
   // A city that cannot be reached is usually known at once, and then no trip begins.
   constexpr double kSoonSeconds = 1;
-  const bool mayFail =
-      loading_ && (!root_.ClientPackages->IsOnline() || (base::utcNow() - begun_).totalSeconds() < kSoonSeconds);
+  const bool mayFail = stage_ == Stage::Loads &&
+                       (!root_.ClientPackages->IsOnline() || (base::utcNow() - begun_).totalSeconds() < kSoonSeconds);
   return mayFail ? State::PENDING : State::READY;
 }
 
@@ -185,7 +184,7 @@ void VisitController::Enter() {
   leaves_ = root_.Wishes->HomeAsked.on(engine::safely([this] { goHome(); }));
   root_.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
   makeRoom();
-  UIContext& context = UIContext::Instance();
+  UIContext& context = *root_.UIContext;
   if (context.VisitBar) {
     if (auto* bar = context.VisitBar->below<VisitBarViewModel>(engine::Search::All)) bar->SetHost(Host(), hostName_);
   }
@@ -200,11 +199,12 @@ void VisitController::Enter() {
 // A game that the player has left before its last ball waits at the stadium.
 void VisitController::Resume() {
   constexpr float kPickDelaySeconds = 0.6f;
-  if (there_ && !pick_ && !playMinigame_.empty() && WasClosedToday(playMinigame_)) ShowMinigamePick(kPickDelaySeconds);
+  if (hasArrived() && !pick_ && !playMinigame_.empty() && WasClosedToday(playMinigame_))
+    ShowMinigamePick(kPickDelaySeconds);
 }
 
 void VisitController::showTheWay() {
-  const UIContext& context = UIContext::Instance();
+  const UIContext& context = *root_.UIContext;
   const ProtoPrefab* data = GetDialogData("LoadingScreen");
   const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
   if (original && context.DialogRoot) {
@@ -224,10 +224,13 @@ engine::Routine VisitController::load() {
     progress_.SetValue(
         std::min(elapsed / kLeastLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
     GameSounds* sounds = root_.GameSounds;
-    if (loading_ && !waiting_ && sounds && elapsed > kMusicPatienceSeconds) waiting_ = sounds->WhileWaiting();
-    if (!loading_) {
+    if (stage_ == Stage::Loads && !waiting_ && sounds && elapsed > kMusicPatienceSeconds)
+      waiting_ = sounds->WhileWaiting();
+    if (stage_ != Stage::Loads) {
       // If this game can't show the city, the visit ends: the player must not get stuck on the way.
-      if (left == kDrawingFrames && !failed_) failed_ = isFinished() || !engine::guarded("visit", [this] { arrive(); });
+      if (left == kDrawingFrames && stage_ == Stage::Loaded &&
+          (isFinished() || !engine::guarded("visit", [this] { arrive(); })))
+        stage_ = Stage::Failed;
       engine::guarded("visit", [left] { drawWithin(left); });
       --left;
     }
@@ -243,8 +246,8 @@ engine::Routine VisitController::load() {
 
 void VisitController::begin() {
   loadingScreen_ = {};  // it ends by itself when its clouds have parted
-  if (failed_) return Exit();
-  there_ = true;
+  if (stage_ == Stage::Failed) return Exit();
+  stage_ = Stage::Arrived;
   makeRoom();
   if (HUDPanels* panels = HUDPanels::Instance()) {
     const HUDPanel* panel = panels->Find("VisitPanel");
@@ -271,8 +274,8 @@ void VisitController::arrive() {
 void VisitController::makeRoom() {
   using Pieces = std::vector<std::string>;
   room_ = MakeRoom({.also = {"TopBar"},
-                    .instead = there_ ? Pieces{"VisitBar"} : Pieces(),
-                    .panel = there_ ? "VisitPanel" : "_",
+                    .instead = hasArrived() ? Pieces{"VisitBar"} : Pieces(),
+                    .panel = hasArrived() ? "VisitPanel" : "_",
                     .questWaits = true,
                     .questLeaves = true});
 }
@@ -337,11 +340,11 @@ void VisitController::PlayMinigame() {
 
 void VisitController::goHome() {
   const auto alive = shared_from_this();
-  if (there_) Exit();
+  if (hasArrived()) Exit();
 }
 
 bool VisitController::OnBackButton() {
-  if (there_) LeaveVisit();
+  if (hasArrived()) LeaveVisit();
   return true;
 }
 
@@ -364,7 +367,7 @@ void VisitController::Exit() {
 
 void VisitController::commitLikes() {
   if (likes_.empty()) return;
-  if (PushMessages* messages = PushMessages::Current())
+  if (PushMessages* messages = root_.PushMessages)
     messages->SendToFriend(std::to_string(Host()), PushMessages::CityLiked);
   CommitDetached(
       root_.TransactionProcessor,

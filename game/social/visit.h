@@ -27,7 +27,7 @@ class VisitController final : public GameController {
   void Resume() override;
   void Exit() override;
   bool OnBackButton() override;  // goes home; ignored on the way there
-  const InputLimits::Roots* EnabledUI() const override { return there_ ? nullptr : &enabledUI_; }
+  const InputLimits::Roots* EnabledUI() const override { return hasArrived() ? nullptr : &enabledUI_; }
 
   int64_t Host() const { return host_.Value(); }
   int32_t GetTeamGameCooldown() const;
@@ -38,7 +38,10 @@ class VisitController final : public GameController {
   void PlayMinigame();
 
  private:
+  enum class Stage : uint8_t { Loads, Loaded, Failed, Arrived };
+
   bool isFinished() const;  // the game that the player had left, on another phone
+  bool hasArrived() const { return stage_ == Stage::Arrived; }
   base::Task<> fetch();
   void giveUp(bool isGone);  // `isGone`: the city no longer exists
   void showTheWay();         // while clouds cover the city
@@ -57,7 +60,8 @@ class VisitController final : public GameController {
   const base::Date begun_;
   const Observable<std::string>& hostName_;
   std::string playMinigame_;  // empty: no game
-  bool forcePlay_ = false, loading_ = true, failed_ = false, there_ = false, entered_ = false;
+  bool forcePlay_ = false, entered_ = false;
+  Stage stage_ = Stage::Loads;
   std::shared_ptr<PlayerBlob> hostBlob_;
   Observable<float> progress_{0};
   InputLimits::Roots enabledUI_;

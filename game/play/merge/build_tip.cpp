@@ -55,7 +55,7 @@ static bool isFull(const ModelRoot& root) {
 }
 
 // The player has just used the last free place for this kind, so this is not an error.
-static bool placesLast(const ModelRoot& root) {
+static bool hasUsedLastPlace(const ModelRoot& root) {
   const BuildModeModel& plan = *root.BuildModeModel;
   return std::ranges::any_of(plan.Planned(), [&](const auto& planned) {
     return planned.second && planned.second->ZoneType(*root.ProtoDB) == plan.BuildZone.Value();
@@ -161,7 +161,7 @@ std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) 
 }
 
 // A new or stored building is held over others: lists what it would replace.
-static std::string takenAway(const ModelRoot& root) {
+static std::string textForReplaced(const ModelRoot& root) {
   const IProtoDatabase& db = *root.ProtoDB;
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!handle || handle->IsMerging() || handle->Held().WhatNow() == HeldBuilding::Drop::Nothing) return "";
@@ -206,7 +206,7 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const ModelRoot& root) {
 bool BuildTipViewModel::covers() const {
   constexpr float kHalfHouseWidth = 40;  // interface units
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (!root_ || !handle || handle->IsMerging() || hopeless_ || !takenAway(*root_).empty()) return false;
+  if (!root_ || !handle || handle->IsMerging() || hopeless_ || !textForReplaced(*root_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
   const glm::vec2 top(boardPoint(handle->Top())), foot(boardPoint(handle->transform().position()));
   return top.x > corners[0].x - kHalfHouseWidth && top.x < corners[2].x + kHalfHouseWidth && top.y > corners[0].y &&
@@ -227,7 +227,7 @@ static int32_t gainOfShops(const ModelRoot& root) {
 
 std::string BuildTipViewModel::GetText() const {
   if (!root_ || !root_->BuildModeModel) return " ";
-  if (std::string gone = takenAway(*root_); !gone.empty()) return gone;
+  if (std::string gone = textForReplaced(*root_); !gone.empty()) return gone;
   const BuildModeModel& plan = *root_->BuildModeModel;
   std::string key = ToolTextKey(plan, "BuildModeTip");
   if (plan.BuildMode.Value() == BuildModeType::MERGE) {
@@ -249,7 +249,7 @@ std::string BuildTipViewModel::GetText() const {
         T("Dialogs", gain > 0 ? "BuildModeTipGain" : "BuildModeTipLoss", {{"gain", base::Any(sum)}});
     return isFull(*root_) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && isFull(*root_)) {
-    key = placesLast(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
+    key = hasUsedLastPlace(*root_) ? "BuildModeTipPlaced" : "AtZoneLimit";  // same text as a tap on the ground
   } else if (plan.BuildMode.Value() == BuildModeType::ROAD && FindSeparatePlannedRoad(*root_)) {
     key = "BuildModeTipRoadApart";
   } else if (plan.BuildMode.Value() == BuildModeType::ERASE &&

@@ -54,11 +54,6 @@ constexpr float kRefusedColourShare = 0.5f;  // share of its colours where it ca
 constexpr float kArrivedTiles = 0.01f;
 // A moving building leans: degrees for each tile per second, and how quickly it follows a change.
 constexpr float kLeanPerSpeed = 2.2f, kMostLeanDegrees = 13, kLeanRate = 9;
-
-MergeHandleViewModel*& singleton() {
-  static MergeHandleViewModel* one = nullptr;
-  return one;
-}
 }  // namespace
 
 bool Follower::step(float seconds, glm::vec2& place, glm::vec2 target, float power) {
@@ -70,7 +65,7 @@ bool Follower::step(float seconds, glm::vec2& place, glm::vec2 target, float pow
   return arrived;
 }
 
-MergeHandleViewModel* MergeHandleViewModel::Active() { return singleton(); }
+MergeHandleViewModel* MergeHandleViewModel::Active() { return engine::singleton<MergeHandleViewModel>.get(); }
 
 MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelRoot& root,
                                                  std::unique_ptr<HeldBuilding> held, std::optional<glm::vec2> place) {
@@ -84,7 +79,7 @@ MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelR
 }
 
 void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
-  singleton() = this;
+  engine::singleton<MergeHandleViewModel> = this;
   root_->GameboardCameraSystem->Press();  // stops following anything
   focus_ = root_->GameboardCameraSystem->FocusPoint.Value();
   place_ = raw_ = place.value_or(middleAt(*held_, held_->Target()));
@@ -103,7 +98,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   Initialize();
   listen(root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
     const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-    if (merging_ || !held_ || !held_->NeedsRefresh(coins)) return;
+    if (IsMerging() || !held_ || !held_->NeedsRefresh(coins)) return;
     held_->Refresh();
     refresh();
   });
@@ -117,7 +112,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   spawnFootprint();
   showBubbles();
   refresh();
-  hang(0);
+  placeModel(0);
   if (held_->IsNew()) GrowIn(object());
 }
 
@@ -142,7 +137,7 @@ void MergeHandleViewModel::showBubbles() {
   };
   // A building just lifted rests for one frame before the finger drags it: no time to show buttons.
   GuitarPick* tools = spawn("FrostingGuitarPick", "FrostingTarget", -kHoverHeight, [this, rests = 0]() mutable {
-    rests = isResting.Value() && !merging_ ? rests + 1 : 0;
+    rests = isResting.Value() && !IsMerging() ? rests + 1 : 0;
     return rests > 2;
   });
   foot_ = tools->Follow;
@@ -151,7 +146,7 @@ void MergeHandleViewModel::showBubbles() {
   const SceneObject* roof = model_ ? model_->find("CoinAnchor") : nullptr;
   const float high = roof ? roof->transform().localPosition().y : 0.5f;
   GuitarPick* merging =
-      spawn("MergingGuitarPick", "MergeTarget", high, [this] { return isHoveringAndCanMerge.Value() && !merging_; });
+      spawn("MergingGuitarPick", "MergeTarget", high, [this] { return isHoveringAndCanMerge.Value() && !IsMerging(); });
   if (auto* view = merging->object().below<MergingToolViewModel>(engine::Search::All)) view->Initialize(*this);
   panel_ = engine::Ref<MergePanelViewModel>(merging->object().below<MergePanelViewModel>(engine::Search::All));
 }
@@ -167,7 +162,7 @@ void MergeHandleViewModel::spawnFootprint() {
 }
 
 void MergeHandleViewModel::refresh() {
-  if (merging_ || !around_) return;
+  if (IsMerging() || !around_) return;
   around_->Refresh();
   numMergeTargets.SetValue(around_->GroupSize());
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
@@ -208,7 +203,7 @@ bool MergeHandleViewModel::liesUnder(glm::vec2 point) const {
 
 void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   // With two fingers, one may stay down far from the building after it was returned.
-  if (merging_ || ended_ || (dragged_ && !liesUnder(event.pressPosition))) return;
+  if (!isInHand() || (dragged_ && !liesUnder(event.pressPosition))) return;
   isResting.SetValue(false);
   refusedAt_.reset();
   const auto ground = groundAt(event.pressPosition);
@@ -278,7 +273,7 @@ void MergeHandleViewModel::letCameraGo() {
 }
 
 void MergeHandleViewModel::Interrupt() {
-  if (merging_ || ended_) return;
+  if (!isInHand()) return;
   const bool waitsForPlayer =
       held_->IsNew() && held_->WhatNow() != HeldBuilding::Drop::Nothing;  // for the player's tick
   letCameraGo();
@@ -294,7 +289,7 @@ void MergeHandleViewModel::onPaused(bool paused) {
 }
 
 void MergeHandleViewModel::tapped(TileCoordinates tile) {
-  if (merging_ || ended_ || dragging_ || tile == held_->Target()) return;
+  if (!isInHand() || dragging_ || tile == held_->Target()) return;
   isResting.SetValue(false);
   refusedAt_.reset();
   jumped_ = true;
@@ -311,7 +306,7 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
 // ---- each frame
 
 void MergeHandleViewModel::onUpdate() {
-  if (merging_ || ended_ || !held_) return;
+  if (!isInHand() || !held_) return;
   if (std::exchange(cityChanged_, false)) held_->Refresh(), refresh();  // once, however many tiles have changed
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   const glm::vec2 before = place_, snapped = middleAt(*held_, held_->Target());
@@ -330,12 +325,12 @@ void MergeHandleViewModel::onUpdate() {
     const glm::vec2 bounded = length > kMostLeanDegrees ? wanted * (kMostLeanDegrees / length) : wanted;
     lean_ += (bounded - lean_) * std::min(1.0f, kLeanRate * seconds);
   }
-  hang(seconds);
+  placeModel(seconds);
   around_->Lean(seconds);
   if (arrived && !dragging_ && !settled_) settle();
 }
 
-void MergeHandleViewModel::hang(float seconds) {
+void MergeHandleViewModel::placeModel(float seconds) {
   const bool restsOnGround = isResting.Value() && !isHoveringAndCanMerge.Value() && !canSwap.Value() && held_ &&
                              held_->Fits() && held_->Replaced().empty();
   height_ += ((restsOnGround ? kRestHeight : kHoverHeight) - height_) * std::min(1.0f, kRiseRate * seconds);
@@ -367,7 +362,7 @@ static base::PerRun<std::set<std::string>> confirmedCostly;
 constexpr int32_t kHighPriceCoins = 1000;  // no merge below this price waits
 
 bool MergeHandleViewModel::costs(int32_t much) const {
-  if (merging_ || ended_ || held_->WhatNow() != HeldBuilding::Drop::Merge) return false;
+  if (!isInHand() || held_->WhatNow() != HeldBuilding::Drop::Merge) return false;
   const ProtoBuilding* better =
       ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
   return better && held_->MergeCost() >= std::max(kHighPriceCoins, much) && !confirmedCostly->contains(better->id);
@@ -387,7 +382,7 @@ void MergeHandleViewModel::updateStates() {
   canConfirm.SetValue(drop == HeldBuilding::Drop::Move || AsksFirst());
   canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
   canCancel.SetValue(!held_->IsNew());
-  isResting.SetValue(settled_ && !dragging_ && !merging_);
+  isResting.SetValue(settled_ && !dragging_ && !IsMerging());
 }
 
 // ---- results
@@ -415,7 +410,7 @@ static const char* refusalKey(HeldBuilding::Obstacle obstacle) {
 }
 
 void MergeHandleViewModel::ConfirmButton() {
-  if (merging_ || ended_) return;
+  if (!isInHand()) return;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   if (!screen) return;
   switch (held_->WhatNow()) {
@@ -447,20 +442,20 @@ bool MergeHandleViewModel::replacesBuilding() const {
 
 void MergeHandleViewModel::replace() {
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
-  if (merging_ || ended_ || !screen || held_->WhatNow() != HeldBuilding::Drop::Move) return;
+  if (!isInHand() || !screen || held_->WhatNow() != HeldBuilding::Drop::Move) return;
   putDown(*screen);
   screen->Close();
 }
 
 void MergeHandleViewModel::MergeButton() {
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
-  if (merging_ || ended_ || !screen || held_->WhatNow() != HeldBuilding::Drop::Merge) return;
+  if (!isInHand() || !screen || held_->WhatNow() != HeldBuilding::Drop::Merge) return;
   if (AsksFirst())
     confirmedCostly->insert(
         ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).ConstructionData.UpgradeTo);
   count("merge", std::to_string(around_->GroupSize()));
   count("apply", {}, around_->GroupSize());
-  merging_ = true;
+  stage_ = Stage::Merges;
   isResting.SetValue(false);
   around_.reset();
   screen->HideTip();
@@ -473,18 +468,18 @@ void MergeHandleViewModel::MergeButton() {
 }
 
 void MergeHandleViewModel::SwapButton() {
-  if (!merging_ && !ended_ && held_->WhatNow() == HeldBuilding::Drop::Swap) ConfirmButton();
+  if (isInHand() && held_->WhatNow() == HeldBuilding::Drop::Swap) ConfirmButton();
 }
 
 // Wait a frame, until the board has changed.
-static engine::Routine missRoad(const ModelRoot& root, TileCoordinates tile) {
+static engine::Routine warnIfCutOff(const ModelRoot& root, TileCoordinates tile) {
   co_yield engine::NextFrame{};
   if (IsCutOff(*root.ProtoDB, *root.GameboardModel, tile)) SayNo(root.ShownBoard, tile, "BuildZoneError");
 }
 
 // Wait a frame, so that the confirming touch has ended. The camera may have followed the building to the edge of the
 // town; unless the player takes out the next one, it returns before it makes sure that the building is visible.
-static engine::Routine bring(const ModelRoot& root, TileCoordinates tile, float roof) {
+static engine::Routine showPlaced(const ModelRoot& root, TileCoordinates tile, float roof) {
   co_yield engine::NextFrame{};
   if (!root.BuildModeModel->IsBuildPanel.Value()) {
     FillPictureWithTown(root);
@@ -502,7 +497,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   } else if (!(held_->Target() == held_->Origin())) {
     count("move");
   }
-  ended_ = true;
+  stage_ = Stage::Ended;
   const glm::vec3 from = transform().localPosition();
   const bool returnsHome = !held_->IsNew() && held_->Target() == held_->Origin();
   SceneObject* same = returnsHome ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
@@ -516,31 +511,31 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
                     .delay = 0.05f,
                     .paints = false});
   held_->Plan();
-  if (held_->IsNew()) root_->ShownBoard->root.start(bring(*root_, held_->Target(), roof_));
+  if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), roof_));
   screen.Apply(swaps);  // swapped buildings keep their construction progress
-  root_->ShownBoard->root.start(missRoad(*root_, held_->Target()));
-  if (swaps) root_->ShownBoard->root.start(missRoad(*root_, held_->Origin()));
+  root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Target()));
+  if (swaps) root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Origin()));
 }
 
 // A new building stays if its current place is free. Any other one goes back: only the player may decide that it
 // replaces something.
 void MergeHandleViewModel::MakeWay() {
-  if (merging_ || ended_) return;
+  if (!isInHand()) return;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   const bool isFree = held_->WhatNow() == HeldBuilding::Drop::Move && held_->Replaced().empty();
   if (screen && held_->IsNew() && isFree) putDown(*screen);
-  ended_ = true;
+  stage_ = Stage::Ended;
   engine::destroy(Ref<SceneObject>(object()));
 }
 
 void MergeHandleViewModel::CancelButton() {
-  if (merging_ || ended_) return;
-  ended_ = true;
+  if (!isInHand()) return;
+  stage_ = Stage::Ended;
   if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->TryClose();
 }
 
 void MergeHandleViewModel::StoreButton() {
-  if (merging_ || ended_) return;
+  if (!isInHand()) return;
   const TilePtr now = held_->IsNew() ? nullptr : root_->GameboardModel->Get(held_->Origin());
   if (!now || !HasSomethingToLose(*now)) return store();
   AskToStore([self = Ref<MergeHandleViewModel>(*this)] {
@@ -549,13 +544,13 @@ void MergeHandleViewModel::StoreButton() {
 }
 
 void MergeHandleViewModel::store() {
-  if (merging_ || ended_) return;
+  if (!isInHand()) return;
   count("store");
   if (held_->IsNew()) return CancelButton();
   // Picking it up has already removed it from the plan, so the plan is right as it is; only the building below must be
   // restored.
   around_->TakeBack();
-  ended_ = true;
+  stage_ = Stage::Ended;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   if (!screen) return;
   screen->Apply();
@@ -563,7 +558,7 @@ void MergeHandleViewModel::store() {
 }
 
 void MergeHandleViewModel::RotateButton() {
-  if (merging_ || ended_) return;
+  if (!isInHand()) return;
   count("rotate");
   RaiseAudio("Move");
   held_->Rotate();
@@ -573,8 +568,7 @@ void MergeHandleViewModel::RotateButton() {
 }
 
 void MergeHandleViewModel::onDestroyed() {
-  if (singleton() == this) {
-    singleton() = nullptr;
+  if (engine::singleton<MergeHandleViewModel>.untilBuried() == this) {
     letCameraGo();
     if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Dropped();
   }

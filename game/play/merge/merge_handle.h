@@ -40,7 +40,7 @@ class MergeHandleViewModel final : public ViewModelBase,
 
   const HeldBuilding& Held() const { return *held_; }
   bool IsResting() const { return isResting.Value(); }
-  bool IsMerging() const { return merging_; }
+  bool IsMerging() const { return stage_ == Stage::Merges; }
   // Whether a merge here would cost most of the player's coins, for a building they have never made. A merge cannot be
   // undone, so this one waits for a second tap.
   bool IsCostly() const;
@@ -74,6 +74,9 @@ class MergeHandleViewModel final : public ViewModelBase,
   void onDestroyed() override;
 
  private:
+  enum class Stage : uint8_t { InHand, Merges, Ended };  // the last: put down, stored or given up
+
+  bool isInHand() const { return stage_ == Stage::InHand; }
   void begin(std::optional<glm::vec2> place);
   void showBubbles();
   void spawnFootprint();
@@ -82,7 +85,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void updateStates();
   void settle();
   void letCameraGo();
-  void hang(float seconds);
+  void placeModel(float seconds);
   bool replacesBuilding() const;
   void replace();
   void putDown(MergeController& screen);
@@ -107,10 +110,13 @@ class MergeHandleViewModel final : public ViewModelBase,
   Follower follow_;
   float height_ = 0, roof_ = 1;
   glm::vec2 lean_{0};
-  bool dragging_ = false, dragged_ = false, settled_ = false, merging_ = false, ended_ = false, faded_ = false;
-  bool cityChanged_ = false, jumped_ = false;  // jumped_: a tap has sent it to its place
-  bool atTwin_ = false;                        // the finger has carried it to a matching building
-  std::optional<TileCoordinates> refusedAt_;   // already told why not there
+  Stage stage_ = Stage::InHand;
+  bool dragging_ = false, dragged_ = false;  // now; ever
+  bool settled_ = false;                     // it has arrived above its place
+  bool jumped_ = false;                      // a tap has sent it to its place
+  bool atTwin_ = false;                      // the finger has carried it to a matching building
+  bool faded_ = false, cityChanged_ = false;
+  std::optional<TileCoordinates> refusedAt_;  // already told why not there
 };
 
 }  // namespace game
