@@ -70,12 +70,12 @@ std::vector<Piece> piecesOf(std::string_view text) {
     }
     const size_t next = end;
     while (end > at + 1 && (text[end - 1] == '!' || text[end - 1] == '|')) --end;  // at the end it is punctuation
-    const bool isLetter = end == at + 1;
-    if (isLetter && spelled && at == pieces.back().end + 1)
+    const bool isSingle = end == at + 1;
+    if (isSingle && spelled && at == pieces.back().end + 1)
       pieces.back().end = end;
     else
       pieces.push_back({at, end});
-    spelled = isLetter;
+    spelled = isSingle;
     at = next;
   }
   return pieces;

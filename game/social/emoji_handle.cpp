@@ -202,14 +202,14 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
         way_ = way;
         transform().setLocalScale(glm::vec3(glm::mix(1.0f, kPlacedScale, way)));
       },
-      0, [this, tile, middle] { please(tile, middle); });
+      0, [this, tile, middle] { animate(tile, middle); });
   settles_.ScaleTo(object(), glm::vec3(kPlacedScale * kLandingOvershoot), 0.12f, Ease::EaseOutQuad);
   settles_.ScaleTo(object(), glm::vec3(kPlacedScale), 0.1f, Ease::EaseInOutSine);
   placed_ = now();
   startCooling();
 }
 
-void EmojiHandleViewModel::please(TileCoordinates tile, const glm::vec3& middle) const {
+void EmojiHandleViewModel::animate(TileCoordinates tile, const glm::vec3& middle) const {
   const auto* city = engine::World::current().first<GameboardViewCity>();
   if (!city || !city->object().parent()) return;
   if (engine::SceneObject* loved = city->GetBuilding(tile)) Bounce::Begin(*loved);

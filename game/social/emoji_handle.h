@@ -51,8 +51,8 @@ class EmojiHandleViewModel final : public ViewModelBase,
   void mark(const engine::PointerEvent& event);
   std::optional<TileCoordinates> hovered(const glm::vec2& point) const;
   void place(TileCoordinates tile);
-  void please(TileCoordinates tile, const glm::vec3& middle) const;  // animates the building
-  void rise();                                                       // keeps it above the building
+  void animate(TileCoordinates tile, const glm::vec3& middle) const;  // animates the building
+  void rise();                                                        // keeps it above the building
   void castShadow(float pulled);
 
   int64_t host_ = 0;

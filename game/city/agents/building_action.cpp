@@ -21,7 +21,7 @@ BuildingAction::BuildingAction(CitySim& sim, int32_t tile, bool tapped)
 
 std::shared_ptr<BuildingAction> BuildingAction::Start(CitySim& sim, int32_t tile, bool tapped) {
   const std::shared_ptr<BuildingAction> action(new BuildingAction(sim, tile, tapped));
-  if (action->building_.NumCars > 0) action->rollForInitiative();
+  if (action->building_.NumCars > 0) action->sleepUntilNextCar();
   return action;
 }
 
@@ -50,7 +50,7 @@ const CitySimFast::JobData* BuildingAction::job() const {
   return job && job->rawCarsSent >= CitySimFast::kLeastCarsPerHour ? job : nullptr;
 }
 
-void BuildingAction::rollForInitiative() {
+void BuildingAction::sleepUntilNextCar() {
   const CitySimFast::JobData* rates = job();
   if (!rates) {
     const bool known = sim_.Rates.GetJobData(coord_) && sim_.Rates.Progress.Value() == 0;
@@ -80,7 +80,7 @@ void BuildingAction::run() {
     else
       goOnOuting(*rates);
   }
-  rollForInitiative();
+  sleepUntilNextCar();
 }
 
 // If all cars are out and one trip is already waiting for them, another would only queue behind it, without end.

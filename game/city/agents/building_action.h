@@ -17,7 +17,7 @@ class BuildingAction final : public std::enable_shared_from_this<BuildingAction>
  private:
   BuildingAction(CitySim& sim, int32_t tile, bool tapped);
   void sleep(float seconds);
-  void rollForInitiative();
+  void sleepUntilNextCar();
   void run();
   const CitySimFast::JobData* job() const;  // null until its rates are known
   bool mayOrder() const;

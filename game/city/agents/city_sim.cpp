@@ -56,7 +56,7 @@ void CitySim::Reset() {
 void CitySim::Update(float seconds) {
   gone_.clear();
   if (!Board.City()) return;
-  if (std::exchange(searchRoutesEarly_, false)) askForWays();
+  if (std::exchange(searchRoutesEarly_, false)) searchDeliveryRoutes();
   buildTrips();
   Heroes.Update();
   Taxis.Update();
@@ -130,7 +130,7 @@ bool CitySim::AnyWaiting(int32_t building) const {
          Traffic.AnyWaiting([&](const ITrafficEntity& entity) { return comesFrom(entity, origin); });
 }
 
-void CitySim::askForWays() {
+void CitySim::searchDeliveryRoutes() {
   TileSet wanted;
   for (const int32_t source : Board.carSources) {
     const TilePtr tile = Board.Get(source);

@@ -111,7 +111,7 @@ class CitySim {
   void buildTrips();
   bool comesFrom(const ITrafficEntity& entity, int32_t origin) const;  // a car of that building
   void step(float seconds);
-  void askForWays();
+  void searchDeliveryRoutes();
 
   SubtractiveRandom random_{3};
   std::vector<AgentPtr> agents_, gone_;

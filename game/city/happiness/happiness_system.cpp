@@ -1,42 +1,42 @@
 #include "game/city/happiness/happiness_system.h"
 
 #include "base/data/random.h"
-#include "game/city/happiness/spells.h"
+#include "game/city/happiness/influences.h"
 
 namespace game {
 
 void HappinessSystem::Reset() {
   happiness_.clear(), blight_.clear(), reported_.clear();
-  spells_.clear(), casting_.clear();
+  influences_.clear(), spreading_.clear();
   counted_.clear(), total_ = 0;
   board.HappinessTotal.SetValue(0);
 }
 
-void HappinessSystem::cast(int32_t tile) {
-  const auto add = [&](auto spell) {
-    if (!spells_.contains(tile)) spells_.set(tile, std::move(spell));
+void HappinessSystem::startInfluence(int32_t tile) {
+  const auto add = [&](auto influence) {
+    if (!influences_.contains(tile)) influences_.set(tile, std::move(influence));
   };
-  if (board.blightSources.contains(tile)) add(std::make_unique<FactorySpell>(TileCoordinates(tile), *this));
-  if (board.happinessSources.contains(tile)) add(std::make_unique<ParkSpell>(TileCoordinates(tile), *this));
-  if (spells_.contains(tile)) casting_.add(tile);
+  if (board.blightSources.contains(tile)) add(std::make_unique<FactoryInfluence>(TileCoordinates(tile), *this));
+  if (board.happinessSources.contains(tile)) add(std::make_unique<ParkInfluence>(TileCoordinates(tile), *this));
+  if (influences_.contains(tile)) spreading_.add(tile);
 }
 
 void HappinessSystem::FloodHappiness() {
-  for (const int32_t tile : board.blightSources.items()) cast(tile);
-  for (const int32_t tile : board.happinessSources.items()) cast(tile);
+  for (const int32_t tile : board.blightSources.items()) startInfluence(tile);
+  for (const int32_t tile : board.happinessSources.items()) startInfluence(tile);
   quiet_ = true;
-  while (!casting_.empty()) step();
+  while (!spreading_.empty()) step();
   quiet_ = false;
 }
 
 void HappinessSystem::FloodHappiness(TileCoordinates changed) {
   countHome(changed.index);
-  cast(changed.index);
-  for (const auto& [source, spell] : spells_) {
-    const TileCoordinates way = spell->source - changed;
-    if (std::max(std::abs(way.x), std::abs(way.y)) <= spell->Reach()) casting_.add(source);
+  startInfluence(changed.index);
+  for (const auto& [source, influence] : influences_) {
+    const TileCoordinates way = influence->source - changed;
+    if (std::max(std::abs(way.x), std::abs(way.y)) <= influence->Reach()) spreading_.add(source);
   }
-  if (casting_.empty() || std::exchange(flooding_, true)) return;  // the running flood includes them
+  if (spreading_.empty() || std::exchange(flooding_, true)) return;  // the running flood includes them
   flood_ = session_.StartRoutine(flood());
 }
 
@@ -45,7 +45,7 @@ engine::Routine HappinessSystem::flood() {
   const double tilesPerSecond = db.SettingAsFloat("happinessTilesPerSecond");
   const double pause = tilesPerSecond > 0 ? 1 / tilesPerSecond : 0;  // without a setting, one step per frame
   co_yield engine::Seconds{delay - pause};
-  while (!casting_.empty()) {
+  while (!spreading_.empty()) {
     co_yield engine::Seconds{pause};
     step();
   }
@@ -53,15 +53,15 @@ engine::Routine HappinessSystem::flood() {
 }
 
 void HappinessSystem::step() {
-  for (const int32_t tile : casting_.items()) {  // a copy, as a spell may add others
-    const auto* spell = spells_.find(tile);
-    if (spell && board.Has(tile) && (*spell)->Update()) continue;
-    casting_.remove(tile);
-    const auto* rests = spells_.find(tile);
+  for (const int32_t tile : spreading_.items()) {  // a copy, as an influence may add others
+    const auto* influence = influences_.find(tile);
+    if (influence && board.Has(tile) && (*influence)->Update()) continue;
+    spreading_.remove(tile);
+    const auto* rests = influences_.find(tile);
     if (!rests || !(*rests)->Done()) continue;
     const bool replaced = !(*rests)->Stands();
-    spells_.remove(tile);
-    if (replaced) cast(tile);  // start the spell of the new building
+    influences_.remove(tile);
+    if (replaced) startInfluence(tile);  // start the influence of the new building
   }
   board.HappinessTotal.SetValue(total_);
 }
@@ -88,20 +88,20 @@ const TileSet* HappinessSystem::GetHappinessSet(int32_t tile) const {
 }
 
 int32_t HappinessSystem::GetParkEffectiveness(TileCoordinates park) const {
-  const auto* spell = spells_.find(park.index);
-  return spell ? (*spell)->GetEffectiveness() : 0;
+  const auto* influence = influences_.find(park.index);
+  return influence ? (*influence)->GetEffectiveness() : 0;
 }
 
 base::OrderedMap<int32_t, int32_t> HappinessSystem::GetCoords(TileCoordinates source) const {
-  const auto* spell = spells_.find(source.index);
-  return spell ? (*spell)->GetCoords() : base::OrderedMap<int32_t, int32_t>();
+  const auto* influence = influences_.find(source.index);
+  return influence ? (*influence)->GetCoords() : base::OrderedMap<int32_t, int32_t>();
 }
 
 base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
   base::OrderedMap<int32_t, int32_t> strongest;
-  for (const auto& [source, spell] : spells_) {
+  for (const auto& [source, influence] : influences_) {
     if (!board.happinessSources.contains(source)) continue;
-    for (const auto& [tile, strength] : spell->GetCoords()) {
+    for (const auto& [tile, strength] : influence->GetCoords()) {
       if (strength > strongest.valueOr(tile, 0)) strongest.set(tile, strength);
     }
   }
@@ -118,8 +118,8 @@ int32_t HappinessSystem::count(int32_t tile, const TileSet& without) const {
   TileSet parks;
   for (const int32_t source : sources->second) {
     if (!remains(source)) continue;
-    const auto* spell = spells_.find(source);
-    const auto* park = spell ? dynamic_cast<const ParkSpell*>(spell->get()) : nullptr;
+    const auto* influence = influences_.find(source);
+    const auto* park = influence ? dynamic_cast<const ParkInfluence*>(influence->get()) : nullptr;
     parks.add((park ? park->Park() : board.GetOriginTile(TileCoordinates(source))).index);
   }
   return static_cast<int32_t>(parks.size());

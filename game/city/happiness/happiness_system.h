@@ -1,6 +1,6 @@
-// The happiness of each tile. Parks make homes happy along the roads around them; a blighted tile is never happy. Each
-// source has a "spell", whose effect grows or shrinks by one ring of tiles per step, so that players see it spread
-// along the roads.
+// The happiness of each tile. Parks make homes happy along the roads around them; a blighted tile is never happy. The
+// influence of each source grows or shrinks by one ring of tiles per step, so that players see it spread along the
+// roads.
 #pragma once
 
 #include <unordered_map>
@@ -12,17 +12,17 @@ namespace game {
 class HappinessSystem;
 
 // The effect of one source tile on others.
-class HappinessSpell {
+class HappinessInfluence {
  public:
-  HappinessSpell(TileCoordinates source, HappinessSystem& system) : source(source), system(system) {}
-  virtual ~HappinessSpell() = default;
+  HappinessInfluence(TileCoordinates source, HappinessSystem& system) : source(source), system(system) {}
+  virtual ~HappinessInfluence() = default;
 
   virtual bool Update() = 0;                              // runs one step; false if nothing has changed
   virtual int32_t GetEffectiveness() const { return 0; }  // how many homes it reaches
   virtual base::OrderedMap<int32_t, int32_t> GetCoords() const { return {}; }  // strength by tile
   virtual bool Stands() const = 0;                                             // true while the source exists
   virtual int32_t Reach() const = 0;                                           // tiles to each side
-  // If true, remove the spell after the next `Update` that changes nothing.
+  // If true, remove the influence after the next `Update` that changes nothing.
   bool Done() const { return done; }
 
   const TileCoordinates source;
@@ -58,7 +58,7 @@ class HappinessSystem {
   base::Event<int32_t, int32_t> OnHappinessChanged;
   base::Event<int32_t, bool> HeartBlip;
 
-  // ---- for the spells ----
+  // ---- for the influences ----
   void UpdateReportedHappiness(TileCoordinates source, int32_t tile, std::optional<bool> happy,
                                std::optional<bool> blighted);
   const IProtoDatabase& db;
@@ -66,7 +66,7 @@ class HappinessSystem {
 
  private:
   engine::Routine flood();
-  void cast(int32_t tile);
+  void startInfluence(int32_t tile);
   void step();
   void countHome(int32_t tile);
   int32_t count(int32_t tile, const TileSet& without = {}) const;
@@ -74,8 +74,8 @@ class HappinessSystem {
   const CitySession& session_;
   std::unordered_map<int32_t, TileSet> happiness_, blight_;  // sources by tile
   std::unordered_map<int32_t, int32_t> reported_;
-  base::OrderedMap<int32_t, std::unique_ptr<HappinessSpell>> spells_;
-  TileSet casting_;
+  base::OrderedMap<int32_t, std::unique_ptr<HappinessInfluence>> influences_;
+  TileSet spreading_;
   std::unordered_map<int32_t, int32_t> counted_;  // happiness included in `total_`, by home
   int32_t total_ = 0;
   bool quiet_ = false;  // no outings while a city's first happiness is computed

@@ -44,11 +44,11 @@ base::Task<> ComplianceHelper::checkWhenOnline() {
 bool ComplianceHelper::CheckGDPRFlag() {
   const int32_t mark = needs_.LocalPlayer.Blob.GDPRFlag.Value();
   if (needs_.IsOnline() && mark != kStoredState.Value()) kStoredState.Set(mark);
-  return obey();
+  return applyMark();
 }
 
 // The mark stored on the device decides.
-bool ComplianceHelper::obey() {
+bool ComplianceHelper::applyMark() {
   const int32_t stored = kStoredState.Value();
   if (stored < 1) return false;
   const auto state = static_cast<GdprState>(stored);
@@ -86,7 +86,7 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
   }
   if (!pin) {
     if (kStoredState.Value() == static_cast<int32_t>(GdprState::DeleteNow))
-      obey();
+      applyMark();
     else
       ShowDataProtectionError();
     co_return;

@@ -42,7 +42,7 @@ class ComplianceHelper {
   static base::OptText DecodePin(const base::OptText& answer, const std::string& appId, int64_t player);
 
  private:
-  bool obey();
+  bool applyMark();
   base::Task<> checkWhenOnline();
   void deleteAllUserData();
   base::Task<base::OptText> getUserPin();

@@ -331,21 +331,21 @@ void SoundSystem::releaseQueue() {
 // ---- other ---------------------------------------------------------------------------------------------------------
 
 // A song with several files counts as looping, as it plays them in turn.
-bool SoundSystem::goesRound(const SoundGroup::Voice& voice) const {
+bool SoundSystem::isLooping(const SoundGroup::Voice& voice) const {
   return voice.playing() && (voice.source->loop || playlist_ == std::vector{voice.sound->id});
 }
 
 void SoundSystem::StopAllLoopingSounds(Group group) {
   std::vector<std::string> ids;
   for (const SoundGroup::Voice& voice : of(group).Voices()) {
-    if (goesRound(voice)) ids.push_back(voice.sound->id);
+    if (isLooping(voice)) ids.push_back(voice.sound->id);
   }
   StopLoopingSounds(group, ids);
 }
 
 void SoundSystem::StopLoopingSounds(Group group, const std::vector<std::string>& ids) {
   for (SoundGroup::Voice& voice : of(group).Voices()) {
-    if (goesRound(voice) && std::ranges::find(ids, voice.sound->id) != ids.end()) SoundGroup::Stop(voice);
+    if (isLooping(voice) && std::ranges::find(ids, voice.sound->id) != ids.end()) SoundGroup::Stop(voice);
   }
   if (group == Group::music && playlist_.size() == 1 && std::ranges::find(ids, playlist_[0]) != ids.end())
     playlist_.clear();

@@ -77,7 +77,7 @@ class SoundSystem {
   void playVoice(const ProtoSound& sound, float fadeIn);
   void stop(const ProtoSound& sound, float fade);
   void endPushing(Group group);
-  bool goesRound(const SoundGroup::Voice& voice) const;
+  bool isLooping(const SoundGroup::Voice& voice) const;
   void nextSong();
   void releaseQueue();
   void fallSilent();

@@ -106,7 +106,7 @@ static std::string creatorOf(const TweenCollection& collection) {
 static int callbacks = 0;  // that are on the call stack
 
 template <class F>
-static bool worked(std::string creator, F&& work) {
+static bool tryCall(std::string creator, F&& work) {
   ++callbacks;
   const base::Hold done([] { --callbacks; });
   try {
@@ -185,7 +185,7 @@ static bool activate(Tween& tween) {
   tween.running = true;  // `begin` may reset its collection, which must not free it yet
   pool().running.push_back(&tween);
   if (!tween.target) return false;
-  const bool begun = worked(tween.creator, [&] {
+  const bool begun = tryCall(tween.creator, [&] {
     if (tween.begin) tween.begin();
     if (tween.points) tween.path = std::make_unique<CRSpline>(CRSpline::through(*tween.points));
     if (!tween.property || tween.path) return;
@@ -356,7 +356,7 @@ bool TweenCollection::run(Step& step) {
       return false;
     }
   }
-  if (auto call = std::exchange(onStart_, nullptr)) detail::worked(detail::creatorOf(*this), call);
+  if (auto call = std::exchange(onStart_, nullptr)) detail::tryCall(detail::creatorOf(*this), call);
   return true;
 }
 
@@ -371,7 +371,7 @@ bool TweenCollection::Start() {
 void TweenCollection::interrupt() {
   for (TweenCollection* at = this;; at = at->parent_) {
     const std::weak_ptr life = at->life_;
-    if (auto call = std::exchange(at->onInterrupt_, nullptr)) detail::worked(detail::creatorOf(*at), call);
+    if (auto call = std::exchange(at->onInterrupt_, nullptr)) detail::tryCall(detail::creatorOf(*at), call);
     if (life.expired()) return;
     if (!at->parent_) return at->Reset();
   }
@@ -389,7 +389,7 @@ static void forget(Steps& steps) {
 void TweenCollection::finish() {
   const std::weak_ptr life = life_;
   started_ = false;
-  if (auto call = std::exchange(onEnd_, nullptr)) detail::worked(detail::creatorOf(*this), call);
+  if (auto call = std::exchange(onEnd_, nullptr)) detail::tryCall(detail::creatorOf(*this), call);
   if (!life.expired() && parent_) parent_->stepEnded(nullptr);
 }
 
@@ -491,7 +491,7 @@ void QTween::onUpdate() {
     }
     if (!(tween.start < now)) continue;
     const bool ends = tween.end < now;
-    const bool fine = detail::worked(tween.creator, [&] {
+    const bool fine = detail::tryCall(tween.creator, [&] {
       tween.advance(ends ? 1 : static_cast<float>((now - tween.start) / (tween.end - tween.start)));
       if (!ends || tween.removed) return;
       if (auto call = std::exchange(tween.onEnd, nullptr)) call();

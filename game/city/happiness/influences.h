@@ -1,13 +1,13 @@
-// The two kinds of spells: a park's effect spreads along the roads, a factory blights the square around it.
+// The two kinds of influences: a park's effect spreads along the roads, a factory blights the square around it.
 #pragma once
 
 #include "game/city/happiness/happiness_system.h"
 
 namespace game {
 
-class ParkSpell final : public HappinessSpell {
+class ParkInfluence final : public HappinessInfluence {
  public:
-  using HappinessSpell::HappinessSpell;
+  using HappinessInfluence::HappinessInfluence;
   bool Update() override;
   int32_t GetEffectiveness() const override;
   base::OrderedMap<int32_t, int32_t> GetCoords() const override;
@@ -27,9 +27,9 @@ class ParkSpell final : public HappinessSpell {
   TileCoordinates park_ = source;
 };
 
-class FactorySpell final : public HappinessSpell {
+class FactoryInfluence final : public HappinessInfluence {
  public:
-  using HappinessSpell::HappinessSpell;
+  using HappinessInfluence::HappinessInfluence;
   bool Update() override;
   bool Stands() const override;
   int32_t Reach() const override { return 0; }  // depends only on its own tile

@@ -1,4 +1,4 @@
-#include "game/city/happiness/spells.h"
+#include "game/city/happiness/influences.h"
 
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
@@ -14,10 +14,10 @@ int32_t rangeAt(const HappinessSystem& system, TileCoordinates source) {
 }
 }  // namespace
 
-bool ParkSpell::Stands() const { return system.board.happinessSources.contains(source.index); }
-bool FactorySpell::Stands() const { return system.board.blightSources.contains(source.index); }
+bool ParkInfluence::Stands() const { return system.board.happinessSources.contains(source.index); }
+bool FactoryInfluence::Stands() const { return system.board.blightSources.contains(source.index); }
 
-bool ParkSpell::Update() {
+bool ParkInfluence::Update() {
   if (const int32_t range = rangeAt(system, source); range > 0) range_ = range;
   if (range_ == 0) return done = true, false;  // it has never been a park
   const bool growing = Stands();
@@ -34,7 +34,8 @@ bool ParkSpell::Update() {
   return report(before);
 }
 
-void ParkSpell::spread(int32_t tile, int32_t strength, int32_t own, TileCoordinates origin, bool growing, Wave& next) {
+void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t own, TileCoordinates origin, bool growing,
+                           Wave& next) {
   const GameboardModel& board = system.board;
   const TileCoordinates from(tile);
   const ZoneType fromZone = board.Has(tile) ? board.ZoneAt(tile) : ZoneType::EMPTY;
@@ -52,8 +53,8 @@ void ParkSpell::spread(int32_t tile, int32_t strength, int32_t own, TileCoordina
   }
 }
 
-int32_t ParkSpell::passedOn(int32_t strength, ZoneType from, TileCoordinates tile, TileCoordinates to,
-                            ZoneType into) const {
+int32_t ParkInfluence::passedOn(int32_t strength, ZoneType from, TileCoordinates tile, TileCoordinates to,
+                                ZoneType into) const {
   if (into == ZoneType::EMPTY) return 0;
   if (into != ZoneType::ROAD)
     return system.board.happinessTargets.contains(to.index) ? weaker(std::clamp(strength, -2, 2)) : 0;
@@ -67,7 +68,7 @@ int32_t ParkSpell::passedOn(int32_t strength, ZoneType from, TileCoordinates til
 }
 
 // Reports each tile that has gained or lost happiness. Returns true if any strength has changed.
-bool ParkSpell::report(const Wave& before) const {
+bool ParkInfluence::report(const Wave& before) const {
   bool changed = false;
   const auto tell = [&](int32_t tile, bool happy) {
     system.UpdateReportedHappiness(source, tile, happy, std::nullopt);
@@ -85,13 +86,13 @@ bool ParkSpell::report(const Wave& before) const {
   return changed;
 }
 
-int32_t ParkSpell::GetEffectiveness() const {
+int32_t ParkInfluence::GetEffectiveness() const {
   int32_t homes = 0;
   for (const auto& [tile, strength] : wave_) homes += strength > 0 && system.board.happinessTargets.contains(tile);
   return homes;
 }
 
-base::OrderedMap<int32_t, int32_t> ParkSpell::GetCoords() const {
+base::OrderedMap<int32_t, int32_t> ParkInfluence::GetCoords() const {
   Wave happy;
   for (const auto& [tile, strength] : wave_) {
     if (strength > 0) happy.set(tile, strength);
@@ -99,7 +100,7 @@ base::OrderedMap<int32_t, int32_t> ParkSpell::GetCoords() const {
   return happy;
 }
 
-bool FactorySpell::Update() {
+bool FactoryInfluence::Update() {
   const int32_t before = range_;
   if (const int32_t range = -rangeAt(system, source); range > 0) range_ = range;
   const int32_t reach = std::max(before, range_);  // an upgrade may have reduced the range
