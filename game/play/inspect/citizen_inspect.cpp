@@ -34,7 +34,7 @@ class CitizenInspectController final : public InspectScreen {
  private:
   void Open() override {
     still_ = root_.CitySim->Pause();
-    const UIContext& context = UIContext::Instance();
+    const UIContext& context = *root_.UIContext;
     const ProtoPrefab* record = GetDialogData("InspectGuitarPickCitizen");
     const auto original =
         record ? engine::load<engine::SceneObject>(record->prefabPath) : engine::Ref<engine::SceneObject>();
@@ -49,12 +49,11 @@ class CitizenInspectController final : public InspectScreen {
     const glm::vec2 at = hero_->Sample().position;
     LookAt({at.x, kCentreHeight, at.y});
     camera.SetExtraZoom(ExtraZoomFor(kZoomFactor), kCameraMoveSeconds * 1.5f, true);
-    flight_ = card.start(fly(card_, {at.x, 0, at.y}));
+    flight_ = card.start(fly(context, card_, {at.x, 0, at.y}));
   }
 
   // The card grows on its way from the citizen to its place.
-  static engine::Routine fly(engine::Ref<engine::SceneObject> card, glm::vec3 feet) {
-    const UIContext& context = UIContext::Instance();
+  static engine::Routine fly(const UIContext& context, engine::Ref<engine::SceneObject> card, glm::vec3 feet) {
     if (!context.CityCamera || !context.UICamera || !context.InspectCitizenFoot) co_return;
     engine::Transform& place = card->transform();
     const engine::Transform& around = card->parent()->transform();
@@ -75,7 +74,7 @@ class CitizenInspectController final : public InspectScreen {
 
   // Moves the view so that the citizen fits beside the card.
   glm::vec2 Offset(const engine::Camera& cityCamera, const glm::vec3& anchor) const override {
-    const UIContext& context = UIContext::Instance();
+    const UIContext& context = *root_.UIContext;
     const engine::Camera* screen = context.UICamera.get();
     if (!card_ || !screen || !context.InspectCitizenHead || !context.InspectCitizenFoot) return {0, 0};
     engine::Transform& card = card_->transform();

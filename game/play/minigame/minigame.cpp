@@ -45,8 +45,7 @@ class MinigameController final : public DialogController {
   void Suspend() override {}
   void Resume() override {}
   void Cleanup() override {
-    if (std::exchange(playing_, false))
-      RaiseAudio(ModelRoot::Instance().GameboardModel->visiting() ? "VisitTheme" : "MainTheme");
+    if (std::exchange(playing_, false)) RaiseAudio(root_.GameboardModel->visiting() ? "VisitTheme" : "MainTheme");
     DialogController::Cleanup();
   }
 
