@@ -80,23 +80,21 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
 // Shows the city for a moment before the night's chest covers it. A player who has begun to build since the return is
 // not interrupted; tools that were left open do not hold it back. `catchesUp`: the server has not told yet whether the
 // player has opened the chest on another device.
-static engine::Routine tellOfNight(std::string cityId, std::function<bool()> catchesUp) {
+static engine::Routine tellOfNight(const ModelRoot& root, std::string cityId, std::function<bool()> catchesUp) {
   constexpr double kSeesCitySeconds = 2, kCalmSeconds = 0.6, kLongestWaitSeconds = 4, kServerAnswersSeconds = 7;
   constexpr double kLongestLoadingSeconds = 8;  // until the city is on the screen
-  const engine::Wait seen(
-      [catchesUp, since = engine::frameTime().now, covered = engine::frameTime().now, leftOpen = true]() mutable {
-        const double now = engine::frameTime().now;
-        const QuestStory* story = QuestStory::Instance();
-        const bool isBuilding = ToolsAreOpen() || MergeIsOpen();
-        leftOpen = leftOpen && isBuilding;
-        if (AdvisorIsOpen() || CityIsFirstShown()) since = covered = now;
-        if (ToDoList::Busy() || ToDoList::OuterInstance().Controller()) covered = now;
-        if (isBuilding && !leftOpen)
-          since = covered = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
-        if (!story || !story->HasLookedAround()) return now - since > kLongestLoadingSeconds;
-        if (catchesUp() && now - since < kServerAnswersSeconds) return false;
-        return now - covered >= kSeesCitySeconds || now - since > kLongestWaitSeconds;
-      });
+  const engine::Wait seen([&root, catchesUp, since = engine::frameTime().now, covered = engine::frameTime().now,
+                           leftOpen = true]() mutable {
+    const double now = engine::frameTime().now;
+    const bool isBuilding = ToolsAreOpen() || MergeIsOpen();
+    leftOpen = leftOpen && isBuilding;
+    if (AdvisorIsOpen() || CityIsFirstShown()) since = covered = now;
+    if (ToDoList::Busy() || root.OuterToDoList->Controller()) covered = now;
+    if (isBuilding && !leftOpen) since = covered = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
+    if (!root.QuestStory->HasLookedAround()) return now - since > kLongestLoadingSeconds;
+    if (catchesUp() && now - since < kServerAnswersSeconds) return false;
+    return now - covered >= kSeesCitySeconds || now - since > kLongestWaitSeconds;
+  });
   co_yield seen;
   CloseProjectBooks();  // they would hide the counters that the coins fly to
   ShowOfflineEarnings(cityId);
@@ -208,8 +206,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) {
     camera.LookAtMe({x, z}, kLookAtTownSeconds);
   }));
-  offline = city.GameboardModel->OfflineEarningsFound.on(engine::safely([this](const std::string& cityId) {
-    morning = city.Session.StartRoutine(tellOfNight(cityId, [this] { return synchronisation.IsCatchingUp(); }));
+  offline = city.GameboardModel->OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
+    morning = city.Session.StartRoutine(tellOfNight(root, cityId, [this] { return synchronisation.IsCatchingUp(); }));
   }));
   counted = city.GameboardModel->Counted.on(engine::safely([](const GameCount& count) {
     TrackCount({.counter = count.Counter,
