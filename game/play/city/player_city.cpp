@@ -176,7 +176,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
       return ClearSight::Watch{
           .place = somebody->Sample().position, .aside = aside, .stays = isAsked, .trees = isAsked};
   }
-  constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.8f;
+  constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.4f;
   const engine::SceneObject* house =
       input.inspectCoords.Value() && root.ShownBoard
           ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(*input.inspectCoords.Value()))
