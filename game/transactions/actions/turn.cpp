@@ -8,7 +8,8 @@ Turn::Turn(Transaction& action, OperationContext& operation)
       db(session.ProtoDB()),
       blob(operation.BlobContext().GetPrimaryPlayerBlobOrThrow()),
       action_(action),
-      isFirst_(!session.IsServer() && !action.Found) {
+      isFirst_(!session.IsServer() && !action.Found),
+      hasRun_(action.ChecksumAtEnd != 0) {
   if (isFirst_) action_.Found.emplace();
 }
 

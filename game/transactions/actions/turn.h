@@ -34,10 +34,13 @@ class Turn {
   // The first run on the device stores this text; the answer is true if a later run finds another one.
   bool isLate(const std::string& now);
   // True if the device has accepted this action before. It then counts even if the player has spent the coins for it on
-  // another device since. The server has to believe this: the version that a device last synced does not tell on which
-  // state it accepted the action. A check of that version lost houses in `two_phones_test`.
-  bool wasAccepted() const { return !isFirst_ && action_.Found; }
+  // another device since, or if a new release has raised its price. The server has to believe this: the version that a
+  // device last synced does not tell on which state it accepted the action. A check of that version lost houses in
+  // `two_phones_test`.
+  bool wasAccepted() const { return hasFound() || (isFirst_ && hasRun_); }
 
+  // False on the first run, and as long as an action that an older version has accepted has not run again.
+  bool hasFound() const { return !isFirst_ && action_.Found; }
   std::string found() const { return action_.Found.value_or(""); }  // the stored text
 
   // Call after all checks, before the first change. Throws if the save has already changed.
@@ -56,7 +59,7 @@ class Turn {
 
  private:
   Transaction& action_;
-  const bool isFirst_;
+  const bool isFirst_, hasRun_;  // the first run that stores what it finds; any run before this one
 };
 
 // The tile under a packed index, or null.

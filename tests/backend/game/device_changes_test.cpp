@@ -1,10 +1,14 @@
 #include <gtest/gtest.h>
 
+#include "game/data/records/project.h"
 #include "game/transactions/actions/collect_bank.h"
+#include "game/transactions/actions/collect_city_currency.h"
+#include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/increment_session_count.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/processor/times_ahead.h"
+#include "tests/kit/editable.h"
 #include "tests/kit/line/world.h"
 
 namespace backend {
@@ -79,6 +83,25 @@ TEST(FirstLogin, RecognisesItsOwnCity) {
   phone.Processor().SynchronizeAsync().value();
   phone.Processor().SynchronizeAsync().value();
   EXPECT_EQ(world.MarksOf(phone), 3);
+  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+}
+
+// The new version has other prices, and the old one did not store yet what its actions had found.
+TEST(Updates, KeepThePagesThatWereBoughtBefore) {
+  kit::World world({.seedCitizens = false});
+  kit::Device& phone = world.Phone;
+  world.Begin(phone);
+  phone.Processor().SynchronizeAsync().value();
+  for (const char* page : {"ProjectWindowBoxes", "ProjectTownSquare"}) {
+    phone.Do<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
+                                        std::vector<game::CurrencyPair>{{"Coin", 700}, {"EPGreen", 70}}, world.Now());
+    EXPECT_TRUE(phone.Do<game::CompleteProject>("ScheduleGreen", page, world.Now())->IsSuccess());
+  }
+  for (const auto& waiting : phone.Processor().Batcher.AllTransactions()) waiting->Found.reset();
+  kit::editable<game::ProtoProjectSchedule>(*world.Shelf.Get({}, {}), "ScheduleGreen")->ProjectChoices[0].Points = 71;
+  EXPECT_TRUE(phone.Processor().LoadLastSyncedBlobAndRebaseAsync().value());
+  for (int i = 0; i < 2; ++i) phone.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 2);
   EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
