@@ -101,13 +101,21 @@ std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownB
   return seen.tile;
 }
 
-std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownBoard& board,
-                                            const BoardModels& models) {
+static Nearest nearestHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
   Nearest seen{ray};
   board.city.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (shown.go && isHouse(shown, models)) seen.look(tile, *shown.go);
   });
-  return seen.tile;
+  return seen;
+}
+
+std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownBoard& board,
+                                            const BoardModels& models) {
+  return nearestHouse(ray, board, models).tile;
+}
+
+bool isBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoard& board, const BoardModels& models) {
+  return nearestHouse({from, place - from}, board, models).away < 1;
 }
 
 static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& board) {

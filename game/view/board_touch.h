@@ -26,6 +26,9 @@ std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownB
 // The tile of the house whose wall or roof was touched. Null for ground and streets.
 std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
 
+// Whether a house stands between the two points.
+bool isBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoard& board, const BoardModels& models);
+
 // The tile of whatever is visible there: a house, a tree, a lamp or bare ground. Null beside the board.
 std::optional<TileCoordinates> touchedTile(const engine::Ray& ray, const ShownBoard& board);
 

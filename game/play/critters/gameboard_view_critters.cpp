@@ -26,6 +26,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/view/board_touch.h"
 #include "game/view/building_asset.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/life/bounce.h"
@@ -349,13 +350,17 @@ void GameboardViewCritters::OnInspect(std::optional<TileCoordinates> tile) {
 }
 
 bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec2& point) {
+  const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
+                           *root_->LandSubdivisionSystem};
+  const glm::vec3 from = cityCamera.transform().position();
   Critter* nearest = nullptr;
   float least = 1;
   const auto look = [&](Critter* critter, float height, float finger) {
     if (!critter || !critter->object().active()) return;
-    const glm::vec3 at = cityCamera.worldToScreen(critter->transform().position() + glm::vec3(0, height, 0));
+    const glm::vec3 middle = critter->transform().position() + glm::vec3(0, height, 0),
+                    at = cityCamera.worldToScreen(middle);
     const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
-    if (at.z > 0 && away < least) least = away, nearest = critter;
+    if (at.z > 0 && away < least && !isBehindHouse(from, middle, *board_, models)) least = away, nearest = critter;
   };
   for (const auto& animal : wild_) look(animal.get(), 0.08f, kAnimalTouchRadius);
   for (const auto& balloon : balloons_) look(balloon.get(), 0.4f, kBalloonTouchRadius);

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <glm/geometric.hpp>
+
+#include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/assets.h"
 #include "game/city/city_systems.h"
@@ -15,6 +18,8 @@
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
+#include "game/view/gameboard_view_city.h"
+#include "game/view/shown_board.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -50,6 +55,24 @@ TEST(Critters, ATappedAnimalMovesIntoTheParkAndLetsItGrow) {
   EXPECT_TRUE(duck->State().IsInPark);
   const glm::vec3 at = duck->transform().position();
   EXPECT_EQ(TileCoordinates(static_cast<int32_t>(std::floor(at.x)), static_cast<int32_t>(std::floor(at.z))), park);
+}
+
+TEST(Critters, ATapOnAHouseDoesNotReachAnAnimalBehindIt) {
+  Animals city;
+  const engine::Camera& camera = *city.root->UIContext->CityCamera;
+  city.view.SpawnWildernessCritter(city.kind("critter_duck"),
+                                   TileCoordinates(city.root->GameboardModel->empty.items().front()));
+  const auto& duck = *engine::World::current().first<Animal>();
+  const glm::vec3 middle = duck.transform().position() + glm::vec3(0, 0.08f, 0);
+  const glm::vec2 finger(camera.worldToScreen(middle));
+  engine::SceneObject* house = city.root->ShownBoard->city.GetBuilding(TileCoordinates(-5, 2));
+  ASSERT_TRUE(house);
+  const glm::vec3 home = house->transform().position(),
+                  toPlayer = glm::normalize(camera.transform().position() - middle);
+  house->transform().setPosition(middle + toPlayer - glm::vec3(0, 0.2f, 0));
+  EXPECT_FALSE(city.view.Tap(camera, finger));
+  house->transform().setPosition(home);
+  EXPECT_TRUE(city.view.Tap(camera, finger));
 }
 
 // At the edge, land signs and counters cover its bubble.
