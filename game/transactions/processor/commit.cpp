@@ -238,7 +238,8 @@ void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
   try {
     save_.Group.StageAndCommit(&log);
     log.AppendLine(Info, "StageAndCommit succeeded.");
-    if (Unsaved.Value()) Log::Warn("The city is saved again.");
+    // Not from this class, whose warnings the console does not show.
+    if (Unsaved.Value()) sdk::Log<PlayerSave>::Warn("The city is saved again.");
     Unsaved.SetValue(false);
   } catch (...) {
     const std::string reason = base::describe(std::current_exception());
