@@ -193,6 +193,7 @@ void QuestStory::Begin() {
   root_.GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
   restoreLocks();
   recallUntold();
+  for (const ProtoQuest* quest : completed()) celebrated_.insert(quest->id);  // at earlier starts
   Day.Begin();
   wanted_.Begin();
   goOn();

@@ -462,6 +462,18 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
   EXPECT_TRUE(story.IsCompletePending()) << "it must be celebrated again";
 }
 
+// Actions that waited for a connection run again, with the goals that they reached.
+TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
+  const std::string synced = save.Serialize();
+  reachGoal(), changed();
+  city.HearOut();
+  city.root->TransactionProcessor->PlayerChanged.raise();  // the story forgets, as between two starts
+  story.Begin();
+  save.Deserialize(synced, true);
+  reachGoal(), changed();
+  EXPECT_FALSE(story.IsCompletePending());
+}
+
 // Another player has logged in, or an older city has come back: what was told in the last one counts no more.
 TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   const auto another = [&] { city.root->TransactionProcessor->PlayerChanged.raise(); };
