@@ -43,6 +43,7 @@ void QuestViewModel::onStarted() {
   root_ = session;
   const auto told = engine::safely([this] { TellProgress(); });
   listen(root_->LocalPlayerInfo->Blob.QuestProgress.Changed, told);
+  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, told);  // a sync passes old quests
   listen(root_->GameboardModel->CityScore.Changed, told);
   listen(root_->CitySimFast->OnReport, told);
   rootX_ = rootStart_ = -contentOpenX;
