@@ -67,7 +67,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   };
   prompts.LogIn = [this] { return logInKnown(); };
   prompts.CaptchaFailed = [this] {
-    IsWorking() ? setError(ErrorState::CaptchaFailed) : tell(ErrorState::CaptchaFailed);
+    IsWorking() ? setError(ErrorState::CaptchaFailed) : endWith(ErrorState::CaptchaFailed);
   };
 }
 
@@ -190,7 +190,7 @@ void Accounts::end() {
               .AfterLessons = true});
 }
 
-void Accounts::tell(ErrorState error) {
+void Accounts::endWith(ErrorState error) {
   setError(error);
   end();
 }
@@ -257,7 +257,7 @@ base::Task<bool> Accounts::logIn() {
   }
   if (const auto asked = question_) co_await base::within(life_, asked);  // the next dialog would wait behind it
   if (packages.LoggedIn.Value()) co_return true;
-  if (!isTold()) tell(ErrorState::Unknown);
+  if (!isTold()) endWith(ErrorState::Unknown);
   co_return false;
 }
 

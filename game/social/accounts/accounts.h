@@ -92,7 +92,7 @@ class Accounts {
   base::Task<> recover(Method method, sdk::AttachConflict conflict);
   void fail(Method method, sdk::LoginError error, Source source);
   void setError(ErrorState error);
-  void tell(ErrorState error);
+  void endWith(ErrorState error);
   void end();
   void setWorking(bool working);
   base::Task<> startNetwork();
@@ -103,7 +103,11 @@ class Accounts {
 
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
-  bool startsNetwork_ = false, givenUp_ = false, begins_ = false, changes_ = false, tellsLost_ = false;
+  bool startsNetwork_ = false;          // its start was requested; once is enough
+  bool begins_ = false;                 // a change waits for the login, see `mayBegin`
+  bool changes_ = false;                // `change` is running
+  bool givenUp_ = false;                // the player has closed the dialog of this change: nothing more is asked
+  bool tellsLost_ = false;              // the dialog about a lost account is about to open
   base::Task<bool> loggingIn_;          // the latest `logInFirst`
   base::Task<base::OptText> question_;  // the latest of a login; ends when its dialog is gone
   // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
