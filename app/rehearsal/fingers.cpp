@@ -59,8 +59,7 @@ static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
   if (!roof && !isSign) return {};
   constexpr float kSignHeight = 0.7f, kHeights[] = {0.75f, 1, 0.5f, 0.25f}, kOffsets[] = {0, -0.3f, 0.3f};
   const float high = roof ? roof->transform().position().y : kSignHeight;
-  const game::BoardModels models{*root->ProtoDB, *root->GameboardModel, *root->BuildModeModel,
-                                 *root->LandSubdivisionSystem};
+  const game::BoardModels models = game::boardModels(*root);
   for (const float height : kHeights) {
     for (const float x : kOffsets) {
       for (const float z : kOffsets) {

@@ -6,8 +6,14 @@
 
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/world.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/shell/model_root.h"
 
 namespace game {
+
+BoardModels boardModels(const ModelRoot& root) {
+  return {*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem};
+}
 
 // Tests in the box's local space, so that a rotated house does not get a larger box.
 static std::optional<float> meetsBox(const engine::Ray& ray, const engine::Transform& place,
@@ -83,7 +89,7 @@ struct Nearest {
   const engine::Ray& ray;
   std::optional<TileCoordinates> tile;
   float away = std::numeric_limits<float>::max();
-  void look(TileCoordinates at, const engine::SceneObject& house) {
+  void consider(TileCoordinates at, const engine::SceneObject& house) {
     const auto face = house.active() ? distanceToFaces(ray, house) : std::nullopt;
     if (face && *face < away) away = *face, tile = at;
   }
@@ -97,14 +103,14 @@ bool isHouse(const GameboardView::Data& shown, const BoardModels& models) {
 
 std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownBoard& board) {
   Nearest seen{ray};
-  board.ghosts.each([&](TileCoordinates tile, const engine::SceneObject& house) { seen.look(tile, house); });
+  board.ghosts.each([&](TileCoordinates tile, const engine::SceneObject& house) { seen.consider(tile, house); });
   return seen.tile;
 }
 
 static Nearest nearestHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
   Nearest seen{ray};
   board.city.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (shown.go && isHouse(shown, models)) seen.look(tile, *shown.go);
+    if (shown.go && isHouse(shown, models)) seen.consider(tile, *shown.go);
   });
   return seen;
 }
@@ -120,11 +126,11 @@ bool isBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoa
 
 static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& board) {
   Nearest seen{ray};
-  const auto look = [&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (shown.go) seen.look(tile, *shown.go);
+  const auto consider = [&](TileCoordinates tile, const GameboardView::Data& shown) {
+    if (shown.go) seen.consider(tile, *shown.go);
   };
-  board.city.each(look);
-  board.land.each(look);
+  board.city.each(consider);
+  board.land.each(consider);
   return seen;
 }
 
@@ -150,15 +156,15 @@ std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard&
     nearest = now;
     found = tile;
   };
-  const auto look = [&](TileCoordinates tile, const GameboardView::Data& shown) {
+  const auto consider = [&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (shown.go && shown.go->active()) lookAt(tile, *shown.go);
   };
   board.city.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (isHouse(shown, models)) look(tile, shown);
+    if (isHouse(shown, models)) consider(tile, shown);
   });
   board.ghosts.each(lookAt);
   board.land.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (models.land.IsActiveSign(tile.index)) look(tile, shown);
+    if (models.land.IsActiveSign(tile.index)) consider(tile, shown);
   });
   return found;
 }

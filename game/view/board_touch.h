@@ -8,6 +8,10 @@
 
 namespace game {
 
+struct ModelRoot;
+
+BoardModels boardModels(const ModelRoot& root);  // of the running session
+
 // Converts a length designed for a screen 1920 pixels high into pixels of this screen.
 inline float onThisScreen(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
 

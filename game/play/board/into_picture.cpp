@@ -150,7 +150,7 @@ void BringFreePlotIntoPicture(const ModelRoot& root) {
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->data();
   if (!camera || !tiles || !root.ShownBoard || !root.GameboardCameraSystem->IsFree()) return;
-  const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem};
+  const BoardModels models = boardModels(root);
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   std::optional<glm::vec2> nearest;
   for (const auto& [index, tile] : *tiles) {

@@ -84,8 +84,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   focus_ = root_->GameboardCameraSystem->FocusPoint.Value();
   place_ = raw_ = place.value_or(middleAt(*held_, held_->Target()));
   ground_ = middleAt(*held_, held_->Target());
-  const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
-                           *root_->LandSubdivisionSystem};
+  const BoardModels models = boardModels(*root_);
   model_ = makeBuilding(models, held_->Data(), {}, object());
   if (model_) {
     model_->transform().setLocalPosition({0, 0, 0});
@@ -229,8 +228,7 @@ TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger, glm::vec2 ground
   const bool pointsThere = std::min(inside.x, inside.y) >= 0 && inside.x < static_cast<float>(held_->Width()) &&
                            inside.y < static_cast<float>(held_->Depth());
   if (pointsThere || below == held_->Origin() || held_->MatchesAt(below) || !camera) return below;
-  const BoardModels models{*root_->ProtoDB, *root_->GameboardModel, *root_->BuildModeModel,
-                           *root_->LandSubdivisionSystem};
+  const BoardModels models = boardModels(*root_);
   const auto pointed = touchedHouse(camera->ray(finger), *root_->ShownBoard, models);
   if (pointed && held_->MatchesAt(*pointed)) return *pointed;
   constexpr float kCoversTiles = 0.5f;  // between their centres on the screen
