@@ -159,8 +159,8 @@ class Conversation : public Service, public Speaker {
   Value shown(Room& room, const std::string& player, const Value& body) {
     return room.shownTo(player, body["filters"], settings(player)["ignored"]);
   }
-  void tell(const std::vector<std::string>& players, const char* type, const Room& room, const std::string& actor,
-            const Value& more = Value::map()) {
+  void notify(const std::vector<std::string>& players, const char* type, const Room& room, const std::string& actor,
+              const Value& more = Value::map()) {
     Value event = Value::map(
         {{"type", type}, {"conversationID", room.id()}, {"actor", actor}, {"timestamp", base::utcNow().unixSeconds()}});
     for (const auto& [key, value] : more.asMap()) event.asMap().set(key, value);
@@ -195,7 +195,7 @@ class Conversation : public Service, public Speaker {
     if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
     if (!room->isSubscribed(player)) {
       enter(*room, player);
-      tell(room->subscribers(), "joinConversation", *room, player);
+      notify(room->subscribers(), "joinConversation", *room, player);
     }
     return shown(*room, player, body);
   }
@@ -209,7 +209,7 @@ class Conversation : public Service, public Speaker {
     Room& room = readable(player, body);
     room.leave(player);
     rooms_.keep(room);
-    tell(room.subscribers(), "leaveConversation", room, player);
+    notify(room.subscribers(), "leaveConversation", room, player);
     return shown(room, player, body);
   }
 
@@ -248,8 +248,8 @@ class Conversation : public Service, public Speaker {
     std::erase_if(listeners, [&](const std::string& other) {
       return !realtime_.mayHear(other) || ignores(other, player);  // avoids reading the files of absent players
     });
-    tell(listeners, "message", room, player,
-         Value::map({{"messageID", id}, {"text", text}, {"meta", said["meta"]}, {"language", language}}));
+    notify(listeners, "message", room, player,
+           Value::map({{"messageID", id}, {"text", text}, {"meta", said["meta"]}, {"language", language}}));
     return id;
   }
   static Value messageReply(const Room& room, int64_t id) {
@@ -269,11 +269,11 @@ class Conversation : public Service, public Speaker {
     message.asMap().set("meta", body["meta"]);
     rooms_.keep(room);
     const int64_t id = body["messageID"].asInt();
-    tell(room.subscribers(), "editMessage", room, player,
-         Value::map({{"messageID", id},
-                     {"text", message["text"]},
-                     {"meta", message["meta"]},
-                     {"language", message["language"]}}));
+    notify(room.subscribers(), "editMessage", room, player,
+           Value::map({{"messageID", id},
+                       {"text", message["text"]},
+                       {"meta", message["meta"]},
+                       {"language", message["language"]}}));
     return messageReply(room, id);
   }
   Value markRead(const std::string& player, const Value& body) {
@@ -338,8 +338,8 @@ class Conversation : public Service, public Speaker {
     const std::vector<std::string> removed = playersIn(body["qids"]);
     for (const std::string& other : removed) room.leave(other);
     rooms_.keep(room);
-    tell(room.subscribers(), "removedPlayersFromChat", room, player, Value::map({{"qid", body["qids"]}}));
-    tell(removed, "removePlayer", room, player);
+    notify(room.subscribers(), "removedPlayersFromChat", room, player, Value::map({{"qid", body["qids"]}}));
+    notify(removed, "removePlayer", room, player);
     return Value::map({{"conversationID", room.id()}, {"removedQIDs", body["qids"]}});
   }
   Value reportUsers(const std::string& player, const Value& body) {
@@ -387,7 +387,7 @@ class Conversation : public Service, public Speaker {
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     room.part("meta") = body["meta"].isMap() ? body["meta"] : Value::map();
     rooms_.keep(room);
-    tell(room.subscribers(), "editConversation", room, player, Value::map({{"meta", room.part("meta")}}));
+    notify(room.subscribers(), "editConversation", room, player, Value::map({{"meta", room.part("meta")}}));
     return Value::map({{"conversationID", room.id()}, {"audience", "1:Many"}, {"modifiedTime", now()}});
   }
 
@@ -409,7 +409,7 @@ class Conversation : public Service, public Speaker {
       }
     }
     rooms_.keep(room);
-    tell(told, "invite", room, player);
+    notify(told, "invite", room, player);
     return Value::map({{"conversationID", room.id()},
                        {"invitedQIDs", invited},
                        {"existingInvites", existing},
@@ -426,7 +426,7 @@ class Conversation : public Service, public Speaker {
       (isOwnInvite ? cancelled : missing).asList().push_back(other);
     }
     rooms_.keep(room);
-    tell(playersIn(cancelled), "cancelInvite", room, player);
+    notify(playersIn(cancelled), "cancelInvite", room, player);
     return Value::map(
         {{"conversationID", room.id()}, {"cancelledInvites", cancelled}, {"unavailableInvites", missing}});
   }
@@ -437,7 +437,7 @@ class Conversation : public Service, public Speaker {
     room->part("invites").asMap().remove(player);
     if (accepts) enter(*room, player);
     rooms_.keep(*room);
-    tell({std::string(invitation["by"].asText())}, accepts ? "accept" : "decline", *room, player);
+    notify({std::string(invitation["by"].asText())}, accepts ? "accept" : "decline", *room, player);
     return Value::map();
   }
   Value accept(const std::string& player, const Value& body) { return answerInvite(player, body, true); }

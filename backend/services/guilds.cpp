@@ -185,7 +185,7 @@ class Guilds final : public Service, Teams {
   Reply dissolve(const Call& call) {
     const Value guild = team(call);
     if (!hasRole(guild, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
-    tellAll("leaveGuild", guild, call.player());
+    notifyAll("leaveGuild", guild, call.player());
     forget(textOf(guild["guildId"]));
     return accepted();
   }
@@ -209,7 +209,7 @@ class Guilds final : public Service, Teams {
     keep(guild);
     std::vector<std::string> leaders = keysOf(guild["members"]);
     std::erase_if(leaders, [&](const std::string& one) { return !hasRole(guild, one, {"OWNER", "LEADER"}); });
-    tell(leaders, "requestJoinGuild", guild, player);
+    notify(leaders, "requestJoinGuild", guild, player);
     return accepted({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
   }
   Reply cancelRequest(const Call& call) {
@@ -238,7 +238,7 @@ class Guilds final : public Service, Teams {
     if (guild["invites"].find(player)) refuse("PLAYER_ALREADY_INVITED");
     addToList(guild, "invites", player);
     keep(guild);
-    tell({player}, "inviteJoinGuild", guild, player);
+    notify({player}, "inviteJoinGuild", guild, player);
     return accepted();
   }
   Reply cancelInvite(const Call& call) {
@@ -301,7 +301,7 @@ class Guilds final : public Service, Teams {
     if (!changed.isMap() || base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS");
     part(guild, "meta") = changed;
     keep(guild);
-    tellAll("metaPatch", guild, call.player(), Value::map({{"patchRequest", call.json()}}));
+    notifyAll("metaPatch", guild, call.player(), Value::map({{"patchRequest", call.json()}}));
     return accepted(shown(guild));
   }
   // Every member is told of the change: a notice too large for a connection would close it.
@@ -342,7 +342,7 @@ class Guilds final : public Service, Teams {
     apply(changed, changes, textOf(guild["guildId"]));
     guild.asMap().set("attributes", changed);
     keep(guild);
-    tellAll("attributes", guild, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
+    notifyAll("attributes", guild, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
     return accepted(shown(guild));
   }
   Reply search(const Call& call) {
@@ -434,7 +434,7 @@ class Guilds final : public Service, Teams {
     if (adds && role == "OWNER") drop(call.player());  // a team has one
     if (adds && role == "OWNER" && player == call.player()) guild["members"][player]["roles"].asList().push_back(role);
     keep(guild);
-    tellAll(adds ? "addGuildRole" : "removeGuildRole", guild, player, Value::map({{"role", role}}));
+    notifyAll(adds ? "addGuildRole" : "removeGuildRole", guild, player, Value::map({{"role", role}}));
     return accepted();
   }
   Reply addRole(const Call& call) { return changeRole(call, true); }
@@ -475,8 +475,8 @@ class Guilds final : public Service, Teams {
     if (base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     current = changed;
     if (of.player.empty())
-      isCurrency ? tellAll("currency", of.team, call.player(), Value::map({{"currencies", current}}))
-                 : tellAll("guildMeta", of.team, call.player(), Value::map({{"settings", call.json()}}));
+      isCurrency ? notifyAll("currency", of.team, call.player(), Value::map({{"currencies", current}}))
+                 : notifyAll("guildMeta", of.team, call.player(), Value::map({{"settings", call.json()}}));
     return kept(of);
   }
   Reply removeValues(const Call& call, const Owned& of, const char* kind) {
@@ -504,7 +504,7 @@ class Guilds final : public Service, Teams {
     part(of.holder, kind) = balances;
     const Reply reply = kept(of);
     if (!of.player.empty()) return reply;
-    tellAll("currency", of.team, call.player(), Value::map({{"currencies", balances}}));
+    notifyAll("currency", of.team, call.player(), Value::map({{"currencies", balances}}));
     const Value object = Value::map({{"id", of.team["guildId"]}, {"location", ""}, {"object", results}});
     return accepted(Value::map({{"objects", Value::list({object})}}));
   }

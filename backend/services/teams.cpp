@@ -96,8 +96,8 @@ bool Teams::hasRole(const Value& team, const std::string& player, std::initializ
                              [&](const Value& role) { return std::ranges::find(roles, role.asText()) != roles.end(); });
 }
 
-void Teams::tell(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,
-                 const Value& more) {
+void Teams::notify(const std::vector<std::string>& players, const char* type, const Value& team,
+                   const std::string& actor, const Value& more) {
   Value event = Value::map({{"type", type},
                             {"timestamp", now()},
                             {"appid", 1},
@@ -107,8 +107,8 @@ void Teams::tell(const std::vector<std::string>& players, const char* type, cons
   realtime_.push(players, "guilds", event);
 }
 
-void Teams::tellAll(const char* type, const Value& team, const std::string& actor, const Value& more) {
-  tell(keysOf(team["members"]), type, team, actor, more);
+void Teams::notifyAll(const char* type, const Value& team, const std::string& actor, const Value& more) {
+  notify(keysOf(team["members"]), type, team, actor, more);
 }
 
 base::Value Teams::shown(const Value& team) {
@@ -182,11 +182,11 @@ void Teams::enter(Value& team, const std::string& player, std::initializer_list<
   part(team, "requests").asMap().remove(player);
   teamOf_[player] = textOf(team["guildId"]);
   keep(team);
-  tellAll("joinGuild", team, player, Value::map({{"memberData", memberView(team, player)}}));
+  notifyAll("joinGuild", team, player, Value::map({{"memberData", memberView(team, player)}}));
 }
 
 void Teams::leave(Value& team, const std::string& player, const char* how) {
-  tellAll(how, team, player);
+  notifyAll(how, team, player);
   const bool owner = hasRole(team, player, {"OWNER"});
   part(team, "members").asMap().remove(player);
   teamOf_.erase(player);
@@ -196,7 +196,7 @@ void Teams::leave(Value& team, const std::string& player, const char* how) {
     const auto leader = std::ranges::find_if(rest, [&](const auto& one) { return hasRole(team, one, {"LEADER"}); });
     const std::string next = leader == rest.end() ? rest.front() : *leader;
     team["members"][next]["roles"].asList().push_back("OWNER");
-    tellAll("addGuildRole", team, next, Value::map({{"role", "OWNER"}}));
+    notifyAll("addGuildRole", team, next, Value::map({{"role", "OWNER"}}));
   }
   keep(team);
 }

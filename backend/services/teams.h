@@ -27,9 +27,9 @@ class Teams {
   void forget(const std::string& id);
   void forgetEverywhere(const std::string& player);
 
-  void tell(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,
-            const Value& more = Value::map());
-  void tellAll(const char* type, const Value& team, const std::string& actor, const Value& more = Value::map());
+  void notify(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,
+              const Value& more = Value::map());
+  void notifyAll(const char* type, const Value& team, const std::string& actor, const Value& more = Value::map());
 
   // ---- output ----
   static Value shown(const Value& team);

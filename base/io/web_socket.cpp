@@ -83,7 +83,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
     asio::post(SocketLoop::get(), [self = shared_from_this(), work = std::move(work)]() mutable { work(*self); });
   }
   template <class F, class... A>
-  void tell(F WebSocketHandlers::*which, A... args) {
+  void callHandler(F WebSocketHandlers::*which, A... args) {
     std::lock_guard guard(callLock);
     const F call = handlers.*which;  // a copy: the handler may destroy this object
     try {
@@ -94,11 +94,11 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
   }
   void ended(uint16_t code, std::string reason, bool clean) {
     if (state.exchange(SocketState::Closed) == SocketState::Closed) return;
-    tell(&WebSocketHandlers::close, code, std::move(reason), clean);
+    callHandler(&WebSocketHandlers::close, code, std::move(reason), clean);
   }
   void failed(const std::string& what) {
     if (state == SocketState::Closed) return;
-    tell(&WebSocketHandlers::error, what);
+    callHandler(&WebSocketHandlers::error, what);
     ended(1006, "", false);
   }
 
@@ -109,7 +109,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
     };
   }
 
-  void look() {
+  void resolve() {
     const auto addresses = resolveHost(place.host);
     addresses.onEnd([addresses, self = shared_from_this()] {
       self->run([addresses](Line& line) {
@@ -132,7 +132,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
   void open() {
     if (state != SocketState::Connecting) return;
     state = SocketState::Open;
-    tell(&WebSocketHandlers::open);
+    callHandler(&WebSocketHandlers::open);
     read();
   }
 
@@ -140,7 +140,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
     stream.read([self = shared_from_this()](const Code& code, std::string data, bool binary) {
       if (WebSocketStream::isFarewell(code)) return self->parted(true);
       if (code) return self->state == SocketState::Closing ? self->parted(false) : self->failed(code.message());
-      self->tell(&WebSocketHandlers::message, std::move(data), binary);
+      self->callHandler(&WebSocketHandlers::message, std::move(data), binary);
       self->read();
     });
   }
@@ -183,7 +183,7 @@ WebSocket::WebSocket(const std::string& url, std::vector<std::string> protocols,
 
 WebSocket::~WebSocket() { shut(); }
 
-void WebSocket::connect() { line_->look(); }
+void WebSocket::connect() { line_->resolve(); }
 
 void WebSocket::send(std::string data, bool binary) {
   line_->run([message = Line::Message{std::move(data), binary}](Line& line) mutable {

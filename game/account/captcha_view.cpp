@@ -22,7 +22,7 @@ base::OptText questionIn(const sdk::WebResult& page) {
   return std::string(base::trim(text.substr(from, text.find('<', from) - from)));
 }
 
-void tell(const std::string& callbackId, sdk::CaptchaChallengeFlowError error, const std::string& token = {}) {
+void sendAnswer(const std::string& callbackId, sdk::CaptchaChallengeFlowError error, const std::string& token = {}) {
   const Value data = Value::map({{"status", token.empty() ? static_cast<int32_t>(error) : 0}, {"token", token}});
   sdk::PluginCallbackBridge::Instance().InvokeCallback(
       base::writeJson(Value::map({{"callbackId", callbackId}, {"data", data}})));
@@ -46,23 +46,23 @@ base::Task<> show(std::weak_ptr<LoginPrompts> prompts, std::shared_ptr<sdk::WebC
       if (!question) {
         const auto asker = wasWrong && page.Response ? prompts.lock() : nullptr;  // no response: the connection is lost
         if (asker && asker->CaptchaFailed) asker->CaptchaFailed();
-        co_return tell(callbackId, Error::Network);
+        co_return sendAnswer(callbackId, Error::Network);
       }
       if (wasWrong) question = T("Dialogs", "Captcha_Again", {{"question", base::Any(*question)}});
       base::Task<base::OptText> asking;
       if (const auto asker = prompts.lock()) asking = asker->AskCaptcha(*question);
       if (!asking) co_return;  // the game has ended
       const base::OptText answer = co_await asking;
-      if (!answer) co_return tell(callbackId, Error::Cancel);
+      if (!answer) co_return sendAnswer(callbackId, Error::Cancel);
       const auto sending = load(*web, sdk::WebMethod::Post, url, "answer=" + std::string(base::trim(*answer)));
       const sdk::WebResult reply = co_await sending;
       if (reply.IsSuccessful())
-        co_return tell(callbackId, Error::Internal,
-                       std::string(base::parseJson(reply.Response->Text.value_or(""))["token"].asText()));
+        co_return sendAnswer(callbackId, Error::Internal,
+                             std::string(base::parseJson(reply.Response->Text.value_or(""))["token"].asText()));
       wasWrong = reply.Response && reply.Response->Status == 403;  // ask again, as long as the page exists
     }
   } catch (const base::Error&) {
-    tell(callbackId, Error::Internal);
+    sendAnswer(callbackId, Error::Internal);
   }
 }
 

@@ -13,13 +13,13 @@ void ExperimentViews::Tell(const base::Value& variants) {
   }
   if (seen.empty()) return;
   sdk_.WhenAgreed([this, life = life_.ref(), seen](const sdk::ServiceSession&) {
-    if (life && sdk_.Abex()) sdk::LogExceptions(tell(sdk_.Abex()->Service(), seen));
+    if (life && sdk_.Abex()) sdk::LogExceptions(logViews(sdk_.Abex()->Service(), seen));
   });
 }
 
 // Each event needs the proof that came with the assignment.
-base::Task<> ExperimentViews::tell(std::shared_ptr<sdk::AbexServiceBase> service,
-                                   std::vector<std::string> experiments) {
+base::Task<> ExperimentViews::logViews(std::shared_ptr<sdk::AbexServiceBase> service,
+                                       std::vector<std::string> experiments) {
   const auto asking = service->Assignments(std::move(experiments));
   const auto assigned = co_await base::within(life_, asking);
   if (!assigned.IsSuccessful()) co_return;

@@ -20,7 +20,7 @@ class ExperimentViews {
   void Tell(const base::Value& variants);  // by experiment, as taken from the definitions
 
  private:
-  base::Task<> tell(std::shared_ptr<sdk::AbexServiceBase> service, std::vector<std::string> experiments);
+  base::Task<> logViews(std::shared_ptr<sdk::AbexServiceBase> service, std::vector<std::string> experiments);
   sdk::ZarediVireve& sdk_;
   std::set<std::string> told_;
   base::Life life_;

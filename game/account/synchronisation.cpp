@@ -26,7 +26,7 @@ Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackag
   processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
   packages_.FreeCity = [this] { return processor_.Disown(); };
   playerChanged_ = processor_.PlayerChanged.on([this] { packages_.KeepAccount(); });
-  scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { lookAfterFiles(); }});
+  scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { checkForTrouble(); }});
 }
 
 Synchronisation::~Synchronisation() {
@@ -36,17 +36,17 @@ Synchronisation::~Synchronisation() {
 }
 
 // A disk may be full for an hour. The player is told when a second try has failed too.
-void Synchronisation::lookAfterFiles() {
+void Synchronisation::checkForTrouble() {
   if (packages_.IsForgotten() && !std::exchange(accountLostTold_, true)) AccountLost.raise();
-  if (processor_.ServerIsBehind()) tell(SaveTrouble::ServerBehind);
+  if (processor_.ServerIsBehind()) report(SaveTrouble::ServerBehind);
   if (!processor_.Unsaved.Value()) return;
   processor_.SaveWhatIsLeft();
-  if (processor_.Unsaved.Value()) tell(processor_.WhyUnsaved());
+  if (processor_.Unsaved.Value()) report(processor_.WhyUnsaved());
 }
 
-void Synchronisation::tell(SaveTrouble trouble) {
+void Synchronisation::report(SaveTrouble trouble) {
   const base::TimeSpan now = base::steadyNow();
-  base::TimeSpan& next = tellAgain_[static_cast<size_t>(trouble)];
+  base::TimeSpan& next = nextReport_[static_cast<size_t>(trouble)];
   if (now < next) return;
   next = now + kToldPeriod * (trouble == SaveTrouble::ServerBehind ? 60 : 1);
   processor_.InTrouble.raise(trouble);

@@ -38,8 +38,8 @@ class Synchronisation {
   base::Event<> ProgressLost;  // the server has refused much of the player's progress
 
  private:
-  void lookAfterFiles();
-  void tell(SaveTrouble trouble);
+  void checkForTrouble();
+  void report(SaveTrouble trouble);
   base::Task<> readFiles(std::function<base::Task<bool>()> tryAgain);
   base::Task<> newPlayer(bool freshBlobsOnly);
   base::Task<> onLoggedIn();
@@ -57,9 +57,9 @@ class Synchronisation {
   Scheduler& scheduler_;
   base::Subscription loggedIn_, playerChanged_;
   base::Task<PullResult> catchingUp_;
-  bool exchanges_ = false;       // the server has answered since the start
-  bool rebuilt_ = true;          // save and pending work fit together
-  base::TimeSpan tellAgain_[3];  // earliest time to report again, by trouble
+  bool exchanges_ = false;        // the server has answered since the start
+  bool rebuilt_ = true;           // save and pending work fit together
+  base::TimeSpan nextReport_[3];  // earliest time to report again, by trouble
   bool accountLostTold_ = false;
   base::Life life_;
 };

@@ -58,8 +58,8 @@ constexpr InputRole kRole<engine::ITiltPeekHandler> = InputRole::TiltPeek;
 
 // `target` by value, as the handler may change the variable it came from.
 template <class Role>
-static void tell(const InputLimits& limits, const InputSystem::Object target, void (Role::*call)(PointerEvent&),
-                 PointerEvent& event, const base::Event<PointerEvent&>* any = nullptr) {
+static void callHandlers(const InputLimits& limits, const InputSystem::Object target, void (Role::*call)(PointerEvent&),
+                         PointerEvent& event, const base::Event<PointerEvent&>* any = nullptr) {
   if (!target) return;
   if (limits.Filter && !target->get<BypassForcedInputFlows>() && !limits.Filter(kRole<Role>, *target)) return;
   engine::eachWithRole<Role>(*target, [&](Role& handler) {
@@ -102,13 +102,13 @@ bool InputSystem::createGesture(TouchData& touch, Object object) {
       if (!other->otherFinger) createTwistPinch(*other, touch);
       return true;
     }
-    tell(Limits, object, &engine::IDragStartHandler::OnDragStarted, touch.eventData);
+    callHandlers(Limits, object, &engine::IDragStartHandler::OnDragStarted, touch.eventData);
     if (touch.done || !object) return touch.done;
   }
   if (const auto* click = object->get<engine::IClickHandler>(); click && !touch.buttonHandler) {
     const bool letsDragPass = dynamic_cast<const engine::IAllowsDragInput*>(click);
     touch.buttonHandler = object;
-    tell(Limits, object, &engine::IPressHandler::OnPointerPressed, touch.eventData);
+    callHandlers(Limits, object, &engine::IPressHandler::OnPointerPressed, touch.eventData);
     if (touch.buttonHandler && !letsDragPass) return true;
   }
   return touch.dragHandler && (touch.buttonHandler || !touch.dragHandler->get<LetsClicksPass>());
@@ -132,7 +132,7 @@ void InputSystem::ProcessTouch(int input, glm::vec2 position, bool released) {
     event.pressPosition = event.position = position;
     event.delta = {0, 0};
     touch->done = false;
-    tell(Limits, touch->dragHandler, &engine::IDragStartHandler::OnDragStarted, event);
+    callHandlers(Limits, touch->dragHandler, &engine::IDragStartHandler::OnDragStarted, event);
   }
   AnyTouch.raise(event);
   event.delta = position - event.position;
@@ -140,10 +140,10 @@ void InputSystem::ProcessTouch(int input, glm::vec2 position, bool released) {
   if (touch->otherFinger) {
     if (touch->id > touch->otherFinger->id) updateTwistPinch(*touch);
   } else {
-    tell(Limits, touch->dragHandler, &engine::IDragMoveHandler::OnDragMoved, event, &AnyDrag);
+    callHandlers(Limits, touch->dragHandler, &engine::IDragMoveHandler::OnDragMoved, event, &AnyDrag);
   }
   if (engine::isClick(event)) {
-    tell(Limits, touch->buttonHandler, &engine::IHoldHandler::OnPointerHeld, event);
+    callHandlers(Limits, touch->buttonHandler, &engine::IHoldHandler::OnPointerHeld, event);
   } else {
     letGoOfButton(*touch, false);
   }
@@ -154,11 +154,11 @@ void InputSystem::letGoOfButton(TouchData& touch, bool click) {
   // Cleared first, so that a handler that cancels input is not called twice.
   const Object button = std::exchange(touch.buttonHandler, nullptr);
   if (click) {
-    tell(Limits, button, &engine::IClickHandler::OnPointerClicked, touch.eventData, &AnyClick);
+    callHandlers(Limits, button, &engine::IClickHandler::OnPointerClicked, touch.eventData, &AnyClick);
   } else {
-    tell(Limits, button, &engine::IAntiClickHandler::OnAntiClick, touch.eventData);
+    callHandlers(Limits, button, &engine::IAntiClickHandler::OnAntiClick, touch.eventData);
   }
-  tell(Limits, button, &engine::IReleaseHandler::OnPointerReleased, touch.eventData);
+  callHandlers(Limits, button, &engine::IReleaseHandler::OnPointerReleased, touch.eventData);
 }
 
 void InputSystem::ReleaseTouch(TouchData& touch, bool markDone) {
@@ -170,7 +170,7 @@ void InputSystem::ReleaseTouch(TouchData& touch, bool markDone) {
     other->otherFinger = nullptr;
     releaseTwistPinch(touch, *other);
   } else {
-    tell(Limits, dragged, &engine::IDragStopHandler::OnDragStopped, touch.eventData);
+    callHandlers(Limits, dragged, &engine::IDragStopHandler::OnDragStopped, touch.eventData);
   }
 }
 
@@ -201,8 +201,8 @@ void InputSystem::createTwistPinch(TouchData& first, TouchData& second) {
   larger.pairs = true;
   begin(larger.twistPinch, angleAndDistance(smaller.eventData.position, larger.eventData.position));
   begin(larger.middle, (larger.eventData.position + smaller.eventData.position) * 0.5f);
-  tell(Limits, first.dragHandler, &engine::IDragStopHandler::OnDragStopped, first.eventData);
-  tell(Limits, first.dragHandler, &engine::ITiltPeekHandler::OnBeginTiltPeek, larger.middle, &AnyTiltPeek);
+  callHandlers(Limits, first.dragHandler, &engine::IDragStopHandler::OnDragStopped, first.eventData);
+  callHandlers(Limits, first.dragHandler, &engine::ITiltPeekHandler::OnBeginTiltPeek, larger.middle, &AnyTiltPeek);
   letGoOfButton(first, false);
 }
 
@@ -219,10 +219,11 @@ void InputSystem::updateTwistPinch(TouchData& larger) {
   // Keep the angle continuous over several turns.
   twist.x += 2 * kPi * std::round((larger.twistPinch.position.x - twist.x) / (2 * kPi));
   move(larger.twistPinch, twist);
-  tell(Limits, larger.dragHandler, &engine::ITwistPinchHandler::OnTwistPinch, larger.twistPinch, &AnyTwistPinch);
+  callHandlers(Limits, larger.dragHandler, &engine::ITwistPinchHandler::OnTwistPinch, larger.twistPinch,
+               &AnyTwistPinch);
   if (!larger.pairs) return;  // the handler has ended the gesture
   move(larger.middle, middle);
-  tell(Limits, larger.dragHandler, &engine::ITiltPeekHandler::OnTiltPeek, larger.middle);
+  callHandlers(Limits, larger.dragHandler, &engine::ITiltPeekHandler::OnTiltPeek, larger.middle);
 }
 
 void InputSystem::releaseTwistPinch(TouchData& lifted, TouchData& staying) {
@@ -230,8 +231,8 @@ void InputSystem::releaseTwistPinch(TouchData& lifted, TouchData& staying) {
   if (!std::exchange(larger.pairs, false)) return;
   staying.eventData.pressPosition = staying.eventData.position;
   staying.eventData.delta = {0, 0};
-  tell(Limits, staying.dragHandler, &engine::ITiltPeekHandler::OnEndTiltPeek, larger.middle);
-  tell(Limits, staying.dragHandler, &engine::IDragStartHandler::OnDragStarted, staying.eventData);
+  callHandlers(Limits, staying.dragHandler, &engine::ITiltPeekHandler::OnEndTiltPeek, larger.middle);
+  callHandlers(Limits, staying.dragHandler, &engine::IDragStartHandler::OnDragStarted, staying.eventData);
 }
 
 // ---- wheel and keys -----------------------------------------------------------------------------------------------

@@ -23,7 +23,7 @@ void LocalCrashReporter::TellOfLastEnd() {
   const size_t cause = std::min(words->find('\n'), words->size());
   CrashReport report{.Exceptions = {{"Crash", words->substr(0, cause)}}, .Unhandled = true};
   JXCrashReportingManager::Filter(report);
-  tell("The game has crashed: " + words->substr(0, cause), "crash", words->substr(cause), {});
+  logReport("The game has crashed: " + words->substr(0, cause), "crash", words->substr(cause), {});
   cause_ = words->substr(0, cause);
 }
 
@@ -31,15 +31,15 @@ void LocalCrashReporter::Notify(const CrashReport& report, const Trail& trail) {
   std::string what;
   for (const CrashReport::Exception& one : report.Exceptions)
     what += (what.empty() ? "" : "\n") + one.ErrorClass + ": " + one.Message;
-  tell(what, report.Unhandled ? "unhandled" : "handled", trail.ToString(), report.Stack, report.GroupingHash);
+  logReport(what, report.Unhandled ? "unhandled" : "handled", trail.ToString(), report.Stack, report.GroupingHash);
 }
 
 void LocalCrashReporter::Follow(const Trail& trail) {
   if (lastWords_) lastWords_->remember(trail.ToString());
 }
 
-void LocalCrashReporter::tell(const std::string& what, const char* kind, const std::string& trail,
-                              const std::string& stack, const std::string& group) const {
+void LocalCrashReporter::logReport(const std::string& what, const char* kind, const std::string& trail,
+                                   const std::string& stack, const std::string& group) const {
   JXDebugLog::Fields fields{
       {"kind", kind}, {"trail", trail}, {"releaseStage", "production"}, {"crashReporter", apiKey_}};
   if (!stack.empty()) fields.set("stackTrace", stack);

@@ -20,8 +20,8 @@ class LocalCrashReporter final : public CrashReporter {
   void Follow(const Trail& trail) override;
 
  private:
-  void tell(const std::string& what, const char* kind, const std::string& trail, const std::string& stack,
-            const std::string& group = {}) const;
+  void logReport(const std::string& what, const char* kind, const std::string& trail, const std::string& stack,
+                 const std::string& group = {}) const;
   const std::string apiKey_;  // identifies the game in the reports
   std::optional<std::string> lastEnd_, cause_;
   std::optional<base::LastWords> lastWords_;

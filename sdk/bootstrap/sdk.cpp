@@ -20,9 +20,9 @@ using FlowLog = Log<AuthenticationFlow>;
 // Logs exceptions that end the program, so that developers can see the cause.
 class ZarediVireve::EscapeLog {
  public:
-  EscapeLog() : before_(std::set_terminate(tell)) { next() = before_; }
+  EscapeLog() : before_(std::set_terminate(logAndEnd)) { next() = before_; }
   ~EscapeLog() {
-    if (std::get_terminate() == tell) std::set_terminate(before_);
+    if (std::get_terminate() == logAndEnd) std::set_terminate(before_);
   }
   EscapeLog(const EscapeLog&) = delete;
 
@@ -31,7 +31,7 @@ class ZarediVireve::EscapeLog {
     static std::terminate_handler handler = std::abort;
     return handler;
   }
-  static void tell() {
+  static void logAndEnd() {
     if (const std::exception_ptr error = std::current_exception()) SdkLog::Error(error, "Unhandled exception");
     next()();
   }

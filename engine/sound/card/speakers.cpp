@@ -176,10 +176,10 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   bool works() const { return SDL_GetAudioDeviceStatus(card) != SDL_AUDIO_STOPPED; }
 
   // Reopens the sound output when a headset is pulled out, a card appears, or the buffer is too short.
-  void look() {
-    constexpr base::TimeSpan kBetweenLooks{base::TimeSpan::kSecond};
+  void checkCard() {
+    constexpr base::TimeSpan kBetweenChecks{base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
-    if (busy || (!reopens && now - looked < kBetweenLooks)) return;
+    if (busy || (!reopens && now - looked < kBetweenChecks)) return;
     looked = now;
     if (card) {
       if (works() && !crackles()) return;
@@ -228,7 +228,7 @@ bool Speakers::opening() const { return inner_->busy; }
 double Speakers::lag() const { return inner_->lag(); }
 
 void Speakers::play(std::span<const VoiceState> voices) {
-  inner_->look();
+  inner_->checkCard();
   if (silent()) return;
   // If the sound server hangs, nothing is mixed: the voices would never end and fill the memory.
   constexpr Uint64 kHangsAfterMilliseconds = 1000;

@@ -20,11 +20,11 @@ CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
 }
 
 void CarTapReminder::watch(Car& car) {
-  cars_[&car] = car.Changed.on([this, &car] { look(car); });
-  look(car);
+  cars_[&car] = car.Changed.on([this, &car] { updateTag(car); });
+  updateTag(car);
 }
 
-void CarTapReminder::look(const Car& car) {
+void CarTapReminder::updateTag(const Car& car) {
   const bool hasMoney = car.VisualState() == Car::State::MONEY;
   if (tagged_ == &car && !hasMoney) return tag(nullptr);
   if (tagged_ || !hasMoney || consumed_ || sim_.Board.visiting() || !sim_.Board.AreCarTapsEnabled()) return;

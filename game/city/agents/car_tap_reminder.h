@@ -15,7 +15,7 @@ class CarTapReminder {
 
  private:
   void watch(Car& car);
-  void look(const Car& car);
+  void updateTag(const Car& car);
   void tag(const Car* car);
 
   CitySim& sim_;

@@ -100,11 +100,11 @@ void ComplaintSystemCars::handleRefreshed() {
 
 ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, GameboardModel& board, CitySimFast& rates)
     : ComplaintSystem(session, true), board_(board) {
-  following_ += rates.OnReport.on([this] { look(); });
+  following_ += rates.OnReport.on([this] { checkLandmarks(); });
   following_ +=
       board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
   following_ += board.Forgotten.on([this] { clear(); });
-  look();  // a quiet city sends no report
+  checkLandmarks();  // a quiet city sends no report
 }
 
 // Empty if the building does not need a road, as parks. Cars and people also turn in across a corner.
@@ -137,7 +137,7 @@ bool IsOnSeparateStreet(const IProtoDatabase& db, const GameboardModel& board, T
                       *roads, [&](TileCoordinates road) { return ReachTown(board, StreetsFrom(board, db, road)); });
 }
 
-void ComplaintSystemCutOff::look() {
+void ComplaintSystemCutOff::checkLandmarks() {
   std::set<int32_t> landmarks;  // their first tiles
   for (const int32_t tile : board_.outingTargets) {
     const TilePtr standing = board_.Get(tile);

@@ -69,7 +69,7 @@ class ComplaintSystemCutOff final : public ComplaintSystem {
   ComplaintSystemCutOff(const CitySession& session, GameboardModel& board, CitySimFast& rates);
 
  private:
-  void look();
+  void checkLandmarks();
   const GameboardModel& board_;
 };
 

@@ -14,8 +14,8 @@ class OneShotCallbackWhenAssigned {
   OneShotCallbackWhenAssigned(const IObservable<T>& condition, std::function<bool(const T&)> test,
                               std::function<void()> callback)
       : condition_(&condition), test_(std::move(test)), callback_(std::move(callback)) {
-    changes_ = condition.Changed.on([this] { look(); });
-    look();
+    changes_ = condition.Changed.on([this] { check(); });
+    check();
   }
   OneShotCallbackWhenAssigned(const OneShotCallbackWhenAssigned&) = delete;
   OneShotCallbackWhenAssigned& operator=(const OneShotCallbackWhenAssigned&) = delete;
@@ -26,7 +26,7 @@ class OneShotCallbackWhenAssigned {
   }
 
  private:
-  void look() {
+  void check() {
     if (!callback_ || !test_(condition_->Value())) return;
     changes_.end();
     // The callback may destroy this object.

@@ -44,7 +44,7 @@ int32_t hashOf(std::string_view text) {
 }
 
 template <class T>
-int32_t told(std::string_view field, T value, int32_t sum, OperationLog* log) {
+int32_t logged(std::string_view field, T value, int32_t sum, OperationLog* log) {
   if (log) log->AppendLineFormat(LogLevel::Info, "Checksum: {0}: {1} = {2}", std::string(field), std::move(value), sum);
   return sum;
 }
@@ -57,7 +57,7 @@ int32_t joined(std::initializer_list<int32_t> terms) {
 }
 
 int32_t record(std::string_view field, const char* name, int32_t sum, OperationLog* log) {
-  return told(field, std::string(name), sum, log);
+  return logged(field, std::string(name), sum, log);
 }
 
 }  // namespace
@@ -75,35 +75,35 @@ void ChecksumHelper::total(std::string_view field, int32_t sum, Log log) {
 }
 
 int32_t ChecksumHelper::GetChecksum(bool value, std::string_view field, Log log) {
-  return told(field, value, value ? 1 : 0, log);
+  return logged(field, value, value ? 1 : 0, log);
 }
 int32_t ChecksumHelper::GetChecksum(int32_t value, std::string_view field, Log log) {
-  return told(field, value, value, log);
+  return logged(field, value, value, log);
 }
 int32_t ChecksumHelper::GetChecksum(int64_t value, std::string_view field, Log log) {
-  return told(field, value, Fold(value), log);
+  return logged(field, value, Fold(value), log);
 }
 int32_t ChecksumHelper::GetChecksum(const std::string& value, std::string_view field, Log log) {
-  return told(field, value, hashOf(value), log);
+  return logged(field, value, hashOf(value), log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const base::OptText& value, std::string_view field, Log log) {
-  return value ? GetChecksum(*value, field, log) : told(field, std::string("null"), 0, log);
+  return value ? GetChecksum(*value, field, log) : logged(field, std::string("null"), 0, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const base::OffsetDate& value, std::string_view field, Log log) {
   const int32_t sum = joined(
       {GetChecksum(value.ticks, "Ticks", log), GetChecksum(value.offset * base::TimeSpan::kMinute, "Offset", log)});
-  return told(field, value, sum, log);
+  return logged(field, value, sum, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const std::optional<base::OffsetDate>& value, std::string_view field, Log log) {
-  return value ? GetChecksum(*value, field, log) : told(field, std::string("null"), 0, log);
+  return value ? GetChecksum(*value, field, log) : logged(field, std::string("null"), 0, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const TileCoordinates& value, std::string_view field, Log log) {
   GetChecksum(value.index, "Coords", log);
-  return told(field, "(" + value.ToString() + ")", value.index, log);
+  return logged(field, "(" + value.ToString() + ")", value.index, log);
 }
 
 int32_t ChecksumHelper::GetChecksum(const TimeBasedInt64& value, std::string_view field, Log log) {

@@ -109,11 +109,11 @@ void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::
     ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
   else if (news.isFirst)
     root.BogTimeline->Insert(kFullSizeSeconds, name);
-  const auto tell = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
+  const auto showScore = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
     if (over) tellScore(board, *over, score);
   };
   if (building.CityScore > 0)
-    root.BogTimeline->Insert(kFullSizeSeconds + (news.isFirst && !celebrates ? kNameBeforeScoreSeconds : 0), tell);
+    root.BogTimeline->Insert(kFullSizeSeconds + (news.isFirst && !celebrates ? kNameBeforeScoreSeconds : 0), showScore);
   if (!news.byHand) {
     if (!root.BuildModeModel->IsBuildPanel.Value()) BringIntoPicture(root, news.tile, HeightOfRoof(news.object));
     return;
@@ -136,26 +136,26 @@ constexpr PrefKey<std::string> kUnansweredLand{"unansweredLand"};
 // available on entering the city is not, unless the player has not answered its news yet.
 class OpenLand {
  public:
-  OpenLand(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { look(false); }
-  void look(bool tells) {
+  OpenLand(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { update(false); }
+  void update(bool announces) {
     const GameboardModel& board = *root_.GameboardModel;
     if (board.visiting()) return;
     for (const ProtoSubdivision* area : root_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
-      if (board.CityScore.Value() < area->UnlockAmount || !told_.insert(area->SubdivisionId).second) continue;
-      if (!tells && area->SubdivisionId != kUnansweredLand.Value()) continue;
+      if (board.CityScore.Value() < area->UnlockAmount || !announced_.insert(area->SubdivisionId).second) continue;
+      if (!announces && area->SubdivisionId != kUnansweredLand.Value()) continue;
       const auto sign = area->SignCoordinate.value_or(ProtoTileCoordinate());
-      telling_.push_back(board_.root.start(tell(root_, area->SubdivisionId, sign)));
+      announcing_.push_back(board_.root.start(announce(root_, area->SubdivisionId, sign)));
     }
   }
   void enterAnotherCity() {
-    for (engine::RoutineRef& old : std::exchange(telling_, {})) old.stop();
-    told_.clear();
-    look(false);
+    for (engine::RoutineRef& old : std::exchange(announcing_, {})) old.stop();
+    announced_.clear();
+    update(false);
   }
 
  private:
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
-  static engine::Routine tell(ModelRoot& root, std::string land, ProtoTileCoordinate sign) {
+  static engine::Routine announce(ModelRoot& root, std::string land, ProtoTileCoordinate sign) {
     constexpr float kUnpackedSeconds = 0.5f, kAdmiredSeconds = 2.5f;
     kUnansweredLand.Set(land);
     co_yield engine::Seconds{kUnpackedSeconds};
@@ -206,8 +206,8 @@ class OpenLand {
 
   ModelRoot& root_;
   const ShownBoard& board_;
-  std::vector<engine::RoutineRef> telling_;
-  std::set<std::string> told_;
+  std::vector<engine::RoutineRef> announcing_;
+  std::set<std::string> announced_;
 };
 
 // A bubble over the first car that is worth a tap.
@@ -273,10 +273,10 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
           std::make_shared<DooberWorker>(root, earned)->OnlyFly([middle](const std::string&) { return middle; });
       }));
   const auto open = std::make_shared<OpenLand>(root, board);
-  following += root.GameboardModel->CityScore.Changed.on(engine::safely([open] { open->look(true); }));
-  following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->look(false); }));
+  following += root.GameboardModel->CityScore.Changed.on(engine::safely([open] { open->update(true); }));
+  following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->update(false); }));
   following += root.LandSubdivisionSystem->SubdivisionUnlock.on(
-      engine::safely([open](const std::string&) { open->look(false); }));
+      engine::safely([open](const std::string&) { open->update(false); }));
   for (base::Event<>* event : AnotherSave(*root.TransactionProcessor)) {
     following += event->on(engine::safely([open, told] {
       open->enterAnotherCity();

@@ -27,20 +27,20 @@ void SubdivisionSign::onStarted() {
   const TileCoordinates tile = tileAt(root->ShownBoard->root.transform(), transform().position());
   land_ = root->LandSubdivisionSystem->GetSubdivision(tile.index);
   if (!land_) return;
-  listen(root->GameboardModel->CityScore.Changed, [this, root] { look(*root, false); });
+  listen(root->GameboardModel->CityScore.Changed, [this, root] { updateState(*root, false); });
   listen(root->LandSubdivisionSystem->SubdivisionUnlock, [this](const std::string& id) {
     if (id == land_->SubdivisionId) Show(SignState::Purchase);
   });
   if (root->InnerToDoList)
     listen(root->InnerToDoList->OnControllerChanged, [this] { shine(); });  // the tools may close
-  look(*root, true);
+  updateState(*root, true);
   NotifyPropertyChanged("SignText");
 }
 
 // A sign that appears again does not present its land as newly opened.
 void SubdivisionSign::onEnabled() {
   ViewModelBase::onEnabled();
-  if (const ModelRoot* root = land_ ? ModelRoot::Current() : nullptr) look(*root, true);
+  if (const ModelRoot* root = land_ ? ModelRoot::Current() : nullptr) updateState(*root, true);
 }
 
 void SubdivisionSign::onLateUpdate() {
@@ -77,7 +77,7 @@ std::string SubdivisionSign::GetSignText() const {
   return T("Dialogs", "Num", {{"num", base::Any(base::toText(int64_t{land_->UnlockAmount}, "N0", playersCulture()))}});
 }
 
-void SubdivisionSign::look(const ModelRoot& root, bool comes) {
+void SubdivisionSign::updateState(const ModelRoot& root, bool comes) {
   const bool ready = root.GameboardModel->CityScore.Value() >= land_->UnlockAmount,
              locked = state_ == SignState::Locked;
   if (!ready) return Show(SignState::Locked);

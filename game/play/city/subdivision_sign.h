@@ -26,7 +26,7 @@ class SubdivisionSign final : public ViewModelBase {
   void onLateUpdate() override;
 
  private:
-  void look(const ModelRoot& root, bool comes);
+  void updateState(const ModelRoot& root, bool comes);
   void shine();
 
   const ProtoSubdivision* land_ = nullptr;

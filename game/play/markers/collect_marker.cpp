@@ -58,7 +58,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   bool HandleClick(bool showsSum = true) {
     if (collecting_) return false;  // already collecting; a second tap inspects the house
     if (board_ && !earnings().HasRoomFor(TileCoordinates(tile_))) {
-      if (showsSum) tell(0);  // the purse is full, the coins stay
+      if (showsSum) showSum(0);  // the purse is full, the coins stay
       return true;
     }
     showsSum_ = showsSum;
@@ -71,7 +71,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   static CityEarnings& earnings() { return ModelRoot::Instance().CitySim->Earnings; }
 
   void sendIcons();
-  void tell(int32_t coins) {
+  void showSum(int32_t coins) {
     TellEarned(object(), WordsForEarned(ModelRoot::Instance(), PlayerBlob::Inventory_Gold_ID), coins);
   }
   void count() const {
@@ -112,7 +112,7 @@ void BuildingCollectDataController::sendIcons() {
     if (!tapped_ && building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
   }
   const int32_t coins = flying.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-  if (showsSum_ && coins > 0) tell(coins);
+  if (showsSum_ && coins > 0) showSum(coins);
 
   // New earnings get a marker of their own, even while these icons are still flying.
   constexpr float kLongestFlightSeconds = 8, kNewHouseSeconds = 1.2f;

@@ -28,7 +28,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
     if (!board || std::exchange(taken_, true)) return;
     const ModelRoot& root = ModelRoot::Instance();
     if (root.PlayerNameCache && object().parent())
-      object().parent()->start(tell(root, *object().parent(), transform().position(), visitor));
+      object().parent()->start(showVisitor(root, *object().parent(), transform().position(), visitor));
     // The same player may have come twice: the next visit can be taken after this one.
     CommitDetached(root.TransactionProcessor,
                    std::make_shared<AcknowledgeVisit>(board->CityId.Value(), TileCoordinates(tile), visitor),
@@ -39,7 +39,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
 
  private:
   // A tap on the building also opens its panel, so wait until that is closed.
-  static engine::Routine tell(const ModelRoot& root, SceneObject& markers, glm::vec3 place, int64_t visitor) {
+  static engine::Routine showVisitor(const ModelRoot& root, SceneObject& markers, glm::vec3 place, int64_t visitor) {
     co_yield engine::NextFrame{};
     const engine::Wait read([] { return !ToDoList::Busy(); });
     co_yield read;

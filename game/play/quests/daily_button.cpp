@@ -66,7 +66,7 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   void followQuest();
   engine::Routine coolDown(float seconds);
   enum class News { Task, Yesterday, FirstDay };  // subject of the note
-  void tell(News news);
+  void showNote(News news);
   bool isItsTurn() const;
   engine::Routine toast();
   void showYesterdaysRewards();
@@ -165,17 +165,17 @@ void DynamicQuestButtonViewModel::checkState() {
   const State state = GetState();
   for (const char* name : {"GetState", "ShouldShowNotif"}) NotifyPropertyChanged(name);
   if (state == State::OFFSCREEN) return HUDTween::Hide("DynamicQuestContents");
-  if (!std::exchange(isKnown_, true)) return tell(News::FirstDay);
+  if (!std::exchange(isKnown_, true)) return showNote(News::FirstDay);
   if (news_ != News::FirstDay) HUDTween::Show("DynamicQuestContents");
   if (toasting_) return;
   if (const QuestStory* story = QuestStory::Instance(); story && !story->Day.Brought.empty())
-    return tell(News::Yesterday);
+    return showNote(News::Yesterday);
   for (const std::string& goal : ready()) {
     if (!told_.insert(goal).second) continue;
     const std::vector<TaskPtr> tasks = CompletedTasks(root_->LocalPlayerInfo->Blob);
     const auto task = std::ranges::find(tasks, goal, [](const TaskPtr& one) { return one->GoalId.value_or(""); });
     toasted_ = task == tasks.end() ? nullptr : *task;
-    return tell(News::Task);
+    return showNote(News::Task);
   }
 }
 
@@ -222,7 +222,7 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
   checkState();
 }
 
-void DynamicQuestButtonViewModel::tell(News news) {
+void DynamicQuestButtonViewModel::showNote(News news) {
   news_ = news;
   start(toast());
 }

@@ -13,12 +13,12 @@ static GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }
 
 void QuestRadialViewModel::onStarted() {
   Initialize();
-  listen(board().GetDynamicQuestInventoryObservable(itemId).Changed, [this] { tell(); });
-  listen(board().DynamicQuestId.Changed, [this] { tell(); });
+  listen(board().GetDynamicQuestInventoryObservable(itemId).Changed, [this] { notifyProgress(); });
+  listen(board().DynamicQuestId.Changed, [this] { notifyProgress(); });
   start(fill());
 }
 
-void QuestRadialViewModel::tell() {
+void QuestRadialViewModel::notifyProgress() {
   if (!board().DynamicQuestId.Value()) return;  // delivered: the ring stays full during the thanks
   for (const char* name : {"GetTargetProgress", "GetCurrentProgress", "SliderProgress", "IsComplete"})
     NotifyPropertyChanged(name);
@@ -28,7 +28,7 @@ engine::Routine QuestRadialViewModel::fill() {
   for (float elapsed = warmUp_ = 0; warmUp_ < 1;) {
     elapsed += static_cast<float>(engine::frameTime().delta);
     warmUp_ = warmUpDuration > 0 ? std::min(1.0f, elapsed / warmUpDuration) : 1;
-    tell();
+    notifyProgress();
     co_yield engine::NextFrame{};
   }
 }

@@ -20,7 +20,7 @@ class QuestRadialViewModel final : public ViewModelBase {
 
  private:
   engine::Routine fill();
-  void tell();
+  void notifyProgress();
   float warmUp_ = 0;
 };
 

@@ -58,10 +58,10 @@ void WantedInSight::Begin() {
 
 void WantedInSight::notice() {
   const ProtoQuest* quest = asksForPoints(root_);
-  if (quest && quest->id != shown_ && !looking_.running()) looking_ = host_.start(look());
+  if (quest && quest->id != shown_ && !looking_.running()) looking_ = host_.start(showWanted());
 }
 
-engine::Routine WantedInSight::look() {
+engine::Routine WantedInSight::showWanted() {
   constexpr double kFindSeconds = 3;  // for the player to find it
   constexpr float kCameraMoveSeconds = 0.8f;
   co_yield engine::Seconds{kFindSeconds};

@@ -23,7 +23,7 @@ class WantedInSight {
 
  private:
   void notice();
-  engine::Routine look();
+  engine::Routine showWanted();
   const ModelRoot& root_;
   engine::SceneObject& host_;  // runs its routines; must outlive this
   base::Subscriptions following_;

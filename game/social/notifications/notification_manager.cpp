@@ -45,7 +45,7 @@ const NotificationItem* NotificationManager::Find(const std::string& uniqueId) c
   return item ? item->get() : nullptr;
 }
 
-void NotificationManager::tell(const NotificationItem& item, const char* status) const {
+void NotificationManager::trackStatus(const NotificationItem& item, const char* status) const {
   TrackMessage({.players = {player_()},
                 .channel = "local_notif",
                 .status = status,
@@ -74,7 +74,7 @@ void NotificationManager::ActivateLocalNotification(NotificationItem item, bool 
 void NotificationManager::RemoveLocalNotification(const std::string& uniqueId, bool sendStats) {
   const auto* known = items_.find(uniqueId);
   if (!known || (*known)->state == State::Expired) return;
-  if (sendStats) tell(**known, "cancelled");
+  if (sendStats) trackStatus(**known, "cancelled");
   (*known)->state = State::Expired;
 }
 
@@ -134,7 +134,7 @@ void NotificationManager::leave(int64_t now) {
     }
     Log::Debug("*****LocalNotification: Adding to active Notifications = {0}::{1}::{2}<{3}", dueText, item.message,
                item.triggerTimeSeconds, day);
-    tell(item, queue(item) ? "scheduled" : "failure");
+    trackStatus(item, queue(item) ? "scheduled" : "failure");
     if (++count >= DailyMax) {
       nextDay();
       Log::Debug("*****LocalNotification: New day! [due to max]");

@@ -66,7 +66,7 @@ class NotificationManager {
   void leave(int64_t now);
   void comeBack(int64_t now);
   bool queue(NotificationItem& item);
-  void tell(const NotificationItem& item, const char* status) const;
+  void trackStatus(const NotificationItem& item, const char* status) const;
 
   const std::function<void(NotificationManager&)> plan_;
   const std::function<int64_t()> player_;

@@ -5,23 +5,23 @@
 
 namespace game {
 
-static void tell(const std::string& title, const std::string& body, const std::string& button) {
+static void showNews(const std::string& title, const std::string& body, const std::string& button) {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = title,
               .BodyKey = body,
               .Buttons = {{"Dialogs", button}},
               .AfterLessons = true});
 }
-static void tell(const std::string& news) { tell(news + "_Title", news + "_Text", "Okay"); }
+static void showNews(const std::string& news) { showNews(news + "_Title", news + "_Text", "Okay"); }
 
 void ShowLocalSaveFailure(bool full) {
-  if (!full) return tell("SaveUnwritable");
-  tell("LocalSaveFailure_Dialog_Title", "LocalSaveFailure_Dialog_Message", "LocalSaveFailure_Dialog_Button");
+  if (!full) return showNews("SaveUnwritable");
+  showNews("LocalSaveFailure_Dialog_Title", "LocalSaveFailure_Dialog_Message", "LocalSaveFailure_Dialog_Button");
 }
 
-void ShowSaveMended() { tell("SaveMended"); }
-void ShowSaveLost() { tell("SaveLost"); }
-void ShowCityReturned() { tell("CityReturned"); }
+void ShowSaveMended() { showNews("SaveMended"); }
+void ShowSaveLost() { showNews("SaveLost"); }
+void ShowCityReturned() { showNews("CityReturned"); }
 
 void ShowAccountLost(std::function<void()> accept) {
   ShowDialog({.TextBundle = "Dialogs",

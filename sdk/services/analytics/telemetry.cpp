@@ -51,7 +51,7 @@ bool Telemetry::EndRecordedEvent(uint32_t id) {
   events_.erase(found);
   const base::TimeSpan duration = durationOf(event, base::steadyNow());
   add(event.key, duration.totalSeconds() * 1000);
-  tell(event.key, duration);
+  raiseHook(event.key, duration);
   return true;
 }
 
@@ -59,15 +59,15 @@ bool Telemetry::OnRecordedEvent(const std::string& name, const std::string& user
   if (!running("OnRecordedEvent")) return false;
   const Key key{Phase, UserData, name, userData};
   add(key, duration.totalSeconds() * 1000);
-  tell(key, duration);
+  raiseHook(key, duration);
   return true;
 }
 
-void Telemetry::tell(const Key& key, base::TimeSpan duration, bool discarded) {
+void Telemetry::raiseHook(const Key& key, base::TimeSpan duration, bool discarded) {
   Hooks::Tell(discarded ? "DiscardedRecordedEvent" : "RecordedEvent", hooks_.RecordedEvent,
               RecordedEvent{key.phase, key.userData, key.name, key.own, duration, discarded});
 }
-void Telemetry::tell(const Key& key, CodeFlowState state, const std::string& info) {
+void Telemetry::raiseHook(const Key& key, CodeFlowState state, const std::string& info) {
   Hooks::Tell(state == CodeFlowState::Missing ? "MissingCodeFlow" : "CodeFlow", hooks_.CodeFlow,
               CodeFlow{key.phase, key.userData, key.name, key.own, state, info});
 }
@@ -84,7 +84,7 @@ bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
   TelemetryLog::Trace("Analytics Telemetry: {0}('{1}')", operation, flow.name);
   flows_.erase(found);
   add(flow, state, info, true);
-  tell(flow, state, info);
+  raiseHook(flow, state, info);
   return true;
 }
 
@@ -118,7 +118,7 @@ void Telemetry::OnHeartBeat() {
     events_.erase(events_.begin());
     TelemetryLog::Warn("Recorded event '{0}' was begun but not ended after {1} seconds. Presumed leaking. Discarding.",
                        event.name, settings_->DiscardRecordedEvent.totalSeconds());
-    tell(event, {}, true);
+    raiseHook(event, {}, true);
   }
   const auto missing = [&] {
     return !flows_.empty() && flows_.begin()->second.begun + settings_->MissingCodeFlow <= now;
@@ -129,7 +129,7 @@ void Telemetry::OnHeartBeat() {
     TelemetryLog::Warn("Code flow '{0}' was begun but not ended after {1} seconds. State will be marked as missing.",
                        flow.name, settings_->MissingCodeFlow.totalSeconds());
     add(flow, CodeFlowState::Missing, "", !missing());
-    tell(flow, CodeFlowState::Missing, "");
+    raiseHook(flow, CodeFlowState::Missing, "");
   }
 }
 

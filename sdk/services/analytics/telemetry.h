@@ -102,8 +102,8 @@ class Telemetry {
   bool end(uint32_t id, CodeFlowState state, const std::string& info);
   void add(const Key& key, CodeFlowState state, const std::string& info, bool maySend);
   void add(const Key& key, double milliseconds);
-  void tell(const Key& key, base::TimeSpan duration, bool discarded = false);
-  void tell(const Key& key, CodeFlowState state, const std::string& info);
+  void raiseHook(const Key& key, base::TimeSpan duration, bool discarded = false);
+  void raiseHook(const Key& key, CodeFlowState state, const std::string& info);
   void report(const Key& key, Samples& samples);
   void report(const Key& key, const Outcomes& outcomes);
   void send(const Key& key, const char* counter, int64_t samples, const std::vector<Figure>& figures);

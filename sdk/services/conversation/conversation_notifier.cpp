@@ -78,7 +78,7 @@ void ConversationNotifierCommon::ProcessConversationCommand(Value json, std::opt
       json["timestamp"].isNumber() ? std::optional(json["timestamp"].asDouble()) : std::nullopt;
   const base::Date time = seconds ? TimeUtil::TimestampToDateTime(*seconds) : TimeUtil::CurrentDateTime();
   const Value meta = json["meta"].isMap() ? json["meta"] : Value();
-  told(CollectionsUtil::GetString(json, "type"), {id, *sender, time}, json, meta);
+  raiseEvent(CollectionsUtil::GetString(json, "type"), {id, *sender, time}, json, meta);
 }
 
 bool ConversationNotifierCommon::isNew(const std::string& conversationId, const conversation::Message& message) {
@@ -89,8 +89,8 @@ bool ConversationNotifierCommon::isNew(const std::string& conversationId, const 
   return true;
 }
 
-void ConversationNotifierCommon::told(const std::string& type, const ConversationEventArgs& what, const Value& json,
-                                      const Value& meta) {
+void ConversationNotifierCommon::raiseEvent(const std::string& type, const ConversationEventArgs& what,
+                                            const Value& json, const Value& meta) {
   for (const auto& [kind, text] : kTexts) {
     if (kind == type) NotifierLog::Trace(text, what.ConversationId, what.Pid.ToString());
   }

@@ -49,8 +49,8 @@ class ConversationNotifierCommon : public ConversationNotifierBase {
   void ProcessConversationCommand(base::Value json, std::optional<Pid> sender = {});
 
  private:
-  void told(const std::string& type, const ConversationEventArgs& what, const base::Value& json,
-            const base::Value& meta);
+  void raiseEvent(const std::string& type, const ConversationEventArgs& what, const base::Value& json,
+                  const base::Value& meta);
   // After a reconnect the server repeats messages that may have been lost. In a recreated conversation, message ids
   // start from 1 again, with later times.
   bool isNew(const std::string& conversationId, const conversation::Message& message);

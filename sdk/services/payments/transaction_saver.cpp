@@ -35,10 +35,10 @@ void TransactionSaver::count(const char* kingdom, const char* phylum, const Tran
 
 void TransactionSaver::Save(const TransactionData& transaction, const Passthrough& request) {
   const bool sold = transaction.State == TransactionState::Pending || transaction.State == TransactionState::Completed;
-  if (JudgedElsewhere) return tell(transaction, request);
+  if (JudgedElsewhere) return reportOutcome(transaction, request);
   if (!sold || !transaction.Purchase) {
     logSaving(transaction, request);
-    return tell(transaction, request);
+    return reportOutcome(transaction, request);
   }
   for (const Trying& one : saving_) {
     if (one.transactionId == transaction.TransactionId())  // a store may report a purchase twice
@@ -77,7 +77,7 @@ Task<> TransactionSaver::save(TransactionData transaction, Passthrough request) 
   SaverLog::Info("{0}", trouble);
   transaction.State = TransactionState::Failed;
   transaction.Failed = {PurchaseError::FinishRetryExceeded, trouble};
-  tell(transaction, request);
+  reportOutcome(transaction, request);
 }
 
 Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthrough request) {
@@ -115,7 +115,7 @@ Result<> TransactionSaver::applyJudgement(CreateTransactionResult judged, Transa
             request ? std::optional(request->MillisecondsSinceStart()) : std::nullopt);
       SaverLog::Info("Receipt validated transactionId={0}, RequestId={1}", transaction.TransactionId(),
                      requestIdOf(request));
-      tell(transaction.ToCompleted(), request);
+      reportOutcome(transaction.ToCompleted(), request);
       return Result<>::Success();
     case CreateTransactionResult::Pending:
       purchaser_.OnPurchasePending(transaction, request, true);
@@ -126,7 +126,7 @@ Result<> TransactionSaver::applyJudgement(CreateTransactionResult judged, Transa
                      transaction.TransactionId());
       transaction.State = TransactionState::Failed;
       transaction.Failed = {PurchaseError::ReceiptValidationError, "Server receipt validation failed"};
-      tell(transaction, request);
+      reportOutcome(transaction, request);
       return Result<>::Success();  // the service has decided; a retry would change nothing
     case CreateTransactionResult::NetworkFailure:
       SaverLog::Warn("Validate transaction failed, code=validating_transaction_failed, {0}",
@@ -139,7 +139,7 @@ Result<> TransactionSaver::applyJudgement(CreateTransactionResult judged, Transa
   return again("Unhandled Create Transaction Request.");
 }
 
-void TransactionSaver::tell(const TransactionData& transaction, const Passthrough& request) {
+void TransactionSaver::reportOutcome(const TransactionData& transaction, const Passthrough& request) {
   switch (transaction.State) {
     case TransactionState::Unknown:
       return SaverLog::Error("PostSave - Unknown TransactionState:{0}", transaction.ToString());

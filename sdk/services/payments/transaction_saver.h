@@ -28,7 +28,7 @@ class TransactionSaver {
   Task<> save(TransactionData transaction, Passthrough request);
   Task<Result<>> attempt(TransactionData transaction, Passthrough request);
   Result<> applyJudgement(CreateTransactionResult judged, TransactionData transaction, const Passthrough& request);
-  void tell(const TransactionData& transaction, const Passthrough& request);
+  void reportOutcome(const TransactionData& transaction, const Passthrough& request);
   void count(const char* kingdom, const char* phylum, const TransactionData& transaction, const Passthrough& request,
              base::OptText family = {}, std::optional<int64_t> value = 1);
 

@@ -257,7 +257,7 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
 
   // The socket raises its events on its own threads, even after the transport is gone.
   template <class F>
-  auto told(F what) {
+  auto ifAlive(F what) {
     return [weak = weak_from_this(), what](const auto&... args) {
       const auto self = weak.lock();
       const auto transport = self ? self->owner.lock() : nullptr;
@@ -266,14 +266,14 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
   }
 
   void open() override {
-    events += socket->OnOpen.on(told([](TransportWebSocket& transport, Socket& self) {
+    events += socket->OnOpen.on(ifAlive([](TransportWebSocket& transport, Socket& self) {
       transport.log_.Info("OnOpenHandler");
       if (self.isOpen()) return transport.opened(self);
       transport.log_.Info("Connection to {0} failed, current state: {1}", transport.place(), self.state());
       transport.ended(self);
     }));
     events += socket->OnMessage.on(
-        told([](TransportWebSocket& transport, Socket& self, const WebSocketMessageEvent& message) {
+        ifAlive([](TransportWebSocket& transport, Socket& self, const WebSocketMessageEvent& message) {
           transport.log_.Trace("OnMessageHandler");
           if (message.IsBinary) return transport.log_.Warn("null message data");
           if (!self.isOpen())
@@ -281,7 +281,7 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
           transport.heard(self, message.Data);
         }));
     const auto over = [this](const char* event) {
-      return told([event](TransportWebSocket& transport, Socket& self, const auto&...) {
+      return ifAlive([event](TransportWebSocket& transport, Socket& self, const auto&...) {
         transport.log_.Info("{0}, transition state: {1}, socket state: {2} ", event, transport.State(), self.state());
         transport.ended(self);
       });

@@ -56,7 +56,7 @@ bool overlaps(const TriggerCylinder& pocket, const Sphere& body) {
   return glm::dot(away, away) <= reach;
 }
 
-void tell(CollisionShape& body, CollisionShape& shape, const glm::vec3& direction) {
+void callHandlers(CollisionShape& body, CollisionShape& shape, const glm::vec3& direction) {
   if (body.OnCollide) body.OnCollide(shape, -direction);
   if (shape.OnCollide) shape.OnCollide(body, direction);
 }
@@ -133,13 +133,13 @@ bool Simulation::Test(float t) {
 void Simulation::Collide(Sphere& body, Near& near, float step) {
   for (WorldPlane& plane : worldPlanes) {
     if (!meets(plane, body.position, body)) continue;
-    tell(body, plane, plane.normal);
+    callHandlers(body, plane, plane.normal);
     Impulse(body, plane.elastic, plane.friction, plane.normal, step);
   }
   const auto bounce = [&](auto& shape) {
     const auto offset = meets(shape, body.position, body);
     if (!offset) return;
-    tell(body, shape, *offset);
+    callHandlers(body, shape, *offset);
     Impulse(body, shape.elastic, shape.friction, unit(*offset), step);
   };
   for (WorldSphere* peg : near.spheres) bounce(*peg);

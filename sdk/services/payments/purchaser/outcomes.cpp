@@ -33,14 +33,14 @@ void InAppPurchaser::OnPurchaseCompleted(const TransactionData& transaction, con
   unfinished_.set(id, PurchaseEventArgs{transaction, request});
   count("purchase", {"complete_queued", sanitizedProductId(transaction.ProductId), sessionId_, id},
         requestIdOf(request));
-  LogExceptions(tell());
+  LogExceptions(reportUnfinished());
   PurchaserLog::Trace("Exited InAppPurchaser.OnPurchaseCompletedEvent() transactionData = {0}, passthroughData = {1}",
                       transaction, request);
 }
 
 // Reports all unfinished purchases; waits until there is a listener, however long that takes.
-Task<> InAppPurchaser::tell() {
-  if (std::exchange(telling_, true)) co_return;
+Task<> InAppPurchaser::reportUnfinished() {
+  if (std::exchange(reporting_, true)) co_return;
   if (PurchaseCompleted.empty())
     PurchaserLog::Info("PurchaseCompleted callback is null. Cannot complete transaction(s)");
   const RetryPolicy& policy = settings_->CompleteTransaction;
@@ -48,7 +48,7 @@ Task<> InAppPurchaser::tell() {
     const Task<> waiting = Pause(delay, settings_->ThreadDispatcher);
     co_await base::within(life_, waiting);
   }
-  telling_ = false;
+  reporting_ = false;
   const auto all = unfinished_;  // a copy, as a listener may finish one immediately
   for (const auto& [id, bought] : all) {
     EventsUtil::SafeInvoke(PurchaseCompleted, PurchaserLog::Instance(), bought);
@@ -58,10 +58,10 @@ Task<> InAppPurchaser::tell() {
   }
 }
 
-Task<> InAppPurchaser::tellAgain() {
+Task<> InAppPurchaser::reportLater() {
   const Task<> waiting = Pause(settings_->Transaction.InitialDelay, settings_->ThreadDispatcher);
   co_await base::within(life_, waiting);
-  if (unfinished_.size() > 0) LogExceptions(tell());
+  if (unfinished_.size() > 0) LogExceptions(reportUnfinished());
 }
 
 void InAppPurchaser::FinishTransaction(const std::string& transactionId) {
@@ -101,7 +101,7 @@ Task<> InAppPurchaser::finish(PurchaseEventArgs bought) {
   }
   if (!trouble.empty()) {
     count("finishPurchase", {"failed", product, trouble, id}, request);
-    LogExceptions(tellAgain());
+    LogExceptions(reportLater());
     co_return;
   }
   if (!finished_.insert(id).second) co_return;  // finished twice

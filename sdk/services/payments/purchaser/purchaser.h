@@ -138,8 +138,8 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 
   // ---- outcomes.cpp ----
   static bool isSold(const TransactionData& transaction, const char* event);  // logs if it was not sold
-  Task<> tell();
-  Task<> tellAgain();
+  Task<> reportUnfinished();
+  Task<> reportLater();
   Task<> finish(PurchaseEventArgs bought);
   Task<> report(TransactionData failed, Passthrough request);
 
@@ -168,7 +168,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   std::optional<Retry<Result<>>> starting_;
   base::OrderedMap<std::string, PurchaseEventArgs> unfinished_;  // keyed by transaction id
   std::set<std::string> finished_;                               // in this run, as a store may report them again
-  bool telling_ = false;
+  bool reporting_ = false;
   base::Life existence_, life_;  // `life_` ends with `Dispose`
 };
 
