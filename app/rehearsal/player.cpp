@@ -47,7 +47,7 @@ struct Left : base::Error {  // the game has been asked to end
 constexpr uint64_t kUsualSeed = 7;  // the same in every rehearsal
 
 // A fault in the scene ends only its hook, and the game continues. The line says "ERROR" so that main.cpp counts it.
-base::Subscription tellFaults() {
+base::Subscription printFaults() {
   return engine::consoleWritten().on([](const std::string& text, const std::string& trace, engine::ConsoleKind kind) {
     const bool isFault = kind == engine::ConsoleKind::Exception || kind == engine::ConsoleKind::Error;
     if (isFault && !trace.starts_with(sdk::KilnConsoleAppender::FullName)) std::cerr << "ERROR " << text << std::endl;
@@ -71,7 +71,7 @@ Player::Player(const Options& options, const std::string& content, const Look& l
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   if (look.notch > 0) engine::screen().setInsets({0, look.notch / 3, 0, look.notch});
   if (!look.words.empty()) words_.emplace(look.words, content);
-  faults_ = tellFaults();
+  faults_ = printFaults();
   product_ = std::make_unique<Product>(run_.app(), options, content);
   if (life.offline) product_->cutOff(true);
   if (look.tape > 0 && !pictures_.empty())

@@ -10,20 +10,20 @@
 namespace game {
 
 void SaveUpkeep::Begin() {
-  tellLanguage();
+  saveLanguage();
   if (const LocalizationPackage* words = Localization())
-    following_ += words->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { tellLanguage(); }));
+    following_ += words->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { saveLanguage(); }));
   grantFlags();
   following_ += db_.IsLoaded().Changed.on(engine::safely([this] { grantFlags(); }));
   for (base::Event<>* event : AnotherSave(processor_)) {
     following_ += event->on(engine::safely([this] {
-      tellLanguage();
+      saveLanguage();
       grantFlags();
     }));
   }
 }
 
-void SaveUpkeep::tellLanguage() {
+void SaveUpkeep::saveLanguage() {
   const LocalizationPackage* words = Localization();
   if (!words) return;
   const std::string& code = words->LocaleSelector().CurrentLocale()->Code;

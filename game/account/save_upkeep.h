@@ -15,7 +15,7 @@ class SaveUpkeep {
   void Begin();  // once the save is loaded
 
  private:
-  void tellLanguage();
+  void saveLanguage();
   void grantFlags();
 
   ClientTransactionProcessor& processor_;

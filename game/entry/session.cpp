@@ -80,7 +80,7 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
 // Shows the city for a moment before the night's chest covers it. A player who has begun to build since the return is
 // not interrupted; tools that were left open do not hold it back. `catchesUp`: the server has not told yet whether the
 // player has opened the chest on another device.
-static engine::Routine tellOfNight(const ModelRoot& root, std::string cityId, std::function<bool()> catchesUp) {
+static engine::Routine showOfflineEarnings(const ModelRoot& root, std::string cityId, std::function<bool()> catchesUp) {
   constexpr double kSeesCitySeconds = 2, kCalmSeconds = 0.6, kLongestWaitSeconds = 4, kServerAnswersSeconds = 7;
   constexpr double kLongestLoadingSeconds = 8;  // until the city is on the screen
   const engine::Wait seen([&root, catchesUp, since = engine::frameTime().now, covered = engine::frameTime().now,
@@ -207,7 +207,8 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
     camera.LookAtMe({x, z}, kLookAtTownSeconds);
   }));
   offline = city.GameboardModel->OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
-    morning = city.Session.StartRoutine(tellOfNight(root, cityId, [this] { return synchronisation.IsCatchingUp(); }));
+    morning =
+        city.Session.StartRoutine(showOfflineEarnings(root, cityId, [this] { return synchronisation.IsCatchingUp(); }));
   }));
   counted = city.GameboardModel->Counted.on(engine::safely([](const GameCount& count) {
     TrackCount({.counter = count.Counter,

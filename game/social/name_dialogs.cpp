@@ -68,7 +68,7 @@ class NameChangeViewModel final : public ScreenModel {
 
 namespace {
 
-void tellName() {
+void announceName() {
   const ModelRoot* root = ModelRoot::Current();
   const std::string name = PlayerPrefsManager::PreferredName.Value();
   if (!root || name.empty()) return;
@@ -96,7 +96,7 @@ class NameDialog final : public Screen<NameChangeViewModel> {
   // A first name is required.
   bool OnBackButton() override { return Name() != kFirstNameDialog && Screen::OnBackButton(); }
   void Exit() override {
-    tellName();
+    announceName();
     Screen::Exit();
   }
 };
@@ -112,7 +112,7 @@ void TellMissedName() {
       root && root->ChatManager ? root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId) : nullptr;
   if (notices && notices->LastFetchSucceeded.Value() &&
       !isTold(*notices, root->LocalPlayerInfo->Pid.Value(), PlayerPrefsManager::PreferredName.Value()))
-    tellName();
+    announceName();
 }
 void ShowNameSet() {
   kNamelessPlayer.Set(ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString());

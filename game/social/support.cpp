@@ -25,7 +25,7 @@ struct Support {
   static constexpr std::string_view FullName = "Tallmast.Social.Support";
 };
 
-void tellFailure() {
+void showFailure() {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "Support_Error_Title",
               .BodyKey = "Support_Error_Text",
@@ -52,11 +52,11 @@ base::Task<> openPage() {
   } catch (const base::Error& error) {
     sdk::Log<Support>::Warn("The help page cannot be opened: {0}", error.message());
   }
-  page.empty() ? tellFailure() : WebPages::Open(page);
+  page.empty() ? showFailure() : WebPages::Open(page);
 }
 
 // The purchases in the save: a line for each, with its date in brackets and then the goods.
-void tellPurchases(Value& about) {
+void addPurchases(Value& about) {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->LocalPlayerInfo || !root->ProtoDB) return;
   const PlayerBlob& save = root->LocalPlayerInfo->Blob;
@@ -95,7 +95,7 @@ Value SupportConfiguration(int64_t player, const std::vector<std::string>& tags,
                                            {"Last Played Date", sdk::QorvaneUtil::CurrentUnix()},
                                            {"Origin", isFeedback ? "feedback" : "ticket"}})}});
   Value about = configuration["metadata"];  // the same map
-  tellPurchases(about);
+  addPurchases(about);
   if (!tags.empty())
     configuration.asMap().set("tagFilter", Value::map({{"operator", tagOperator}, {"tags", list(tags)}}));
   return configuration;

@@ -71,7 +71,7 @@ void detail::readRecord(const JsonRecord& record, const Value& json, void* objec
       if (record.confidential) {
         Log<RecordJson>::Info("Unknown key '{0}' in parsing {1}", name, record.name);
       } else {
-        tellUnknownKey<RecordJson>(name, record.name, value);
+        logUnknownKey<RecordJson>(name, record.name, value);
       }
       continue;
     }

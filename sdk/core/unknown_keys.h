@@ -1,6 +1,6 @@
 // Logs the members of a service's answer that a record does not know, without their secrets.
 //
-//   tellUnknownKeys<GuildsService>(answer, "GuildCreateSuccess", {"objects"});
+//   logUnknownKeys<GuildsService>(answer, "GuildCreateSuccess", {"objects"});
 #pragma once
 
 #include <algorithm>
@@ -15,14 +15,14 @@ std::string logText(std::string_view key, const base::Value& value);
 
 // T names the log.
 template <class T>
-void tellUnknownKey(std::string_view key, std::string_view record, const base::Value& value) {
+void logUnknownKey(std::string_view key, std::string_view record, const base::Value& value) {
   Log<T>::Info("Unknown key '{0}' in parsing {1} with value '{2}'", key, record, [&] { return logText(key, value); });
 }
 template <class T>
-void tellUnknownKeys(const base::Value& json, std::string_view record, std::initializer_list<std::string_view> known) {
+void logUnknownKeys(const base::Value& json, std::string_view record, std::initializer_list<std::string_view> known) {
   for (const auto& [key, value] : json.asMap()) {
     const std::string_view name(key);
-    if (std::ranges::find(known, name) == known.end()) tellUnknownKey<T>(name, record, value);
+    if (std::ranges::find(known, name) == known.end()) logUnknownKey<T>(name, record, value);
   }
 }
 

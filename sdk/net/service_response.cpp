@@ -23,7 +23,7 @@ std::optional<ServiceEnvelope> ServiceEnvelope::Read(JsonReader& reader) {
     } else {
       const std::string name = key->ToString();
       const base::Value value = reader.ReadObject();
-      tellUnknownKey<ServiceUtilsLog>(name, "QorvaneServiceResponse", value);
+      logUnknownKey<ServiceUtilsLog>(name, "QorvaneServiceResponse", value);
     }
   }
   return envelope;

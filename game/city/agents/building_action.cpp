@@ -37,7 +37,7 @@ void BuildingAction::sleep(float seconds) {
       });
 }
 
-void BuildingAction::tellIsolated() {
+void BuildingAction::reportIsolated() {
   if (building_.OutingData.OutingTarget) return;  // a town's only shop lives on its guests
   if (!std::exchange(isolated_, true))
     sdk::Log<CitySim>::Info("The people of {0} at {1} can reach no destination.", building_.id,
@@ -54,7 +54,7 @@ void BuildingAction::sleepUntilNextCar() {
   const CitySimFast::JobData* rates = job();
   if (!rates) {
     const bool known = sim_.Rates.GetJobData(coord_) && sim_.Rates.Progress.Value() == 0;
-    if (known && !building_.RoutingData) tellIsolated();
+    if (known && !building_.RoutingData) reportIsolated();
     return sleep(kAskAgainSeconds);
   }
   if (std::exchange(tapped_, false)) {
@@ -109,7 +109,7 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
     const RoutingCoord* way = routes->find(job.outingTargets[drawn]);
     if (way && !sim_.Routing.FindValidTargets(coord_, {way->coord}, isOpen).empty()) target = way;
   }
-  if (!target) return anyReachable ? sim_.OnCrowded.raise(coord_) : tellIsolated();
+  if (!target) return anyReachable ? sim_.OnCrowded.raise(coord_) : reportIsolated();
   sim_.BuildTrip({coord_, {target->coord}, RoutingType::ENTER, 0}, weak_from_this(),
                  [&sim = sim_, hurries = std::exchange(hurries_, false)](Route route) {
                    sim.SendCar(Car::Purpose::GO_ON_OUTING, std::move(route), hurries);

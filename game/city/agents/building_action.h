@@ -23,7 +23,7 @@ class BuildingAction final : public std::enable_shared_from_this<BuildingAction>
   bool mayOrder() const;
   void goOnOuting(const CitySimFast::JobData& job);
   void specialDelivery();
-  void tellIsolated();
+  void reportIsolated();
 
   CitySim& sim_;
   const int32_t coord_;

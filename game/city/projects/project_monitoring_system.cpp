@@ -153,11 +153,11 @@ bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSch
   // Keep the highest value: while the server's save replaces the local one, the player's progress briefly seems to be
   // 0.
   const int32_t told = std::exchange(state.ToldReady, std::max(state.ToldReady, now == COMPLETE ? step : step - 1));
-  if (now == COMPLETE && step > told && !initialLoad) tellReady(one);
+  if (now == COMPLETE && step > told && !initialLoad) countReady(one);
   return true;
 }
 
-void ProjectMonitoringSystem::tellReady(const ProtoProjectSchedule& one) const {
+void ProjectMonitoringSystem::countReady(const ProtoProjectSchedule& one) const {
   const std::string* recorded = next(one.id);
   const base::OptText pair = one.StatProjectPair(progress(one.id), recorded ? base::OptText(*recorded) : std::nullopt);
   const int32_t score = DailyTaskHelper::CalculateCityScore(session_.ProtoDB, session_.LocalBlob);

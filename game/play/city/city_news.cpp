@@ -95,7 +95,7 @@ engine::Routine returnToTown(const ModelRoot& root, glm::vec2 building) {
   if (root.GameboardCameraSystem->focusTarget() == building && !root.QuestStory->IsTelling()) FillPictureWithTown(root);
 }
 
-void tellUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
+void announceUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
   const ProtoBuilding& building = news.building;
   const bool celebrates = news.isFirst && building.ConstructionData.Celebrate;
   const glm::vec3 middle = news.object.transform().localPosition();
@@ -250,8 +250,8 @@ class CarHint {
 
 base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& life) {
   base::Subscriptions following;
-  following += board.city.Unwrapped.on(
-      engine::safely([&root, &board](const GameboardViewCity::Unwrapping& news) { tellUnwrapped(root, board, news); }));
+  following += board.city.Unwrapped.on(engine::safely(
+      [&root, &board](const GameboardViewCity::Unwrapping& news) { announceUnwrapped(root, board, news); }));
   // Announces buildings that were already finished when placed. Roads are not announced.
   const auto told = std::make_shared<std::set<std::string>>();  // each type is announced only once
   following += root.BuildModeModel->Discovered.on(

@@ -67,7 +67,7 @@ class CitizenActionDataController final : public engine::Component, public engin
 
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
   bool HandleClick() {
-    if (ActionState.Value() == State::COOLDOWN) tellBusy();
+    if (ActionState.Value() == State::COOLDOWN) showBusy();
     if (ActionState.Value() != State::READY) return false;
     collect();
     return true;
@@ -77,7 +77,7 @@ class CitizenActionDataController final : public engine::Component, public engin
   using Log = sdk::Log<CitizenActionDataController>;
   static constexpr double kInstantSeconds = 0.75;
 
-  void tellBusy() {
+  void showBusy() {
     RaiseAudio("No");
     TappedTooEarly.raise();
     SpawnFlyoff<FlyoffTextSimple>("ui/refusal", object()).Initialize("StillBusy", TimerSeconds.Value());

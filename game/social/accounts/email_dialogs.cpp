@@ -142,10 +142,10 @@ class EmailVerifyViewModel final : public EntryViewModel {
     for (std::string shown = GetCode();;) {
       const auto pause = base::delay(1.0);
       co_await base::within(life_, pause);
-      if (!IsSending() && shown != GetCode()) shown = GetCode(), tellCode();
+      if (!IsSending() && shown != GetCode()) shown = GetCode(), notifyCode();
     }
   }
-  void tellCode() {
+  void notifyCode() {
     for (const char* name : {"GetCode", "BodyLocKey"}) NotifyPropertyChanged(name);
   }
   base::Task<> submit() {
@@ -193,7 +193,7 @@ class EmailVerifyViewModel final : public EntryViewModel {
     const bool mustWait = !result.IsSuccessful() &&
                           result.ErrorInfo()->Error.Category == sdk::IdentityServiceErrorCategory::RequestDenied;
     showError(result.IsSuccessful() ? kResent : mustWait ? "TooManyWrong" : reason("InternalError"));
-    tellCode();
+    notifyCode();
   }
   static constexpr size_t kLongestCode = 16;  // our codes have six digits
   std::string refused_;

@@ -173,7 +173,7 @@ void AdjustStrategy::onAttribution(const AttributionSdk::Attribution& attributio
 void AdjustStrategy::onAnswer(const AttributionSdk::Answer& answer) {
   if (answer.Success) {
     AdjustLog::Trace("Tracking for event with token \"{0}\" succeeded.", answer.Token);
-    if (!std::exchange(deviceTold_, true)) tellDevice(answer.DeviceId);
+    if (!std::exchange(deviceTold_, true)) trackDevice(answer.DeviceId);
   } else if (answer.Message.find("unique") != std::string::npos) {
     AdjustLog::Info("Tracking for event \"{0}\" failed because it is unique and has already been tracked.",
                     answer.Token);
@@ -200,7 +200,7 @@ void AdjustStrategy::finish(const AttributionSdk::Answer& answer) {
 }
 
 // Lets the tracking service match its players with the library's devices.
-void AdjustStrategy::tellDevice(const std::string& deviceId) {
+void AdjustStrategy::trackDevice(const std::string& deviceId) {
   std::string id = DeviceInfo::GoogleAdvertisingId(), kind = "gpsadid";
   if (id == DeviceInfo::UnknownValue) id = DeviceInfo::AndroidId(), kind = "aid";
   if (id == DeviceInfo::UnknownValue) id = DeviceInfo::DeviceUniqueIdentifier(), kind = "duid";

@@ -119,7 +119,7 @@ class AdjustStrategy : public Strategy {
   void onAnswer(const AttributionSdk::Answer& answer);
   void onAttribution(const AttributionSdk::Attribution& attribution);
   void finish(const AttributionSdk::Answer& answer);
-  void tellDevice(const std::string& deviceId);
+  void trackDevice(const std::string& deviceId);
 
   std::shared_ptr<AttributionSdk> sdk_;
   const std::shared_ptr<track::Tracker> tracker_;

@@ -25,7 +25,7 @@ GuildResponse GuildResponse::Parse(const base::OptText& reply) {
   const Value all = readJson(reply.value_or(""));
   const auto text = [&](const char* key) { return Util::GetNullableString(all, key); };
   if (all.isMap()) {
-    tellUnknown(all, "GuildResponse", {"status", "code", "message", "data"});
+    logUnknown(all, "GuildResponse", {"status", "code", "message", "data"});
     return {text("status"), text("code"), text("message"), all["data"]};
   }
   const std::string why = reply ? "Not object." : "Null string.";
@@ -38,19 +38,19 @@ GuildResponse GuildResponse::Good(const base::OptText& reply) {
   return response;
 }
 
-void tellUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known) {
-  tellUnknownKeys<GuildsService>(json, record, known);
+void logUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known) {
+  logUnknownKeys<GuildsService>(json, record, known);
 }
 
 Value firstCreated(const Value& data) {
   constexpr const char* record = "GuildCreateSuccess";
   if (data.isNull()) return {};
-  tellUnknown(data, record, {"objects"});
+  logUnknown(data, record, {"objects"});
   const base::ValueList& objects = data["objects"].asList();
   for (size_t i = 1; i < objects.size(); ++i)
     Log<GuildsService>::Info("Unexpected >1 instance value '{0}' in parsing {1}", logText(objects[i]), record);
   if (objects.empty() || objects[0].isNull()) return {};
-  tellUnknown(objects[0], record, {"id", "location", "object"});
+  logUnknown(objects[0], record, {"id", "location", "object"});
   return objects[0];
 }
 

@@ -81,7 +81,7 @@ auto listOf(const Operation& call) {
 }
 
 // For JSON that is read by hand: logs its unknown members.
-void tellUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known);
+void logUnknown(const Value& json, const char* record, std::initializer_list<std::string_view> known);
 
 // Throws if the list is missing, as that does not mean an empty one.
 template <class T>
@@ -95,7 +95,7 @@ std::vector<T> listIn(const Value& data, const char* name) {
 template <class T, class K>
 auto byId(const Operation& call, const char* answer, const char* name, K T::*id) {
   return read(call, [answer, name, id](const Value& data) {
-    tellUnknown(data, answer, {name});
+    logUnknown(data, answer, {name});
     base::OrderedMap<K, T> all;
     std::vector<T> records = listIn<T>(data, name);
     for (T& one : records) {

@@ -20,7 +20,7 @@ auto GuildsService::PlayerGet(std::vector<Pid> playerIds, bool addPresence) -> A
 }
 auto GuildsService::PlayerGuildId(Pid playerId) -> Answer<GuildId> {
   return read(on(Get, "player/{}/guildid", playerId), [](const Value& data) {
-    tellUnknown(data, "PlayerGuildId response", {"guildId"});
+    logUnknown(data, "PlayerGuildId response", {"guildId"});
     return GuildId(Util::GetStringOrThrow(data, "guildId"));
   });
 }

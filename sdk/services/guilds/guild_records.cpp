@@ -4,7 +4,7 @@
 namespace sdk {
 
 using base::Value;
-using guilds::tellUnknown;
+using guilds::logUnknown;
 
 GuildId::GuildId(int64_t id) : id_(id) { Preconditions::True(id > 0, "guildId > 0"); }
 GuildId::GuildId(std::string_view id) {
@@ -112,7 +112,7 @@ Value JsonForm<GuildMemberView>::write(const GuildMemberView& value) {
   return json;
 }
 void JsonForm<GuildMemberView>::read(const Value& json, GuildMemberView& value) {
-  tellUnknown(json, "GuildMemberView", {"roles", "joinDate", "playerId", "presence", "memberMeta", "version"});
+  logUnknown(json, "GuildMemberView", {"roles", "joinDate", "playerId", "presence", "memberMeta", "version"});
   readRoles(json, value);
   getValue<InSeconds>(json, "joinDate", value.JoinDate);
   getValue(json, "playerId", value.PlayerId);
@@ -131,8 +131,8 @@ Value JsonForm<GuildMemberBlob>::write(const GuildMemberBlob& value) {
   return json;
 }
 void JsonForm<GuildMemberBlob>::read(const Value& json, GuildMemberBlob& value) {
-  tellUnknown(json, "GuildMemberBlob",
-              {"currencies", "meta", "lastActivity", "roles", "guildId", "presence", "attributes"});
+  logUnknown(json, "GuildMemberBlob",
+             {"currencies", "meta", "lastActivity", "roles", "guildId", "presence", "attributes"});
   get(json, "currencies", value.Currencies);
   getValue(json, "meta", value.Meta);
   getValue<InSeconds>(json, "lastActivity", value.LastActivity);
@@ -151,7 +151,7 @@ Value JsonForm<GuildBlobFull>::write(const GuildBlobFull& value) {
   return json;
 }
 void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {
-  tellUnknown(json, "GuildBlobFull", {"guild", "members", "guildId", "version"});
+  logUnknown(json, "GuildBlobFull", {"guild", "members", "guildId", "version"});
   if (const Value& team = json["guild"]; !team.isNull()) {
     detail::JsonRecord record = detail::jsonRecordOf<GuildBlob>();
     record.name = "GuildBlobFull/guild";
@@ -159,7 +159,7 @@ void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {
   }
   getValue(json, "guildId", value.GuildId);
   if (json["members"].isMap())
-    tellUnknown(json["members"], "GuildBlobFull/members", {"members", "version", "guildId", "memberCount"});
+    logUnknown(json["members"], "GuildBlobFull/members", {"members", "version", "guildId", "memberCount"});
   const Value& members = json["members"]["members"];
   if (!members.isList()) return;
   for (const Value& one : members.asList()) {
@@ -173,9 +173,9 @@ void JsonForm<GuildBlobFull>::read(const Value& json, GuildBlobFull& value) {
 
 Value JsonForm<GuildCurrencyTransactionResult>::write(const GuildCurrencyTransactionResult&) { return Value::map(); }
 void JsonForm<GuildCurrencyTransactionResult>::read(const Value& json, GuildCurrencyTransactionResult& value) {
-  tellUnknown(json, "GuildCurrencyTransactionResult",
-              {"transactionId", "transactionDate", "applied", "resultingBalance", "name", "amount", "comment",
-               "version", "targetScope", "targetPlayerId", "targetGuildId"});
+  logUnknown(json, "GuildCurrencyTransactionResult",
+             {"transactionId", "transactionDate", "applied", "resultingBalance", "name", "amount", "comment", "version",
+              "targetScope", "targetPlayerId", "targetGuildId"});
   const Value* id = json.find("transactionId");
   if (id && base::parse(id->asText(), value.TransactionId) != base::Parse::Ok)
     throw base::BadFormat("\"" + std::string(id->asText()) + "\" is not a transaction.");

@@ -44,7 +44,7 @@ auto GuildsService::GuildMembers(GuildId guildId, Names roles, bool addPresence,
 auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence) -> Answer<Map<GuildId, Members>> {
   auto call = on(Post, "batch/members");
   return read(withPresence(call, addPresence).body(toJson(guildIds)), [](const Value& data) {
-    tellUnknown(data, "BatchGuildMembersView response", {"members"});
+    logUnknown(data, "BatchGuildMembersView response", {"members"});
     Map<GuildId, Members> all;
     std::vector<GuildMembersView> teams = listIn<GuildMembersView>(data, "members");
     for (GuildMembersView& one : teams) all.set(one.GuildId, std::move(one.Members));
@@ -109,10 +109,10 @@ auto GuildsService::GuildMetaGet(std::vector<GuildId> guildIds) -> Answer<Map<Gu
                 Map<GuildId, Values> all;
                 if (!data.isMap()) return all;
                 constexpr const char* answer = "BatchGuildMetaGet response";
-                tellUnknown(data, answer, {"metaList"});
+                logUnknown(data, answer, {"metaList"});
                 if (!data["metaList"].isList()) return all;
                 for (const Value& one : data["metaList"].asList()) {
-                  if (one.isMap()) tellUnknown(one, answer, {"guildId", "meta"});
+                  if (one.isMap()) logUnknown(one, answer, {"guildId", "meta"});
                   if (one["guildId"].isText() && one["meta"].isMap())
                     all.set(GuildId(one["guildId"].asText()), one["meta"]);
                 }

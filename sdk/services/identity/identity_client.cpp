@@ -90,12 +90,12 @@ T whole(const Value& data) {
   if (!read) throw base::BadFormat("The answer has no data.");
   return std::move(*read);
 }
-void tellUnknown(const Value& data, std::string_view known, const char* what) {
-  if (data.isMap()) tellUnknownKeys<IdentityService>(data, what, {known});
+void logUnknown(const Value& data, std::string_view known, const char* what) {
+  if (data.isMap()) logUnknownKeys<IdentityService>(data, what, {known});
 }
 auto flag(const char* name, const char* what) {
   return [name, what](const Value& data) {
-    tellUnknown(data, name, what);
+    logUnknown(data, name, what);
     const Value& value = data[name];
     return !value.isNull() && value.asBool();
   };
@@ -204,7 +204,7 @@ Task<IdentityResult<VerificationMethod>> IdentityService::RequestAuthCode(LoginC
                     .with("locale", locale)
                     .with("context", context),
                 [](const Value& data) {
-                  tellUnknown(data, "method", "RequestAuthCode response");
+                  logUnknown(data, "method", "RequestAuthCode response");
                   const Value& method = data["method"];
                   return method.isText() ? IdentityServiceUtils::StringToVerificationMethod(method.asText())
                                          : VerificationMethod::Code;

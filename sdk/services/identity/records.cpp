@@ -195,7 +195,7 @@ std::optional<SecurityChallengeInfo> SecurityChallengeInfo::ParseUnwrapping(cons
     static constexpr const char* kOptions = "security_challenge_options";
     const Value wrapper = readJson(detail.value_or(""));
     if (wrapper.isNull()) return std::nullopt;
-    tellUnknownKeys<RecordsLog>(wrapper, "SecurityChallengeInfo wrapper", {kOptions});
+    logUnknownKeys<RecordsLog>(wrapper, "SecurityChallengeInfo wrapper", {kOptions});
     return fromJson<SecurityChallengeInfo>(wrapper[kOptions]);
   } catch (const base::Error& error) {
     RecordsFaults::Warn("The services ask for a proof that cannot be read: {0}", error.message());

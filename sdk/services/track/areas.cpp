@@ -66,7 +66,7 @@ Areas::Areas(AreaState state) : state_(std::move(state)) {
 bool Areas::OnAppStarted() {
   state_.HasStarted = true;
   InitializeAppLoadId("QTrackCore.OnAppStarted", true);
-  tellVisit();
+  trackVisit();
   return true;
 }
 bool Areas::OnAppShutdown() {
@@ -80,7 +80,7 @@ bool Areas::OnAppPaused() {
 }
 bool Areas::OnAppResumed() {
   RefreshAppLoadId("QTrackCore.OnAppResumed", true);
-  tellVisit();
+  trackVisit();
   return true;
 }
 bool Areas::OnCrash() {
@@ -121,7 +121,7 @@ static base::OptText networkOf(const ServiceClientBase& client) {
   return session ? base::OptText(base::nameOf(session->Snid())) : std::nullopt;
 }
 
-void Areas::tellVisit() {
+void Areas::trackVisit() {
   if (const base::OptText network = networkOf(*state_.Client))
     Visit.LogEvent(PlayerActiveEvent{.Active = isGameActive_, .SNUId = network});
 }

@@ -137,7 +137,7 @@ class Areas {
 
  private:
   bool mayName(const char* operation) const;
-  void tellVisit();
+  void trackVisit();
 };
 
 }  // namespace sdk::track

@@ -88,7 +88,7 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
     hold();
   });
   events_ += needs_.HeartBeat->HeartBeat.on([this] {
-    tellDropped();
+    countDropped();
     keepDropped();
     for (const auto& lane : lanes_) {
       if (mayLoad(*lane)) lane->stored->LoadMore();
@@ -236,7 +236,7 @@ void Service::flushed(bool success, bool highPriority) {
   if (!Preconditions::False(disposed_, "BatchedTrackService was already disposed when calling RaiseOnBatchFlush()"))
     return;
   owesDropped_ |= success;
-  tellDropped();
+  countDropped();
   try {
     BatchFlush.raise(success, highPriority);
   } catch (...) {
@@ -254,7 +254,7 @@ void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::Opt
 
 // Reports the number of lost events as soon as sending works again, but not during a flood, when the report could get
 // lost, too.
-void Service::tellDropped() {
+void Service::countDropped() {
   if (!owesDropped_ || isFlooded()) return;
   owesDropped_ = false;
   for (const DropCause cause : kLosses) {

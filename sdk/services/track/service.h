@@ -80,7 +80,7 @@ class Service final : public Tracker {
             const Batcher<EventPtr>::Done& done);
   std::string login() const;
   void drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason = {});
-  void tellDropped();
+  void countDropped();
   void keepDropped();
   bool canSend() const;
   bool isFlooded(int32_t share = 1);

@@ -180,7 +180,7 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
   Exit();
 }
 
-static base::Task<> tellOfEnd(const ModelRoot& root, std::string id) {
+static base::Task<> trackEnd(const ModelRoot& root, std::string id) {
   try {
     const auto telling = StatManager::TrackMilestone(&root, std::move(id), "1");
     co_await telling;
@@ -195,7 +195,7 @@ base::Task<> FTUEController::completeFTUE() {
   const auto self = std::static_pointer_cast<FTUEController>(shared_from_this());
   const auto committing = root_.TransactionProcessor->CommitAsync(std::make_shared<CompleteFTUE>(id));
   co_await committing;
-  sdk::LogExceptions(tellOfEnd(root_, id));
+  sdk::LogExceptions(trackEnd(root_, id));
 }
 
 void ProtoActionController::Finish() {

@@ -99,9 +99,9 @@ Task<Result<>> SimulationStore::FinishPurchase(const TransactionData& transactio
   return consumed(needs_.Service->Consume(transaction.TransactionId()));
 }
 
-void SimulationStore::OnResume() { LogExceptions(tellOfUnfinished()); }
+void SimulationStore::OnResume() { LogExceptions(reportUnfinished()); }
 
-Task<> SimulationStore::tellOfUnfinished() {
+Task<> SimulationStore::reportUnfinished() {
   using Open = Result<std::vector<UnconsumedTransaction>, FetchUnconsumedError>;
   const Retry<Open> asking(
       {Log<StoreLog>::Instance(), "FetchUnconsumed"},

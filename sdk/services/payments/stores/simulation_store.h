@@ -31,7 +31,7 @@ class SimulationStore final : public StoreBase {
 
  private:
   Task<Result<>> purchase(PurchaseRequest request, AdditionalPurchaseParams params);
-  Task<> tellOfUnfinished();
+  Task<> reportUnfinished();
   base::Life life_;
 };
 
