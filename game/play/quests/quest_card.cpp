@@ -27,7 +27,9 @@
 #include "game/ui/screens/diagram.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
+#include "game/view/board_look.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -232,8 +234,12 @@ void QuestViewModel::Explain() {
   const ModelRoot& root = ModelRoot::Instance();
   if (const std::string_view lesson = lessonOf(*visible_, *root.ProtoDB); !lesson.empty()) return ShowDiagram(lesson);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards
-  if (const auto place = placeOfQuest(*visible_, root))
-    root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);
+  const auto place = placeOfQuest(*visible_, root);
+  if (!place) return;
+  root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);
+  constexpr double kFindSeconds = 3;
+  if (root.ShownBoard)  // towers in front of it fold down
+    root.ShownBoard->city.Admire(middleOf(root.ShownBoard->root.transform(), *place), kFindSeconds);
 }
 
 void QuestViewModel::TellProgress() {
