@@ -76,7 +76,7 @@ std::optional<TileCoordinates> tileNamed(const ModelRoot& root, const std::strin
 // Where on the screen to show what the player has built: beside the speaking advisor, with the city on the other side.
 glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   constexpr float kShareToHorizon = 0.3f;  // beyond it, distances grow too fast
-  glm::vec2 beside(0.33f, 0.12f);          // share of the screen
+  glm::vec2 beside(0.31f, 0.12f);          // share of the screen
   const engine::Camera* camera = UIContext::Instance().CityCamera.get();
   if (!camera) return beside;
   const glm::vec3 ahead = camera->transform().forward();
