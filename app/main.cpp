@@ -12,9 +12,9 @@
 
 // Logs exceptions of tasks that no code has read. May be called on any thread.
 static void writeUnseen(std::exception_ptr fault) {
-  const auto tell = [fault] { engine::writeConsole(fault, "Tasks"); };
-  if (base::MainThread::exists() && !base::MainThread::isCurrent()) return base::MainThread::post(tell);
-  tell();
+  const auto report = [fault] { engine::writeConsole(fault, "Tasks"); };
+  if (base::MainThread::exists() && !base::MainThread::isCurrent()) return base::MainThread::post(report);
+  report();
 }
 
 // If the game is restarted right after closing it, waits until the previous one has ended.

@@ -72,7 +72,7 @@ void Ear::expectSilence() const {
   });
 }
 
-void Ear::tell(const std::string& folder) const {
+void Ear::writeReport(const std::string& folder) const {
   std::string heard, silent;
   for (const auto& [id, sound] : sounds_) {
     heard += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";

@@ -19,7 +19,7 @@ class Ear {
   void expectAnswers() const;  // throws with the names of touched things that made no sound
   void expectSilence() const;  // throws with the name of a sound that is playing
   // How often each sound was heard since the program's start. The folder gets a list of all of them with their times.
-  void tell(const std::string& folder) const;
+  void writeReport(const std::string& folder) const;
 
  private:
   std::string unanswered() const;

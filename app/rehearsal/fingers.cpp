@@ -73,7 +73,7 @@ static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
   return {0, kHeights[0] * high, 0};
 }
 
-std::optional<Player::Place> Player::look(const Step::Word& word) {
+std::optional<Player::Place> Player::findNow(const Step::Word& word) {
   const glm::vec2 screen(engine::screenSize());
   if (word.quoted) {
     for (engine::Label* label : run_.app().world().all<engine::Label>()) {
@@ -117,7 +117,7 @@ Player::Place Player::find(const Step::Word& word, double patience) {
   std::optional<Place> before;
   for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
     if (!life_.listens) hearOut();
-    const auto now = look(word);
+    const auto now = findNow(word);
     const bool isStill = now && before && glm::distance(now->point, before->point) < 0.5f;
     if (isStill && !game::InputDisablerSystem::IsDisabled()) return *now;  // touches may be disabled at first
     before = now;
@@ -234,8 +234,8 @@ void Player::catchMoving(const std::string& name) {
   constexpr int64_t kLongestTicks = 10 * base::TimeSpan::kMinute;
   const auto next = [&]() -> std::optional<Place> {
     if (!name.empty()) {
-      const auto made = look({name + "(Clone)", false});
-      return made ? made : look({name, false});
+      const auto made = findNow({name + "(Clone)", false});
+      return made ? made : findNow({name, false});
     }
     for (const auto& agent : game::ModelRoot::Instance().CitySim->Agents()) {
       if (agent->Kind() != game::AgentKind::Car || agent->IsHidden() || agent->AtGate()) continue;

@@ -79,7 +79,7 @@ class Watch {
     if (now - since_ < std::chrono::minutes(2) || std::exchange(told_, true)) return;
     const size_t next = life_.step;  // the current step is the one before
     std::cerr << "The game has been frozen for two minutes, "
-              << (next > 0 ? "at " + script_.at(next - 1).told() : "before the script began") << std::endl;
+              << (next > 0 ? "at " + script_.at(next - 1).description() : "before the script began") << std::endl;
   }
 
  private:

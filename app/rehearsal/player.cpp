@@ -285,7 +285,7 @@ void Player::does(const Step& step) {
     find(step.words.at(0), step.words.size() > 1 ? readSeconds(step.text(1)) : 60);
   } else if (verb == "missing") {
     step.text(0);
-    if (look(step.words[0])) throw base::BadOperation(step.words[0].text + " is there");
+    if (findNow(step.words[0])) throw base::BadOperation(step.words[0].text + " is there");
   } else if (verb == "show") {
     showMoment(step.text(0));
     frame();
@@ -327,7 +327,7 @@ Player::End Player::play(const std::vector<Step>& script) {
     const Step& step = script[life_.step++];
     const bool endsGame = step.verb == "restart" || step.verb == "kill" || step.verb == "phone";
     if (step.verb == "phone") life_.phone = std::stoi(step.text(0));
-    if (endsGame && !pictures_.empty()) ear_.tell(pictures_);
+    if (endsGame && !pictures_.empty()) ear_.writeReport(pictures_);
     if (endsGame) return step.verb == "kill" ? End::Kill : End::Restart;
     try {
       does(step);
@@ -338,10 +338,11 @@ Player::End Player::play(const std::vector<Step>& script) {
     } catch (const std::exception& error) {
       if (!pictures_.empty()) keepPicture("failed");
       const bool isEarly = dynamic_cast<const base::NoObject*>(&error) && !game::ModelRoot::Current();
-      throw base::Error(step.told() + ": " + error.what() + (isEarly ? " Wait for the city first: await Build" : ""));
+      throw base::Error(step.description() + ": " + error.what() +
+                        (isEarly ? " Wait for the city first: await Build" : ""));
     }
   }
-  if (!pictures_.empty()) ear_.tell(pictures_);
+  if (!pictures_.empty()) ear_.writeReport(pictures_);
   return End::Script;
 }
 

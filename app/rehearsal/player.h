@@ -77,8 +77,8 @@ class Player {
   void check(const std::string& building, const std::string& tile) const;
 
   // ---- fingers.cpp ----
-  bool touches(const Step& step);                       // false: not a touch step
-  std::optional<Place> look(const Step::Word& word);    // as it is now
+  bool touches(const Step& step);  // false: not a touch step
+  std::optional<Place> findNow(const Step::Word& word);
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
   void letPass(const Place& place);

@@ -13,7 +13,7 @@ const std::string& Step::text(size_t index) const {
   return words[index].text;
 }
 
-std::string Step::told() const {
+std::string Step::description() const {
   std::string all = "line " + std::to_string(line) + ", " + verb;
   for (const Word& word : words) all += " " + word.text;
   return all;

@@ -16,7 +16,7 @@ struct Step {
   };
   std::vector<Word> words;
   const std::string& text(size_t index) const;  // a required word; throws BadFormat if it is missing
-  std::string told() const;                     // "line 7, tap Build"
+  std::string description() const;              // "line 7, tap Build"
 };
 
 Step readStep(const std::string& line, const std::string& where = "a step");  // an empty line gives no verb

@@ -122,7 +122,7 @@ std::vector<StateBehaviour*> Animator::behaviours(std::string_view name) {
 }
 
 template <class F>
-void Animator::tell(const Playing& playing, F&& hook) {
+void Animator::callBehaviours(const Playing& playing, F&& hook) {
   if (playing.state < 0) return;
   const AnimatorState state = describe(playing);
   for (const auto& behaviour : stages_[static_cast<size_t>(playing.state)].behaviours) {
@@ -134,11 +134,13 @@ void Animator::play(std::string_view name, float normalizedTime) {
   prepare();
   const int state = prepared_ ? prepared_->find(name) : -1;
   if (state < 0) return;
-  tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
+  callBehaviours(now_,
+                 [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
   const double time = normalizedTime * length(state);
   now_ = {state, time, time - (normalizedTime > 0 ? 0 : 1)};
   next_ = {};
-  tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
+  callBehaviours(now_,
+                 [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
 }
 
 bool Animator::holds(const Transition& transition, const Playing& from) const {
@@ -184,7 +186,8 @@ void Animator::take(const Transition& transition) {
   next_ = {prepared_->find(transition.to)};
   fadedSeconds_ = 0;
   fadeSeconds_ = transition.seconds;
-  tell(next_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
+  callBehaviours(next_,
+                 [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
 }
 
 void Animator::show(Playing& playing, float weight) {
@@ -210,7 +213,8 @@ void Animator::move(float seconds) {
   if (!begins) advance(now_);
   advance(next_);
   if (next_.state >= 0 && (fadedSeconds_ += seconds) >= fadeSeconds_) {
-    tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
+    callBehaviours(now_,
+                   [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateExited(*this, s, 0); });
     now_ = std::exchange(next_, {});
   }
   if (now_.state < 0) return;  // a behaviour has switched us off
@@ -219,7 +223,8 @@ void Animator::move(float seconds) {
     if (const Transition* transition = choose()) take(*transition);
   }
   if (!begins && now_.state == before) {
-    tell(now_, [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateUpdated(*this, s, 0); });
+    callBehaviours(now_,
+                   [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateUpdated(*this, s, 0); });
   }
   show(now_, 1);
   if (next_.state >= 0) show(next_, fadedSeconds_ / fadeSeconds_);

@@ -75,7 +75,7 @@ class Animator : public Component, public Moving {
   AnimatorState describe(const Playing& playing) const;
   float length(int state) const;
   template <class F>
-  void tell(const Playing& playing, F&& hook);
+  void callBehaviours(const Playing& playing, F&& hook);
   void show(Playing& playing, float weight);
 
   const AnimatorController* prepared_ = nullptr;

@@ -12,20 +12,21 @@ std::vector<std::string> ContradictionsIn(const IProtoDatabase& db) {
   int32_t tags = 0;
   for (const ProtoBuilding& building : buildings) tags |= building.MyTags;
   for (const ProtoBuilding& building : buildings) {
-    const auto tell = [&](std::string_view what) { found.push_back(building.id + " " + std::string(what)); };
+    const auto report = [&](std::string_view what) { found.push_back(building.id + " " + std::string(what)); };
     const bool sendsCars = building.NumCars > 0 && building.CarsPerHour > 0;
     const auto* car = building.CarType.empty() ? nullptr : db.GetDataByTypeAndId<ProtoCar>(building.CarType);
     if (sendsCars && !building.CarType.empty() && (!car || car->Acceleration <= 0 || car->MaxSpeed <= 0))
-      tell("sends the car \"" + building.CarType + "\", which is unknown or cannot move.");
+      report("sends the car \"" + building.CarType + "\", which is unknown or cannot move.");
     if (const auto& routing = building.RoutingData) {
-      if ((routing->TargetTag & tags) == 0) tell("delivers to buildings that do not exist.");
-      if (routing->MinTargets < 1) tell("makes deliveries, but to no building.");
+      if ((routing->TargetTag & tags) == 0) report("delivers to buildings that do not exist.");
+      if (routing->MinTargets < 1) report("makes deliveries, but to no building.");
     }
-    if (building.OutingData.OutingTarget && building.OutingData.MaxCrowd < 1) tell("invites guests but lets none in.");
-    if (building.Park && building.HappinessRange == 0) tell("is a park but makes no residents happy.");
+    if (building.OutingData.OutingTarget && building.OutingData.MaxCrowd < 1)
+      report("invites guests but lets none in.");
+    if (building.Park && building.HappinessRange == 0) report("is a park but makes no residents happy.");
     const std::string& next = building.ConstructionData.UpgradeTo;
     if (!next.empty() && !db.GetDataByTypeAndId<ProtoBuilding>(next))
-      tell("becomes \"" + next + "\", which is unknown.");
+      report("becomes \"" + next + "\", which is unknown.");
   }
   return found;
 }

@@ -79,7 +79,7 @@ class GameComponent final : public engine::Component {
   void handleFailure(const std::exception_ptr& error);
   void retry();
   void leaveStart();
-  void say(const char* state, float progress);
+  void showProgress(const char* state, float progress);
 
   static void followLoggingRules(const IProtoDatabase& db);
   float secondsInForeground() const;

@@ -30,7 +30,7 @@ void show(const engine::Ref<T>& widget, bool on) {
   }
 }
 
-void say(const engine::Ref<engine::Label>& label, const std::string& text) {
+void setText(const engine::Ref<engine::Label>& label, const std::string& text) {
   if (label) label->setText(text);
 }
 
@@ -59,10 +59,10 @@ void LoadingScreenController::onCreated() {
     const engine::Ref<engine::Button>& button = buttonOf(type);
     if (button) listen(button->clicked, [this, type] { ButtonClicked.raise(type); });
   }
-  say(TryLoadingAnywayText, QLoc::T("Startup", "TryLoadingAnyway"));
-  say(TryDownloadingAFixText, QLoc::T("Startup", "TryDownloadingAFix"));
-  say(TryAgainText, QLoc::T("Startup", "TryAgain"));
-  say(ProgressLabel, "");
+  setText(TryLoadingAnywayText, QLoc::T("Startup", "TryLoadingAnyway"));
+  setText(TryDownloadingAFixText, QLoc::T("Startup", "TryDownloadingAFix"));
+  setText(TryAgainText, QLoc::T("Startup", "TryAgain"));
+  setText(ProgressLabel, "");
   showProgress();
   hideError();
   show(ErrorContent, false);
@@ -77,7 +77,7 @@ const engine::Ref<engine::Button>& LoadingScreenController::buttonOf(Type type) 
 
 void LoadingScreenController::UpdateProgress(const std::string& locKey, float progress,
                                              const NamedReplacements& replacements) {
-  say(ProgressLabel, QLoc::T("Startup", locKey, replacements));
+  setText(ProgressLabel, QLoc::T("Startup", locKey, replacements));
   progress_ = progress;
 }
 
@@ -103,9 +103,9 @@ void LoadingScreenController::showError(const std::string& messageKey, std::init
                                         const std::string& cause) {
   show(ErrorContent, true);
   show(BlackBackground, true);
-  say(Title, QLoc::T("Startup", messageKey + "_Title"));
+  setText(Title, QLoc::T("Startup", messageKey + "_Title"));
   const std::string detail = cause.empty() ? "" : "<br><size=75%>" + engine::literal(cause) + "</size>";
-  say(TechnicalDifficulties, QLoc::T("Startup", messageKey) + detail);
+  setText(TechnicalDifficulties, QLoc::T("Startup", messageKey) + detail);
   show(TechnicalDifficulties, true);
   for (const Type type : buttons) show(buttonOf(type), true);
 }

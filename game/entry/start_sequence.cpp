@@ -106,7 +106,7 @@ base::Task<> GameComponent::showLogo() {
   }
 }
 
-void GameComponent::say(const char* state, float progress) {
+void GameComponent::showProgress(const char* state, float progress) {
   if (loading_) loading_->UpdateProgress(state, progress);
 }
 
@@ -128,10 +128,10 @@ base::Task<> GameComponent::start() {
   }
   content_->Coordinator.AskForNewRelease();
   if (!ProtoDB.IsLoaded().Value()) throw base::BadFormat("The game's definitions cannot be read.");
-  say("Authenticating", kLoginShare);
+  showProgress("Authenticating", kLoginShare);
   const auto attempting = awaitLogin();
   co_await base::within(life_, attempting);
-  say("LoadingBlob", kSaveShare);
+  showProgress("LoadingBlob", kSaveShare);
   {
     const LoadingStep step(&LoadReport, "GameComponentInitialize");
     const auto initializing = initialize();
@@ -145,7 +145,7 @@ base::Task<> GameComponent::start() {
     content_->Coordinator.FetchNewReleases();  // if the demand was a mistake, a corrected release ends it
     co_return;
   }
-  say("CheckingForNewContent", kNewContentShare);
+  showProgress("CheckingForNewContent", kNewContentShare);
   {
     const LoadingStep step(&LoadReport, "Tier1DLCStartup");
     const auto loading = content_->Tier1DLCStartup(loading_, kNewContentShare, kDoneShare);
@@ -178,7 +178,7 @@ base::Task<> GameComponent::initialize() {
   if (developers_) developers_->ExtraInits(session_->Root);
   const auto checking = session_->PerformStartupBlobCheckAsync([this] { return tryForSaveAgain(); });
   co_await base::within(life_, checking);
-  say("LoadingBlob", kCityShare);
+  showProgress("LoadingBlob", kCityShare);
   const LoadingStep step(&LoadReport, "Gameboard");
   const auto showing = showCity();
   co_await base::within(life_, showing);
@@ -191,7 +191,7 @@ base::Task<bool> GameComponent::tryForSaveAgain() {
   const auto chosen = co_await base::within(life_, asking);
   const bool triesAgain = chosen == LoadingScreenController::ButtonType::TryAgain;
   loading_->GoOn();
-  if (triesAgain) say("SaveUnreadable", kSaveShare);
+  if (triesAgain) showProgress("SaveUnreadable", kSaveShare);
   co_return triesAgain;
 }
 

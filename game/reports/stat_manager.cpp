@@ -66,15 +66,15 @@ std::vector<StatManager::State> StatManager::states() const {
 
 void StatManager::check() {
   const std::vector<State> before = std::exchange(known_, states());
-  const auto tell = [this](const char* kind, const base::OptText& goal) {
+  const auto track = [this](const char* kind, const base::OptText& goal) {
     TrackCount({"dialog", "daily_quest", "ready", kind, goal,
                 std::to_string(DailyTaskHelper::CalculateCityScore(db_, blob_))});
   };
   for (size_t i = 0; i < std::min(before.size(), known_.size()); ++i) {
     if (known_[i] == before[i]) continue;
-    if (known_[i] == State::READY) tell("task", blob_.DailyTasks[i]->GoalId);
+    if (known_[i] == State::READY) track("task", blob_.DailyTasks[i]->GoalId);
     const bool all = std::all_of(known_.begin(), known_.end(), [](State one) { return one == State::COMPLETE; });
-    if (known_[i] == State::COMPLETE && all) tell("quest", std::nullopt);
+    if (known_[i] == State::COMPLETE && all) track("quest", std::nullopt);
   }
 }
 

@@ -30,15 +30,15 @@ class Result<> {
   }
   static Result Error(sdk::ErrorInfo<>::Inner errorInfo) { return Result(std::move(errorInfo)); }
 
-  bool IsSuccessful() const { return look(), PeekSuccessful(); }
+  bool IsSuccessful() const { return markChecked(), PeekSuccessful(); }
   bool PeekSuccessful() const { return !state_->failed; }  // does not count as a check
-  const sdk::ErrorInfo<>::Inner& ErrorInfo() const { return look(), state_->error; }
+  const sdk::ErrorInfo<>::Inner& ErrorInfo() const { return markChecked(), state_->error; }
   base::Any ErrorValue() const;  // on a success: a failed precondition, and empty
 
   bool IsErrorChecked() const { return state_->checked; }
   void ResetErrorCheck() const { state_->checked = false; }
-  void DiscardErrors() const { look(); }
-  void PreventUncheckedError() const { look(); }
+  void DiscardErrors() const { markChecked(); }
+  void PreventUncheckedError() const { markChecked(); }
 
   std::string ToString() const {
     return PeekSuccessful() ? "Success" : "Error: " + (state_->error ? state_->error->ToString() : "");
@@ -61,7 +61,7 @@ class Result<> {
   explicit Result(std::shared_ptr<State> state) : state_(std::move(state)) {
     if (state_->failed) announce();
   }
-  void look() const { state_->checked.store(true, std::memory_order_relaxed); }
+  void markChecked() const { state_->checked.store(true, std::memory_order_relaxed); }
   void announce() const;
 
   std::shared_ptr<State> state_;
@@ -115,7 +115,7 @@ class Result<TSuccess, TError> : public Result<TError> {
     return value();
   }
   // The same, but an error fails no precondition.
-  const TSuccess& GetValueOrDefaultOnError() const { return this->look(), value(); }
+  const TSuccess& GetValueOrDefaultOnError() const { return this->markChecked(), value(); }
 
   template <class S, class E>
   auto Match(S&& funcSuccess, E&& funcError) const {

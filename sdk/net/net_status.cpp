@@ -30,14 +30,14 @@ NetStatus::NetStatus(std::shared_ptr<WebClientBase> webClient, std::shared_ptr<T
   }
   webClient_ = std::move(webClient);
   WebEvents& events = webClient_->Events();
-  const auto hear = [this](const WebRequestEventArgs& args) { heard(args); };
+  const auto hear = [this](const WebRequestEventArgs& args) { onRequest(args); };
   requests_ += events.OnError.on(hear);
   requests_ += events.OnSuccess.on(hear);
   requests_ += events.OnRequestStarted.on(hear);
 }
 
 // Any answer, even an error, means that the device is online.
-void NetStatus::heard(const WebRequestEventArgs& args) {
+void NetStatus::onRequest(const WebRequestEventArgs& args) {
   if (!args.Result) return NotifyRequestStarted(args.Request->Call.TimeoutTimeSpan);
   const WebError error = args.Result->PeekSuccessful() ? WebError::None : args.Result->ErrorInfo()->Error.ErrorType;
   switch (error) {

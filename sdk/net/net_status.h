@@ -106,7 +106,7 @@ class NetStatus : public NetStatusCommon {
   struct Check {
     TaskSource<bool> source;
   };
-  void heard(const WebRequestEventArgs& args);
+  void onRequest(const WebRequestEventArgs& args);
   void probe(const std::shared_ptr<Check>& check, const base::OptText& address);
   void end(std::shared_ptr<Check> check, bool online);
   void giveUp();

@@ -101,7 +101,7 @@ class WebSocketBrowser : public WebSocketBase {
   void Dispose() override;
 
  private:
-  void heard(const PluginCallbackResult& result);
+  void onPluginResult(const PluginCallbackResult& result);
   PluginCallbacks& callbacks_;
   std::string reference_;
 };

@@ -21,7 +21,8 @@ void WebSocketBrowser::Connect(const base::OptText& url, std::vector<std::string
   if (!Preconditions::NotNull(url, "url")) return;
   BrowserLog::Trace("Connect url {0}", ForLog(*url));
   if (!reference_.empty()) callbacks_.UnregisterCallback(reference_);  // it was connected before
-  reference_ = callbacks_.RegisterPluginCallback([this](const PluginCallbackResult& result) { heard(result); }, true);
+  reference_ =
+      callbacks_.RegisterPluginCallback([this](const PluginCallbackResult& result) { onPluginResult(result); }, true);
   logOutsideBrowser("create");
 }
 
@@ -52,7 +53,7 @@ void WebSocketBrowser::Dispose() {
   callbacks_.UnregisterCallback(std::exchange(reference_, {}));
 }
 
-void WebSocketBrowser::heard(const PluginCallbackResult& result) {
+void WebSocketBrowser::onPluginResult(const PluginCallbackResult& result) {
   if (result.HasError()) return BrowserLog::Error("PluginCallback error: {0}", result.Error());
   const base::Value data = result.DataAsDictionary();
   if (data.isNull()) return BrowserLog::Error("PluginCallback null data: {0}", result.AsJsonString());

@@ -33,7 +33,7 @@ void ServiceRequest::fill(std::string_view key, base::Value value) {
   body_.asMap().set(key, std::move(value));
 }
 
-void ServiceRequest::ask(std::string_view name, std::string_view value) {
+void ServiceRequest::addQuery(std::string_view name, std::string_view value) {
   path_ += path_.find('?') == std::string::npos ? '?' : '&';
   path_.append(name).append("=").append(value);
 }

@@ -84,7 +84,7 @@ class ServiceRequest {
  protected:
   ServiceRequest(ServiceClientPtr client, WebMethod method, std::string_view pattern, std::vector<PlainPart> parts);
   void fill(std::string_view key, base::Value value);
-  void ask(std::string_view name, std::string_view value);
+  void addQuery(std::string_view name, std::string_view value);
 
   ServiceClientPtr client_;
   WebMethod method_;
@@ -176,9 +176,9 @@ class ServiceOperation : public ServiceRequest {
   template <class T>
   ServiceOperation& query(std::string_view name, const T& value) {
     if constexpr (base::detail::isOptional<T>) {
-      if (value) ask(name, partOf(*value).text);
+      if (value) addQuery(name, partOf(*value).text);
     } else {
-      ask(name, partOf(value).text);
+      addQuery(name, partOf(value).text);
     }
     return *this;
   }

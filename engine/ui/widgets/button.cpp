@@ -15,7 +15,7 @@ base::Event<>& Button::anyClicked() {
 
 void Button::OnPointerClicked(PointerEvent&) {
   const Ref<Button> self(this);
-  tell(tapped);
+  callAll(tapped);
   if (self) clicked.raise();
   anyClicked().raise();
 }
@@ -77,7 +77,7 @@ void Toggle::set(bool on) {
   show();
   const Ref<Toggle> self(this);
   switched.raise(on);
-  if (self) tell(changed, on);
+  if (self) callAll(changed, on);
 }
 
 }  // namespace engine

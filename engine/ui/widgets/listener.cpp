@@ -6,7 +6,7 @@
 
 namespace engine {
 
-void tell(const Listeners& listeners, const base::Any& argument) {
+void callAll(const Listeners& listeners, const base::Any& argument) {
   const Listeners all = listeners;  // a call may change the list
   for (const Listener& one : all) send(one.node, one.call, argument);
 }

@@ -18,7 +18,7 @@ struct Listener {
 };
 using Listeners = std::vector<Listener>;
 
-void tell(const Listeners& listeners, const base::Any& argument = {});
+void callAll(const Listeners& listeners, const base::Any& argument = {});
 void registerListeners();  // lets templates contain them
 
 }  // namespace engine

@@ -17,7 +17,7 @@ void Slider::set(float value) {
   show();
   const Ref<Slider> self(this);
   moved.raise(value);
-  if (self) tell(changed, value);
+  if (self) callAll(changed, value);
 }
 
 void Slider::setDirection(Direction direction) {

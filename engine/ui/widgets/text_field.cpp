@@ -58,7 +58,7 @@ void TextField::setText(const std::string& text) {
   if (text == editor_.text()) return;
   editor_.setText(text);
   show();
-  tell(changed, text);
+  callAll(changed, text);
 }
 
 size_t TextField::shownByte(size_t byte) const {
@@ -201,7 +201,7 @@ bool TextField::key(const InputEvent& event) {
         editor_.type("\n");
         return true;
       }
-      tell(submitted, editor_.text());
+      callAll(submitted, editor_.text());
       return false;
     default:
       break;
@@ -252,7 +252,7 @@ void TextField::OnUpdateSelected() {
   if (shown != cursorShown_) repaint();
   if (editor_.text() == before) return;
   edited.raise();
-  if (self) tell(changed, editor_.text());
+  if (self) callAll(changed, editor_.text());
 }
 
 Color TextField::plainColor() const { return label ? label->color() : Color(0, 0, 0, 1); }

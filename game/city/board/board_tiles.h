@@ -35,7 +35,7 @@ class BoardTiles : public ITileGetter {
   TileSet roads, empty;
   TileSet happinessSources, blightSources, happinessTargets, carSources;
   TileSet constructing;
-  TileSet outingTargets, outingSources;
+  TileSet outingTargets, outingSources;  // changed by the board; those who choose one read the sorted lists
   const std::vector<int32_t>& OutingTargets() const { return sorted(outingTargets, outingTargetsList_); }
   const std::vector<int32_t>& OutingSources() const { return sorted(outingSources, outingSourcesList_); }
   bool AnyConstructing() const { return !constructing.empty(); }

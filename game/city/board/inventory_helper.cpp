@@ -18,7 +18,7 @@ int32_t ModelRootInventoryHelper::GetCount(const std::string& item) const {
   return temporary ? *temporary : stored(item);
 }
 
-void ModelRootInventoryHelper::tell(const std::string& item, int32_t before, int32_t now) {
+void ModelRootInventoryHelper::raiseModified(const std::string& item, int32_t before, int32_t now) {
   CollectionModified.raise({DictionaryModification::Set, item, before, now});
 }
 
@@ -26,7 +26,7 @@ void ModelRootInventoryHelper::StartTemporaryInventory(const std::string& item, 
   if (IsHeld(item)) return;
   const int32_t before = stored(item);
   temporary_.set(item, before + delta);
-  if (delta != 0) tell(item, before, before + delta);
+  if (delta != 0) raiseModified(item, before, before + delta);
 }
 
 void ModelRootInventoryHelper::EndTemporaryInventory(const std::string& item) {
@@ -34,7 +34,7 @@ void ModelRootInventoryHelper::EndTemporaryInventory(const std::string& item) {
   if (!temporary) return;
   const int32_t before = *temporary, now = stored(item);
   temporary_.remove(item);
-  if (now != before) tell(item, before, now);
+  if (now != before) raiseModified(item, before, now);
 }
 
 void ModelRootInventoryHelper::Add(const std::string& item, int32_t amount) {
@@ -46,7 +46,7 @@ void ModelRootInventoryHelper::Add(const std::string& item, int32_t amount) {
   if (known && known->MaxInventoryCount > 0 && now > known->MaxInventoryCount)
     now = std::max(before, known->MaxInventoryCount);
   temporary_.set(item, static_cast<int32_t>(std::clamp<int64_t>(now, INT32_MIN, INT32_MAX)));
-  tell(item, before, *temporary_.find(item));
+  raiseModified(item, before, *temporary_.find(item));
 }
 
 void ModelRootInventoryHelper::StartTemporaryInventory(const std::optional<TempInventory>& swarm, bool alreadyGranted) {

@@ -43,7 +43,7 @@ class ModelRootInventoryHelper {
 
  private:
   int32_t stored(const std::string& item) const { return blob_ ? blob_->Inventory.Items().valueOr(item, 0) : 0; }
-  void tell(const std::string& item, int32_t before, int32_t now);
+  void raiseModified(const std::string& item, int32_t before, int32_t now);
 
   const IProtoDatabase& db_;
   std::shared_ptr<const PlayerBlob> blob_;

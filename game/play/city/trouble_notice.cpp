@@ -11,10 +11,10 @@ namespace game {
 
 void TroubleNotice::Follow(ClientTransactionProcessor& processor) {
   following_ = processor.InTrouble.on(engine::safely(
-      [this](SaveTrouble trouble) { say(T("Dialogs", "SaveTrouble" + std::string(base::nameOf(trouble)))); }));
+      [this](SaveTrouble trouble) { showText(T("Dialogs", "SaveTrouble" + std::string(base::nameOf(trouble)))); }));
 }
 
-void TroubleNotice::say(const std::string& text) {
+void TroubleNotice::showText(const std::string& text) {
   constexpr double kSeconds = 10;  // enough for a slow reader
   object().find("Toast")->setActive(true);
   object().child<engine::Label>("Toast/Label").setText(text);

@@ -14,7 +14,7 @@ class TroubleNotice final : public engine::Component {
   void onDestroyed() override { following_.end(); }
 
  private:
-  void say(const std::string& text);
+  void showText(const std::string& text);
 
   base::Subscription following_;
   double endsAt_ = 0;

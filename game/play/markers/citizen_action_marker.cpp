@@ -120,12 +120,12 @@ class CitizenActionViewModel final : public ViewModelBase {
   void Initialize(CitizenActionDataController& controller) {
     controller_ = engine::Ref<CitizenActionDataController>(&controller);
     ViewModelBase::Initialize();
-    const auto tell = [this](auto& event, const char* name) {
+    const auto notifyOn = [this](auto& event, const char* name) {
       listen(event, [this, name] { NotifyPropertyChanged(name); });
     };
-    tell(controller.ActionState.Changed, "GetState");
-    tell(controller.TimerProgress.Changed, "GetTimerProgress");
-    tell(controller.TimerSeconds.Changed, "GetTimerSeconds");
+    notifyOn(controller.ActionState.Changed, "GetState");
+    notifyOn(controller.TimerProgress.Changed, "GetTimerProgress");
+    notifyOn(controller.TimerSeconds.Changed, "GetTimerSeconds");
     listen(controller.TappedTooEarly,
            [this] { object().each<Swells>([](Swells& face) { face.Swell(); }, engine::Search::All); });
     NotifyAllPropertiesChanged();

@@ -147,23 +147,23 @@ void BuildAllController::TrySwitchTools(std::optional<Target> target) {
 }
 
 void BuildAllController::confirm(std::function<void()> leave) {
-  const auto tell = [this](const char* what) { count(what, {}, 1, "dialog"); };
-  tell("show");
+  const auto track = [this](const char* what) { count(what, {}, 1, "dialog"); };
+  track("show");
   const std::weak_ptr<GameController> life = weak_from_this();
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "ExitBuildModeConfirmationTitle",
               .BodyKey = "ExitBuildModeConfirmationBody",
               .Buttons = {{"Dialogs", "ExitBuildModeConfirm",
-                           [life, leave = std::move(leave), tell] {
+                           [life, leave = std::move(leave), track] {
                              if (!life.lock()) return;
-                             tell("confirm");
+                             track("confirm");
                              leave();
                            }},
                           {"Dialogs", "ExitBuildModeCancel",
-                           [this, life, tell] {
+                           [this, life, track] {
                              if (!life.lock()) return;
                              asksToClose_ = false;
-                             tell("close");
+                             track("close");
                            }}},
               .BackButton = 1});
 }

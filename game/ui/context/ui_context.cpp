@@ -79,14 +79,14 @@ void UIContext::add(LocatorType type, engine::SceneObject& object) {
   camera = object.get<engine::Camera>();
 }
 
-void Locator::tell() {
+void Locator::storeInContext() {
   if (const ModelRoot* root = ModelRoot::Current(); root && root->UIContext) root->UIContext->add(type, object());
 }
 
-void Locator::onCreated() { tell(); }
+void Locator::onCreated() { storeInContext(); }
 
 void Locator::onEnabled() {  // the citizen panel has several anchors, one active at a time
-  if (type == LocatorType::CITIZEN_INSPECT_HEAD || type == LocatorType::CITIZEN_INSPECT_FOOT) tell();
+  if (type == LocatorType::CITIZEN_INSPECT_HEAD || type == LocatorType::CITIZEN_INSPECT_FOOT) storeInContext();
 }
 
 void Locator::onStarted() {

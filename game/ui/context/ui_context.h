@@ -63,7 +63,7 @@ class Locator final : public engine::Component {
   void onStarted() override;
 
  private:
-  void tell();
+  void storeInContext();
 };
 
 void registerContextTypes();

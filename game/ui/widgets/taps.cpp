@@ -12,7 +12,7 @@ void TapReceiver::onCreated() {
 }
 
 void TapReceiver::OnPointerClicked(engine::PointerEvent&) {
-  engine::tell(OnTap);
+  engine::callAll(OnTap);
   if (touchTrackingBinder) touchTrackingBinder->OnGesture();
 }
 

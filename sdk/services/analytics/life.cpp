@@ -91,16 +91,16 @@ void Service::endSession(const Session& session, const char* how, std::optional<
   checks.True(session.start <= session.end, "startSessionUtc <= endSessionUtc");
   checks.True(session.active <= session.end, "activeSessionUtc <= endSessionUtc");
   if (!checks.IsSuccessful()) return;
-  const auto tell = [&](const track::EventPtr& event) {
+  const auto send = [&](const track::EventPtr& event) {
     if (player) event->Data += "," + track::Data().put("playerId", *player).take();
     needs_.Tracker->Add(event, !player);
   };
-  tell(track::makeEvent(track::Count{.Counter = "session",
+  send(track::makeEvent(track::Count{.Counter = "session",
                                      .Value = wholeSeconds(session.end - session.start),
                                      .Levels = {"ended", how},
                                      .Attribute = session.id},
                         session.end));
-  tell(track::makeEvent(
+  send(track::makeEvent(
       track::Session{.StartTs = session.start,
                      .EndTs = session.end,
                      .ActiveTime = session.active.ticks == 0 ? std::nullopt : std::optional(session.active),

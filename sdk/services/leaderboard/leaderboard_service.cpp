@@ -109,7 +109,7 @@ struct Flag {
   const char* name;
   bool set;
 };
-void ask(ServiceOperation<LeaderboardError>& call, std::initializer_list<Flag> flags) {
+void addFlags(ServiceOperation<LeaderboardError>& call, std::initializer_list<Flag> flags) {
   for (const Flag& flag : flags) {
     if (flag.set) call.query(flag.name, std::string("True"));
   }
@@ -189,7 +189,7 @@ Task<GetScoresFromListResult> LeaderboardV2ServiceJson::GetScoresFromList(std::v
 Task<GetPlayerDataResult> LeaderboardV2ServiceJson::GetPlayerData(Pid playerId, bool extra, bool allPeriods,
                                                                   bool withRank, bool details) {
   Operation call(client_, WebMethod::Get, "leaderboards/v2/app/{app}/id/{}", playerId.ToString());
-  ask(call, {{"extra", extra}, {"all_periods", allPeriods}, {"with_rank", withRank}, {"details", details}});
+  addFlags(call, {{"extra", extra}, {"all_periods", allPeriods}, {"with_rank", withRank}, {"details", details}});
   return read<GetPlayerDataResult>(call, [=](const Value& data, GetPlayerDataResult& result) {
     for (const auto& [name, periods] : objectIn(data, playerId.ToString()).asMap()) {
       for (const Value& one : periods.asList()) {
@@ -208,9 +208,9 @@ Task<GetLeaderboardDataResult> LeaderboardV2ServiceJson::GetLeaderboardData(
   Operation call(client_, WebMethod::Get, "leaderboards/v2/app/{app}/leaderboard/{}", leaderboard.ToString());
   addRange(call, rank, before, after);
   if (!tier.empty()) call.query("tier", tier);
-  ask(call, {{"card", cardinality}, {"extra", extra}});
+  addFlags(call, {{"card", cardinality}, {"extra", extra}});
   call.query("period_offset", periodOffset);
-  ask(call, {{"details", details}});
+  addFlags(call, {{"details", details}});
   const Page page{leaderboard, extra, tier, periodOffset};
   return read<GetLeaderboardDataResult>(call, [page](const Value& data, GetLeaderboardDataResult& result) {
     page.fill(data[page.leaderboard.ToString()], result.Entries);
@@ -224,9 +224,9 @@ Task<GetLeaderboardDataResult> LeaderboardV2ServiceJson::GetLeaderboardDataForPl
   Operation call(client_, WebMethod::Get, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  playerId.ToString());
   addRange(call, rank, before, after);
-  ask(call, {{"card", cardinality}, {"extra", extra}});
+  addFlags(call, {{"card", cardinality}, {"extra", extra}});
   call.query("period_offset", periodOffset);
-  ask(call, {{"details", details}});
+  addFlags(call, {{"details", details}});
   return read<GetLeaderboardDataResult>(call, [=](const Value& data, GetLeaderboardDataResult& result) {
     result.Metadata = metadataIn(data, leaderboard);
     const Page page{leaderboard, extra, result.Metadata ? result.Metadata->Tier : std::nullopt, periodOffset};

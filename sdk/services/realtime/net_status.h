@@ -21,19 +21,21 @@ class TesselNetStatus final : public NetStatusBase {
   Task<bool> RunWhenOnline(std::function<void(bool)> action, base::TimeSpan timeout) override;
   Task<bool> WaitForFirstCheck() override;
   void AfterFirstCheckPerformed(std::function<void(bool)> action) override;
-  void StartPeriodicCheck() override { ask(&NetStatusBase::StartPeriodicCheck); }
-  void StopPeriodicCheck() override { ask(&NetStatusBase::StopPeriodicCheck); }
-  void NotifyRequestStarted(base::TimeSpan timeout) override { ask(&NetStatusBase::NotifyRequestStarted, timeout); }
-  void NotifyRequestSuccess(const WebRequestEventArgs* request = nullptr) override {
-    ask(&NetStatusBase::NotifyRequestSuccess, request);
+  void StartPeriodicCheck() override { forwardToFallback(&NetStatusBase::StartPeriodicCheck); }
+  void StopPeriodicCheck() override { forwardToFallback(&NetStatusBase::StopPeriodicCheck); }
+  void NotifyRequestStarted(base::TimeSpan timeout) override {
+    forwardToFallback(&NetStatusBase::NotifyRequestStarted, timeout);
   }
-  void NotifyRequestError() override { ask(&NetStatusBase::NotifyRequestError); }
+  void NotifyRequestSuccess(const WebRequestEventArgs* request = nullptr) override {
+    forwardToFallback(&NetStatusBase::NotifyRequestSuccess, request);
+  }
+  void NotifyRequestError() override { forwardToFallback(&NetStatusBase::NotifyRequestError); }
   void Dispose() override;
 
  private:
   bool usable() const { return Preconditions::False(disposed_, "disposed"); }
   template <class... A>
-  void ask(void (NetStatusBase::*what)(A...), A... args) {
+  void forwardToFallback(void (NetStatusBase::*what)(A...), A... args) {
     if (usable() && !established_) ((*fallback_).*what)(args...);
   }
   Task<bool> nextSession();

@@ -41,7 +41,7 @@ bool TransportCommon::Connect() {
     connectingSince_ = base::steadyNow();
     enter(State::Connecting);
   }
-  tell();
+  raiseLater();
   try {
     made->open();
     return true;
@@ -60,16 +60,16 @@ void TransportCommon::opened(const Connection& from) {
     log_.Debug("Connected to {0} in {1}ms", place(), (base::steadyNow() - connectingSince_).totalMilliseconds());
     enter(State::Connected);
   }
-  tell();
+  raiseLater();
 }
 
-void TransportCommon::heard(const Connection& from, std::string message) {
+void TransportCommon::received(const Connection& from, std::string message) {
   {
     const std::lock_guard guard(lock_);
     if (current_.get() != &from || state_ != State::Connected) return;
     events_.push_back({std::nullopt, std::move(message)});
   }
-  tell();
+  raiseLater();
 }
 
 void TransportCommon::ended(const Connection& from) {
@@ -83,7 +83,7 @@ void TransportCommon::ended(const Connection& from) {
   }
   last->close();
   dispatcher_->Invoke([last] {});  // released on the dispatcher: a connection must not be destroyed on its own thread
-  tell();
+  raiseLater();
 }
 
 void TransportCommon::Disconnect() {
@@ -123,7 +123,7 @@ void TransportCommon::Dispose() {
   disposed_ = true;
 }
 
-void TransportCommon::tell() {
+void TransportCommon::raiseLater() {
   dispatcher_->Invoke([weak = weak_from_this()] {
     if (const auto self = weak.lock()) self->raiseAll();
   });
@@ -201,7 +201,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
   bool take(TransportTcp& transport, std::string_view bytes) {
     for (size_t end; (end = bytes.find('\n')) != std::string_view::npos; bytes.remove_prefix(end + 1)) {
       rest.append(bytes.substr(0, end));
-      transport.heard(*this, std::exchange(rest, {}));
+      transport.received(*this, std::exchange(rest, {}));
     }
     rest.append(bytes);
     return rest.size() <= kLongestLine;
@@ -278,7 +278,7 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
           if (message.IsBinary) return transport.log_.Warn("null message data");
           if (!self.isOpen())
             transport.log_.Debug("client disconnected while reading data, current state: {0}", self.state());
-          transport.heard(self, message.Data);
+          transport.received(self, message.Data);
         }));
     const auto over = [this](const char* event) {
       return ifAlive([event](TransportWebSocket& transport, Socket& self, const auto&...) {

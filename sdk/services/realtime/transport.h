@@ -62,7 +62,7 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
 
   // Callable on any thread. Calls from an old connection are ignored.
   void opened(const Connection& from);
-  void heard(const Connection& from, std::string message);
+  void received(const Connection& from, std::string message);
   void ended(const Connection& from);
   Logger& log_;
 
@@ -73,7 +73,7 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
   };
   bool usable(std::string_view kind, std::string_view operation) const;
   void enter(tessel::State state);  // call it under the lock
-  void tell();
+  void raiseLater();
   void raiseAll();
 
   const std::shared_ptr<ThreadDispatcherBase> dispatcher_;

@@ -73,36 +73,36 @@ std::optional<int64_t> AppLoadIds::Initialize(const std::string& action, bool an
 }
 
 void AppLoadIds::introduce(int64_t previous, const std::string& action, bool analyticsTriggered) {
-  const auto tell = [this](const Property& property) { Tell(makeEvent(property)); };
+  const auto send = [this](const Property& property) { Tell(makeEvent(property)); };
   const auto known = [](const std::string& fact) { return !fact.empty() && fact != DeviceInfo::UnknownValue; };
-  tell(loadId("cold_app_load_id", previous, action, analyticsTriggered));
-  tell(counter("server_load_id", ServerForm(*current_)));
-  tell({"qdk_version", "track", "2.2.1"});
-  tell({"qdk_language", "track", "csharp"});
-  tell({"client_build_version", appVersion_});
-  tell({"client_os_version", DeviceInfo::OperatingSystem()});
-  tell({"client_make", DeviceInfo::DeviceName()});
-  tell({"client_model_version", DeviceInfo::DeviceModel()});
-  tell({"client_network_carrier", DeviceInfo::CarrierName()});
-  tell({"client_network_connection", DeviceInfo::ConnectionType()});
-  tell(counter("cold_app_load_counter", preferences_.GetLong(kCounter)));
+  send(loadId("cold_app_load_id", previous, action, analyticsTriggered));
+  send(counter("server_load_id", ServerForm(*current_)));
+  send({"qdk_version", "track", "2.2.1"});
+  send({"qdk_language", "track", "csharp"});
+  send({"client_build_version", appVersion_});
+  send({"client_os_version", DeviceInfo::OperatingSystem()});
+  send({"client_make", DeviceInfo::DeviceName()});
+  send({"client_model_version", DeviceInfo::DeviceModel()});
+  send({"client_network_carrier", DeviceInfo::CarrierName()});
+  send({"client_network_connection", DeviceInfo::ConnectionType()});
+  send(counter("cold_app_load_counter", preferences_.GetLong(kCounter)));
   if (!appVersion_.empty() && preferences_.GetString(kVersion) != appVersion_) {
-    tell({"device_memory_capacity_bytes", megabytes(DeviceInfo::DeviceMemoryMB())});
+    send({"device_memory_capacity_bytes", megabytes(DeviceInfo::DeviceMemoryMB())});
     preferences_.SetString(kVersion, appVersion_);
   }
-  if (known(DeviceInfo::TimeZone())) tell({"time_zone", DeviceInfo::TimeZone()});
+  if (known(DeviceInfo::TimeZone())) send({"time_zone", DeviceInfo::TimeZone()});
   if (std::string locale = DeviceInfo::LocaleCode(); known(locale)) {
     std::replace(locale.begin(), locale.end(), '-', '_');
-    tell({.Counter = "locale",
+    send({.Counter = "locale",
           .Kingdom = locale,
           .Phylum = "device_platform_lang",
           .Value = {},
           .Event = "device_locale"});
   }
-  tell({"client_memory", megabytes(DeviceInfo::RemainingMemoryMB())});
-  if (const std::string model = DeviceInfo::DeviceModel(); !model.empty()) tell({"client_model", model});
-  tell({"android_id", DeviceInfo::AndroidId()});
-  tell({"google_aid", DeviceInfo::GoogleAdvertisingId()});
+  send({"client_memory", megabytes(DeviceInfo::RemainingMemoryMB())});
+  if (const std::string model = DeviceInfo::DeviceModel(); !model.empty()) send({"client_model", model});
+  send({"android_id", DeviceInfo::AndroidId()});
+  send({"google_aid", DeviceInfo::GoogleAdvertisingId()});
   Tell(makeEvent(PlayerDemographicsData{.SourceAppId = client_->Settings()->QorvaneAppId.value_or(""),
                                         .SurfaceLocation = "appLoadId-metadata",
                                         .SourceLocation = PlayerDemographicsData::Internal}));

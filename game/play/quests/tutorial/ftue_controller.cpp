@@ -120,7 +120,7 @@ void FTUEController::undoEverything() {
 }
 
 // A failing step is skipped; otherwise the screen would stay locked and saving suspended.
-void FTUEController::let(ProtoActionController& step, void (ProtoActionController::*act)()) {
+void FTUEController::runStep(ProtoActionController& step, void (ProtoActionController::*act)()) {
   if (!engine::guarded("tutorial " + data_.id, [&] { (step.*act)(); })) step.IsComplete = true;
 }
 
@@ -163,12 +163,12 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
     while (step->Data().actionType == "ShowTooltip" && drags() && !skips()) co_yield engine::NextFrame{};
     if (skips()) step->Skip();
     if (step->IsComplete) continue;
-    let(*step, &ProtoActionController::Enter);
+    runStep(*step, &ProtoActionController::Enter);
     while (!step->IsComplete || suspended_) {
       co_yield engine::NextFrame{};
-      if (!suspended_ && skips()) let(*step, &ProtoActionController::Skip);
+      if (!suspended_ && skips()) runStep(*step, &ProtoActionController::Skip);
     }
-    let(*step, &ProtoActionController::Finish);
+    runStep(*step, &ProtoActionController::Finish);
   }
   undoEverything();
   if (MeantFor) system_.LetPlay();  // otherwise the next tutorial would begin before the button is pressed

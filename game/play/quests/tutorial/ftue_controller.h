@@ -75,7 +75,7 @@ class FTUEController final : public GameController {
  private:
   std::vector<ProtoAction> processMacros() const;
   void undoEverything();
-  void let(ProtoActionController& step, void (ProtoActionController::*act)());
+  void runStep(ProtoActionController& step, void (ProtoActionController::*act)());
   void resumeSaving();
   engine::Routine run(std::shared_ptr<FTUEController> self);
   base::Task<> completeFTUE();
