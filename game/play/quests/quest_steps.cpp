@@ -84,8 +84,9 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
       camera->worldToViewport(camera->transform().position() + glm::vec3(ahead.x, 0, ahead.z) * 1000.0f);
   beside.y = std::clamp(kShareToHorizon * (horizon.y - 0.5f), 0.0f, beside.y);
   const auto town = tileNamed(root, "NewCityStartingCameraFocus");
-  if (!town || !root.ShownBoard || !root.ShownBoard->city.newest()) return beside;
-  const float built = camera->worldToViewport(root.ShownBoard->city.newest()->place).x,
+  if (!town) return beside;
+  const glm::vec2 shown = root.GameboardCameraSystem->focusTarget();
+  const float built = camera->worldToViewport({shown.x, 0, shown.y}).x,
               middle = camera->worldToViewport({static_cast<float>(town->x), 0, static_cast<float>(town->y)}).x;
   // A close-up is taken from the edge of the town instead, as houses could hide it.
   const bool isCloseUp = root.GameboardCameraSystem->ExtraZoom.Value() > 0;

@@ -442,7 +442,7 @@ engine::Routine QuestStory::outro() {
     const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
     if (const double left = SecondsUntilBuilt(root_, leadsElsewhere ? INFINITY : kJustBegunSeconds); left > 0)
       co_yield engine::Seconds{left};
-    co_yield admire();
+    co_yield admire(quest);
   } while (!free.ready());  // another dialog was open, so show it again
   if (ended_ != &quest) co_return;
   stage_ = Stage::Ends;
@@ -509,18 +509,29 @@ bool QuestStory::WillOpen(const std::string& subdivisionId) const {
          });
 }
 
-engine::Routine QuestStory::admire() {
+// Where to look before the words about a finished quest: at what was built just now, or else at the building that the
+// quest asked for, as some take a night.
+static std::optional<glm::vec3> placeOf(const ModelRoot& root, const ProtoQuest& quest, bool isNew) {
+  if (!root.ShownBoard) return std::nullopt;  // a sync may have rebuilt the board meanwhile
+  const auto& city = root.ShownBoard->city;
+  if (isNew && city.newest()) return city.newest()->place;
+  const TileSet* standing = root.GameboardModel->GetTilesById(quest.goalTileId);
+  if (quest.goalType != QuestGoalType::BUILD || !standing || standing->size() != 1) return std::nullopt;
+  const engine::SceneObject* building = city.GetBuilding(TileCoordinates(*standing->begin()));
+  return building ? std::optional(building->transform().position()) : std::nullopt;
+}
+
+engine::Routine QuestStory::admire(const ProtoQuest& quest) {
   constexpr float kCameraMoveSeconds = 0.6f;
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   Progressed.raise();            // removes them, as the goal is reached
   co_yield engine::NextFrame{};
   const bool isNew = BuiltJustNow(root_).has_value();
   co_yield UntilAdmired(root_);  // the camera stays while the stars fly
-  // A sync may have rebuilt the board meanwhile.
-  const auto newest = root_.ShownBoard ? root_.ShownBoard->city.newest() : std::nullopt;
-  if (!isNew || !newest || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
+  const auto place = placeOf(root_, quest, isNew);
+  if (!place || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
   if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->focusTarget();
-  root_.GameboardCameraSystem->LookAtMe({newest->place.x, newest->place.z}, kCameraMoveSeconds);
+  root_.GameboardCameraSystem->LookAtMe({place->x, place->z}, kCameraMoveSeconds);
 }
 
 void QuestStory::Complete(const ProtoQuest& quest) {

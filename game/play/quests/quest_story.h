@@ -91,7 +91,7 @@ class QuestStory {
   engine::Routine tell(const ProtoQuest& quest, bool intro);
   engine::Routine playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro);
   const ProtoQuest& nextReached();
-  engine::Routine admire();
+  engine::Routine admire(const ProtoQuest& quest);
   engine::Routine presentGifts(const ProtoQuest& quest);
   void remind();
   engine::Routine remindOfTool();

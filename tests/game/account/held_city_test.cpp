@@ -107,7 +107,7 @@ class HeldCity : public testing::Test {
   void confirm() {
     const auto dialogs = game->UIContext->DialogRoot->children();
     engine::SceneObject* yes = dialogs.empty() ? nullptr : dialogs.back()->find("Yes");
-    if (yes && yes->get<engine::Button>()) engine::tell(yes->get<engine::Button>()->tapped);
+    if (yes && yes->get<engine::Button>()) engine::callAll(yes->get<engine::Button>()->tapped);
   }
   void askForProof() {
     const base::Value way = base::Value::map({{"email_authcode", base::Value::map({{"id", "a@b"}, {"label", ""}})}});

@@ -128,7 +128,7 @@ TEST_F(Hud, EachLegalButtonOpensItsOwnPage) {
     const kit::Browser browser;
     ShowSettings();
     city.stage.frames(30);
-    engine::tell(engine::World::current().find(button)->need<engine::Button>().tapped);
+    engine::callAll(engine::World::current().find(button)->need<engine::Button>().tapped);
     EXPECT_EQ(browser.opened(), std::string("http://localhost/") + page + "/\n");
     ToDoList::Instance().Controller()->OnBackButton();
     city.stage.frames(30);

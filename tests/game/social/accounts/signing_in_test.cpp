@@ -56,12 +56,12 @@ TEST_F(SigningIn, AnAddressThatTheServicesCannotCheckIsAnsweredInWords) {
   const auto connecting = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   backend.fault("identity", "503", -1);
-  engine::tell(await("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
   const engine::SceneObject& trouble = await("Trouble");
   EXPECT_FALSE(connecting.ended());  // the player can try again
   backend.fault("identity", "503", 0);
-  engine::tell(await("SendCode").get<engine::Button>()->tapped);
-  engine::tell(await("Buttons/No").get<engine::Button>()->tapped);
+  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(await("Buttons/No").get<engine::Button>()->tapped);
   game.run([&] { return !trouble.activeSelf(); });  // no error, as the player cancelled
 }
 
@@ -74,17 +74,17 @@ TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
     return field;
   };
   paste("Address/View", "  ada@example.com ");
-  engine::tell(await("SendCode").get<engine::Button>()->tapped);
-  engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
+  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
   const auto& entry = *await("Code/View").get<engine::TextField>();
   engine::EventSystem::current().select({});  // as by a touch beside it
-  engine::tell(await("NewLetter").get<engine::Button>()->tapped);
+  engine::callAll(await("NewLetter").get<engine::Button>()->tapped);
   await("News");
   EXPECT_TRUE(entry.selected());  // ready for typing the code
   std::string code;
   backend.loop().call([&] { code = backend.find<backend::Accounts>()->lastCode("ada@example.com"); });
   EXPECT_EQ(paste("Code/View", " " + code.substr(0, 3) + " " + code.substr(3) + "\xC2\xA0").text(), code);
-  engine::tell(await("Choices/Done").get<engine::Button>()->tapped);
+  engine::callAll(await("Choices/Done").get<engine::Button>()->tapped);
   game.run([&] { return connecting.ended(); });
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::Verified);
 }
@@ -92,29 +92,29 @@ TEST_F(SigningIn, ACodeIsTakenAsItWasCopied) {
 TEST_F(SigningIn, TooManyWrongCodesMakeThePlayerWait) {
   const auto connecting = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::tell(await("SendCode").get<engine::Button>()->tapped);
-  engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
+  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
   await("Code/View");
   backend.loop().call([&] {
     auto* accounts = backend.find<backend::Accounts>();
     while (!accounts->newCode("ada@example.com").empty()) accounts->isCode("ada@example.com", "wrong");
   });
-  engine::tell(await("NewLetter").get<engine::Button>()->tapped);
+  engine::callAll(await("NewLetter").get<engine::Button>()->tapped);
   const auto& words = *await("Trouble/Words").get<engine::Label>();
   game.run([&] { return words.text().starts_with("Too many wrong codes"); });
 }
 
 TEST_F(SigningIn, ThePlayerIsToldIfTheLoginHasNoCity) {
   const auto signing = Accounts::Current()->SignIn(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  engine::tell(await("Login").get<engine::Button>()->tapped);
+  engine::callAll(await("Login").get<engine::Button>()->tapped);
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::tell(await("SendCode").get<engine::Button>()->tapped);
-  engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
+  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
   auto& field = *await("Code/View").get<engine::TextField>();
   std::string code;
   backend.loop().call([&] { code = backend.find<backend::Accounts>()->newCode("ada@example.com"); });
   field.setText(code);
-  engine::tell(await("Choices/Done").get<engine::Button>()->tapped);
+  engine::callAll(await("Choices/Done").get<engine::Button>()->tapped);
   game.run([&] { return signing.ended(); });
   awaitWords("none for ada@example.com");
 }
@@ -125,8 +125,8 @@ TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
   const base::Hold gone([] { LocalMail() = nullptr; });
   const auto connecting = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
-  engine::tell(await("SendCode").get<engine::Button>()->tapped);
-  engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
+  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
   awaitWords("123456");
   code.clear();
   awaitWords("ask for a new one");
@@ -153,8 +153,8 @@ TEST_F(SigningIn, CancellingWaitsForThePendingRequest) {
   const auto connecting = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   backend.fault("identity", "503", -1);
-  engine::tell(await("SendCode").get<engine::Button>()->tapped);
-  engine::tell(await("Later").get<engine::Button>()->tapped);
+  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
+  engine::callAll(await("Later").get<engine::Button>()->tapped);
   EXPECT_FALSE(connecting.ended());
   game.run([&] { return connecting.ended(); });
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::None);
@@ -169,7 +169,7 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
     await("Name/View").get<engine::TextField>()->setText("ben");
     EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the network's page must take touches
     await("Secret/View").get<engine::TextField>()->setText("long password");
-    engine::tell(await("SignIn").get<engine::Button>()->tapped);
+    engine::callAll(await("SignIn").get<engine::Button>()->tapped);
     game.run([&] {
       EXPECT_FALSE(InputDisablerSystem::IsDisabled());  // the player goes on playing, however slow the services are
       return connecting.ended();
@@ -184,7 +184,7 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   game.run([&] { return gold() == before + thanks; });
   EXPECT_EQ(accounts.TakeThanks(), thanks);
   const auto leaving = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
-  engine::tell(await("Buttons/Yes").get<engine::Button>()->tapped);
+  engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
   game.run([&] { return leaving.ended(); });
   EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Disconnected);
   signIn();
@@ -218,10 +218,10 @@ TEST_F(SigningIn, SigningInAgainKeepsTheCity) {
     const auto changing = again
                               ? Accounts::Current()->Switch(Source::SettingsPage)
                               : Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook, Source::SettingsPage);
-    if (again) engine::tell(await("Network").get<engine::Button>()->tapped);
+    if (again) engine::callAll(await("Network").get<engine::Button>()->tapped);
     await("Name/View").get<engine::TextField>()->setText("ben");
     await("Secret/View").get<engine::TextField>()->setText("long password");
-    engine::tell(await("SignIn").get<engine::Button>()->tapped);
+    engine::callAll(await("SignIn").get<engine::Button>()->tapped);
     game.run([&] { return changing.ended(); });
     EXPECT_TRUE(root.ClientPackages->IsOwnCity());
   }
@@ -237,12 +237,12 @@ TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);
   await("Name/View").get<engine::TextField>()->setText("ben");
   await("Secret/View").get<engine::TextField>()->setText("long password");
-  engine::tell(await("SignIn").get<engine::Button>()->tapped);
+  engine::callAll(await("SignIn").get<engine::Button>()->tapped);
   engine::SceneObject& yes = await("Buttons/Yes");
   backend.fault("identity", "accountNotFound", 1);
   const auto refreshing = root.ClientPackages->Sdk().Authentication()->Flow()->Login(true);
   game.run([&] { return refreshing.ended(); });
-  engine::tell(yes.get<engine::Button>()->tapped);
+  engine::callAll(yes.get<engine::Button>()->tapped);
   game.run([&] { return connecting.ended(); });
   EXPECT_EQ(Accounts::Current()->Error(), Accounts::ErrorState::Unknown);
 }
@@ -252,7 +252,7 @@ TEST_F(SigningIn, APasswordThatTheNetworkWouldRefuseIsAnsweredAtOnce) {
   await("Name/View").get<engine::TextField>()->setText("ben");
   for (const char* password : {"1234567", "12345678"}) {
     await("Secret/View").get<engine::TextField>()->setText(password);
-    engine::tell(await("SignIn").get<engine::Button>()->tapped);
+    engine::callAll(await("SignIn").get<engine::Button>()->tapped);
     if (password == std::string("1234567")) await("Trouble");
   }
   game.run([&] { return connecting.ended(); });
@@ -273,7 +273,7 @@ TEST_F(SigningIn, AnAddressOfAnotherGameIsRecognised) {
   const auto row = engine::load<engine::SceneObject>("ui/account");  // from the settings
   engine::copy(*row, root.UIContext->DialogRoot.get(), engine::Attach::Fresh);
   EXPECT_EQ(await("Face/Guest/Known/Title").get<engine::Label>()->text(), "Play as ada@example.com?");
-  engine::tell(await("Face/Guest/Known/GoOn").get<engine::Button>()->tapped);
+  engine::callAll(await("Face/Guest/Known/GoOn").get<engine::Button>()->tapped);
   game.run([&] { return !Accounts::Current()->IsWorking(); });
   EXPECT_EQ(Accounts::Current()->GetState(), Accounts::State::Anonymous);  // our services don't accept such a token
 }
@@ -285,7 +285,7 @@ TEST_F(SigningIn, APlayerMayRecoverAFoundLogin) {
   prompts.ConfirmRecovery = AskToRecover;
   for (const char* answer : {"Buttons/Yes", "Buttons/No"}) {
     const auto asking = prompts.Recover();
-    engine::tell(await(answer).get<engine::Button>()->tapped);
+    engine::callAll(await(answer).get<engine::Button>()->tapped);
     EXPECT_EQ(wait(asking), std::string(answer) == "Buttons/Yes" ? RecoverOrCreateAttached : Cancel);
   }
 }
@@ -306,7 +306,7 @@ TEST_F(Newcomer, MayAnswerTheCaptchaNowOrLater) {
       return found && found->active() && dialog->find("Body")->get<engine::Label>()->text().starts_with(wanted);
     });
   };
-  const auto tap = [&](const char* button) { engine::tell(dialog->find(button)->get<engine::Button>()->tapped); };
+  const auto tap = [&](const char* button) { engine::callAll(dialog->find(button)->get<engine::Button>()->tapped); };
   const auto answer = [&](int sum) {
     dialog->find("Answer/View")->get<engine::TextField>()->setText(std::to_string(sum));
     tap("Choices/Done");

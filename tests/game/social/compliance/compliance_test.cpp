@@ -151,7 +151,7 @@ TEST_F(Compliance, TypedEventsAreSentFromTheFirstTapIfSwitchedOn) {
   game.agreed = false;
   const ModelRoot& root = logIn();
   game.run([&] { return top() == "TermsOfServiceDialog"; });
-  engine::tell(root.UIContext->DialogRoot->children().back()->find("Agree")->get<engine::Button>()->tapped);
+  engine::callAll(root.UIContext->DialogRoot->children().back()->find("Agree")->get<engine::Button>()->tapped);
   const auto guilds = root.ClientPackages->Sdk().Guilds()->Service();
   const sdk::Pid founder = root.LocalPlayerInfo->Pid.Value();
   ASSERT_TRUE(wait(guilds->GuildCreate({.CreatorPlayerId = founder, .Name = "Bridge Club"})).IsSuccessful());
