@@ -30,7 +30,8 @@ Outcome CompleteProject::Process(Turn& turn) {
   points.before = blob.Inventory[schedule->ItemId];
   // The coins may have been spent on another device since, and the hours that brought the points may have been paid
   // there.
-  if ((points.before < choice.Points || coins.before < project->GoldCost) && !turn.wasAccepted()) {
+  const bool isPaid = turn.wasAccepted() || (turn.wasAcceptedLongAgo() && offers(index));
+  if ((points.before < choice.Points || coins.before < project->GoldCost) && !isPaid) {
     return TransactionResultType::NotEnoughCurrency;
   }
   turn.checkpoint();

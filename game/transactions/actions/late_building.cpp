@@ -166,7 +166,7 @@ class Plan {
 }  // namespace
 
 std::vector<ModifyCityAction> stillPossible(Turn& turn, const CityData& city, std::vector<ModifyCityAction>& planned) {
-  if (!turn.hasFound()) {
+  if (!turn.wasAccepted()) {
     for (ModifyCityAction& change : planned) change.Over = tileAt(city, change.Coord().index);
     turn.isLate(std::to_string(Plan(turn, city, planned).beyond()));
     return planned;

@@ -24,14 +24,14 @@ Outcome SetMinigameResult::Process(Turn& turn) {
   turn.isLate(base::join(items, ","));
   const std::vector<std::string> known = base::split(turn.found(), ",");
   for (const std::string& item : items) {
-    if (turn.hasFound() && std::ranges::find(known, item) == known.end()) continue;  // won on another device since
+    if (turn.wasAccepted() && std::ranges::find(known, item) == known.end()) continue;  // won on another device since
     if (std::none_of(Results.begin(), Results.end(), [&](const MinigameResult& won) { return won.id == item; })) {
       winnings->remove(item);
     }
   }
   for (MinigameResult& won : Results) {
     Observable<int32_t>& total = (*winnings)[won.id];
-    if (!turn.hasFound() || won.id == kDay) won.before = total.Value();  // days must not add up
+    if (!turn.wasAccepted() || won.id == kDay) won.before = total.Value();  // days must not add up
     total.SetValue(base::saturated<int32_t>(static_cast<double>(total.Value()) + won.amount - won.before));
   }
   return turn.done();

@@ -37,10 +37,9 @@ class Turn {
   // another device since, or if a new release has raised its price. The server has to believe this: the version that a
   // device last synced does not tell on which state it accepted the action. A check of that version lost houses in
   // `two_phones_test`.
-  bool wasAccepted() const { return hasFound() || (isFirst_ && hasRun_); }
-
-  // False on the first run, and as long as an action that an older version has accepted has not run again.
-  bool hasFound() const { return !isFirst_ && action_.Found; }
+  bool wasAccepted() const { return !isFirst_ && action_.Found; }
+  // True if an older version of the game has accepted it, which did not store what it found: `isLate` cannot tell then.
+  bool wasAcceptedLongAgo() const { return isFirst_ && hasRun_; }
   std::string found() const { return action_.Found.value_or(""); }  // the stored text
 
   // Call after all checks, before the first change. Throws if the save has already changed.

@@ -105,6 +105,24 @@ TEST(Updates, KeepThePagesThatWereBoughtBefore) {
   EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
 }
 
+// The actions of the old version do not tell that they are late.
+TEST(Updates, TurnNoPageThatAnotherDeviceHasTurned) {
+  kit::World world({.seedCitizens = false});
+  kit::Device& phone = world.Phone;
+  world.Begin(phone);
+  phone.Do<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
+                                      std::vector<game::CurrencyPair>{{"Coin", 2000}, {"EPGreen", 70}}, world.Now());
+  for (kit::Device* device : {&phone, &world.Tablet}) device->Processor().SynchronizeAsync().value();
+  world.Tablet.Processor().PullAsync().value();
+  for (kit::Device* device : {&phone, &world.Tablet})
+    EXPECT_TRUE(device->Do<game::CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", world.Now())->IsSuccess());
+  world.Tablet.Processor().SynchronizeAsync().value();
+  for (const auto& waiting : phone.Processor().Batcher.AllTransactions()) waiting->Found.reset();
+  phone.Processor().PullAsync().value();
+  phone.Processor().SynchronizeAsync().value();
+  EXPECT_EQ(phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1);
+}
+
 TEST(Backups, HoldNothingThatTheServerHasNotAnswered) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.Phone;
