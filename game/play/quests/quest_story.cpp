@@ -124,6 +124,12 @@ void leaveOnlyPoint(const ModelRoot& root, const ProtoQuest& quest) {
   if (nearest) root.CitySim->Earnings.Leave(*nearest, quest.goalItemId, 1);
 }
 
+std::vector<std::string> idsOf(const std::deque<const ProtoQuest*>& quests) {
+  std::vector<std::string> ids;
+  for (const ProtoQuest* quest : quests) ids.push_back(quest->id);
+  return ids;
+}
+
 const ProtoQuestSequence* stepOf(const ProtoQuest& quest, ProtoQuestSequenceType type) {
   const auto found = std::ranges::find(quest.Intro, type, &ProtoQuestSequence::type);
   return found == quest.Intro.end() ? nullptr : &*found;
@@ -243,7 +249,6 @@ void QuestStory::recallUntold() {
     const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
     if (quest && celebrated_.insert(id).second) reached_.push_back(quest);
   }
-  kUntoldQuests.Set("");  // only one attempt, so that a failing scene does not return at each start
   if (!reached_.empty()) payout_.Recall(reached_);
 }
 
@@ -436,6 +441,8 @@ engine::Routine QuestStory::outro() {
   if (reached_.empty()) co_return;  // its player has left
   const ProtoQuest& quest = nextReached();
   ended_ = &quest;
+  // Only one attempt after a restart, so that a failing scene does not return at each start.
+  if (IsRecalled()) kUntoldQuests.Set(base::join(idsOf(reached_), " "));
   wayBack_.reset();
   do {
     co_yield free;
@@ -475,9 +482,7 @@ engine::Routine QuestStory::outro() {
     camera.LookAtMe(*wayBack_, kBackSeconds);
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
-  std::vector<std::string> left;
-  for (const ProtoQuest* next : reached_) left.push_back(next->id);
-  noteUntold(std::move(left));
+  noteUntold(idsOf(reached_));
   rewardedAt_ = engine::frameTime().now;
   introduced_.clear();
   co_yield presentGifts(quest);
