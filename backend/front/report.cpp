@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <mutex>
+#include <set>
 
 #include "base/tasks/clock.h"
 #include "base/text/text.h"
@@ -12,7 +13,9 @@ namespace {
 struct Console {
   std::FILE* file;
   const char* begin;
+  const bool repeats;  // false: the same line at most once an hour, as a full disk makes every request fail
   std::mutex lock = {};
+  std::set<std::string> written = {};
   int64_t minute = 0;
   int count = 0;
 
@@ -21,20 +24,23 @@ struct Console {
     constexpr int kMostReports = 200;
     const std::lock_guard guard(lock);
     const auto now = static_cast<int64_t>(base::steadyNow().totalSeconds() / 60);
+    if (now / 60 != minute / 60) written.clear();
     if (std::exchange(minute, now) != now) count = 0;
-    if (++count > kMostReports) return;
-    std::fprintf(file, "%s%s\n", begin, base::outward(base::shortened(what, kLongestText)).c_str());
+    const std::string line = base::outward(base::shortened(what, kLongestText));
+    if (count >= kMostReports || (!repeats && !written.insert(line).second)) return;
+    ++count;
+    std::fprintf(file, "%s%s\n", begin, line.c_str());
     std::fflush(file);
   }
 };
 }  // namespace
 
 void report(std::string_view what) {
-  static Console console{stderr, "backend: "};
+  static Console console{stderr, "backend: ", false};
   console.write(what);
 }
 void notice(std::string_view what) {
-  static Console console{stdout, ""};
+  static Console console{stdout, "", true};
   console.write(what);
 }
 

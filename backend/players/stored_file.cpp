@@ -6,11 +6,11 @@ namespace backend {
 
 std::optional<std::string> readMending(base::WholeFile& file) {
   auto stored = file.read();
-  if (!file.trouble().empty()) {
-    std::fprintf(stderr, "backend: %s The other copy was taken.\n", file.trouble().c_str());
+  if (const std::string trouble = file.trouble(); !trouble.empty()) {
     try {
       file.write(stored->content);
-    } catch (const base::IoError&) {  // the next write will do it
+      std::fprintf(stderr, "backend: %s The other copy was taken.\n", trouble.c_str());
+    } catch (const base::IoError&) {  // a later read or write will do it; on a full disk, each read comes here
     }
   }
   return stored ? std::optional(std::move(stored->content)) : std::nullopt;
