@@ -206,6 +206,7 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
   if (holdsAnothersSave()) {
     save_.SetAside();
     Batcher.Clear();  // the pending actions belong to the other player's city
+    synced_.Accepted.Settled.clear();
   }
   // If the server has accepted the start of this city, it has no other, even if a changed clock has changed its looks.
   const TransactionPtr first = Batcher.GetFirstTransaction();
