@@ -1,16 +1,16 @@
 #include "backend/players/stored_file.h"
 
-#include <cstdio>
+#include "backend/front/report.h"
 
 namespace backend {
 
 std::optional<std::string> readMending(base::WholeFile& file) {
   auto stored = file.read();
-  if (const std::string trouble = file.trouble(); !trouble.empty()) {
+  if (!file.trouble().empty()) {
+    report(file.trouble() + " The other copy was taken.");
     try {
       file.write(stored->content);
-      std::fprintf(stderr, "backend: %s The other copy was taken.\n", trouble.c_str());
-    } catch (const base::IoError&) {  // a later read or write will do it; on a full disk, each read comes here
+    } catch (const base::IoError&) {  // the next write will do it
     }
   }
   return stored ? std::optional(std::move(stored->content)) : std::nullopt;
