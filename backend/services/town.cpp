@@ -156,8 +156,8 @@ class Town : public Service {
   }
   void answer() {
     answering_ = false;
-    nextAnswer_ = (nextAnswer_ + 1 + draw(std::size(kNeighbourAnswers) - 1)) %
-                  std::size(kNeighbourAnswers);  // never the same twice
+    // Never the same answer twice in a row.
+    nextAnswer_ = (nextAnswer_ + 1 + draw(std::size(kNeighbourAnswers) - 1)) % std::size(kNeighbourAnswers);
     say(neighbours()[draw(neighbours().size())], kTeamChat, kNeighbourAnswers[nextAnswer_]);
   }
   // Rarely, so that the conversations last for weeks; but soon after somebody returns.

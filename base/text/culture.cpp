@@ -152,8 +152,8 @@ Culture::Numbers numbersOf(const icu::Locale& locale) {
 Culture::Dates datesOf(const icu::Locale& locale) {
   using Symbols = icu::DateFormatSymbols;
   UErrorCode status = U_ZERO_ERROR;
-  const icu::SimpleDateFormat format(icu::UnicodeString(), locale,
-                                     status);  // uses the names of the locale's calendar
+  // Uses the names of the locale's calendar.
+  const icu::SimpleDateFormat format(icu::UnicodeString(), locale, status);
   const Symbols& symbols = *format.getDateFormatSymbols();
   Culture::Dates d;
   int32_t count = 0;

@@ -26,8 +26,8 @@ class RecordReader {
 
   void record(const Message& message, void* object, const Value& source) {
     for (const auto& [name, value] : source.asMap()) {
-      const bool isDirective = path_.empty() && (name == "type" || name == "like" ||
-                                                 name == "lots");  // parts of records may have such fields
+      // Parts of records may have fields with these names.
+      const bool isDirective = path_.empty() && (name == "type" || name == "like" || name == "lots");
       if (!isDirective) member(message, object, name, value);
     }
   }

@@ -311,8 +311,8 @@ void World::tellAll(void (*call)(Component&)) {
 }
 
 Found<SceneObject> World::find(std::string_view name) const {
-  const size_t slash =
-      name.find('/') == name.npos ? name.npos : name.rfind('/');  // a forward search is faster, and mostly fails
+  // Most names have no slash, and a forward search finds that out faster.
+  const size_t slash = name.find('/') == name.npos ? name.npos : name.rfind('/');
   const detail::NameEntry* entry = detail::findName(slash == std::string_view::npos ? name : name.substr(slash + 1));
   for (SceneObject* object = entry ? entry->first : nullptr; object; object = object->nextNamesake_) {
     if (!object->active_ || object->gone()) continue;

@@ -18,9 +18,8 @@ class LoadingScreenController final : public engine::Component {
   engine::Ref<engine::Label> Title, TechnicalDifficulties, ProgressLabel;
   engine::Ref<engine::Label> TryLoadingAnywayText, TryDownloadingAFixText, TryAgainText;
   engine::Ref<engine::Button> TryLoadingAnywayButton, TryDownloadingAFixButton, TryAgainButton;
-  engine::Ref<engine::Picture> ProgressBar,
-      Painted;                      // both fill from the left: the bar, and the street's colours
-  engine::Ref<engine::Rect> Rider;  // moves along the bar
+  engine::Ref<engine::Picture> ProgressBar, Painted;  // both fill from the left: the bar, and the street's colours
+  engine::Ref<engine::Rect> Rider;                    // moves along the bar
   engine::Ref<engine::SceneObject> BlackBackground, ErrorContent;
   base::Event<ButtonType> ButtonClicked;
 

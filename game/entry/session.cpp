@@ -114,8 +114,8 @@ struct Session::Parts {
   PerformanceSystem performance;
   StopwatchScheduler realtimeScheduler{true};
   Timeline realtimeTimeline, bogTimeline;
-  const std::shared_ptr<const IPatcher> patcher =
-      std::make_shared<CompositePatcher>();  // shared by all formats of the save
+  // Shared by all formats of the save.
+  const std::shared_ptr<const IPatcher> patcher = std::make_shared<CompositePatcher>();
   LocalPlayerInfo player;
   ProtoExpressionBaseEvalContext ofTransactions;  // not bound to a player: the server has its own copy of the save
   std::optional<ProtoExpressionClientOnlyEvalContext> expressions;

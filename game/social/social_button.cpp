@@ -46,8 +46,8 @@ void SocialButtonViewModel::onStarted() {
   });
   listen(HasMinigameToPlay.Changed,
          [this] { root_->Wishes->GameWaitsAtNeighbours.SetValue(HasMinigameToPlay.Value()); });
-  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed,
-         [this] { notifyBadge(); });  // the quest may have introduced the neighbours
+  // The quest may have introduced the neighbours.
+  listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, [this] { notifyBadge(); });
   bindChat();
   root_->PlayerNameCache->CurrentContest();
   bindContest();

@@ -163,8 +163,8 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
   if (patience <= 0) return;
   root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience, asked = base::utcNow()] {
     if (!alive) return;
-    const bool wasAway = (base::utcNow() - asked).totalSeconds() >
-                         kAwaySeconds;  // the player was away, and first sees what happened meanwhile
+    // After an absence, the player first sees what happened meanwhile.
+    const bool wasAway = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
     const bool isQuiet = !wasAway && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
                          !Flyoff::HasToBeRead() && !root_.QuestStory->IsTelling() && !TwinsAreShown() &&
                          root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::Invites(root_) &&

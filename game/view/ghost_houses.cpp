@@ -25,8 +25,8 @@ constexpr float kAppearSeconds = 0.34f, kLeaveSeconds = 0.15f;
 constexpr float kVanishSeconds = 0.35f, kBuiltSeconds = 0.4f;  // after it was taken
 constexpr float kGhostScale = 0.72f;                           // small enough to rotate above its own plot
 constexpr float kHoverHeight = 0.07f, kBobHeight = 0.03f, kBobSeconds = 2.4f;
-constexpr float kGhostHouseOpacity = 0.85f,
-                kGhostHousePaleness = 0.45f;  // between planned buildings and real ones
+// Between those of planned buildings and of real ones.
+constexpr float kGhostHouseOpacity = 0.85f, kGhostHousePaleness = 0.45f;
 
 bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
 }  // namespace

@@ -240,8 +240,8 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
 
 ServiceClientDecorator::ServiceClientDecorator(ServiceClientPtr decoratedInstance, ServicesSettingsPtr settings) {
   const bool given = Preconditions::NotNull(decoratedInstance, "decoratedInstance");
-  inner_ =
-      given ? std::move(decoratedInstance) : std::make_shared<ServiceClient>(nullptr, nullptr);  // refuses every call
+  // Without another client, it refuses every call.
+  inner_ = given ? std::move(decoratedInstance) : std::make_shared<ServiceClient>(nullptr, nullptr);
   if (given) settings_ = std::move(settings);
 }
 

@@ -52,8 +52,8 @@ void piece(Painter& painter, const Box& place, const Box& uv, const Box& part, c
 
 // The wedge from the top, clockwise, as quads around the middle.
 void radial(Painter& painter, const Box& place, const Box& uv, const SpritePaint& paint) {
-  const float end =
-      std::clamp(paint.amount, 0.0f, 1.0f) * 8;  // in eighths of a turn: each ends at a corner or mid-side
+  // In eighths of a turn: each ends at a corner or in the middle of a side.
+  const float end = std::clamp(paint.amount, 0.0f, 1.0f) * 8;
   const auto at = [&](float eighth) {
     const float angle = eighth * static_cast<float>(M_PI) / 4;
     glm::vec2 p{std::sin(angle), std::cos(angle)};

@@ -131,9 +131,9 @@ std::vector<Trip::Moment> Car::moments() const {
   constexpr float kBetweenVisitsSeconds = 10;
   std::vector<Trip::Moment> visits;
   const size_t count = Route().waypoints.size();
+  // After the last visit, it is home.
   for (size_t i = 0; i <= count; ++i)
-    visits.push_back(
-        {kBetweenVisitsSeconds * static_cast<float>(i + 1), static_cast<int32_t>(i), i < count});  // then it is home
+    visits.push_back({kBetweenVisitsSeconds * static_cast<float>(i + 1), static_cast<int32_t>(i), i < count});
   return visits;
 }
 

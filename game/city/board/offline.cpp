@@ -43,8 +43,8 @@ base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetD
   Banking.raise();
   const bool wasWatched = offlineEarningsWait_;  // the player has already watched these coins fly
   const auto earned = CollectBank::GetBank(protoDB_, *blob_, *city_, timestamp);
-  const base::Hold paused =
-      PauseGoldAccumulation();  // released even if the commit fails; otherwise no further earnings would be shown
+  // Released even if the commit fails; otherwise no further earnings would be shown.
+  const base::Hold paused = PauseGoldAccumulation();
   const auto committing = session_.Processor->CommitAsync(std::make_shared<CollectBank>(cityId, timestamp));
   const TransactionResultPtr result = co_await base::within(life_, committing);
   offlineEarningsWait_ = false;

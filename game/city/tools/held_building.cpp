@@ -230,8 +230,8 @@ bool HeldBuilding::PutDown(BuildModeModel::Done done) {
     return true;
   }
   Plan();
-  plan_.ApplyPlanning(std::move(done),
-                      {.preserveConstruction = drop == Drop::Swap});  // swapped buildings continue their construction
+  // Swapped buildings continue their construction.
+  plan_.ApplyPlanning(std::move(done), {.preserveConstruction = drop == Drop::Swap});
   return true;
 }
 

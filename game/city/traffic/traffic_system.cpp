@@ -18,8 +18,8 @@ constexpr float kParallelRods = 1e-4f;
 constexpr float kLookAgainSeconds = 0.1f;
 constexpr int kMostChecksPerFrame = 4000;  // of whether a waiting agent would touch others
 
-constexpr float kMostMovedTiles = 0.8f,
-                kMostBendTiles = 0.05f;  // the most that two agents move, and leave the straight line, in tiles
+// The most that two agents move between two samples, and leave the straight line.
+constexpr float kMostMovedTiles = 0.8f, kMostBendTiles = 0.05f;
 
 float square(const glm::vec2& way) { return glm::dot(way, way); }
 

@@ -50,8 +50,8 @@ struct BuildingChains {
 
   Place of(const IProtoDatabase& db, const ProtoBuilding& building) const {
     const auto found = places.find(&building);
-    return found != places.end() ? found->second
-                                 : placeOf(db, building, places.size() + 1);  // a copy, or older content
+    // A building without a place is a copy, or from older content.
+    return found != places.end() ? found->second : placeOf(db, building, places.size() + 1);
   }
 };
 

@@ -371,8 +371,8 @@ void UIRootViewModel::OnPopulationPressed() {
 
 base::Task<> UIRootViewModel::advancePopulation() {
   busy_ = true;
-  const base::Hold frozen = root_->GameboardModel->FreezeInventory(
-      {PlayerBlob::Inventory_Gold_ID});  // until the celebration releases the gift
+  // Until the celebration releases the gift.
+  const base::Hold frozen = root_->GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID});
   const auto committing = root_->TransactionProcessor->CommitAsync(
       std::make_shared<AdvancePopulation>(root_->GameboardModel->CityId.Value()));
   const TransactionResultPtr result = co_await base::within(life_, committing);

@@ -21,8 +21,8 @@ namespace game {
 namespace {
 constexpr float kCloserZoom = 0.38f, kClosestZoom = 1.14f;
 constexpr float kSteepDegrees = 32;
-constexpr float kSmallHouseHeight = 0.85f,
-                kMostEnlarged = 1.3f;  // below that height, buildings are shown up to so much larger
+// Buildings below this height are enlarged, at most by this factor.
+constexpr float kSmallHouseHeight = 0.85f, kMostEnlarged = 1.3f;
 constexpr float kFittingTiles = 8.2f;  // tiles that fit between its card and the paint panel, zoomed out fully
 
 TilePtr standing(const ModelRoot& root, TileCoordinates tile) { return root.GameboardModel->Get(tile); }

@@ -101,8 +101,8 @@ void BuildingCollectDataController::sendIcons() {
     return item && item->Celebrate && !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(id);
   };
   constexpr float kAfterEventSeconds = 0.15f;
-  RaiseAudio(
-      {.id = "BuildingCoinTap", .delay = showsSum_ ? 0 : kAfterEventSeconds});  // the bigger event is heard first
+  // If something bigger happens, that is heard first.
+  RaiseAudio({.id = "BuildingCoinTap", .delay = showsSum_ ? 0 : kAfterEventSeconds});
   DooberWorker::Winnings flying;
   SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(TileCoordinates(tile_)) : nullptr;
   for (const auto& [id, amount] : (*acc)->Items()) {

@@ -227,8 +227,8 @@ void BuildToolCell::Take() {
     RaiseAudio("No");
     constexpr float kAboveSheet = 118, kNextRow = 280;
     const bool isStorage = mode == BuildModeType::STORAGE;
-    const bool isStorageEmpty =
-        isStorage && !HasStored();  // a quest may keep the storage closed although it holds a gift
+    // A quest may keep the storage closed although it holds a gift.
+    const bool isStorageEmpty = isStorage && !HasStored();
     return Tooltip::Show(object(), {0, kAboveSheet + (isStorage ? kNextRow : 0), 0}, "", "",
                          isStorageEmpty ? "StorageEmpty" : "ZoneLocked");
   }

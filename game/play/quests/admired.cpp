@@ -45,8 +45,8 @@ double SecondsUntilBuilt(const ModelRoot& root, double begunWithin) {
     const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
     const double whole = building.ConstructionData.ConstructionSeconds;
     const double left = tile ? (tile->ConstructionTime - now).totalSeconds() : 0;
-    const bool takesLong =
-        whole > kShortSeconds || left > whole + kTogetherSeconds;  // the second case: the clock was set back
+    // The second case: the clock was set back.
+    const bool takesLong = whole > kShortSeconds || left > whole + kTogetherSeconds;
     if (!takesLong && whole - left < begunWithin) longest = std::max(longest, left);
   }
   return longest;

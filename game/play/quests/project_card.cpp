@@ -109,8 +109,8 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
     MeetsGoldRequirements = state->MeetsGoldRequirement;
     price_ = state->MinGoldRequirement;
-    canBePaid_ =
-        MeetsGoldRequirements || CurrentState == ProjectScheduleState::JUST_UNLOCKED;  // its first page costs little
+    // The first page of a new project costs little.
+    canBePaid_ = MeetsGoldRequirements || CurrentState == ProjectScheduleState::JUST_UNLOCKED;
     NotifyAllPropertiesChanged();
   }
   int32_t price_ = 0;  // coins

@@ -372,8 +372,8 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
   }
   ForgetTimesAhead(PrimaryPlayerBlob);
   lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
-  const auto repeating =
-      runLocally(operation, synced_.AcceptedTransactions());  // actions the server has accepted since that copy
+  // Actions that the server has accepted since that copy.
+  const auto repeating = runLocally(operation, synced_.AcceptedTransactions());
   co_await repeating;
   if (ForgetTimesAhead(PrimaryPlayerBlob)) lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   if (common) *common = PrimaryPlayerBlob.Serialize();
