@@ -146,46 +146,59 @@ void ClearSight::addBeforeSites(Tiles& found) {
     if (now - begun_.try_emplace(site, now).first->second <= kNewSiteSeconds) add(site);
 }
 
+// Returns the building that the player inspects, or that the watched agent enters: it stays.
+std::optional<TileCoordinates> ClearSight::addBeforeWatched(Tiles& found, const Watch& at) const {
+  const glm::vec3 from = camera_->transform().position(), watched(at.place.x, at.height, at.place.y);
+  addBetween(found, from, watched, kHalfCarLength, at.trees, at.houses);
+  for (const float side : {-at.halfWidth, at.halfWidth})
+    if (side != 0)
+      addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, at.trees, at.houses);
+  std::optional<TileCoordinates> own;
+  const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
+  if (!models_->board.IsRoad(there)) std::erase(found, own.emplace(there));
+  if (at.stays && isBehind(there, from, watched)) found.push_back(there);
+  for (const TileCoordinates tile : at.occupies) found.push_back(models_->board.GetOriginTile(tile));
+  return own;
+}
+
+// A hint shows what can be merged.
+void ClearSight::addBeforeMergeHints(Tiles& found) const {
+  const auto& framed = board_->merge.MergeHighlights();
+  for (const auto& [tile, frame] : framed)
+    addBetween(found, camera_->transform().position(), middleOf(board_->root.transform(), TileCoordinates(tile)),
+               kSparedTiles);
+  std::erase_if(found, [&](TileCoordinates tile) { return framed.contains(tile.index); });
+}
+
+// Towers make way for a new building for a moment; ordinary houses stay as they are.
+void ClearSight::addBeforeNewest(Tiles& found) const {
+  constexpr double kAdmiredSeconds = 1.5;
+  constexpr float kWallHeight = 1.2f;  // how much of it must be visible
+  const auto& newest = board_->city.newest();
+  if (!newest || engine::frameTime().now >= newest->whole + kAdmiredSeconds) return;
+  const glm::vec3 from = camera_->transform().position(), wall(0, kWallHeight, 0);
+  addBetween(found, from, newest->place + wall, kOwnTiles);
+  for (const glm::vec3& one : newest->others) addBetween(found, from, one + wall, kOwnTiles);
+  std::erase(found, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
+}
+
 void ClearSight::onLateUpdate() {
   if (!camera_ || !board_) return;
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 stands = camera_->transform().position();
   const bool moved = std::exchange(stood_, stands) != stands;
-  if (models_->plan.IsBuildPanel.Value())
+  const bool isPlanning = models_->plan.IsBuildPanel.Value();
+  if (isPlanning)
     hides_.clear();
   else if (moved)
     hides_ = beforeThePlace();
   Tiles folded = hides_;
   const auto at = Watched ? Watched() : std::nullopt;
-  std::optional<TileCoordinates> own;  // the building that the player inspects, or that the watched agent enters
-  if (at) {
-    const glm::vec3 watched(at->place.x, at->height, at->place.y);
-    addBetween(folded, stands, watched, kHalfCarLength, at->trees, at->houses);
-    for (const float side : {-at->aside, at->aside})
-      if (side != 0)
-        addBetween(folded, stands, watched + camera_->transform().right() * side, kHalfCarLength, at->trees,
-                   at->houses);
-    const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
-    if (!models_->board.IsRoad(there)) std::erase(folded, own.emplace(there));
-    if (at->stays && isBehind(there, stands, watched)) folded.push_back(there);
-    for (const TileCoordinates tile : at->gives) folded.push_back(models_->board.GetOriginTile(tile));
-  }
+  const auto own = at ? addBeforeWatched(folded, *at) : std::nullopt;
   addBeforeSites(folded);
-  if (!models_->plan.IsBuildPanel.Value()) {  // a hint shows what can be merged
-    const auto& framed = board_->merge.MergeHighlights();
-    for (const auto& [tile, frame] : framed)
-      addBetween(folded, stands, middleOf(board_->root.transform(), TileCoordinates(tile)), kSparedTiles);
-    std::erase_if(folded, [&](TileCoordinates tile) { return framed.contains(tile.index); });
-  }
-  // Towers make way for a new building for a moment; ordinary houses stay as they are.
-  constexpr double kAdmiredSeconds = 1.5;
-  const auto& newest = board_->city.newest();
-  if (newest && engine::frameTime().now < newest->whole + kAdmiredSeconds && !models_->plan.IsBuildPanel.Value()) {
-    constexpr float kWallHeight = 1.2f;  // how much of it must be visible
-    addBetween(folded, stands, newest->place + glm::vec3(0, kWallHeight, 0), kOwnTiles);
-    for (const glm::vec3& one : newest->others)
-      addBetween(folded, stands, one + glm::vec3(0, kWallHeight, 0), kOwnTiles);
-    std::erase(folded, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
+  if (!isPlanning) {
+    addBeforeMergeHints(folded);
+    addBeforeNewest(folded);
   }
   // A merge may create two buildings: neither folds for the other.
   std::erase_if(folded, [this](TileCoordinates tile) {
@@ -193,10 +206,14 @@ void ClearSight::onLateUpdate() {
     const auto* comes = building ? building->get<SpringsUp>() : nullptr;
     return comes && comes->IsNew();
   });
-  // Waits before folding, as a passing car is hidden only briefly, and before unfolding again. If nothing is watched
-  // any more, all unfold immediately, and so does a folded house that the player taps.
+  moveFolds(folded, own, at.has_value());
+}
+
+// Waits before folding, as a passing car is hidden only briefly, and before unfolding again. If nothing is watched any
+// more, all unfold immediately, and so does `own`, a folded house that the player taps.
+void ClearSight::moveFolds(const Tiles& folded, std::optional<TileCoordinates> own, bool watches) {
   constexpr double kFoldsAfterSeconds = 0.3;
-  const double staysFoldedSeconds = at ? 1.5 : 0;
+  const double staysFoldedSeconds = watches ? 1.5 : 0;
   const double now = engine::frameTime().now;
   for (const TileCoordinates tile : folded) folds_.try_emplace(tile.index, Fold{1, now, now});
   const float step = static_cast<float>(engine::frameTime().delta) / kFoldSeconds;

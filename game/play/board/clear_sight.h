@@ -18,9 +18,9 @@ class ClearSight final : public engine::Component {
   void attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera);
   struct Watch {
     glm::vec2 place;
-    float aside = 0;                     // how far it must be visible on either side
-    float height = 0.1f;                 // visible from this height up; by default the middle of a car
-    std::vector<TileCoordinates> gives;  // the tiles that it would occupy
+    float halfWidth = 0;                    // how far it must be visible on either side
+    float height = 0.1f;                    // visible from this height up; by default the middle of a car
+    std::vector<TileCoordinates> occupies;  // tiles under it, if the player holds a building
     bool stays = false;  // stays outdoors, so the house on its plot may fold; else it is about to enter that house
     bool trees = false;  // these fold for it, too
     bool houses = true;  // false: only trees fold
@@ -31,7 +31,11 @@ class ClearSight final : public engine::Component {
  private:
   using Tiles = std::vector<TileCoordinates>;
   Tiles beforeThePlace() const;
+  std::optional<TileCoordinates> addBeforeWatched(Tiles& found, const Watch& at) const;
   void addBeforeSites(Tiles& found);
+  void addBeforeMergeHints(Tiles& found) const;
+  void addBeforeNewest(Tiles& found) const;
+  void moveFolds(const Tiles& folded, std::optional<TileCoordinates> own, bool watches);
   bool isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const;
   void addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares, bool trees = false,
                   bool houses = true) const;

@@ -149,7 +149,7 @@ static std::optional<ClearSight::Watch> overItsPlace() {
   const glm::vec2 size(held.Width(), held.Depth());
   ClearSight::Watch place{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouseWidth, kWallHeight};
   for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
-    place.gives.push_back(held.Target() + TileCoordinates(i % held.Width(), i / held.Width()));
+    place.occupies.push_back(held.Target() + TileCoordinates(i % held.Width(), i / held.Width()));
   return place;
 }
 
@@ -171,10 +171,10 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     const auto somebody = looked->Value();
     const bool isAsked = looked == &input.inspectCitizen;  // citizens stay outdoors
     if (somebody && !isAsked && !staysInSight(*somebody)) return std::nullopt;
-    const float aside = isAsked ? kHalfPersonWidth : 0;
+    const float halfWidth = isAsked ? kHalfPersonWidth : 0;
     if (somebody)
       return ClearSight::Watch{
-          .place = somebody->Sample().position, .aside = aside, .stays = isAsked, .trees = isAsked};
+          .place = somebody->Sample().position, .halfWidth = halfWidth, .stays = isAsked, .trees = isAsked};
   }
   constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.4f;
   const engine::SceneObject* house =
@@ -184,7 +184,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   if (house) {
     const glm::vec3 place = house->transform().position();
     return ClearSight::Watch{
-        .place = {place.x, place.z}, .aside = kHalfHouseTiles, .height = kDoorHeight, .trees = true};
+        .place = {place.x, place.z}, .halfWidth = kHalfHouseTiles, .height = kDoorHeight, .trees = true};
   }
   if (const auto followed = root.GameboardCameraSystem->followTransform) {
     const QuestStory* story = QuestStory::Instance();
@@ -202,11 +202,12 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   const glm::vec2 place = newest ? glm::vec2(newest->place.x, newest->place.z) : glm::vec2(0);
   if (newest && glm::distance(place, camera) < kNearTiles) {
     const TileCoordinates ground = tileAt(root.ShownBoard->root.transform(), newest->place);
-    const float aside =
-        root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;  // a street is seen between its houses
+    // A street is seen between its houses.
+    const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
     if (isShownByQuest(root, ground))
-      return ClearSight::Watch{.place = place, .aside = aside, .trees = true, .houses = false};
-    if (engine::frameTime().now < newest->whole + kAdmiredSeconds) return ClearSight::Watch{place, aside, kRoofHeight};
+      return ClearSight::Watch{.place = place, .halfWidth = halfWidth, .trees = true, .houses = false};
+    if (engine::frameTime().now < newest->whole + kAdmiredSeconds)
+      return ClearSight::Watch{place, halfWidth, kRoofHeight};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
