@@ -116,7 +116,7 @@ std::optional<Player::Place> Player::findNow(const Step::Word& word) {
 Player::Place Player::find(const Step::Word& word, double patience) {
   std::optional<Place> before;
   for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
-    if (!life_.listens) hearOut();
+    if (!life_.listens) answerSpeakers();
     const auto now = findNow(word);
     const bool isStill = now && before && glm::distance(now->point, before->point) < 0.5f;
     if (isStill && !game::InputDisablerSystem::IsDisabled()) return *now;  // touches may be disabled at first
@@ -189,7 +189,7 @@ void Player::measure() {
 }
 
 // Waits for people with a speech bubble to walk past.
-void Player::letPass(const Place& place) {
+void Player::waitForPassersby(const Place& place) {
   constexpr double kLongestWaitSeconds = 30, kCheckSeconds = 0.1;
   for (double waited = 0; waited < kLongestWaitSeconds && covered(place) == "CitizenGuitarPick";
        waited += kCheckSeconds)
@@ -248,7 +248,7 @@ void Player::catchMoving(const std::string& name) {
   std::string seen = " comes by";
   for (const int64_t began = life_.clock; life_.clock < began + kLongestTicks;
        frame()) {  // moving the view takes time, too
-    if (!life_.listens) hearOut();
+    if (!life_.listens) answerSpeakers();
     const auto place = next();
     if (!place) continue;
     const auto above = covered(*place);
@@ -380,14 +380,14 @@ void Player::bring(const std::string& tile, float edge, bool holds) {
     if (!covered(place) && std::min(inside.x, inside.y) >= edge) return;
     if (covered(place) && std::min(inside.x, inside.y) >= edge && isMarker(place.point)) {
       if (holds) return;
-      letPass(place);
+      waitForPassersby(place);
       if (!covered(place)) return;
       post(InputEvent::Kind::TouchDown, place.point);
       pass(0.1);
       post(InputEvent::Kind::TouchUp, place.point);
       pass(1);
       if (!hadScreen && anyScreen()) {  // it was no coin, but for instance the question of the fair
-        does(readStep("back"));
+        runStep(readStep("back"));
         throw base::BadOperation(tile + " is covered by something that opens a screen");
       }
       continue;
@@ -398,11 +398,11 @@ void Player::bring(const std::string& tile, float edge, bool holds) {
                            covered(find({tile, false}, kPatience)).value_or(kScreenEdge) + " covers it");
 }
 
-bool Player::touches(const Step& step) {
+bool Player::runTouchStep(const Step& step) {
   const std::string& verb = step.verb;
   constexpr std::string_view kTouchVerbs[] = {"tap",  "drag",  "carry", "hold",  "down",
                                               "look", "stand", "pinch", "wheel", "enter"};
-  if (!life_.listens && std::ranges::find(kTouchVerbs, verb) != std::end(kTouchVerbs)) hearOut();
+  if (!life_.listens && std::ranges::find(kTouchVerbs, verb) != std::end(kTouchVerbs)) answerSpeakers();
   const auto place = [&](size_t index) {
     step.text(index);
     drags_ = index == 1;
@@ -412,7 +412,7 @@ bool Player::touches(const Step& step) {
     if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0)
       bring(step.words[index].text, edge, holds);
     const Place found = find(step.words[index], kPatience);
-    if (index == 0 && !holds) letPass(found);
+    if (index == 0 && !holds) waitForPassersby(found);
     return found;
   };
   if (verb == "tap") {

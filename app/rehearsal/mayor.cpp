@@ -107,7 +107,7 @@ std::optional<int32_t> Mayor::plot() const {
 
 // ---- what the mayor does --------------------------------------------------------------------------------------------
 
-bool Mayor::does(const std::string& steps) {
+bool Mayor::run(const std::string& steps) {
   std::istringstream all(steps);
   for (std::string one; std::getline(all, one, ';');) {
     try {
@@ -127,18 +127,18 @@ bool Mayor::Act() {
   const auto builds = [this](ZoneType zone) { return build(zone); };
   const auto merges = [this](ZoneType zone) { return merge(zone); };
   if (std::ranges::any_of(kZones, builds) || std::ranges::any_of(kZones, merges)) return true;
-  does("wait 21s");
+  run("wait 21s");
   return false;
 }
 
 void Mayor::LeaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
     // A tool without this button can still be closed with the back key.
-    if (!does(ToolsAreOpen()  ? "tap Tools/Leave; wait 1s; try tap " + text("ExitBuildModeConfirm")
-              : NameIsAsked() ? "tap NameField; type \"Lind\"; tap TakeName"
-                              : "back"))
-      does("back");
-    does("wait 1s");
+    if (!run(ToolsAreOpen()  ? "tap Tools/Leave; wait 1s; try tap " + text("ExitBuildModeConfirm")
+             : NameIsAsked() ? "tap NameField; type \"Lind\"; tap TakeName"
+                             : "back"))
+      run("back");
+    run("wait 1s");
   }
 }
 
@@ -147,10 +147,9 @@ bool Mayor::fetch() {
   for (const int32_t site : board().constructing.items()) {
     const TilePtr tile = board().Get(site);
     const bool isFinished = tile && tile->ConstructionTime <= base::offsetNow();
-    if (isFinished && tries("unwrap " + at(site), 2)) return does("tap " + at(site) + "; wait 2s");
+    if (isFinished && tries("unwrap " + at(site), 2)) return run("tap " + at(site) + "; wait 2s");
     // Behind a taller house, only the gift marker above the building can be touched.
-    if (isFinished && tries("gift " + at(site), 6))
-      return does("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
+    if (isFinished && tries("gift " + at(site), 6)) return run("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
   }
   // Only the richest roof: it has a coin bubble, while a tap on a roof without one may open the building's panel.
   constexpr int32_t kLeastCoins = 10, kMostInARow = 5;  // limits, or a large town would leave time for nothing else
@@ -168,7 +167,7 @@ bool Mayor::fetch() {
   if (!richest || fetched_ >= kMostInARow) return fetched_ = 0, false;
   ++fetched_;
   const int32_t before = waits(*richest);
-  const bool done = does("tap " + at(*richest) + "; wait 1s");
+  const bool done = run("tap " + at(*richest) + "; wait 1s");
   if (waits(*richest) >= before) ++tried_["fetch " + at(*richest)];  // nothing collected: a taller house covers it
   return done;
 }
@@ -178,7 +177,7 @@ bool Mayor::openLand() {
   for (const ProtoSubdivision* part : ModelRoot::Instance().LandSubdivisionSystem->GetActiveSignSubdivisions()) {
     if (!part->SignCoordinate || board().CityScore.Value() < part->UnlockAmount) continue;
     const TileCoordinates sign(part->SignCoordinate->X, part->SignCoordinate->Z);
-    if (tries("open " + part->SubdivisionId, 3)) return does("tap " + at(sign) + "; wait 5s");
+    if (tries("open " + part->SubdivisionId, 3)) return run("tap " + at(sign) + "; wait 5s");
   }
   return false;
 }
@@ -189,8 +188,8 @@ bool Mayor::placeGift() {
     const auto place =
         board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kVillageCentre.x, kVillageCentre.y);
     if (place)
-      return does("look " + at(*place) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " +
-                  at(*place) + "; wait 1s; tap Confirm; wait 2s");
+      return run("look " + at(*place) + "; tap Build; wait 1s; tap Tools/Storage; wait 1s; carry stored_01 " +
+                 at(*place) + "; wait 1s; tap Confirm; wait 2s");
   }
   return false;
 }
@@ -204,19 +203,18 @@ bool Mayor::openBook(bool onlyReady) {
     const bool isReady = book->Current >= book->Max && book->MeetsGoldRequirement;
     const std::string card = std::string("Cards/") + color;
     if ((isReady || !onlyReady) && tries(card + " " + std::to_string(book->Max), 3))
-      return does("tap " + card + "; wait 1.5s; try tap Buy; wait 3s");
+      return run("tap " + card + "; wait 1.5s; try tap Buy; wait 3s");
   }
   return false;
 }
 
 bool Mayor::playBall() {
   const auto stadium = board().TryFindBuilding("BuildingStadiumSoccer");
-  if (!stadium ||
-      !does("look " + at(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap " + text("Play") + "; wait 2s"))
+  if (!stadium || !run("look " + at(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap " + text("Play") + "; wait 2s"))
     return false;
   while (engine::World::current().find("Evening") && tries("ball", 99))
-    does("try tap Evening; wait 13s; try tap " + text("Minigame_Again_Button") + "; try tap " + text("Minigame_Open") +
-         "; wait 2s; try tap " + text("CollectOffline_Button") + "; wait 2s");
+    run("try tap Evening; wait 13s; try tap " + text("Minigame_Again_Button") + "; try tap " + text("Minigame_Open") +
+        "; wait 2s; try tap " + text("CollectOffline_Button") + "; wait 2s");
   return true;
 }
 
@@ -224,8 +222,8 @@ bool Mayor::layRoad(int32_t pieces) {
   if (!wayOn()) return makeWay();
   for (int32_t i = 0; i < pieces; ++i) {
     const auto way = wayOn();
-    if (!way || !does("tap Build; tap Tools/Road; tap " + at(*way) + "; tap Tools/Apply; wait 1.5s")) return i > 0;
-    if (ToolsAreOpen()) does("tap Tools/Apply; wait 1.5s");  // a street with a gap is only built at the second tap
+    if (!way || !run("tap Build; tap Tools/Road; tap " + at(*way) + "; tap Tools/Apply; wait 1.5s")) return i > 0;
+    if (ToolsAreOpen()) run("tap Tools/Apply; wait 1.5s");  // a street with a gap is only built at the second tap
   }
   return true;
 }
@@ -233,7 +231,7 @@ bool Mayor::layRoad(int32_t pieces) {
 bool Mayor::layMarked(const ProtoQuest& quest) {
   std::string taps;
   for (const ProtoQuestHintCoord& tile : quest.MakeZoneHints) taps += "tap " + at({tile.X, tile.Z}) + "; ";
-  return does("tap Build; tap Tools/Road; " + taps + "tap Tools/Apply; wait 1.5s");
+  return run("tap Build; tap Tools/Road; " + taps + "tap Tools/Apply; wait 1.5s");
 }
 
 // If houses block the way to free land, moves one of them aside.
@@ -245,7 +243,7 @@ bool Mayor::makeWay() {
       const TilePtr stands = board().Get(house);
       if (!stands || !isBuilt(*stands) || stands->ZoneType(db()) != ZoneType::HOME) continue;
       if (isFree(behind.index) && isFree(aside.index) && tries("move " + at(house), 3))
-        return does("carry " + at(house) + " " + at(aside) + "; wait 2s");
+        return run("carry " + at(house) + " " + at(aside) + "; wait 2s");
     }
   }
   return false;
@@ -257,7 +255,7 @@ bool Mayor::build(Zone zone) {
   const std::optional<int32_t> place = plot();
   if (!place) return layRoad(2);
   const bool built =
-      does("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + at(*place) + "; tap Tools/Apply; wait 2s");
+      run("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + at(*place) + "; tap Tools/Apply; wait 2s");
   if (!built) tried_["plot " + at(*place)] = 1;
   return built;
 }
@@ -280,8 +278,8 @@ bool Mayor::merge(Zone zone) {
       }
     }
   }
-  if (best.empty() || !tries(best, 3) || !does("pinch 0.6; " + best + "; wait 1s")) return false;
-  return (!MergeIsOpen() || does("try tap Confirm")) && does("wait 3s");  // a costly merge waits for a second tap
+  if (best.empty() || !tries(best, 3) || !run("pinch 0.6; " + best + "; wait 1s")) return false;
+  return (!MergeIsOpen() || run("try tap Confirm")) && run("wait 3s");  // a costly merge waits for a second tap
 }
 
 bool Mayor::followQuest() {
@@ -293,7 +291,7 @@ bool Mayor::followQuest() {
       const ZoneType zone = wanted.ZoneData ? wanted.ZoneData->Type : ZoneType::EMPTY;
       if (std::ranges::any_of(board().constructing.items(),
                               [&](int32_t site) { return board().Get(site)->Id == wanted.id; }))
-        return wanted.ConstructionData.ConstructionSeconds < 100 && does("wait 21s");
+        return wanted.ConstructionData.ConstructionSeconds < 100 && run("wait 21s");
       if (zone == ZoneType::ROAD && !quest->MakeZoneHints.empty()) return layMarked(*quest);
       if (zone == ZoneType::ROAD) return layRoad(quest->goalAmount);
       if (std::ranges::find(kZones, zone) == std::end(kZones)) return false;  // gifts cannot be built

@@ -30,7 +30,7 @@ class Mayor {
 
  private:
   using Zone = game::ZoneType;
-  bool does(const std::string& steps);  // runs steps separated by ";" until one fails
+  bool run(const std::string& steps);  // runs steps separated by ";" until one fails
   bool tries(const std::string& deed, int times) { return tried_[deed]++ < times; }
 
   std::optional<int32_t> plot() const;

@@ -96,7 +96,7 @@ void Player::frame(double seconds, bool drawn) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (root && root->FrameRateSystem && seconds > 1.0 / 50)
     root->FrameRateSystem->IgnoreThisFrame();  // a long step is not a slow frame
-  if (tape_) tape_->passes(seconds);
+  if (tape_) tape_->advance(seconds);
   run_.frame(seconds, drawn);
   ++life_.frames;
   if (words_) words_->speak();
@@ -163,7 +163,7 @@ void Player::stand(const std::string& building, const std::string& tile) {
 }
 
 // Answers people who speak to the player, until nobody has anything left to say.
-void Player::hearOut() {
+void Player::answerSpeakers() {
   if (hearing_ || !game::ModelRoot::Current() || !game::QuestStory::Instance()) return;
   const base::Hold heard([this] { hearing_ = false; });
   hearing_ = true;
@@ -208,7 +208,7 @@ void Player::agree() {
 // and looks again hours later.
 void Player::follow(const std::string& quest, double seconds) {
   constexpr double kBoredSeconds = 15 * 60, kIdleSeconds = 3 * 60, kAwaySeconds = 8 * 3600;
-  Mayor mayor([this](const Step& step) { does(step); });
+  Mayor mayor([this](const Step& step) { runStep(step); });
   const auto now = [this] { return clock_->steady(); };
   const auto ends = now() + base::TimeSpan::exact(seconds);
   auto since = now(), busy = now();
@@ -240,7 +240,7 @@ static void showCutOuts() {
       .setLayers(canvas->object().layer());
 }
 
-void Player::does(const Step& step) {
+void Player::runStep(const Step& step) {
   const std::string& verb = step.verb;
   if (verb == "listen") {
     life_.listens = true;
@@ -251,10 +251,10 @@ void Player::does(const Step& step) {
     game::AgreesUnasked() = false;
     return;
   }
-  if (touches(step)) return;
+  if (runTouchStep(step)) return;
   if (verb == "try") {
     try {
-      does({step.line, step.text(0), {step.words.begin() + 1, step.words.end()}});
+      runStep({step.line, step.text(0), {step.words.begin() + 1, step.words.end()}});
     } catch (const Left&) {
       throw;
     } catch (const base::Error&) {
@@ -330,7 +330,7 @@ Player::End Player::play(const std::vector<Step>& script) {
     if (endsGame && !pictures_.empty()) ear_.writeReport(pictures_);
     if (endsGame) return step.verb == "kill" ? End::Kill : End::Restart;
     try {
-      does(step);
+      runStep(step);
     } catch (const Left&) {
       if (step.verb != "romp") throw;
       --life_.step;

@@ -63,8 +63,8 @@ class Player {
 
   static constexpr double kPatience = 5;  // in game seconds
 
-  void does(const Step& step);
-  void hearOut();
+  void runStep(const Step& step);
+  void answerSpeakers();
   void follow(const std::string& quest, double seconds);
   void frame(double seconds = 1.0 / 60, bool drawn = false);
   void pass(double seconds);
@@ -77,11 +77,11 @@ class Player {
   void check(const std::string& building, const std::string& tile) const;
 
   // ---- fingers.cpp ----
-  bool touches(const Step& step);  // false: not a touch step
+  bool runTouchStep(const Step& step);  // false: not a touch step
   std::optional<Place> findNow(const Step::Word& word);
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> covered(const Place& place) const;
-  void letPass(const Place& place);
+  void waitForPassersby(const Place& place);
   void measure();
   void moveTowards(glm::vec2 point);
   void bring(const std::string& tile, float edge = 0, bool holds = false);

@@ -41,7 +41,7 @@ Tape::~Tape() {
 double Tape::peak() const { return 20 * std::log10(std::max(peak_, 1e-6f)); }
 double Tape::lowered() const { return 0 - 20 * std::log10(mixdown_.lowest()); }
 
-void Tape::passes(double seconds) {
+void Tape::advance(double seconds) {
   if (paused_) return;
   owed_ += seconds * kRate;
   const auto count = static_cast<size_t>(owed_);
