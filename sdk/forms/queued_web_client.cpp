@@ -55,7 +55,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
           "continuing.");
       return {};
     }
-    wrapped_->StandBehind(shared_from_this());
+    wrapped_->SetFront(shared_from_this());
     return wrapped_->Send();
   }
   void Forward(const Task<WebResult>& sent) {
@@ -65,7 +65,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     sent.end() == base::End::Cancelled ? source.tryCancel() : source.tryFault(sent.errors().front());
   }
   void Break(const std::exception_ptr& error) {  // sending failed immediately
-    wrapped_->StandBehind(nullptr);
+    wrapped_->SetFront(nullptr);
     if (std::exchange(ended_, true)) return;
     const TaskSource<WebResult> source = std::exchange(source_, {});
     source.tryFault(error);

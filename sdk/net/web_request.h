@@ -132,7 +132,7 @@ class WebRequestBase : public std::enable_shared_from_this<WebRequestBase> {
   // The client gets each kind of event once.
   void ReportTo(std::weak_ptr<const WebEvents> client) { client_ = std::move(client); }
   // Until its end, the request also reports to `front`, the request that wraps it, and keeps that alive.
-  void StandBehind(WebRequestPtr front) { front_ = std::move(front); }
+  void SetFront(WebRequestPtr front) { front_ = std::move(front); }
 
  protected:
   explicit WebRequestBase(std::shared_ptr<WebCall> call) : Call(*call), call_(std::move(call)) {}

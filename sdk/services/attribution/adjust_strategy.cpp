@@ -159,14 +159,14 @@ bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& param
   return true;
 }
 
-AdjustStrategy::Answers& AdjustStrategy::HeardByAll() {
+AdjustStrategy::Answers& AdjustStrategy::SharedAnswers() {
   static Answers heard;
   return heard;
 }
 
 void AdjustStrategy::onAttribution(const AttributionSdk::Attribution& attribution) {
   AdjustLog::Trace("Attribution changed.");
-  for (Answers* heard : {&Heard, &HeardByAll()})
+  for (Answers* heard : {&Heard, &SharedAnswers()})
     EventsUtil::SafeInvoke(heard->OnAttributionChange, AdjustLog::Instance(), attribution);
 }
 
@@ -183,7 +183,7 @@ void AdjustStrategy::onAnswer(const AttributionSdk::Answer& answer) {
   const auto event = answer.Success ? &Answers::OnEventSuccess : &Answers::OnEventFailure;
   EventsUtil::SafeInvoke(Heard.*event, AdjustLog::Instance(), answer);
   finish(answer);
-  EventsUtil::SafeInvoke(HeardByAll().*event, AdjustLog::Instance(), answer);
+  EventsUtil::SafeInvoke(SharedAnswers().*event, AdjustLog::Instance(), answer);
 }
 
 void AdjustStrategy::finish(const AttributionSdk::Answer& answer) {

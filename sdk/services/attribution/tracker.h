@@ -99,7 +99,7 @@ class AdjustStrategy : public Strategy {
     base::Event<const AttributionSdk::Attribution&> OnAttributionChange;
   };
   Answers Heard;
-  static Answers& HeardByAll();  // the same events for all strategies of the program
+  static Answers& SharedAnswers();  // the same events for all strategies of the program
 
  protected:
   // Tells the tracking service the library's id for this device.

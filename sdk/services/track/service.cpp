@@ -193,7 +193,7 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
     done(BatchRetryType::UncountedRetry);
     return flushed(false, lane.highPriority);
   }
-  lane.stored->KeepApart(events);
+  lane.stored->CloseFileOf(events);
   ++lane.underWay;
   const auto ended = sender_.Send(events);
   ended.onEnd([this, &lane, events, done, ended, under = login(), alive = std::weak_ptr(alive_)] {

@@ -110,7 +110,7 @@ void StoredEvents::Forget(const EventPtr& event) {
   batches_.erase(found);
 }
 
-void StoredEvents::KeepApart(const std::vector<EventPtr>& sent) {
+void StoredEvents::CloseFileOf(const std::vector<EventPtr>& sent) {
   if (std::any_of(sent.begin(), sent.end(), [this](const EventPtr& event) { return event->File == open_; })) close();
 }
 
