@@ -223,7 +223,7 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
   if (const auto& attribution = sdk_->UserAcquisition()) {
     session_ += attribution->OpenDeepLinkUrl.on([this](const std::string& link) { HandleDeeplink(link); });
   }
-  crashes_->TellOfLastEnd();
+  crashes_->ReportLastCrash();
 }
 
 ClientPackages* ClientPackages::Current() { return current; }
@@ -315,7 +315,7 @@ base::TimeSpan ClientPackages::tokenAge() const {
 void ClientPackages::Start() {
   started_ = true;
   sdk_->OnAppStarted();
-  const base::OptText crash = crashes_->TakeCause();
+  const base::OptText crash = crashes_->TakeLastCrash();
   if (const auto& analytics = sdk_->Analytics(); analytics && crash) analytics->OnCrash(*crash);
   if (!reachable_) return LoginAttempted.SetValue(true);
   sdk_->Net()->NetStatus()->StartPeriodicCheck();
@@ -343,7 +343,7 @@ void ClientPackages::Update(float seconds) {
 
 // The city on this device belongs to one account, so the login must not create a new one.
 bool ClientPackages::mayLogIn() {
-  if (newAccount_ || cityAccount_.Bring()) return true;
+  if (newAccount_ || cityAccount_.PrepareLogin()) return true;
   PackagesLog::Error("The account of the city on this device is unknown. The player continues without the services.");
   forgotten_ = true;
   cooldownSeconds_ = kSecondsWhenForgotten;

@@ -89,7 +89,7 @@ bool HeldAccount::WasLeft() const {
   return wantsAccount;
 }
 
-bool HeldAccount::Bring() const {
+bool HeldAccount::PrepareLogin() const {
   if (!HoldsCity()) return true;
   const auto last = accounts_.GetLastUsedAccount();
   const auto own = kept();

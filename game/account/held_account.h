@@ -23,7 +23,7 @@ class HeldAccount {
   HeldAccount(const std::string& folder, sdk::AccountStoreBase& accounts) : folder_(folder), accounts_(accounts) {}
 
   // Call before a login: makes the next login use the city's account. False if its key is lost and no login is allowed.
-  bool Bring() const;
+  bool PrepareLogin() const;
   // Marks the save as this account's. Sets aside the previous account's key, unless a login can restore that account.
   void Keep(const sdk::AccountDetails& account) const;
   bool IsOf(const sdk::AccountDetails& account) const;

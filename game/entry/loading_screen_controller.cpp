@@ -144,7 +144,7 @@ void LoadingScreenController::Leave(std::function<void()> hidden) {
 
 void LoadingScreenController::DisableBlackBackground() { show(BlackBackground, false); }
 
-void LoadingScreenController::GoOn() {
+void LoadingScreenController::DismissError() {
   show(ErrorContent, false);
   DisableBlackBackground();
 }

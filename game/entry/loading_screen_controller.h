@@ -30,7 +30,7 @@ class LoadingScreenController final : public engine::Component {
   // Asks the player what to do about an unreadable save.
   base::Task<ButtonType> ShowCorruptProgressMessageAsync();
   void DisableBlackBackground();
-  void GoOn();  // hides the error and shows the progress again
+  void DismissError();  // hides the error and shows the progress again
   // Fades out and destroys the screen. What is behind it becomes visible only once `hidden` is called.
   void Leave(std::function<void()> hidden = {});
 

@@ -190,7 +190,7 @@ base::Task<bool> GameComponent::tryForSaveAgain() {
   const auto asking = loading_->ShowCorruptProgressMessageAsync();
   const auto chosen = co_await base::within(life_, asking);
   const bool triesAgain = chosen == LoadingScreenController::ButtonType::TryAgain;
-  loading_->GoOn();
+  loading_->DismissError();
   if (triesAgain) showProgress("SaveUnreadable", kSaveShare);
   co_return triesAgain;
 }

@@ -63,7 +63,7 @@ struct LoadingScreenController {
   }
   static void ShowTechnicalDifficultiesElements(game::LoadingScreenController& screen, bool show,
                                                 bool useFailedAgainMessage, const std::exception_ptr& exception) {
-    show ? screen.HandleException(exception, useFailedAgainMessage) : screen.GoOn();
+    show ? screen.HandleException(exception, useFailedAgainMessage) : screen.DismissError();
   }
 
  private:

@@ -17,7 +17,7 @@ LocalCrashReporter::LocalCrashReporter(std::string apiKey, const std::string& fo
   lastWords_.emplace(file);
 }
 
-void LocalCrashReporter::TellOfLastEnd() {
+void LocalCrashReporter::ReportLastCrash() {
   const auto words = std::exchange(lastEnd_, std::nullopt);
   if (!words) return;
   const size_t cause = std::min(words->find('\n'), words->size());

@@ -12,9 +12,9 @@ class LocalCrashReporter final : public CrashReporter {
  public:
   static constexpr const char* kFile = "lastCrash.txt";
   LocalCrashReporter(std::string apiKey, const std::string& folder);  // without a folder nothing survives a crash
-  void TellOfLastEnd();                                               // call once the debug log has a subscriber
+  void ReportLastCrash();                                             // call once the debug log has a subscriber
   // Cause of the last crash, if it was reported.
-  base::OptText TakeCause() { return std::exchange(cause_, std::nullopt); }
+  base::OptText TakeLastCrash() { return std::exchange(cause_, std::nullopt); }
 
   void Notify(const CrashReport& report, const Trail& trail) override;
   void Follow(const Trail& trail) override;

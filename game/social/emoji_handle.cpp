@@ -136,7 +136,7 @@ void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (state_ != State::MOVING) return;
   const auto tile = std::exchange(under_, std::nullopt);
   if (tile && ModelRoot::Instance().GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return place(*tile);
-  if (tile) SayNo(ModelRoot::Instance().ShownBoard, *tile, "SmileNeedsBuilding");
+  if (tile) ShowRefusal(ModelRoot::Instance().ShownBoard, *tile, "SmileNeedsBuilding");
   coord_.reset();
   placed_.reset();
   setState(State::IDLE);

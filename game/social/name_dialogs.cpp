@@ -106,7 +106,7 @@ class NameDialog final : public Screen<NameChangeViewModel> {
 void ShowNameChange(std::function<void()> closed) {
   ToDoList::Instance().Add(std::make_shared<NameDialog>("NameChangeDialog", std::move(closed)));
 }
-void TellMissedName() {
+void AnnounceMissedName() {
   const ModelRoot* root = ModelRoot::Current();
   const ChatModel* notices =
       root && root->ChatManager ? root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId) : nullptr;

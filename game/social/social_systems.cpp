@@ -108,7 +108,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
     }));
   }
   if (const ChatModel* names = chats_.GetChat(ChatManager::kTempNameChangeConversationId))
-    following_ += names->LastFetchSucceeded.Changed.on(engine::safely(TellMissedName));
+    following_ += names->LastFetchSucceeded.Changed.on(engine::safely(AnnounceMissedName));
   following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] {
     kUntoldScores.Set(kUntoldScores.Value() + 1);
     sdk::LogExceptions(tellScore());

@@ -309,7 +309,7 @@ constexpr BlobField withBank(BlobField row) {
       city->LastBankTime.SetValue(now);
     }
     if (until == latest) return hasChanged;
-    UnpaidHours::ComeAgain(blob, until, now);
+    UnpaidHours::OnClockSetBack(blob, until, now);
     return true;
   };
   return row;

@@ -91,7 +91,7 @@ void UnpaidHours::Settle(PlayerBlob& blob, const base::OffsetDate& from, const b
   if (absence.wasBehind) setFlag(blob, kPerhapsEarlierFlag, 0);
 }
 
-void UnpaidHours::ComeAgain(PlayerBlob& blob, const base::OffsetDate& until, const base::OffsetDate& now) {
+void UnpaidHours::OnClockSetBack(PlayerBlob& blob, const base::OffsetDate& until, const base::OffsetDate& now) {
   Begin(blob, until);
   const double shown = std::ceil(exactSecondsOf(until));
   if (shown >= earliestOf(blob)) {  // no jump has led there

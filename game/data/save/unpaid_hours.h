@@ -32,7 +32,7 @@ struct UnpaidHours {
   static void Settle(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
                      const base::OrderedMap<std::string, double>& paid = {});
   // The clock was set back: all hours until `until` were shown before.
-  static void ComeAgain(PlayerBlob& blob, const base::OffsetDate& until, const base::OffsetDate& now);
+  static void OnClockSetBack(PlayerBlob& blob, const base::OffsetDate& until, const base::OffsetDate& now);
 };
 
 }  // namespace game

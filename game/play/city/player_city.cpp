@@ -249,7 +249,7 @@ void PlayerCity::Show(ModelRoot& root) {
   {
     const LoadingStep step(root.LoadReport, "Sound");
     const auto moveEar = [&root, &camera = *root.GameboardCameraSystem] {
-      root.GameSounds->StandAt(camera.Zoom.Value() + camera.ExtraZoom.Value());
+      root.GameSounds->SetZoom(camera.Zoom.Value() + camera.ExtraZoom.Value());
     };
     moveEar();
     root.GameSounds->Begin();

@@ -133,7 +133,7 @@ class CollectViewModel final : public ScreenModel {
       hud->ShowCityPanel();                                                  // points fly to the books there
     if (self) self->light_ = DialogScrimSystem::Lighten();
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
-    if (self && self->answer) LeaveAsTheyCame(*self->answer, 0.15f);
+    if (self && self->answer) PlayExits(*self->answer, 0.15f);
     if (row && middle) {
       letGo(*row);
       const glm::vec3 from = row->anchored();

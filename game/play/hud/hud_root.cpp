@@ -149,7 +149,7 @@ void UIRootViewModel::onStarted() {
   });
   listen(board.CityScore.Changed, [this] { NotifyPropertyChanged("GetCityScore"); });
   listen(TaskAssistantHides.Changed, [this] {
-    questAside_ = TaskAssistantHides.Value() > 0 ? HUDTween::StepAside("QuestCard") : base::Hold();
+    questAside_ = TaskAssistantHides.Value() > 0 ? HUDTween::HoldHidden("QuestCard") : base::Hold();
     NotifyPropertyChanged("TaskAssistantHides");
   });
   listen(root_->InnerToDoList->OnControllerChanged, [this] {

@@ -47,8 +47,8 @@ bool HUDTween::Showing(const std::string& id) {
 static base::Hold take(std::unordered_map<std::string, base::HoldCounter>& counters, const std::string& id) {
   return counters.try_emplace(id, [](bool) { sets().changed.raise(); }).first->second.take();
 }
-base::Hold HUDTween::StepAside(const std::string& id) { return take(sets().aside, id); }
-base::Hold HUDTween::ComeIn(const std::string& id) { return take(sets().in, id); }
+base::Hold HUDTween::HoldHidden(const std::string& id) { return take(sets().aside, id); }
+base::Hold HUDTween::HoldShown(const std::string& id) { return take(sets().in, id); }
 
 glm::vec3 HUDTween::outside() const { return onScreen_ + OffScreenDelta * glm::vec3(engine::ahead(), 1, 1); }
 

@@ -18,8 +18,8 @@ class HUDTween final : public engine::Component {
   static void Hide(const std::string& id);
   static bool Showing(const std::string& id);
   // While at least one hold lasts, the piece is hidden, or shown even if it is otherwise hidden.
-  static base::Hold StepAside(const std::string& id);
-  static base::Hold ComeIn(const std::string& id);
+  static base::Hold HoldHidden(const std::string& id);
+  static base::Hold HoldShown(const std::string& id);
 
   std::string id;
   std::string givesWayTo;                 // also hidden while the piece with this id is shown

@@ -67,13 +67,13 @@ base::Event<bool>& QuestShallWait() { return needs()->questShallWait; }
 base::Hold MakeRoom(const Room& room) {
   const auto holds = std::make_shared<std::vector<base::Hold>>();
   for (const auto* pieces : {&room.buttons, &room.also}) {
-    for (const std::string& id : *pieces) holds->push_back(HUDTween::StepAside(id));
+    for (const std::string& id : *pieces) holds->push_back(HUDTween::HoldHidden(id));
   }
-  for (const std::string& id : room.instead) holds->push_back(HUDTween::ComeIn(id));
+  for (const std::string& id : room.instead) holds->push_back(HUDTween::HoldShown(id));
   if (!room.panel.empty()) holds->push_back(showPanel(room.panel));
   if (room.questWaits) {
     holds->push_back(letQuestWait());
-    holds->push_back(HUDTween::StepAside("DynamicQuestButtonMaster"));  // takes the card's place after the last quest
+    holds->push_back(HUDTween::HoldHidden("DynamicQuestButtonMaster"));  // takes the card's place after the last quest
   }
   if (room.questLeaves) holds->push_back(hideQuest());
   return base::Hold([holds] { holds->clear(); });

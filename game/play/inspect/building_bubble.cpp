@@ -399,7 +399,7 @@ void InspectRowViewModel::Explain() {
       break;
   }
   tooltip->Owner = this;
-  tooltip->Say(std::move(words));
+  tooltip->SetWords(std::move(words));
 }
 
 bool OverInspectSheet::UpdatePosition() {
@@ -411,7 +411,7 @@ bool OverInspectSheet::UpdatePosition() {
   return true;
 }
 
-void InspectTooltipViewModel::Say(Words words) {
+void InspectTooltipViewModel::SetWords(Words words) {
   words_ = std::move(words);
   NotifyAllPropertiesChanged();
 }

@@ -19,7 +19,7 @@ class InspectTooltipViewModel final : public TooltipViewModel {
     std::string car;     // the car in the text
     std::string advice;  // how to increase the number
   };
-  void Say(Words words);
+  void SetWords(Words words);
   std::string GetLines() const;
   bool HasLines() const { return !words_.lines.empty(); }
   std::string GetCar() const { return words_.car; }

@@ -26,7 +26,7 @@ class Plan {
   }
 
   template <class Level, class EndLevel>
-  void road(const Strengths& strengths, int32_t tile, int32_t strength, Level level, EndLevel endLevel) {
+  void addRoad(const Strengths& strengths, int32_t tile, int32_t strength, Level level, EndLevel endLevel) {
     const TileCoordinates here(tile);
     if (strength < kLeastGlow || !isRoad(tile)) return;
     if (strength > kLeastGlow) {
@@ -43,7 +43,7 @@ class Plan {
 
   // When the light reaches this building; empty if no lit street leads there.
   template <class Level>
-  std::optional<float> building(const Strengths& strengths, int32_t tile, Level level) {
+  std::optional<float> addBuilding(const Strengths& strengths, int32_t tile, Level level) {
     const TileCoordinates here(tile);
     const bool isSource = board_.happinessSources.contains(tile), isTarget = board_.happinessTargets.contains(tile);
     Strongest roads, sources;
@@ -64,7 +64,7 @@ class Plan {
     return time;
   }
 
-  void house(int32_t tile, float time) {
+  void addHouse(int32_t tile, float time) {
     lights_.push_back({Glow::Kind::House, time, TileCoordinates(tile), {}, false, 0});
   }
   bool isBuilding(int32_t tile) const {
@@ -104,11 +104,11 @@ std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem&
   for (const auto& [tile, strength] : reached) {
     if (!board.Get(tile)) continue;
     if (!plan.isBuilding(tile)) {
-      plan.road(reached, tile, strength, full, full);
+      plan.addRoad(reached, tile, strength, full, full);
     } else {
-      const auto time = plan.building(reached, tile, full);
+      const auto time = plan.addBuilding(reached, tile, full);
       if (board.GetOriginTile(TileCoordinates(tile)) == park) continue;  // the park has a bubble of its own
-      plan.house(tile, time.value_or(plan.delay(plan.most() - strength)));
+      plan.addHouse(tile, time.value_or(plan.delay(plan.most() - strength)));
     }
   }
   return plan.take();
@@ -136,7 +136,7 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
   };
   for (const auto& [tile, strength] : reached) {
     if (board.Get(tile) && !plan.isBuilding(tile))
-      plan.road(
+      plan.addRoad(
           reached, tile, strength, [&](int32_t at) { return share(at, kFullGlow - 1) + 1; },
           [&](int32_t at) { return share(at, kFullGlow); });
   }
@@ -149,7 +149,7 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
     const Strengths own = happiness.GetCoords(TileCoordinates(source));
     for (const auto& [tile, strength] : own) {
       if (!board.Get(tile) || !plan.isBuilding(tile)) continue;
-      const auto time = plan.building(own, tile, ofHouse);
+      const auto time = plan.addBuilding(own, tile, ofHouse);
       if (!time || !board.happinessTargets.contains(tile)) continue;
       const auto known = std::ranges::find(houses, tile, &std::pair<int32_t, float>::first);
       if (known == houses.end()) {
@@ -159,7 +159,7 @@ std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSys
       }
     }
   }
-  for (const auto& [tile, time] : houses) plan.house(tile, time);
+  for (const auto& [tile, time] : houses) plan.addHouse(tile, time);
   return plan.take();
 }
 

@@ -71,7 +71,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   following_ += input.OutsideLesson.on(engine::safely([this](TileCoordinates tile) { pointToLesson(tile); }));
   following_ += input.OutsideCity.on(engine::safely([this](TileCoordinates tile) {
     if (!IsClosing() && root_.BuildModeModel->BuildMode.Value() != BuildModeType::NONE)
-      SayNo(root_.ShownBoard, tile, "OutsideCity");
+      ShowRefusal(root_.ShownBoard, tile, "OutsideCity");
   }));
   following_ += root_.InputSystem->AnyClick.on(engine::safely([this](const engine::PointerEvent& finger) {
     const auto button = view_ ? buttonUnder(finger.position, view_->object()) : engine::Ref<engine::SceneObject>();
@@ -81,7 +81,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   following_ += input.OnDrag.on(engine::safely([this](TileCoordinates tile, engine::PointerEvent& finger) {
     if (!cameraLock_) return;
     drag(tile);
-    BringBoardAlong(root_, finger);
+    ScrollAtEdge(root_, finger);
   }));
   following_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
   following_ += plan.OnBuildScribble.on(engine::safely([this] {  // once per tile of a stroke
@@ -89,10 +89,10 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     count("add");
   }));
   following_ += tool_.InTrouble.on(engine::safely([this](BuildTool::Trouble trouble, TileCoordinates tile) {
-    if (trouble == BuildTool::Trouble::NoRoad) SayNo(root_.ShownBoard, tile, "BuildZoneError");
-    if (trouble == BuildTool::Trouble::Taken) SayNo(root_.ShownBoard, tile, "PlaceTaken");
-    if (trouble == BuildTool::Trouble::Locked) SayNo(root_.ShownBoard, tile, "LandLocked");
-    if (trouble == BuildTool::Trouble::AtZoneLimit) SayNo(root_.ShownBoard, tile, "AtZoneLimit");
+    if (trouble == BuildTool::Trouble::NoRoad) ShowRefusal(root_.ShownBoard, tile, "BuildZoneError");
+    if (trouble == BuildTool::Trouble::Taken) ShowRefusal(root_.ShownBoard, tile, "PlaceTaken");
+    if (trouble == BuildTool::Trouble::Locked) ShowRefusal(root_.ShownBoard, tile, "LandLocked");
+    if (trouble == BuildTool::Trouble::AtZoneLimit) ShowRefusal(root_.ShownBoard, tile, "AtZoneLimit");
     if (trouble == BuildTool::Trouble::Lesson) pointToLesson(tile);
   }));
   following_ += plan.BuildModeTarget.Changed.on(engine::safely([this] {
@@ -176,11 +176,11 @@ void BuildAllController::click(TileCoordinates tile) {
   BuildModeModel& plan = *root_.BuildModeModel;
   const BuildModeType mode = plan.BuildMode.Value();
   if (IsClosing() || mode == BuildModeType::NONE) return;  // the second half of a double tap on a button that has left
-  if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return SayNo(root_.ShownBoard, tile, "LandLocked");
+  if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return ShowRefusal(root_.ShownBoard, tile, "LandLocked");
   const TilePtr seen = static_cast<const ITileGetter&>(plan).Get(tile);
   const bool isEmpty = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
   if (mode == BuildModeType::ERASE && isEmpty && !plan.AnyChanges(tile))
-    return SayNo(root_.ShownBoard, tile, "NothingToClear");
+    return ShowRefusal(root_.ShownBoard, tile, "NothingToClear");
   const int32_t before = plan.GetPlanningCount();
   if (bill_) bill_->Wait();
   tool_.Tap(tile);
@@ -198,8 +198,8 @@ void BuildAllController::pointToLesson(std::optional<TileCoordinates> touched) {
   const auto& taught = root_.BuildModeModel->EnabledTiles;
   if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::NONE || !taught) return;
   const char* words = root_.BuildModeModel->AnyPlanningChanges() ? "PlaceRingedToo" : "PlaceRinged";
-  if (!taught->empty()) return SayNo(root_.ShownBoard, TileCoordinates(*taught->begin()), words);
-  if (touched) SayNo(root_.ShownBoard, *touched, "BuildModeTipPlaced");
+  if (!taught->empty()) return ShowRefusal(root_.ShownBoard, TileCoordinates(*taught->begin()), words);
+  if (touched) ShowRefusal(root_.ShownBoard, *touched, "BuildModeTipPlaced");
 }
 
 void BuildAllController::beginDrag(TileCoordinates tile) {
@@ -253,7 +253,7 @@ void BuildAllController::Apply(bool preserveConstructionTime) {
   if (apart) {
     warnedOfGap_ = true;
     if (root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD) BuildTipViewModel::PointOut();  // it says why
-    return SayNo(root_.ShownBoard, *apart, "BuildModeTipRoadApart");
+    return ShowRefusal(root_.ShownBoard, *apart, "BuildModeTipRoadApart");
   }
   const auto losesDecoration = [this](const auto& change) {
     const TilePtr now = root_.GameboardModel->Get(TileCoordinates(change.first));
@@ -269,10 +269,10 @@ void BuildAllController::Apply(bool preserveConstructionTime) {
 
 void BuildAllController::carryOutPlan(bool preserveConstructionTime) {
   const int32_t planned = root_.BuildModeModel->GetPlanningCount();
-  if (view_) view_->KeepPaid(true);
+  if (view_) view_->ShowPaidPlan(true);
   if (!CarryOut([&](BuildModeModel::Done done) { return tool_.Apply(std::move(done), preserveConstructionTime); })) {
     if (!view_) return;
-    view_->KeepPaid(false);
+    view_->ShowPaidPlan(false);
     return view_->ShowCannotAfford();
   }
   Close([this, planned] { count("close", "apply", planned); });

@@ -42,7 +42,7 @@ void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
   attach(root);
 }
 
-void BuildModeViewModel::KeepPaid(bool on) { paid_ = on ? std::optional(GetState()) : std::nullopt; }
+void BuildModeViewModel::ShowPaidPlan(bool on) { paid_ = on ? std::optional(GetState()) : std::nullopt; }
 
 void BuildModeViewModel::changed() {
   if (IsPaid()) return;

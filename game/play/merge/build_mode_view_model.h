@@ -21,7 +21,7 @@ class BuildModeViewModel final : public PlanningViewModel {
 
   void Show(BuildAllController& screen, ModelRoot& root);
   void ShowCannotAfford();
-  void KeepPaid(bool on);  // shows the paid plan until the sheet has left
+  void ShowPaidPlan(bool on);  // shows the paid plan until the sheet has left
   bool IsPaid() const { return paid_.has_value(); }
 
   Page GetPage() const;

@@ -234,7 +234,7 @@ std::string BuildTipViewModel::GetText() const {
     const MergeOutlook outlook(*root_);
     if (std::string why = outlook.Text(); !why.empty()) return why;
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-    const bool asksFirst = handle && handle->AsksFirst();
+    const bool asksFirst = handle && handle->NeedsConfirmation();
     const bool leavesTwins = handle && !handle->IsMerging() && !handle->Held().CannotAfford().empty();
     key = asksFirst && handle->IsCostly() ? "BuildModeTipCostly"
           : asksFirst                     ? "BuildModeTipTick"

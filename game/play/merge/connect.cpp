@@ -34,8 +34,8 @@ base::Subscriptions connectMergeScreens(ModelRoot& root) {
   asked += input.HeldTooEarly.on(engine::safely([&root](TileCoordinates tile) {
     const TilePtr site = root.GameboardModel->GetWithOffsets(tile);
     const double hours = site ? (site->ConstructionTime - base::offsetNow()).totalHours() : 0;
-    if (hours < 1) return SayNo(root.ShownBoard, tile, "StillBuilt");
-    SayNo(root.ShownBoard, tile, "BuiltInHours", static_cast<int32_t>(std::ceil(hours)));
+    if (hours < 1) return ShowRefusal(root.ShownBoard, tile, "StillBuilt");
+    ShowRefusal(root.ShownBoard, tile, "BuiltInHours", static_cast<int32_t>(std::ceil(hours)));
   }));
   asked += input.OnSetDown.on(engine::safely([stretch](TileCoordinates tile) { stretch(tile, 0); }));
   asked += input.HoldPercent.Changed.on(engine::safely([&input] {

@@ -251,7 +251,7 @@ void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   }
   // The board does not slide away below a building that has arrived. One that passes while the finger rests at the edge
   // does not stop it.
-  if (!atTwin_) BringBoardAlong(*root_, event);
+  if (!atTwin_) ScrollAtEdge(*root_, event);
 }
 
 void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
@@ -350,8 +350,9 @@ void MergeHandleViewModel::settle() {
   const bool refused = held_->WhatNow() == HeldBuilding::Drop::Nothing;
   if (refused && refusedAt_ == held_->Target()) return;  // already reported
   refusedAt_ = refused ? std::optional(held_->Target()) : std::nullopt;
-  const bool waitsForPlayer =
-      held_->IsNew() ? !refused || !dragged_ : held_->Target() == held_->Origin() || canSwap.Value() || AsksFirst();
+  const bool waitsForPlayer = held_->IsNew()
+                                  ? !refused || !dragged_
+                                  : held_->Target() == held_->Origin() || canSwap.Value() || NeedsConfirmation();
   if (!waitsForPlayer) ConfirmButton();
 }
 
@@ -370,14 +371,14 @@ bool MergeHandleViewModel::IsCostly() const {
   return costs(root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() / 2);
 }
 
-bool MergeHandleViewModel::AsksFirst() const { return IsCostly() || (jumped_ && costs(0)); }
+bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (jumped_ && costs(0)); }
 
 void MergeHandleViewModel::updateStates() {
   const HeldBuilding::Drop drop = held_->WhatNow();
   canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
   const bool overTwin = held_->CanMerge() && held_->WhyNot() != HeldBuilding::Obstacle::Lesson;
   canRotate.SetValue(!overTwin);  // even if the merge is too expensive
-  canConfirm.SetValue(drop == HeldBuilding::Drop::Move || AsksFirst());
+  canConfirm.SetValue(drop == HeldBuilding::Drop::Move || NeedsConfirmation());
   canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
   canCancel.SetValue(!held_->IsNew());
   isResting.SetValue(settled_ && !dragging_ && !IsMerging());
@@ -415,7 +416,7 @@ void MergeHandleViewModel::ConfirmButton() {
     case HeldBuilding::Drop::Nothing: {
       // The price is already shown above the city, and in red over the matching building.
       if (held_->WhyNot() == HeldBuilding::Obstacle::Coins && MergeOutlook(*root_).Hopeless()) return RaiseAudio("No");
-      return SayNo(root_->ShownBoard, held_->Target(), refusalKey(held_->WhyNot()));
+      return ShowRefusal(root_->ShownBoard, held_->Target(), refusalKey(held_->WhyNot()));
     }
     case HeldBuilding::Drop::Merge:
       return MergeButton();
@@ -448,7 +449,7 @@ void MergeHandleViewModel::replace() {
 void MergeHandleViewModel::MergeButton() {
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   if (!isInHand() || !screen || held_->WhatNow() != HeldBuilding::Drop::Merge) return;
-  if (AsksFirst())
+  if (NeedsConfirmation())
     confirmedCostly->insert(
         ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).ConstructionData.UpgradeTo);
   count("merge", std::to_string(around_->GroupSize()));
@@ -472,7 +473,7 @@ void MergeHandleViewModel::SwapButton() {
 // Wait a frame, until the board has changed.
 static engine::Routine warnIfCutOff(const ModelRoot& root, TileCoordinates tile) {
   co_yield engine::NextFrame{};
-  if (IsCutOff(*root.ProtoDB, *root.GameboardModel, tile)) SayNo(root.ShownBoard, tile, "BuildZoneError");
+  if (IsCutOff(*root.ProtoDB, *root.GameboardModel, tile)) ShowRefusal(root.ShownBoard, tile, "BuildZoneError");
 }
 
 // Wait a frame, so that the confirming touch has ended. The camera may have followed the building to the edge of the

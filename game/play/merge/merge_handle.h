@@ -45,7 +45,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   // undone, so this one waits for a second tap.
   bool IsCostly() const;
   // The same for a merge by a tap, which has not shown the price on its way there.
-  bool AsksFirst() const;
+  bool NeedsConfirmation() const;
   const glm::vec2& FocusBefore() const { return focus_; }  // of the camera, when the building was picked up
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, roof_, 0); }
 

@@ -64,7 +64,7 @@ static void carryOut(MergeController* screen, const ModelRoot& root, bool preser
   const BuildModeModel& plan = *root.BuildModeModel;
   const int32_t coins = root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
   if (plan.GetPlanningCost() > std::max(0, coins))
-    return SayNo(root.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
+    return ShowRefusal(root.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
   screen->Apply(preserveConstructionTime);
   // The held building is in the plan already; its handle would place it again.
   if (MergeHandleViewModel* handle = MergeHandleViewModel::Active(); handle && !handle->IsMerging())

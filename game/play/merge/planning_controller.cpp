@@ -29,7 +29,7 @@ static float awayFromLand(const ModelRoot& root, const glm::vec2& place) {
 }
 
 // Stops before all land in the picture is wild.
-void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger) {
+void ScrollAtEdge(const ModelRoot& root, engine::PointerEvent& finger) {
   constexpr float kEdgeShare = 0.1f;  // of the screen
   // A resting finger has only picked the building up.
   if (engine::isClick(finger)) return;

@@ -11,7 +11,7 @@ namespace game {
 struct ModelRoot;
 
 // Scrolls the board when the finger that carries or draws is near the edge of the screen.
-void BringBoardAlong(const ModelRoot& root, engine::PointerEvent& finger);
+void ScrollAtEdge(const ModelRoot& root, engine::PointerEvent& finger);
 
 class PlanningController : public PanelController {
  public:

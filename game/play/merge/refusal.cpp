@@ -6,7 +6,7 @@
 
 namespace game {
 
-void SayNo(const ShownBoard* city, TileCoordinates tile, std::string textKey, int32_t amount) {
+void ShowRefusal(const ShownBoard* city, TileCoordinates tile, std::string textKey, int32_t amount) {
   RaiseAudio("No");
   if (!city) return;
   engine::SceneObject& root = city->root;

@@ -226,7 +226,7 @@ void MinigamePachinko::PlayAgain() {
 
 engine::Routine MinigamePachinko::leaveOffer() {
   constexpr float kSeconds = 0.15f;
-  if (againNode) LeaveAsTheyCame(*againNode, kSeconds);
+  if (againNode) PlayExits(*againNode, kSeconds);
   co_yield engine::Seconds{kSeconds};
   Restore();
 }

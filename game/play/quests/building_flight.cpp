@@ -65,7 +65,7 @@ void LetGiftsFly(engine::SceneObject& sheet) {
       context.DooberRoot->start(fly(engine::Ref<engine::SceneObject>(&card), std::move(params), after, [] {}));
       after += kNextDelaySeconds;
     } else {
-      LeaveAsTheyCame(card, kLeaveSeconds);
+      PlayExits(card, kLeaveSeconds);
       engine::destroyLater(&card, kLeaveSeconds);
     }
   }

@@ -54,7 +54,7 @@ engine::Routine QuestHint::untilThere(const QuestHintAction& action, bool isSeen
   if (isThere(action)) co_return;
   const bool isThisObject = Cursor.get() == &object();
   if (!isThisObject && isSeen) {
-    LeaveAsTheyCame(*Cursor, kLeaveSeconds);
+    PlayExits(*Cursor, kLeaveSeconds);
     co_yield engine::Seconds{kLeaveSeconds};
   }
   if (!isThisObject) Cursor->setActive(false);

@@ -345,7 +345,7 @@ void QuestHints::reconcile() {
   const auto end = [](const Object& one) {
     constexpr float kLeaveSeconds = 0.1f;
     if (!one) return;
-    LeaveAsTheyCame(*one, kLeaveSeconds);
+    PlayExits(*one, kLeaveSeconds);
     engine::destroyLater(one, kLeaveSeconds);
   };
   std::erase_if(hands_, [&](const auto& hand) {

@@ -81,7 +81,7 @@ static float wayOut(const SceneObject& sheet) {
   return sheet.transform().localPosition().y + rect->box().high.y - around->box().low.y + kSpareHeight;
 }
 
-bool Arrives::comesFromBelow() {
+bool Arrives::slideInFromBelow() {
   constexpr float kUnmeasuredHeight = 900;  // of a sheet whose words are not laid out yet
   const float way = wayOut(object());
   if (way <= 0) return false;
@@ -100,7 +100,7 @@ engine::Routine Arrives::cover(Ref<Arrives> self) {
   co_yield engine::NextFrame{};
   if (!self || !group) co_return;
   group->alpha = 1;
-  if (self->object().active()) self->comesFromBelow();
+  if (self->object().active()) self->slideInFromBelow();
 }
 
 void Arrives::fallAndTremble() {
@@ -147,7 +147,7 @@ void Arrives::onEnabled() {
   };
   switch (how) {
     case How::Dialog:
-      if (comesFromBelow()) return;
+      if (slideInFromBelow()) return;
       remember(object());
       grow(0.8f, 1.03f, 0.25f);
       return rise(object(), 60, delay);
@@ -244,10 +244,10 @@ void Arrives::Show(bool on) {
   moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, kSeconds, [&piece] { piece.setActive(false); });
 }
 
-void LeaveAsTheyCame(SceneObject& above, float seconds) {
+void PlayExits(SceneObject& above, float seconds) {
   if (auto* piece = above.get<Arrives>()) return piece->Leave(seconds);
   for (SceneObject* below : above.children()) {
-    if (below->active()) LeaveAsTheyCame(*below, seconds);
+    if (below->active()) PlayExits(*below, seconds);
   }
 }
 

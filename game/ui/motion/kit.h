@@ -42,7 +42,7 @@ class Arrives final : public engine::Component, public IShowsItself {
   Sequence& begin(engine::SceneObject& object, const glm::vec2& size, float after);
   void grow(float from, float over, float seconds);
   void stamp();
-  bool comesFromBelow();  // false if it is not at the lower edge
+  bool slideInFromBelow();  // false if it is not at the lower edge
   static engine::Routine cover(engine::Ref<Arrives> self);
   void fallAndTremble();
   void fade(float from, float to, float seconds);
@@ -60,7 +60,7 @@ class Arrives final : public engine::Component, public IShowsItself {
 };
 
 // Makes all pieces below leave that have an `Arrives`.
-void LeaveAsTheyCame(engine::SceneObject& above, float seconds);
+void PlayExits(engine::SceneObject& above, float seconds);
 
 // A counter that grows for a moment when it gets something.
 class Swells final : public engine::Component {

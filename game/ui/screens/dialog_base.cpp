@@ -45,8 +45,8 @@ void DialogSimple::Hide(Callback hidden) {
     if (hidden) hidden();
   };
   if (OutSeconds <= 0 || !object().active()) return end();
-  object().each<Unfolds>([](Unfolds& rest) { rest.BeginNoMore(); });
-  LeaveAsTheyCame(object(), OutSeconds);
+  object().each<Unfolds>([](Unfolds& rest) { rest.DropWaiting(); });
+  PlayExits(object(), OutSeconds);
   leaving_.Reset();
   leaving_.WaitFor(object(), OutSeconds, end);
 }

@@ -49,7 +49,7 @@ void GameSounds::Apply() {
   if (heard && !sounds_.IsSoundEventPlaying(air())) RaiseAudio(air());
 }
 
-void GameSounds::StandAt(float zoom) {
+void GameSounds::SetZoom(float zoom) {
   constexpr float kStreetZoom = 0.55f, kZoomSlack = 0.06f, kFadeSeconds = 1.2f;
   const bool inStreet = zoom > kStreetZoom + (inStreet_ ? -kZoomSlack : kZoomSlack);
   if (inStreet == inStreet_) return;
@@ -66,7 +66,7 @@ base::Hold GameSounds::WhileWaiting(bool keepMusic) {
   return hold;
 }
 
-void GameSounds::waits(bool waiting) {
+void GameSounds::setWaiting(bool waiting) {
   if (waiting) {
     sounds_.StopAllLoopingSounds(ProtoSoundGroup::fx);
     sounds_.CleanupTriggerSoundEnumerators();

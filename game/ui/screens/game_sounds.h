@@ -20,7 +20,7 @@ class GameSounds {
   void SetSFXMuted(bool mute, const std::string& where);
   void Begin();              // the game is ready: effects may sound
   void Apply();              // after the switches may have changed
-  void StandAt(float zoom);  // 0: above the whole city; 1: in a street, with steps and cups
+  void SetZoom(float zoom);  // 0: above the whole city; 1: in a street, with steps and cups
 
   // For screens behind which the city changes: effects stop, and the waiting music plays unless `keepMusic` is set.
   // When the last hold is gone, everything returns.
@@ -28,11 +28,11 @@ class GameSounds {
 
  private:
   const char* air() const { return inStreet_ ? "AmbienceNear" : "AmbienceFar"; }
-  void waits(bool waiting);
+  void setWaiting(bool waiting);
   bool begun_ = false, inStreet_ = false;
   SoundSystem& sounds_;
   std::string before_;  // the song that the waiting has interrupted
-  base::HoldCounter waiting_{[this](bool isHeld) { waits(isHeld); }};
+  base::HoldCounter waiting_{[this](bool isHeld) { setWaiting(isHeld); }};
   base::Hold loading_;
   base::Subscriptions following_;
 };

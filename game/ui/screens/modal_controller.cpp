@@ -113,7 +113,7 @@ void DialogController::Suspend() {
   if (!dialog()) return;
   constexpr float kSeconds = 0.1f;
   engine::SceneObject& object = dialog()->object();
-  LeaveAsTheyCame(object, kSeconds);
+  PlayExits(object, kSeconds);
   leaving_.Reset();
   leaving_.WaitFor(object, kSeconds, [&object] { object.setActive(false); });  // a hidden dialog must not be found
 }

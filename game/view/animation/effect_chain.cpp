@@ -91,7 +91,7 @@ void EffectChain::Finish() {
 }
 
 // Only sparks neither hold back others nor lock the input.
-void EffectChain::BeginNoMore() {
+void EffectChain::DropWaiting() {
   effects_.erase(
       std::ranges::find_if(
           effects_, [](const auto& effect) { return effect->IsBlocking() || effect->PreventsUserInteraction(); }),

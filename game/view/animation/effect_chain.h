@@ -91,7 +91,7 @@ class EffectChain : public engine::Component {
   void Add(IAnimatedEffect::Ptr effect) { effects_.push_back(std::move(effect)); }
   bool Running() const { return !effects_.empty(); }
   void Finish();       // finishes all effects at once, in order
-  void BeginNoMore();  // only the sparks that already fly continue
+  void DropWaiting();  // only the sparks that already fly continue
 
   void onUpdate() override;
   void onDisabled() override;  // drops the remaining effects

@@ -29,8 +29,8 @@ TEST(CrashReporting, TellsOfEachFaultOnceAndCountsWhatIsAnError) {
 
   const auto reporter = std::make_shared<LocalCrashReporter>("key", folder.path());
   const base::Hold reporting = JXCrashReportingManager::InitCrashReporter(reporter);
-  reporter->TellOfLastEnd();
-  reporter->TellOfLastEnd();
+  reporter->ReportLastCrash();
+  reporter->ReportLastCrash();
   ASSERT_EQ(told.size(), 1u);
   EXPECT_EQ(told[0].at("msg"), "The game has crashed: SIGSEGV");
   EXPECT_NE(told[0].at("trail")->find("App Paused"), std::string::npos);

@@ -171,7 +171,7 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
     runStep(*step, &ProtoActionController::Finish);
   }
   undoEverything();
-  if (MeantFor) system_.LetPlay();  // otherwise the next tutorial would begin before the button is pressed
+  if (MeantFor) system_.PostponeNext();  // otherwise the next tutorial would begin before the button is pressed
   if (!restart_) {
     pendingComplete_ = true;
     completeFTUE().onEnd([self] { self->pendingComplete_ = false; });  // also when it fails

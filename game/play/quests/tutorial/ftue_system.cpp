@@ -95,16 +95,16 @@ std::string FTUESystem::stateNow() const {
 
 void FTUESystem::stateChanged() {
   stateChangedAt_ = engine::frameTime().now;
-  lookLater(kIdleSeconds);
+  checkLater(kIdleSeconds);
   rebucket(states_, stateNow());
 }
 
 // No event tells that a building is finished, the camera is free or the purse has room again, so check later.
-void FTUESystem::lookLater(double seconds) {
+void FTUESystem::checkLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
     if (lives.expired()) return;
     const double left = std::max({0.0, SecondsUntilBuilt(Root, kNoTimeLimit), secondsShown(Root)});
-    if (left > 0 || isPurseFull(Root)) lookLater(left + kIdleSeconds);
+    if (left > 0 || isPurseFull(Root)) checkLater(left + kIdleSeconds);
     rebucket(states_, stateNow());
   });
 }

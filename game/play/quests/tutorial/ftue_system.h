@@ -21,8 +21,8 @@ class FTUESystem {
 
   bool CheckCriteriaAndBucket(const ProtoFTUE& tutorial);  // true: not now
   void TryStart(const ProtoFTUE& tutorial);
-  void TryLater(const ProtoFTUE& tutorial) { LetPlay(), TryStart(tutorial); }  // when the player is idle again
-  void LetPlay() { stateChanged(); }  // the player is about to do something: others wait until that is done
+  void TryLater(const ProtoFTUE& tutorial) { PostponeNext(), TryStart(tutorial); }  // when the player is idle again
+  void PostponeNext() { stateChanged(); }  // the player is about to do something: others wait until that is done
   void SkipActiveFTUE() { OnFTUESkipped.raise(); }
   void ResetFTUE(const std::string& id);  // for developers: it is played again
 
@@ -45,7 +45,7 @@ class FTUESystem {
   void learnFrom(const glm::vec2& finger);
   std::string stateNow() const;
   void stateChanged();
-  void lookLater(double seconds);
+  void checkLater(double seconds);
 
   Bucket states_, parents_, flags_, jobs_;
   double stateChangedAt_ = 0;

@@ -364,7 +364,7 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
   finger.position = {1, 1};
   finger.pressPosition = glm::vec2(engine::screenSize()) * 0.5f;
   camera.Press();
-  for (int frame = 0; frame < 600; ++frame) BringBoardAlong(*root, finger), stage.frame();
+  for (int frame = 0; frame < 600; ++frame) ScrollAtEdge(*root, finger), stage.frame();
   camera.EndDrag();
   const glm::vec2 away = camera.FocusPoint.Value();
   EXPECT_TRUE(std::ranges::any_of(*root->GameboardModel->data(), [&](const auto& tile) {

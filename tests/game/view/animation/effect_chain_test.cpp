@@ -72,7 +72,7 @@ TEST_F(Effects, SparksGoWhenTheyHaveBurnt) {
   chain.Add(std::make_shared<AnimatedParticles>(glm::vec3(0), 0, moment, &sparks));
   chain.Add(After(0.2f, tell("late")));
   stage.frame(0.1);
-  chain.BeginNoMore();
+  chain.DropWaiting();
   stage.frames(3, 0.1);
   EXPECT_EQ(moment.children().size(), 1u) << "they must not vanish in mid-air";
   EXPECT_EQ(told, "next");

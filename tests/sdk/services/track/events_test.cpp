@@ -108,7 +108,7 @@ TEST(TrackEvents, StayOnTheDeviceHoweverManyFilesTheyFill) {
   for (size_t i = 0; i < count; ++i) {
     const EventPtr event = makeEvent(Count{.Counter = "tap"}, at);
     stored.Keep(event);
-    stored.KeepApart({event});
+    stored.CloseFileOf({event});
   }
   stored.Dispose();
   size_t lines = 0;
