@@ -22,6 +22,7 @@ class IMarkerKind {
  public:
   virtual ~IMarkerKind() = default;
   virtual bool CanSpawn() const = 0;
+  // Of a large building, only the first tile.
   virtual std::vector<MarkedTile> GetTiles() = 0;
   virtual void Update(engine::SceneObject& handle, int32_t tile) = 0;  // for a new handle, and with each refresh
   virtual GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tile) = 0;  // null if there is none now
