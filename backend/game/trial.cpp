@@ -156,7 +156,7 @@ TransactionResultPtr Trial::run(game::Transaction& action) {
   if (action.BeginsNewSave() && Blob().Initialized) return refusal(BlobAlreadyInitialized);
   // The device's clock was ahead or behind when it dated the action. The device corrects this in the same way, but may
   // not have known the right time yet.
-  action.ComeBackFromTheFuture();
+  action.CorrectFutureTime();
   if (auto* dated = dynamic_cast<game::TimeBasedTransaction*>(&action))
     game::KeepInOrder(*dated, Blob(), setup_.deviceId);
   const auto* purchase = dynamic_cast<const game::GrantPurchasedGoods*>(&action);

@@ -78,7 +78,7 @@ std::optional<WholeFile::Version> WholeFile::newest() {
   trouble_.clear();
   std::optional<IoError> unread;
   std::string missing;
-  const auto passOver = [this](const std::string& path, const std::string& why) {
+  const auto skipFile = [this](const std::string& path, const std::string& why) {
     damaged_.push_back(path);
     trouble_ += (trouble_.empty() ? "" : " ") + path + " " + why + ".";
   };
@@ -91,7 +91,7 @@ std::optional<WholeFile::Version> WholeFile::newest() {
         missing = path;
         continue;
       }
-      passOver(path, "cannot be read: " + error.message());
+      skipFile(path, "cannot be read: " + error.message());
       unread = error;
       continue;
     }
@@ -99,15 +99,15 @@ std::optional<WholeFile::Version> WholeFile::newest() {
     Seal seal;
     const SealState state = unseal(file, content, seal);
     if (state == SealState::Damaged) {
-      passOver(path, file.empty() ? "is empty" : "is damaged");
+      skipFile(path, file.empty() ? "is empty" : "is damaged");
     } else if (state == SealState::Whole && seal.owner != owner_) {
-      passOver(path, "belongs to another (" + seal.owner + ")");
+      skipFile(path, "belongs to another (" + seal.owner + ")");
     } else if (best && best->number > 0 && state == SealState::Missing) {
-      passOver(path, "has lost its seal");
+      skipFile(path, "has lost its seal");
     } else if (best && seal.number == best->number) {
       areEqual = true;
     } else if (!best || seal.number > best->number) {
-      if (best && best->number == 0) passOver(bestPath, "has lost its seal");
+      if (best && best->number == 0) skipFile(bestPath, "has lost its seal");
       best = Version{std::string(content), seal.number};
       bestPath = path;
     }

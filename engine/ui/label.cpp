@@ -23,7 +23,7 @@ void Label::setText(const std::string& text) {
 float Label::size() const { return size_->value_or(Theme::text(style_).size); }
 Color Label::plainColor() const { return Theme::text(style_).paint.color; }
 
-void Label::wantStops(bool on) {
+void Label::measureCursorStops(bool on) {
   if (on == stops_) return;
   stops_ = on;
   onFieldChanged();

@@ -29,7 +29,7 @@ class Label : public Graphic, public Wishes {
   // In the space of its rectangle, for cursors and selections.
   const PlacedText& placed();
   glm::vec2 origin();  // the text's upper left corner
-  void wantStops(bool on);
+  void measureCursorStops(bool on);
 
   Wish wish(int axis) override;
   void onFieldChanged() override;

@@ -42,7 +42,8 @@ void SocialPanelViewModel::Open() {
   chat_ = root.ChatManager->GetChat(ChatManager::kTempTallmastConversationId);
   button_ = engine::Ref<SocialButtonViewModel>(SocialButtonViewModel::Instance());
   Initialize();
-  if (chat_) listen(chat_->ChatDataFetched, [this] { SetProperty(unheard_, false, "IsUnheard"); });  // connected again
+  if (chat_)
+    listen(chat_->ChatDataFetched, [this] { SetProperty(unheard_, false, "HasUnsentText"); });  // connected again
   if (Input) {
     listen(Input->edited, [this] { OnInputChanged(); });
   }
@@ -85,7 +86,7 @@ void SocialPanelViewModel::OnChatSubmit() {
     if (!self || !self->Input->text().empty()) return;
     self->Input->setText(text);
     self->OnInputChanged();
-    self->SetProperty(self->unheard_, true, "IsUnheard");
+    self->SetProperty(self->unheard_, true, "HasUnsentText");
     if (self->Chat) self->Chat->ShowNewest();  // the notice has taken some of the list's room
   });
 }

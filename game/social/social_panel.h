@@ -102,7 +102,7 @@ class SocialPanelViewModel final : public ScreenModel {
   bool HasMinigameToPlay() const { return button_ && button_->HasMinigameToPlay.Value(); }
   SocialPage SelectedPanel() const { return selected_; }
   bool IsInputValid() const { return Input && !Input->text().empty(); }
-  bool IsUnheard() const { return unheard_; }  // the text in the field could not be sent
+  bool HasUnsentText() const { return unheard_; }  // the text in the field could not be sent
 
   void SelectChat() { select(SocialPage::CHAT); }
   void SelectGames() { select(SocialPage::GAMES); }
@@ -110,7 +110,7 @@ class SocialPanelViewModel final : public ScreenModel {
   void CloseDialog() { Close(); }
   void OnInputChanged() {
     if (Input && button_) button_->Draft = Input->text();
-    SetProperty(unheard_, false, "IsUnheard");
+    SetProperty(unheard_, false, "HasUnsentText");
     NotifyPropertyChanged("IsInputValid");
   }
   void OnChatSubmit();
@@ -133,5 +133,5 @@ BINDABLE(GamePanelViewModel, NeighbourList, IsEmpty);
 BINDABLE(ContestPanelViewModel, NeighbourList, ScrollView, GetSecondsRemaining, GetNumPreviousWinners,
          GetPreviousWinners, GetWinnerLabels, GetWinnerFigures);
 BINDABLE(SocialPanelViewModel, ScreenModel, Input, Chat, HasChatBadge, GetChatBadge, HasGameBadge, HasContestBadge,
-         HasMinigameToPlay, SelectedPanel, IsInputValid, IsUnheard, SelectChat, SelectGames, SelectContest, CloseDialog,
-         OnInputChanged, OnChatSubmit);
+         HasMinigameToPlay, SelectedPanel, IsInputValid, HasUnsentText, SelectChat, SelectGames, SelectContest,
+         CloseDialog, OnInputChanged, OnChatSubmit);

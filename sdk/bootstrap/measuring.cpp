@@ -182,10 +182,10 @@ void ZarediVireve::buildPayments() {
   paymentsEvents_ += net_->NetStatus()->WentOnline.on([this] { payments_->InAppPurchaser()->OnServicesBack(); });
   // Completed purchases are reported repeatedly until they are finished, but must be tracked as paid only once.
   paymentsEvents_ += payments_->InAppPurchaser()->PurchaseFinished.on(
-      [this](const payments::PurchaseEventArgs& bought) { tellOfPurchase(bought); });
+      [this](const payments::PurchaseEventArgs& bought) { trackPurchase(bought); });
 }
 
-void ZarediVireve::tellOfPurchase(const payments::PurchaseEventArgs& bought) {
+void ZarediVireve::trackPurchase(const payments::PurchaseEventArgs& bought) {
   const auto item = bought.Request ? bought.Request->PurchasableItem : nullptr;
   if (!item) {
     return SdkLog::Error(

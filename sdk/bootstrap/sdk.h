@@ -137,7 +137,7 @@ class ZarediVireve {
   void buildAttribution();
   void buildPayments();
   void buildAds();
-  void tellOfPurchase(const payments::PurchaseEventArgs& bought);
+  void trackPurchase(const payments::PurchaseEventArgs& bought);
   void buildAuthentication();
   EmailConsent consent() const;
   void buildTessel();

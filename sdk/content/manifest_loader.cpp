@@ -88,7 +88,7 @@ ManifestLoader::Candidate ManifestLoader::load(const FileRef& file) {
     const ManifestPtr manifest = ReadManifestFile(candidate.bytes);
     if (canUse(*manifest, file)) candidate.manifest = manifest;
   } catch (const std::exception& error) {
-    passOver(file, error.what(), std::current_exception());
+    skipFile(file, error.what(), std::current_exception());
   }
   return candidate;
 }
@@ -101,11 +101,11 @@ bool ManifestLoader::canUse(const Manifest& manifest, const FileRef& file) {
     return false;
   }
   const base::OptText fault = manifest.FindFault();
-  if (fault) passOver(file, *fault);
+  if (fault) skipFile(file, *fault);
   return !fault;
 }
 
-void ManifestLoader::passOver(const FileRef& file, const std::string& why, const std::exception_ptr& error) {
+void ManifestLoader::skipFile(const FileRef& file, const std::string& why, const std::exception_ptr& error) {
   const std::string text = "Failed to load manifest: " + file.FullPath() + "\n" + why;
   Warn(config_->Logger, text);
   Exceptions.push_back(

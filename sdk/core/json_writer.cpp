@@ -102,7 +102,7 @@ void JsonWriter::ObjectKey(std::string_view key) {
   *out_ += ':';
 }
 
-void JsonWriter::goOnAs(const JsonWriter& other) {
+void JsonWriter::takeStateOf(const JsonWriter& other) {
   PrettyPrint = other.PrettyPrint;
   TabString = other.TabString;
   comma_ = other.comma_;

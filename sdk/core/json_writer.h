@@ -62,8 +62,8 @@ class JsonWriter {
  protected:
   JsonWriter(const JsonWriter& other, std::string& writer) : JsonWriter(other) { out_ = &writer; }
   JsonWriter(const JsonWriter&) = default;
-  void goOnAs(const JsonWriter& other);  // takes over its state, but not its output
-  void copyIn(std::string_view json);    // unchecked
+  void takeStateOf(const JsonWriter& other);  // takes over its state, but not its output
+  void copyIn(std::string_view json);         // unchecked
 
  private:
   enum class Group : char { Array, Object };
@@ -91,7 +91,7 @@ class JsonFragment : public JsonWriter {
   JsonFragment(const char* json) : JsonFragment(std::string_view(json)) {}
   JsonFragment(const JsonFragment& other) : JsonWriter(other, text_), text_(other.text_) {}
   JsonFragment& operator=(const JsonFragment& other) {
-    goOnAs(other);
+    takeStateOf(other);
     text_ = other.text_;
     return *this;
   }

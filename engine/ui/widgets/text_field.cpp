@@ -39,7 +39,7 @@ void TextField::onEnabled() {
   if (label) {
     label->rich = false;
     label->wraps = lines;
-    label->wantStops(true);
+    label->measureCursorStops(true);
   }
   show();
   if (first) selectForKeyboard();

@@ -75,7 +75,7 @@ bool ProjectMonitoringSystem::HasNew(const ProtoProjectSchedule& one) const {
   return since && age(*since) >= reminder();
 }
 
-bool ProjectMonitoringSystem::CanHave(const ProtoProjectSchedule& one) const {
+bool ProjectMonitoringSystem::HasNextProject(const ProtoProjectSchedule& one) const {
   const ProjectState* state = GetProgress(one.id);
   return state && state->State == COMPLETE && state->MeetsGoldRequirement;
 }
@@ -87,7 +87,7 @@ const ProtoProjectSchedule* ProjectMonitoringSystem::Ripest() const {
     const ProjectState* state = GetProgress(one.id);
     if (!state || state->State == LOCKED || state->State == ALL_COMPLETE) continue;
     const double share = state->Max > 0 ? std::min(1.0, static_cast<double>(state->Current) / state->Max) : 1;
-    const double ripe = CanHave(one) ? 2.0 + state->MinGoldRequirement : share;
+    const double ripe = HasNextProject(one) ? 2.0 + state->MinGoldRequirement : share;
     if (ripe > most) best = &one, most = ripe;
   }
   return best;

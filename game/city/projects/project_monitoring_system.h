@@ -28,7 +28,7 @@ class ProjectMonitoringSystem {
   // The schedule to suggest to the player: the most expensive project that they can have now, or else the one closest
   // to completion.
   const ProtoProjectSchedule* Ripest() const;
-  bool CanHave(const ProtoProjectSchedule& schedule) const;  // true if its next project is available now
+  bool HasNextProject(const ProtoProjectSchedule& schedule) const;  // true if its next project is available now
   // Updates the state of a schedule. `initialLoad`: announce nothing.
   void UpdateProjectState(const std::string& scheduleId, bool initialLoad);
   base::Task<> MarkProjectAsViewed(std::string scheduleId);

@@ -113,7 +113,7 @@ std::vector<TilePtr> HeldBuilding::Replaced() const {
   return gone;
 }
 
-HeldBuilding::Drop HeldBuilding::WhatNow() const {
+HeldBuilding::Drop HeldBuilding::DropOutcome() const {
   for (int32_t dx = 0; dx < Width(); ++dx) {
     for (int32_t dy = 0; dy < Depth(); ++dy) {
       const TileCoordinates tile = target_ + TileCoordinates(dx, dy);
@@ -126,8 +126,8 @@ HeldBuilding::Drop HeldBuilding::WhatNow() const {
   return Drop::Move;
 }
 
-HeldBuilding::Obstacle HeldBuilding::WhyNot() const {
-  if (WhatNow() != Drop::Nothing) return Obstacle::None;
+HeldBuilding::Obstacle HeldBuilding::FindObstacle() const {
+  if (DropOutcome() != Drop::Nothing) return Obstacle::None;
   for (int32_t dx = 0; dx < Width(); ++dx) {
     for (int32_t dy = 0; dy < Depth(); ++dy) {
       const TileCoordinates tile = target_ + TileCoordinates(dx, dy);
@@ -221,7 +221,7 @@ void HeldBuilding::findMergeTargets() {
 }
 
 bool HeldBuilding::PutDown(BuildModeModel::Done done) {
-  const Drop drop = WhatNow();
+  const Drop drop = DropOutcome();
   if (drop == Drop::Nothing) return false;
   if (drop == Drop::Merge) {
     putDown_ = true;

@@ -4,7 +4,7 @@
 //
 //   HeldBuilding held(db, board, plan, land, tile);
 //   held.MoveTo(other);                               // at each move of the finger
-//   if (held.WhatNow() == HeldBuilding::Drop::Merge) glow(held.MergeTargets());
+//   if (held.DropOutcome() == HeldBuilding::Drop::Merge) glow(held.MergeTargets());
 //   held.PutDown(done);
 #pragma once
 
@@ -46,9 +46,9 @@ class HeldBuilding {
   TilePtr Other() const;                    // the building to swap with, as it would be placed at the origin
   bool IsFree(TileCoordinates tile) const;  // true if this part of the land may be covered
   bool Fits() const;                        // true if all of it may be covered
-  Drop WhatNow() const;
+  Drop DropOutcome() const;
   std::vector<TilePtr> Replaced() const;  // each building that a new one would replace
-  Obstacle WhyNot() const;
+  Obstacle FindObstacle() const;
 
   // The first is the building under the held one, the last the held one itself. `CannotAfford` lists matching buildings
   // that would join if the player had more coins.

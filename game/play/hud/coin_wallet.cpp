@@ -146,7 +146,7 @@ CoinWalletViewModel::Way CoinWalletViewModel::wayOut() const {
     building += int64_t{tools.CakeCost(zone)} * std::max(tools.ZoneCountRemaining(zone), 0);
   const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
   const ProtoProjectSchedule* book = books.Ripest();
-  const int64_t page = book && books.CanHave(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
+  const int64_t page = book && books.HasNextProject(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
   const auto twins = DearestTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
   const int64_t merging = twins ? twins->price : 0;
   if (page > 0 && page >= GetGoldAmount() / 4) return Way::Book;

@@ -42,7 +42,7 @@ MergeOutlook::MergeOutlook(const ModelRoot& root) {
 }
 
 std::string MergeOutlook::Text() const {
-  if (!Hopeless()) return "";
+  if (!IsHopeless()) return "";
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
   if (noTargets) return T("Dialogs", "NoMergeTargets");
   if (isBeyondPurse) return T("Dialogs", "PurseTooSmall");
@@ -68,7 +68,7 @@ void BuildTipViewModel::onStarted() {
   if (!root_ || !root_->BuildModeModel) return;
   const auto refresh = [this] {  // keeps its text while it disappears
     const BuildModeModel& plan = *root_->BuildModeModel;
-    hopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*root_).Hopeless();
+    hopeless_ = plan.BuildMode.Value() == BuildModeType::MERGE && MergeOutlook(*root_).IsHopeless();
     if (plan.BuildMode.Value() != BuildModeType::NONE || plan.IsBuildPanel.Value()) next_ = GetText();
   };
   listen(root_->BuildModeModel->BuildMode.Changed, refresh);
@@ -164,7 +164,7 @@ std::string NamesOfReplaced(const IProtoDatabase& db, const HeldBuilding& held) 
 static std::string textForReplaced(const ModelRoot& root) {
   const IProtoDatabase& db = *root.ProtoDB;
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
-  if (!handle || handle->IsMerging() || handle->Held().WhatNow() == HeldBuilding::Drop::Nothing) return "";
+  if (!handle || handle->IsMerging() || handle->Held().DropOutcome() == HeldBuilding::Drop::Nothing) return "";
   const std::vector<TilePtr> replaced = handle->Held().Replaced();
   const bool onlyRoad = !replaced.empty() && std::ranges::all_of(replaced, [&](const auto& one) {
     return one->ZoneType(db) == ZoneType::ROAD;

@@ -25,7 +25,7 @@ struct MergeOutlook {
   bool canAfford = true, isBeyondPurse = false;
   int32_t cost = 0, missing = 0;  // in coins
 
-  bool Hopeless() const { return canMerge && (noTargets || isMaxLevel || !canAfford); }
+  bool IsHopeless() const { return canMerge && (noTargets || isMaxLevel || !canAfford); }
   std::string Text() const;  // the reason; empty if a merge is possible
 };
 

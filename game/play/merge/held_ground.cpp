@@ -59,7 +59,7 @@ void HeldGround::Place(glm::vec2 middle) {
 }
 
 void HeldGround::mark() {
-  const HeldBuilding::Drop drop = held_.WhatNow();
+  const HeldBuilding::Drop drop = held_.DropOutcome();
   const glm::vec2 half(0.5f * static_cast<float>(held_.Width()), 0.5f * static_cast<float>(held_.Depth()));
   engine::destroyChildren(*footprint_);
   for (int32_t dx = 0; dx < held_.Width(); ++dx) {

@@ -273,7 +273,7 @@ void MergeHandleViewModel::letCameraGo() {
 void MergeHandleViewModel::Interrupt() {
   if (!isInHand()) return;
   const bool waitsForPlayer =
-      held_->IsNew() && held_->WhatNow() != HeldBuilding::Drop::Nothing;  // for the player's tick
+      held_->IsNew() && held_->DropOutcome() != HeldBuilding::Drop::Nothing;  // for the player's tick
   letCameraGo();
   if (!waitsForPlayer) held_->MoveTo(held_->Origin());
   raw_ = middleAt(*held_, held_->Target());
@@ -315,7 +315,7 @@ void MergeHandleViewModel::onUpdate() {
                                                     : rules.EmptyPlot;
   const bool followsFinger = dragging_ && !snaps;
   const bool arrived = follow_.step(seconds, place_, followsFinger ? raw_ : snapped, followsFinger ? 1 : kFollowShare);
-  const bool fits = held_->WhatNow() != HeldBuilding::Drop::Nothing;
+  const bool fits = held_->DropOutcome() != HeldBuilding::Drop::Nothing;
   ground_ = fits || !dragging_ ? snapped : raw_;
   if (seconds > 0) {
     const glm::vec2 wanted = (place_ - before) / seconds * kLeanPerSpeed;
@@ -347,7 +347,7 @@ void MergeHandleViewModel::placeModel(float seconds) {
 void MergeHandleViewModel::settle() {
   settled_ = true;
   updateStates();
-  const bool refused = held_->WhatNow() == HeldBuilding::Drop::Nothing;
+  const bool refused = held_->DropOutcome() == HeldBuilding::Drop::Nothing;
   if (refused && refusedAt_ == held_->Target()) return;  // already reported
   refusedAt_ = refused ? std::optional(held_->Target()) : std::nullopt;
   const bool waitsForPlayer = held_->IsNew()
@@ -361,7 +361,7 @@ static base::PerRun<std::set<std::string>> confirmedCostly;
 constexpr int32_t kHighPriceCoins = 1000;  // no merge below this price waits
 
 bool MergeHandleViewModel::costs(int32_t much) const {
-  if (!isInHand() || held_->WhatNow() != HeldBuilding::Drop::Merge) return false;
+  if (!isInHand() || held_->DropOutcome() != HeldBuilding::Drop::Merge) return false;
   const ProtoBuilding* better =
       ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
   return better && held_->MergeCost() >= std::max(kHighPriceCoins, much) && !confirmedCostly->contains(better->id);
@@ -374,9 +374,9 @@ bool MergeHandleViewModel::IsCostly() const {
 bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (jumped_ && costs(0)); }
 
 void MergeHandleViewModel::updateStates() {
-  const HeldBuilding::Drop drop = held_->WhatNow();
+  const HeldBuilding::Drop drop = held_->DropOutcome();
   canSwap.SetValue(drop == HeldBuilding::Drop::Swap);
-  const bool overTwin = held_->CanMerge() && held_->WhyNot() != HeldBuilding::Obstacle::Lesson;
+  const bool overTwin = held_->CanMerge() && held_->FindObstacle() != HeldBuilding::Obstacle::Lesson;
   canRotate.SetValue(!overTwin);  // even if the merge is too expensive
   canConfirm.SetValue(drop == HeldBuilding::Drop::Move || NeedsConfirmation());
   canStore.SetValue(held_->Data().ZoneType(*root_->ProtoDB) == ZoneType::FROSTING);
@@ -412,11 +412,12 @@ void MergeHandleViewModel::ConfirmButton() {
   if (!isInHand()) return;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   if (!screen) return;
-  switch (held_->WhatNow()) {
+  switch (held_->DropOutcome()) {
     case HeldBuilding::Drop::Nothing: {
       // The price is already shown above the city, and in red over the matching building.
-      if (held_->WhyNot() == HeldBuilding::Obstacle::Coins && MergeOutlook(*root_).Hopeless()) return RaiseAudio("No");
-      return ShowRefusal(root_->ShownBoard, held_->Target(), refusalKey(held_->WhyNot()));
+      if (held_->FindObstacle() == HeldBuilding::Obstacle::Coins && MergeOutlook(*root_).IsHopeless())
+        return RaiseAudio("No");
+      return ShowRefusal(root_->ShownBoard, held_->Target(), refusalKey(held_->FindObstacle()));
     }
     case HeldBuilding::Drop::Merge:
       return MergeButton();
@@ -441,14 +442,14 @@ bool MergeHandleViewModel::replacesBuilding() const {
 
 void MergeHandleViewModel::replace() {
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
-  if (!isInHand() || !screen || held_->WhatNow() != HeldBuilding::Drop::Move) return;
+  if (!isInHand() || !screen || held_->DropOutcome() != HeldBuilding::Drop::Move) return;
   putDown(*screen);
   screen->Close();
 }
 
 void MergeHandleViewModel::MergeButton() {
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
-  if (!isInHand() || !screen || held_->WhatNow() != HeldBuilding::Drop::Merge) return;
+  if (!isInHand() || !screen || held_->DropOutcome() != HeldBuilding::Drop::Merge) return;
   if (NeedsConfirmation())
     confirmedCostly->insert(
         ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).ConstructionData.UpgradeTo);
@@ -467,7 +468,7 @@ void MergeHandleViewModel::MergeButton() {
 }
 
 void MergeHandleViewModel::SwapButton() {
-  if (isInHand() && held_->WhatNow() == HeldBuilding::Drop::Swap) ConfirmButton();
+  if (isInHand() && held_->DropOutcome() == HeldBuilding::Drop::Swap) ConfirmButton();
 }
 
 // Wait a frame, until the board has changed.
@@ -488,7 +489,7 @@ static engine::Routine showPlaced(const ModelRoot& root, TileCoordinates tile, f
 }
 
 void MergeHandleViewModel::putDown(MergeController& screen) {
-  const bool swaps = held_->WhatNow() == HeldBuilding::Drop::Swap;
+  const bool swaps = held_->DropOutcome() == HeldBuilding::Drop::Swap;
   if (swaps) {
     const TilePtr other = root_->GameboardModel->Get(held_->Target());
     count("swap", other ? other->Id : base::OptText());
@@ -521,7 +522,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
 void MergeHandleViewModel::MakeWay() {
   if (!isInHand()) return;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
-  const bool isFree = held_->WhatNow() == HeldBuilding::Drop::Move && held_->Replaced().empty();
+  const bool isFree = held_->DropOutcome() == HeldBuilding::Drop::Move && held_->Replaced().empty();
   if (screen && held_->IsNew() && isFree) putDown(*screen);
   stage_ = Stage::Ended;
   engine::destroy(Ref<SceneObject>(object()));

@@ -41,7 +41,7 @@ class MergeModeViewModel final : public PlanningViewModel {
   bool IsMaxLevel() const { return outlook().isMaxLevel; }
   bool NoMergeTargets() const { return IsMergeMode() && outlook().noTargets; }
   bool CanAffordMerge() const { return outlook().canAfford; }
-  bool ShowCenterText() const { return IsMergeMode() && outlook().Hopeless(); }
+  bool ShowCenterText() const { return IsMergeMode() && outlook().IsHopeless(); }
 
   void OnApplyButton();
   void OnApplySwap();  // keeps the progress of running constructions

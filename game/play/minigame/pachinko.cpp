@@ -240,7 +240,7 @@ void MinigamePachinko::Drop() {
   NotifyPropertyChanged("GetState");
 }
 
-void MinigamePachinko::GotIt() {
+void MinigamePachinko::CountUsedPocket() {
   if (GetState() == State::SUBRESULTS) return Next();  // already saved
   if (!done_ || std::exchange(almostDone_, true)) return;
   Save({{kPocketPrefix + GetPocketId(), 1}}, [this] { Restore(); });

@@ -48,7 +48,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   bool OnBackButton() override;   // opens the chest once it is offered; before that, the game closes
   void Restore() override;        // starts the next ball
   void PlayAgain();               // the same, once the offer has left the screen
-  void GotIt();                   // the same, but counts the pocket as used although there was nothing to multiply
+  void CountUsedPocket();         // the same, but counts the pocket as used although there was nothing to multiply
 
   // ---- for its pieces, and for playing without a screen ----
   void Begin();
@@ -112,4 +112,5 @@ BINDABLE(MinigamePachinko, Minigame, ball, carrier, gravity, startFrequency, sta
          resultsOffscreen, labelTargetAnchor, pfxTarget, againNode, winnerAnchor, resultX, resultY, resultScale,
          revealScale, smallerPfxSoundId, biggerPfxSoundId, multiplierThreshold, resultAnimationSeconds,
          resultPauseSeconds, resultRollupSeconds, resultDurationSeconds, resultOffscreenSeconds, GetState, GetBalls,
-         GetTimePercent, GetPocketId, GetNextKey, GetAgainKey, GetSalt, Drop, Next, Restore, PlayAgain, GotIt);
+         GetTimePercent, GetPocketId, GetNextKey, GetAgainKey, GetSalt, Drop, Next, Restore, PlayAgain,
+         CountUsedPocket);

@@ -81,7 +81,7 @@ static Gift giftOf(const ModelRoot& root, const ProtoQuest& quest) {
 }
 
 // The quest enlarges the purse after paying its coins, so leave that out.
-bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest) {
+bool OverfilledPurse(const ModelRoot& root, const ProtoQuest& quest) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
   const Gift gift = giftOf(root, quest);
   const int32_t coins = save.Inventory.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
@@ -91,7 +91,7 @@ bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest) {
 // False if the larger purse will soon collect the rest from the roof automatically.
 static bool restHasToWait(const ModelRoot& root, const ProtoQuest& quest) {
   const Gift gift = giftOf(root, quest);
-  return gift.largerPurse < gift.coins && FilledThePurse(root, quest);
+  return gift.largerPurse < gift.coins && OverfilledPurse(root, quest);
 }
 
 // ---- a scene -------------------------------------------------------------------------------------------------------

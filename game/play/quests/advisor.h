@@ -12,7 +12,7 @@ struct ProtoQuest;
 
 // Text key in the package "Dialogs", for example "Quest005_directive".
 std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
-bool FilledThePurse(const ModelRoot& root, const ProtoQuest& quest);  // true if some coins of its reward did not fit
+bool OverfilledPurse(const ModelRoot& root, const ProtoQuest& quest);  // true if some coins of its reward did not fit
 std::string AdvisorPicture(const ProtoQuest* quest);
 std::string AdvisorDoll(const std::string& picture, bool glad);  // the same person as a model
 

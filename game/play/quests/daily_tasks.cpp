@@ -197,8 +197,9 @@ void DynamicQuestDialogViewModel::checkDay() {
                 : isChestCollected ? DailyTaskState::COMPLETE
                 : hasCollectedAll  ? DailyTaskState::READY
                                    : DailyTaskState::NORMAL;
-  for (const char* name : {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey",
-                           "GetCollected", "HasOne", "HasTwo", "HasThree", "ChestWaits", "GetChestState", "ChestTells"})
+  for (const char* name :
+       {"GetDailyTaskState", "GetTaskLabelKey", "IsShortDay", "GetSheetHeight", "GetChestTitleKey", "GetCollected",
+        "HasOne", "HasTwo", "HasThree", "ChestWaits", "GetChestState", "ShowsChestSum"})
     NotifyPropertyChanged(name);
 }
 
@@ -223,7 +224,7 @@ DynamicQuestDialogViewModel::ChestState DynamicQuestDialogViewModel::GetChestSta
   return dailyState_ == DailyTaskState::COMPLETE ? ChestState::EMPTY : ChestState::CLOSED;
 }
 
-bool DynamicQuestDialogViewModel::ChestTells() const {
+bool DynamicQuestDialogViewModel::ShowsChestSum() const {
   if (dailyState_ != DailyTaskState::NORMAL || !ModelRoot::Current() || !root().LocalPlayerInfo) return false;
   return std::ranges::none_of(save().DailyTasks,
                               [this](const TaskPtr& task) { return coinsFor(task.get()) > GetChestCoins(); });

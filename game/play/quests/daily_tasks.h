@@ -80,7 +80,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool HasThree() const { return GetCollected() >= 3; }
   bool ChestWaits() const { return dailyState_ == DailyTaskState::READY; }
   ChestState GetChestState() const;
-  bool ChestTells() const;  // whether to show its sum; not if it looks small beside the prizes
+  bool ShowsChestSum() const;  // whether to show its sum; not if it looks small beside the prizes
   void RefreshDailyTasks();
   void HandleDailyTaskCompleted() { checkDay(); }
   void HandleDailyTaskCollect(int32_t index);
@@ -184,7 +184,7 @@ BINDABLE(DailyTaskCellViewModel, ViewModelBase, index, flyOffAnchor, GetTargetPr
          FullDetails, Collect, OpenRewardTooltip, Go);
 BINDABLE(DynamicQuestDialogViewModel, ScreenModel, DooberAnchor, flyoffPrefab, RadialAnchor, Radials, GetDailyTaskState,
          GetDailyTaskSeconds, GetTaskLabelKey, GetChestCoins, IsShortDay, GetSheetHeight, GetChestTitleKey,
-         GetCollected, HasOne, HasTwo, HasThree, ChestWaits, GetChestState, ChestTells, RefreshDailyTasks,
+         GetCollected, HasOne, HasTwo, HasThree, ChestWaits, GetChestState, ShowsChestSum, RefreshDailyTasks,
          DailyTaskCollectCrate, GetState, GetCombinedState, GetReward, GetTitleKey, GetBodyKey, GetBanner, OnComplete,
          OnGoToTeamPlay, ShouldShowTooltip, TipState, TooltipTitle, TooltipIcon, TooltipDescription, TooltipCTA,
          CanShowTooltipCTA, ShowRewardTooltip, HideToolTip, TooltipConfirm, OnClose);

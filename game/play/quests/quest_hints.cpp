@@ -298,7 +298,7 @@ bool QuestHints::IsUnderWay(const ProtoQuest& quest) const {
 bool QuestHints::canBuyPage() const {
   const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
   const ProtoProjectSchedule* ripest = books.Ripest();
-  return ripest && books.CanHave(*ripest);
+  return ripest && books.HasNextProject(*ripest);
 }
 
 void QuestHints::hintGestures() {

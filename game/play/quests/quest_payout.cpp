@@ -66,7 +66,7 @@ void QuestPayout::Fly(const ProtoQuest& quest, bool isLast) {
   const bool isLate = recalled_;  // the player may have spent some before the restart
   recalled_ = recalled_ && !isLast;
   // Only coins that fit into the purse fly, or the counter would seem to pay the rest back.
-  if (isLate || FilledThePurse(root_, quest)) {
+  if (isLate || OverfilledPurse(root_, quest)) {
     const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(kCoinItem, 0) -
                             root_.GameboardModel->GetInventoryObservable(kCoinItem).Value();
     coins = std::clamp(arrived, 0, coins);

@@ -193,17 +193,17 @@ Pause waitForTaps(Moment moment) {
   BuildModeModel& plan = *moment.root.BuildModeModel;
   counted->tap = plan.OnBuildTap.on(engine::safely([counted = counted.get()] { --counted->left; }));
   counted->scribble = plan.OnBuildScribble.on(engine::safely([counted = counted.get()] { counted->tap.end(); }));
-  return {true, [&story = moment.story, counted] { return counted->left < 1 || story.CutShort(); }, {}, true};
+  return {true, [&story = moment.story, counted] { return counted->left < 1 || story.IsPlayerAhead(); }, {}, true};
 }
 Pause waitForMerging(Moment moment) {
   const auto canMerge = [&story = moment.story, board = moment.root.GameboardModel] {
-    return board->MergeCap() > 0 || story.CutShort();
+    return board->MergeCap() > 0 || story.IsPlayerAhead();
   };
   return {false, canMerge, {}, true};
 }
 // If the player has already merged, this is done, too.
 Pause waitForCarrying(Moment moment) {
-  return {true, [&story = moment.story] { return MergeIsOpen() || story.CutShort(); }, {}, true};
+  return {true, [&story = moment.story] { return MergeIsOpen() || story.IsPlayerAhead(); }, {}, true};
 }
 
 // ---- the city ------------------------------------------------------------------------------------------------------
@@ -313,7 +313,7 @@ Pause followCar(Moment moment) {
   };
   const double latest = engine::frameTime().now + kLongestWaitSeconds;
   const auto seen = [view, latest, &camera, &story = moment.story] {
-    return (view() && camera.IsInitialized()) || story.CutShort() || engine::frameTime().now > latest;
+    return (view() && camera.IsInitialized()) || story.IsPlayerAhead() || engine::frameTime().now > latest;
   };
   return {false, seen, [view, &camera] {
             engine::SceneObject* car = view();

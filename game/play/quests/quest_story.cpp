@@ -342,7 +342,7 @@ engine::Routine QuestStory::intro() {
   BringTownIntoPicture(root_);
   co_yield tell(*quest, true);
   if (quest != Current()) co_return;
-  CountWhatIsThere(root_, *quest);
+  CountExisting(root_, *quest);
   leaveOnlyPoint(root_, *quest);
 }
 
@@ -359,11 +359,11 @@ engine::Routine QuestStory::tell(const ProtoQuest& quest, bool intro) {
     }
     count(quest, phylum, std::to_string(i));
     if (intro && step.type == ProtoQuestSequenceType::BREAK_IF_DONE && IsCompletePending()) break;
-    if (step.delay <= 0 || (intro && CutShort())) continue;
+    if (step.delay <= 0 || (intro && IsPlayerAhead())) continue;
     const float uncut = intro ? std::min(1.0f, step.delay) : step.delay;  // an intro hurries if the player is ahead
     co_yield engine::Seconds{uncut};
     const engine::Wait rest([this, ends = engine::frameTime().now + step.delay - uncut] {
-      return engine::frameTime().now >= ends || CutShort();
+      return engine::frameTime().now >= ends || IsPlayerAhead();
     });
     if (uncut < step.delay) co_yield rest;
   }
@@ -379,7 +379,7 @@ engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSe
     const Stage before = stage_;
     if (pause.forPlayer) {
       stage_ = Stage::Listens;
-      CountWhatIsThere(root_, quest);
+      CountExisting(root_, quest);
       Told.raise();
     }
     co_yield engine::Wait(pause.until);
@@ -570,7 +570,7 @@ engine::Routine QuestStory::explainAgain(const ProtoQuest& quest) {
   const ProtoQuestSequence* silence = stepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_CLOSE);
   if (!words || !silence || stage_ != Stage::Rests || quest.id != introduced_ || ToDoList::Busy()) co_return;
   tryStep(*words, {*this, root_, quest, words->param, true});
-  const engine::Wait lifted([this] { return MergeIsOpen() || CutShort(); });
+  const engine::Wait lifted([this] { return MergeIsOpen() || IsPlayerAhead(); });
   co_yield lifted;
   tryStep(*silence, {*this, root_, quest, silence->param, true});
 }

@@ -64,7 +64,7 @@ class QuestStory {
   bool ShowsBuilt() const { return wayBack_.has_value(); }  // the camera shows what the player has built for the quest
   bool IsRecalled() const { return payout_.IsRecalled(); }  // the outro is from before this start
   bool HasRewarded() const { return rewardedAt_ > 0; }      // since this start
-  bool CutShort() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
+  bool IsPlayerAhead() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
 
  private:

@@ -33,7 +33,7 @@ void CountReached(const ModelRoot& root) {
 }
 
 // That may already complete the new quest.
-void CountWhatIsThere(const ModelRoot& root, const ProtoQuest& quest) {
+void CountExisting(const ModelRoot& root, const ProtoQuest& quest) {
   CountReached(root);
   if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root.CitySimFast->Recalculate();
   if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || root.GameboardModel->visiting()) return;

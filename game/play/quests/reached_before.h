@@ -7,6 +7,6 @@ struct ModelRoot;
 struct ProtoQuest;
 
 void CountReached(const ModelRoot& root);
-void CountWhatIsThere(const ModelRoot& root, const ProtoQuest& quest);  // call when a quest begins
+void CountExisting(const ModelRoot& root, const ProtoQuest& quest);  // call when a quest begins
 
 }  // namespace game

@@ -34,7 +34,7 @@ Pushability ModifyCity::GetPushability(const OperationContext&) const {
   return std::ranges::any_of(Actions, isNeverReady) ? Pushability::WantsRebase : Pushability::Ready;
 }
 
-void ModifyCity::ComeBackFromTheFuture() {
+void ModifyCity::CorrectFutureTime() {
   for (ModifyCityAction& action : Actions) {
     if (!isNeverReady(action)) continue;
     action.Data = action.Data->Clone();

@@ -34,7 +34,7 @@ struct ModifyCity final : Action<Loss::Major> {
 
   std::string ToString() const override { return shown("ModifyCity", CityId, Actions.size()); }
   Pushability GetPushability(const OperationContext& operation) const override;
-  void ComeBackFromTheFuture() override;
+  void CorrectFutureTime() override;
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -313,7 +313,7 @@ base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& op
       log.AppendLineFormat(Info, "Changing VariantHash to {0}", variantHash_);
     }
     for (const TransactionPtr& transaction : batch->Transactions) {
-      if (transaction) transaction->ComeBackFromTheFuture();
+      if (transaction) transaction->CorrectFutureTime();
     }
     const auto running = runLocally(operation, batch->Transactions);
     const std::vector<TransactionResultPtr> results = co_await running;

@@ -71,7 +71,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   log.AppendLineFormat(Info, "Aggregated Pushability = {0}", base::nameOf(pushability));
   if (pushability == Pushability::RetryLater) co_return PushResult{PushResultType::TransactionWantsToRetryLater};
   if (pushability == Pushability::WantsRebase) {
-    for (const TransactionPtr& transaction : Batcher.AllTransactions()) transaction->ComeBackFromTheFuture();
+    for (const TransactionPtr& transaction : Batcher.AllTransactions()) transaction->CorrectFutureTime();
     const auto rebasing = rebaseOnLastSynced(operation);
     co_await rebasing;
   }

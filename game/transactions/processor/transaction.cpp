@@ -141,7 +141,7 @@ void KeepInOrder(TimeBasedTransaction& action, const PlayerBlob& blob, int64_t d
   if (last && action.Timestamp < *last) action.Timestamp = last->withOffset(action.Timestamp.offset);
 }
 
-void TimeBasedTransaction::ComeBackFromTheFuture() {
+void TimeBasedTransaction::CorrectFutureTime() {
   if (Timestamp > LatestPossible()) Timestamp = base::offsetNow().withOffset(Timestamp.offset);
 }
 

@@ -50,7 +50,7 @@ class Transaction {
   virtual base::Task<> HandleServerResultAsync(OperationContext& operation, const TransactionResult& result);
   virtual Pushability GetPushability(const OperationContext& operation) const;
   // Moves a time far in the future back to now: the device's clock was wrong, and the server would refuse it.
-  virtual void ComeBackFromTheFuture() {}
+  virtual void CorrectFutureTime() {}
   virtual bool IsUnrecoverableError(const TransactionResult& result) const;
   virtual ProgressLossInfo GetProgressLossInfo(const TransactionResult& result) const = 0;
   virtual sdk::LogLevel GetLogLevelForResult(const TransactionResult& result) const;
@@ -77,7 +77,7 @@ class TimeBasedTransaction : public Transaction {
   explicit TimeBasedTransaction(const base::OffsetDate& timestamp) : Timestamp(timestamp) {}
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) final;
   Pushability GetPushability(const OperationContext& operation) const override;
-  void ComeBackFromTheFuture() override;
+  void CorrectFutureTime() override;
 
  protected:
   virtual base::Task<TransactionResultPtr> ProcessWithTimestampAsync(OperationContext& operation) = 0;

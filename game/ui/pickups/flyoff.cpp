@@ -85,7 +85,7 @@ engine::Box Flyoff::restingPlace() const {
   return {centre - half_, centre + half_};
 }
 
-bool Flyoff::Says(std::string_view locKey) {
+bool Flyoff::IsShowing(std::string_view locKey) {
   return std::ranges::any_of(said_,
                              [locKey](const engine::Ref<Flyoff>& words) { return words && words->locKey_ == locKey; });
 }

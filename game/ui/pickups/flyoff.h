@@ -31,7 +31,7 @@ class Flyoff : public ViewModelBase {
   };
   static bool Rises() { return rising_ + toBeRead_ > 0; }
   static bool HasToBeRead() { return toBeRead_ > 0; }
-  static bool Says(std::string_view locKey);  // whether such words are visible now
+  static bool IsShowing(std::string_view locKey);  // whether such words are visible now
 
   engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // x from 0 to 1; empty curves change nothing
   float durationSeconds = 1;

@@ -43,7 +43,7 @@ std::string WordsForGift(const ModelRoot& root, int32_t coins) {
 
 void TellEarned(engine::SceneObject& over, const std::string& words, int32_t amount) {
   const bool isEarned = words.starts_with(kEarnedPrefix);
-  if (isEarned || !Flyoff::Says(words))
+  if (isEarned || !Flyoff::IsShowing(words))
     SpawnFlyoff<FlyoffTextSimple>(isEarned ? "ui/flyoff" : "ui/refusal", over).Initialize(words, amount);
 }
 

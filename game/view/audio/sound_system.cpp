@@ -185,7 +185,7 @@ void SoundSystem::playFanfare(const ProtoSound& sound, float fadeIn, float pitch
 }
 
 // The source of the current song; null if it has no beat, or if the player has switched off the music.
-const engine::AudioSource* SoundSystem::heardSong() const {
+const engine::AudioSource* SoundSystem::audibleSong() const {
   if (of(Group::music).Mute()) return nullptr;
   for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
     if (voice.playing() && !voice.ending && voice.source->clip->format().beat > 0) return voice.source.get();
@@ -196,7 +196,7 @@ const engine::AudioSource* SoundSystem::heardSong() const {
 // Seconds until the music's next half beat, at most 0.4; 0 if it is now, or if there is no music.
 float SoundSystem::untilBeat() const {
   constexpr float kOnBeatSeconds = 0.03f, kLongestWaitSeconds = 0.4f;
-  const engine::AudioSource* const song = heardSong();
+  const engine::AudioSource* const song = audibleSong();
   if (!song) return 0;
   const engine::SoundFormat& music = song->clip->format();
   const float at = std::fmod(song->time(), music.beat), half = music.beat / 2 + music.swing;
@@ -208,7 +208,7 @@ float SoundSystem::untilBeat() const {
 // Whether a fanfare that begins now fits the music better in F than in C.
 bool SoundSystem::isInF() const {
   constexpr float kHeardSeconds = 2.5f;  // then the fanfare fades out
-  const engine::AudioSource* const song = heardSong();
+  const engine::AudioSource* const song = audibleSong();
   if (!song) return false;
   const engine::SoundFormat& music = song->clip->format();
   int beats = 0, inF = 0;

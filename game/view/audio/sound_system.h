@@ -71,7 +71,7 @@ class SoundSystem {
   void playSong(const ProtoSound& sound, float fadeIn, bool loops);
   void playFanfare(const ProtoSound& sound, float fadeIn, float pitch);
   void startFanfare(const ProtoSound& sound, float fadeIn, float pitch);
-  const engine::AudioSource* heardSong() const;
+  const engine::AudioSource* audibleSong() const;
   float untilBeat() const;
   bool isInF() const;
   void playVoice(const ProtoSound& sound, float fadeIn);

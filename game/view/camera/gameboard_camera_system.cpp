@@ -158,7 +158,7 @@ void GameboardCameraSystem::TakeOverExtraZoom(float duration) {
   ExtraZoom.SetValue(all - own);
 }
 
-void GameboardCameraSystem::ComeNear(float zoom, float duration) {
+void GameboardCameraSystem::ZoomInTo(float zoom, float duration) {
   if (zoom <= Zoom.Value()) return;
   SetExtraZoom(zoom - Zoom.Value(), duration, false);
   zoom_.becomesOwn = true;
@@ -167,12 +167,12 @@ void GameboardCameraSystem::ComeNear(float zoom, float duration) {
 static constexpr float kVisitZoom = 0.56f;
 
 void GameboardCameraSystem::Visit(const glm::vec3& place) {
-  ComeNear(kVisitZoom, kVisitSeconds);
+  ZoomInTo(kVisitZoom, kVisitSeconds);
   LookAtMe({place.x, place.z}, kVisitSeconds);
 }
 
 void GameboardCameraSystem::Visit(engine::SceneObject& moving) {
-  ComeNear(kVisitZoom, kVisitSeconds);
+  ZoomInTo(kVisitZoom, kVisitSeconds);
   followTransform = engine::Ref<engine::SceneObject>(moving);
 }
 

@@ -90,7 +90,7 @@ class GameboardCameraSystem {
   void TakeOverExtraZoom(float duration);  // keeps the current extra zoom as the player's own, within their limits
   // Zooms in at least this far. Once that is reached, it stays as the player's own zoom, whatever else moves the
   // camera.
-  void ComeNear(float zoom, float duration);
+  void ZoomInTo(float zoom, float duration);
   // Goes to a place, or along with a moving object, near enough to tell one car from another.
   static constexpr float kVisitSeconds = 0.6f;
   void Visit(const glm::vec3& place);

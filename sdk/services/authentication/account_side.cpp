@@ -76,7 +76,7 @@ Task<VerifyResult> AuthenticationFlow::verifyAccount() {
   }
   track(TrackPromptAction::Success, base::nameOf(sent.SuccessValue()));
   if (sent.SuccessValue() == VerificationMethod::Link) {
-    const auto telling = tellOfLink(address, TrackEmailLinkReason::ManualVerification);
+    const auto telling = notifyOfLink(address, TrackEmailLinkReason::ManualVerification);
     co_await telling;
     co_return VerifyResult::Success(*account_);
   }

@@ -123,7 +123,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<LoginResult> createOrRecover(LoginCredentials login, bool createIfNotFound);
   Task<LoginResult> recover(LoginCredentials login, bool createIfNotFound);
   Task<LoginResult> verifyNew(LoginCredentials login, std::optional<VerificationMethod> method);
-  Task<> tellOfLink(std::string address, TrackEmailLinkReason reason);
+  Task<> notifyOfLink(std::string address, TrackEmailLinkReason reason);
   Task<std::optional<LoginResult>> proveAddress(std::string address, AuthContext context);  // empty: postponed
   // challenges.cpp
   Task<Result<SecurityLoginCredentials, LoginErrorInfo>> proveByMail(SecurityChallengeInfo challenge);

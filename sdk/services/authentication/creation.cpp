@@ -98,7 +98,7 @@ Task<LoginResult> AuthenticationFlow::verifyNew(LoginCredentials login, std::opt
   if (login.Type != AuthenticationMethod::QorvaneEmailUnverified || !method) co_return LoginResult::Success(*account_);
   const std::string address = login.Identifier.value_or("");
   if (*method == VerificationMethod::Link) {
-    const auto telling = tellOfLink(address, TrackEmailLinkReason::OptionalVerification);
+    const auto telling = notifyOfLink(address, TrackEmailLinkReason::OptionalVerification);
     co_await telling;
     co_return LoginResult::Success(*account_);
   }
@@ -109,7 +109,7 @@ Task<LoginResult> AuthenticationFlow::verifyNew(LoginCredentials login, std::opt
   co_return LoginResult::Success(*account_);
 }
 
-Task<> AuthenticationFlow::tellOfLink(std::string address, TrackEmailLinkReason reason) {
+Task<> AuthenticationFlow::notifyOfLink(std::string address, TrackEmailLinkReason reason) {
   const auto self = shared_from_this();
   tracking_->EmailLink(reason, TrackPromptAction::View);
   const auto telling = outside(settings_.AuthFlowCallbacks->OnVerificationLinkSent(address));

@@ -289,7 +289,7 @@ bool Resident::place() {
           for (int32_t y = 0; y < building.Depth(); ++y)
             street |= Board().IsRoad(TileCoordinates(index) + TileCoordinates(x, y));
         }
-        if (street || !nearRoad(index) || building.WhatNow() == HeldBuilding::Drop::Nothing ||
+        if (street || !nearRoad(index) || building.DropOutcome() == HeldBuilding::Drop::Nothing ||
             building.PlacingCost() <= least)
           continue;
         least = building.PlacingCost();

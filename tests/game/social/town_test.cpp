@@ -379,7 +379,7 @@ TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
   backend.fault("conversation", "503", -1);
   panel.Input->setText("Hi!");
   panel.OnChatSubmit();
-  game.run([&] { return panel.IsUnheard(); });
+  game.run([&] { return panel.HasUnsentText(); });
   game.stage.frames(30);
   const auto* newest = panel.Chat->ChatContent->children().back()->get<engine::Rect>();
   const auto* notice = panel.Chat->object().find("Unheard")->get<engine::Rect>();

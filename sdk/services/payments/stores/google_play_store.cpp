@@ -136,8 +136,8 @@ void GooglePlayStore::askPurchase(const PurchaseRequest& request, const Addition
 }
 
 // The reason for a failure, for the support team.
-std::string GooglePlayStore::whyNot(const GooglePlayAnswer& answer, const Value& plain,
-                                    const Passthrough& request) const {
+std::string GooglePlayStore::findMismatch(const GooglePlayAnswer& answer, const Value& plain,
+                                          const Passthrough& request) const {
   const std::string response = " ResponseCode=" + std::to_string(answer.ResponseCode);
   std::string why;
   if (answer.ResultCode != -1 && answer.ResultCode != 0) {
@@ -159,7 +159,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
   sold.ProductId = answer.ProductId;
   known.TransactionId = answer.OrderId;
   if (answer.DoNotCreateTransaction) {
-    whyNot(answer, plain, std::nullopt);
+    findMismatch(answer, plain, std::nullopt);
     return false;
   }
   Passthrough& request = known.Request;
@@ -196,7 +196,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
       sold.Failed = {PurchaseError::PurchaseError, "Item already owned"};
       break;
     case GooglePlayAnswer::Kind::Failed:
-      sold.Failed = {PurchaseError::PurchaseError, whyNot(answer, plain, request)};
+      sold.Failed = {PurchaseError::PurchaseError, findMismatch(answer, plain, request)};
       break;
   }
   known.Genus = std::to_string(answer.ResultCode);

@@ -111,7 +111,7 @@ TEST(HeldBuilding, SaysWhyItStaysInTheHand) {
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
   const auto why = [&](int32_t x) {
     held.MoveTo({x, 0});
-    return held.WhyNot();
+    return held.FindObstacle();
   };
   for (const auto& [x, reason] : std::map<int32_t, Why>{
            {1, Why::Coins}, {2, Why::Ground}, {3, Why::None}, {4, Why::Coins}, {5, Why::Unfinished}, {6, Why::Land}})
@@ -133,7 +133,7 @@ TEST(HeldBuilding, ANewOneStaysInTheHandUntilItCanBePaid) {
   for (const auto& [coins, drop] : std::map<int32_t, Drop>{{49, Drop::Nothing}, {50, Drop::Move}}) {
     Town town({"H.#"}, coins);
     HeldBuilding held(town.db, town.board, town.plan, town.land, std::make_shared<TileData>("BuildingHome", 7), {1, 0});
-    EXPECT_EQ(held.WhatNow(), drop) << coins;
+    EXPECT_EQ(held.DropOutcome(), drop) << coins;
     EXPECT_EQ(held.PutDown(nullptr), drop == Drop::Move);
     EXPECT_EQ(town.device.Blob().GetInventoryAmount("Coin"), drop == Drop::Move ? 0 : coins);
   }
@@ -243,7 +243,7 @@ TEST(BuildTool, ReplacesNoUnknownBuilding) {
   }
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
   held.MoveTo({2, 0});
-  EXPECT_EQ(held.WhatNow(), Drop::Nothing);
+  EXPECT_EQ(held.DropOutcome(), Drop::Nothing);
   for (const char* id : {"BuildingHome", TileData::kEmpty})
     EXPECT_EQ(put(id)->ResultType, TransactionResultType::InvalidCityModification);
   EXPECT_EQ(town.board.Get({2, 0})->Id, "BuildingOfTomorrow");

@@ -179,7 +179,7 @@ TEST_F(Pachinko, ABallWithoutWinningsIsGivenBackAndItsDoorMayCount) {
   EXPECT_FALSE(again.active());
 
   const std::string door = lose();
-  for (int tap = 0; tap < 2; ++tap) game->GotIt();
+  for (int tap = 0; tap < 2; ++tap) game->CountUsedPocket();
   city.stage.frames(5);
   EXPECT_EQ(game->GetState(), MinigamePachinko::State::STARTING);
   EXPECT_EQ(stored("x" + door), 1);

@@ -279,7 +279,7 @@ TEST_F(DailyTasks, ATaskForAnimalsLeadsToOne) {
     if (isThere) spawn();
     go();
     EXPECT_TRUE(top().empty());
-    EXPECT_EQ(Flyoff::Says("NextAnimalSoon"), !isThere);
+    EXPECT_EQ(Flyoff::IsShowing("NextAnimalSoon"), !isThere);
     EXPECT_EQ(looksAtIt(), isThere);
     EXPECT_EQ(shownHint(city, "hand"), isThere);
     if (!isThere) spawn();
@@ -309,7 +309,7 @@ TEST_F(DailyTasks, ATaskForCarsWaitsForOne) {
   city.find("Dialogs")->below<DynamicQuestDialogViewModel>()->object().below<DailyTaskCellViewModel>()->Go();
   city.stage.frames(5);
   EXPECT_TRUE(top().empty());
-  EXPECT_TRUE(Flyoff::Says("NextCarSoon"));
+  EXPECT_TRUE(Flyoff::IsShowing("NextCarSoon"));
   city.root->GameboardModel->TriggerOutings();
   EXPECT_TRUE(until([&] { return bool{city.root->GameboardCameraSystem->followTransform}; }));
 }

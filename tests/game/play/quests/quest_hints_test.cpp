@@ -154,7 +154,7 @@ TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
   ASSERT_TRUE(until([&] { return QuestHints::Instance()->EnabledTiles().has_value(); }));
   city.root->GameboardInputSystem->PointerClicked({-3, 3});
   city.stage.frames(2);
-  EXPECT_TRUE(Flyoff::Says("PlaceRinged"));
+  EXPECT_TRUE(Flyoff::IsShowing("PlaceRinged"));
   EXPECT_FALSE(city.root->BuildModeModel->AnyChanges({-3, 3}));
 
   card.SetState(State::OFFSCREEN);  // it arrives after the tool has been taken
@@ -168,7 +168,7 @@ TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
   EXPECT_TRUE(until(isPale)) << "the lesson has one more tile";
   city.root->GameboardInputSystem->PointerClicked({-3, 3});
   city.stage.frames(2);
-  EXPECT_TRUE(Flyoff::Says("PlaceRingedToo"));
+  EXPECT_TRUE(Flyoff::IsShowing("PlaceRingedToo"));
   quest.MakeZoneHints = own;
 }
 

@@ -57,13 +57,13 @@ TEST(CameraState, ComingCloserChangesThePlayersZoomEvenIfTheCameraTurnsAway) {
   for (const bool turnsAway : {false, true}) {
     Eye camera;
     camera.LookAtMe({4, 0}, 0.6f);
-    camera.ComeNear(0.5f, 0.6f);
+    camera.ZoomInTo(0.5f, 0.6f);
     camera.run(0.3f);
     if (turnsAway) camera.LookAtMe({-4, 0}, 0.6f);
     camera.run(1);
     EXPECT_NEAR(camera.Zoom.Value(), 0.5f, 1e-4f);
     EXPECT_NEAR(camera.ExtraZoom.Value(), 0, 1e-4f) << "the extra zoom would never be reset";
-    camera.ComeNear(0.2f, 0.6f);
+    camera.ZoomInTo(0.2f, 0.6f);
     camera.run(1);
     EXPECT_NEAR(camera.Zoom.Value(), 0.5f, 1e-4f) << "the camera is already closer";
   }
