@@ -7,7 +7,7 @@ namespace {
 
 using base::Value;
 
-constexpr size_t kLongestId = 40;
+constexpr size_t kLongestPlayerId = 40;
 
 class PlayerIds : public Service {
  public:
@@ -18,7 +18,7 @@ class PlayerIds : public Service {
       for (const Value& app : limitedList(call.json()["appIds"], 10)) {
         Value players = Value::map();
         for (const Value& qid : limitedList(call.json()["networkIds"], 100)) {
-          if (qid.asText().size() > kLongestId) throw base::BadArgument("The id is too long.");
+          if (qid.asText().size() > kLongestPlayerId) throw base::BadArgument("The id is too long.");
           players.asMap().set(qid.asText(), Value::map({{"snId", 47}, {"playerId", qid.asText()}}));
         }
         list.asList().push_back(Value::map({{"playerIds", Value::map({{app.asText(), players}})}}));

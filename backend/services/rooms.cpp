@@ -11,7 +11,7 @@ using base::Value;
 static constexpr const char* kConversations = "conversations";
 static constexpr size_t kKeptMessages = 200, kKeptBytes = 100'000, kMostWaiting = 100;
 
-static int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
+static int64_t secondsNow() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
 Value Room::begin(const std::string& id, const std::string& creator, const std::string& access, const Value& meta) {
   return Value::map({{"conversationID", id},
@@ -20,7 +20,7 @@ Value Room::begin(const std::string& id, const std::string& creator, const std::
                      {"accessType", access},
                      {"creator", creator},
                      {"creationTime", base::utcNow().unixSeconds()},  // not rounded: it distinguishes rooms
-                     {"modifiedTime", now()},
+                     {"modifiedTime", secondsNow()},
                      {"lastMessage", 0},
                      {"meta", meta.isMap() ? meta : Value::map()},
                      {"subscribers", Value::map()},
@@ -43,13 +43,13 @@ int64_t Room::say(const std::string& player, const Value& text, const Value& met
   part("messages")
       .asMap()
       .set(std::to_string(id), Value::map({{"qid", player},
-                                           {"creationTime", now()},
+                                           {"creationTime", secondsNow()},
                                            {"text", text},
                                            {"meta", meta.isMap() ? meta : Value::map()},
                                            {"language", language}}));
   dropOld();
   state_.asMap().set("lastMessage", id);
-  state_.asMap().set("modifiedTime", now());
+  state_.asMap().set("modifiedTime", secondsNow());
   return id;
 }
 

@@ -1,23 +1,14 @@
-// Shared by all layers of the board: the models that they follow, and the pieces that they are built of.
+// The pieces that all layers of the board are built of.
 #pragma once
 
 #include "base/data/field_table.h"
 #include "engine/draw/material_asset.h"
 #include "engine/motion/curve.h"
-#include "game/city/land/land_subdivision_system.h"
-#include "game/city/planning/build_mode_model.h"
+#include "game/view/board_models.h"
 #include "game/view/building_asset.h"
 #include "game/view/color_profile.h"
 
 namespace game {
-
-struct BoardModels {
-  const IProtoDatabase& db;
-  GameboardModel& board;
-  BuildModeModel& plan;
-  LandSubdivisionSystem& land;
-  ClientTransactionProcessor* processor = nullptr;  // finishes buildings; if null, their sites stay
-};
 
 // Decorations that a finished project adds to a street, or to all homes, with one of its `Things` for each kind of
 // home.

@@ -76,7 +76,7 @@ void CityEarnings::leave(base::OrderedMap<int32_t, Payload>& at, TileCoordinates
 }
 
 void CityEarnings::KeepRest(TileCoordinates place, int32_t coins, int32_t flown) {
-  const int32_t rest = coins - room(flown);
+  const int32_t rest = coins - roomInPurse(flown);
   if (rest <= 0) return;
   const auto away = [&](int32_t tile) {
     const TileCoordinates way = TileCoordinates(tile) - place;
@@ -93,7 +93,7 @@ void CityEarnings::KeepRest(TileCoordinates place, int32_t coins, int32_t flown)
 
 // Uses the larger of both amounts: the counter may be frozen while coins fly there, and the save lacks the latest
 // earnings.
-int32_t CityEarnings::room(int32_t flown) const {
+int32_t CityEarnings::roomInPurse(int32_t flown) const {
   if (!board_.Blob()) return 0;
   const int32_t coins =
       std::max(board_.Blob()->GetInventoryAmount(kCoins), board_.GetInventoryObservable(kCoins).Value() - flown);
@@ -150,7 +150,7 @@ void CityEarnings::Collect(TileCoordinates tile) {
 
 bool CityEarnings::HasRoomFor(TileCoordinates tile) const {
   const auto* waiting = board_.TapToCollectData.TryGetValue(tile.index);
-  return !waiting || room() > 0 || std::ranges::any_of((*waiting)->Items(), [](const auto& one) {
+  return !waiting || roomInPurse() > 0 || std::ranges::any_of((*waiting)->Items(), [](const auto& one) {
     return one.first != kCoins && one.second > 0;
   });
 }
@@ -164,7 +164,7 @@ void CityEarnings::CheckAutoCollect() {
   }
   if (autoCollected.empty()) return;
   // Collect only if everything fits. A reward of more than half a purse needs only half of it free.
-  const int32_t room = this->room(), most = BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob());
+  const int32_t room = roomInPurse(), most = BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob());
   const auto hasRoomFor = [&](std::string_view id, int32_t amount) {
     return amount > 0 && (id != kCoins || room >= std::min(amount, most / 2));
   };

@@ -60,7 +60,7 @@ class CityEarnings {
  private:
   Payload expand(const std::string& item, float amount);
   void show(CollectReason reason, const std::string& item, int32_t amount);
-  int32_t room(int32_t flown = 0) const;  // free space for coins, not counting `flown`
+  int32_t roomInPurse(int32_t flown = 0) const;  // free space for coins, not counting `flown`
   void bank(std::shared_ptr<Transaction> action);
   void leave(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item, int32_t amount);
   bool mayFetch() const;

@@ -40,7 +40,7 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& con
   // While a button is being explained, the city only responds to touches with an effect.
   listen(InputSystem::Instance().Refused, [this](const PointerEvent& event) {
     const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
-    if (camera && !screenUp()) AnswerGround(*board_, *camera, event.position);
+    if (camera && !screenUp()) ShowGroundEffect(*board_, *camera, event.position);
   });
 }
 
@@ -103,16 +103,16 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (!isScreenOpen && !hinted && !comesFirst && TapAgent && TapAgent(*camera, event.position)) return;
   if (!tile || !models_->board.GetWithOffsets(*tile)) {
     if (isScreenOpen && input_->Inspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
-    return AnswerGround(*board_, *camera, event.position);
+    return ShowGroundEffect(*board_, *camera, event.position);
   }
   const bool elsewhere = hinted && !hinted->contains(models_->board.GetOriginTile(*tile).index);
   if (isScreenOpen ? chooses(*models_) : elsewhere)
-    return AnswerTouch(*board_, *models_, *tile, *camera, event.position);
-  if (!isScreenOpen) answer(*tile, *camera, event.position);
+    return ShowTouchEffect(*board_, *models_, *tile, *camera, event.position);
+  if (!isScreenOpen) handleTap(*tile, *camera, event.position);
 }
 
 // Handles a tap on the city while no screen is open.
-void CityHand::answer(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point) {
+void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point) {
   const TilePtr standing = models_->board.GetWithOffsets(tile);
   const bool visiting = models_->board.visiting();
   const bool takesBuildingTaps = visiting || !TakesBuildings || TakesBuildings();
@@ -120,7 +120,7 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& camera, const 
   if (!visiting && (board_->ghosts.Take(tile) || (takesBuildingTaps && board_->city.HandlePop(origin))))
     return CollapseComplaints();
   const bool hasCoins = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
-  AnswerTouch(*board_, *models_, tile, camera, point, hasCoins);
+  ShowTouchEffect(*board_, *models_, tile, camera, point, hasCoins);
   if (visiting) {
     const auto tap = TapAsGuest;  // a copy, as it may reset itself
     if (!tap || !tap(origin)) inspect(origin, *standing);
@@ -134,7 +134,7 @@ void CityHand::answer(TileCoordinates tile, const engine::Camera& camera, const 
   }
   if (markers_ && markers_->HandleClick(origin)) return;
   if (hasCoins)
-    AnswerTouch(*board_, *models_, tile, camera, point);  // too few coins to give: plays the building's sound
+    ShowTouchEffect(*board_, *models_, tile, camera, point);  // too few coins to give: plays the building's sound
   CollapseComplaints();
   if (TapCity) TapCity();
   if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);

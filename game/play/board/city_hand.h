@@ -54,7 +54,7 @@ class CityHand final : public engine::Component,
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> plotAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> dragged(const glm::vec2& point) const;
-  void answer(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point);
+  void handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point);
   void inspect(TileCoordinates origin, const TileData& standing);
   void endSwipe();
 

@@ -91,7 +91,7 @@ Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const 
 
 }  // namespace
 
-void AnswerGround(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point) {
+void ShowGroundEffect(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point) {
   if (Sway* thing = touchedThing(board, camera, point)) {
     RaiseAudio(thing->sound);
     return thing->Touch(camera.transform().forward());
@@ -110,8 +110,8 @@ void AnswerGround(const ShownBoard& board, const engine::Camera& camera, const g
   shown.transform().setLocalScale(glm::vec3(std::max(1.0f, seen / kNearViewTiles)));
 }
 
-void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& camera,
-                 const glm::vec2& point, bool givesCoins) {
+void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoordinates tile,
+                     const engine::Camera& camera, const glm::vec2& point, bool givesCoins) {
   const ProtoSubdivision* area =
       models.land.IsActiveSign(tile.index) ? models.land.GetSubdivision(tile.index) : nullptr;
   SceneObject* sign = area ? board.land.SignAt(tile) : nullptr;
@@ -122,7 +122,7 @@ void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordin
   const GameboardView& layer = sign ? static_cast<const GameboardView&>(board.land) : board.city;
   const GameboardView::Data* shown = layer.find(origin);
   if (!shown || !shown->go || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
-    return AnswerGround(board, camera, point);
+    return ShowGroundEffect(board, camera, point);
   const std::string own = data ? ProtoBuilding::Find(models.db, data->Id.value_or("")).TapSound : "";
   if (!givesCoins) RaiseAudio(own.empty() ? soundOf(zone) : own);
   Bounce::Begin(*shown->go);

@@ -12,9 +12,9 @@ namespace game {
 
 // Depends on the object on the tile, or else on the ground. With `givesCoins` a building makes no sound, as the coins
 // do.
-void AnswerTouch(const ShownBoard& board, const BoardModels& models, TileCoordinates tile, const engine::Camera& camera,
-                 const glm::vec2& point, bool givesCoins = false);
+void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoordinates tile,
+                     const engine::Camera& camera, const glm::vec2& point, bool givesCoins = false);
 // For everything except buildings.
-void AnswerGround(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point);
+void ShowGroundEffect(const ShownBoard& board, const engine::Camera& camera, const glm::vec2& point);
 
 }  // namespace game

@@ -78,7 +78,7 @@ void Animal::greet() {
 
 bool Animal::IsWon() const { return numTapped_ >= ProtoData().NumTaps; }
 
-void Animal::MissPark() {
+void Animal::OnParkRemoved() {
   leaves_ = false;
   leave();
 }

@@ -19,7 +19,7 @@ class Animal final : public Critter {
   void onLateUpdate() override;
   void SetParkDetails(int32_t rotation, const ParkOffset* offset);
   bool IsWon() const;            // on its way to a park, or waiting for one
-  void MissPark();               // the park was removed while it flew there: it looks for another one, or stays wild
+  void OnParkRemoved();          // the park was removed while it flew there: it looks for another one, or stays wild
   void Leap(float high = 1.3f);  // lifts only its model
   bool IsOnItsWay() const { return leaves_; }  // to a park
   void StartInspect();

@@ -289,7 +289,7 @@ void GameboardViewCritters::arriveUnseen(Animal& animal) const {
 void GameboardViewCritters::claim(Critter& critter) {
   const TileCoordinates tile = under(critter.transform().position());
   auto* animal = dynamic_cast<Animal*>(&critter);
-  if (animal && !root_->City->CritterSystem->IsPark(tile)) return animal->MissPark();
+  if (animal && !root_->City->CritterSystem->IsPark(tile)) return animal->OnParkRemoved();
   const ProtoCritter& kind = critter.ProtoData();
   RaiseAudio("CritterClaim");
   if (tagged_.get() == &critter) {

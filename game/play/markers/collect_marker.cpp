@@ -1,3 +1,4 @@
+// The bubble with what a building has earned: a tap collects it.
 #include "game/play/markers/marker_types.h"
 
 #include <set>

@@ -93,7 +93,7 @@ void GuitarPick::LateTick() {
   const float share = scaleCurve.empty() ? std::clamp(zoom, 0.0f, 1.0f) : scaleCurve.at(zoom);
   const float scale = MinZoomScale + (MaxZoomScale - MinZoomScale) * share;
   scale_ = scale;
-  transform().setLocalScale(glm::vec3(scale * Room));
+  transform().setLocalScale(glm::vec3(scale * RoomScale));
   if (KeepsInside.x > 0) {
     const glm::vec2 low(context.UICamera->viewportToWorld({0, 0, 0})),
         high(context.UICamera->viewportToWorld({1, 1, 0}));
@@ -118,8 +118,8 @@ void GuitarPick::LateTick() {
   if (!Content) return;
   const GameController* top = ToDoList::Instance().Controller();
   wanted_ = screen.z > 0 && (!isVisible || isVisible()) && (!top || screens_.contains(top));
-  const bool shown = wanted_ && Room > 0;
-  if (wanted_) left_ = shown ? 1.0f : 0.0f, leftFrom_ = scale * Room;
+  const bool shown = wanted_ && RoomScale > 0;
+  if (wanted_) left_ = shown ? 1.0f : 0.0f, leftFrom_ = scale * RoomScale;
   const bool visible = shown || (left_ > 0 && screen.z > 0 && shrinkAway());
   if (Content->activeSelf() != visible) Content->setActive(visible);
   if (visible) Content->getOrAdd<engine::OpacityGroup>().takesTouches = shown;

@@ -145,9 +145,9 @@ void MakesRoom::onLateUpdate() {
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kFadeSeconds : 1;
   room_ = std::clamp(room_ + (stays_ || tooMany_ || keepAwaySeconds_ > 0 ? -step : step), 0.0f, 1.0f);
   shown_ = own.IsWanted();
-  own.Room = !shown_ || waitSeconds_ > 0 ? 0 : room_;
+  own.RoomScale = !shown_ || waitSeconds_ > 0 ? 0 : room_;
   waitSeconds_ -= static_cast<float>(engine::frameTime().delta);
-  if (own.Room > 0) over_.take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
+  if (own.RoomScale > 0) over_.take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
   if (!Count) return;
   ShowPiece(*Count, hiddenBubbles_ > 0);
   if (hiddenBubbles_ == 0) return;  // the last number stays while it leaves

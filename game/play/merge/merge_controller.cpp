@@ -119,7 +119,7 @@ MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates t
                                                                       *root_.LandSubdivisionSystem, building, tile),
                                        hangs);
   if (!hangs)  // not under a finger, so show where it is
-    root_.GameboardCameraSystem->LookAtMe(glm::vec2(tile.x, tile.y) + 0.5f * glm::vec2(hangs_.footprint), 1);
+    root_.GameboardCameraSystem->LookAtMe(glm::vec2(tile.x, tile.y) + 0.5f * glm::vec2(heldPlace_.footprint), 1);
   RaiseAudio("Move");
   if (view_) view_->StartFrosting();
   BuildTipViewModel::Refresh();

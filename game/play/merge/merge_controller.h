@@ -24,13 +24,13 @@ class MergeController final : public PlanningController {
   void HideTip() { tip_.release(); }    // about what was in it
   void MarkTwin(TileCoordinates tile);  // marks its building if that can merge with the held one
   // Set by the handle: the position and footprint of the held building.
-  void SetPosition(const glm::vec3& point) { hangs_.position = point; }
-  void SetFootprint(int32_t x, int32_t z) { hangs_.footprint = {x, z}; }
-  struct Hanging {
+  void SetPosition(const glm::vec3& point) { heldPlace_.position = point; }
+  void SetFootprint(int32_t x, int32_t z) { heldPlace_.footprint = {x, z}; }
+  struct HeldPlace {
     glm::vec3 position{0};  // world coordinates
     glm::ivec2 footprint{0};
   };
-  const Hanging& Hangs() const { return hangs_; }
+  const HeldPlace& GetHeldPlace() const { return heldPlace_; }
 
   void Suspend() override;
   bool OnBackButton() override;
@@ -46,7 +46,7 @@ class MergeController final : public PlanningController {
 
   engine::Ref<MergeModeViewModel> view_;
   engine::Ref<MergeHandleViewModel> handle_;
-  Hanging hangs_;
+  HeldPlace heldPlace_;
   struct Twins {
     std::string id;
     TileCoordinates heldTile;

@@ -516,7 +516,7 @@ bool QuestStory::WillOpen(const std::string& subdivisionId) const {
 
 // Where to look before the words about a finished quest: at what was built just now, or else at the building that the
 // quest asked for, as some take a night.
-static std::optional<glm::vec3> placeOf(const ModelRoot& root, const ProtoQuest& quest, bool isNew) {
+static std::optional<glm::vec3> placeToAdmire(const ModelRoot& root, const ProtoQuest& quest, bool isNew) {
   if (!root.ShownBoard) return std::nullopt;  // a sync may have rebuilt the board meanwhile
   const auto& city = root.ShownBoard->city;
   if (isNew && city.newest()) return city.newest()->place;
@@ -533,7 +533,7 @@ engine::Routine QuestStory::admire(const ProtoQuest& quest) {
   co_yield engine::NextFrame{};
   const bool isNew = BuiltJustNow(root_).has_value();
   co_yield UntilAdmired(root_);  // the camera stays while the stars fly
-  const auto place = placeOf(root_, quest, isNew);
+  const auto place = placeToAdmire(root_, quest, isNew);
   if (!place || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
   if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->focusTarget();
   root_.GameboardCameraSystem->LookAtMe({place->x, place->z}, kCameraMoveSeconds);

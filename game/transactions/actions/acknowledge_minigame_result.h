@@ -8,7 +8,7 @@ namespace game {
 
 struct AcknowledgeMinigameResultResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return shownResult("AcknowledgeMinigameResultResult", *this); }
+  std::string ToString() const override { return describeResult("AcknowledgeMinigameResultResult", *this); }
 };
 
 struct AcknowledgeMinigameResult final : TimedAction<Loss::Major> {
@@ -21,7 +21,7 @@ struct AcknowledgeMinigameResult final : TimedAction<Loss::Major> {
         CityId(needed(std::move(cityId), "City Id is invalid!")),
         MinigameId(std::move(minigameId)) {}
 
-  std::string ToString() const override { return shown("AcknowledgeMinigameResult", CityId, MinigameId); }
+  std::string ToString() const override { return describeAction("AcknowledgeMinigameResult", CityId, MinigameId); }
 
  protected:
   Outcome Process(Turn& turn) override;

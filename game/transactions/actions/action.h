@@ -84,24 +84,24 @@ T needed(T argument, const char* message) {
 
 // "Name(first, second)" for the log. Times are written exactly.
 template <class T>
-std::string shownArgument(const T& argument) {
+std::string describeArgument(const T& argument) {
   if constexpr (std::is_same_v<T, base::OffsetDate>) {
     return base::toText(argument, "o");
   } else if constexpr (base::Named<T>) {
     return base::nameOf(argument);
   } else if constexpr (requires { argument.has_value(); }) {
-    return argument ? shownArgument(*argument) : std::string();
+    return argument ? describeArgument(*argument) : std::string();
   } else {
     return base::format("{0}", argument);
   }
 }
 template <class... A>
-std::string shown(const char* name, const A&... arguments) {
+std::string describeAction(const char* name, const A&... arguments) {
   std::string text;
-  ((text += ", " + shownArgument(arguments)), ...);
+  ((text += ", " + describeArgument(arguments)), ...);
   return std::string(name) + "(" + text.erase(0, 2) + ")";
 }
 // "Name(TransactionResultType.UnknownCity, Message: ...)"
-std::string shownResult(const char* name, const TransactionResult& result);
+std::string describeResult(const char* name, const TransactionResult& result);
 
 }  // namespace game

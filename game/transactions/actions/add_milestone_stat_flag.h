@@ -11,7 +11,7 @@ struct AddMilestoneStatFlag final : Action<Loss::Major> {
   AddMilestoneStatFlag() = default;
   explicit AddMilestoneStatFlag(std::string flagId) : FlagId(needed(std::move(flagId), "FlagId is invalid!")) {}
 
-  std::string ToString() const override { return shown("AddMilestoneStatFlag", FlagId); }
+  std::string ToString() const override { return describeAction("AddMilestoneStatFlag", FlagId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -11,7 +11,7 @@ struct AdvancePopulation final : Action<Loss::Trivial> {
   AdvancePopulation() = default;
   explicit AdvancePopulation(std::string cityId) : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
 
-  std::string ToString() const override { return shown("AdvancePopulation", CityId); }
+  std::string ToString() const override { return describeAction("AdvancePopulation", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -23,13 +23,14 @@ bool holdsCurrency(const IProtoDatabase& db, const TileData* tile) {
 // Coins of this rest that the player has got in another way since the device ran the action.
 int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>& payloads) {
   const int32_t rest = RewardRest::Of(turn.blob);
-  int32_t then = 0;
-  if (!turn.isLate(std::to_string(rest)) || base::parse(turn.found(), then) != base::Parse::Ok) return 0;
-  int32_t left = 0;  // may be less: some earlier rest never came to a roof
+  int32_t restThen = 0;
+  if (!turn.isLate(std::to_string(rest)) || base::parse(turn.found(), restThen) != base::Parse::Ok) return 0;
+  int32_t bankedCoins = 0;  // may be less: some earlier rest never came to a roof
   for (const ModifyTapToCollectBankAction& action : payloads) {
-    for (const CurrencyPair& pair : action.Payload) left = base::sum(left, pair.Id == kCoin ? pair.Amount : 0);
+    for (const CurrencyPair& pair : action.Payload)
+      bankedCoins = base::sum(bankedCoins, pair.Id == kCoin ? pair.Amount : 0);
   }
-  return std::max(std::min(then, left) - rest, 0);
+  return std::max(std::min(restThen, bankedCoins) - rest, 0);
 }
 
 }  // namespace

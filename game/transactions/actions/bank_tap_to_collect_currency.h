@@ -38,7 +38,7 @@ struct BankTapToCollectCurrency final : TimedAction<Loss::Major, true> {
     });
   }
   std::string ToString() const override {
-    return shown("BankTapToCollectCurrency", CityId, Payloads.size(), Timestamp);
+    return describeAction("BankTapToCollectCurrency", CityId, Payloads.size(), Timestamp);
   }
 
  protected:

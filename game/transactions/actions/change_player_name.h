@@ -29,7 +29,7 @@ struct ChangePlayerName final : Transaction {
   ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override {
     return ProgressLossInfo(Loss::Trivial);
   }
-  std::string ToString() const override { return shown("ChangePlayerName", Name, LanguageCode); }
+  std::string ToString() const override { return describeAction("ChangePlayerName", Name, LanguageCode); }
 
  private:
   base::Task<TransactionResultPtr> verdict_;

@@ -12,7 +12,7 @@ struct CheatInventoryItem final : Cheat<Loss::DevCheat> {
 
   CheatInventoryItem() = default;
   CheatInventoryItem(std::string protoDataId, int32_t amount) : ProtoDataId(std::move(protoDataId)), Amount(amount) {}
-  std::string ToString() const override { return shown("CheatInventoryItem", ProtoDataId, Amount); }
+  std::string ToString() const override { return describeAction("CheatInventoryItem", ProtoDataId, Amount); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -40,7 +40,7 @@ struct CheatGrantChest final : Cheat<Loss::DevCheat> {
 
   CheatGrantChest() = default;
   explicit CheatGrantChest(std::string chestId) : ChestId(needed(std::move(chestId), "Id is invalid!")) {}
-  std::string ToString() const override { return shown("CheatGrantChest", ChestId); }
+  std::string ToString() const override { return describeAction("CheatGrantChest", ChestId); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -52,7 +52,7 @@ struct CheatModifyGoldCap final : Cheat<Loss::DevCheat> {
 
   CheatModifyGoldCap() = default;
   explicit CheatModifyGoldCap(bool enable) : Enable(enable) {}
-  std::string ToString() const override { return shown("CheatModifyGoldCap", Enable); }
+  std::string ToString() const override { return describeAction("CheatModifyGoldCap", Enable); }
 
  protected:
   Outcome Process(Turn& turn) override;

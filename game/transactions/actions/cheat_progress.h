@@ -8,7 +8,7 @@ namespace game {
 
 // Finishes all quests.
 struct CheatSkipQuests final : Cheat<Loss::DevCheat> {
-  std::string ToString() const override { return shown("CheatSkipQuests"); }
+  std::string ToString() const override { return describeAction("CheatSkipQuests"); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -23,7 +23,7 @@ struct CheatResetFTUEs final : Cheat<Loss::DevCheat> {
   CheatResetFTUEs() = default;
   // Throws BadArgument unless exactly one of the two is given.
   CheatResetFTUEs(std::string id, bool allFTUEs);
-  std::string ToString() const override { return shown("CheatResetFTUEs", Id, AllFTUEs); }
+  std::string ToString() const override { return describeAction("CheatResetFTUEs", Id, AllFTUEs); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -53,7 +53,7 @@ struct CheatUnlockAllLandSubdivisions final : Cheat<Loss::DevCheat> {
   CheatUnlockAllLandSubdivisions() = default;
   explicit CheatUnlockAllLandSubdivisions(std::string cityId)
       : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
-  std::string ToString() const override { return shown("CheatUnlockAllLandSubdivisions", CityId); }
+  std::string ToString() const override { return describeAction("CheatUnlockAllLandSubdivisions", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -65,7 +65,7 @@ struct CheatClearVisitData final : Cheat<Loss::Major> {
 
   CheatClearVisitData() = default;
   explicit CheatClearVisitData(std::string cityId) : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
-  std::string ToString() const override { return shown("CheatClearVisitData", CityId); }
+  std::string ToString() const override { return describeAction("CheatClearVisitData", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -77,7 +77,7 @@ struct CheatSetTimestampCheckingMode final : Cheat<Loss::DevCheat> {
 
   CheatSetTimestampCheckingMode() = default;
   explicit CheatSetTimestampCheckingMode(TimestampCheckingMode mode) : Mode(mode) {}
-  std::string ToString() const override { return shown("CheatSetTimestampCheckingMode", Mode); }
+  std::string ToString() const override { return describeAction("CheatSetTimestampCheckingMode", Mode); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -12,7 +12,7 @@ struct ChestClaim final : TimedAction<Loss::Major, true> {
   ChestClaim(std::string chestId, const base::OffsetDate& timestamp)
       : TimedAction(timestamp), ChestId(needed(std::move(chestId), "chestId must not be null or empty.")) {}
 
-  std::string ToString() const override { return shown("ChestClaim", ChestId, Timestamp); }
+  std::string ToString() const override { return describeAction("ChestClaim", ChestId, Timestamp); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -9,7 +9,7 @@ namespace game {
 
 struct CollectBankResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return shownResult("CollectBankResult", *this); }
+  std::string ToString() const override { return describeResult("CollectBankResult", *this); }
 };
 
 struct CollectBank final : TimedAction<Loss::Major> {
@@ -31,7 +31,7 @@ struct CollectBank final : TimedAction<Loss::Major> {
                                 const base::OffsetDate& now);
   static bool IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlob& blob, std::string_view currencyId);
 
-  std::string ToString() const override { return shown("CollectBank", CityId); }
+  std::string ToString() const override { return describeAction("CollectBank", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;

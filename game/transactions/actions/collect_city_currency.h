@@ -11,7 +11,7 @@ namespace game {
 
 struct CollectCityCurrencyResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return shownResult("CollectCityCurrencyResult", *this); }
+  std::string ToString() const override { return describeResult("CollectCityCurrencyResult", *this); }
 };
 
 struct CollectCityCurrency final : TimedAction<Loss::Major, true> {
@@ -28,7 +28,9 @@ struct CollectCityCurrency final : TimedAction<Loss::Major, true> {
   bool ClaimsUnearned(std::string_view sold) const override {
     return std::ranges::any_of(Payload, [&](const CurrencyPair& earned) { return earned.Pays(sold); });
   }
-  std::string ToString() const override { return shown("CollectCityCurrency", CityId, Payload.size(), Timestamp); }
+  std::string ToString() const override {
+    return describeAction("CollectCityCurrency", CityId, Payload.size(), Timestamp);
+  }
 
  protected:
   Outcome Process(Turn& turn) override;

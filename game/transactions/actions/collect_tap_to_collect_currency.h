@@ -9,7 +9,7 @@ namespace game {
 
 struct CollectTapToCollectCurrencyResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return shownResult("CollectTapToCollectCurrencyResult", *this); }
+  std::string ToString() const override { return describeResult("CollectTapToCollectCurrencyResult", *this); }
 };
 
 struct CollectTapToCollectCurrency final : TimedAction<Loss::Major, true> {
@@ -20,7 +20,9 @@ struct CollectTapToCollectCurrency final : TimedAction<Loss::Major, true> {
   CollectTapToCollectCurrency() = default;
   CollectTapToCollectCurrency(std::string cityId, const TileCoordinates& tile, const base::OffsetDate& timestamp);
 
-  std::string ToString() const override { return shown("CollectTapToCollectCurrency", CityId, X, Z, Timestamp); }
+  std::string ToString() const override {
+    return describeAction("CollectTapToCollectCurrency", CityId, X, Z, Timestamp);
+  }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -16,7 +16,7 @@ struct CompleteDynamicQuest final : TimedAction<Loss::Major> {
 
   static bool IsQuestCompletable(const PlayerBlob& blob, const ProtoDynamicQuest& quest);
 
-  std::string ToString() const override { return shown("CompleteDynamicQuest", QuestId); }
+  std::string ToString() const override { return describeAction("CompleteDynamicQuest", QuestId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -11,7 +11,7 @@ struct CompleteFTUE final : Action<Loss::Major> {
   CompleteFTUE() = default;
   explicit CompleteFTUE(std::string id) : Id(needed(std::move(id), "Id is invalid!")) {}
 
-  std::string ToString() const override { return shown("CompleteFTUE", Id); }
+  std::string ToString() const override { return describeAction("CompleteFTUE", Id); }
 
  protected:
   Outcome Process(Turn& turn) override;

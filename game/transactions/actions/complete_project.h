@@ -8,7 +8,7 @@ namespace game {
 
 struct CompleteProjectResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return shownResult("CompleteProjectResult", *this); }
+  std::string ToString() const override { return describeResult("CompleteProjectResult", *this); }
 };
 
 struct CompleteProject final : TimedAction<Loss::Major> {

@@ -32,7 +32,7 @@ struct ModifyCity final : Action<Loss::Major> {
   static int32_t GetCost(const IProtoDatabase& db, const PlayerBlob& blob, const TileData* oldTile,
                          const TileData* newTile);
 
-  std::string ToString() const override { return shown("ModifyCity", CityId, Actions.size()); }
+  std::string ToString() const override { return describeAction("ModifyCity", CityId, Actions.size()); }
   Pushability GetPushability(const OperationContext& operation) const override;
   void CorrectFutureTime() override;
 

@@ -15,7 +15,7 @@ struct NewCity final : TimedAction<Loss::Major> {
   // Returns the new city without adding it to the player's cities.
   std::shared_ptr<CityData> CreateNewCity(const IProtoDatabase& db, PlayerBlob& blob) const;
 
-  std::string ToString() const override { return shown("NewCity", CityId); }
+  std::string ToString() const override { return describeAction("NewCity", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;

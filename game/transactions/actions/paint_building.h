@@ -15,7 +15,7 @@ struct PaintBuilding final : Action<Loss::Major> {
   PaintBuilding(std::string cityId, int32_t x, int32_t z, base::OptText paletteId)
       : CityId(needed(std::move(cityId), "City Id is invalid!")), X(x), Z(z), PaletteId(std::move(paletteId)) {}
 
-  std::string ToString() const override { return shown("PaintBuilding", CityId, X, Z, PaletteId); }
+  std::string ToString() const override { return describeAction("PaintBuilding", CityId, X, Z, PaletteId); }
 
  protected:
   Outcome Process(Turn& turn) override;

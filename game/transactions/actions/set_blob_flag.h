@@ -12,7 +12,7 @@ struct SetBlobFlag final : Action<Loss::Major> {
   SetBlobFlag() = default;
   SetBlobFlag(std::string name, int32_t value) : Name(needed(std::move(name), "Name is invalid!")), Value(value) {}
 
-  std::string ToString() const override { return shown("SetBlobFlag", Name, Value); }
+  std::string ToString() const override { return describeAction("SetBlobFlag", Name, Value); }
 
  protected:
   Outcome Process(Turn& turn) override;

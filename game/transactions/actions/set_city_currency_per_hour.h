@@ -15,7 +15,9 @@ struct SetCityCurrencyPerHour final : TimedAction<Loss::Major, true> {
       : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")), Payload(std::move(payload)) {}
 
   bool ClaimsUnearned(std::string_view sold) const override;
-  std::string ToString() const override { return shown("SetCityCurrencyPerHour", CityId, Payload.size(), Timestamp); }
+  std::string ToString() const override {
+    return describeAction("SetCityCurrencyPerHour", CityId, Payload.size(), Timestamp);
+  }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -32,7 +32,9 @@ struct SetMinigameResult final : Action<Loss::Major> {
     return std::ranges::any_of(
         Results, [&](const MinigameResult& won) { return !won.id.empty() && won.id == sold && won.amount > 0; });
   }
-  std::string ToString() const override { return shown("SetMinigameResult", Host, CityId, MinigameId, Results.size()); }
+  std::string ToString() const override {
+    return describeAction("SetMinigameResult", Host, CityId, MinigameId, Results.size());
+  }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -14,7 +14,7 @@ struct UpgradeBuilding final : Action<Loss::Major> {
   UpgradeBuilding(std::string cityId, int32_t x, int32_t z)
       : CityId(needed(std::move(cityId), "City Id is invalid!")), X(x), Z(z) {}
 
-  std::string ToString() const override { return shown("UpgradeBuilding", CityId, X, Z); }
+  std::string ToString() const override { return describeAction("UpgradeBuilding", CityId, X, Z); }
 
  protected:
   Outcome Process(Turn& turn) override;

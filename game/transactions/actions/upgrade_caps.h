@@ -11,7 +11,7 @@ struct UpgradeCaps final : Action<Loss::Major> {
   UpgradeCaps() = default;
   explicit UpgradeCaps(std::string cityId) : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
 
-  std::string ToString() const override { return shown("UpgradeCaps", CityId); }
+  std::string ToString() const override { return describeAction("UpgradeCaps", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -12,7 +12,7 @@ struct ViewProject final : Action<Loss::Trivial> {
   explicit ViewProject(std::string projectScheduleId)
       : ProjectScheduleId(needed(std::move(projectScheduleId), "ProjectScheduleId is invalid!")) {}
 
-  std::string ToString() const override { return shown("ViewProject", ProjectScheduleId); }
+  std::string ToString() const override { return describeAction("ViewProject", ProjectScheduleId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -111,7 +111,7 @@ class ClientTransactionProcessor {
   struct Push;
   struct Operation : OperationContext {
     using OperationContext::OperationContext;
-    base::Hold Turn;  // exclusive access to the save
+    base::Hold SaveAccess;  // exclusive access to the save
   };
   template <class T>
   using Body = std::function<base::Task<T>(Operation&)>;
@@ -192,7 +192,7 @@ class ClientTransactionProcessor {
   std::optional<sdk::Pid> knownAsNew_;  // the server has no save for this player
   base::HoldCounter closed_;            // while held, no operation lets actions run in between
   int32_t playerCount_ = 0;             // number of players whose saves were here, one after the other
-  base::AsyncLock server_, turns_;      // always take them in this order
+  base::AsyncLock server_, saveLock_;   // always take them in this order
   base::Life life_;
 };
 
@@ -206,8 +206,8 @@ base::Task<T> ClientTransactionProcessor::operate(With needs, std::string title,
     server = co_await base::within(life_, taking);
   }
   Operation operation(log, context_, PrimaryPlayerBlob);
-  const auto turn = turns_.take();
-  operation.Turn = co_await base::within(life_, turn);
+  const auto access = saveLock_.take();
+  operation.SaveAccess = co_await base::within(life_, access);
   const base::Hold written([&log] { log.MakeLogCall(sdk::Log<ClientTransactionProcessor>::Instance()); });
   if (!title.empty()) log.AppendLine(sdk::LogLevel::Info, title);
   const auto running = body(operation);
@@ -223,11 +223,11 @@ template <class T>
 base::Task<T> ClientTransactionProcessor::outside(Operation& operation, base::Task<T> answer) {
   // No actions may run on a save that is about to be replaced.
   if (!answer.ended() && !holdsAnothersSave() && !closed_.held()) {
-    operation.Turn = {};
+    operation.SaveAccess = {};
     const auto waiting = base::endOf(answer);
     co_await base::within(life_, waiting);
-    const auto turn = turns_.take();
-    operation.Turn = co_await base::within(life_, turn);
+    const auto access = saveLock_.take();
+    operation.SaveAccess = co_await base::within(life_, access);
   }
   if constexpr (std::is_void_v<T>) {
     co_await base::within(life_, answer);

@@ -118,12 +118,12 @@ bool FlushedCopy::mend(const FlushedSet& copy) const {
   // Without seals their age is unknown. After a restart of the device they may be what a power loss has left.
   if (!own || !theirs) return copy.DeviceStart == deviceStart_;
   if (own->Save != theirs->Save) {  // one seal belongs to another save: drop the one that fits fewer files
-    if (theirs->Misfits(files, folder_).size() < own->Misfits(files, folder_).size())
+    if (theirs->FindMismatches(files, folder_).size() < own->FindMismatches(files, folder_).size())
       base::removeFile(base::joinPath(folder_, SaveSeal::kFileName));
     return true;
   }
   if (theirs->Number > own->Number) return false;
-  const std::vector<std::string> broken = own->Misfits(files, folder_);
+  const std::vector<std::string> broken = own->FindMismatches(files, folder_);
   const auto fits = [&](const std::string& name) { return own->Fits(name, copy.Bytes(name)); };
   for (const std::string& name : broken) {
     if (name == kPendingWork && !fits(name)) return false;  // all other files can be rebuilt from it

@@ -68,7 +68,7 @@ bool SaveSeal::Fits(const std::string& name, const std::optional<std::string>& b
   return !now || sum == *now || (before && sum == *before);
 }
 
-std::vector<std::string> SaveSeal::Misfits(SaveFiles& files, const std::string& folder) const {
+std::vector<std::string> SaveSeal::FindMismatches(SaveFiles& files, const std::string& folder) const {
   std::vector<std::string> names;
   for (const std::string& name : Sums.keys()) {
     if (!Fits(name, ReadIfThere(files, base::joinPath(folder, name)))) names.push_back(name);

@@ -37,7 +37,7 @@ struct SaveSeal {
   // Cuts the bytes to the valid length.
   std::optional<std::string> Counted(const std::string& name, std::optional<std::string> bytes) const;
   bool Fits(const std::string& name, const std::optional<std::string>& bytes) const;
-  std::vector<std::string> Misfits(SaveFiles& files, const std::string& folder) const;
+  std::vector<std::string> FindMismatches(SaveFiles& files, const std::string& folder) const;
 
  private:
   void finish(SaveFiles& files, const std::string& folder) const;

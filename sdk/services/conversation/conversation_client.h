@@ -1,3 +1,4 @@
+// The client of the chat service.
 #pragma once
 
 #include "sdk/services/call.h"

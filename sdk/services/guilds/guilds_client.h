@@ -1,3 +1,4 @@
+// The client of the service for teams.
 #pragma once
 
 #include <set>

@@ -1,3 +1,4 @@
+// In which store the game sells, where its catalogue is, and how patiently it tries again.
 #pragma once
 
 #include "sdk/core/device_info.h"

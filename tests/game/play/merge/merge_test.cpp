@@ -101,7 +101,7 @@ TEST_F(Merging, ABuildingFromTheStoreStaysWhenTheNextOneIsTakenOut) {
   EXPECT_EQ(standing(kLocked), "BuildingEmpty");
   takeOut("BuildingWaterTower", {-4, -1});
   EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0") << "a home must not be replaced without confirmation";
-  const auto& hangs = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).Hangs();
+  const auto& hangs = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).GetHeldPlace();
   EXPECT_EQ(hangs.footprint, glm::ivec2(1));
   EXPECT_NEAR(hangs.position.x, -3.5f, 0.1f);
   ToDoList::Instance().Controller()->OnBackButton();

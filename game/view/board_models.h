@@ -1,0 +1,17 @@
+// What the city's board shows: the layers of the board and whatever handles its touches follow these models.
+#pragma once
+
+#include "game/city/land/land_subdivision_system.h"
+#include "game/city/planning/build_mode_model.h"
+
+namespace game {
+
+struct BoardModels {
+  const IProtoDatabase& db;
+  GameboardModel& board;
+  BuildModeModel& plan;
+  LandSubdivisionSystem& land;
+  ClientTransactionProcessor* processor = nullptr;  // finishes buildings; if null, their sites stay
+};
+
+}  // namespace game
