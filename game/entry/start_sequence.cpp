@@ -64,7 +64,7 @@ class FirstLook final : public GameController {
   std::string Name() const override { return screens::kFirstLook; }
   int32_t GetPriority() const override { return SUPERMAX; }
   void Enter() override {
-    room_ = MakeRoom({.buttons = {"BuildButton", "StoreButton", "TeamButton"}, .also = {"TopBar", "Books"}});
+    steppedAside_ = MakeRoom({.buttons = {"BuildButton", "StoreButton", "TeamButton"}, .also = {"TopBar", "Books"}});
   }
   bool OnBackButton() override { return true; }
 };

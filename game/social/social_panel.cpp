@@ -16,17 +16,17 @@ class SocialPanelController final : public PanelController {
   SocialPanelController() : PanelController("SocialPanel", MID) {}
 
   void Exit() override {
-    if (room_) ButtonGroupViewModel::Force("BottomBar", "CityPanel");
+    if (steppedAside_) ButtonGroupViewModel::Force("BottomBar", "CityPanel");
     PanelController::Exit();
   }
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    room_ = MakeRoom({.also = {"TopBar", "DebugButton"},
-                      .instead = {"DebugButtonAlt"},
-                      .panel = "_",
-                      .questWaits = true,
-                      .questLeaves = true});
+    steppedAside_ = MakeRoom({.also = {"TopBar", "DebugButton"},
+                              .instead = {"DebugButtonAlt"},
+                              .panel = "_",
+                              .questWaits = true,
+                              .questLeaves = true});
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
     if (!panel) return Exit();
     panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());

@@ -273,11 +273,11 @@ void VisitController::arrive() {
 
 void VisitController::makeRoom() {
   using Pieces = std::vector<std::string>;
-  room_ = MakeRoom({.also = {"TopBar"},
-                    .instead = hasArrived() ? Pieces{"VisitBar"} : Pieces(),
-                    .panel = hasArrived() ? "VisitPanel" : "_",
-                    .questWaits = true,
-                    .questLeaves = true});
+  steppedAside_ = MakeRoom({.also = {"TopBar"},
+                            .instead = hasArrived() ? Pieces{"VisitBar"} : Pieces(),
+                            .panel = hasArrived() ? "VisitPanel" : "_",
+                            .questWaits = true,
+                            .questLeaves = true});
 }
 
 // ---- there ---------------------------------------------------------------------------------------------------------

@@ -89,7 +89,7 @@ void CityHand::onLateUpdate() {
 // Who gets a tap on the city, in this order:
 // 1. an open screen; the card of a building and the project books close
 // 2. people, cars and animals, except in front of an offered building or of a sign
-// 3. what stands on the tile: see `answer`
+// 3. what stands on the tile: see `handleTap`
 // If none of them uses it, it only has an effect on the ground or on the building.
 void CityHand::OnPointerClicked(PointerEvent& event) {
   const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;

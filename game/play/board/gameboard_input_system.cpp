@@ -58,7 +58,7 @@ bool GameboardInputSystem::mayLift() const {
 bool GameboardInputSystem::mayHold() const {
   if (!mayLift()) return false;
   const TilePtr tile = board_.GetWithOffsets(HoldCoord);
-  if (!tile || !isBuilt(*tile) || isUnknown(*ModelRoot::Instance().ProtoDB, *tile)) return false;
+  if (!tile || !isBuilt(*tile) || isUnknown(db_, *tile)) return false;
   const ZoneType zone = board_.ZoneAt(HoldCoord.index);
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
 }

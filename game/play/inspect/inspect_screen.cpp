@@ -35,7 +35,7 @@ InspectPanelViewModel* InspectScreen::Panel() const {
 
 void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
-  room_ = MakeRoom({.also = alsoAside_, .panel = panel_, .questWaits = true});
+  steppedAside_ = MakeRoom({.also = alsoAside_, .panel = panel_, .questWaits = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   following_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
     input.TakeClick();

@@ -38,7 +38,7 @@ GuitarPick& GuitarPick::Spawn(std::string_view dialogId) {
   auto* pick = made.below<GuitarPick>(engine::Search::All);
   if (!pick) throw base::NotFound(record->prefabPath + " has no GuitarPick.");
   if (pick->Content) pick->Content->setActive(false);
-  if (pick->object().get<MakesRoom>()) pick->Room = 0;  // until MakesRoom has found some
+  if (pick->object().get<MakesRoom>()) pick->RoomScale = 0;  // until MakesRoom has found some
   return *pick;
 }
 

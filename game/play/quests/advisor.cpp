@@ -151,7 +151,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
 
   void Exit() override {
     UIRootViewModel* hud = UIRootViewModel::Instance();
-    if (room_ && hud) {  // with the first project books, if the quest has brought them
+    if (steppedAside_ && hud) {  // with the first project books, if the quest has brought them
       hud->ShowCityPanel();
       hud->GoToCityPanel();
     }

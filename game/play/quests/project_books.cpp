@@ -189,10 +189,10 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
 
   void Enter() override {
     open_ = true;
-    room_ = MakeRoom({.buttons = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"},
-                      .panel = "ProjectPanel",
-                      .questWaits = true,
-                      .questLeaves = true});
+    steppedAside_ = MakeRoom({.buttons = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"},
+                              .panel = "ProjectPanel",
+                              .questWaits = true,
+                              .questLeaves = true});
     GameboardInputSystem& board = *root().GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
       board.TakeClick();

@@ -401,7 +401,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
                  model_ = engine::Ref<ProjectCompleteViewModel>(&model);
                  model.Begin();
                  count("view");
-                 room_ = MakeRoom({.also = {"TopBar", "QuestCard"}, .panel = "_", .questLeaves = true});
+                 steppedAside_ = MakeRoom({.also = {"TopBar", "QuestCard"}, .panel = "_", .questLeaves = true});
                }),
         type_(type),
         project_(project),
@@ -424,7 +424,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool shown = model_.untilBuried() != nullptr;
     ProjectCompleteViewModel* model = model_.untilBuried();
     if (shown) count("close");
-    room_.release();  // gifts fly to the counters
+    steppedAside_.release();  // gifts fly to the counters
     if (model && !finished_) model->Leave();
     Screen::Exit();
     if (model && !std::exchange(finished_, true)) model->Finish();

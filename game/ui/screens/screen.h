@@ -58,7 +58,7 @@ class Screen : public Base {
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    if (needs_) this->room_ = needs_();
+    if (needs_) this->steppedAside_ = needs_();
     Base::Initialize(object);
     auto* model = object.get<Model>();
     if (!model)

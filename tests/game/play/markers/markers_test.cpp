@@ -345,10 +345,10 @@ TEST_F(Markers, ABubbleAtTheBorderGoesOnce) {
   free.add<FreeRoom>();
   int changes = 0;
   for (int step = 0; step < 12; ++step) {
-    const bool was = bubble.Room > 0;
+    const bool was = bubble.RoomScale > 0;
     free.transform().setPosition({right - 1000 + (step % 2 ? 5.0f : -15.0f), 0, 0});
     stage.frames(15);
-    changes += was != (bubble.Room > 0);
+    changes += was != (bubble.RoomScale > 0);
   }
   EXPECT_EQ(changes, 1);
 }
