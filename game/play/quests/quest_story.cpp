@@ -534,7 +534,8 @@ engine::Routine QuestStory::admire(const ProtoQuest& quest) {
   const bool isNew = BuiltJustNow(root_).has_value();
   co_yield UntilAdmired(root_);  // the camera stays while the stars fly
   const auto place = placeToAdmire(root_, quest, isNew);
-  if (!place || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
+  const bool isAway = root_.GameboardModel->visiting();
+  if (!place || isAway || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
   if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->focusTarget();
   root_.GameboardCameraSystem->LookAtMe({place->x, place->z}, kCameraMoveSeconds);
 }
