@@ -24,7 +24,7 @@ Product::Product(engine::App& game, const Options& options, const std::string& c
   game::Places::Current() = {options.dataFolder, base::joinPath(content, "program"),
                              base::joinPath(content, "packaged"),
                              services_ ? services_->backend.address() : base::LocalAddress()};
-  game::registerGameTypes();
+  game::RegisterGameTypes();
   const auto first = game.assets().load<game::GameComponent>("entry/game");
   if (!first || !first->BuildInfo || !game.assets().load<engine::SceneObject>("scenes/Tallmast"))
     throw base::BadFormat("City can't start: its files are damaged. Please reinstall it; your city is safe.");

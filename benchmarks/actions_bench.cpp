@@ -16,7 +16,7 @@ using bench::keep;
 
 const TransactionBatch& batch() {
   static const TransactionBatch made = [] {
-    registerActions();
+    RegisterActions();
     TransactionBatch batch;
     batch.VariantHash = "5f2b";
     for (int32_t i = 0; i < 1000; ++i) {

@@ -36,10 +36,10 @@ const Figure change(
       const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
       kit::Stage stage;
       base::TempFolder folder;
-      game::registerGameTypes();
+      game::RegisterGameTypes();
       for (const char* part : {"built-in", "delivered", "clips"})
         stage.app->assets().addFolder(base::joinPath(content, part));
-      game::registerActions();
+      game::RegisterActions();
       sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
       game::ProtoDatabase definitions;
       definitions.LoadFile(kit::shippedDefinitions());
@@ -49,7 +49,7 @@ const Figure change(
       const auto starting = session.PerformStartupBlobCheckAsync();
       while (!starting.ended()) stage.frame();
       game::ModelRoot& root = session.Root;
-      game::showBoard({*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem});
+      game::ShowBoard({*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem});
       stage.frames(400, 0.1);  // until the rates are known and nothing else moves
       const int32_t home = game::TileCoordinates::Index(-3, 0);
       auto& tiles = root.GameboardModel->City()->TileDict;

@@ -25,7 +25,7 @@ double milliseconds(int runs, const std::function<void()>& work) {
 
 std::unique_ptr<kit::LivingTown> town(int buildings) {
   auto made = std::make_unique<kit::LivingTown>(buildings, 2);
-  game::registerGameTypes();
+  game::RegisterGameTypes();
   const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
   made->stage.app->assets().addFolder(base::joinPath(content, "built-in"));  // the curves on which cars turn
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());

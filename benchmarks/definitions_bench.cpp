@@ -31,7 +31,7 @@ T& add(ProtoDatabaseFile& file, const std::string& id) {
 // About 10 MB of records like the shipped ones.
 const std::string& content() {
   static const std::string bytes = [] {
-    registerRecords();
+    RegisterRecords();
     ProtoDatabaseFile file;
     for (int i = 0; i < 24000; ++i) {
       const std::string n = std::to_string(i);

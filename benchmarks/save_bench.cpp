@@ -73,7 +73,7 @@ struct NewFiles final : SaveFiles {
 
 struct Player {
   explicit Player(size_t pending, std::shared_ptr<SaveFiles> files = std::make_shared<SaveFiles>()) {
-    wire::registerSubtypes<BenchPaint>();
+    wire::RegisterSubtypes<BenchPaint>();
     device.Files = std::move(files);
     device.Start();
     build(device.Blob());

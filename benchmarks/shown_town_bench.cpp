@@ -37,15 +37,15 @@ struct ShownTown {
     base::chance() = base::Random(7);  // the same traffic each time
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
     const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
-    game::registerGameTypes();
+    game::RegisterGameTypes();
     for (const char* part : {"built-in", "delivered", "clips"})
       town.stage.app->assets().addFolder(base::joinPath(content, part));
     root.CitySim = &town.sim;
     root.GameboardModel = &town.board;
     root.GameboardCameraSystem = &camera;
     root.GameboardInputSystem = &fingers;
-    board.emplace(game::showBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}));
-    engine::makeObject("Life", &board->root).add<game::CityLife>().attach(root);
+    board.emplace(game::ShowBoard({town.db, town.board, *town.city.BuildModeModel, *town.city.LandSubdivisionSystem}));
+    engine::makeObject("Life", &board->root).add<game::CityLife>().Attach(root);
     engine::Camera& camera = engine::makeObject("Camera").add<engine::Camera>();
     camera.fieldOfView = 27.5f, camera.shadowDistance = 90;
     camera.transform().setEuler({51, 27, 0});
@@ -104,7 +104,7 @@ const Figure plans(
       models.plan.IsBuildPanel.SetValue(true);
       auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
       auto& sight = engine::makeObject("Sight").add<game::ClearSight>();
-      sight.attach(*shown.board, models, eye);
+      sight.Attach(*shown.board, models, eye);
       shown.next();
       eye.transform().setEuler({40, 45, 0});
       eye.transform().setPosition(eye.transform().forward() * -12.0f);

@@ -59,13 +59,13 @@ static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
   if (!roof && !isSign) return {};
   constexpr float kSignHeight = 0.7f, kHeights[] = {0.75f, 1, 0.5f, 0.25f}, kOffsets[] = {0, -0.3f, 0.3f};
   const float high = roof ? roof->transform().position().y : kSignHeight;
-  const game::BoardModels models = game::boardModels(*root);
+  const game::BoardModels models = game::BoardModelsOf(*root);
   for (const float height : kHeights) {
     for (const float x : kOffsets) {
       for (const float z : kOffsets) {
         const glm::vec3 grip(x, height * high, z);
         const glm::vec2 point = eye.worldToScreen(middleOf(tile) + grip);
-        const auto thing = game::touched(eye.ray(point), *root->ShownBoard, models);
+        const auto thing = game::TouchedBuildingOrSign(eye.ray(point), *root->ShownBoard, models);
         if (thing && (*thing == origin || *thing == tile)) return grip;
       }
     }

@@ -241,7 +241,7 @@ bool Mayor::makeWay() {
       const TileCoordinates house = TileCoordinates(street) + step, behind = house + step;
       const TileCoordinates aside = behind + TileCoordinates(step.y, step.x);
       const TilePtr stands = board().Get(house);
-      if (!stands || !isBuilt(*stands) || stands->ZoneType(db()) != ZoneType::HOME) continue;
+      if (!stands || !IsBuilt(*stands) || stands->ZoneType(db()) != ZoneType::HOME) continue;
       if (isFree(behind.index) && isFree(aside.index) && tries("move " + at(house), 3))
         return run("carry " + at(house) + " " + at(aside) + "; wait 2s");
     }
@@ -272,7 +272,7 @@ bool Mayor::merge(Zone zone) {
     for (const int32_t one : *twins) {
       for (const int32_t other : *twins) {
         const int far = stepsBetween(TileCoordinates(one), TileCoordinates(other));
-        if (one == other || far >= least || !isBuilt(*board().Get(one)) || !isBuilt(*board().Get(other))) continue;
+        if (one == other || far >= least || !IsBuilt(*board().Get(one)) || !IsBuilt(*board().Get(other))) continue;
         const std::string carry = "carry " + at(one) + " " + at(other);
         if (tried_[carry] <= 2) best = carry, least = far;
       }

@@ -102,7 +102,7 @@ PracticeWords::PracticeWords(const std::string& language, const std::string& con
 
 void PracticeWords::speak() {
   if (!game::Localization() || game::Localization() == &package_) return;
-  inUse_ = game::useLocalization(package_);
+  inUse_ = game::UseLocalization(package_);
   engine::mirrorInterface(rightToLeft_);
 }
 

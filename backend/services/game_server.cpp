@@ -35,7 +35,7 @@ class GameService : public Service {
         shelf_(players_.folder(), backend.options().definitions, DefinitionsShelf::LabelIn(backend.options().content)),
         server_(players_, shelf_,
                 {backend.options().seedCitizens, backend.options().allowCheats, backend.options().restored}) {
-    game::registerActions();
+    game::RegisterActions();
     server_.Profane = [](const std::string& text) { return !profaneIn(text).empty(); };
     if (const auto* payments = backend.find<Payments>()) {
       server_.FindPurchase = [payments](const std::string& id) -> std::optional<game::PurchaseRecord> {

@@ -38,7 +38,7 @@ class FieldChecks {
   std::set<std::string> paths;
 
   void check(const ProtoData& record) {
-    const Message::Subtype* kind = wire::messageOf<ProtoData>().subtypeOf(&record);
+    const Message::Subtype* kind = wire::MessageOf<ProtoData>().subtypeOf(&record);
     record_ = &record;
     if (kind) walk("", *kind->message, kind->down(const_cast<ProtoData*>(&record)));
   }
@@ -48,7 +48,7 @@ class FieldChecks {
     for (const Field& field : message.fields) {
       const std::string name =
           field.marks & wire::kSubtype ? path : path + (path.empty() ? "" : ".") + std::string(field.entry->name);
-      visit(name, factsOf(*field.entry), *field.codec, field.in(object));
+      visit(name, FactsOf(*field.entry), *field.codec, field.in(object));
     }
   }
 
@@ -81,8 +81,8 @@ class FieldChecks {
     DataValidatorTestResult found = test(path, "ProtoIdReferenceValidator");
     found.TrackAssert(target, "there is no " + wanted + " \"" + to + "\"");
     if (target)
-      found.TrackAssert(takesAnyKind || target->typeName() == kind.shortName(),
-                        "\"" + to + "\" is a " + std::string(target->typeName()) + ", not a " + wanted);
+      found.TrackAssert(takesAnyKind || target->TypeName() == kind.shortName(),
+                        "\"" + to + "\" is a " + std::string(target->TypeName()) + ", not a " + wanted);
     faults_.add(found);
   }
 
@@ -118,7 +118,7 @@ void checkNeeded(const IProtoDatabase& db, const base::Value& needed, Faults& fa
     if (kind.view() == "flags") continue;  // not records: see checkFlags
     for (const base::Value& id : ids.asList()) {
       const auto* record = db.GetDataByTypeAndId<ProtoData>(id.asText());
-      if (!record || record->typeName() != kind.view()) {
+      if (!record || record->TypeName() != kind.view()) {
         faults.add("the game needs the " + kind.str() + " \"" + std::string(id.asText()) + "\"");
       }
     }

@@ -97,7 +97,7 @@ int compile(const std::string& out, const std::string& content) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  game::registerRecords();
+  game::RegisterRecords();
   try {
     if (count == 3 && std::strcmp(arguments[1], "--print") == 0) return print(arguments[2]);
     if (count == 3) return compile(arguments[1], arguments[2]);

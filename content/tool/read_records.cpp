@@ -78,7 +78,7 @@ class RecordReader {
 
   void read(const Field& field, void* to, const Value& source) {
     const Codec& codec = *field.codec;
-    if (codec.form != Form::List) return value(codec, game::factsOf(*field.entry), to, source);
+    if (codec.form != Form::List) return value(codec, game::FactsOf(*field.entry), to, source);
     if (!source.isList()) throw Wrong{"must be a list"};
     codec.holder->clear(to);
     size_t index = 0;
@@ -88,7 +88,7 @@ class RecordReader {
           return area(*static_cast<std::vector<game::ProtoTileCoordinate>*>(to), item.asList());
         }
         void* element = codec.holder->add(to);
-        value(*codec.element, game::factsOf(*field.entry), element, item);
+        value(*codec.element, game::FactsOf(*field.entry), element, item);
         const Field* subtype = field.marks & game::wire::kSubtypesOnly ? subtypeOf(*codec.element->message) : nullptr;
         if (subtype && !subtype->codec->holder->get(subtype->in(element))) {
           subtype->codec->holder->add(subtype->in(element));
@@ -104,7 +104,7 @@ class RecordReader {
   }
 
   void value(const Codec& codec, const game::FieldFacts& facts, void* to, const Value& source) {
-    const bool plain = game::wire::onPlain(codec, to, [&]<class T>(T& typed) {
+    const bool plain = game::wire::OnPlain(codec, to, [&]<class T>(T& typed) {
       if constexpr (std::is_same_v<T, bool>) {
         typed = source.asBool();
       } else if constexpr (std::is_same_v<T, int32_t>) {
@@ -202,7 +202,7 @@ Value changed(const Value& before, const Value& changes) {
 }
 
 std::shared_ptr<game::ProtoData> makeRecord(std::string_view kind) {
-  const Message& all = game::wire::messageOf<game::ProtoData>();
+  const Message& all = game::wire::MessageOf<game::ProtoData>();
   for (const Message::Subtype& subtype : all.subtypes) {
     if (subtype.message->type->shortName() != kind) continue;
     return std::shared_ptr<game::ProtoData>(static_cast<game::ProtoData*>(subtype.up(subtype.message->create())));
@@ -243,7 +243,7 @@ void readRecords(std::string_view file, const Value& source, RecordMap& records,
       }
       record->id = id;
       records.set(id, record);
-      const Message::Subtype& subtype = *game::wire::messageOf<game::ProtoData>().subtypeOf(record.get());
+      const Message::Subtype& subtype = *game::wire::MessageOf<game::ProtoData>().subtypeOf(record.get());
       RecordReader(id, faults).record(*subtype.message, subtype.down(record.get()), value);
       const Value* lots = value.find("lots");
       for (int64_t lot = 2; lots && lot <= lots->asInt(); ++lot) {

@@ -31,7 +31,7 @@ Value writeNumber(const Codec& codec, const game::FieldFacts& facts, int32_t num
 
 Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* value) {
   Value written;
-  const bool plain = game::wire::onPlain(codec, value, [&]<class T>(const T& typed) {
+  const bool plain = game::wire::OnPlain(codec, value, [&]<class T>(const T& typed) {
     if constexpr (std::is_same_v<T, int32_t>) {
       written = writeNumber(codec, facts, typed);
     } else if constexpr (std::is_same_v<T, float>) {
@@ -70,7 +70,7 @@ Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* 
 
 void writeFields(const Message& message, const void* object, base::ValueMap& to) {
   for (const Field& field : message.fields) {
-    const game::FieldFacts& facts = game::factsOf(*field.entry);
+    const game::FieldFacts& facts = game::FactsOf(*field.entry);
     const void* value = field.in(object);
     if (field.marks & game::wire::kSubtype) {
       const void* part = field.codec->holder->get(const_cast<void*>(value));
@@ -87,8 +87,8 @@ void writeFields(const Message& message, const void* object, base::ValueMap& to)
 
 Value writeRecord(const game::ProtoData& record) {
   base::ValueMap fields;
-  fields.set("type", Value(record.typeName()));
-  if (const Message::Subtype* kind = game::wire::messageOf<game::ProtoData>().subtypeOf(&record)) {
+  fields.set("type", Value(record.TypeName()));
+  if (const Message::Subtype* kind = game::wire::MessageOf<game::ProtoData>().subtypeOf(&record)) {
     writeFields(*kind->message, kind->down(const_cast<game::ProtoData*>(&record)), fields);
   }
   return fields;

@@ -95,7 +95,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(const base::LocalAd
     tessel.Port = address.port;  // all services share one port
     tessel.WebSocketUri = "ws" + address.url().substr(4) + "tessel";
     tessel.ReconnectionStrategy = sdk::ReconnectionStrategy::CustomFunction;
-    tessel.ReconnectionDelayFunction = reconnectionDelay;
+    tessel.ReconnectionDelayFunction = ReconnectionDelay;
     settings.TesselSettings = tessel.Build();
     settings.UseTesselNetStatus = true;
   } else {

@@ -203,7 +203,7 @@ void Synchronisation::checkForVersionAndLoss(const SyncResult& result) {
         (round.Pull && round.Pull->ResultType == PullResultType::RemoteBlobRequiresClientUpgrade))
       return NeedsUpgrade.raise();
   }
-  if (lossOf(result.GetTransactionResults(SyncOperationMask::All)).Severity == ProgressLossSeverity::Major)
+  if (LossOf(result.GetTransactionResults(SyncOperationMask::All)).Severity == ProgressLossSeverity::Major)
     ProgressLost.raise();
 }
 

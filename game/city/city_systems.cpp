@@ -86,11 +86,11 @@ void CitySystems::bound() {
 // A building's first tile sends its cars. A building that was just finished sends the first car at once.
 void CitySystems::buildingReplaced(TileCoordinates tile, const TileData* before, const TileData* now) {
   const auto sendsCars = [&](const TileData* data) {
-    return data && data->Offset == TileReference::O && isBuilt(*data) &&
+    return data && data->Offset == TileReference::O && IsBuilt(*data) &&
            data->ZoneType(Session.ProtoDB) >= ZoneType::FROSTING;
   };
   if (sendsCars(before)) CitySim->Clear(tile);
-  if (sendsCars(now)) CitySim->Start(tile, before && !isBuilt(*before) && before->Id == now->Id);
+  if (sendsCars(now)) CitySim->Start(tile, before && !IsBuilt(*before) && before->Id == now->Id);
 }
 
 void CitySystems::Update(float seconds) {

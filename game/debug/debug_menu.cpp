@@ -148,7 +148,7 @@ AUTHORED(JXDebugMenu);
 
 namespace game {
 
-void registerDebugTypes() {
+void RegisterDebugTypes() {
   engine::registerComponents<DebugMenuViewModel, DebugCommandViewModel, DebugMenuButtonViewModel, JXDebugMenu>();
 }
 

@@ -68,6 +68,6 @@ struct DebugMenuController {
   static void Show();  // does nothing without a menu, or while it is open
 };
 
-void registerDebugTypes();
+void RegisterDebugTypes();
 
 }  // namespace game

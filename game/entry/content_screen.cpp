@@ -66,6 +66,6 @@ void ShowContentDialog(DLCUICoordinator& content) {
   });
 }
 
-void registerContentScreen() { engine::registerComponent<DLCDialogViewModel>(); }
+void RegisterContentScreen() { engine::registerComponent<DLCDialogViewModel>(); }
 
 }  // namespace game

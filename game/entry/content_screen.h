@@ -8,6 +8,6 @@ class DLCUICoordinator;
 
 void ShowContentDialog(DLCUICoordinator& content);  // shows the current state; the coordinator must outlive the session
 
-void registerContentScreen();
+void RegisterContentScreen();
 
 }  // namespace game

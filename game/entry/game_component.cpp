@@ -58,7 +58,7 @@ void GameComponent::onCreated() {
   sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Error|.*|console"}).Loaded);  // until the content brings rules
   LoadReport.RecordAppStartup();
   LoadReport.RecordStart("ClientPackagesInit");
-  registerActions();
+  RegisterActions();
   const Places& places = Places::Current();
   FinishErasing(places.player);
   assets_.emplace(places.program);

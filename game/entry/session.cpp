@@ -336,7 +336,7 @@ base::Task<> Session::Parts::showAgain(std::function<base::Task<>()> work) {
     failure = std::current_exception();
   }
   GameboardModel& board = *city.GameboardModel;
-  if (!board.visiting()) {  // the end of a visit shows the city again anyway
+  if (!board.IsVisiting()) {  // the end of a visit shows the city again anyway
     const auto showing = board.Init(board.Blob(), board.CityId.Value(), true, false);
     co_await base::within(life, showing);
   }

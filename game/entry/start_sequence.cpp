@@ -209,7 +209,7 @@ base::Task<> GameComponent::showCity() {
 // Shows the city from far above, then moves the camera down to its street.
 static engine::Routine sinkInto(GameboardCameraSystem& camera, std::shared_ptr<GameController> look) {
   constexpr float kSeconds = 1.2f;
-  const float rest = camera.extraZoomTarget();
+  const float rest = camera.ExtraZoomTarget();
   camera.ExtraZoom.SetValue(-camera.Zoom.Value());
   camera.SetExtraZoom(rest, kSeconds, camera.zoomFrozen);
   co_yield engine::Seconds{kSeconds};

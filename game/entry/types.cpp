@@ -29,30 +29,30 @@
 
 namespace game {
 
-void registerGameTypes() {
+void RegisterGameTypes() {
   engine::registerDrawTypes();
   engine::registerSoundTypes();
   engine::registerWidgetTypes();
   sdk::registerDeviceTypes();
   engine::registerComponent<QTween>();
-  registerAudioTypes();
-  registerAnimationTypes();
-  registerBindingTypes();
-  registerGameWidgets();
-  registerMotionKit();
-  registerPickupTypes();
-  registerScreenTypes();
-  registerHudTypes();
-  registerQuestTypes();
-  registerTutorialTypes();
-  registerPlayTypes();
-  registerMinigameTypes();
-  registerPerformanceTypes();
-  registerSocialTypes();
-  registerComplianceTypes();
-  registerAccountTypes();
-  registerDebugTypes();
-  registerContentScreen();
+  RegisterAudioTypes();
+  RegisterAnimationTypes();
+  RegisterBindingTypes();
+  RegisterGameWidgets();
+  RegisterMotionKit();
+  RegisterPickupTypes();
+  RegisterScreenTypes();
+  RegisterHudTypes();
+  RegisterQuestTypes();
+  RegisterTutorialTypes();
+  RegisterPlayTypes();
+  RegisterMinigameTypes();
+  RegisterPerformanceTypes();
+  RegisterSocialTypes();
+  RegisterComplianceTypes();
+  RegisterAccountTypes();
+  RegisterDebugTypes();
+  RegisterContentScreen();
   engine::registerComponents<GameComponent, QDKInit, LoadingScreenController, QorvaneKilnCallbacks>();
   engine::registerAsset<BuildInfo>();
   engine::registerAsset<AssetGroup>();

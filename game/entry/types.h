@@ -2,5 +2,5 @@
 
 namespace game {
 // Every class of the game that templates can name. Programs, tools and tests call this one function.
-void registerGameTypes();
+void RegisterGameTypes();
 }  // namespace game

@@ -37,7 +37,7 @@ struct ProgressLossInfo : game::ProgressLossInfo {
   static inline const game::ProgressLossInfo None{ProgressLossSeverity::None}, DevCheat{ProgressLossSeverity::DevCheat};
   template <class Results>
   static game::ProgressLossInfo FromTransactionResults(const Results& results) {
-    return lossOf(results);
+    return LossOf(results);
   }
 };
 

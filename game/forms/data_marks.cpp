@@ -136,10 +136,10 @@ struct Known {
 // The records and the classes inside them.
 const Known& records() {
   static const Known all = [] {
-    registerRecords();
+    RegisterRecords();
     Known found;
-    found.add(wire::messageOf<ProtoData>());
-    const wire::Message& file = wire::messageOf<ProtoDatabaseFile>();  // the serialised form of the database
+    found.add(wire::MessageOf<ProtoData>());
+    const wire::Message& file = wire::MessageOf<ProtoDatabaseFile>();  // the serialised form of the database
     found.classes.emplace("ProtoDatabase", &file);
     found.members.emplace("ProtoDatabase.Data", file.find(1)->entry);
     // Not stored with a record, but present in the sheets.
@@ -154,12 +154,12 @@ const Known& records() {
 // Messages between device and server.
 const Known& messages() {
   static const Known all = [] {
-    registerActions();
+    RegisterActions();
     Known found;
-    found.add(wire::messageOf<TransactionBatchList>());
-    found.add(wire::messageOf<BatchEndpointArgs>());
-    found.add(wire::messageOf<BatchResult>());
-    found.add(wire::messageOf<InitResult>());
+    found.add(wire::MessageOf<TransactionBatchList>());
+    found.add(wire::MessageOf<BatchEndpointArgs>());
+    found.add(wire::MessageOf<BatchResult>());
+    found.add(wire::MessageOf<InitResult>());
     return found;
   }();
   return all;
@@ -259,7 +259,7 @@ Attributes AttributeHelper::all(const std::string& member) {
   Attributes marks;
   if (const auto own = ownMarks().find(member); own != ownMarks().end()) marks = own->second;
   if (const auto found = records().members.find(member); found != records().members.end() && found->second)
-    addFacts(member, factsOf(*found->second), marks);
+    addFacts(member, FactsOf(*found->second), marks);
   addWireForm(member, marks);
   return marks;
 }

@@ -36,7 +36,7 @@ class ClientPackages {
   static sdk::ServiceSessionPtr Session() { return Instance() ? Instance()->Client()->Session() : nullptr; }
   static inline std::optional<sdk::GuildSessionStart> GuildInfo;  // never set
   static base::TimeSpan TesselReconnectionDelayFunction(const sdk::TesselSettings& line, int32_t attempts) {
-    return reconnectionDelay(line, attempts);
+    return ReconnectionDelay(line, attempts);
   }
   static void ReloadLocaleStrings() {
     const ModelRoot* root = ModelRoot::Current();

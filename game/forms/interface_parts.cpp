@@ -125,7 +125,7 @@ FlyOffText& FlyOffTextLayer::SpawnFlyOffText(const engine::SceneObject& original
   return words;
 }
 
-void registerInterfaceParts() {
+void RegisterInterfaceParts() {
   engine::registerComponents<ListOfInts, TweenAlpha>();
   engine::registerComponent<LabelBinder, UILabelBinder>();
   engine::registerComponent<LocLabelBinder, UILocLabelBinder>();

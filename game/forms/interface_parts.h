@@ -126,7 +126,7 @@ class FlyOffTextLayer final : public engine::Component {
                               float durationAtFullScale);
 };
 
-void registerInterfaceParts();
+void RegisterInterfaceParts();
 
 }  // namespace game
 

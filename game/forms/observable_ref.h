@@ -44,7 +44,7 @@ class ObservableRef final : public IObservable<T> {
 template <class T>
 std::string toText(const ObservableRef<T>& reference) {
   const T* value = reference.TryGetValue();
-  return value ? observedText(*value) : "null";
+  return value ? ObservedText(*value) : "null";
 }
 
 }  // namespace game

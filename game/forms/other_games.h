@@ -152,7 +152,7 @@ AUTHORED(MapRegionManager);
 namespace game {
 
 // Registers the components that the other games' templates use.
-inline void registerOtherGames() {
+inline void RegisterOtherGames() {
   engine::registerComponent<EoCCManager>();
   engine::registerComponent<JXQuestManager>();
   engine::registerComponent<LevelLoadToaster>();

@@ -105,21 +105,21 @@ class PlainClasses final : public DisplayableTypeModel {
     const auto known = std::ranges::find(types_, &typ);
     const auto key = static_cast<int32_t>(known - types_.begin());
     if (known != types_.end()) return key;
-    wire::messageOf(typ);  // throws if the class cannot be serialised
+    wire::MessageOf(typ);  // throws if the class cannot be serialised
     types_.push_back(&typ);
     return key;
   }
   void Serialize(int32_t key, const base::Any& value, ProtoWriter& writer) override {
-    wire::writeMessage(wire::messageOf(typeOf(key)), value.data(), writer);
+    wire::WriteMessage(wire::MessageOf(typeOf(key)), value.data(), writer);
   }
   base::Any Deserialize(int32_t key, const base::Any& value, ProtoReader& reader) override {
     const base::Type& type = typeOf(key);
     base::Any object = value ? value : base::Any::made(type, type.make);
-    wire::readMessage(wire::messageOf(type), object.data(), reader);
+    wire::ReadMessage(wire::MessageOf(type), object.data(), reader);
     return object;
   }
   std::string DisplayProtoBuf(const base::Any& value, bool compact) override {
-    return shown(wire::messageOf(value.type()), value.data(), compact);
+    return shown(wire::MessageOf(value.type()), value.data(), compact);
   }
 
  private:

@@ -92,7 +92,7 @@ class ProtoSerializer {
   // The message as readable text, on one line or with a line for each field.
   template <class T>
   std::string Display(const T& value, bool compact) const {
-    return display(wire::messageOf<T>(), &value, compact);
+    return display(wire::MessageOf<T>(), &value, compact);
   }
 
  private:

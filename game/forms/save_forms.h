@@ -70,7 +70,7 @@ struct SaveValues : game::SaveValues {
   }
 
   static base::Value SerializeDateTimeOffset(const std::optional<base::OffsetDate>& dateTime) {
-    return dateTime ? base::Value(dateText(*dateTime)) : base::Value();
+    return dateTime ? base::Value(DateText(*dateTime)) : base::Value();
   }
   static void AddToDictionary(base::ValueMap& dict, Key key, base::Value value) { dict.set(key, std::move(value)); }
   static void AddToDictionary(base::ValueMap& dict, Key key, const std::optional<base::OffsetDate>& value) {

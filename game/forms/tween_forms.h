@@ -8,7 +8,7 @@ namespace game::forms {
 // Easing functions that only compute the value.
 struct EaseFunctionsSet {
 #define GAME_EASE(name, ease) \
-  static float name(float start, float end, float ratio) { return eased(Ease::ease, start, end, ratio); }
+  static float name(float start, float end, float ratio) { return Eased(Ease::ease, start, end, ratio); }
 #define GAME_EASES(shape)                 \
   GAME_EASE(EaseIn##shape, EaseIn##shape) \
   GAME_EASE(EaseOut##shape, EaseOut##shape) GAME_EASE(EaseInOut##shape, EaseInOut##shape)

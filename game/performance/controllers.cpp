@@ -80,7 +80,7 @@ void AnimationStop() {
   }
 }
 
-void registerPerformanceTypes() {
+void RegisterPerformanceTypes() {
   engine::registerComponents<SceneObjectPlatformController, FrameRateText, ParticlePerformanceController,
                              ComponentPerformanceController, SceneObjectPerformanceController>();
 }

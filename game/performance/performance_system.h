@@ -167,6 +167,6 @@ class PerformanceSystem {
   float untilFreshMaxima_ = 0;  // seconds
 };
 
-void registerPerformanceTypes();
+void RegisterPerformanceTypes();
 
 }  // namespace game

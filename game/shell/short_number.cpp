@@ -25,7 +25,7 @@ std::string ShortNumber(int64_t number) {
                              {INT64_MIN, 1, "N0", "Num"}};
   const Form& form = *std::ranges::find_if(kForms, [&](const Form& f) { return number >= f.from; });
   const double shown = static_cast<double>(number) / form.unit;
-  return T("Dialogs", form.key, {{"num", base::Any(base::toText(shown, form.form, playersCulture()))}});
+  return T("Dialogs", form.key, {{"num", base::Any(base::toText(shown, form.form, PlayersCulture()))}});
 }
 
 // Rounds down: a player who reads "1.2M" can pay that much.
@@ -35,13 +35,13 @@ std::string BriefNumber(int64_t number, int64_t from) {
     const char* key;
   };
   constexpr Unit kUnits[] = {{1'000'000'000, "NumBillions"}, {1'000'000, "NumMillions"}, {1'000, "NumThousands"}};
-  if (std::abs(number) < from) return base::toText(number, "N0", playersCulture());
+  if (std::abs(number) < from) return base::toText(number, "N0", PlayersCulture());
   const int64_t size = std::abs(number);
   const Unit& unit = *std::ranges::find_if(kUnits, [&](const Unit& one) { return size >= one.size; });
   const int64_t tenths = number / (unit.size / 10);
   const bool isRound = tenths % 10 == 0 || std::abs(tenths) >= 1000;
-  const std::string shown = isRound ? base::toText(tenths / 10, "N0", playersCulture())
-                                    : base::toText(static_cast<double>(tenths) / 10, "N1", playersCulture());
+  const std::string shown = isRound ? base::toText(tenths / 10, "N0", PlayersCulture())
+                                    : base::toText(static_cast<double>(tenths) / 10, "N1", PlayersCulture());
   return T("Dialogs", unit.key, {{"num", base::Any(shown)}});
 }
 

@@ -26,7 +26,7 @@ GameTexts::GameTexts(std::shared_ptr<const Assets> assets)
           {}, [this](const std::string& path) { return FindLocaleResource(*assets_, path); },
           [this](const std::string& code) { return LocaleFilesOf(*assets_, code); }) {
   package_.LocaleSelector().RegisterLocale(std::make_shared<const Locale>("en_US"));  // the only language
-  inUse_ = useLocalization(package_);
+  inUse_ = UseLocalization(package_);
   Reload();
 }
 

@@ -10,14 +10,14 @@ static LocalizationPackage* inUse = nullptr;
 
 LocalizationPackage* Localization() { return inUse; }
 
-base::Hold useLocalization(LocalizationPackage& package) {
+base::Hold UseLocalization(LocalizationPackage& package) {
   QLoc::Use(inUse = &package);
   return base::Hold([used = &package] {
     if (inUse == used) QLoc::Use(inUse = nullptr);
   });
 }
 
-const base::Culture& playersCulture() {
+const base::Culture& PlayersCulture() {
   return inUse && inUse->LocaleSelector().CurrentLocale() ? inUse->LocaleSelector().CurrentLocale()->Culture
                                                           : base::Culture::invariant();
 }
@@ -38,7 +38,7 @@ sdk::localization::TokenPtr TK(const std::string& package, const std::string& ke
 std::string AsTitle(const std::string& text) {
   size_t first = text.empty() ? 0 : 1;
   while (first < text.size() && (text[first] & 0xC0) == 0x80) ++first;
-  return playersCulture().upper(text.substr(0, first)) + text.substr(first);
+  return PlayersCulture().upper(text.substr(0, first)) + text.substr(first);
 }
 
 std::string SecondsAsFormattedString(int32_t seconds, int32_t partLimit, bool allowDays) {

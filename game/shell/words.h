@@ -13,9 +13,9 @@ namespace game {
 using sdk::localization::LocalizationPackage;
 
 LocalizationPackage* Localization();
-base::Hold useLocalization(LocalizationPackage& package);  // used as long as the result is held
+base::Hold UseLocalization(LocalizationPackage& package);  // used as long as the result is held
 // Rules of the player's language for upper and lower case, numbers and dates.
-const base::Culture& playersCulture();
+const base::Culture& PlayersCulture();
 
 // An empty key gives a single space, so that a label keeps its height.
 std::string T(const std::string& package, const std::string& key,

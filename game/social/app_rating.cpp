@@ -148,7 +148,7 @@ class RatingChoiceViewModel : public ViewModelBase {
   int32_t Index = 1;
   void onStarted() override {
     rating_ = engine::Ref<AppRatingViewModel>(object().parent()->above<AppRatingViewModel>());
-    if (rating_) changed_ = rating_->onProperty("StarCount", [this] { NotifyAllPropertiesChanged(); });
+    if (rating_) changed_ = rating_->OnProperty("StarCount", [this] { NotifyAllPropertiesChanged(); });
     NotifyAllPropertiesChanged();
   }
 

@@ -83,7 +83,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
 
   State CheckState() override {
     if (!AnyCompletedContests()) return State::ABORT;  // the player has seen it on another phone
-    if (root_.GameboardModel->visiting()) return State::PENDING;
+    if (root_.GameboardModel->IsVisiting()) return State::PENDING;
     constexpr double kLongestWaitSeconds = 10;  // for scores that may have changed at the last moment
     const double now = engine::frameTime().now;
     if (!root_.ClientPackages->IsOnline()) since_ = now;  // without the others' scores, anybody would win

@@ -105,15 +105,15 @@ void EmojiHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
 void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (state_ == State::COOLDOWN || state_ == State::PLACED || !UIContext::Instance().UICamera) return;
   glm::vec2 way = event.position - event.pressPosition;
-  if (state_ == State::IDLE && way.y < onThisScreen(kStickingPixels)) {
-    const float share = std::clamp(way.y / onThisScreen(kStickingPixels), 0.0f, 1.0f);
+  if (state_ == State::IDLE && way.y < OnThisScreen(kStickingPixels)) {
+    const float share = std::clamp(way.y / OnThisScreen(kStickingPixels), 0.0f, 1.0f);
     way.y *= share * share;
   }
   transform().setPosition(onInterface(event.pressPosition + way) + grip_);
   GameboardCameraSystem* camera = ModelRoot::Instance().GameboardCameraSystem;
   if (state_ == State::IDLE) {
-    castShadow(std::clamp(std::abs(way.y) / onThisScreen(kPulledOutPixels), 0.0f, 1.0f));
-    if (std::abs(way.y) <= onThisScreen(kPulledOutPixels)) return;
+    castShadow(std::clamp(std::abs(way.y) / OnThisScreen(kPulledOutPixels), 0.0f, 1.0f));
+    if (std::abs(way.y) <= OnThisScreen(kPulledOutPixels)) return;
     camera->Press();
     return setState(State::MOVING);
   }
@@ -152,8 +152,8 @@ std::optional<TileCoordinates> EmojiHandleViewModel::hovered(const glm::vec2& po
   const engine::Ray ray = camera->ray(point);
   std::optional<TileCoordinates> nearest;
   float distance = 1e9f;
-  city->each([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    const auto met = shown.go ? distanceToBoxes(ray, *shown.go) : std::nullopt;
+  city->ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
+    const auto met = shown.go ? DistanceToBoxes(ray, *shown.go) : std::nullopt;
     if (met && *met < distance) distance = *met, nearest = tile;
   });
   GameboardModel& board = *ModelRoot::Instance().GameboardModel;
@@ -175,7 +175,7 @@ void EmojiHandleViewModel::mark(const engine::PointerEvent& event) {
   if (!marker_) marker_ = &engine::copy(*footprint, city->object().parent());
   const Footprint ground = footprintAt(*tile);
   const float x = static_cast<float>(tile->x), z = static_cast<float>(tile->y);
-  marker_->transform().setLocalPosition({x + ground.centreX(), 0.05f, z + ground.centreZ()});
+  marker_->transform().setLocalPosition({x + ground.CentreX(), 0.05f, z + ground.CentreZ()});
   marker_->transform().setLocalScale({static_cast<float>(ground.x), 1, static_cast<float>(ground.z)});
 }
 
@@ -185,8 +185,8 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
   coord_ = tile;
   engine::SceneObject& board = *city->object().parent();
   const Footprint ground = footprintAt(tile);
-  const glm::vec3 middle(static_cast<float>(tile.x) + ground.centreX(), 0,
-                         static_cast<float>(tile.y) + ground.centreZ());
+  const glm::vec3 middle(static_cast<float>(tile.x) + ground.CentreX(), 0,
+                         static_cast<float>(tile.y) + ground.CentreZ());
   target_ = board.transform().toWorld(middle);
   const engine::SceneObject* building = city->GetBuilding(tile);
   if (const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr)
@@ -226,7 +226,7 @@ void EmojiHandleViewModel::rise() {
   const glm::vec3 seen = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
   const float size = transform().localScale().y;
   const glm::vec2 at(seen.x, seen.y + kHoverUnits * size), half = object().need<engine::Rect>().size() * (size / 2);
-  const glm::vec2 there = at + overCity_.aside(OverCity::Sum, {at - half, at + half});
+  const glm::vec2 there = at + overCity_.MoveAside(OverCity::Sum, {at - half, at + half});
   transform().setPosition(glm::vec3(glm::mix(letGoAt_, there, way_), 0));
 }
 

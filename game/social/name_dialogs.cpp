@@ -45,7 +45,7 @@ class NameChangeViewModel final : public ScreenModel {
     asking_ = true;
     const auto judging = ChangeNameHelper::ValidateName(ModelRoot::Instance().TransactionContext,
                                                         ChangeNameHelper::NameCategory::PlayerName, name,
-                                                        playersCulture().language(), life_);
+                                                        PlayersCulture().language(), life_);
     judging.onEnd([self = engine::Ref<NameChangeViewModel>(this), judging, name] {
       if (self) self->take(name, judging.done() && !judging.value()->IsSuccess());
     });
@@ -59,7 +59,7 @@ class NameChangeViewModel final : public ScreenModel {
     PlayerPrefsManager::PreferredName.Set(name);
     kNamelessPlayer.Set("");
     CommitDetached(ModelRoot::Instance().TransactionProcessor,
-                   std::make_shared<ChangePlayerName>(name, playersCulture().language()));
+                   std::make_shared<ChangePlayerName>(name, PlayersCulture().language()));
     if (const auto screen = Controller.lock()) screen->Close();
   }
   bool asking_ = false, refused_ = false;
@@ -77,7 +77,7 @@ void announceName() {
   if (!notices) return;
   const base::Value about = ChatMessage::Meta(ChatMessage::MessageType::Notification);
   about.asMap().set(ChatMessage::kMetadataKeyName, name);
-  sdk::LogExceptions(notices->SendMessage("NameChange", about, playersCulture().language()));
+  sdk::LogExceptions(notices->SendMessage("NameChange", about, PlayersCulture().language()));
 }
 
 // Whether the newest of the player's own notices has this name.

@@ -78,7 +78,7 @@ void SocialPanelViewModel::OnChatSubmit() {
   OnInputChanged();
   if (base::trim(text).empty() || !chat_) return;
   const auto sending =
-      chat_->SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), playersCulture().language());
+      chat_->SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), PlayersCulture().language());
   sending.onEnd([self = engine::Ref<SocialPanelViewModel>(this), button = button_, text, sending] {
     (void)sending.errors();
     if (sending.done() && sending.value().IsSuccessful()) return;

@@ -209,7 +209,7 @@ base::Task<bool> SocialSystems::sendScore() {
   const PushResultType pushed = synced.GetLastPush().ResultType;
   if (pushed != PushResultType::PushedAllChanges && pushed != PushResultType::NoLocalChanges) co_return false;
   const auto sending = notices->SendMessage("ScoreChange", ChatMessage::Meta(ChatMessage::MessageType::Notification),
-                                            playersCulture().language());
+                                            PlayersCulture().language());
   co_return (co_await base::within(life_, sending)).IsSuccessful();
 }
 

@@ -17,7 +17,7 @@ void registerSupport();
 void registerVisit();
 void registerVisitViews();
 
-void registerSocialTypes() {
+void RegisterSocialTypes() {
   engine::registerComponent<SocialButtonViewModel>();
   registerAppRating();
   registerChatRow();

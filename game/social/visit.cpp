@@ -60,7 +60,7 @@ void drawWithin(int frames) {
 }
 
 // The building nearest to the centre: the centre itself may be a meadow between two quarters.
-std::optional<glm::vec2> middleOf(const GameboardModel& town) {
+std::optional<glm::vec2> MiddleOf(const GameboardModel& town) {
   std::vector<glm::vec2> houses;
   glm::vec2 sum(0);
   for (const ZoneType type : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY}) {
@@ -267,7 +267,7 @@ void VisitController::arrive() {
   lookBack_ = wayBack(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
   camera.ResetZoom.raise();
-  if (const auto street = middleOf(*root_.GameboardModel)) camera.LookAtMe(*street, kCameraJumpSeconds);
+  if (const auto street = MiddleOf(*root_.GameboardModel)) camera.LookAtMe(*street, kCameraJumpSeconds);
   RaiseAudio("VisitTheme");
 }
 
@@ -300,7 +300,7 @@ void VisitController::ShowMinigamePick(float way) {
   const auto* building =
       standing ? root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(standing->Id.value_or("")) : nullptr;
   const Footprint ground = building ? Footprint(*building, standing->Rotation) : Footprint();
-  const float x = static_cast<float>(tile.x) + ground.centreX(), z = static_cast<float>(tile.y) + ground.centreZ();
+  const float x = static_cast<float>(tile.x) + ground.CentreX(), z = static_cast<float>(tile.y) + ground.CentreZ();
   SceneObject& handle = engine::makeObject("VisitPickHandle", view->object().parent());
   handle.transform().setLocalPosition({x, 0, z});
   const SceneObject* shown = view->GetBuilding(tile);

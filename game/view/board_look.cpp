@@ -6,7 +6,7 @@
 
 namespace game {
 
-const RoadPiece& roadPiece(int32_t mask) {
+const RoadPiece& RoadPieceAt(int32_t mask) {
   using L = BoardLook;
   static const RoadPiece pieces[16] = {{&L::RoadE, 0},  {&L::RoadC, -90}, {&L::RoadC, 180}, {&L::RoadL, -90},
                                        {&L::RoadC, 90}, {&L::RoadI, 90},  {&L::RoadL, 180}, {&L::RoadT, 180},
@@ -15,21 +15,21 @@ const RoadPiece& roadPiece(int32_t mask) {
   return pieces[mask & 15];
 }
 
-TileCoordinates tileAt(const engine::Transform& board, const glm::vec3& world) {
+TileCoordinates TileAt(const engine::Transform& board, const glm::vec3& world) {
   const glm::vec3 place = board.toLocal(world);
   return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
 }
 
-glm::vec3 middleOf(const engine::Transform& board, TileCoordinates tile) {
+glm::vec3 MiddleOf(const engine::Transform& board, TileCoordinates tile) {
   return board.toWorld({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f});
 }
 
-glm::vec3 footprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
+glm::vec3 FootprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation) {
   const Footprint ground(building, rotation);
-  return {static_cast<float>(tile.x) + ground.centreX(), 0, static_cast<float>(tile.y) + ground.centreZ()};
+  return {static_cast<float>(tile.x) + ground.CentreX(), 0, static_cast<float>(tile.y) + ground.CentreZ()};
 }
 
-float yawOf(int32_t rotation) {
+float YawOf(int32_t rotation) {
   static constexpr float yaws[] = {-90, 0, 90, 180};
   return yaws[rotation & 3];
 }

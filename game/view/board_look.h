@@ -57,13 +57,13 @@ struct RoadPiece {
   float turn;
 };
 // The road model for a tile's road mask.
-const RoadPiece& roadPiece(int32_t mask);
+const RoadPiece& RoadPieceAt(int32_t mask);
 
 // ---- positions: tile corners have integer board coordinates; buildings are placed at their footprint's centre ----
-TileCoordinates tileAt(const engine::Transform& board, const glm::vec3& world);
-glm::vec3 middleOf(const engine::Transform& board, TileCoordinates tile);  // in world coordinates
-glm::vec3 footprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation);
-float yawOf(int32_t rotation);
+TileCoordinates TileAt(const engine::Transform& board, const glm::vec3& world);
+glm::vec3 MiddleOf(const engine::Transform& board, TileCoordinates tile);  // in world coordinates
+glm::vec3 FootprintCentre(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation);
+float YawOf(int32_t rotation);
 
 }  // namespace game
 

@@ -11,7 +11,7 @@
 
 namespace game {
 
-BoardModels boardModels(const ModelRoot& root) {
+BoardModels BoardModelsOf(const ModelRoot& root) {
   return {*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem};
 }
 
@@ -32,7 +32,7 @@ static std::optional<float> meetsBox(const engine::Ray& ray, const engine::Trans
   return enter <= leave ? std::optional(enter) : std::nullopt;
 }
 
-std::optional<float> distanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object) {
+std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
   object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
     const auto at = shown.mesh() ? meetsBox(ray, shown.transform(), shown.mesh()->bounds()) : std::nullopt;
@@ -68,7 +68,7 @@ static void meetFaces(const engine::Ray& ray, const engine::MeshFilter& shown, s
   }
 }
 
-std::optional<float> distanceToLandscape(const engine::Ray& ray) {
+std::optional<float> DistanceToLandscape(const engine::Ray& ray) {
   std::optional<float> nearest;
   for (const engine::MeshFilter* shown : engine::World::current().all<engine::MeshFilter>()) {
     if (shown->mesh() && shown->mesh()->isLandscape()) meetFaces(ray, *shown, nearest);
@@ -76,7 +76,7 @@ std::optional<float> distanceToLandscape(const engine::Ray& ray) {
   return nearest;
 }
 
-std::optional<float> distanceToFaces(const engine::Ray& ray, const engine::SceneObject& object) {
+std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
   object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
     if (shown.mesh()) meetFaces(ray, shown, nearest);
@@ -90,7 +90,7 @@ struct Nearest {
   std::optional<TileCoordinates> tile;
   float away = std::numeric_limits<float>::max();
   void consider(TileCoordinates at, const engine::SceneObject& house) {
-    const auto face = house.active() ? distanceToFaces(ray, house) : std::nullopt;
+    const auto face = house.active() ? DistanceToFaces(ray, house) : std::nullopt;
     if (face && *face < away) away = *face, tile = at;
   }
 };
@@ -101,26 +101,26 @@ bool isHouse(const GameboardView::Data& shown, const BoardModels& models) {
 }
 }  // namespace
 
-std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownBoard& board) {
+std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& board) {
   Nearest seen{ray};
-  board.ghosts.each([&](TileCoordinates tile, const engine::SceneObject& house) { seen.consider(tile, house); });
+  board.ghosts.ForEach([&](TileCoordinates tile, const engine::SceneObject& house) { seen.consider(tile, house); });
   return seen.tile;
 }
 
 static Nearest nearestHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
   Nearest seen{ray};
-  board.city.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
+  board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (shown.go && isHouse(shown, models)) seen.consider(tile, *shown.go);
   });
   return seen;
 }
 
-std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownBoard& board,
+std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownBoard& board,
                                             const BoardModels& models) {
   return nearestHouse(ray, board, models).tile;
 }
 
-bool isBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoard& board, const BoardModels& models) {
+bool IsBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoard& board, const BoardModels& models) {
   return nearestHouse({from, place - from}, board, models).away < 1;
 }
 
@@ -129,28 +129,29 @@ static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& board) {
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (shown.go) seen.consider(tile, *shown.go);
   };
-  board.city.each(consider);
-  board.land.each(consider);
+  board.city.ForEach(consider);
+  board.land.ForEach(consider);
   return seen;
 }
 
-std::optional<TileCoordinates> touchedTile(const engine::Ray& ray, const ShownBoard& board) {
+std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& board) {
   return nearestThing(ray, board).tile;
 }
 
-bool isOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& board) {
-  const auto face = distanceToFaces(ray, object);
+bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& board) {
+  const auto face = DistanceToFaces(ray, object);
   return face && *face < nearestThing(ray, board).away;
 }
 
-std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
+std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& board,
+                                                     const BoardModels& models) {
   // A direct hit wins; otherwise use the box nearest to the finger.
   std::optional<TileCoordinates> found;
   std::pair nearest{true, std::numeric_limits<float>::max()};  // missed, distance
   const auto lookAt = [&](TileCoordinates tile, const engine::SceneObject& object) {
-    const auto box = distanceToBoxes(ray, object);
+    const auto box = DistanceToBoxes(ray, object);
     if (!box) return;
-    const std::optional<float> face = distanceToFaces(ray, object);
+    const std::optional<float> face = DistanceToFaces(ray, object);
     const std::pair now{!face, face.value_or(*box)};
     if (now >= nearest) return;
     nearest = now;
@@ -159,11 +160,11 @@ std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard&
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (shown.go && shown.go->active()) lookAt(tile, *shown.go);
   };
-  board.city.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
+  board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (isHouse(shown, models)) consider(tile, shown);
   });
-  board.ghosts.each(lookAt);
-  board.land.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
+  board.ghosts.ForEach(lookAt);
+  board.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (models.land.IsActiveSign(tile.index)) consider(tile, shown);
   });
   return found;

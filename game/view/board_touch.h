@@ -10,36 +10,37 @@ namespace game {
 
 struct ModelRoot;
 
-BoardModels boardModels(const ModelRoot& root);  // of the running session
+BoardModels BoardModelsOf(const ModelRoot& root);  // of the running session
 
 // Converts a length designed for a screen 1920 pixels high into pixels of this screen.
-inline float onThisScreen(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
+inline float OnThisScreen(float length) { return length * static_cast<float>(engine::screenSize().y) / 1920; }
 
 // Distance along the ray to the object's meshes, tested by their boxes.
-std::optional<float> distanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object);
+std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object);
 
 // The same, tested by triangle.
-std::optional<float> distanceToFaces(const engine::Ray& ray, const engine::SceneObject& object);
+std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object);
 
 // Distance along the ray to the hills, shore or water around the city, tested by triangle.
-std::optional<float> distanceToLandscape(const engine::Ray& ray);
+std::optional<float> DistanceToLandscape(const engine::Ray& ray);
 
 // The tile of the touched house offer, or null.
-std::optional<TileCoordinates> touchedOffer(const engine::Ray& ray, const ShownBoard& board);
+std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownBoard& board);
 
 // The tile of the house whose wall or roof was touched. Null for ground and streets.
-std::optional<TileCoordinates> touchedHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
+std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
 
 // Whether a house stands between the two points.
-bool isBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoard& board, const BoardModels& models);
+bool IsBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoard& board, const BoardModels& models);
 
 // The tile of whatever is visible there: a house, a tree, a lamp or bare ground. Null beside the board.
-std::optional<TileCoordinates> touchedTile(const engine::Ray& ray, const ShownBoard& board);
+std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBoard& board);
 
 // Whether the object is visible there: the ray meets it in front of everything on the board.
-bool isOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& board);
+bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& board);
 
 // The tile of the nearest building, site or sign. Null if the ray only meets ground.
-std::optional<TileCoordinates> touched(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models);
+std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& board,
+                                                     const BoardModels& models);
 
 }  // namespace game

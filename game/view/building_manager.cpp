@@ -21,7 +21,7 @@ void BuildingManager::onUpdate() {
   if (CurrentlyConstructing || buildings_.empty()) return;
   const auto drawn = static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(buildings_.size())));
   const engine::Ref<ConstructionState>& next = buildings_[drawn];
-  if (!next || next->isConstructed()) return;
+  if (!next || next->IsConstructed()) return;
   CurrentlyConstructing = next;
   next->Construct();
 }
@@ -34,7 +34,7 @@ void BuildingManager::check3DObjectClicked() const {
     ConstructionState* nearest = nullptr;
     float least = std::numeric_limits<float>::max();
     for (const auto& site : buildings_) {
-      const auto away = site ? distanceToBoxes(finger, site->object()) : std::nullopt;
+      const auto away = site ? DistanceToBoxes(finger, site->object()) : std::nullopt;
       if (away && *away < least) least = *away, nearest = site.get();
     }
     if (nearest) nearest->Tap(1, 1);

@@ -6,7 +6,7 @@
 
 namespace game {
 
-engine::SceneObject* makeBuilding(const BoardModels& models, const TileData& data, TileCoordinates tile,
+engine::SceneObject* MakeBuilding(const BoardModels& models, const TileData& data, TileCoordinates tile,
                                   engine::SceneObject& parent) {
   const ProtoBuilding& building = ProtoBuilding::Find(models.db, data.Id.value_or(""));
   GameboardRandom random = models.board.GetRNG(data);
@@ -14,8 +14,8 @@ engine::SceneObject* makeBuilding(const BoardModels& models, const TileData& dat
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return nullptr;
   engine::SceneObject& made = engine::copy(*found.Prefab, &parent, engine::Attach::Fresh);
-  made.transform().setLocalPosition(footprintCentre(tile, building, data.Rotation));
-  made.transform().setLocalEuler({0, yawOf(data.Rotation), 0});
+  made.transform().setLocalPosition(FootprintCentre(tile, building, data.Rotation));
+  made.transform().setLocalEuler({0, YawOf(data.Rotation), 0});
   PaintModel(made, GetPaletteByProtoId(models.db, data.PaletteId.value_or("")));
   return &made;
 }

@@ -6,7 +6,7 @@
 namespace game {
 
 // Creates it in its palette's colours, at the centre of a footprint that starts at `tile`. Null if it has no model.
-engine::SceneObject* makeBuilding(const BoardModels& models, const TileData& data, TileCoordinates tile,
+engine::SceneObject* MakeBuilding(const BoardModels& models, const TileData& data, TileCoordinates tile,
                                   engine::SceneObject& parent);
 
 }  // namespace game

@@ -8,7 +8,7 @@
 namespace game {
 
 // A palette with only four colours uses them for the second set, too.
-void BuildingColorPalette::paint(engine::MeshRenderer& mesh) const {
+void BuildingColorPalette::Paint(engine::MeshRenderer& mesh) const {
   static const engine::PropertyId kSets[] = {engine::propertyId("_ColorSetA"), engine::propertyId("_ColorSetB")};
   engine::ValueBlock values;
   mesh.read(values);

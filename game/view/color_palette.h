@@ -49,7 +49,7 @@ class BuildingColorPalette final : public engine::Asset {
   std::vector<BuildingColor> Colors;
   std::string ProtoDataId;  // id of its record
 
-  void paint(engine::MeshRenderer& mesh) const;
+  void Paint(engine::MeshRenderer& mesh) const;
   bool GetColor(ColorId id, engine::Color& color) const;  // false, with magenta, if there is none
 };
 

@@ -18,7 +18,7 @@ class ConstructionState final : public engine::Component {
   // `x` and `z`: the footprint as placed on the board, in tiles. Without `UpgradesTo` the site stays, and its owner
   // must replace it.
   void Tap(int32_t x, int32_t z);
-  bool isConstructed() const { return constructed_; }
+  bool IsConstructed() const { return constructed_; }
 
  private:
   static engine::Routine setDone(engine::Ref<ConstructionState> self, double delay);

@@ -24,7 +24,7 @@ using engine::SceneObject;
 
 static constexpr float kLawnHeight = 0.035f, kPaperHeight = 0.002f;  // heights above the ground
 
-void GameboardView::attach(const BoardModels& models, Ref<BoardLook> look) {
+void GameboardView::Attach(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_.end();
   models_.emplace(models);
   look_ = look;
@@ -73,7 +73,7 @@ bool GameboardView::actsOn(TileCoordinates tile, const TileData& data) const {
     case BuildModeType::ERASE:
       return !empty || (pending && !isSavedRoad());
     case BuildModeType::MERGE:
-      return !ProtoBuilding::Find(db, data.Id.value_or("")).ConstructionData.UpgradeTo.empty() && isBuilt(data) &&
+      return !ProtoBuilding::Find(db, data.Id.value_or("")).ConstructionData.UpgradeTo.empty() && IsBuilt(data) &&
              data.Id == plan.LastTargetBuildingId;
     default:
       return false;
@@ -201,7 +201,7 @@ SceneObject* GameboardView::place(const Ref<SceneObject>& original, const glm::v
   made.transform().setLocalPosition(at);
   made.transform().setLocalEuler({0, yaw, 0});
   made.setLayers(object().layer());
-  made.rename(tileAt(transform(), transform().toWorld(at)).ToString() + "_" + original->name());
+  made.rename(TileAt(transform(), transform().toWorld(at)).ToString() + "_" + original->name());
   return &made;
 }
 
@@ -225,8 +225,8 @@ void GameboardView::PutDown(TileCoordinates tile, SceneObject& building, const g
   if (!shown || !shown->data) return;
   const Footprint ground(ProtoBuilding::Find(models_->db, shown->data->Id.value_or("")), shown->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
-    GameboardRandom random = models_->board.GetRNG((tile + ground.tile(i)).index);
-    if (SceneObject* lawn = spawnOpenLand(tile + ground.tile(i), random, true))
+    GameboardRandom random = models_->board.GetRNG((tile + ground.TileAt(i)).index);
+    if (SceneObject* lawn = spawnOpenLand(tile + ground.TileAt(i), random, true))
       engine::destroyLater(lawn, delay + SpringsUp::kFall);
   }
 }
@@ -255,7 +255,7 @@ bool GameboardView::drawnByPlan(TileCoordinates tile) const {
 }
 
 SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates tile) {
-  const auto mask = [&](TileCoordinates at) { return roadMask(tiles, models().db, at); };
+  const auto mask = [&](TileCoordinates at) { return RoadMask(tiles, models().db, at); };
   int32_t arms = mask(tile);
   for (const FacingJunction& junction : kFacingJunctions) {
     if (junction.mask != arms) continue;
@@ -264,7 +264,7 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
       arms = arms == 7 || arms == 13 ? 5 : 10;
     break;
   }
-  const RoadPiece& piece = roadPiece(arms);
+  const RoadPiece& piece = RoadPieceAt(arms);
   SceneObject* road =
       place(look().*piece.piece, {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, piece.turn);
   if (road && piece.piece == &BoardLook::RoadI) furnish(*road, tile);
@@ -377,7 +377,7 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return spawnOpenLand(tile, forLand);
-  SceneObject* made = place(found.Prefab, footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
+  SceneObject* made = place(found.Prefab, FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
   if (made && look().TilingMaterial) shareTiling(*made, look().TilingMaterial->material());
   if (made) PaintModel(*made, GetPaletteByProtoId(models_->db, data.PaletteId.value_or("")));
   if (made) dress(*made, data);

@@ -25,17 +25,17 @@ class GameboardView : public engine::Component {
     bool marked = false;                  // the current tool affects it
   };
 
-  void attach(const BoardModels& models, engine::Ref<BoardLook> look);
+  void Attach(const BoardModels& models, engine::Ref<BoardLook> look);
   // Adds projects' decorations to the streets.
   void FurnishWith(StreetSights& sights);
   // Call during a loading screen, with the number of frames left to draw everything.
   void HandleLoadingSlice(int32_t approximateNumberOfFrames);
   const Data* find(TileCoordinates tile) const;
   template <class F>
-  void each(F&& visit) const {
+  void ForEach(F&& visit) const {
     for (const auto& [tile, shown] : tiles_) visit(TileCoordinates(tile), shown);
   }
-  size_t waiting() const { return changes_.size(); }
+  size_t WaitingCount() const { return changes_.size(); }
   // Overlay for tiles that the current tool affects, Board for all others.
   int GetLayer(TileCoordinates tile, const TileData& data) const;
   // Changes the materials of the object on a tile, and of its replacements, until they are restored.

@@ -19,7 +19,7 @@ void GameboardViewBuild::onAttached() {
     for (const auto& effect : {look().DemolishEffect, coins}) {
       if (!effect) continue;
       engine::SceneObject& burst = engine::copy(*effect, &object());
-      burst.transform().setPosition(middleOf(transform(), tile));
+      burst.transform().setPosition(MiddleOf(transform(), tile));
       burst.setLayers(engine::Layer::Overlay);
     }
   }));
@@ -38,7 +38,7 @@ bool GameboardViewBuild::folds(TileCoordinates tile, const Data& planned) const 
   if (!planned.go || !planned.data) return false;
   const ZoneType zone = planned.data->ZoneType(models().db);
   const TilePtr saved = models().board.Get(tile);
-  const bool stands = saved && saved->ZoneType(models().db) != ZoneType::EMPTY && isBuilt(*saved);
+  const bool stands = saved && saved->ZoneType(models().db) != ZoneType::EMPTY && IsBuilt(*saved);
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !stands;
 }
 

@@ -49,8 +49,8 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
     return false;
   if (before->Rotation != data->Rotation) {
     const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
-    shown.go->transform().setLocalPosition(footprintCentre(tile, building, data->Rotation));
-    shown.go->transform().setLocalEuler({0, yawOf(data->Rotation), 0});
+    shown.go->transform().setLocalPosition(FootprintCentre(tile, building, data->Rotation));
+    shown.go->transform().setLocalEuler({0, YawOf(data->Rotation), 0});
   }
   if (before->PaletteId != data->PaletteId) {
     const auto palette = GetPaletteByProtoId(models().db, data->PaletteId.value_or(""));
@@ -160,7 +160,7 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
       paintStreet(*shown.go, delay);
       noteNewest(*shown.go, delay + kStreetPaintingSeconds);
     }
-  } else if (!isBuilt(*data)) {
+  } else if (!IsBuilt(*data)) {
     shown.go = spawnConstruction(tile, *data, random);
     if (shown.go && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
       sites_.insert(tile.index);
@@ -189,7 +189,7 @@ void GameboardViewCity::arrive(TileCoordinates tile, SceneObject* made) {
 }
 
 engine::SceneObject* GameboardViewCity::open(TileCoordinates tile, const TileData& data, GameboardRandom random) {
-  if (isUnknown(models().db, data)) return spawnConstruction(tile, data, random);
+  if (IsUnknown(models().db, data)) return spawnConstruction(tile, data, random);
   engine::SceneObject* building = spawnBuilding(tile, data, random);
   if (auto* action = building ? building->get<IBuildingAction>() : nullptr) action->StartForGameboard();
   const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().db, data.Id.value_or("")).ConstructionData;
@@ -251,13 +251,13 @@ void GameboardViewCity::RealizeChanges(bool) {
 
 SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {
   const ProtoBuilding* home =
-      isUnknown(models().db, data) ? ProtoBuilding::GetCake2(models().db, ZoneType::HOME, 0) : nullptr;
+      IsUnknown(models().db, data) ? ProtoBuilding::GetCake2(models().db, ZoneType::HOME, 0) : nullptr;
   const ProtoBuilding& building = home ? *home : ProtoBuilding::Find(models().db, data.Id.value_or(""));
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (found.ConstructionAssetPath.empty()) return nullptr;
   SceneObject* site = place(ConstructionAsset::GetConstructionAsset(found.ConstructionAssetPath).Find(random),
-                            footprintCentre(tile, building, data.Rotation), yawOf(data.Rotation));
+                            FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
   if (auto* state = site ? site->get<ConstructionState>() : nullptr) {
     state->ConstructionTime = static_cast<float>(std::max(0.1, secondsLeft(data)));
     state->Construct();
@@ -270,12 +270,12 @@ double GameboardViewCity::secondsLeft(const TileData& data) const {
 }
 
 void GameboardViewCity::popFinished() {
-  if (!models().processor || models().board.visiting() || engine::frameTime().realNow < popsAgain_) return;
+  if (!models().processor || models().board.IsVisiting() || engine::frameTime().realNow < popsAgain_) return;
   if (!sites_.empty() && MayUnwrap && !MayUnwrap()) return;
   std::vector<int32_t> ready;
   for (auto at = sites_.begin(); at != sites_.end();) {
     const Data* shown = find(TileCoordinates(*at));
-    const bool isSite = shown && shown->go && !isBuilt(*shown->data);
+    const bool isSite = shown && shown->go && !IsBuilt(*shown->data);
     if (isSite && secondsLeft(*shown->data) > 0) {
       ++at;
       continue;
@@ -288,12 +288,12 @@ void GameboardViewCity::popFinished() {
 
 bool GameboardViewCity::WaitsForHand(TileCoordinates tile) const {
   const Data* shown = find(tile);
-  return shown && shown->go && !isBuilt(*shown->data) && secondsLeft(*shown->data) <= 0 && !sites_.contains(tile.index);
+  return shown && shown->go && !IsBuilt(*shown->data) && secondsLeft(*shown->data) <= 0 && !sites_.contains(tile.index);
 }
 
 bool GameboardViewCity::HandlePop(TileCoordinates tile) {
   const Data* shown = find(tile);
-  if (!models().processor || !shown || !shown->go || isBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
+  if (!models().processor || !shown || !shown->go || IsBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
     return false;
   RaiseAudio("FireworkCheer");
   popSite(tile, true);
@@ -303,7 +303,7 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
 // Shows the finished building at once, and updates the save meanwhile.
 void GameboardViewCity::popSite(TileCoordinates tile, bool byHand) {
   Data* shown = shownAt(tile);
-  if (models().board.visiting() || !shown || !shown->go) return;
+  if (models().board.IsVisiting() || !shown || !shown->go) return;
   // Use a quieter sound while the build panel is open.
   if (!models().plan.IsBuildPanel.Value())
     RaiseAudio("ConstructionPop");
@@ -311,7 +311,7 @@ void GameboardViewCity::popSite(TileCoordinates tile, bool byHand) {
     RaiseAudio("FireworkCheer");
   const ProtoBuilding& building = ProtoBuilding::Find(models().db, shown->data->Id.value_or(""));
   if (auto* state = shown->go->get<ConstructionState>()) {
-    const glm::vec3 span = 2.0f * (footprintCentre({0, 0}, building, shown->data->Rotation));
+    const glm::vec3 span = 2.0f * (FootprintCentre({0, 0}, building, shown->data->Rotation));
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
   }
   duck(std::exchange(shown->go, {}));
@@ -328,7 +328,7 @@ void GameboardViewCity::popSite(TileCoordinates tile, bool byHand) {
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // must be checked before the save changes
   FinishSite(models().processor, models().board, tile, [self = engine::Ref<GameboardViewCity>(this), tile] {
     const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
-    if (!saved || isBuilt(*saved)) return;
+    if (!saved || IsBuilt(*saved)) return;
     self->redraw(tile);  // refused: show the site again
     self->popsAgain_ = engine::frameTime().realNow + kRetrySeconds;
   });

@@ -29,7 +29,7 @@ class GameboardViewCity final : public GameboardView {
     double whole;
     std::vector<glm::vec3> others = {};  // built in the same row
   };
-  const std::optional<Newest>& newest() const { return newest_; }
+  const std::optional<Newest>& GetNewest() const { return newest_; }
   // Records another new object, complete after `seconds`.
   void Admire(const glm::vec3& place, double seconds, std::vector<glm::vec3> others = {});
   // A new object on a tile; subscribers may animate it.

@@ -372,7 +372,7 @@ void GameboardViewEmpty::drawDraft(SceneObject& land, TileCoordinates tile, cons
   const BuildingVariation found = BuildingAsset::GetBuildingAsset(look().DraftHouses[kind]).Find(random);
   if (!found.Prefab) return;
   SceneObject& house = engine::copy(*found.Prefab, &land, engine::Attach::Fresh);
-  house.transform().setLocalEuler({0, yawOf(draft.house), 0});
+  house.transform().setLocalEuler({0, YawOf(draft.house), 0});
   setValue(house, "_Bare", 1.0f);
 }
 
@@ -418,7 +418,7 @@ void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) con
     ground.read(values);
     values.set(engine::propertyId("_Rows"), fields);
     ground.write(values);
-    if (look().SubdivisionColor) writeColor(ground, look().SubdivisionColor->GetFirstColor());
+    if (look().SubdivisionColor) WriteColor(ground, look().SubdivisionColor->GetFirstColor());
   });
 }
 
@@ -495,7 +495,7 @@ void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
   constexpr float kDigitWidth = 0.185f, kMarkWidth = 0.08f, kGapWidth = 0.035f, kMostWidth = 0.66f,
                   kDigitHeight = 0.25f;
   constexpr std::string_view kDigitsAndMarks = "0123456789,.";
-  const std::string text = base::toText(int64_t{std::max(0, price)}, "N0", playersCulture());
+  const std::string text = base::toText(int64_t{std::max(0, price)}, "N0", PlayersCulture());
   const auto step = [](char letter) { return letter >= '0' && letter <= '9' ? kDigitWidth : kMarkWidth; };
   float width = -kGapWidth;
   for (const char letter : text) width += step(letter);

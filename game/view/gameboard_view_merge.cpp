@@ -15,7 +15,7 @@ using engine::SceneObject;
 
 static constexpr float kGhostHeight = 0.05f, kGhostOpacity = 0.55f;
 
-void GameboardViewMerge::attach(const BoardModels& models, GameboardViewCity& city) {
+void GameboardViewMerge::Attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
 }
@@ -24,7 +24,7 @@ void GameboardViewMerge::SpawnMergeHighlight(TileCoordinates tile) {
   const auto frame = engine::load<SceneObject>("models/merge_frame");
   if (!frame || highlights_[tile.index]) return;
   SceneObject& made = engine::copy(*frame, &object());
-  made.transform().setPosition(middleOf(transform(), tile) + glm::vec3(0, kGhostHeight, 0));
+  made.transform().setPosition(MiddleOf(transform(), tile) + glm::vec3(0, kGhostHeight, 0));
   made.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 1; });  // drawn after the lawn
   MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);             // the rest of the city is pale
   GrowIn(made);
@@ -50,7 +50,7 @@ void GameboardViewMerge::SetBend(TileCoordinates tile, float bend) {
 }
 
 void GameboardViewMerge::SpawnMoveGhost(TileCoordinates tile, const TileData& building) {
-  SceneObject* ghost = makeBuilding(*models_, building, tile, object());
+  SceneObject* ghost = MakeBuilding(*models_, building, tile, object());
   if (!ghost) return;
   ghost->setLayers(engine::Layer::Held);
   MakeGhost(*ghost, true,

@@ -31,12 +31,12 @@ constexpr float kGhostHouseOpacity = 0.85f, kGhostHousePaleness = 0.45f;
 bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
 }  // namespace
 
-void GhostHouses::attach(const BoardModels& models, engine::Ref<BoardLook> look) {
+void GhostHouses::Attach(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
   models.board.GhostTileList = [self = engine::Ref<GhostHouses>(this)] {  // either object may be destroyed first
     base::OrderedMap<int32_t, std::string> offered;
-    if (!self || self->models_->board.visiting()) return offered;
+    if (!self || self->models_->board.IsVisiting()) return offered;
     for (const Ghost& ghost : self->ghosts_) {
       if (!ghost.taken()) offered.set(ghost.tile.index, ghost.id);
     }
@@ -45,13 +45,13 @@ void GhostHouses::attach(const BoardModels& models, engine::Ref<BoardLook> look)
   // Hide them during a visit instead of removing them, as a quest may wait for the tap.
   listen(models.board.OnGameboardInitialized, [this] {
     for (const Ghost& ghost : ghosts_) {
-      if (ghost.object) ghost.object->setActive(!models_->board.visiting());
+      if (ghost.object) ghost.object->setActive(!models_->board.IsVisiting());
     }
   });
 }
 
 const GhostHouses::Ghost* GhostHouses::find(TileCoordinates tile) const {
-  if (!models_ || models_->board.visiting()) return nullptr;
+  if (!models_ || models_->board.IsVisiting()) return nullptr;
   const auto found = std::ranges::find_if(ghosts_, [&](const Ghost& one) { return one.tile == tile && !one.taken(); });
   return found == ghosts_.end() ? nullptr : &*found;
 }
@@ -64,7 +64,7 @@ bool GhostHouses::isFree(TileCoordinates tile) const {
 void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation,
                         const base::OptText& palette, bool stays) {
   const ZoneType zone = building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY;
-  if (!models_ || models_->board.visiting() || !isOffered(zone) || !isFree(tile)) return;
+  if (!models_ || models_->board.IsVisiting() || !isOffered(zone) || !isFree(tile)) return;
   if (const Ghost* there = find(tile)) {
     const_cast<Ghost*>(there)->stays |= stays;
     return;
@@ -76,7 +76,7 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
   turning.transform().setLocalScale(glm::vec3(0));
   TileData shown(building.id, tile.index);
   shown.PaletteId = palette;
-  if (SceneObject* house = makeBuilding(*models_, shown, tile, turning)) {
+  if (SceneObject* house = MakeBuilding(*models_, shown, tile, turning)) {
     house->transform().setLocalPosition(glm::vec3(0));
     MakeGhost(*house, false,
               [](engine::MeshRenderer& part) { MaterialMapper::Instance().Remap(part, MaterialMapType::FADE); });
@@ -100,7 +100,7 @@ bool GhostHouses::Take(TileCoordinates tile) {
 }
 
 void GhostHouses::onUpdate() {
-  if (ghosts_.empty() || models_->board.visiting()) return;
+  if (ghosts_.empty() || models_->board.IsVisiting()) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   std::vector<Ghost> ended;
   for (auto at = ghosts_.begin(); at != ghosts_.end();) {
@@ -134,7 +134,7 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
     const float share = ghost.time / kTurnSeconds, bob = std::sin(ghost.time / kBobSeconds * 6.2832f);
     ghost.turning->transform().setLocalEuler({0, 360 * (share - std::floor(share)), 0});
     ghost.turning->transform().setLocalPosition({0, kHoverHeight + kBobHeight * bob, 0});
-    const float come = eased(Ease::EaseOutBack, 0, 1, std::min(ghost.time / kAppearSeconds, 1.0f)),
+    const float come = Eased(Ease::EaseOutBack, 0, 1, std::min(ghost.time / kAppearSeconds, 1.0f)),
                 left = ghost.stays ? 1 : std::clamp((kOfferSeconds - ghost.time) / kLeaveSeconds, 0.0f, 1.0f);
     ghost.turning->transform().setLocalScale(glm::vec3(kGhostScale * come * left));
     return isFree(ghost.tile) && (ghost.stays || ghost.time < kOfferSeconds);
@@ -171,7 +171,7 @@ void GhostHouses::thinOut() {
 }
 
 void GhostHouses::build(const Ghost& ghost) const {
-  if (models_->processor && !models_->board.visiting() && isFree(ghost.tile))
+  if (models_->processor && !models_->board.IsVisiting() && isFree(ghost.tile))
     BuildOffered(models_->processor, models_->board, ghost.tile, ProtoBuilding::Find(models_->db, ghost.id),
                  ghost.rotation, ghost.palette);
 }

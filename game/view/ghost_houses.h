@@ -14,7 +14,7 @@ namespace game {
 
 class GhostHouses final : public engine::Component {
  public:
-  void attach(const BoardModels& models, engine::Ref<BoardLook> look);
+  void Attach(const BoardModels& models, engine::Ref<BoardLook> look);
 
   // If the tile has an offer already, this only updates `stays`.
   void Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation, const base::OptText& palette,
@@ -22,7 +22,7 @@ class GhostHouses final : public engine::Component {
   bool Take(TileCoordinates tile);  // false if nothing is offered there
   bool At(TileCoordinates tile) const { return find(tile) != nullptr; }
   template <class F>
-  void each(F&& visit) const {
+  void ForEach(F&& visit) const {
     for (const Ghost& ghost : ghosts_) {
       if (ghost.object && !ghost.taken()) visit(ghost.tile, *ghost.object);
     }

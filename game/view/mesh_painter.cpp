@@ -30,12 +30,12 @@ bool MeshPainter::GetColorFromPalette(ColorId id, engine::Color& color) const {
 }
 
 void MeshPainter::AssignColorsToMesh(engine::MeshRenderer& mesh) const {
-  if (Palette.Value()) Palette.Value()->paint(mesh);
+  if (Palette.Value()) Palette.Value()->Paint(mesh);
 }
 
 void MeshPainter::AssignColorsToMesh(engine::MeshRenderer& mesh, ColorId id) const {
   engine::Color color;
-  if (GetColorFromPalette(id, color)) writeColor(mesh, color);
+  if (GetColorFromPalette(id, color)) WriteColor(mesh, color);
 }
 
 void MeshColorId::onCreated() {
@@ -58,7 +58,7 @@ void PaintModel(engine::SceneObject& model, const PaletteRef& palette) {
   if (auto* painter = palette ? model.get<MeshPainter>() : nullptr) painter->SetPalette(palette);
 }
 
-void writeColor(engine::MeshRenderer& mesh, const engine::Color& color) {
+void WriteColor(engine::MeshRenderer& mesh, const engine::Color& color) {
   static const engine::PropertyId kColor = engine::propertyId("_Color"),
                                   kStrength = engine::propertyId("_OverrideStrength");
   engine::ValueBlock values;

@@ -10,7 +10,7 @@ namespace game {
 
 class OfferedLand final : public engine::Component {
  public:
-  void attach(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
+  void Attach(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
 
  private:
   void lay(const std::vector<TileCoordinates>& tiles);

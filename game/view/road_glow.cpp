@@ -33,7 +33,7 @@ void goOut(const Ref<SceneObject>& light) {
 }
 }  // namespace
 
-void RoadGlow::attach(const BoardModels& models, Ref<BoardLook> look) {
+void RoadGlow::Attach(const BoardModels& models, Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
   listen(models.board.OnChanged, [this](TileCoordinates tile) {

@@ -16,7 +16,7 @@
 
 namespace game {
 
-ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
+ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   const auto look = engine::load<BoardLook>("board/look");
   if (!look) throw base::NotFound("The content has no \"board/look\".");
   engine::SceneObject& root = engine::makeObject("Board", parent);
@@ -37,22 +37,22 @@ ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent) {
     const auto* painter = building ? building->get<MeshPainter>() : nullptr;
     return painter && painter->DefaultPalette() && painter->DefaultPalette() == GetPaletteByProtoId(db, palette);
   };
-  shown.land.attach(models, look);
-  shown.city.attach(models, look);
-  shown.plan.attach(models, look);
-  shown.merge.attach(models, shown.city);
-  shown.ghosts.attach(models, look);
+  shown.land.Attach(models, look);
+  shown.city.Attach(models, look);
+  shown.plan.Attach(models, look);
+  shown.merge.Attach(models, shown.city);
+  shown.ghosts.Attach(models, look);
   shown.land.MakeRoomFor(shown.ghosts);
-  shown.glow.attach(models, look);
-  shown.sights.attach(models, look);
+  shown.glow.Attach(models, look);
+  shown.sights.Attach(models, look);
   shown.city.FurnishWith(shown.sights);
   shown.plan.FurnishWith(shown.sights);
-  engine::makeObject("Offered", &root).add<OfferedLand>().attach(models.land, look);
+  engine::makeObject("Offered", &root).add<OfferedLand>().Attach(models.land, look);
   return shown;
 }
 
-void registerViewTypes() {
-  registerAnimationTypes();
+void RegisterViewTypes() {
+  RegisterAnimationTypes();
   engine::registerAsset<BuildingAsset>();
   engine::registerAsset<ConstructionAsset>();
   engine::registerAsset<BoardLook>();

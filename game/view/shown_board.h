@@ -1,7 +1,7 @@
 // Shows the whole city of a bound board in the scene. It follows all changes of tiles by itself, from the next frame
 // on:
-//   registerViewTypes();  // once, at the start
-//   ShownBoard board = showBoard({db, gameboard, plan, land});  // tileAt(board.root.transform(), point) finds a tile
+//   RegisterViewTypes();  // once, at the start
+//   ShownBoard board = ShowBoard({db, gameboard, plan, land});  // TileAt(board.root.transform(), point) finds a tile
 #pragma once
 
 #include "game/view/gameboard_view_build.h"
@@ -25,7 +25,7 @@ struct ShownBoard {
   StreetSights& sights;
 };
 
-ShownBoard showBoard(const BoardModels& models, engine::SceneObject* parent = nullptr);
-void registerViewTypes();
+ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent = nullptr);
+void RegisterViewTypes();
 
 }  // namespace game

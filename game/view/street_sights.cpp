@@ -36,7 +36,7 @@ float distance(TileCoordinates a, TileCoordinates b) {
 }
 }  // namespace
 
-void StreetSights::attach(const BoardModels& models, engine::Ref<BoardLook> look) {
+void StreetSights::Attach(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
   listen(models.board.RoadsChanged, [this] { changed_ = true; });
@@ -93,7 +93,7 @@ std::vector<StreetSights::Piece> StreetSights::pieces() const {
   std::vector<Piece> found;
   const BoardTiles& board = models_->board;
   for (const int32_t index : board.roads) {
-    const int32_t mask = roadMask(board, index);
+    const int32_t mask = RoadMask(board, index);
     if (mask != kAlongX && mask != kAlongZ) continue;
     const TileCoordinates step = mask == kAlongX ? TileCoordinates(1, 0) : TileCoordinates(0, 1);
     TileCoordinates first(index);

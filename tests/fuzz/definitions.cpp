@@ -8,7 +8,7 @@
 using namespace game;
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  registerRecords();
+  RegisterRecords();
   const std::string_view bytes(reinterpret_cast<const char*>(data), size);
   ProtoDatabaseFile file;
   try {

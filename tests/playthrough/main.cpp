@@ -40,7 +40,7 @@ void quiet() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }
 class Playthrough {
  public:
   Playthrough() {
-    game::registerActions();
+    game::RegisterActions();
     if (!definitions_.LoadFile(kit::shippedDefinitions()))
       throw base::Error("There is no content; build everything first.");
     game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);

@@ -82,7 +82,7 @@ void drawGame(const GameWish& wish) {
   base::Subscription replay, letters;
   std::optional<game::GameTexts> texts;
   runGame(options, [&](App& app) {
-    game::registerGameTypes();
+    game::RegisterGameTypes();
     letters = app.at(Phase::After).on(awaitDeviceFonts);
     texts.emplace(wish.contentFolder, base::joinPath(base::folderOf(wish.contentFolder), "text"));
     constexpr std::string_view kScenes = "scenes/";

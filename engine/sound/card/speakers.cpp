@@ -60,34 +60,35 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   std::atomic<bool> busy{false};  // a thread opens or closes the card; others must not use `card` and `outletsThen`
   std::atomic<SDL_AudioDeviceID> card{0};
   std::atomic<int> buffer{kShortBuffer};
-  std::string outletsThen;         // `outlets` at the last failed attempt
-  int attempts = 0, restsFor = 0;  // failed ones since then, and seconds until the next
-  int patience = 1000;             // milliseconds; the first time, the audio libraries are loaded, too
-  base::TimeSpan looked;
+  std::string outletsThen;              // `outlets` at the last failed attempt
+  int attempts = 0, secondsToNext = 0;  // failed ones since then; until the next one
+  int patienceMilliseconds = 1000;      // the first time, the audio libraries are loaded, too
+  base::TimeSpan checkedAt;
   std::atomic<bool> paused{false};
-  std::atomic<float> volume{1};  // 0 once a pause has faded the sound out
-  std::atomic<Uint64> asked{0};  // when the card last asked: milliseconds of real time, as tests set the game's clock
-  int64_t given = 0;             // samples
+  std::atomic<float> volume{1};    // 0 once a pause has faded the sound out
+  std::atomic<Uint64> askedAt{0};  // when the card last asked: milliseconds of real time, as tests set the game's clock
+  int64_t samplesGiven = 0;
   // Seconds of sound it was given minus the time: each gap lowers this for good. The highest value since the last look,
   // as the card may also ask late without a gap.
   static constexpr double kNeverAsked = -1e18;
-  std::atomic<double> ahead{kNeverAsked};
-  double aheadBefore = kNeverAsked;
-  double usual = kNeverAsked;  // the recent highest value, for the card's thread
-  int gaps = 0;                // rises with each second that had one, and falls slowly
-  bool reopens = false;        // once the card is closed
+  std::atomic<double> longestLead{kNeverAsked};
+  double longestLeadBefore = kNeverAsked;
+  double usualLead = kNeverAsked;  // the recent highest value, for the card's thread
+  int gaps = 0;                    // rises with each second that had one, and falls slowly
+  bool reopens = false;            // once the card is closed
 
   // The card asks for its next samples, on a thread of its own.
   void answer(float* to, size_t samples) {
-    asked = SDL_GetTicks64();
-    const double now = static_cast<double>(given) / kRate - base::steadyNow().totalSeconds();
-    ahead = std::max<double>(ahead, now);
-    if (now < usual - lag()) {  // it had nothing left to play: after the gap, the sound would begin with a tick
+    askedAt = SDL_GetTicks64();
+    const double lead = static_cast<double>(samplesGiven) / kRate - base::steadyNow().totalSeconds();
+    longestLead = std::max<double>(longestLead, lead);
+    if (lead < usualLead - lag()) {  // it had nothing left to play: after the gap, the sound would begin with a tick
       volume = 0;
-      usual = now;
+      usualLead = lead;
     }
-    usual = std::max(now, usual + (now - usual) / 1024);  // the clocks of the card and the system differ slightly
-    given += static_cast<int64_t>(samples);
+    usualLead =
+        std::max(lead, usualLead + (lead - usualLead) / 1024);  // the clocks of the card and the system differ slightly
+    samplesGiven += static_cast<int64_t>(samples);
     constexpr float kFallPerSample = 200.0f / kRate,
                     kRisePerSample = 20.0f / kRate;  // slowly, as sound servers skip the first samples
     float loud = volume;
@@ -111,8 +112,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   void pause(bool pauses) {
     const auto hush = pauses ? nullptr : std::make_unique<Hush>();
     adapt(pauses);
-    for (int i = 0; i < patience && busy; ++i) SDL_Delay(1);
-    patience = busy ? 20 : 500;  // hardly again while it hangs
+    for (int i = 0; i < patienceMilliseconds && busy; ++i) SDL_Delay(1);
+    patienceMilliseconds = busy ? 20 : 500;  // hardly again while it hangs
   }
 
   void adapt(bool pauses) {
@@ -150,8 +151,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     wanted.callback = [](void* self, Uint8* to, int bytes) {
       static_cast<Inner*>(self)->answer(reinterpret_cast<float*>(to), static_cast<size_t>(bytes) / (2 * sizeof(float)));
     };
-    ahead = aheadBefore = kNeverAsked;
-    asked = SDL_GetTicks64();
+    longestLead = longestLeadBefore = kNeverAsked;
+    askedAt = SDL_GetTicks64();
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
       card = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
       if (card) return SDL_PauseAudioDevice(card, 0);
@@ -179,8 +180,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   void checkCard() {
     constexpr base::TimeSpan kBetweenChecks{base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
-    if (busy || (!reopens && now - looked < kBetweenChecks)) return;
-    looked = now;
+    if (busy || (!reopens && now - checkedAt < kBetweenChecks)) return;
+    checkedAt = now;
     if (card) {
       if (works() && !crackles()) return;
       adapt(true);  // closing takes too long for a frame
@@ -196,8 +197,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   bool crackles() {
     constexpr int kGapWeight = 8;
     constexpr double kLeastGapSeconds = .002;  // the clocks of the card and the system differ by less
-    const double now = ahead.exchange(kNeverAsked), before = std::exchange(aheadBefore, now);
-    gaps = now > kNeverAsked && now < before - kLeastGapSeconds ? gaps + kGapWeight : std::max(gaps - 1, 0);
+    const double lead = longestLead.exchange(kNeverAsked), before = std::exchange(longestLeadBefore, lead);
+    gaps = lead > kNeverAsked && lead < before - kLeastGapSeconds ? gaps + kGapWeight : std::max(gaps - 1, 0);
     if (gaps < 3 * kGapWeight || buffer == kLongBuffer) return false;
     buffer = kLongBuffer;
     return true;
@@ -206,13 +207,13 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // Whether a card has appeared. It may not be ready at once, or another program may use it, so later attempts follow,
   // ever more rarely.
   bool mayOpen() {
-    const std::string now = outlets();
-    if (now != outletsThen) {
+    const std::string found = outlets();
+    if (found != outletsThen) {
       attempts = 0;
-    } else if (now.empty() || --restsFor > 0) {
+    } else if (found.empty() || --secondsToNext > 0) {
       return false;
     }
-    restsFor = 1 << std::min(attempts++, 6);
+    secondsToNext = 1 << std::min(attempts++, 6);
     return true;
   }
 };
@@ -232,7 +233,7 @@ void Speakers::play(std::span<const VoiceState> voices) {
   if (silent()) return;
   // If the sound server hangs, nothing is mixed: the voices would never end and fill the memory.
   constexpr Uint64 kHangsAfterMilliseconds = 1000;
-  inner_->asked + kHangsAfterMilliseconds < SDL_GetTicks64() ? inner_->mixdown.clear() : inner_->mixdown.play(voices);
+  inner_->askedAt + kHangsAfterMilliseconds < SDL_GetTicks64() ? inner_->mixdown.clear() : inner_->mixdown.play(voices);
 }
 
 // The card is closed during a pause: it would wake the processor a hundred times a second to play silence.

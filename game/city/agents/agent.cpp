@@ -54,7 +54,7 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   const auto stood = trip_ ? std::optional(Sample().position) : std::nullopt;
   game::Route way = route_;
   const bool drives = Kind() == AgentKind::Car || Kind() == AgentKind::MovingTruck;
-  if (sim_.HasGate) leadThroughGates(sim_.Board, sim_.HasGate, drives, way);
+  if (sim_.HasGate) LeadThroughGates(sim_.Board, sim_.HasGate, drives, way);
   makeTrip_ = [this, way, curves, motion] {
     return std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), way, motion);
   };
@@ -100,7 +100,7 @@ const std::vector<Agent::Passage>& Agent::passages() const {
   constexpr float kSampleSeconds = 0.05f, kShortestSeconds = 0.25f, kLongestSeconds = 0.9f;
   constexpr float kOnLineTiles = 0.1f;
   constexpr int kHalvings = 8;
-  const auto isRoad = [this](float time) { return sim_.Board.IsRoad(tileUnder(trip().PlaceAt(time))); };
+  const auto isRoad = [this](float time) { return sim_.Board.IsRoad(TileUnder(trip().PlaceAt(time))); };
   bool wasOnRoad = isRoad(0);
   for (float time = kSampleSeconds; time < trip().Seconds(); time += kSampleSeconds) {
     const bool isOnRoad = isRoad(time);
@@ -113,8 +113,8 @@ const std::vector<Agent::Passage>& Agent::passages() const {
     const Trip::Pose pose = trip().Sample(to);
     Passage gate{.time = isOnRoad ? to : from, .heading = glm::normalize(pose.heading), .enters = !isOnRoad};
     // Through the middle of the building's side, which may be between two tiles, or across its corner.
-    const TileCoordinates road = tileUnder(trip().PlaceAt(isOnRoad ? to : from)),
-                          plot = tileUnder(trip().PlaceAt(isOnRoad ? from : to));
+    const TileCoordinates road = TileUnder(trip().PlaceAt(isOnRoad ? to : from)),
+                          plot = TileUnder(trip().PlaceAt(isOnRoad ? from : to));
     const auto isSame = [&](int32_t x, int32_t y) {
       return sim_.OriginOf(TileCoordinates(x, y).index) == sim_.OriginOf(plot.index);
     };
@@ -163,7 +163,7 @@ const Agent::Passage* Agent::AtGate() const {
 // A long car that only turns beside a building stays visible.
 bool Agent::isIndoors(float time) const {
   return time < setsOutSeconds_ ||
-         (!sim_.Board.IsRoad(tileUnder(trip().PlaceAt(time))) &&
+         (!sim_.Board.IsRoad(TileUnder(trip().PlaceAt(time))) &&
           std::ranges::none_of(passages(), [time](const Passage& gate) { return inGate(gate, time) >= 0; }));
 }
 
@@ -171,7 +171,7 @@ bool Agent::isIndoors(float time) const {
 float Agent::untilOffCrossing(float time) const {
   constexpr float kStepSeconds = 0.05f;
   float wait = 0;
-  while (time + wait < trip().Seconds() && isCrossing(sim_.Board, tileUnder(trip().PlaceAt(time + wait))))
+  while (time + wait < trip().Seconds() && IsCrossing(sim_.Board, TileUnder(trip().PlaceAt(time + wait))))
     wait += kStepSeconds;
   return wait;
 }

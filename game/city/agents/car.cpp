@@ -52,8 +52,8 @@ std::shared_ptr<Car> Car::Make(CitySim& sim, Purpose purpose, game::Route route,
                              TileCoordinates(home));
     return nullptr;
   }
-  straighten(sim.Board, route);
-  stopBeforeCrossings(sim.Board, route);
+  Straighten(sim.Board, route);
+  StopBeforeCrossings(sim.Board, route);
   const std::shared_ptr<Car> car(new Car(sim, purpose, std::move(route), *data));
   const bool delivers = purpose == Purpose::SPECIAL_DELIVERY;
   constexpr size_t kQuietCityAgents = 8;  // with more agents, a hurried car would only block others

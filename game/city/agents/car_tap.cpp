@@ -39,7 +39,7 @@ std::vector<std::string> wantedPoints(const CitySim& sim) {
 
 CarTapResult TapCar(CitySim& sim, Car& car) {
   CarTapResult result;
-  const bool mayTapCars = !sim.Board.visiting() && sim.Board.AreCarTapsEnabled();
+  const bool mayTapCars = !sim.Board.IsVisiting() && sim.Board.AreCarTapsEnabled();
   const bool hasHomes = sim.Board.GetZoneCount(ZoneType::HOME) > 0;  // otherwise the people stay in their truck
   if (mayTapCars && hasHomes && car.Kind() == AgentKind::MovingTruck) {
     const glm::vec2 place = car.Sample().position;

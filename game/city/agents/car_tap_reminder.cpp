@@ -27,7 +27,7 @@ void CarTapReminder::watch(Car& car) {
 void CarTapReminder::updateTag(const Car& car) {
   const bool hasMoney = car.VisualState() == Car::State::MONEY;
   if (tagged_ == &car && !hasMoney) return tag(nullptr);
-  if (tagged_ || !hasMoney || consumed_ || sim_.Board.visiting() || !sim_.Board.AreCarTapsEnabled()) return;
+  if (tagged_ || !hasMoney || consumed_ || sim_.Board.IsVisiting() || !sim_.Board.AreCarTapsEnabled()) return;
   if (sim_.Session.LocalBlob.Flags.Items().valueOr(kHasTappedCarFlag, 0) < 1) tag(&car);
 }
 

@@ -96,7 +96,7 @@ CitySim::AgentPtr CitySim::FindAgentByHomeCoord(int32_t tile) const {
   return found == agents_.end() ? nullptr : *found;
 }
 
-TileCoordinates CitySim::TileUnder(const Agent& agent) { return tileUnder(agent.Sample().position); }
+TileCoordinates CitySim::TileUnder(const Agent& agent) { return game::TileUnder(agent.Sample().position); }
 
 // ---- buildings ----
 
@@ -182,12 +182,12 @@ void CitySim::TryFromEachTile(int32_t building, const std::function<bool(int32_t
   const Footprint ground(ProtoBuilding::Find(DB(), tile->Id.value_or("")), tile->Rotation);
   const int32_t first = Random(ground.size());
   for (int32_t i = 0; i < ground.size(); ++i) {
-    if (serves((TileCoordinates(building) + ground.tile((first + i) % ground.size())).index)) return;
+    if (serves((TileCoordinates(building) + ground.TileAt((first + i) % ground.size())).index)) return;
   }
 }
 
 void CitySim::Commit(std::shared_ptr<Transaction> action) const {
-  if (!Board.visiting()) CommitDetached(Session.Processor, std::move(action));
+  if (!Board.IsVisiting()) CommitDetached(Session.Processor, std::move(action));
 }
 
 // Averages many random numbers, so most results are close to the middle.

@@ -126,7 +126,7 @@ void CityEarnings::Update(float seconds) {
 }
 
 bool CityEarnings::mayFetch() const {
-  return !board_.visiting() && !suspended_.held() && !board_.OfflineEarningsWait() && (!MayFetch || MayFetch());
+  return !board_.IsVisiting() && !suspended_.held() && !board_.OfflineEarningsWait() && (!MayFetch || MayFetch());
 }
 
 // Collects from one building at a time, so that the player sees where it comes from. Large cities go faster.
@@ -214,7 +214,7 @@ void CityEarnings::CollectAccumulatedGold(base::Date time) {
 }
 
 void CityEarnings::bank(std::shared_ptr<Transaction> action) {
-  if (board_.visiting()) return;
+  if (board_.IsVisiting()) return;
   // Keeps new earnings out of the shown amounts until the save has this change, or the action has failed.
   const auto paused = std::make_shared<base::Hold>(board_.PauseGoldAccumulation());
   CommitDetached(session_.Processor, std::move(action), [paused] { paused->release(); });

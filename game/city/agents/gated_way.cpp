@@ -13,7 +13,7 @@ using HasWall = std::function<bool(TileCoordinates road, TileCoordinates plot)>;
 
 bool areJoined(const BoardTiles& board, TileCoordinates road, size_t direction) {
   const TileCoordinates next = road + TileCoordinates::CardinalNeighbors[direction];
-  return !isFacing(roadMask(board, road.index), static_cast<int32_t>(direction), roadMask(board, next.index));
+  return !IsFacing(RoadMask(board, road.index), static_cast<int32_t>(direction), RoadMask(board, next.index));
 }
 
 // Leads the way to the gate nearest to its end, by shortening it or going on. The first tiles stay, up to `kept`; if
@@ -44,7 +44,7 @@ void endAtGate(const BoardTiles& board, const HasWall& hasGate, Way& way, size_t
 }
 }  // namespace
 
-void leadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives, Route& route) {
+void LeadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives, Route& route) {
   const HasWall hasGate = [&](TileCoordinates road, TileCoordinates plot) { return gates(road, plot, drives); };
   Way& way = route.data;
   const auto moveAll = [&route](const auto& change) {

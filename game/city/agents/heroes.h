@@ -35,7 +35,7 @@ class Heroes {
   std::optional<int32_t> GetCitizenActionTarget(const Citizen& hero, const ProtoCitizenAction& action);
   bool ExecuteCitizenAction(Citizen& hero, const ProtoCitizenAction& action);
 
-  // Gives the player what a hero has brought back from an errand (`lootAmount`). Show it arriving before this call.
+  // Gives the player what a hero has brought back from an errand (`LootAmount`). Show it arriving before this call.
   // `ended` is called even if the action is refused.
   void Collect(int32_t errand, std::function<void()> ended);
 

@@ -137,7 +137,7 @@ void GameboardModel::subscribe() {
   CitizenActions.Clear();
   for (const auto& action : blob_->CitizenActions) CitizenActions.Add(action);
   cityEvents_ +=
-      blob_->CitizenActions.CollectionModified.on([this](const auto& change) { applyChange(CitizenActions, change); });
+      blob_->CitizenActions.CollectionModified.on([this](const auto& change) { ApplyChange(CitizenActions, change); });
 
   cityEvents_ += city_->UnlockedSubdivisions.CollectionModified.on([this](const auto& change) {
     if (change.Modification == HashSetModification::Add) SubdivisionUnlocked.raise(change.SingleItem.value_or(""));

@@ -30,7 +30,7 @@ TilePtr BoardTiles::Get(int32_t index) const {
 }
 
 TileCoordinates BoardTiles::GetOriginTile(TileCoordinates tile) const {
-  return findOrigin(tile, [this](TileCoordinates part) { return Get(part); });
+  return FindOrigin(tile, [this](TileCoordinates part) { return Get(part); });
 }
 
 TilePtr BoardTiles::GetWithOffsets(TileCoordinates tile) const {
@@ -134,7 +134,7 @@ void BoardTiles::onTileChanged(const Tiles::ModifiedEventArgs& change) {
 }
 
 static bool isSameBuilding(const TileData* a, const TileData* b) {
-  return a && b && a->Id == b->Id && a->Offset == b->Offset && a->Seed == b->Seed && isBuilt(*a) == isBuilt(*b);
+  return a && b && a->Id == b->Id && a->Offset == b->Offset && a->Seed == b->Seed && IsBuilt(*a) == IsBuilt(*b);
 }
 
 void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileData* now) {
@@ -145,10 +145,10 @@ void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileDa
   if (now) updateCounts(index, *now, false);
   // Whether people can go there depends on the first tile. When the building is finished, its other tiles do not
   // change, so count them here.
-  if (before && now && now->Offset == TileReference::O && isBuilt(*before) != isBuilt(*now)) {
+  if (before && now && now->Offset == TileReference::O && IsBuilt(*before) != IsBuilt(*now)) {
     const Footprint ground(ProtoBuilding::Find(db_, now->Id.value_or("")), now->Rotation);
     for (int32_t i = 1; i < ground.size(); ++i) {
-      const int32_t part = (TileCoordinates(index) + ground.tile(i)).index;
+      const int32_t part = (TileCoordinates(index) + ground.TileAt(i)).index;
       if (Has(part)) countTargets(part, ProtoBuilding::Find(db_, Get(part)->Id.value_or("")));
     }
   }
@@ -157,7 +157,7 @@ void BoardTiles::tileChanged(int32_t index, const TileData* before, const TileDa
   if (!isSameBuilding(before, now)) BuildingReplaced.raise(TileCoordinates(index), before, now);
   if (changesRoads) RoadsChanged.raise();
   const bool same = before && now && isSameBuilding(before, now) && before->Rotation == now->Rotation;
-  if (changesRoads || isZone(now, ZoneType::EMPTY) || (now && isBuilt(*now))) EconomyChanged.raise(!same);
+  if (changesRoads || isZone(now, ZoneType::EMPTY) || (now && IsBuilt(*now))) EconomyChanged.raise(!same);
 }
 
 void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialLoad) {
@@ -181,7 +181,7 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
   put(blightSources, index, building.HappinessRange < 0);
   put(happinessTargets, index, building.HappinessBoost > 0);
   put(carSources, index, building.NumCars > 0);
-  put(constructing, index, !isBuilt(tile));
+  put(constructing, index, !IsBuilt(tile));
   countTargets(index, building);
 
   const auto isBuilding = [&](const std::string& id) {
@@ -203,7 +203,7 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
 
 void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuilding& building, bool initialLoad) {
   int32_t& counted = cityScore_[index];
-  const int32_t score = isBuilt(tile) && tile.Offset == TileReference::O ? building.CityScore : 0;
+  const int32_t score = IsBuilt(tile) && tile.Offset == TileReference::O ? building.CityScore : 0;
   const int32_t change = score - counted;
   if (change == 0) return;
   counted = score;
@@ -214,7 +214,7 @@ void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuil
 }
 
 void BoardTiles::countPeople(int32_t index, const TileData* tile) {
-  const int32_t now = tile && isBuilt(*tile) ? tile->Population : 0;
+  const int32_t now = tile && IsBuilt(*tile) ? tile->Population : 0;
   const auto counted = people_.find(index);
   peopleTotal_ += now - (counted == people_.end() ? 0 : counted->second);
   if (now != 0)
@@ -230,7 +230,7 @@ void BoardTiles::countTargets(int32_t index, const ProtoBuilding& building) {
     copy.reset();
   };
   const TilePtr origin = building.OutingData.OutingTarget ? GetWithOffsets(TileCoordinates(index)) : nullptr;
-  list(outingTargets, outingTargetsList_, origin && isBuilt(*origin));
+  list(outingTargets, outingTargetsList_, origin && IsBuilt(*origin));
   list(outingSources, outingSourcesList_, building.NumCars > 0 && !building.RoutingData);
   for (const base::EnumName& tag : base::EnumTable(base::Names<RoutingTag>::list)) {
     put(routingTargets_[static_cast<RoutingTag>(tag.value)], index, (building.MyTags & tag.value) != 0);

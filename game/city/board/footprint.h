@@ -25,12 +25,12 @@ struct Footprint {
 
   // Row by row along x.
   constexpr int32_t size() const { return x * z; }
-  constexpr TileCoordinates tile(int32_t i) const { return {i % x, i / x}; }
-  constexpr TileReference part(int32_t i) const { return static_cast<TileReference>((i % x > 0) | (i >= x) << 1); }
+  constexpr TileCoordinates TileAt(int32_t i) const { return {i % x, i / x}; }
+  constexpr TileReference PartAt(int32_t i) const { return static_cast<TileReference>((i % x > 0) | (i >= x) << 1); }
 
   // Relative to the first tile, in tiles.
-  constexpr float centreX() const { return static_cast<float>(x) * 0.5f; }
-  constexpr float centreZ() const { return static_cast<float>(z) * 0.5f; }
+  constexpr float CentreX() const { return static_cast<float>(x) * 0.5f; }
+  constexpr float CentreZ() const { return static_cast<float>(z) * 0.5f; }
 
   friend constexpr bool operator==(const Footprint&, const Footprint&) = default;
 };
@@ -38,12 +38,12 @@ struct Footprint {
 // The first tile of the building that covers this one; for a broken building, the last part found. `partAt` returns the
 // data of a single tile.
 template <class PartAt>
-TileCoordinates findOrigin(TileCoordinates tile, const PartAt& partAt) {
+TileCoordinates FindOrigin(TileCoordinates tile, const PartAt& partAt) {
   constexpr int32_t kMostParts = 256;  // more than any building has
   for (int32_t steps = 0; steps < kMostParts; ++steps) {
     const TilePtr part = partAt(tile);
     if (!part || part->Offset == TileReference::O) break;
-    tile = towardsOrigin(tile, part->Offset);
+    tile = TowardsOrigin(tile, part->Offset);
   }
   return tile;
 }

@@ -32,8 +32,8 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   void Visit(sdk::Pid hostPlayerId, std::shared_ptr<PlayerBlob> hostBlob, const std::string& cityId,
              std::shared_ptr<CityData> city);
   void EndVisit();
-  bool visiting() const { return visiting_; }
-  sdk::Pid visitHost() const { return visitHost_; }
+  bool IsVisiting() const { return visiting_; }
+  sdk::Pid VisitHost() const { return visitHost_; }
   const std::shared_ptr<PlayerBlob>& Blob() const { return blob_; }
   const std::shared_ptr<CityData>& City() const { return city_; }
   Observable<std::string> CityId;
@@ -148,7 +148,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
 
 // Applies a change of one list to its copy.
 template <class T>
-void applyChange(ObservableList<T>& copy, const typename ObservableList<T>::ModifiedEventArgs& change) {
+void ApplyChange(ObservableList<T>& copy, const typename ObservableList<T>::ModifiedEventArgs& change) {
   switch (change.Modification) {
     case ListModification::Set:
       return copy.Set(change.Index, change.SingleItem);

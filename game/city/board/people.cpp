@@ -27,7 +27,7 @@ void GameboardModel::onCitizensChanged(const ObservableList<std::shared_ptr<Citi
   const bool onlyChangesPlace = change.Modification == ListModification::Add      ? places == 1
                                 : change.Modification == ListModification::Remove ? places == 2
                                                                                   : false;
-  if (onlyChangesPlace) return applyChange(Citizens, change);
+  if (onlyChangesPlace) return ApplyChange(Citizens, change);
 
   int32_t score = 0;
   switch (change.Modification) {
@@ -48,7 +48,7 @@ void GameboardModel::onCitizensChanged(const ObservableList<std::shared_ptr<Citi
       cityScoreCitizensTotal.SetValue(0);
       break;
   }
-  applyChange(Citizens, change);
+  ApplyChange(Citizens, change);
   cityScoreCitizensTotal.SetValue(cityScoreCitizensTotal.Value() + score);
   tellScore("citizens", "", score);
 }

@@ -14,7 +14,7 @@ bool GameboardModel::AreComplaintsEnabled() const {
 }
 
 bool GameboardModel::IsAutoCollectEnabled(std::string_view currencyId) const {
-  const Currency* currency = findCurrency(currencyId);
+  const Currency* currency = FindCurrency(currencyId);
   return !currency || buffed(currency->collectsItself) > 0;
 }
 

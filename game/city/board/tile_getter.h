@@ -19,11 +19,11 @@ class ITileGetter {
 };
 
 // The next tile towards the building's first tile; the same tile if it is the first.
-constexpr TileCoordinates towardsOrigin(TileCoordinates tile, TileReference part) {
+constexpr TileCoordinates TowardsOrigin(TileCoordinates tile, TileReference part) {
   const auto bits = static_cast<int32_t>(part);
   return {tile.x - (bits & 1), tile.y - (bits >> 1 & 1)};
 }
 
-constexpr bool isBuilt(const TileData& tile) { return tile.ConstructionTime == base::OffsetDate(); }
+constexpr bool IsBuilt(const TileData& tile) { return tile.ConstructionTime == base::OffsetDate(); }
 
 }  // namespace game

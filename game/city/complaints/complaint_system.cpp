@@ -53,7 +53,7 @@ ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, G
       [this](TileCoordinates tile, const auto*, const auto*) { HandleTileChanged(tile.index); });
   following_ += board.Forgotten.on([this] { clear(); });
   following_ += board.OnGameboardInitialized.on([this, &board, &happiness] {
-    if (board.visiting()) return;
+    if (board.IsVisiting()) return;
     // The happiness system sends no events for homes out of reach of a park.
     for (const int32_t home : board.happinessTargets.items())
       handleHappinessChanged(home, happiness.GetHappiness(home));
@@ -119,7 +119,7 @@ static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatab
   std::vector<TileCoordinates> roads;
   for (int32_t i = 0; i < ground.size(); ++i) {
     for (const TileCoordinates& step : TileCoordinates::AllNeighbors) {
-      const TileCoordinates beside = origin + ground.tile(i) + step;
+      const TileCoordinates beside = origin + ground.TileAt(i) + step;
       if (board.IsRoad(beside)) roads.push_back(beside);
     }
   }

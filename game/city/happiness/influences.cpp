@@ -62,7 +62,7 @@ int32_t ParkInfluence::passedOn(int32_t strength, ZoneType from, TileCoordinates
     int32_t direction = 0;
     while (direction < 4 && !(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(direction)] == to))
       ++direction;
-    if (isFacing(roadMask(system.board, tile.index), direction, roadMask(system.board, to.index))) return 0;
+    if (IsFacing(RoadMask(system.board, tile.index), direction, RoadMask(system.board, to.index))) return 0;
   }
   return weaker(strength);
 }
@@ -107,7 +107,7 @@ bool FactoryInfluence::Update() {
   const bool standing = Stands();
   done = !standing;
   const TilePtr tile = system.board.Get(source);
-  const bool blighted = standing && tile && isBuilt(*tile);
+  const bool blighted = standing && tile && IsBuilt(*tile);
   for (int32_t x = -reach; x <= reach && reach > 0; ++x) {
     for (int32_t y = -reach; y <= reach; ++y) {
       const bool inside = std::max(std::abs(x), std::abs(y)) <= range_;

@@ -48,7 +48,7 @@ void LandSubdivisionSystem::updateSigns() {
   activeSigns_.clear();
   activePremiumSigns_.clear();
   const CityData* city = ownCity();
-  if (board_.visiting() || !city) return;
+  if (board_.IsVisiting() || !city) return;
   for (const ProtoSubdivision& area : areas()) {
     const bool locked = !city->UnlockedSubdivisions.Contains(area.SubdivisionId);
     if (locked && area.LandType == SubdivisionType::Premium && area.UnlockAmount < board_.CityScore.Value())

@@ -42,7 +42,7 @@ TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::Or
   if (how.constructionComplete) tile->ConstructionTime = now;
   if (!takesTime || how.preBuilt) tile->ConstructionTime = base::OffsetDate();
   if (how.preserveConstruction) tile->ConstructionTime = before;
-  if (!isBuilt(*tile) && building.ZoneData && RandomPalette) {
+  if (!IsBuilt(*tile) && building.ZoneData && RandomPalette) {
     if (const base::OptText palette = RandomPalette(zone, building.ZoneData->SubType); palette && !palette->empty())
       tile->PaletteId = palette;
   }
@@ -68,7 +68,7 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
     }
     const TileCoordinates at(index);
     actions.push_back({at.x, at.y, tile});
-    if (isBuilt(*tile) && tile->Offset == TileReference::O && !tile->IsEmptyPlot()) announce(at, *tile);
+    if (IsBuilt(*tile) && tile->Offset == TileReference::O && !tile->IsEmptyPlot()) announce(at, *tile);
   }
   changes_.clear();
   for (const int32_t tile : stay) notify(TileCoordinates(tile));

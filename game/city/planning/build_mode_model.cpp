@@ -16,7 +16,7 @@ TilePtr BuildModeModel::GetInternal(int32_t index) const {
 }
 
 TileCoordinates BuildModeModel::originOf(TileCoordinates tile, bool planned) const {
-  return findOrigin(tile, [&](TileCoordinates part) { return planned ? GetInternal(part.index) : board_.Get(part); });
+  return FindOrigin(tile, [&](TileCoordinates part) { return planned ? GetInternal(part.index) : board_.Get(part); });
 }
 
 TilePtr BuildModeModel::Get(int32_t index) const { return GetInternal(originOf(TileCoordinates(index), true).index); }
@@ -84,7 +84,7 @@ std::vector<BuildModeModel::Part> BuildModeModel::footprint(TileCoordinates orig
   const std::string id = building.Id.value_or("");
   const Footprint ground = id.empty() ? Footprint() : Footprint(ProtoBuilding::Find(db_, id), building.Rotation);
   std::vector<Part> parts;
-  for (int32_t i = 0; i < ground.size(); ++i) parts.push_back({origin + ground.tile(i), ground.part(i)});
+  for (int32_t i = 0; i < ground.size(); ++i) parts.push_back({origin + ground.TileAt(i), ground.PartAt(i)});
   return parts;
 }
 

@@ -19,7 +19,7 @@ static void put(ClientTransactionProcessor* processor, const GameboardModel& boa
 void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates site,
                 std::function<void()> ended) {
   const TilePtr standing = board.Get(site);
-  if (!standing || isBuilt(*standing)) return ended();
+  if (!standing || IsBuilt(*standing)) return ended();
   const TilePtr finished = standing->Clone();
   finished->ConstructionTime = {};
   put(processor, board, site, finished, std::move(ended));

@@ -32,7 +32,7 @@ std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board,
     if (!standing) continue;
     std::vector<TileCoordinates> built;
     for (const int32_t tile : *standing) {
-      if (isBuilt(*board.Get(tile))) built.emplace_back(tile);
+      if (IsBuilt(*board.Get(tile))) built.emplace_back(tile);
     }
     const int32_t price = kind.GetUpgradeCost(db, *board.Blob());
     if (built.size() < 2 || !better(price, best ? &*best : nullptr)) continue;

@@ -35,7 +35,7 @@ void CitySimFast::Recalculate() {
 }
 
 void CitySimFast::Update() {
-  if (board_.visiting()) return Recalculate();
+  if (board_.IsVisiting()) return Recalculate();
   if (simulating_ && !loop_ && board_.City()) loop_ = session_.StartRoutine(loop());
 }
 
@@ -89,15 +89,15 @@ engine::Routine CitySimFast::loop() {
   gather(run);
 
   // Wait a little, as the player may go on building, and happiness takes time to spread.
-  while (run.seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {
-    const auto passed = static_cast<float>(run.seconds());
+  while (run.Seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {
+    const auto passed = static_cast<float>(run.Seconds());
     Progress.SetValue(minProgress_ + passed / (passed + static_cast<float>(Run::kLeastSeconds)) * (1 - minProgress_));
     co_yield engine::NextFrame{};
   }
   minProgress_ = Progress.Value();
   run.started = base::steadyNow();
   co_yield simulate(&run);
-  while (run.seconds() < Run::kLeastSeconds) {
+  while (run.Seconds() < Run::kLeastSeconds) {
     showProgress(run);
     co_yield engine::NextFrame{};
   }
@@ -112,7 +112,7 @@ engine::Routine CitySimFast::loop() {
 
 // Limits the progress by time, so that the bar fills calmly even if the run finishes early.
 void CitySimFast::showProgress(const Run& run) {
-  const float time = static_cast<float>(run.seconds() / Run::kLeastSeconds);
+  const float time = static_cast<float>(run.Seconds() / Run::kLeastSeconds);
   const float done = run.totalSteps > 0 ? static_cast<float>(run.steps) / static_cast<float>(run.totalSteps) : time;
   Progress.SetValue(minProgress_ + std::min(done, time) * (1 - minProgress_));
 }
@@ -150,7 +150,7 @@ void CitySimFast::report() {
   for (const Currency& one : kCurrencies)
     payload.push_back({one.id, loot.Unlocked(one.id) ? wholeAmount(acc_.valueOr(one.id, 0.0f)) : 0});
   acc_.clear();
-  if (session_.LocalBlob.Flags.Items().valueOr(kRatesStoredFlag, 0) > 0 && !board_.visiting()) {
+  if (session_.LocalBlob.Flags.Items().valueOr(kRatesStoredFlag, 0) > 0 && !board_.IsVisiting()) {
     ++reporting_;
     CommitDetached(
         session_.Processor,

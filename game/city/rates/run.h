@@ -13,7 +13,7 @@ struct CitySimFast::Run {
   std::unordered_map<int32_t, float> duty, crowding, arriving;
   int32_t steps = 0, totalSteps = 0;
   base::TimeSpan started = base::steadyNow();
-  double seconds() const { return (base::steadyNow() - started).totalSeconds(); }
+  double Seconds() const { return (base::steadyNow() - started).totalSeconds(); }
 };
 
 }  // namespace game

@@ -15,7 +15,7 @@ constexpr float kBetweenStopsFactor = 4 / std::numbers::pi_v<float>;  // average
 constexpr const char* kUsualCar = "CarSedan";
 
 int32_t part(int32_t source, const CitySimFast::JobData& job, int32_t number) {
-  return (TileCoordinates(source) + job.ground.tile(number)).index;
+  return (TileCoordinates(source) + job.ground.TileAt(number)).index;
 }
 }  // namespace
 

@@ -4,13 +4,13 @@
 
 namespace game {
 
-int32_t roadMask(const BoardTiles& board, int32_t tile) {
+int32_t RoadMask(const BoardTiles& board, int32_t tile) {
   int32_t mask = 0;
   for (const int32_t step : TileCoordinates::CardinalNeighborIndices) mask = mask << 1 | board.IsRoad(tile + step);
   return mask;
 }
 
-int32_t roadMask(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile) {
+int32_t RoadMask(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile) {
   int32_t mask = 0;
   for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
     const TilePtr neighbour = tiles.Get(tile + step);

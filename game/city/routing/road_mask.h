@@ -8,8 +8,8 @@ namespace game {
 class BoardTiles;
 
 // Bit 3 stands for direction 0 of TileCoordinates::CardinalNeighbors, bit 0 for direction 3.
-int32_t roadMask(const BoardTiles& board, int32_t tile);
-int32_t roadMask(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile);  // also works for a plan
+int32_t RoadMask(const BoardTiles& board, int32_t tile);
+int32_t RoadMask(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile);  // also works for a plan
 
 // Junctions of two parallel roads that touch, but cannot be crossed from one road to the other.
 struct FacingJunction {
@@ -17,7 +17,7 @@ struct FacingJunction {
 };
 inline constexpr FacingJunction kFacingJunctions[] = {{7, 2, 13}, {11, 3, 14}, {13, 0, 7}, {14, 1, 11}};
 
-constexpr bool isFacing(int32_t mask, int32_t direction, int32_t other) {
+constexpr bool IsFacing(int32_t mask, int32_t direction, int32_t other) {
   for (const FacingJunction& junction : kFacingJunctions) {
     if (junction.mask == mask) return junction.direction == direction && junction.other == other;
   }

@@ -45,7 +45,7 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
       known = static_cast<int32_t>(reached_.size());
       const bool isRoad = board_.IsRoad(at.coord);
       if (!isRoad && (at.parent >= 0 || (!isBuilt && board_.ZoneAt(at.coord) == ZoneType::EMPTY))) continue;
-      const int32_t mask = isRoad ? roadMask(board_, at.coord) : 0;
+      const int32_t mask = isRoad ? RoadMask(board_, at.coord) : 0;
 
       const int32_t side = base::chance().between(0, 4), corner = base::chance().between(0, 4);
       for (int32_t k = 0; k < 4; ++k) {
@@ -53,8 +53,8 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
                       next = at.coord + TileCoordinates::CardinalNeighborIndices[static_cast<size_t>(direction)];
         const bool nextIsRoad = board_.IsRoad(next);
         if (!board_.Has(next) || (!isRoad && !nextIsRoad)) continue;
-        if (isRoad && nextIsRoad && isFacing(mask, at.direction, roadMask(board_, next))) continue;
-        const bool acrossPavement = isRoad && nextIsRoad && isFacing(mask, direction, roadMask(board_, next));
+        if (isRoad && nextIsRoad && IsFacing(mask, at.direction, RoadMask(board_, next))) continue;
+        const bool acrossPavement = isRoad && nextIsRoad && IsFacing(mask, direction, RoadMask(board_, next));
         reach(cost + (acrossPavement ? kPavementCost : 1), {next, place, at.distance + 1, direction});
       }
       for (int32_t k = 0; k < 4; ++k) {
@@ -138,7 +138,7 @@ std::vector<int32_t> RoutingSystem::FindValidTargets(int32_t source, const std::
   std::vector<int32_t> valid;
   for (const int32_t target : targets) {
     const TilePtr tile = board_.Get(target);
-    if (!tile || !isBuilt(*tile)) continue;
+    if (!tile || !IsBuilt(*tile)) continue;
     const ZoneType zone = tile->ZoneType(db_);
     if (zone == ZoneType::HOLE || (zone == ZoneType::EMPTY && !allowEmptyTargets)) continue;
     if (!test || test(source, target, *tile)) valid.push_back(target);

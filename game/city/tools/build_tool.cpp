@@ -63,7 +63,7 @@ void BuildTool::use(TileCoordinates tile) {
   switch (mode()) {
     case BuildModeType::ERASE:
       if (seen->ZoneType(db_) == ZoneType::EMPTY) return;
-      if (isUnknown(db_, *seen)) return InTrouble.raise(Trouble::Taken, tile);
+      if (IsUnknown(db_, *seen)) return InTrouble.raise(Trouble::Taken, tile);
       plan_.Erase(tile, true);
       return RaiseAudio("PlanErase");
     case BuildModeType::ROAD:

@@ -75,13 +75,13 @@ bool HeldBuilding::MatchesAt(TileCoordinates tile) const {
   if (isNew_ || tile == origin_ || plan.UpgradeTo.empty() || plan.UpgradeXpProgression != BuildingXPProgression::NONE)
     return false;
   const TilePtr under = board_.Get(tile);
-  return under && under->Offset == TileReference::O && under->Id == data_->Id && isBuilt(*under) && sameGround(*under);
+  return under && under->Offset == TileReference::O && under->Id == data_->Id && IsBuilt(*under) && sameGround(*under);
 }
 
 bool HeldBuilding::CanSwap() const {
   if (isNew_ || target_ == origin_) return false;
   const TilePtr under = board_.Get(target_);
-  if (!under || under->Offset != TileReference::O || !stands(under->ZoneType(db_)) || isUnknown(db_, *under))
+  if (!under || under->Offset != TileReference::O || !stands(under->ZoneType(db_)) || IsUnknown(db_, *under))
     return false;
   if (under->Id == data_->Id && !size().UpgradeTo.empty()) return false;
   return sameGround(*under);
@@ -134,7 +134,7 @@ HeldBuilding::Obstacle HeldBuilding::FindObstacle() const {
       if (!board_.Get(tile) || !land_.IsUnlocked(tile.index)) return Obstacle::Land;
       if (IsFree(tile)) continue;
       const TilePtr under = board_.Get(target_);
-      return !isNew_ && under && under->Id == data_->Id && !isBuilt(*under) ? Obstacle::Unfinished : Obstacle::Ground;
+      return !isNew_ && under && under->Id == data_->Id && !IsBuilt(*under) ? Obstacle::Unfinished : Obstacle::Ground;
     }
   }
   return (CanMerge() && targets_.empty()) || PlacingCost() > coins() ? Obstacle::Coins : Obstacle::Lesson;
@@ -193,7 +193,7 @@ void HeldBuilding::findMergeTargets() {
     for (const int32_t step : TileCoordinates::CardinalNeighborIndices) {
       const int32_t next = found[i] + step;
       const TilePtr tile = plan_.Get(next);
-      if (tile && tile->Id == data_->Id && isBuilt(*tile) && seen.add(next)) found.push_back(next);
+      if (tile && tile->Id == data_->Id && IsBuilt(*tile) && seen.add(next)) found.push_back(next);
     }
   }
   if (seen.add(origin_.index)) found.push_back(origin_.index);

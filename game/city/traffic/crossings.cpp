@@ -16,10 +16,10 @@ constexpr int kLeastArms = 3;  // of a crossing: streets that meet there
 bool isFacingBeside(const BoardTiles& board, TileCoordinates from, TileCoordinates to) {
   const auto& steps = TileCoordinates::CardinalNeighbors;
   const auto direction = static_cast<int32_t>(std::ranges::find(steps, to - from) - steps.begin());
-  return isFacing(roadMask(board, from.index), direction, roadMask(board, to.index));
+  return IsFacing(RoadMask(board, from.index), direction, RoadMask(board, to.index));
 }
 
-// Whether streets meet here. Unlike `isCrossing`, also true if some of them lie side by side.
+// Whether streets meet here. Unlike `IsCrossing`, also true if some of them lie side by side.
 bool isJunction(const BoardTiles& board, TileCoordinates tile) {
   const auto isJoined = [&](TileCoordinates step) {
     return board.IsRoad(tile + step) && !isFacingBeside(board, tile, tile + step);
@@ -33,14 +33,14 @@ bool turnsAt(const std::vector<TileCoordinates>& way, size_t place) {
 
 }  // namespace
 
-bool isCrossing(const BoardTiles& board, TileCoordinates tile) {
-  if (!board.IsRoad(tile) || std::popcount(static_cast<uint32_t>(roadMask(board, tile.index))) < kLeastArms)
+bool IsCrossing(const BoardTiles& board, TileCoordinates tile) {
+  if (!board.IsRoad(tile) || std::popcount(static_cast<uint32_t>(RoadMask(board, tile.index))) < kLeastArms)
     return false;
   return std::ranges::none_of(TileCoordinates::CardinalNeighbors,
                               [&](TileCoordinates step) { return isFacingBeside(board, tile, tile + step); });
 }
 
-void straighten(const BoardTiles& board, Route& route) {
+void Straighten(const BoardTiles& board, Route& route) {
   std::vector<TileCoordinates>& way = route.data;
   const auto isFixed = [&route](size_t place) {
     const auto isThere = [place](const auto& one) { return one.place == static_cast<int32_t>(place); };
@@ -64,7 +64,7 @@ void straighten(const BoardTiles& board, Route& route) {
   }
 }
 
-void stopBeforeCrossings(const BoardTiles& board, Route& route) {
+void StopBeforeCrossings(const BoardTiles& board, Route& route) {
   std::vector<TileCoordinates>& way = route.data;
   const auto mayLeave = [&](int32_t there) {
     const auto place = static_cast<size_t>(there);

@@ -7,13 +7,13 @@ namespace game {
 
 class BoardTiles;
 
-bool isCrossing(const BoardTiles& board, TileCoordinates tile);
+bool IsCrossing(const BoardTiles& board, TileCoordinates tile);
 
 // Replaces the route by the one with the fewest turns around the same blocks, so that cars cross in one curve. Stops
 // and waypoints keep their places.
-void straighten(const BoardTiles& board, Route& route);
+void Straighten(const BoardTiles& board, Route& route);
 
 // Moves stops from crossings to the road before them. Where the way then turns back, it no longer enters the crossing.
-void stopBeforeCrossings(const BoardTiles& board, Route& route);
+void StopBeforeCrossings(const BoardTiles& board, Route& route);
 
 }  // namespace game

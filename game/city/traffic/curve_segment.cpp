@@ -41,7 +41,7 @@ void CurveSegment::Update(TileCoordinates prev, TileCoordinates curr, TileCoordi
   const bool onRoad = board_.IsRoad(curr), roads = onRoad && board_.IsRoad(next);
   if (roads) stopPos_ += glm::vec2(ahead.y, -ahead.x) * offset;
 
-  const float sine = cross(startHeading_, stopHeading_);
+  const float sine = Cross(startHeading_, stopHeading_);
   if (std::abs(sine) >= kParallel) {
     const bool junction = board_.IsRoad(curr - (next - curr)) || board_.IsRoad(curr + (curr - prev));
     return bend(roads && junction && safelyCrossTraffic_ ? minRadius_ : 0);
@@ -63,13 +63,13 @@ void CurveSegment::bend(float radius) {
   shape_ = Shape::Turn;
   const glm::vec2 between = stopPos_ - startPos_;
   const glm::vec2 corner =
-      startPos_ + startHeading_ * (cross(between, stopHeading_) / cross(startHeading_, stopHeading_));
+      startPos_ + startHeading_ * (Cross(between, stopHeading_) / Cross(startHeading_, stopHeading_));
   const float room = std::min(glm::distance(corner, startPos_), glm::distance(corner, stopPos_));
   const float turn = std::acos(std::clamp(glm::dot(startHeading_, stopHeading_), -1.0f, 1.0f));
   const float tangent = std::tan(turn / 2);  // distance from corner to bend at radius 1
   if (radius == 0) radius = room / tangent;
   const glm::vec2 from = corner - startHeading_ * (radius * tangent), to = corner + stopHeading_ * (radius * tangent);
-  const bool towardsX = cross(startHeading_, stopHeading_) < 0;
+  const bool towardsX = Cross(startHeading_, stopHeading_) < 0;
   const glm::vec2 aside =
       towardsX ? glm::vec2(startHeading_.y, -startHeading_.x) : glm::vec2(-startHeading_.y, startHeading_.x);
   centre_ = from + aside * radius;

@@ -6,6 +6,6 @@
 namespace game {
 
 // Positive if `b` points to the left of `a`, 0 if they are parallel.
-inline float cross(const glm::vec2& a, const glm::vec2& b) { return a.x * b.y - a.y * b.x; }
+inline float Cross(const glm::vec2& a, const glm::vec2& b) { return a.x * b.y - a.y * b.x; }
 
 }  // namespace game

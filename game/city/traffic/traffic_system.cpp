@@ -98,10 +98,10 @@ TrafficCapsule::TrafficCapsule(const Trip::Pose& pose, float length, float radiu
     : center(pose.position), dir(glm::normalize(pose.heading) * (length * 0.5f)), radius(radius) {}
 
 bool TrafficCapsule::Collide(const TrafficCapsule& a, const TrafficCapsule& b) {
-  const float sine = cross(a.dir, b.dir);
+  const float sine = Cross(a.dir, b.dir);
   if (std::abs(sine) >= kParallelRods) {
     const glm::vec2 way = b.center - a.center;
-    if (std::abs(cross(way, b.dir) / sine) <= 1 && std::abs(cross(way, a.dir) / sine) <= 1) return true;
+    if (std::abs(Cross(way, b.dir) / sine) <= 1 && std::abs(Cross(way, a.dir) / sine) <= 1) return true;
   }
   const float nearest = std::min({distanceSqr(a.center + a.dir, b), distanceSqr(a.center - a.dir, b),
                                   distanceSqr(b.center + b.dir, a), distanceSqr(b.center - b.dir, a)});
@@ -230,8 +230,9 @@ void TrafficSystem::Update(float dt) {
     }
     ++i;
   }
-  looks_ = 0;
-  for (size_t i = 0; i < queue_.size() && looks_ < kMostChecksPerFrame;) {  // the others wait for the next step
+  checksThisFrame_ = 0;
+  for (size_t i = 0;
+       i < queue_.size() && checksThisFrame_ < kMostChecksPerFrame;) {  // the others wait for the next step
     if (trySpawn(queue_[i]))
       enter(i);
     else
@@ -251,32 +252,34 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   struct Other {
     const TrafficCapsuleChain* chain;
     float age;
-    int place = 0, ahead = 0, apart = -1;  // samples
+    int ownSample = 0, samplesFromNow = 0, samplesApart = -1;
   };
   std::vector<Other> others;
   for (const auto& other : near_) others.push_back({other.get(), static_cast<float>(now_ - other->started)});
   const auto touches = [&](size_t place, size_t late, bool waits) {
     if (waits && place == 0) return false;  // it has not set out yet
-    const int own = static_cast<int>(place), ahead = static_cast<int>(place + late);
-    const float age = static_cast<float>(own) * TrafficCapsuleChain::dt;
+    const int ownSample = static_cast<int>(place), samplesFromNow = static_cast<int>(place + late);
+    const float age = static_cast<float>(ownSample) * TrafficCapsuleChain::dt;
     return std::ranges::any_of(others, [&](Other& other) {
-      if (std::abs(own - other.place) <= other.apart && std::abs(ahead - other.ahead) <= other.apart) return false;
-      const float then = other.age + static_cast<float>(ahead) * TrafficCapsuleChain::dt;
-      const auto at = static_cast<size_t>(then / TrafficCapsuleChain::dt);
-      if (at >= other.chain->data.size()) return false;
-      const TrafficCapsule &here = chain.data[place], &there = other.chain->data[at];
+      if (std::abs(ownSample - other.ownSample) <= other.samplesApart &&
+          std::abs(samplesFromNow - other.samplesFromNow) <= other.samplesApart)
+        return false;
+      const float otherAge = other.age + static_cast<float>(samplesFromNow) * TrafficCapsuleChain::dt;
+      const auto otherSample = static_cast<size_t>(otherAge / TrafficCapsuleChain::dt);
+      if (otherSample >= other.chain->data.size()) return false;
+      const TrafficCapsule &here = chain.data[place], &there = other.chain->data[otherSample];
       const float reach = reachOf(here, chain.length, there, other.chain->length) + kMostMovedTiles,
                   away = glm::distance(here.center, there.center);
-      other.place = own, other.ahead = ahead;
-      other.apart = away > reach ? samplesApart(away - reach, chain, *other.chain) : -1;
-      return away <= reach && touchSoon(chain, age, *other.chain, then, waits);
+      other.ownSample = ownSample, other.samplesFromNow = samplesFromNow;
+      other.samplesApart = away > reach ? samplesApart(away - reach, chain, *other.chain) : -1;
+      return away <= reach && touchSoon(chain, age, *other.chain, otherAge, waits);
     });
   };
   const auto isClear = [&](size_t place) { return !touches(place, 0, false); };
   size_t clear = 0;
   while (clear + 1 < length && isClear(clear)) ++clear;
   if (clear + 1 == length) {
-    looks_ += static_cast<int>(length);
+    checksThisFrame_ += static_cast<int>(length);
     return {std::vector<size_t>(length), true};
   }
   // The cheapest way to each place of the trip, for each delay. Of equally cheap ways, the one that has come farthest
@@ -297,29 +300,30 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   const auto inTime = static_cast<size_t>(startsWithin / TrafficCapsuleChain::dt);
   std::pair<size_t, size_t> farthest;  // place and delay
   bool isFree = false;
-  for (const int last = looks_ + kMostChecksPerFrame; looks_ < last;) {  // the next try goes on from there
-    Step at = next.top();
+  for (const int last = checksThisFrame_ + kMostChecksPerFrame;
+       checksThisFrame_ < last;) {  // the next try goes on from there
+    Step step = next.top();
     next.pop();
-    const size_t place = length - 1 - at.left;
-    uint8_t& there = reached[place * (kLongestDelaySamples + 1) + at.late];
-    if (there != kNotYet) continue;
-    if (!std::exchange(at.known, true) && ++looks_ &&
-        touches(at.waited ? place : place - 1, at.late - at.waited, at.waited)) {
-      at.cost += kTouchCost;
-      next.push(at);
+    const size_t place = length - 1 - step.left;
+    uint8_t& state = reached[place * (kLongestDelaySamples + 1) + step.late];
+    if (state != kNotYet) continue;
+    if (!std::exchange(step.known, true) && ++checksThisFrame_ &&
+        touches(step.waited ? place : place - 1, step.late - step.waited, step.waited)) {
+      step.cost += kTouchCost;
+      next.push(step);
       continue;
     }
-    there = at.waited ? kWaited : kMoved;
-    if (place > farthest.first) farthest = {place, at.late};
-    if (at.left == 0) {
-      isFree = at.cost < kTouchCost;
+    state = step.waited ? kWaited : kMoved;
+    if (place > farthest.first) farthest = {place, step.late};
+    if (step.left == 0) {
+      isFree = step.cost < kTouchCost;
       break;
     }
-    next.push({at.cost, at.left - 1, at.late, false, false});
-    const uint32_t waitCost = place <= firstSeen && at.late >= inTime ? kLateStartCost
-                              : place > 0 && chain.data[place].seen   ? kWaitCost
-                                                                      : kIndoorWaitCost;
-    if (at.late < kLongestDelaySamples) next.push({at.cost + waitCost, at.left, at.late + 1, true, false});
+    next.push({step.cost, step.left - 1, step.late, false, false});
+    const uint32_t waitCost = place <= firstSeen && step.late >= inTime ? kLateStartCost
+                              : place > 0 && chain.data[place].seen     ? kWaitCost
+                                                                        : kIndoorWaitCost;
+    if (step.late < kLongestDelaySamples) next.push({step.cost + waitCost, step.left, step.late + 1, true, false});
   }
   std::vector<size_t> waits(length);
   for (auto [place, late] = farthest; place > 0 || late > 0;)

@@ -8,7 +8,7 @@
 
 namespace game {
 
-TileCoordinates tileUnder(const glm::vec2& place) {
+TileCoordinates TileUnder(const glm::vec2& place) {
   const auto down = [](float value) {  // faster than std::floor
     const auto whole = static_cast<int32_t>(value);
     return whole - (value < static_cast<float>(whole) ? 1 : 0);

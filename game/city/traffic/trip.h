@@ -8,7 +8,7 @@
 
 namespace game {
 
-TileCoordinates tileUnder(const glm::vec2& place);
+TileCoordinates TileUnder(const glm::vec2& place);
 
 class Trip {
  public:

@@ -110,7 +110,7 @@ bool ExperimentOverrides::OverrideValue(const ProtoDataOverride& over, const bas
     return false;
   }
   if (!value) return false;
-  OverridesLog::Info("Calling override for " + over.protoObjectId + " with type " + std::string(target->typeName()) +
+  OverridesLog::Info("Calling override for " + over.protoObjectId + " with type " + std::string(target->TypeName()) +
                      " with fieldindex " + over.overrideFieldIndex + " and value " + value.text());
   if (over.overrideType != OverrideType::OverrideIdWithValue) return false;
   try {

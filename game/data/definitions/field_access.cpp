@@ -92,7 +92,7 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
 }
 
 Place placeOf(const ProtoData& record, std::string_view path) {
-  const Message& all = wire::messageOf<ProtoData>();
+  const Message& all = wire::MessageOf<ProtoData>();
   const Message::Subtype* kind = all.subtype(takeNumber(path));
   if (!kind) return {};
   if (all.subtypeOf(&record) != kind) {
@@ -157,7 +157,7 @@ void store(const Place& place, const Any& value) {
     *static_cast<int32_t*>(place.value) = static_cast<int32_t>(enumNumber(value));
     return;
   }
-  const bool plain = wire::onPlain(codec, place.value, [&]<class T>(T& to) {
+  const bool plain = wire::OnPlain(codec, place.value, [&]<class T>(T& to) {
     if constexpr (std::is_arithmetic_v<T>) {
       to = converted<T>(value, codec);
     } else if constexpr (std::is_same_v<T, std::vector<uint8_t>>) {
@@ -198,7 +198,7 @@ void GeneratedSerializerOverrides::overrideIn(const Message& message, void* obje
 }
 
 std::unique_ptr<ProtoData> GeneratedSerializerOverrides::GeneratedClone(const ProtoData& record) {
-  const Message::Subtype* kind = wire::messageOf<ProtoData>().subtypeOf(&record);
+  const Message::Subtype* kind = wire::MessageOf<ProtoData>().subtypeOf(&record);
   if (!kind || kind->message->type == &base::typeOf<ProtoDataOverride>()) return nullptr;
   void* made = kind->message->create();
   std::unique_ptr<ProtoData> copy(static_cast<ProtoData*>(kind->up(made)));

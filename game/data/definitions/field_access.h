@@ -30,11 +30,11 @@ class GeneratedSerializerOverrides {
   // For objects of one known class: GetValue<TileData>(tile, "11"). The path begins with that class's own numbers.
   template <class T>
   static base::Any GetValue(const std::type_identity_t<T>& object, std::string_view path) {
-    return valueIn(wire::messageOf<T>(), const_cast<std::remove_const_t<T>*>(&object), path);
+    return valueIn(wire::MessageOf<T>(), const_cast<std::remove_const_t<T>*>(&object), path);
   }
   template <class T>
   static void OverrideValue(std::type_identity_t<T>& object, std::string_view path, const base::Any& value) {
-    overrideIn(wire::messageOf<T>(), &object, path, value);
+    overrideIn(wire::MessageOf<T>(), &object, path, value);
   }
   template <class T>
   static std::unique_ptr<T> GeneratedClone(const std::type_identity_t<T>& object) {
@@ -42,7 +42,7 @@ class GeneratedSerializerOverrides {
       return std::unique_ptr<T>(static_cast<T*>(GeneratedClone(static_cast<const ProtoData&>(object)).release()));
     } else {
       auto copy = std::make_unique<T>();
-      copyStored(wire::messageOf<T>(), copy.get(), &object);
+      copyStored(wire::MessageOf<T>(), copy.get(), &object);
       return copy;
     }
   }

@@ -22,7 +22,7 @@ struct ProtoDatabase::Content {
 
   void sort() {
     kinds.clear();
-    const wire::Message& all = wire::messageOf<ProtoData>();
+    const wire::Message& all = wire::MessageOf<ProtoData>();
     auto& every = kinds[all.type] = std::make_shared<List>();
     every->reserve(data.size());
     for (const auto& [id, record] : data) {
@@ -37,7 +37,7 @@ struct ProtoDatabase::Content {
 };
 
 ProtoDatabase::ProtoDatabase(bool enableUsedByMap) : content_(std::make_shared<Content>()) {
-  registerRecords();
+  RegisterRecords();
   if (enableUsedByMap) usedBy_.emplace();
 }
 

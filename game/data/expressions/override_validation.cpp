@@ -85,7 +85,7 @@ bool validatePerfTierRules(std::string_view description, const base::OptText& va
 
 }  // namespace
 
-bool isCommaSeparatedIntegerList(std::string_view text) {
+bool IsCommaSeparatedIntegerList(std::string_view text) {
   if (text.empty()) return true;
   for (const std::string& piece : base::split(text, ",")) {
     int32_t number = 0;
@@ -112,7 +112,7 @@ void OverrideValidationExpressionFunctionRegistry::ProtoExpressionInit(FunctionT
       .ReturnsBool();
   table
       .RegisterFunction("validateCommaSeparatedIntegerList", validation([](const base::OptText& value, auto) {
-                          if (isCommaSeparatedIntegerList(value.value_or(""))) return true;
+                          if (IsCommaSeparatedIntegerList(value.value_or(""))) return true;
                           ContextLog::Error("validateCommaSeparatedIntegerList: invalid list=" + *value);
                           return false;
                         }))

@@ -12,6 +12,6 @@ struct OverrideValidationExpressionFunctionRegistry {
 };
 
 // Whether the text is a list of 32-bit integers separated by commas; an empty text is an empty list.
-bool isCommaSeparatedIntegerList(std::string_view text);
+bool IsCommaSeparatedIntegerList(std::string_view text);
 
 }  // namespace game

@@ -38,7 +38,7 @@ class IObservable : public INotifyOnChanged {
 
 // "null" for absent texts, objects and values.
 template <class T>
-std::string observedText(const T& value) {
+std::string ObservedText(const T& value) {
   if constexpr (
       requires { value == nullptr; } || requires { value.has_value(); }) {
     if (!value) return "null";
@@ -90,7 +90,7 @@ class Observable final : public IObservable<T> {
 
 template <class T>
 std::string toText(const IObservable<T>& observable) {
-  return observedText(observable.Value());
+  return ObservedText(observable.Value());
 }
 
 }  // namespace game

@@ -19,7 +19,7 @@ inline constexpr Currency kCurrencies[] = {
     {"EPPink", BuffType::AUTO_COLLECT_EP_PINK},   {"EPWhite", BuffType::AUTO_COLLECT_EP_WHITE}};
 
 // Null for items that a city does not earn.
-constexpr const Currency* findCurrency(std::string_view id) {
+constexpr const Currency* FindCurrency(std::string_view id) {
   for (const Currency& one : kCurrencies) {
     if (one.id == id) return &one;
   }

@@ -19,7 +19,7 @@ inline constexpr FieldFacts kFlagsOf{nullptr, base::Names<E>::list};
 inline constexpr FieldFacts kResourcePath{nullptr, {}, true};
 inline constexpr FieldFacts kSoundList{.soundList = true};
 
-inline const FieldFacts& factsOf(const base::Entry& entry) {
+inline const FieldFacts& FactsOf(const base::Entry& entry) {
   static constexpr FieldFacts none;
   return entry.extra ? *static_cast<const FieldFacts*>(entry.extra) : none;
 }

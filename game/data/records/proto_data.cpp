@@ -2,11 +2,11 @@
 
 namespace game {
 
-std::string_view ProtoData::typeName() const {
-  const wire::Message::Subtype* subtype = wire::messageOf<ProtoData>().subtypeOf(this);
+std::string_view ProtoData::TypeName() const {
+  const wire::Message::Subtype* subtype = wire::MessageOf<ProtoData>().subtypeOf(this);
   return subtype ? subtype->message->type->shortName() : "ProtoData";
 }
 
-std::string ProtoData::ToString() const { return "[" + std::string(typeName()) + " : \"" + id + "\"]"; }
+std::string ProtoData::ToString() const { return "[" + std::string(TypeName()) + " : \"" + id + "\"]"; }
 
 }  // namespace game

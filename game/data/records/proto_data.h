@@ -17,7 +17,7 @@ struct ProtoData {
 
   std::string ToString() const;  // [ProtoBuilding : "BuildingHomeBasic_0"]
   // The class of the actual object: "ProtoBuilding".
-  std::string_view typeName() const;
+  std::string_view TypeName() const;
 
   // Resolves references to other records. Runs after every load, and whenever an experiment has changed the record.
   virtual void PostLoadFixup(IProtoDatabaseFixupMapper&) {}

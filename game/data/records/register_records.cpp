@@ -18,9 +18,9 @@
 
 namespace game {
 
-void registerRecords() {
+void RegisterRecords() {
   static const bool done = [] {
-    wire::registerSubtypes<ProtoSetting, ProtoPrefab, ProtoSound, ProtoAbexExperiment, ProtoDataOverride,
+    wire::RegisterSubtypes<ProtoSetting, ProtoPrefab, ProtoSound, ProtoAbexExperiment, ProtoDataOverride,
                            ProtoActionSequenceMacro, ProtoFTUE, ProtoImpactText, ProtoInventoryItem, ProtoBuff,
                            ProtoCity, ProtoNamedCoordinate, ProtoPopulationMilestones, ProtoBuilding, ProtoQuest,
                            ProtoCityItem, ProtoCityLootTable, ProtoCritter, ProtoParticles, ProtoCar, ProtoMinigame,

@@ -3,6 +3,6 @@
 namespace game {
 
 // Registers the kinds of records with the serializer. Cheap after the first call; the database calls it itself.
-void registerRecords();
+void RegisterRecords();
 
 }  // namespace game

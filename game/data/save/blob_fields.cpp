@@ -21,7 +21,7 @@ template <class T>
 void write(sdk::JsonObject& out, const char* key, const T& value) {
   out.member(key, value);
 }
-void write(sdk::JsonObject& out, const char* key, const OffsetDate& value) { out.member(key, dateText(value)); }
+void write(sdk::JsonObject& out, const char* key, const OffsetDate& value) { out.member(key, DateText(value)); }
 template <class T>
 void write(sdk::JsonObject& out, const char* key, const Observable<T>& value) {
   write(out, key, value.Value());
@@ -34,9 +34,9 @@ void write(sdk::JsonObject& out, const char* key, const Map& value) {
     void Serialize(sdk::JsonObject& dates) const {
       for (const auto& [name, date] : map) {
         if constexpr (std::is_integral_v<typename Map::key_type>)
-          dates.member(std::to_string(name), dateText(date));
+          dates.member(std::to_string(name), DateText(date));
         else
-          dates.member(name, dateText(date));
+          dates.member(name, DateText(date));
       }
     }
   };
@@ -390,6 +390,6 @@ static_assert(std::size(kFields) == 49 && PlayerBlob::kVersion == 4,
 
 }  // namespace
 
-std::span<const BlobField> blobFields() { return kFields; }
+std::span<const BlobField> BlobFields() { return kFields; }
 
 }  // namespace game

@@ -23,6 +23,6 @@ struct BlobField {
 inline constexpr base::TimeSpan kLongestWait{base::TimeSpan::kDay};
 
 // In the order of the stored text.
-std::span<const BlobField> blobFields();
+std::span<const BlobField> BlobFields();
 
 }  // namespace game

@@ -91,7 +91,7 @@ void CityData::Serialize(sdk::JsonObject& out) const {
       *this;
   out.member("salt", salt);
   out.member("currencyperhour", perHour);
-  out.member("time", dateText(bankTime.Value()));
+  out.member("time", DateText(bankTime.Value()));
   out.member("used", placed);
   // Empty plots are not stored, as they are created on loading.
   struct Built {

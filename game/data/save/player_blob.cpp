@@ -40,7 +40,7 @@ constexpr std::string_view kCopyOrder =
 template <class Part>
 std::vector<const BlobField*> ordered(std::string_view order, Part BlobField::*part) {
   std::vector<const BlobField*> fields;
-  for (const BlobField& field : blobFields())
+  for (const BlobField& field : BlobFields())
     if (field.*part) fields.push_back(&field);
   std::ranges::stable_sort(fields, {},
                            [&](const BlobField* field) { return order.find(" " + std::string(field->name) + " "); });
@@ -71,11 +71,11 @@ std::string PlayerBlob::Serialize(PlayerBlobType type) const {
     PlayerBlobType type;
     void Serialize(sdk::JsonObject& out) const {
       bool versioned = false;
-      for (const BlobField& field : blobFields()) {
+      for (const BlobField& field : BlobFields()) {
         if (type != PlayerBlobType::Full && !field.inSummary) continue;
         if (!versioned && std::string_view(field.key) == "UsedValiditySignatures") {
           if (type == PlayerBlobType::Summary)
-            out.member("SessionTimestamp", dateText(blob.SessionInfo.SessionTimestamp.Value()));
+            out.member("SessionTimestamp", DateText(blob.SessionInfo.SessionTimestamp.Value()));
           out.member("Ver", kVersion);
           versioned = true;
         }
@@ -106,7 +106,7 @@ void PlayerBlob::Deserialize(const base::OptText& blobAsString, bool throwIfBadJ
 void PlayerBlob::read(const base::Value& saved) {
   Version = SaveValues::ExtractLong(saved, "Ver").value_or(0);
   if (Version > kVersion) throw NewerSave(Version);
-  for (const BlobField& field : blobFields()) {
+  for (const BlobField& field : BlobFields()) {
     if (field.name == std::string_view("AppRatingHistory")) {  // unused, but a malformed one invalidates the save
       std::vector<base::OptText> dropped;
       SaveValues::PopulateList(saved, dropped, "StarterPackReminderViews", SaveValues::ChangeType<base::OptText>);

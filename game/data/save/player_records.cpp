@@ -44,7 +44,7 @@ void CitizenActionData::Serialize(sdk::JsonObject& out) const {
   out.member("l", level);
   out.member("id", id);
   out.member("i", tile);
-  out.member("t", dateText(end));
+  out.member("t", DateText(end));
 }
 
 DailyTaskData::DailyTaskData(const Value& saved)
@@ -73,7 +73,7 @@ AppRatingData::AppRatingData(const Value& saved)
 void AppRatingData::Serialize(sdk::JsonObject& out) const {
   const auto& [release, rated] = *this;  // a new one raises PlayerBlob::kVersion
   out.member("releaseVersion", release);
-  out.member("lastRatingTimestamp", dateText(rated));
+  out.member("lastRatingTimestamp", DateText(rated));
 }
 
 std::string AppRatingData::ToString() const {
@@ -83,7 +83,7 @@ std::string AppRatingData::ToString() const {
 void SessionInfo::Serialize(sdk::JsonObject& out) const {
   const auto& [count, start] = *this;  // a new one raises PlayerBlob::kVersion
   out.member("SessionCount", count.Value());
-  out.member("SessionTimestamp", dateText(start.Value()));
+  out.member("SessionTimestamp", DateText(start.Value()));
 }
 
 void SessionInfo::Deserialize(const Value& saved) {

@@ -62,7 +62,7 @@ std::optional<OffsetDate> legacy(std::string_view key, const Value& value, F&& f
 
 }  // namespace
 
-std::string dateText(const OffsetDate& date) { return std::to_string(date.ticks) + ":" + std::to_string(date.offset); }
+std::string DateText(const OffsetDate& date) { return std::to_string(date.ticks) + ":" + std::to_string(date.offset); }
 
 base::OptText SaveValues::ExtractString(Dict dict, Key key) {
   const Value* value = dict.find(key);

@@ -15,7 +15,7 @@
 namespace game {
 
 // "638397650456000000:60": clock ticks and the offset in minutes.
-std::string dateText(const base::OffsetDate& date);
+std::string DateText(const base::OffsetDate& date);
 
 struct SaveValues {
   using Dict = const base::Value&;  // a map; anything else reads as an empty one

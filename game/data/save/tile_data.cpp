@@ -42,7 +42,7 @@ void TileData::Serialize(sdk::JsonObject& out) const {
     out.member("s", seed);
   }
   if (rotation != 0) out.member("r", rotation);
-  if (!siteEnd.isNone()) out.member("c", dateText(siteEnd));
+  if (!siteEnd.isNone()) out.member("c", DateText(siteEnd));
   if (palette && !palette->empty()) out.member("p", palette);
   if (critter && !critter->empty()) out.member("cr", critter);
   if (xp > 0) out.member("x", xp);

@@ -8,15 +8,15 @@ namespace game {
 
 std::string GeneratedSerializer::write(const wire::Message& message, const void* object) {
   ProtoWriter out;
-  wire::writeMessage(message, object, out);
+  wire::WriteMessage(message, object, out);
   return out.take();
 }
 
-std::string GeneratedSerializer::writeObject(const wire::Message& message, const void* object) {
+std::string GeneratedSerializer::WriteObject(const wire::Message& message, const void* object) {
   ProtoWriter out;
   if (!message.family()) throw base::BadArgument("Invalid type!");
-  if (!wire::writeObject(message, object, out)) {
-    throw base::BadArgument("Invalid type! No registerSubtypes names " + base::shortName(message.classOf(object)) +
+  if (!wire::WriteObject(message, object, out)) {
+    throw base::BadArgument("Invalid type! No RegisterSubtypes names " + base::shortName(message.classOf(object)) +
                             ".");
   }
   return out.take();
@@ -24,17 +24,17 @@ std::string GeneratedSerializer::writeObject(const wire::Message& message, const
 
 void GeneratedSerializer::read(const wire::Message& message, void* object, std::string_view bytes, size_t* partsLeft) {
   ProtoReader in(bytes, partsLeft);
-  wire::readMessage(message, object, in);
+  wire::ReadMessage(message, object, in);
 }
 
-void* GeneratedSerializer::readObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft) {
+void* GeneratedSerializer::ReadObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft) {
   if (!message.family()) throw base::BadArgument("Invalid type!");
   ProtoReader in(bytes, partsLeft);
-  return wire::readObject(message, in);
+  return wire::ReadObject(message, in);
 }
 
 static const wire::Surrogate& smallForm(const base::Type& type) {
-  const wire::Surrogate* form = wire::surrogateOf(type);
+  const wire::Surrogate* form = wire::SurrogateOf(type);
   if (!form) throw base::BadArgument("Invalid type!");
   return *form;
 }

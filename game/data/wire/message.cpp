@@ -79,7 +79,7 @@ class Tables {
     const auto refuse = [&] {
       throw base::BadArgument("Invalid type! " + std::string(type.name) + " cannot be written.");
     };
-    codec.surrogate = surrogateOf(type);
+    codec.surrogate = SurrogateOf(type);
     if (codec.surrogate) return codec.form = Form::Surrogate, codec;
     switch (type.shape) {
       case Shape::Bool:
@@ -132,7 +132,7 @@ class Tables {
 
 }  // namespace
 
-const Message& messageOf(const base::Type& type) {
+const Message& MessageOf(const base::Type& type) {
   Tables& tables = Tables::all();
   std::lock_guard hold(tables.lock);
   return tables.message(type);

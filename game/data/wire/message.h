@@ -33,7 +33,7 @@
 // own fields, nested under its tag; the base's own fields follow. The base needs a virtual destructor and a table, too
 // (`std::array<Entry, 0> list{}` if it has no fields), and each module registers its classes once at start:
 //
-//   wire::registerSubtypes<PaintBuilding, MergeTiles, TimeBasedTransaction>();
+//   wire::RegisterSubtypes<PaintBuilding, MergeTiles, TimeBasedTransaction>();
 //
 // A small struct with an optional extra part needs no subclass: make the extra part a std::optional member with the
 // subtype's number and the mark `kSubtype`. Mark a list whose elements must all have that part with `kSubtypesOnly`.
@@ -151,10 +151,10 @@ struct Message {
 };
 
 // The table of a type, created at first use. Throws BadArgument if the type cannot be encoded.
-const Message& messageOf(const base::Type& type);
+const Message& MessageOf(const base::Type& type);
 template <class T>
-const Message& messageOf() {
-  static const Message& message = messageOf(base::typeOf<T>());
+const Message& MessageOf() {
+  static const Message& message = MessageOf(base::typeOf<T>());
   return message;
 }
 
@@ -169,7 +169,7 @@ struct Class {
 };
 
 template <class T>
-Class classFor() {
+Class ClassFor() {
   Class facts{typeid(T), [](void* object) { delete static_cast<T*>(object); },
               [](const void* object) -> const std::type_info& { return typeid(*static_cast<const T*>(object)); }};
   if constexpr (std::is_default_constructible_v<T>) facts.create = []() -> void* { return new T(); };
@@ -181,10 +181,10 @@ void join(const base::Type& base, const Class& baseClass, const base::Type& type
           Message::Subtype subtype);
 
 template <class T>
-void registerSubtype() {
+void RegisterSubtype() {
   using Base = typename base::Fields<T>::Base;
   static_assert(std::has_virtual_destructor_v<Base>);
-  join(base::typeOf<Base>(), classFor<Base>(), base::typeOf<T>(), classFor<T>(),
+  join(base::typeOf<Base>(), ClassFor<Base>(), base::typeOf<T>(), ClassFor<T>(),
        {base::Fields<T>::tag, nullptr, [](void* t) -> void* { return static_cast<Base*>(static_cast<T*>(t)); },
         [](void* b) -> void* { return static_cast<T*>(static_cast<Base*>(b)); }});
 }
@@ -193,8 +193,8 @@ void registerSubtype() {
 
 // Register intermediate bases before their subclasses. Known classes are skipped.
 template <class... T>
-void registerSubtypes() {
-  (detail::registerSubtype<T>(), ...);
+void RegisterSubtypes() {
+  (detail::RegisterSubtype<T>(), ...);
 }
 
 }  // namespace game::wire

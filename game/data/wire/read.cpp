@@ -80,7 +80,7 @@ struct Take {
 
 // `fresh`: the value is default-constructed, so a message need not reset it.
 void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
-  if (onPlain(codec, value, Take{in})) return;
+  if (OnPlain(codec, value, Take{in})) return;
   switch (codec.form) {
     case Form::Surrogate: {
       const auto token = in.StartSubItem();
@@ -91,14 +91,14 @@ void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
     case Form::Message: {
       if (!fresh) codec.type->assign(value, codec.message->fresh);
       const auto token = in.StartSubItem();
-      readMessage(*codec.message, value, in);
+      ReadMessage(*codec.message, value, in);
       in.EndSubItem(token);
       break;
     }
     case Form::Held:
       if (const Message* message = codec.element->message; message && message->family()) {
         const auto token = in.StartSubItem();
-        void* object = readObject(*message, in);
+        void* object = ReadObject(*message, in);
         codec.holder->adopt(value, object);
         in.EndSubItem(token);
       } else {
@@ -112,7 +112,7 @@ void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
 
 }  // namespace
 
-void readMessage(const Message& message, void* object, ProtoReader& in) {
+void ReadMessage(const Message& message, void* object, ProtoReader& in) {
   while (const int32_t number = in.ReadFieldHeader()) {
     const Field* field = message.find(number);
     if (!field) {
@@ -132,7 +132,7 @@ void readMessage(const Message& message, void* object, ProtoReader& in) {
   }
 }
 
-void* readObject(const Message& message, ProtoReader& in) {
+void* ReadObject(const Message& message, ProtoReader& in) {
   struct Owned {
     const Message& message;
     void* object = nullptr;
@@ -144,7 +144,7 @@ void* readObject(const Message& message, ProtoReader& in) {
   while (const int32_t number = in.ReadFieldHeader()) {
     if (const Message::Subtype* subtype = message.subtype(number)) {
       const auto token = in.StartSubItem();
-      void* object = readObject(*subtype->message, in);
+      void* object = ReadObject(*subtype->message, in);
       if (owned.object) message.drop(owned.object);
       owned.object = object ? subtype->up(object) : nullptr;
       replaced = true;

@@ -115,7 +115,7 @@ void writeExpression(const void* value, ProtoWriter& out) {
 
 }  // namespace
 
-const Surrogate* surrogateOf(const base::Type& type) {
+const Surrogate* SurrogateOf(const base::Type& type) {
   static constexpr Surrogate date{readDate, writeDate}, span{readSpan, writeSpan}, guid{readGuid, writeGuid},
       expression{readExpression, writeExpression}, token{readToken, writeToken};
   if (&type == &base::typeOf<base::OffsetDate>()) return &date;

@@ -13,6 +13,6 @@ struct Surrogate {
 };
 
 // Null for other types.
-const Surrogate* surrogateOf(const base::Type& type);
+const Surrogate* SurrogateOf(const base::Type& type);
 
 }  // namespace game::wire

@@ -8,12 +8,12 @@
 namespace game::wire {
 
 // Reads the fields of one class into a default-constructed object. Fields missing in the message keep their defaults.
-void readMessage(const Message& message, void* object, ProtoReader& in);
-void writeMessage(const Message& message, const void* object, ProtoWriter& out);
+void ReadMessage(const Message& message, void* object, ProtoReader& in);
+void WriteMessage(const Message& message, const void* object, ProtoWriter& out);
 
 // Reads an object of a class derived from `message`'s; null if the base is abstract and no known subclass was given.
-void* readObject(const Message& message, ProtoReader& in);
+void* ReadObject(const Message& message, ProtoReader& in);
 // False if the object's class is unknown; then only the fields of its known base classes are written.
-bool writeObject(const Message& message, const void* object, ProtoWriter& out);
+bool WriteObject(const Message& message, const void* object, ProtoWriter& out);
 
 }  // namespace game::wire

@@ -13,7 +13,7 @@ using Form = Codec::Form;
 // Single values equal to their type's zero are left out; classes and surrogates are always written.
 bool isZero(const Codec& codec, const void* value) {
   bool isZero = codec.form == Form::Held && !codec.holder->get(const_cast<void*>(value));
-  onPlain(codec, value, [&isZero]<class T>(const T& plain) { isZero = plain == T(); });
+  OnPlain(codec, value, [&isZero]<class T>(const T& plain) { isZero = plain == T(); });
   return isZero;
 }
 
@@ -33,7 +33,7 @@ struct Put {
 };
 
 void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
-  if (onPlain(codec, value, Put{out})) return;
+  if (OnPlain(codec, value, Put{out})) return;
   switch (codec.form) {
     case Form::Surrogate: {
       const auto token = out.StartSubItem();
@@ -43,7 +43,7 @@ void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
     }
     case Form::Message: {
       const auto token = out.StartSubItem();
-      writeMessage(*codec.message, value, out);
+      WriteMessage(*codec.message, value, out);
       out.EndSubItem(token);
       break;
     }
@@ -54,7 +54,7 @@ void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
       // A null element of a list is written as an empty message.
       if (!inner && !message) throw base::NoObject("A missing value cannot be written as an element.");
       const auto token = out.StartSubItem();
-      if (inner) writeObject(*message, inner, out);
+      if (inner) WriteObject(*message, inner, out);
       out.EndSubItem(token);
       break;
     }
@@ -93,7 +93,7 @@ void writeList(const Field& field, const void* list, ProtoWriter& out) {
 
 }  // namespace
 
-void writeMessage(const Message& message, const void* object, ProtoWriter& out) {
+void WriteMessage(const Message& message, const void* object, ProtoWriter& out) {
   for (const Field& field : message.fields) {
     const void* value = field.in(object);
     // Fast path for the common types.
@@ -118,16 +118,16 @@ void writeMessage(const Message& message, const void* object, ProtoWriter& out) 
   }
 }
 
-bool writeObject(const Message& message, const void* object, ProtoWriter& out) {
+bool WriteObject(const Message& message, const void* object, ProtoWriter& out) {
   const Message::Subtype* subtype = message.subtypeOf(object);
   bool isKnownClass = subtype || message.classOf(object) == *message.info;
   if (subtype) {
     out.WriteFieldHeader(subtype->tag, WireType::String);
     const auto token = out.StartSubItem();
-    isKnownClass = writeObject(*subtype->message, subtype->down(const_cast<void*>(object)), out);
+    isKnownClass = WriteObject(*subtype->message, subtype->down(const_cast<void*>(object)), out);
     out.EndSubItem(token);
   }
-  writeMessage(message, object, out);
+  WriteMessage(message, object, out);
   return isKnownClass;
 }
 

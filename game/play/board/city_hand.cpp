@@ -24,7 +24,7 @@ bool chooses(const BoardModels& models) {  // the tool menu is open, but no tool
 }
 // A building of the same kind as the one in the player's hand.
 std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
-  const auto house = touchedHouse(ray, board, models);
+  const auto house = TouchedHouse(ray, board, models);
   const TilePtr seen = house ? models.board.GetWithOffsets(*house) : nullptr;
   return seen && seen->Id == models.plan.LastTargetBuildingId ? house : std::nullopt;
 }
@@ -52,26 +52,26 @@ std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
   if (!camera) return std::nullopt;
   if (models_->plan.IsBuildPanel.Value()) {
     const BuildModeType tool = models_->plan.BuildMode.Value();
-    if (tool == BuildModeType::ERASE) return touchedTile(camera->ray(point), *board_);
+    if (tool == BuildModeType::ERASE) return TouchedTile(camera->ray(point), *board_);
     if (tool == BuildModeType::MERGE) return twinAt(camera->ray(point), *board_, *models_);
-    return tool == BuildModeType::ZONE ? touchedOffer(camera->ray(point), *board_) : std::nullopt;
+    return tool == BuildModeType::ZONE ? TouchedOffer(camera->ray(point), *board_) : std::nullopt;
   }
-  return touched(camera->ray(point), *board_, *models_);
+  return TouchedBuildingOrSign(camera->ray(point), *board_, *models_);
 }
 
-std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
+std::optional<TileCoordinates> CityHand::TileAt(const glm::vec2& point) const {
   if (!camera_ || !board_) return std::nullopt;
   const auto thing = thingAt(point);
   return thing ? thing : plotAt(point);
 }
 
 std::optional<TileCoordinates> CityHand::plotAt(const glm::vec2& point) const {
-  const auto ground = camera_->groundAt(point);
-  return ground ? std::optional(game::tileAt(board_->root.transform(), *ground)) : std::nullopt;
+  const auto ground = camera_->GroundAt(point);
+  return ground ? std::optional(game::TileAt(board_->root.transform(), *ground)) : std::nullopt;
 }
 
 void CityHand::OnPointerPressed(PointerEvent& event) {
-  if (const auto tile = tileAt(event.position)) input_->PointerPressed(*tile, event.position);
+  if (const auto tile = TileAt(event.position)) input_->PointerPressed(*tile, event.position);
 }
 
 void CityHand::OnPointerHeld(PointerEvent&) {
@@ -95,7 +95,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
   if (!camera || !input_) return;
   camera_->OnGameboardClick();
-  const auto tile = tileAt(event.position);
+  const auto tile = TileAt(event.position);
   if (tile && input_->PointerClicked(*tile)) return;
   const bool isScreenOpen = screenUp();
   const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
@@ -114,7 +114,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 // Handles a tap on the city while no screen is open.
 void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point) {
   const TilePtr standing = models_->board.GetWithOffsets(tile);
-  const bool visiting = models_->board.visiting();
+  const bool visiting = models_->board.IsVisiting();
   const bool takesBuildingTaps = visiting || !TakesBuildings || TakesBuildings();
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
   if (!visiting && (board_->ghosts.Take(tile) || (takesBuildingTaps && board_->city.HandlePop(origin))))
@@ -145,8 +145,8 @@ void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
   if (InputSystem::Instance().Limits.hintUI()) return;  // the card would cover the hint
   const ZoneType zone = standing.ZoneType(models_->db);
   const bool isBuilding =
-      zone != ZoneType::EMPTY && zone != ZoneType::ROAD && isBuilt(standing) && !isUnknown(models_->db, standing);
-  const bool isLocked = !models_->board.visiting() && !models_->land.IsUnlocked(origin.index);
+      zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(standing) && !IsUnknown(models_->db, standing);
+  const bool isLocked = !models_->board.IsVisiting() && !models_->land.IsUnlocked(origin.index);
   // Land whose score is reached opens at any touch, not only through its sign.
   const auto sign = isLocked && TapSign ? models_->land.GetReadySign(origin.index) : std::nullopt;
   if (sign) return TapSign(TileCoordinates(*sign));
@@ -155,7 +155,7 @@ void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
 
 // While planning, lines are drawn on the ground, even behind a roof.
 std::optional<TileCoordinates> CityHand::dragged(const glm::vec2& point) const {
-  return models_->plan.IsBuildPanel.Value() ? plotAt(point) : tileAt(point);
+  return models_->plan.IsBuildPanel.Value() ? plotAt(point) : TileAt(point);
 }
 
 void CityHand::OnDragStarted(PointerEvent& event) {

@@ -52,7 +52,7 @@ float heightOf(engine::SceneObject* built) {
 }
 }  // namespace
 
-void ClearSight::attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera) {
+void ClearSight::Attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera) {
   board_.emplace(board);
   models_.emplace(models);
   camera_ = engine::Ref<GameboardCameraController>(&camera);
@@ -131,7 +131,7 @@ ClearSight::Tiles ClearSight::beforeThePlace() const {
 void ClearSight::addBeforeSites(Tiles& found) {
   constexpr float kScaffoldHeight = 0.8f;
   const auto add = [&](int32_t tile) {
-    const glm::vec3 ground = middleOf(board_->root.transform(), TileCoordinates(tile));
+    const glm::vec3 ground = MiddleOf(board_->root.transform(), TileCoordinates(tile));
     addBetween(found, camera_->transform().position(), ground + glm::vec3(0, kScaffoldHeight, 0), kOwnTiles);
     std::erase(found, TileCoordinates(tile));
   };
@@ -154,7 +154,7 @@ std::optional<TileCoordinates> ClearSight::addBeforeWatched(Tiles& found, const 
     if (side != 0)
       addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, at.trees, at.houses);
   std::optional<TileCoordinates> own;
-  const TileCoordinates there = models_->board.GetOriginTile(tileAt(board_->root.transform(), watched));
+  const TileCoordinates there = models_->board.GetOriginTile(TileAt(board_->root.transform(), watched));
   if (!models_->board.IsRoad(there)) std::erase(found, own.emplace(there));
   if (at.stays && isBehind(there, from, watched)) found.push_back(there);
   for (const TileCoordinates tile : at.occupies) found.push_back(models_->board.GetOriginTile(tile));
@@ -165,7 +165,7 @@ std::optional<TileCoordinates> ClearSight::addBeforeWatched(Tiles& found, const 
 void ClearSight::addBeforeMergeHints(Tiles& found) const {
   const auto& framed = board_->merge.MergeHighlights();
   for (const auto& [tile, frame] : framed)
-    addBetween(found, camera_->transform().position(), middleOf(board_->root.transform(), TileCoordinates(tile)),
+    addBetween(found, camera_->transform().position(), MiddleOf(board_->root.transform(), TileCoordinates(tile)),
                kSparedTiles);
   std::erase_if(found, [&](TileCoordinates tile) { return framed.contains(tile.index); });
 }
@@ -174,12 +174,12 @@ void ClearSight::addBeforeMergeHints(Tiles& found) const {
 void ClearSight::addBeforeNewest(Tiles& found) const {
   constexpr double kAdmiredSeconds = 1.5;
   constexpr float kWallHeight = 1.2f;  // how much of it must be visible
-  const auto& newest = board_->city.newest();
+  const auto& newest = board_->city.GetNewest();
   if (!newest || engine::frameTime().now >= newest->whole + kAdmiredSeconds) return;
   const glm::vec3 from = camera_->transform().position(), wall(0, kWallHeight, 0);
   addBetween(found, from, newest->place + wall, kOwnTiles);
   for (const glm::vec3& one : newest->others) addBetween(found, from, one + wall, kOwnTiles);
-  std::erase(found, models_->board.GetOriginTile(tileAt(board_->root.transform(), newest->place)));
+  std::erase(found, models_->board.GetOriginTile(TileAt(board_->root.transform(), newest->place)));
 }
 
 void ClearSight::onLateUpdate() {

@@ -49,7 +49,7 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
 }
 
 bool GameboardInputSystem::mayLift() const {
-  if (board_.visiting() || Inspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
+  if (board_.IsVisiting() || Inspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
   if (ToDoList::OuterInstance().Controller()) return false;  // no other screen may open during a lesson
   const TileSet* hinted = limits_.hintTiles();
   return hinted ? hinted->contains(HoldCoord.index) : limits_.hintUI() == nullptr;
@@ -58,7 +58,7 @@ bool GameboardInputSystem::mayLift() const {
 bool GameboardInputSystem::mayHold() const {
   if (!mayLift()) return false;
   const TilePtr tile = board_.GetWithOffsets(HoldCoord);
-  if (!tile || !isBuilt(*tile) || isUnknown(db_, *tile)) return false;
+  if (!tile || !IsBuilt(*tile) || IsUnknown(db_, *tile)) return false;
   const ZoneType zone = board_.ZoneAt(HoldCoord.index);
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
 }
@@ -66,7 +66,7 @@ bool GameboardInputSystem::mayHold() const {
 // A finished building that only waits to be unwrapped does not count: it opens when the touch ends.
 bool GameboardInputSystem::holdsSite() const {
   const TilePtr tile = board_.MergeCap() > 1 && mayLift() ? board_.GetWithOffsets(HoldCoord) : nullptr;
-  return tile && !isBuilt(*tile) && tile->ConstructionTime > base::offsetNow();
+  return tile && !IsBuilt(*tile) && tile->ConstructionTime > base::offsetNow();
 }
 
 void GameboardInputSystem::PointerHeld() {

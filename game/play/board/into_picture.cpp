@@ -27,7 +27,7 @@ static std::optional<glm::vec2> groundBelow(const glm::vec2& place) {
   const UIContext& context = UIContext::Instance();
   const auto* controller = context.CityCamera->object().get<GameboardCameraController>();
   const glm::vec3 pixel = context.UICamera->worldToScreen({place.x, place.y, 0});
-  const auto ground = controller ? controller->groundAt(glm::vec2(pixel)) : std::nullopt;
+  const auto ground = controller ? controller->GroundAt(glm::vec2(pixel)) : std::nullopt;
   return ground ? std::optional(glm::vec2(ground->x, ground->z)) : std::nullopt;
 }
 
@@ -83,7 +83,7 @@ void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const g
 static std::optional<glm::vec2> wayHome(const ModelRoot& root) {
   const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
   if (!root.UIContext->CityCamera || !root.GameboardModel->data() || !middle || !middle->TileCoordinate ||
-      root.GameboardModel->visiting() || !root.GameboardCameraSystem->IsFree())
+      root.GameboardModel->IsVisiting() || !root.GameboardCameraSystem->IsFree())
     return std::nullopt;
   const TileCoordinates town = middle->TileCoordinate->ToTileCoordinates();
   return glm::vec2(town.x, town.y);
@@ -98,7 +98,7 @@ void FillPictureWithTown(const ModelRoot& root) {
   std::vector<glm::vec2> seen;
   for (int32_t i = 0; i < kPointsPerSide * kPointsPerSide; ++i) {
     const glm::vec2 share = (glm::vec2(i % kPointsPerSide, i / kPointsPerSide) + 0.5f) / float{kPointsPerSide};
-    if (const auto ground = controller->groundAt(share * glm::vec2(engine::screenSize())))
+    if (const auto ground = controller->GroundAt(share * glm::vec2(engine::screenSize())))
       seen.emplace_back(ground->x, ground->z);
   }
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
@@ -150,7 +150,7 @@ void BringFreePlotIntoPicture(const ModelRoot& root) {
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->data();
   if (!camera || !tiles || !root.ShownBoard || !root.GameboardCameraSystem->IsFree()) return;
-  const BoardModels models = boardModels(root);
+  const BoardModels models = BoardModelsOf(root);
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
   std::optional<glm::vec2> nearest;
   for (const auto& [index, tile] : *tiles) {
@@ -160,7 +160,7 @@ void BringFreePlotIntoPicture(const ModelRoot& root) {
       continue;
     const glm::vec2 middle = glm::vec2(at.x, at.y) + 0.5f;
     const glm::vec2 pixel(camera->worldToScreen({middle.x, 0, middle.y}));
-    if (isSeen(*camera, middle, kLow, kHigh) && !touchedHouse(camera->ray(pixel), *root.ShownBoard, models)) return;
+    if (isSeen(*camera, middle, kLow, kHigh) && !TouchedHouse(camera->ray(pixel), *root.ShownBoard, models)) return;
     if (!nearest || glm::distance(middle, focus) < glm::distance(*nearest, focus)) nearest = middle;
   }
   if (nearest) root.GameboardCameraSystem->LookAtMe(*nearest, kWayBackSeconds);

@@ -78,14 +78,14 @@ Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const 
     const float share = std::clamp(glm::dot(away, up) / std::max(glm::dot(up, up), 1.0f), 0.0f, 1.0f);
     const float far = glm::distance(away, up * share);
     if (glm::distance(ray.from, glm::mix(ground, tip, share)) > distance) return;
-    if (foot.z > 0 && far < nearest && (far < onThisScreen(kFingerPixels) || distanceToBoxes(ray, thing.object())))
+    if (foot.z > 0 && far < nearest && (far < OnThisScreen(kFingerPixels) || DistanceToBoxes(ray, thing.object())))
       nearest = far, found = &thing;
   };
   const auto look = [&](TileCoordinates, const GameboardView::Data& shown) {
     if (shown.go) shown.go->each<Sway>(consider);
   };
-  board.land.each(look);
-  board.city.each(look);
+  board.land.ForEach(look);
+  board.city.ForEach(look);
   return found;
 }
 
@@ -97,7 +97,7 @@ void ShowGroundEffect(const ShownBoard& board, const engine::Camera& camera, con
     return thing->Touch(camera.transform().forward());
   }
   const engine::Ray finger = camera.ray(point);
-  const std::optional<float> land = distanceToLandscape(finger);
+  const std::optional<float> land = DistanceToLandscape(finger);
   const float distance = land.value_or(kSkyDistanceTiles);
   const glm::vec3 place = finger.from + finger.direction * distance;
   const Footing& ground = !land ? kSky : place.y < kShoreHeight ? kWater : kLand;
@@ -127,7 +127,7 @@ void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoo
   if (!givesCoins) RaiseAudio(own.empty() ? soundOf(zone) : own);
   Bounce::Begin(*shown->go);
   // What stands in front of the wall moves, too.
-  const std::optional<float> wall = distanceToFaces(camera.ray(point), *shown->go);
+  const std::optional<float> wall = DistanceToFaces(camera.ray(point), *shown->go);
   if (Sway* thing = wall ? touchedThing(board, camera, point, *wall) : nullptr)
     thing->Touch(camera.transform().forward());
 }

@@ -39,10 +39,10 @@ constexpr float kAgentCentreHeight = 0.08f;  // height of that centre above the 
 constexpr float kFlashSeconds = 0.5f;        // must end before the truck may disappear
 }  // namespace
 
-void CityLife::attach(ModelRoot& root) {
+void CityLife::Attach(ModelRoot& root) {
   root_ = &root;
   listen(root.CitySim->OnAgentGone, [this](const Agent& agent) { forget(agent); });
-  gates_.attach(root, object());
+  gates_.Attach(root, object());
   root.CitySim->HasGate = [life = engine::Ref<CityLife>(this)](TileCoordinates road, TileCoordinates plot,
                                                                bool drives) {
     return !life || life->gates_.FitsBetween(road, plot, drives);
@@ -163,7 +163,8 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
       isTruck ? !mover->Jumping()
               : (wasTapped || car->VisualState() == Car::State::MONEY) && root_->CitySim->CarBlingEnabled;
   const bool hasBubble = root_->City && root_->City->CarTapReminder->TaggedCar() == car;
-  const bool showsCoin = isWorthATap && !hasBubble && shown.active() && !board.visiting() && board.AreCarTapsEnabled();
+  const bool showsCoin =
+      isWorthATap && !hasBubble && shown.active() && !board.IsVisiting() && board.AreCarTapsEnabled();
   engine::Ref<SceneObject>& coin = coins_[&agent];
   if (showsCoin && !coin) {
     const auto original = engine::load<SceneObject>(isTruck ? "city/truck_sparks" : "city/car_coin");
@@ -227,7 +228,7 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
         camera.worldToScreen(shown->second->transform().position() + glm::vec3(0, kAgentCentreHeight, 0));
     const float away = glm::distance(glm::vec2(at), point);
     const auto isOnTopAt = [&](const glm::vec2& place) {
-      return !root_->ShownBoard || isOnTop(camera.ray(place), *shown->second, *root_->ShownBoard);
+      return !root_->ShownBoard || IsOnTop(camera.ray(place), *shown->second, *root_->ShownBoard);
     };
     if (at.z > 0 && away < least && (isOnTopAt(point) || isOnTopAt(at))) least = away, nearest = agent;
   }

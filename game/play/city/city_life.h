@@ -15,7 +15,7 @@ struct ModelRoot;
 
 class CityLife final : public engine::Component {
  public:
-  void attach(ModelRoot& root);  // `root` must outlive this
+  void Attach(ModelRoot& root);  // `root` must outlive this
   void onLateUpdate() override;
   // False if there is nobody near this point of the screen.
   bool Tap(const engine::Camera& camera, const glm::vec2& point);

@@ -26,7 +26,7 @@ namespace {
 
 void furnish(const ModelRoot& root, const GameboardViewCity& city, TileCoordinates tile, SceneObject& building) {
   const GameboardView::Data* shown = city.find(tile);  // uses the view's data, as the save is updated later
-  if (!shown || !shown->data || !isBuilt(*shown->data) ||
+  if (!shown || !shown->data || !IsBuilt(*shown->data) ||
       !ProtoBuilding::Find(*root.ProtoDB, shown->data->Id.value_or("")).AffectedByHappiness())
     return;
   Mood::Furnish(building, root.HappinessSystem->GetHappiness(tile.index));
@@ -60,7 +60,7 @@ void welcome(const ModelRoot& root, const ShownBoard& board, TileCoordinates hom
 
 }  // namespace
 
-base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife& life) {
+base::Subscriptions ShowMoods(ModelRoot& root, ShownBoard& board, const CityLife& life) {
   base::Subscriptions following;
   following += board.city.Spawned.on(engine::safely(
       [&root, &board](TileCoordinates tile, SceneObject& building) { furnish(root, board.city, tile, building); }));
@@ -94,7 +94,7 @@ base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife
     if (!standing) return;
     const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, standing->Id.value_or(""));
     const Footprint ground(building, standing->Rotation);  // scales the effect to the park's size
-    burst(board, "effects/merge", footprintCentre(park, building, standing->Rotation), {ground.x, 1, ground.z});
+    burst(board, "effects/merge", FootprintCentre(park, building, standing->Rotation), {ground.x, 1, ground.z});
   }));
   return following;
 }

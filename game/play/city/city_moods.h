@@ -12,6 +12,6 @@ struct ShownBoard;
 class CityLife;
 
 // The arguments must outlive the subscriptions.
-base::Subscriptions showMoods(ModelRoot& root, ShownBoard& board, const CityLife& life);
+base::Subscriptions ShowMoods(ModelRoot& root, ShownBoard& board, const CityLife& life);
 
 }  // namespace game

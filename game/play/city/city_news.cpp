@@ -92,7 +92,7 @@ engine::Routine returnToTown(const ModelRoot& root, glm::vec2 building) {
   co_yield engine::Seconds{kSeenSeconds};
   const engine::Wait free([] { return !ToDoList::Busy(); });
   co_yield free;
-  if (root.GameboardCameraSystem->focusTarget() == building && !root.QuestStory->IsTelling()) FillPictureWithTown(root);
+  if (root.GameboardCameraSystem->FocusTarget() == building && !root.QuestStory->IsTelling()) FillPictureWithTown(root);
 }
 
 void announceUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
@@ -139,7 +139,7 @@ class OpenLand {
   OpenLand(ModelRoot& root, const ShownBoard& board) : root_(root), board_(board) { update(false); }
   void update(bool announces) {
     const GameboardModel& board = *root_.GameboardModel;
-    if (board.visiting()) return;
+    if (board.IsVisiting()) return;
     for (const ProtoSubdivision* area : root_.LandSubdivisionSystem->GetActiveSignSubdivisions()) {
       if (board.CityScore.Value() < area->UnlockAmount || !announced_.insert(area->SubdivisionId).second) continue;
       if (!announces && area->SubdivisionId != kUnansweredLand.Value()) continue;
@@ -161,7 +161,7 @@ class OpenLand {
     co_yield engine::Seconds{kUnpackedSeconds};
     const engine::Wait quiet([&story = *root.QuestStory] { return story.HasLookedAround() && !story.IsTelling(); });
     co_yield quiet;
-    const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
+    const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
     if (const double left = newest ? newest->whole + kAdmiredSeconds - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
     co_yield UntilAdmired(root);
@@ -248,7 +248,7 @@ class CarHint {
 
 }  // namespace
 
-base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& life) {
+base::Subscriptions TellCityNews(ModelRoot& root, ShownBoard& board, CityLife& life) {
   base::Subscriptions following;
   following += board.city.Unwrapped.on(engine::safely(
       [&root, &board](const GameboardViewCity::Unwrapping& news) { announceUnwrapped(root, board, news); }));
@@ -261,7 +261,7 @@ base::Subscriptions tellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
         if (building.ConstructionData.Celebrate)
           return ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
         SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
-        anchor.transform().setPosition(middleOf(board.root.transform(), tile) + glm::vec3(0, 1, 0));
+        anchor.transform().setPosition(MiddleOf(board.root.transform(), tile) + glm::vec3(0, 1, 0));
         engine::destroyLater(&anchor, 3);
         tellName(anchor, building, *root.ProtoDB);
       }));

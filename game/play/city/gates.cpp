@@ -24,7 +24,7 @@ constexpr float kGateOpensSeconds = 0.35f;  // to open
 glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) + 0.5f; }
 }  // namespace
 
-void Gates::attach(const ModelRoot& root, engine::SceneObject& parent) { root_ = &root, parent_ = &parent; }
+void Gates::Attach(const ModelRoot& root, engine::SceneObject& parent) { root_ = &root, parent_ = &parent; }
 
 Gates::Key Gates::keyOf(const Side& side) {
   const auto inHalves = [](float place) { return static_cast<int32_t>(std::lround(place * 2)); };
@@ -46,7 +46,7 @@ bool Gates::FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives)
 
 const Gates::Wall& Gates::wallAt(const Side& side) {
   const GameboardModel& board = *root_->GameboardModel;
-  const TileCoordinates plot = board.GetOriginTile(tileUnder(side.edge + side.inside * 0.5f));
+  const TileCoordinates plot = board.GetOriginTile(TileUnder(side.edge + side.inside * 0.5f));
   engine::SceneObject* shown = root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(plot) : nullptr;
   const bool isHidden = shown && !shown->active();  // the player plans to clear the plot
   const engine::Ref<engine::SceneObject> building(isHidden ? nullptr : shown);
@@ -70,7 +70,7 @@ void Gates::measure(const Side& side, Wall& wall) const {
         const glm::vec2 from = side.edge + aside * away;
         const glm::vec3 start = parent_->transform().toWorld({from.x, height, from.y}),
                         ahead = parent_->transform().vectorToWorld({side.inside.x, 0, side.inside.y});
-        const float face = distanceToFaces({start, ahead}, *wall.building).value_or(1);
+        const float face = DistanceToFaces({start, ahead}, *wall.building).value_or(1);
         first = std::min(first, face), last = std::max(last, face);
       }
     }

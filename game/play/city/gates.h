@@ -14,7 +14,7 @@ struct ModelRoot;
 
 class Gates {
  public:
-  void attach(const ModelRoot& root, engine::SceneObject& parent);  // both must outlive this
+  void Attach(const ModelRoot& root, engine::SceneObject& parent);  // both must outlive this
   // Whether the building on `plot` has a wall towards `road` that is wide enough for a car, or for a person.
   bool FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives);
   // Opens a gate of this height, and returns its distance from the plot's edge, or nothing where there is no wall. Call

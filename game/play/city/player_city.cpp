@@ -110,7 +110,7 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
   constexpr float kWayBackSeconds = 0.9f;
   const Flyoff::Sight sight(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  const glm::vec2 before = camera.focusTarget();
+  const glm::vec2 before = camera.FocusTarget();
   double until = engine::frameTime().now + kFollowSeconds;
   const auto drags = std::make_shared<bool>(false);
   const base::Subscription moving = root.InputSystem->AnyDrag.on([drags](const engine::PointerEvent& finger) {
@@ -120,7 +120,7 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
   for (bool hasBurst = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
     camera.PresentsUntil = until + kWayBackSeconds;
     if (balloon->Balloon && balloon->Balloon->active()) {
-      if (!*drags) camera.Follow(groundBehind(balloon->transform().position()));
+      if (!*drags) camera.Follow(GroundBehind(balloon->transform().position()));
     } else if (!std::exchange(hasBurst, true)) {
       until = engine::frameTime().now + kBurstSeconds;
     }
@@ -198,10 +198,10 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(camera);
   constexpr double kAdmiredSeconds = 3;
   constexpr float kNearTiles = 0.8f, kRoofHeight = 1.2f;  // only towers make way for it
-  const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
+  const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
   const glm::vec2 place = newest ? glm::vec2(newest->place.x, newest->place.z) : glm::vec2(0);
   if (newest && glm::distance(place, camera) < kNearTiles) {
-    const TileCoordinates ground = tileAt(root.ShownBoard->root.transform(), newest->place);
+    const TileCoordinates ground = TileAt(root.ShownBoard->root.transform(), newest->place);
     // A street is seen between its houses.
     const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
     if (isShownByQuest(root, ground))
@@ -221,9 +221,9 @@ void PlayerCity::Show(ModelRoot& root) {
   const BoardModels models{*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem,
                            root.TransactionProcessor};
   root_ = &root;
-  root.ShownBoard = &board_.emplace(showBoard(models, &object()));
+  root.ShownBoard = &board_.emplace(ShowBoard(models, &object()));
   auto& life = engine::makeObject("Life", &board_->root).add<CityLife>();
-  life.attach(root);
+  life.Attach(root);
   auto* notice = engine::World::current().first<TroubleNotice>();
   auto* controller = engine::World::current().first<GameboardCameraController>();
   if (!notice || !controller) throw base::NotFound("The scene of the city has no notices or no camera.");
@@ -232,17 +232,17 @@ void PlayerCity::Show(ModelRoot& root) {
     notice->Follow(*root.TransactionProcessor);
   }
   auto& sight = engine::makeObject("Sight", &board_->root).add<ClearSight>();
-  sight.attach(*board_, models, *controller);
+  sight.Attach(*board_, models, *controller);
   sight.Watched = [&root] { return watched(root); };
   attachHand(models, *controller, life);
   holdCamera(*controller);
-  root.UIContext->add(LocatorType::TRAFFIC_ROOT, life.object());
-  root.UIContext->add(LocatorType::BUILDING_ROOT, board_->city.object());
-  root.UIContext->add(LocatorType::CITY_PLANNING, board_->plan.object());
-  screens_ = connectMergeScreens(root);
-  news_ = tellCityNews(root, *board_, life);
-  moods_ = showMoods(root, *board_, life);
-  inspecting_ = connectInspectScreens(root);
+  root.UIContext->Add(LocatorType::TRAFFIC_ROOT, life.object());
+  root.UIContext->Add(LocatorType::BUILDING_ROOT, board_->city.object());
+  root.UIContext->Add(LocatorType::CITY_PLANNING, board_->plan.object());
+  screens_ = ConnectMergeScreens(root);
+  news_ = TellCityNews(root, *board_, life);
+  moods_ = ShowMoods(root, *board_, life);
+  inspecting_ = ConnectInspectScreens(root);
   helpQuests(life);
   root.OuterToDoList->Enable();  // the interface is ready for queued dialogs
   root.InnerToDoList->Enable();
@@ -262,7 +262,7 @@ void PlayerCity::Show(ModelRoot& root) {
 // Anything that moves or grows in the city gets a touch before the ground behind it.
 void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
-  markers.attach(models, board_->city);
+  markers.Attach(models, board_->city);
   lifting_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
         if (markers) markers->Dismiss(root->GameboardModel->GetOriginTile(tile));
@@ -271,8 +271,8 @@ void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController
   if (const auto original = engine::load<engine::SceneObject>("board/critters")) {
     critters = engine::copy(*original, &board_->root, engine::Attach::Fresh).get<GameboardViewCritters>();
     if (critters) {
-      root_->UIContext->add(LocatorType::CRITTER_ROOT, critters->object());
-      critters->attach(*root_, *board_);
+      root_->UIContext->Add(LocatorType::CRITTER_ROOT, critters->object());
+      critters->Attach(*root_, *board_);
     }
   }
   if (auto* hand = object().get<CityHand>()) {
@@ -304,7 +304,7 @@ void PlayerCity::holdCamera(GameboardCameraController& camera) {
   ModelRoot& root = *root_;
   using enum LocatorType;  // one camera also draws plans and held buildings
   for (const LocatorType one : {CITY_CAMERA, PLANNING_CAMERA, SILHOUETTE_CAMERA, FROSTING_CAMERA})
-    root.UIContext->add(one, camera.object());
+    root.UIContext->Add(one, camera.object());
   auto* settings = camera.object().below<GameboardCameraSettings>();
   if (!settings) return;
   const auto bound = [&root, settings = engine::Ref<GameboardCameraSettings>(settings)] {
@@ -372,16 +372,16 @@ void PlayerCity::onDestroyed() {
   if (GlobalShaderManager* light = GlobalShaderManager::Find()) light->Reset();
 }
 
-void registerPlayTypes() {
-  registerViewTypes();
-  registerMergeTypes();
-  registerInspectTypes();
+void RegisterPlayTypes() {
+  RegisterViewTypes();
+  RegisterMergeTypes();
+  RegisterInspectTypes();
   engine::registerAsset<RouteShapesAsset>();
   engine::registerComponents<PlayerCity, TroubleNotice, SubdivisionSign>();
-  registerCameraTypes();
-  registerMarkerTypes();
-  registerCritterTypes();
-  registerLifeTypes();
+  RegisterCameraTypes();
+  RegisterMarkerTypes();
+  RegisterCritterTypes();
+  RegisterLifeTypes();
   engine::registerComponents<CityLife, CityHand, ClearSight>();
 }
 

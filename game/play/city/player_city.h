@@ -27,7 +27,7 @@ class PlayerCity final : public engine::Component {
   base::Subscription lifting_;
 };
 
-void registerPlayTypes();
+void RegisterPlayTypes();
 
 }  // namespace game
 

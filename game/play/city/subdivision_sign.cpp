@@ -24,7 +24,7 @@ void SubdivisionSign::onStarted() {
   size_ = shown_ = transform().localScale().x;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;
-  const TileCoordinates tile = tileAt(root->ShownBoard->root.transform(), transform().position());
+  const TileCoordinates tile = TileAt(root->ShownBoard->root.transform(), transform().position());
   land_ = root->LandSubdivisionSystem->GetSubdivision(tile.index);
   if (!land_) return;
   listen(root->GameboardModel->CityScore.Changed, [this, root] { updateState(*root, false); });
@@ -59,13 +59,13 @@ void SubdivisionSign::onLateUpdate() {
   };
   const engine::Box plate{seen(kPlateBottom, -1), seen(kPlateTop, 1)};
   constexpr float kLeastFreeShare = 0.5f;  // of the plate in free room: it is shown whole or not at all
-  const bool hasRoom = FreeRoom::ShareFor(plate) > kLeastFreeShare && over_.isFree(OverCity::Sign, plate);
+  const bool hasRoom = FreeRoom::ShareFor(plate) > kLeastFreeShare && over_.IsFree(OverCity::Sign, plate);
   constexpr float kWaitForRoomSeconds = 0.3f;  // or it would blink while the camera passes
   const auto passed = static_cast<float>(engine::frameTime().delta);
   freeSeconds_ = hasRoom ? freeSeconds_ + passed : 0;
   const bool isShown = room_ > 0 ? hasRoom : freeSeconds_ >= kWaitForRoomSeconds;
   room_ = std::clamp(room_ + (isShown ? passed : -passed) / kSeconds, 0.0f, 1.0f);
-  if (room_ > 0) over_.take(OverCity::Sign, plate);
+  if (room_ > 0) over_.Take(OverCity::Sign, plate);
   constexpr float kLeastShare = 0.002f;  // dialogs shrink signs to another size, or it would go unnoticed here
   shown_ = size_ * std::max(room_, kLeastShare);
   transform().setLocalScale(glm::vec3(shown_));
@@ -74,7 +74,7 @@ void SubdivisionSign::onLateUpdate() {
 std::string SubdivisionSign::GetSignText() const {
   if (!land_) return "";
   if (land_->LandType == SubdivisionType::Premium) return "PREMIUM";
-  return T("Dialogs", "Num", {{"num", base::Any(base::toText(int64_t{land_->UnlockAmount}, "N0", playersCulture()))}});
+  return T("Dialogs", "Num", {{"num", base::Any(base::toText(int64_t{land_->UnlockAmount}, "N0", PlayersCulture()))}});
 }
 
 void SubdivisionSign::updateState(const ModelRoot& root, bool comes) {

@@ -50,11 +50,11 @@ glm::vec3 between(const CritterState& state) {
 
 }  // namespace
 
-void lookAlong(engine::Transform& transform, const glm::vec3& way) {
+void LookAlong(engine::Transform& transform, const glm::vec3& way) {
   if (glm::dot(way, way) > 1e-12f) transform.setRotation(engine::lookRotation(way));
 }
 
-void endHop(CritterState& state, engine::Transform& transform) {
+void EndHop(CritterState& state, engine::Transform& transform) {
   state.Rotation = engine::fromEuler({0, transform.localEuler().y, 0});
   transform.setPosition(state.Target);
   transform.setRotation(state.Rotation);
@@ -73,7 +73,7 @@ void HopAction::OnInit(CritterState& state, engine::Transform& transform) const 
   state.Duration = length / speed;
   if (rise > length && state.Duration < 0.2f) state.Duration = rise / speed;  // a steep climb takes its time
   state.StateFloat = (rise + kHalfGravity * floatiness * state.Duration * state.Duration) / state.Duration;
-  lookAlong(transform, state.Target - state.Start);
+  LookAlong(transform, state.Target - state.Start);
 }
 
 void HopAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
@@ -81,7 +81,7 @@ void HopAction::OnUpdate(CritterState& state, engine::Transform& transform, floa
   glm::vec3 to = between(state);
   const float t = state.Elapsed;
   to.y = state.Start.y + state.StateFloat * t - kHalfGravity * floatiness * t * t;
-  lookAlong(transform, to - transform.position());
+  LookAlong(transform, to - transform.position());
   transform.setPosition(to);
 }
 
@@ -95,7 +95,7 @@ void MoveAction::OnInit(CritterState& state, engine::Transform& transform) const
                        : findOpenLand(state, distance)))
     return stay(state);
   state.Duration = flatDistance(state.Start, state.Target) / speed;
-  lookAlong(transform, state.Target - state.Start);
+  LookAlong(transform, state.Target - state.Start);
 }
 
 void MoveAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {

@@ -7,8 +7,8 @@
 
 namespace game {
 
-void lookAlong(engine::Transform& transform, const glm::vec3& way);  // unless `way` is 0
-void endHop(CritterState& state, engine::Transform& transform);      // at its target, upright
+void LookAlong(engine::Transform& transform, const glm::vec3& way);  // unless `way` is 0
+void EndHop(CritterState& state, engine::Transform& transform);      // at its target, upright
 
 class HopAction final : public CritterAction {
  public:
@@ -16,7 +16,7 @@ class HopAction final : public CritterAction {
   bool CanPerform(const CritterState& state) const override;
   void OnInit(CritterState& state, engine::Transform& transform) const override;
   void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override;
-  void OnComplete(CritterState& state, engine::Transform& transform) const override { endHop(state, transform); }
+  void OnComplete(CritterState& state, engine::Transform& transform) const override { EndHop(state, transform); }
 };
 
 class MoveAction final : public CritterAction {

@@ -72,7 +72,7 @@ void Animal::greet() {
   QTween::Instance().MoveToY(object(), {0, State().Start.y, 0}, kLandingSeconds, Ease::EaseInQuad);
   const engine::Camera* camera = engine::Camera::main();
   const glm::vec3 way = camera ? camera->transform().position() - transform().position() : glm::vec3(0);
-  lookAlong(transform(), {way.x, 0, way.z});
+  LookAlong(transform(), {way.x, 0, way.z});
   Leap(kHighHopHeight);
 }
 

@@ -129,7 +129,7 @@ engine::Routine HotAirBalloon::makeWay(engine::Ref<HotAirBalloon> self) {
 
 // Its outline in interface units, relative to its position there.
 static engine::Box outline(const SceneObject& balloon, const engine::Transform& hangs) {
-  const glm::vec2 from(placeOnInterface(hangs.object()));
+  const glm::vec2 from(PlaceOnInterface(hangs.object()));
   engine::Box box;
   balloon.each<engine::MeshFilter>(
       [&](const engine::MeshFilter& part) {
@@ -138,7 +138,7 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
         for (int corner = 0; corner < 8; ++corner) {
           const glm::vec3 at = glm::mix(bounds.low, bounds.high, glm::vec3(corner & 1, corner >> 1 & 1, corner >> 2));
           const glm::vec3 away = part.transform().toWorld(at) - hangs.position();
-          const glm::vec2 seen = glm::vec2(placeOnInterface(hangs.object(), away)) - from;
+          const glm::vec2 seen = glm::vec2(PlaceOnInterface(hangs.object(), away)) - from;
           box = {glm::min(box.low, seen), glm::max(box.high, seen)};
         }
       },
@@ -338,7 +338,7 @@ engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {
   self->canTap_ = true;
 }
 
-glm::vec2 groundBehind(const glm::vec3& place) {
+glm::vec2 GroundBehind(const glm::vec3& place) {
   const auto& camera = UIContext::Instance().CityCamera;
   const glm::vec3 ahead = camera ? camera->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
   const glm::vec3 ground = place - ahead * (place.y / std::min(ahead.y, -0.1f));

@@ -50,7 +50,7 @@ class HotAirBalloon final : public Critter {
 };
 
 // A camera that looks at this point of the ground has the flying object in the middle of the screen.
-glm::vec2 groundBehind(const glm::vec3& place);
+glm::vec2 GroundBehind(const glm::vec3& place);
 
 // Straight across the city, bobbing; it holds still while the player builds.
 class BalloonAction final : public CritterAction {

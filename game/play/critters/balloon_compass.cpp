@@ -38,7 +38,7 @@ void BalloonCompassViewModel::OnClick() {
   Tooltip::Show(object(), {0, 0, 0}, "", "", "HotAirBalloon_Tip");
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !target_) return;
-  const glm::vec2 ground = groundBehind(target_->transform().position());
+  const glm::vec2 ground = GroundBehind(target_->transform().position());
   root->GameboardCameraSystem->LookAtMe(ground, kCameraMoveSeconds);
 }
 

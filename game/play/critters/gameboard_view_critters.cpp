@@ -51,7 +51,7 @@ int32_t drawBalloonSeconds() {
 
 }  // namespace
 
-void GameboardViewCritters::attach(ModelRoot& root, const ShownBoard& board) {
+void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
   root_ = &root;
   board_ = &board;
   nextAnimalSeconds_ = static_cast<float>(drawAnimalSeconds());
@@ -77,7 +77,7 @@ void GameboardViewCritters::attach(ModelRoot& root, const ShownBoard& board) {
 // Shows a park's animal as soon as the park itself is shown.
 void GameboardViewCritters::populate(TileCoordinates tile) {
   const GameboardView::Data* park = board_->city.find(tile);
-  const std::string lives = park && park->data && isBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
+  const std::string lives = park && park->data && IsBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
   OnParkTileChanged(tile);
   if (!lives.empty()) root_->City->CritterSystem->SpawnParkCritter(lives, tile);
 }
@@ -96,14 +96,14 @@ int32_t GameboardViewCritters::drawAnimalSeconds() const {
 
 bool GameboardViewCritters::CanSpawnWildernessCritters() const {
   const GameboardModel& board = *root_->GameboardModel;
-  return !board.visiting() && BuffHelper::Apply(*root_->ProtoDB, *board.Blob(), BuffType::CRITTERS, 0) > 0 &&
+  return !board.IsVisiting() && BuffHelper::Apply(*root_->ProtoDB, *board.Blob(), BuffType::CRITTERS, 0) > 0 &&
          static_cast<int32_t>(wild_.size()) < root_->ProtoDB->SettingAsInt("critterWildernessCap");
 }
 
 bool GameboardViewCritters::CanSpawnHotAirBalloon() const {
   GameboardModel& board = *root_->GameboardModel;
   const GameController* top = root_->InnerToDoList ? root_->InnerToDoList->Controller() : nullptr;
-  return !board.visiting() && BuffHelper::Apply(*root_->ProtoDB, *board.Blob(), BuffType::MERGE_CAP, 0) > 0 &&
+  return !board.IsVisiting() && BuffHelper::Apply(*root_->ProtoDB, *board.Blob(), BuffType::MERGE_CAP, 0) > 0 &&
          !(top && top->GetPriority() == GameController::MINIGAME) &&
          board.GetInventoryObservable("Coin").Value() < root_->ProtoDB->SettingAsInt("balloonSpawnCoinLimit");
 }
@@ -202,7 +202,7 @@ void GameboardViewCritters::ClearAllCritters() {
   }
   for (const auto& [tile, animal] : parks_) toDelete_.emplace_back(animal.get());
   // Nobody earns anything in a neighbour's city, so balloons must not offer their coins there.
-  if (root_->GameboardModel->visiting()) toDelete_.insert(toDelete_.end(), balloons_.begin(), balloons_.end());
+  if (root_->GameboardModel->IsVisiting()) toDelete_.insert(toDelete_.end(), balloons_.begin(), balloons_.end());
   wild_.clear();
   parks_.clear();
   toClaim_.clear();
@@ -360,7 +360,7 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
     const glm::vec3 middle = critter->transform().position() + glm::vec3(0, height, 0),
                     at = cityCamera.worldToScreen(middle);
     const float away = glm::distance(glm::vec2(at), point) / (finger * cityCamera.pixels().y);
-    if (at.z > 0 && away < least && !isBehindHouse(from, middle, *board_, models)) least = away, nearest = critter;
+    if (at.z > 0 && away < least && !IsBehindHouse(from, middle, *board_, models)) least = away, nearest = critter;
   };
   for (const auto& animal : wild_) look(animal.get(), 0.08f, kAnimalTouchRadius);
   for (const auto& balloon : balloons_) look(balloon.get(), 0.4f, kBalloonTouchRadius);
@@ -368,7 +368,7 @@ bool GameboardViewCritters::Tap(const engine::Camera& cityCamera, const glm::vec
   return nearest != nullptr;
 }
 
-void registerCritterTypes() {
+void RegisterCritterTypes() {
   engine::registerAsset<CritterBrain>();
   engine::registerAsset<ParkOffset>();
   engine::registerAsset<HopAction>();

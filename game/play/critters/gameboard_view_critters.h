@@ -28,7 +28,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   std::vector<ParkSpot> ParkSpots;
   std::vector<glm::vec4> BalloonColors;
 
-  void attach(ModelRoot& root, const ShownBoard& board);  // both must outlive this
+  void Attach(ModelRoot& root, const ShownBoard& board);  // both must outlive this
   // False if there is no animal or balloon near that point of the screen.
   bool Tap(const engine::Camera& cityCamera, const glm::vec2& point);
 
@@ -78,7 +78,7 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   float nextAnimalSeconds_ = 0, nextBalloonSeconds_ = 0;
 };
 
-void registerCritterTypes();
+void RegisterCritterTypes();
 
 }  // namespace game
 

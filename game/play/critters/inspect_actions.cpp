@@ -28,7 +28,7 @@ void PreInspectAction::OnInit(CritterState& state, engine::Transform& transform)
   const float flat = std::hypot(way.x, way.z);
   state.Duration = (flat == 0 ? 0.5f : flat) / speed_;  // it hops even if it is there already
   state.StateFloat = (way.y - 0.5f * kFallAcceleration * state.Duration * state.Duration) / state.Duration;
-  lookAlong(transform, way);
+  LookAlong(transform, way);
 }
 
 void PreInspectAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
@@ -36,7 +36,7 @@ void PreInspectAction::OnUpdate(CritterState& state, engine::Transform& transfor
   const float t = state.Elapsed;
   glm::vec3 to = glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
   to.y = state.Start.y + state.StateFloat * t + 0.5f * kFallAcceleration * t * t;
-  lookAlong(transform, to - transform.position());
+  LookAlong(transform, to - transform.position());
   transform.setPosition(to);
 }
 

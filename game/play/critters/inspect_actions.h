@@ -14,7 +14,7 @@ class PreInspectAction final : public ICritterAction {
   bool IsComplete(const CritterState& state) const override { return state.DurationComplete(); }
   void OnInit(CritterState& state, engine::Transform& transform) const override;
   void OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const override;
-  void OnComplete(CritterState& state, engine::Transform& transform) const override { endHop(state, transform); }
+  void OnComplete(CritterState& state, engine::Transform& transform) const override { EndHop(state, transform); }
 
  private:
   const float speed_;  // tiles per second, horizontally

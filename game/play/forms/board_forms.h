@@ -69,7 +69,7 @@ struct GameboardHelper {
   // On the tile, or up to this many tiles away.
   bool Exists(TileCoordinates coord, int32_t xRange, int32_t zRange, ZoneType zone) const;
   bool ExistsOther(TileCoordinates coord, int32_t xRange, int32_t zRange, ZoneType zone) const;  // except itself
-  int32_t GetRoadIndex(TileCoordinates coord) const { return roadMask(tiles, db, coord); }
+  int32_t GetRoadIndex(TileCoordinates coord) const { return RoadMask(tiles, db, coord); }
   static bool CheckItemUnlocked(std::string_view itemId);
 
   // Copies what is on a tile into a layer of the caller. Null if it has no model.

@@ -20,7 +20,7 @@ namespace game {
 void RoadViewModel::onStarted() {
   Initialize();
   if (const ModelRoot* root = ModelRoot::Current(); root && root->ShownBoard) {
-    const TileCoordinates own = tileAt(root->ShownBoard->root.transform(), transform().position());
+    const TileCoordinates own = TileAt(root->ShownBoard->root.transform(), transform().position());
     SetGlowLevel(root->ShownBoard->glow.LevelOf(own));
     listen(root->ShownBoard->glow.Changed, [this, own](TileCoordinates road, int32_t level) {
       if (road == own) SetGlowLevel(level);
@@ -82,7 +82,7 @@ bool TapUpgradeXp::HandleTap(TileCoordinates coord) {
 void TapUpgradeXp::ForceCheckState() {
   const ModelRoot* root = ModelRoot::Current();
   auto* markers = root && root->ShownBoard ? root->ShownBoard->root.below<BuildingMarkers>() : nullptr;
-  if (markers) markers->refresh();
+  if (markers) markers->Refresh();
 }
 
 CityMembrane* CityMembrane::Instance() { return engine::singleton<CityMembrane>.get(); }
@@ -170,7 +170,7 @@ void CameraRTController::onDestroyed() {
 RenderTargetCamera* RenderTargetCamera::Instance() { return engine::singleton<RenderTargetCamera>.get(); }
 void RenderTargetCamera::onCreated() { engine::singleton<RenderTargetCamera> = this; }
 
-void registerBoardParts() {
+void RegisterBoardParts() {
   engine::registerComponents<RoadViewModel, RoadArrowsViewModel, WildernessViewModel, TapUnlockSubdivision,
                              TapShowSubdivisionPurchaseDialog, TapUpgradeXp, BlipBend, GameboardCameraFacingBillboard,
                              FTUECupcakeMonitor, KeepSceneAlive, RenderTextureCameraSettings, CityMembrane,

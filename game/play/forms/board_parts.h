@@ -154,7 +154,7 @@ class RenderTextureCameraSettings final : public engine::Component {
   float RenderTextureParticleSimSeconds = 0;
 };
 
-void registerBoardParts();
+void RegisterBoardParts();
 
 }  // namespace game
 

@@ -41,7 +41,7 @@ void BuildCostLabelBinder::OnBind() {
   engine::Label* label = widget(target);
   const base::Any price = value(bindProperty);
   if (!label || !price) return;
-  const std::string cost = base::toText(numberIn(price).value_or(0), "N0", playersCulture());
+  const std::string cost = base::toText(NumberIn(price).value_or(0), "N0", PlayersCulture());
   if (package.empty() || key.empty()) return label->setText(cost);
   sdk::localization::NamedReplacements words{{"cost", base::Any(cost)}};
   if (const base::Any level = value(levelProperty)) words.set("level", level);
@@ -49,7 +49,7 @@ void BuildCostLabelBinder::OnBind() {
   label->setText(T(package, key, words));
 }
 
-void registerBuildParts() {
+void RegisterBuildParts() {
   engine::registerComponents<BuildToken, StorageFootprintViewModel, StorageTrayLayout, BuildCostLabelBinder,
                              forms::InspectInfoTooltipViewModel>();
 }

@@ -55,7 +55,7 @@ class BuildCostLabelBinder final : public UIBinderBase {
   void OnBind() override;
 };
 
-void registerBuildParts();
+void RegisterBuildParts();
 
 }  // namespace game
 

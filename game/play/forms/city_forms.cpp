@@ -41,7 +41,7 @@ void HappinessSystem::RecalculateTotalHappiness(const TileSet& homes) const {
   int32_t total = 0;
   for (const int32_t home : homes) {
     const TilePtr tile = happiness.board.Get(home);
-    if (tile && isBuilt(*tile)) total += happiness.GetHappiness(home);
+    if (tile && IsBuilt(*tile)) total += happiness.GetHappiness(home);
   }
   happiness.board.HappinessTotal.SetValue(total);
 }
@@ -85,7 +85,7 @@ void LandSubdivisionSystem::SetupVisual(engine::SceneObject& land, const glm::ma
 bool ParkSpell::CheckRoadRoad(TileCoordinates from, TileCoordinates to) const {
   const auto& steps = TileCoordinates::CardinalNeighbors;
   const auto direction = std::ranges::find(steps, to - from) - std::begin(steps);
-  return !isFacing(GetRoadIndex(from), static_cast<int32_t>(direction), GetRoadIndex(to));
+  return !IsFacing(GetRoadIndex(from), static_cast<int32_t>(direction), GetRoadIndex(to));
 }
 
 const RoutingCoord* RoutingSystem::FindRoute(int32_t start, int32_t stop) const {

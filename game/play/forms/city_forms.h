@@ -114,13 +114,13 @@ struct RoutingSystem {
   const RoutingCoord* FindRoute(int32_t start, int32_t stop) const;
   int32_t GetOriginTile(int32_t tile) const { return GetOriginTile(TileCoordinates(tile)).index; }
   TileCoordinates GetOriginTile(TileCoordinates tile) const { return board.GetOriginTile(tile); }
-  int32_t GetRoadIndex(int32_t tile) const { return roadMask(board, tile); }
+  int32_t GetRoadIndex(int32_t tile) const { return RoadMask(board, tile); }
 };
 
 // The roads along which a park's happiness spreads.
 struct ParkSpell {
   const BoardTiles& board;
-  int32_t GetRoadIndex(TileCoordinates tile) const { return roadMask(board, tile.index); }
+  int32_t GetRoadIndex(TileCoordinates tile) const { return RoadMask(board, tile.index); }
   bool CheckRoadRoad(TileCoordinates from, TileCoordinates to) const;  // false: two junctions are back to back
 };
 

@@ -104,7 +104,7 @@ class DooberParams : public game::DooberParams {
   }
 
  private:
-  static glm::vec3 placeOf(const Object& target) { return target ? placeOnInterface(*target) : glm::vec3(0); }
+  static glm::vec3 placeOf(const Object& target) { return target ? PlaceOnInterface(*target) : glm::vec3(0); }
   const game::DooberParams authored_;
 };
 using IDooberTargetingParameters = DooberParams;

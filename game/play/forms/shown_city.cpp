@@ -184,7 +184,7 @@ void ShownCity::SpawnCityRelocateFlyoff(TileCoordinates tile) {
     if (puff)
       engine::copy(*puff, &board.root, engine::Attach::Fresh)
           .transform()
-          .setPosition(middleOf(board.root.transform(), tile));
+          .setPosition(MiddleOf(board.root.transform(), tile));
   });
 }
 

@@ -14,7 +14,7 @@ using engine::SceneObject;
 TileLayer& TileLayer::Make(SceneObject& parent) {
   const ModelRoot& root = ModelRoot::Instance();
   TileLayer& made = engine::makeObject("Tiles", &parent).add<TileLayer>();
-  made.attach({*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem},
+  made.Attach({*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem},
               engine::load<BoardLook>("board/look"));
   return made;
 }
@@ -34,7 +34,7 @@ SceneObject* GameboardHelper::SpawnConstruction(TileLayer& view, GameboardRandom
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random).ConstructionAssetPath;
   if (site.empty()) return nullptr;
   return view.place(ConstructionAsset::GetConstructionAsset(site).Find(random),
-                    footprintCentre(coord, building, tileData.Rotation), yawOf(tileData.Rotation));
+                    FootprintCentre(coord, building, tileData.Rotation), YawOf(tileData.Rotation));
 }
 
 SceneObject* GameboardHelper::SpawnBuilding(TileLayer& view, const GameboardRandom& random, TileCoordinates coord,

@@ -96,7 +96,7 @@ bool InspectPanelViewModel::PickersUnlocked() {
 }
 bool InspectPanelViewModel::maybePainted() const {
   return building() && GetZoneType() != ZoneType::FROSTING && PickersUnlocked() && !panel.IsLocked() &&
-         !ModelRoot::Instance().GameboardModel->visiting();
+         !ModelRoot::Instance().GameboardModel->IsVisiting();
 }
 
 bool InspectPanelViewModel::ShouldShowFlavor() const {
@@ -104,7 +104,7 @@ bool InspectPanelViewModel::ShouldShowFlavor() const {
          !panel.ShouldShowFollowCar() && !panel.ShouldShowFindCar() && !panel.ShouldNotShowFindCar();
 }
 
-bool InspectBuildingViewModel::ShowRotate() const { return !bubble.Root().GameboardModel->visiting(); }
+bool InspectBuildingViewModel::ShowRotate() const { return !bubble.Root().GameboardModel->IsVisiting(); }
 
 void InspectBuildingViewModel::OnRotateButton() const {
   if (ShowRotate()) TurnBuilding(bubble.Root(), bubble.Tile());
@@ -120,15 +120,15 @@ int32_t InspectBuildingViewModel::GetHappinessInternal() const {
 }
 glm::vec2 InspectBuildingViewModel::GetInspectPosition() const {
   const Footprint ground(bubble.Building(), bubble.Data().Rotation);
-  return glm::vec2(boardPoint({static_cast<float>(bubble.Tile().x) + ground.centreX(), 0,
-                               static_cast<float>(bubble.Tile().y) + ground.centreZ()}));
+  return glm::vec2(BoardPoint({static_cast<float>(bubble.Tile().x) + ground.CentreX(), 0,
+                               static_cast<float>(bubble.Tile().y) + ground.CentreZ()}));
 }
 
 int32_t InspectBuildingViewModel::GetCurrencyPerHour(const std::string& key, bool all) const {
   const Footprint ground(bubble.Building(), bubble.Data().Rotation);
   float sum = 0;
   for (int32_t i = 0; i < (all ? ground.size() : 1); ++i)
-    sum += bubble.Root().CitySimFast->GetTileAcc((bubble.Tile() + ground.tile(i)).index).valueOr(key, 0.0f);
+    sum += bubble.Root().CitySimFast->GetTileAcc((bubble.Tile() + ground.TileAt(i)).index).valueOr(key, 0.0f);
   return Hourly(sum);
 }
 

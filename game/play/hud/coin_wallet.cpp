@@ -212,7 +212,7 @@ bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
 
 void CoinWalletViewModel::rateChanged() {
   riseWaits_ = false;
-  if (root_->GameboardModel->visiting()) return announceRate();  // a neighbour's earnings are not the player's
+  if (root_->GameboardModel->IsVisiting()) return announceRate();  // a neighbour's earnings are not the player's
   const int32_t now = GetBankSpeed();
   // Announce a rise after a running celebration has paid its gifts, not at its start.
   riseWaits_ = ratesShown() && now > visibleSpeed_ && root_->GameboardModel->InventoryHelper.IsHeld(kCoins);

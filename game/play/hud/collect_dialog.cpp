@@ -267,7 +267,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   // server's save finds old earnings again, until it has repeated what the player has done since.
   bool waits() const {
     const GameboardModel& board = *root_.GameboardModel;
-    if (!board.OfflineEarningsWait() || board.visiting()) return false;
+    if (!board.OfflineEarningsWait() || board.IsVisiting()) return false;
     const base::OffsetDate now = base::offsetNow();
     return now - board.City()->LastBankTime.Value() > GameboardModel::OfflineCollectMinimumDuration &&
            CollectBank::AnythingToCollect(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, *board.City(), now);
@@ -314,7 +314,7 @@ class CollectMinigameDialogController final : public CollectDialogController {
         collected_(std::move(collected)) {}
   // The prizes fly to the player's own counters, so a chest won at a neighbour's opens at home.
   State CheckState() override {
-    return !stored() ? State::ABORT : root_.GameboardModel->visiting() ? State::PENDING : State::READY;
+    return !stored() ? State::ABORT : root_.GameboardModel->IsVisiting() ? State::PENDING : State::READY;
   }
 
  private:

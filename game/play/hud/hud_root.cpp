@@ -219,7 +219,7 @@ void UIRootViewModel::cityChanged() {
     }));
   }
   root_->GameboardModel->IsSocialEnabled() ? HUDTween::Show("SocialButtons") : HUDTween::Hide("SocialButtons");
-  if (!root_->GameboardModel->visiting()) ShowCityPanel();
+  if (!root_->GameboardModel->IsVisiting()) ShowCityPanel();
 }
 
 void UIRootViewModel::countClick(const char* what) const {
@@ -355,7 +355,7 @@ bool UIRootViewModel::MeetsPopultationThreshold() const {
 bool UIRootViewModel::hasBookedMilestone() const {
   const auto* next = milestones(root_).second;
   const auto* city = root_->LocalPlayerInfo->Blob.Cities.TryGetValue(root_->GameboardModel->CityId.Value());
-  return next && city && !root_->GameboardModel->visiting() &&
+  return next && city && !root_->GameboardModel->IsVisiting() &&
          DailyTaskHelper::CalculatePopulation(**city) >= next->Population;
 }
 

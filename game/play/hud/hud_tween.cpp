@@ -69,12 +69,12 @@ void HUDTween::onLateUpdate() {
 
 void HUDTween::place() {
   if (std::exchange(placed_, true)) return;
-  onScreen_ = localPlace(object());
+  onScreen_ = LocalPlace(object());
   if (StartOffscreen && !sets().shown.count(id) && sets().hidden.insert(id).second) sets().changed.raise();
   if (!StartOffscreen && Showing(id)) sets().shown.insert(id);
   if (StartOffscreen || !wanted()) {
     shown_ = false;
-    setLocalPlace(object(), outside());
+    SetLocalPlace(object(), outside());
   }
   changed_ = sets().changed.on(engine::safely([this] { setShown(wanted()); }));
   if (shown_ != wanted()) return setShown(wanted());
@@ -82,7 +82,7 @@ void HUDTween::place() {
 }
 
 void HUDTween::slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end) {
-  const float whole = glm::length(OffScreenDelta), way = glm::length(localPlace(object()) - to);
+  const float whole = glm::length(OffScreenDelta), way = glm::length(LocalPlace(object()) - to);
   slide_.Reset();
   slide_.LocalMoveTo(object(), to, whole > 0 ? way / whole * seconds : 0, ease, 0, std::move(end));
 }

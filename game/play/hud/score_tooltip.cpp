@@ -23,7 +23,7 @@ class ScoreTooltipViewModel final : public TooltipViewModel {
              : hasSign ? "CityScoreTip_Ready"
                        : "CityScoreTip_Later",
              {{"land", base::Any(T("Dialogs", land->SubdivisionId + "_name"))},
-              {"score", base::Any(base::toText(int64_t{land->UnlockAmount}, "N0", playersCulture()))}});
+              {"score", base::Any(base::toText(int64_t{land->UnlockAmount}, "N0", PlayersCulture()))}});
   }
 };
 

@@ -13,7 +13,7 @@ void registerCollectDialog();
 void registerScoreTooltip();
 void registerToolShake();
 
-void registerHudTypes() {
+void RegisterHudTypes() {
   engine::registerComponents<HUDTween, HUDPanels, HUDPanel, CoinWalletViewModel, CollectScore>();
   registerHudRoot();
   registerPopulationInfo();

@@ -24,7 +24,7 @@ namespace {
 
 constexpr const char* kBallGame = "Pachinko";
 
-std::string number(double amount, const char* form = "N0") { return base::toText(amount, form, playersCulture()); }
+std::string number(double amount, const char* form = "N0") { return base::toText(amount, form, PlayersCulture()); }
 
 std::string withIcon(const ProtoCityItem& item, const std::string& amount) {
   return "<sprite name=\"" + item.FontSprite + "\"> " + amount;
@@ -79,9 +79,9 @@ void InspectBuildingViewModel::chooseRows() {
   const auto row = [this](InspectRow kind, bool wanted) {
     if (wanted) rows_.push_back(kind);
   };
-  row(InspectRow::GAME, building.id == PlayerNameCache::kMinigameBuilding && !root_->GameboardModel->visiting());
+  row(InspectRow::GAME, building.id == PlayerNameCache::kMinigameBuilding && !root_->GameboardModel->IsVisiting());
   row(InspectRow::LAND, root_->LandSubdivisionSystem->IsActiveSign(tile_.index));
-  if (!root_->GameboardModel->visiting()) {  // a neighbour's city has no traffic figures
+  if (!root_->GameboardModel->IsVisiting()) {  // a neighbour's city has no traffic figures
     row(InspectRow::EARNED, !rates.fromGuests.empty());
     row(InspectRow::ARRIVING, Hourly(rates.guests) > 0 || !rates.fromGuests.empty());
     row(InspectRow::LOADS, !rates.fromCars.empty() && rates.fromGuests.empty());  // a shop lives on its guests
@@ -97,7 +97,7 @@ void InspectBuildingViewModel::chooseRows() {
 bool InspectBuildingViewModel::IsRecalculating() const { return root_ && root_->CitySimFast->Simulating(); }
 
 base::OptText InspectBuildingViewModel::lockedLand() const {
-  if (!root_ || root_->GameboardModel->visiting()) return {};
+  if (!root_ || root_->GameboardModel->IsVisiting()) return {};
   const LandSubdivisionSystem& land = *root_->LandSubdivisionSystem;
   return land.IsUnlocked(tile_.index) ? base::OptText() : land.GetSubdivisionId(tile_.index);
 }
@@ -111,7 +111,7 @@ std::string InspectBuildingViewModel::GetLandWords() const {
 }
 
 std::string InspectBuildingViewModel::GetPoints() const {
-  if (!root_ || !knowsRates_ || root_->GameboardModel->visiting()) return "";
+  if (!root_ || !knowsRates_ || root_->GameboardModel->IsVisiting()) return "";
   const auto& all = rates_->fromGuests.empty() ? rates_->fromCars : rates_->fromGuests;
   std::string points;
   for (const auto& one : all) {

@@ -74,7 +74,7 @@ BuildingInspectController::Light BuildingInspectController::Lit() {
   const TilePtr data = standing(root_, tile_);
   if (!data) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
   const Footprint ground(ProtoBuilding::Find(*root_.ProtoDB, data->Id.value_or("")), data->Rotation);
-  return {{static_cast<float>(tile_.x) + ground.centreX(), static_cast<float>(tile_.y) + ground.centreZ()},
+  return {{static_cast<float>(tile_.x) + ground.CentreX(), static_cast<float>(tile_.y) + ground.CentreZ()},
           {ground.x, ground.z}};
 }
 

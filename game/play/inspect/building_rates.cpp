@@ -17,7 +17,8 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   const Footprint ground(building, standing->Rotation);
   const auto sum = [&](const std::string& key) {
     float all = 0;
-    for (int32_t i = 0; i < ground.size(); ++i) all += sim.GetTileAcc((tile + ground.tile(i)).index).valueOr(key, 0.0f);
+    for (int32_t i = 0; i < ground.size(); ++i)
+      all += sim.GetTileAcc((tile + ground.TileAt(i)).index).valueOr(key, 0.0f);
     return all;
   };
   guests = sum("CarArrive");

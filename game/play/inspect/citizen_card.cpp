@@ -66,7 +66,7 @@ std::string InspectCitizenActionCell::GetRewardIcon() const {
 }
 
 int32_t InspectCitizenActionCell::GetRewardAmount() const {
-  return action_ && card() ? lootAmount(*action_, card()->GetLevel() - 1).value_or(0) : 0;
+  return action_ && card() ? LootAmount(*action_, card()->GetLevel() - 1).value_or(0) : 0;
 }
 
 std::string InspectCitizenActionCell::GetTypeRequirement() const {

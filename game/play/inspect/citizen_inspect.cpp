@@ -59,15 +59,15 @@ class CitizenInspectController final : public InspectScreen {
     const engine::Transform& around = card->parent()->transform();
     const glm::vec3 rest = place.localPosition(), seen = context.CityCamera->worldToScreen(feet),
                     from = around.toLocal(context.UICamera->screenToWorld({seen.x, seen.y, 0}));
-    CameraMove move = CameraMove::easeOut({1, 0}, {0, 0}, kCameraMoveSeconds);
-    for (float left = 1;; left = move.advance(static_cast<float>(engine::frameTime().delta)).x) {
+    CameraMove move = CameraMove::EaseOut({1, 0}, {0, 0}, kCameraMoveSeconds);
+    for (float left = 1;; left = move.Advance(static_cast<float>(engine::frameTime().delta)).x) {
       // The citizen's place on the card sets the path.
       const glm::vec3 foot = place.toLocal(context.InspectCitizenFoot->transform().position());
       const float size = 1 - (1 - kFirstCardScale) * left;
       const glm::vec2 way = glm::mix(glm::vec2(rest + foot), glm::vec2(from), left) - glm::vec2(foot) * size;
       place.setLocalPosition({way, rest.z});
       place.setLocalScale(glm::vec3(size));
-      if (!move.running()) co_return;
+      if (!move.IsRunning()) co_return;
       co_yield engine::NextFrame{};
     }
   }

@@ -9,7 +9,7 @@
 
 namespace game {
 
-base::Subscriptions connectInspectScreens(ModelRoot& root) {
+base::Subscriptions ConnectInspectScreens(ModelRoot& root) {
   base::Subscriptions asked;
   GameboardInputSystem& input = *root.GameboardInputSystem;
   asked += input.InspectAsked.on(engine::safely(ShowBuildingInspect));

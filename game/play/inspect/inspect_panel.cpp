@@ -37,7 +37,7 @@ void InspectPanelViewModel::Forget() {
 void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root, TileCoordinates coord) {
   show(screen, root, Content::WORDS);
   coord_ = coord;
-  const bool owned = !root.GameboardModel->visiting() && root.LandSubdivisionSystem->IsUnlocked(coord.index);
+  const bool owned = !root.GameboardModel->IsVisiting() && root.LandSubdivisionSystem->IsUnlocked(coord.index);
   auto* paints = picker();
   if (owned && paints && BuffHelper::Apply(*root.ProtoDB, root.LocalPlayerInfo->Blob, BuffType::PAINT, 0) > 0 &&
       paints->Show(root, coord))
@@ -92,7 +92,7 @@ void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
 
 bool InspectPanelViewModel::delivers() const {
   const TilePtr tile = Tile();
-  return tile && !root_->GameboardModel->visiting() && !IsLocked() &&
+  return tile && !root_->GameboardModel->IsVisiting() && !IsLocked() &&
          ProtoBuilding::Find(*root_->ProtoDB, tile->Id.value_or("")).RoutingData.has_value();
 }
 
@@ -119,7 +119,7 @@ std::string InspectPanelViewModel::GetWords() const {
   if (!root_) return "";
   const IProtoDatabase& db = *root_->ProtoDB;
   const GameboardModel& board = *root_->GameboardModel;
-  const bool isLocked = IsLocked(), isBuilt = coord_ && !board.visiting() && !isLocked;
+  const bool isLocked = IsLocked(), isBuilt = coord_ && !board.IsVisiting() && !isLocked;
   const auto isLand = [this](SubdivisionType type) { return Land() && Land()->LandType == type; };
   const char* state = isLand(SubdivisionType::Premium)                        ? "LockedPremiumSubdivision_desc"
                       : isLand(SubdivisionType::LockedFTUE)                   ? "LockedQuestSubdivision_desc"
@@ -133,7 +133,7 @@ std::string InspectPanelViewModel::GetWords() const {
 }
 
 bool InspectPanelViewModel::IsLocked() const {
-  return coord_ && !root_->GameboardModel->visiting() && !root_->LandSubdivisionSystem->IsUnlocked(coord_->index);
+  return coord_ && !root_->GameboardModel->IsVisiting() && !root_->LandSubdivisionSystem->IsUnlocked(coord_->index);
 }
 
 const ProtoSubdivision* InspectPanelViewModel::Land() const {
@@ -144,12 +144,12 @@ int32_t InspectPanelViewModel::GetRequired() const { return Land() ? Land()->Unl
 int32_t InspectPanelViewModel::GetTiles() const { return Land() ? static_cast<int32_t>(Land()->Tiles.size()) : 0; }
 
 bool InspectPanelViewModel::ShouldShowRotate() const {
-  return coord_ && !root_->GameboardModel->visiting() && !IsLocked();
+  return coord_ && !root_->GameboardModel->IsVisiting() && !IsLocked();
 }
 
 bool InspectPanelViewModel::ShouldShowHappiness() const {
   const TilePtr tile = Tile();
-  if (!tile || root_->GameboardModel->visiting() || !ViewAllHappiness) return false;
+  if (!tile || root_->GameboardModel->IsVisiting() || !ViewAllHappiness) return false;
   const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, tile->Id.value_or(""));
   return building.AffectedByHappiness() || building.HappinessRange != 0;
 }

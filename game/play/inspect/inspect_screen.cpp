@@ -99,7 +99,7 @@ void InspectScreen::Exit() {
 
 void InspectScreen::LookAt(const glm::vec3& anchor) {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  if (!anchor_) cameFrom_ = camera.focusTarget();
+  if (!anchor_) cameFrom_ = camera.FocusTarget();
   zoomBefore_ = camera.Zoom.Value();
   anchor_ = anchor;
   cameraArrivesAt_ = engine::frameTime().now + kCameraMoveSeconds;
@@ -121,7 +121,7 @@ void InspectScreen::goBack() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   // If the player moved nothing, the camera returns.
   const bool stayed = !camera.followTransform && camera.Zoom.Value() == zoomBefore_ &&
-                      glm::distance(camera.focusTarget(), glm::vec2(anchor_->x, anchor_->z)) < 0.01f;
+                      glm::distance(camera.FocusTarget(), glm::vec2(anchor_->x, anchor_->z)) < 0.01f;
   anchor_.reset();
   camera.SetCameraOffset(glm::vec2(0), kCameraMoveSeconds);
   camera.EndExtraZoom(kCameraMoveSeconds);

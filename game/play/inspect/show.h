@@ -15,6 +15,6 @@ void ShowHappinessInspect();                     // shows the effect of the city
 void ShowCarInspect(std::shared_ptr<Car> car);
 void ShowCitizenInspect(std::shared_ptr<Citizen> hero);
 
-base::Subscriptions connectInspectScreens(ModelRoot& root);  // opens them on taps in the city
+base::Subscriptions ConnectInspectScreens(ModelRoot& root);  // opens them on taps in the city
 
 }  // namespace game

@@ -10,7 +10,7 @@ namespace game {
 
 static bool fits(const GameboardModel& board, TileCoordinates origin, const Footprint& ground) {
   for (int32_t i = 0; i < ground.size(); ++i) {
-    const TileCoordinates tile = origin + ground.tile(i);
+    const TileCoordinates tile = origin + ground.TileAt(i);
     if (board.GetOriginTile(tile) == origin) continue;
     if (!board.Get(tile) || board.ZoneAt(tile.index) != ZoneType::EMPTY) return false;
     if (board.IsUnlocked && !board.IsUnlocked(tile.index)) return false;
@@ -34,13 +34,13 @@ std::vector<ModifyCityAction> TurnedBuilding(const IProtoDatabase& db, const Gam
   const auto put = [&](TileCoordinates tile, TilePtr data) { changes.push_back({tile.x, tile.y, std::move(data)}); };
   const ProtoBuilding* lawn = ProtoBuilding::GetCakeEmpty(db);
   for (int32_t i = 0; i < before.size(); ++i) {
-    const TileCoordinates part = before.tile(i), tile = origin + part;
+    const TileCoordinates part = before.TileAt(i), tile = origin + part;
     if (part.x >= after.x || part.y >= after.z)
       put(tile, std::make_shared<TileData>(lawn ? lawn->id : TileData::kEmpty, tile.index));
   }
   put(origin, turned);
   for (int32_t i = 1; i < after.size(); ++i)
-    put(origin + after.tile(i), std::make_shared<TileData>(building.id, after.part(i)));
+    put(origin + after.TileAt(i), std::make_shared<TileData>(building.id, after.PartAt(i)));
   return changes;
 }
 

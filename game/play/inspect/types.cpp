@@ -8,7 +8,7 @@ namespace game {
 
 void registerInspectCar();
 
-void registerInspectTypes() {
+void RegisterInspectTypes() {
   registerInspectCar();
   engine::registerComponents<InspectPanelViewModel, InspectCakeViewModel, InspectPaintCell, InspectIconCell,
                              InspectBuildingViewModel, InspectRowViewModel, InspectTooltipViewModel, OverInspectSheet,

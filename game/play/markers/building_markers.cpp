@@ -18,25 +18,25 @@ using engine::SceneObject;
 
 static constexpr float kHeightOverSign = 1.65f;  // even while its plate bounces, or that hides the bubble
 
-void BuildingMarkers::attach(const BoardModels& models, GameboardViewCity& city) {
+void BuildingMarkers::Attach(const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
-  kinds_.push_back(makeCitizenActionMarkers(models.board));
-  kinds_.push_back(makeVisitMarkers(models.board));
-  kinds_.push_back(makeCollectMarkers(models.board));
-  kinds_.push_back(makeLevelUpMarkers(models));
-  kinds_.push_back(makeUnlockMarkers(models));
-  kinds_.push_back(makeWrappedMarkers(models, city));
+  kinds_.push_back(MakeCitizenActionMarkers(models.board));
+  kinds_.push_back(MakeVisitMarkers(models.board));
+  kinds_.push_back(MakeCollectMarkers(models.board));
+  kinds_.push_back(MakeLevelUpMarkers(models));
+  kinds_.push_back(MakeUnlockMarkers(models));
+  kinds_.push_back(MakeWrappedMarkers(models, city));
   if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
-    addComplaintMarkers(
-        *root->City, [this] { refresh(); }, kinds_);
-  listen(models.board.OnGameboardInitialized, [this] { refresh(); });
-  listen(models.board.CitizenActions.CollectionModified, [this](const auto&) { refresh(); });
-  listen(models.board.VisitData.CollectionModified, [this](const auto&) { refresh(); });
-  listen(models.board.TilesChanged, [this] { refresh(); });
-  listen(models.board.CityScore.Changed, [this] { refresh(); });
-  listen(models.land.SubdivisionUnlock, [this](const std::string&) { refresh(); });
-  listen(models.board.TapToCollectData.CollectionModified, [this](const auto&) { refresh(); });
+    AddComplaintMarkers(
+        *root->City, [this] { Refresh(); }, kinds_);
+  listen(models.board.OnGameboardInitialized, [this] { Refresh(); });
+  listen(models.board.CitizenActions.CollectionModified, [this](const auto&) { Refresh(); });
+  listen(models.board.VisitData.CollectionModified, [this](const auto&) { Refresh(); });
+  listen(models.board.TilesChanged, [this] { Refresh(); });
+  listen(models.board.CityScore.Changed, [this] { Refresh(); });
+  listen(models.land.SubdivisionUnlock, [this](const std::string&) { Refresh(); });
+  listen(models.board.TapToCollectData.CollectionModified, [this](const auto&) { Refresh(); });
 }
 
 void BuildingMarkers::onDestroyed() {
@@ -45,13 +45,13 @@ void BuildingMarkers::onDestroyed() {
 }
 
 void BuildingMarkers::onLateUpdate() {
-  if (city_) sites_.keep(*models_, *city_);
+  if (city_) sites_.Update(*models_, *city_);
   // No event tells when a roof has enough coins, so check every second.
   if (engine::frameTime().now >= nextLook_) {
     nextLook_ = engine::frameTime().now + 1;
     outdated_ = true;
   }
-  if (outdated_ && city_ && city_->waiting() == 0) process();
+  if (outdated_ && city_ && city_->WaitingCount() == 0) process();
 }
 
 void BuildingMarkers::remove(const Marker& marker) {
@@ -75,7 +75,7 @@ SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
   const TilePtr standing = models_->board.Get(tile);
   glm::vec3 place(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
   if (standing)
-    place = footprintCentre(tile, ProtoBuilding::Find(models_->db, standing->Id.value_or("")), standing->Rotation);
+    place = FootprintCentre(tile, ProtoBuilding::Find(models_->db, standing->Id.value_or("")), standing->Rotation);
   const SceneObject* building = city_->GetBuilding(tile);
   const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
   if (anchor) place.y = anchor->transform().position().y;
@@ -89,7 +89,7 @@ void BuildingMarkers::process() {
   outdated_ = false;
   std::set<int32_t> seen;
   for (const auto& kind : kinds_) {
-    if (models_->board.visiting() || !kind->CanSpawn()) continue;
+    if (models_->board.IsVisiting() || !kind->CanSpawn()) continue;
     for (const MarkedTile& tile : kind->GetTiles()) {
       if (!seen.insert(tile.index).second) continue;
       Marker& marker = markers_[tile.index];
@@ -118,11 +118,11 @@ void BuildingMarkers::Dismiss(TileCoordinates tile) {
   if (found != markers_.end() && found->second.handle) found->second.kind->Dismiss(*found->second.handle);
 }
 
-void registerMarkerTypes() {
+void RegisterMarkerTypes() {
   engine::registerComponents<GuitarPick, LeavingBubble, MakesRoom, ShowsTheWay, BuildingMarkers, TapTarget>();
-  registerCollectMarker();
-  registerCitizenActionMarker();
-  registerComplaintMarker();
+  RegisterCollectMarker();
+  RegisterCitizenActionMarker();
+  RegisterComplaintMarker();
 }
 
 }  // namespace game

@@ -34,8 +34,8 @@ class BuildingMarkers final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
-  void attach(const BoardModels& models, GameboardViewCity& city);  // both must outlive this
-  void refresh() { outdated_ = true; }                              // takes effect at the end of the frame
+  void Attach(const BoardModels& models, GameboardViewCity& city);  // both must outlive this
+  void Refresh() { outdated_ = true; }                              // takes effect at the end of the frame
   bool HandleClick(TileCoordinates tile);
   void Dismiss(TileCoordinates tile);  // its building is picked up
   void onLateUpdate() override;
@@ -61,7 +61,7 @@ class BuildingMarkers final : public engine::Component {
   double nextLook_ = 0;  // next check for finished sites, which raise no event
 };
 
-void registerMarkerTypes();
+void RegisterMarkerTypes();
 
 }  // namespace game
 

@@ -17,8 +17,8 @@ engine::Box PictureOf(const IProtoDatabase& db, const GameboardModel& board, Til
   const TilePtr standing = board.Get(tile);
   const ProtoBuilding& building = ProtoBuilding::Find(db, standing ? standing->Id.value_or("") : "");
   const Footprint ground(building, standing ? standing->Rotation : 0);
-  const glm::vec3 centre(static_cast<float>(tile.x) + ground.centreX(), 0,
-                         static_cast<float>(tile.y) + ground.centreZ());
+  const glm::vec3 centre(static_cast<float>(tile.x) + ground.CentreX(), 0,
+                         static_cast<float>(tile.y) + ground.CentreZ());
   const glm::vec2 reach = kCoreShare * glm::vec2(ground.x, ground.z);
   glm::vec2 low(INFINITY), high(-INFINITY);
   for (const float height : {0.0f, roof}) {

@@ -88,7 +88,7 @@ class CitizenActionDataController final : public engine::Component, public engin
   }
   void collect() {
     ActionState.SetValue(State::COLLECTING);
-    const std::optional<int32_t> amount = lootAmount(*kind_, data_->Level);
+    const std::optional<int32_t> amount = LootAmount(*kind_, data_->Level);
     if (!amount) {
       Log::Error("{0} has no reward at level {1}.", kind_->id, data_->Level + 1);
       return ActionState.SetValue(State::READY);
@@ -150,7 +150,7 @@ namespace {
 class CitizenActionMarkers final : public IMarkerKind {
  public:
   explicit CitizenActionMarkers(GameboardModel& board) : board_(board) {}
-  bool CanSpawn() const override { return !board_.visiting(); }
+  bool CanSpawn() const override { return !board_.IsVisiting(); }
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
     for (const auto& action : board_.CitizenActions.Items())
@@ -186,7 +186,7 @@ class CitizenActionMarkers final : public IMarkerKind {
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> makeCitizenActionMarkers(GameboardModel& board) {
+std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(GameboardModel& board) {
   return std::make_unique<CitizenActionMarkers>(board);
 }
 
@@ -197,7 +197,7 @@ BINDABLE(CitizenActionViewModel, ViewModelBase, GetState, IsReady, GetTimerProgr
 
 namespace game {
 
-void registerCitizenActionMarker() {
+void RegisterCitizenActionMarker() {
   engine::registerComponents<CitizenActionDataController, CitizenActionViewModel>();
 }
 

@@ -140,7 +140,7 @@ void BuildingCollectDataController::sendIcons() {
         if (!handle) return;
         auto* markers = handle->above<BuildingMarkers>();
         engine::destroy(handle);
-        if (markers) markers->refresh();
+        if (markers) markers->Refresh();
       }));
   count();
 }
@@ -151,7 +151,7 @@ class CollectMarkers final : public IMarkerKind {
  public:
   explicit CollectMarkers(GameboardModel& board) : board_(board) {}
 
-  bool CanSpawn() const override { return !board_.visiting(); }
+  bool CanSpawn() const override { return !board_.IsVisiting(); }
 
   std::vector<MarkedTile> GetTiles() override {
     const bool collectsByItself = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);
@@ -206,7 +206,7 @@ class CollectMarkers final : public IMarkerKind {
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> makeCollectMarkers(GameboardModel& board) {
+std::unique_ptr<IMarkerKind> MakeCollectMarkers(GameboardModel& board) {
   return std::make_unique<CollectMarkers>(board);
 }
 
@@ -216,7 +216,7 @@ AUTHORED(BuildingCollectDataController);
 
 namespace game {
 
-void registerCollectMarker() {
+void RegisterCollectMarker() {
   engine::registerComponents<BuildingCollectDataController, BuildingCollectViewModel, BuildingCollectIconViewModel>();
 }
 

@@ -65,7 +65,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
     const auto& cityCamera = UIContext::Instance().CityCamera;
     const auto* controller = cityCamera ? cityCamera->object().get<GameboardCameraController>() : nullptr;
     const glm::vec3 roof = transform().position();
-    const auto there = controller ? controller->groundAt(kRoofOnScreen * cityCamera->pixels(), roof.y) : std::nullopt;
+    const auto there = controller ? controller->GroundAt(kRoofOnScreen * cityCamera->pixels(), roof.y) : std::nullopt;
     GameboardCameraSystem& camera = *ModelRoot::Instance().GameboardCameraSystem;
     if (there) camera.LookAtMe(camera.FocusPoint.Value() + glm::vec2(roof.x - there->x, roof.z - there->z), kSeconds);
   }
@@ -187,7 +187,7 @@ class ComplaintMarkers final : public IMarkerKind {
     }));
     following_ += system.CloseComplaint.on(engine::safely([this](int32_t tile) { close(tile); }));
   }
-  bool CanSpawn() const override { return !board_.visiting() && board_.AreComplaintsEnabled(); }
+  bool CanSpawn() const override { return !board_.IsVisiting() && board_.AreComplaintsEnabled(); }
   std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
   void Update(SceneObject& handle, int32_t tile) override {
     auto& controller = handle.getOrAdd<ComplaintDataController>();
@@ -231,7 +231,7 @@ class ComplaintMarkers final : public IMarkerKind {
 
 }  // namespace
 
-void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
+void AddComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IMarkerKind>>& types) {
   const auto limit = std::make_shared<ComplaintLimit>(), ofLandmarks = std::make_shared<ComplaintLimit>();
   const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble,
@@ -261,6 +261,6 @@ BINDABLE(ComplaintViewModel, ViewModelBase, IsExpanded, IsBlighted, Close, LayRo
 
 namespace game {
 
-void registerComplaintMarker() { engine::registerComponents<ComplaintDataController, ComplaintViewModel>(); }
+void RegisterComplaintMarker() { engine::registerComponents<ComplaintDataController, ComplaintViewModel>(); }
 
 }  // namespace game

@@ -125,7 +125,7 @@ void GuitarPick::LateTick() {
   if (visible) Content->getOrAdd<engine::OpacityGroup>().takesTouches = shown;
   if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = shown;
   if (!wanted_) OnHidden.raise();
-  if (shown && KeepsInside.x > 0) over_.take(OverCity::Answer, Reach());
+  if (shown && KeepsInside.x > 0) over_.Take(OverCity::Answer, Reach());
 }
 
 engine::Box GuitarPick::Reach() const {

@@ -28,7 +28,7 @@ class LevelUpMarkers final : public TapMarkers {
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> makeLevelUpMarkers(const BoardModels& models) {
+std::unique_ptr<IMarkerKind> MakeLevelUpMarkers(const BoardModels& models) {
   return std::make_unique<LevelUpMarkers>(models);
 }
 

@@ -57,7 +57,7 @@ void ShowsTheWay::onLateUpdate() {
     box.low = glm::min(box.low, glm::vec2(corner));
     box.high = glm::max(box.high, glm::vec2(corner));
   }
-  over_.take(OverCity::Hand, box);
+  over_.Take(OverCity::Hand, box);
 }
 
 // Checks for something more important than a bubble at this place.
@@ -71,7 +71,7 @@ void MakesRoom::lookAround() {
     keepAwaySeconds_ = kAfterHandSeconds;
   else if (!isOpen() && freeShare() < (isThere ? kStaysInsideShare : 1))
     keepAwaySeconds_ = std::max(keepAwaySeconds_, kAfterBorderSeconds);
-  else if (keepAwaySeconds_ <= kAfterOthersSeconds && !over_.isFree(kind, here, isThere ? kHidesBelowShare : 1))
+  else if (keepAwaySeconds_ <= kAfterOthersSeconds && !over_.IsFree(kind, here, isThere ? kHidesBelowShare : 1))
     keepAwaySeconds_ = kAfterOthersSeconds;
 }
 
@@ -147,7 +147,7 @@ void MakesRoom::onLateUpdate() {
   shown_ = own.IsWanted();
   own.RoomScale = !shown_ || waitSeconds_ > 0 ? 0 : room_;
   waitSeconds_ -= static_cast<float>(engine::frameTime().delta);
-  if (own.RoomScale > 0) over_.take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
+  if (own.RoomScale > 0) over_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
   if (!Count) return;
   ShowPiece(*Count, hiddenBubbles_ > 0);
   if (hiddenBubbles_ == 0) return;  // the last number stays while it leaves

@@ -11,18 +11,18 @@ namespace game {
 
 class CitySystems;
 
-std::unique_ptr<IMarkerKind> makeCollectMarkers(GameboardModel& board);
-std::unique_ptr<IMarkerKind> makeLevelUpMarkers(const BoardModels& models);
-std::unique_ptr<IMarkerKind> makeWrappedMarkers(const BoardModels& models, GameboardViewCity& city);
-std::unique_ptr<IMarkerKind> makeUnlockMarkers(const BoardModels& models);
-std::unique_ptr<IMarkerKind> makeCitizenActionMarkers(GameboardModel& board);
-std::unique_ptr<IMarkerKind> makeVisitMarkers(GameboardModel& board);
+std::unique_ptr<IMarkerKind> MakeCollectMarkers(GameboardModel& board);
+std::unique_ptr<IMarkerKind> MakeLevelUpMarkers(const BoardModels& models);
+std::unique_ptr<IMarkerKind> MakeWrappedMarkers(const BoardModels& models, GameboardViewCity& city);
+std::unique_ptr<IMarkerKind> MakeUnlockMarkers(const BoardModels& models);
+std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(GameboardModel& board);
+std::unique_ptr<IMarkerKind> MakeVisitMarkers(GameboardModel& board);
 // Adds all three kinds; `changed` is called when the complaints change.
-void addComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
+void AddComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IMarkerKind>>& types);
 
-void registerCollectMarker();
-void registerCitizenActionMarker();
-void registerComplaintMarker();
+void RegisterCollectMarker();
+void RegisterCitizenActionMarker();
+void RegisterComplaintMarker();
 
 }  // namespace game

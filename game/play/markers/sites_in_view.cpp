@@ -13,16 +13,16 @@
 
 namespace game {
 
-void SitesInView::keep(const BoardModels& models, const GameboardViewCity& city) {
+void SitesInView::Update(const BoardModels& models, const GameboardViewCity& city) {
   constexpr double kAdmiredSeconds = 2.5;  // seconds after completion
   constexpr float kLeastSiteHeight = 0.8f;
   const UIContext& context = UIContext::Instance();
-  if (!context.CityCamera || !context.UICamera || models.board.visiting()) return sites_.clear();
+  if (!context.CityCamera || !context.UICamera || models.board.IsVisiting()) return sites_.clear();
   const double now = engine::frameTime().now;
   for (const int32_t site : models.board.constructing) sites_[site].until = now + kAdmiredSeconds;
-  if (const auto& newest = city.newest();
+  if (const auto& newest = city.GetNewest();
       newest && newest->whole + kAdmiredSeconds > now) {  // merged buildings have no site
-    const TileCoordinates home = models.board.GetOriginTile(tileAt(city.transform(), newest->place));
+    const TileCoordinates home = models.board.GetOriginTile(TileAt(city.transform(), newest->place));
     if (!models.board.IsRoad(home)) sites_[home.index].until = newest->whole + kAdmiredSeconds;
   }
   std::erase_if(sites_, [&](const auto& site) { return site.second.until < now; });
@@ -31,7 +31,7 @@ void SitesInView::keep(const BoardModels& models, const GameboardViewCity& city)
     if (city.WaitsForHand(place)) continue;  // it has its own bubble then
     const engine::Ref<engine::SceneObject> stands(city.GetBuilding(place));
     if (stands != std::exchange(site.stands, stands)) site.roof = stands ? HeightOfRoof(*stands) : 0;
-    site.place.take(OverCity::Site, PictureOf(models.db, models.board, place, std::max(kLeastSiteHeight, site.roof)));
+    site.place.Take(OverCity::Site, PictureOf(models.db, models.board, place, std::max(kLeastSiteHeight, site.roof)));
   }
 }
 

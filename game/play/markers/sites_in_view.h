@@ -14,7 +14,7 @@ class GameboardViewCity;
 
 class SitesInView {
  public:
-  void keep(const BoardModels& models, const GameboardViewCity& city);  // call each frame, after the camera has moved
+  void Update(const BoardModels& models, const GameboardViewCity& city);  // call each frame, after the camera has moved
 
  private:
   struct Site {

@@ -26,7 +26,7 @@ class UnlockMarkers final : public TapMarkers {
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> makeUnlockMarkers(const BoardModels& models) {
+std::unique_ptr<IMarkerKind> MakeUnlockMarkers(const BoardModels& models) {
   return std::make_unique<UnlockMarkers>(models);
 }
 

@@ -59,7 +59,7 @@ class VisitMarkers final : public IMarkerKind {
  public:
   explicit VisitMarkers(GameboardModel& board) : board_(board) {}
   // Not during the first lessons, when there is hardly a city to visit.
-  bool CanSpawn() const override { return !board_.visiting() && board_.AreCarTapsEnabled(); }
+  bool CanSpawn() const override { return !board_.IsVisiting() && board_.AreCarTapsEnabled(); }
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
     for (const auto& [tile, visits] : board_.VisitData.Items())
@@ -86,7 +86,7 @@ class VisitMarkers final : public IMarkerKind {
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> makeVisitMarkers(GameboardModel& board) { return std::make_unique<VisitMarkers>(board); }
+std::unique_ptr<IMarkerKind> MakeVisitMarkers(GameboardModel& board) { return std::make_unique<VisitMarkers>(board); }
 
 }  // namespace game
 

@@ -37,7 +37,7 @@ class WrappedMarkers final : public TapMarkers {
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> makeWrappedMarkers(const BoardModels& models, GameboardViewCity& city) {
+std::unique_ptr<IMarkerKind> MakeWrappedMarkers(const BoardModels& models, GameboardViewCity& city) {
   return std::make_unique<WrappedMarkers>(models, city);
 }
 

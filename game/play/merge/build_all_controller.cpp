@@ -74,7 +74,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
       ShowRefusal(root_.ShownBoard, tile, "OutsideCity");
   }));
   following_ += root_.InputSystem->AnyClick.on(engine::safely([this](const engine::PointerEvent& finger) {
-    const auto button = view_ ? buttonUnder(finger.position, view_->object()) : engine::Ref<engine::SceneObject>();
+    const auto button = view_ ? ButtonUnder(finger.position, view_->object()) : engine::Ref<engine::SceneObject>();
     if (button && !root_.InputSystem->CheckEnabledUI(button.get())) pointToLesson();
   }));
   following_ += input.OnDragBegin.on(engine::safely([this](TileCoordinates tile, glm::vec2) { beginDrag(tile); }));

@@ -66,8 +66,8 @@ void BuildCostBinder::OnBind() {
   BuildCostViewModel* shown = widget(target);
   const base::Any cost = value(bindProperty);
   if (!shown || !cost) return;
-  const auto level = numberIn(value(levelProperty));
-  shown->SetCost(static_cast<float>(numberIn(cost).value_or(0)), level ? static_cast<int32_t>(*level) : 1);
+  const auto level = NumberIn(value(levelProperty));
+  shown->SetCost(static_cast<float>(NumberIn(cost).value_or(0)), level ? static_cast<int32_t>(*level) : 1);
 }
 
 }  // namespace game

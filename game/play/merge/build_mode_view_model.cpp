@@ -233,7 +233,7 @@ void BuildToolCell::Take() {
                          isStorageEmpty ? "StorageEmpty" : "ZoneLocked");
   }
   if (mode == BuildModeType::STORAGE) {
-    if (auto* box = dynamic_cast<BuildModeViewModel*>(UIBinderBase::hostOf(object()))) box->OnStorageButton();
+    if (auto* box = dynamic_cast<BuildModeViewModel*>(UIBinderBase::HostOf(object()))) box->OnStorageButton();
     return;
   }
   if (auto* hud = UIRootViewModel::Instance()) hud->TakeTool(mode, zone);

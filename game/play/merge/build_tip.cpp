@@ -46,7 +46,7 @@ std::string MergeOutlook::Text() const {
   if (isMaxLevel) return T("Dialogs", "MaxLevel");
   if (noTargets) return T("Dialogs", "NoMergeTargets");
   if (isBeyondPurse) return T("Dialogs", "PurseTooSmall");
-  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(playersCulture(), "{0:N0}", cost))}});
+  return T("Dialogs", "CannotAffordMerge", {{"num", base::Any(base::format(PlayersCulture(), "{0:N0}", cost))}});
 }
 
 static bool isFull(const ModelRoot& root) {
@@ -118,7 +118,7 @@ void BuildTipViewModel::onUpdate() {
   if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
   if (!group || group->alpha <= 0) return;
   const auto corners = object().need<engine::Rect>().corners();
-  over_.take(OverCity::News, {glm::vec2(corners[0]), glm::vec2(corners[2])});
+  over_.Take(OverCity::News, {glm::vec2(corners[0]), glm::vec2(corners[2])});
 }
 
 // Whether the held building would take the place of a road that joins others, which would then lose each other.
@@ -208,7 +208,7 @@ bool BuildTipViewModel::covers() const {
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!root_ || !handle || handle->IsMerging() || hopeless_ || !textForReplaced(*root_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
-  const glm::vec2 top(boardPoint(handle->Top())), foot(boardPoint(handle->transform().position()));
+  const glm::vec2 top(BoardPoint(handle->Top())), foot(BoardPoint(handle->transform().position()));
   return top.x > corners[0].x - kHalfHouseWidth && top.x < corners[2].x + kHalfHouseWidth && top.y > corners[0].y &&
          foot.y < corners[2].y;
 }
@@ -244,7 +244,7 @@ std::string BuildTipViewModel::GetText() const {
   } else if (plan.BuildMode.Value() == BuildModeType::ZONE && bothersHomes(*root_)) {
     key = "BuildModeTipSmoke";
   } else if (const int32_t gain = plan.BuildMode.Value() == BuildModeType::ZONE ? gainOfShops(*root_) : 0) {
-    const std::string sum = base::toText(RoundNumber(std::abs(gain)), "N0", playersCulture());
+    const std::string sum = base::toText(RoundNumber(std::abs(gain)), "N0", PlayersCulture());
     const std::string promise =
         T("Dialogs", gain > 0 ? "BuildModeTipGain" : "BuildModeTipLoss", {{"gain", base::Any(sum)}});
     return isFull(*root_) ? promise + "\n" + T("Dialogs", "BuildModeTipPlaced") : promise;

@@ -20,7 +20,7 @@ namespace game {
 
 static constexpr float kLiftStretch = 0.08f;  // stretches a building when a long press picks it up
 
-base::Subscriptions connectMergeScreens(ModelRoot& root) {
+base::Subscriptions ConnectMergeScreens(ModelRoot& root) {
   base::Subscriptions asked;
   GameboardInputSystem& input = *root.GameboardInputSystem;
   asked += input.MergeAsked.on(engine::safely(ShowMerge));

@@ -22,7 +22,7 @@ constexpr float kBendRate = 2, kBendBackRate = 4;  // shares per second
 constexpr float kHeightOverLawn = 0.045f;
 }  // namespace
 
-glm::vec2 middleAt(const HeldBuilding& held, TileCoordinates tile) {
+glm::vec2 MiddleAt(const HeldBuilding& held, TileCoordinates tile) {
   return {static_cast<float>(tile.x) + 0.5f * static_cast<float>(held.Width()),
           static_cast<float>(tile.y) + 0.5f * static_cast<float>(held.Depth())};
 }
@@ -173,7 +173,7 @@ void HeldGround::markTooDear() {
 // The matching buildings lean towards the place of the merge.
 void HeldGround::Lean(float seconds) {
   GameboardViewMerge& view = root_.ShownBoard->merge;
-  GlobalShaderManager::Instance().SetBend(middleAt(held_, held_.Target()));
+  GlobalShaderManager::Instance().SetBend(MiddleAt(held_, held_.Target()));
   for (auto at = bends_.begin(); at != bends_.end();) {
     const bool pulled =
         group_.contains(at->first) && at->first != held_.Target().index && at->first != held_.Origin().index;

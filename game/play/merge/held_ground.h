@@ -47,6 +47,6 @@ class HeldGround {
 };
 
 // The building's centre on the board if `tile` is its first tile.
-glm::vec2 middleAt(const HeldBuilding& held, TileCoordinates tile);
+glm::vec2 MiddleAt(const HeldBuilding& held, TileCoordinates tile);
 
 }  // namespace game

@@ -86,7 +86,7 @@ void MergeController::markTwins(TileCoordinates heldTile) {
   for (const int32_t index : *twins) {
     if (index == heldTile.index) continue;
     MarkTwin(TileCoordinates(index));
-    places.push_back(middleOf(root_.ShownBoard->root.transform(), TileCoordinates(index)));
+    places.push_back(MiddleOf(root_.ShownBoard->root.transform(), TileCoordinates(index)));
   }
   finished_ = root_.ShownBoard->city.Spawned.on(
       engine::safely([this](TileCoordinates tile, engine::SceneObject&) { MarkTwin(tile); }));
@@ -96,7 +96,7 @@ void MergeController::markTwins(TileCoordinates heldTile) {
 void MergeController::MarkTwin(TileCoordinates tile) {
   const TileCoordinates origin = root_.GameboardModel->GetOriginTile(tile);
   const TilePtr twin = root_.GameboardModel->Get(origin);
-  if (twins_ && origin != twins_->heldTile && twin && twin->Id == twins_->id && isBuilt(*twin))
+  if (twins_ && origin != twins_->heldTile && twin && twin->Id == twins_->id && IsBuilt(*twin))
     root_.ShownBoard->merge.SwapMaterials(origin, MaterialMapType::MERGE_TARGET);
 }
 
@@ -149,7 +149,7 @@ void MergeController::TryClose() {
   if (handle_ && !handle_->IsMerging() && !handle_->Held().IsNew()) {
     const glm::vec3 from = handle_->transform().localPosition();
     const TileCoordinates home = handle_->Held().Origin();
-    const glm::vec2 middle = middleAt(handle_->Held(), home), focus = handle_->FocusBefore();
+    const glm::vec2 middle = MiddleAt(handle_->Held(), home), focus = handle_->FocusBefore();
     engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // this also clears the plan
     if (engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(home))
       root_.ShownBoard->city.PutDown(home, *building, from);

@@ -82,10 +82,10 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   engine::singleton<MergeHandleViewModel> = this;
   root_->GameboardCameraSystem->Press();  // stops following anything
   focus_ = root_->GameboardCameraSystem->FocusPoint.Value();
-  place_ = raw_ = place.value_or(middleAt(*held_, held_->Target()));
-  ground_ = middleAt(*held_, held_->Target());
-  const BoardModels models = boardModels(*root_);
-  model_ = makeBuilding(models, held_->Data(), {}, object());
+  place_ = raw_ = place.value_or(MiddleAt(*held_, held_->Target()));
+  ground_ = MiddleAt(*held_, held_->Target());
+  const BoardModels models = BoardModelsOf(*root_);
+  model_ = MakeBuilding(models, held_->Data(), {}, object());
   if (model_) {
     model_->transform().setLocalPosition({0, 0, 0});
     if (!held_->IsNew() && ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).AffectedByHappiness())
@@ -156,7 +156,7 @@ void MergeHandleViewModel::spawnFootprint() {
   auto* box = object().get<engine::PickBox>();
   box->centre = {0, 0.4f, 0};
   box->size = {static_cast<float>(held_->Width()), 1.2f, static_cast<float>(held_->Depth())};
-  if (model_) model_->transform().setLocalEuler({0, yawOf(held_->Rotation()), 0});
+  if (model_) model_->transform().setLocalEuler({0, YawOf(held_->Rotation()), 0});
   refresh();
 }
 
@@ -228,14 +228,14 @@ TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger, glm::vec2 ground
   const bool pointsThere = std::min(inside.x, inside.y) >= 0 && inside.x < static_cast<float>(held_->Width()) &&
                            inside.y < static_cast<float>(held_->Depth());
   if (pointsThere || below == held_->Origin() || held_->MatchesAt(below) || !camera) return below;
-  const BoardModels models = boardModels(*root_);
-  const auto pointed = touchedHouse(camera->ray(finger), *root_->ShownBoard, models);
+  const BoardModels models = BoardModelsOf(*root_);
+  const auto pointed = TouchedHouse(camera->ray(finger), *root_->ShownBoard, models);
   if (pointed && held_->MatchesAt(*pointed)) return *pointed;
   constexpr float kCoversTiles = 0.5f;  // between their centres on the screen
   const glm::vec3 floats = root_->ShownBoard->root.transform().toWorld({raw_.x, kHoverHeight, raw_.y});
   const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
   const TileCoordinates hidden = covered ? tileBelow(*covered) : below;
-  return held_->MatchesAt(hidden) && glm::distance(*covered, middleAt(*held_, hidden)) < kCoversTiles ? hidden : below;
+  return held_->MatchesAt(hidden) && glm::distance(*covered, MiddleAt(*held_, hidden)) < kCoversTiles ? hidden : below;
 }
 
 void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
@@ -276,7 +276,7 @@ void MergeHandleViewModel::Interrupt() {
       held_->IsNew() && held_->DropOutcome() != HeldBuilding::Drop::Nothing;  // for the player's tick
   letCameraGo();
   if (!waitsForPlayer) held_->MoveTo(held_->Origin());
-  raw_ = middleAt(*held_, held_->Target());
+  raw_ = MiddleAt(*held_, held_->Target());
   refresh();
   // A new building may have been offered a place that was out of sight.
   BringBackIntoPicture(*root_, raw_, held_->IsNew() ? raw_ : focus_);
@@ -292,7 +292,7 @@ void MergeHandleViewModel::tapped(TileCoordinates tile) {
   refusedAt_.reset();
   jumped_ = true;
   held_->MoveTo(tile);
-  raw_ = middleAt(*held_, tile);
+  raw_ = MiddleAt(*held_, tile);
   refresh();
   RaiseAudio("Move");
   if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // marks the new place
@@ -307,7 +307,7 @@ void MergeHandleViewModel::onUpdate() {
   if (!isInHand() || !held_) return;
   if (std::exchange(cityChanged_, false)) held_->Refresh(), refresh();  // once, however many tiles have changed
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  const glm::vec2 before = place_, snapped = middleAt(*held_, held_->Target());
+  const glm::vec2 before = place_, snapped = MiddleAt(*held_, held_->Target());
   const BuildModeModel::SnapRules& rules = root_->BuildModeModel->DragSnappingRules();
   const bool snaps = !held_->MergeTargets().empty() ? rules.MatchingBuildingCanAfford
                      : held_->CanMerge()            ? rules.MatchingBuildingCannotAfford
@@ -507,7 +507,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
     ExpectBuilding(*root_, held_->Target(), {.from = from, .paints = false});
   if (swaps)
     ExpectBuilding(*root_, held_->Origin(),
-                   {.from = glm::vec3(middleAt(*held_, held_->Origin()).x, 0.5f, middleAt(*held_, held_->Origin()).y),
+                   {.from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f, MiddleAt(*held_, held_->Origin()).y),
                     .delay = 0.05f,
                     .paints = false});
   held_->Plan();
@@ -562,7 +562,7 @@ void MergeHandleViewModel::RotateButton() {
   count("rotate");
   RaiseAudio("Move");
   held_->Rotate();
-  raw_ = middleAt(*held_, held_->Target());
+  raw_ = MiddleAt(*held_, held_->Target());
   isResting.SetValue(false);
   spawnFootprint();
 }

@@ -342,7 +342,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   bool touched = false;  // the player already reaches for the next building
   const base::Subscription reaching = root.GameboardInputSystem->OnPressed.on([&touched] { touched = true; });
 
-  const glm::vec3 middle = footprintCentre(target, building, held.Rotation());
+  const glm::vec3 middle = FootprintCentre(target, building, held.Rotation());
   Lawns lawns;
   for (const int32_t tile : std::span(group).subspan(1))
     lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
@@ -386,7 +386,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";
   const int32_t gifts = results.all - results.plain;
   const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? results.plain : 0)]);
-  const glm::vec3 overGift = footprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0);
+  const glm::vec3 overGift = FootprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0);
   if (gifts > 0)
     board.root.start(greetGift(&board.root, gifts, overGift, leapsAfter(results.plain) + SpringsUp::kFlight));
   board.root.start(tellResult(

@@ -11,7 +11,7 @@ void ShowRefusal(const ShownBoard* city, TileCoordinates tile, std::string textK
   if (!city) return;
   engine::SceneObject& root = city->root;
   engine::SceneObject& place = engine::makeObject("Refusal", &root);
-  place.transform().setPosition(middleOf(root.transform(), tile));
+  place.transform().setPosition(MiddleOf(root.transform(), tile));
   engine::destroyLater(&place, 3);
   static engine::Ref<engine::SceneObject> last;  // replaces the last answer instead of piling up
   if (last) engine::destroy(last);

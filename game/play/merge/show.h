@@ -19,6 +19,6 @@ void ShowStorage();                  // shows the stored buildings
 void ShowSubdivisionPurchase(const ProtoSubdivision& land);
 void ShowStorePanel(std::function<void()> closeCallback = {});  // the shop
 
-base::Subscriptions connectMergeScreens(ModelRoot& root);  // opens them on buttons and touches
+base::Subscriptions ConnectMergeScreens(ModelRoot& root);  // opens them on buttons and touches
 
 }  // namespace game

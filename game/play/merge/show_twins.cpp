@@ -53,7 +53,7 @@ void bringIntoSight(const Twins& twins) {
   const UIContext& context = UIContext::Instance();
   if (!context.UICamera || !context.CityCamera) return;
   const auto placeOf = [](TileCoordinates tile) {
-    return glm::vec2(boardPoint({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
+    return glm::vec2(BoardPoint({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
   };
   const glm::vec2 one = placeOf(twins.one), other = placeOf(twins.other), middle = (one + other) * 0.5f,
                   reach = glm::abs(one - other) * 0.5f + kHalfHouseWidth;

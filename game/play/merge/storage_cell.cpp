@@ -23,7 +23,7 @@
 namespace game {
 
 float DampedPull(float pixels, int power) {
-  const float free = onThisScreen(kFreePull);
+  const float free = OnThisScreen(kFreePull);
   if (pixels >= free) return pixels;
   return pixels <= 0 ? 0 : pixels * std::pow(pixels / free, static_cast<float>(power - 1));
 }
@@ -62,7 +62,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!dragging_ || !building) return;
   const glm::vec2 way = event.position - event.pressPosition;
   const float up = DampedPull(way.y, 4);
-  if (up > onThisScreen(kLeavesPanel)) {
+  if (up > OnThisScreen(kLeavesPanel)) {
     dragging_ = false;
     building->transform().setLocalPosition(*place_);
     scroll(&engine::IDragStopHandler::OnDragStopped, event);
@@ -81,7 +81,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
     input.CancelPotentialClicks();
     return input.CancelInput();
   }
-  const bool sticks = up < onThisScreen(kFreePull);
+  const bool sticks = up < OnThisScreen(kFreePull);
   if (const auto& camera = UIContext::Instance().UICamera) {
     const glm::vec3 from = camera->screenToWorld({event.pressPosition, 0}),
                     to = camera->screenToWorld({event.pressPosition + glm::vec2(sticks ? 0 : way.x, up), 0});

@@ -61,7 +61,7 @@ std::string CakeToolViewModel::GetBill() const {
   constexpr int64_t kFirstShortened = 1'000'000;
   const int64_t sum = std::abs(int64_t{GetCost()});
   return (GetCost() < 0 ? "+" : "") +
-         (sum < kFirstShortened ? base::toText(sum, "N0", playersCulture()) : ShortNumber(sum));
+         (sum < kFirstShortened ? base::toText(sum, "N0", PlayersCulture()) : ShortNumber(sum));
 }
 
 bool CakeToolViewModel::IsCalm() const { return engine::frameTime().now >= planEndsAt_; }
@@ -234,7 +234,7 @@ std::string MergePanelViewModel::GetPromise() const {
     if (gain < 0 || (gain > 0 && GetUpgradeCost() >= kHighCostCoins))
       return T(
           "Dialogs", gain < 0 ? "MergePanelLoss" : "MergePanelGain",
-          {{"next", level}, {"gain", base::Any(base::toText(RoundNumber(std::abs(gain)), "N0", playersCulture()))}});
+          {{"next", level}, {"gain", base::Any(base::toText(RoundNumber(std::abs(gain)), "N0", PlayersCulture()))}});
   }
   return T("Dialogs", "MergePanel", {{"name", base::Any(GetNextName())}, {"next", level}});
 }

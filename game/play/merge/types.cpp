@@ -17,7 +17,7 @@ void registerPlanningButton();
 void registerStoreButton();
 void registerSubdivisionPurchase();
 
-void registerMergeTypes() {
+void RegisterMergeTypes() {
   engine::registerComponents<BuildModeViewModel, BuildToolCell, BuildCostViewModel, BuildCostBinder, BuildTipViewModel,
                              BuildPanelScrim, BuildEnabled, ZoningToolViewModel, CakeToolViewModel,
                              FrostingToolViewModel, MergePanelViewModel, MergingToolViewModel, MergeModeViewModel,

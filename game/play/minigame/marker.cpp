@@ -52,7 +52,7 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
 
   bool HandleTap(TileCoordinates) override {
     const ModelRoot& root = ModelRoot::Instance();
-    if (!started_ || root.GameboardModel->visiting() || root.MinigameSystem->GetCooldownSeconds(minigameId) > 0)
+    if (!started_ || root.GameboardModel->IsVisiting() || root.MinigameSystem->GetCooldownSeconds(minigameId) > 0)
       return false;
     ShowMinigameConfirm(minigameId, [id = minigameId] {
       if (MinigameSystem::Instance().GetCooldownSeconds(id) <= 0) ShowMinigame(0, id);
@@ -64,7 +64,7 @@ class TapOpenMinigame final : public engine::Component, public IBuildingAction, 
 
  private:
   void mark() {
-    if (ModelRoot::Instance().GameboardModel->visiting() || std::exchange(marked_, true)) return;
+    if (ModelRoot::Instance().GameboardModel->IsVisiting() || std::exchange(marked_, true)) return;
     engine::SceneObject* anchor = object().find("CoinAnchor");
     SpawnMinigamePick(minigameId, object(), anchor ? *anchor : object());
   }

@@ -45,7 +45,7 @@ class MinigameController final : public DialogController {
   void Suspend() override {}
   void Resume() override {}
   void Cleanup() override {
-    if (std::exchange(playing_, false)) RaiseAudio(root_.GameboardModel->visiting() ? "VisitTheme" : "MainTheme");
+    if (std::exchange(playing_, false)) RaiseAudio(root_.GameboardModel->IsVisiting() ? "VisitTheme" : "MainTheme");
     DialogController::Cleanup();
   }
 
@@ -69,7 +69,7 @@ class MinigameController final : public DialogController {
     if (game->Host() > 0) setClosed(Name(), false);
   }
   void WhenDialogLeaves() override {
-    if (!game_ || !game_->IsOver() || root_.GameboardModel->visiting())
+    if (!game_ || !game_->IsOver() || root_.GameboardModel->IsVisiting())
       DialogController::WhenDialogLeaves();  // else the city stays dark until the chest is there
   }
   void WhenDialogIsHidden(const std::function<void()>& hidden) override {

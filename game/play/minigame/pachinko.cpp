@@ -105,7 +105,7 @@ void MinigamePachinko::Restore() {
   Restart();
   if (GetBalls() < 1) {  // the app was closed after the last ball: only the chest is left
     ShowCollect();
-    if (ModelRoot::Instance().GameboardModel->visiting()) LeaveVisit();
+    if (ModelRoot::Instance().GameboardModel->IsVisiting()) LeaveVisit();
     return;
   }
   if (!std::exchange(scored_, true)) buildScores();
@@ -165,7 +165,7 @@ void MinigamePachinko::onUpdate() {
   ball->Hide((starting_ || almostDone_) && GetBalls() < 1);  // no next ball after the last one
   if (done_ && carrier) {                                    // the next swing begins in the middle
     constexpr float kReturnRate = 8;                         // share of the way per second
-    moveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturnRate * seconds));
+    MoveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturnRate * seconds));
   }
   if (starting_) {
     Sway(seconds);
@@ -182,10 +182,10 @@ void MinigamePachinko::Sway(float seconds) {
   swingSeconds_ += seconds;
   const float x = std::sin(swingSeconds_ * startFrequency * glm::pi<float>() * 2) * kSwingWidth;
   ball->SetPosition({x, dropPosition_.y, dropPosition_.z}, seconds);
-  if (carrier) moveCarrier(x);
+  if (carrier) MoveCarrier(x);
 }
 
-void MinigamePachinko::moveCarrier(float x) {
+void MinigamePachinko::MoveCarrier(float x) {
   const glm::vec3 place = object().transform().toLocal(carrier->transform().position());
   carrier->transform().setPosition(object().transform().toWorld({x, place.y, place.z}));
 }

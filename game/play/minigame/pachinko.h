@@ -54,7 +54,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   void Begin();
   void Restart();
   void Sway(float seconds);
-  void moveCarrier(float x);
+  void MoveCarrier(float x);
   void Advance(float seconds);
   void End(const MinigamePhysics::CollisionShape& pocket);
   MinigamePhysics::Simulation& Physics() { return *sim_; }

@@ -222,7 +222,7 @@ void MinigameScore::Explain(int32_t won, int32_t factor) {
 }
 std::string MinigameScore::GetSprite() const { return spriteOf(id_); }
 
-void registerMinigameParts() {
+void RegisterMinigameParts() {
   engine::registerComponents<MinigameBall, MinigameCollisionPlane, MinigameCollisionCapsule, MinigameCollisionSphere,
                              MinigameTriggerCylinder, MinigamePachinkoBumper, MinigameFlyoffText, MinigameScore>();
 }

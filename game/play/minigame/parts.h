@@ -154,7 +154,7 @@ class MinigameScore final : public ViewModelBase {
   base::Subscription changed_;
 };
 
-void registerMinigameParts();
+void RegisterMinigameParts();
 
 }  // namespace game
 

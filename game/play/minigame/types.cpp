@@ -7,9 +7,9 @@ namespace game {
 
 void registerMinigameMarker();
 
-void registerMinigameTypes() {
+void RegisterMinigameTypes() {
   engine::registerComponent<MinigamePachinko>();
-  registerMinigameParts();
+  RegisterMinigameParts();
   registerMinigameMarker();
 }
 

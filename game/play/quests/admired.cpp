@@ -16,7 +16,7 @@ namespace game {
 constexpr double kAdmiredSeconds = 0.9;  // the pause set in the records follows
 
 std::optional<GameboardViewCity::Newest> BuiltJustNow(const ModelRoot& root) {
-  const auto newest = root.ShownBoard ? root.ShownBoard->city.newest() : std::nullopt;
+  const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
   return newest && newest->whole + kAdmiredSeconds > engine::frameTime().now ? newest : std::nullopt;
 }
 

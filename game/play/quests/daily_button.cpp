@@ -152,7 +152,7 @@ bool DynamicQuestButtonViewModel::hasTasks() const {
 }
 
 DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const {
-  if (!root_ || cooling_ || root_->GameboardModel->visiting() || !hasTasks()) return State::OFFSCREEN;
+  if (!root_ || cooling_ || root_->GameboardModel->IsVisiting() || !hasTasks()) return State::OFFSCREEN;
   if (!CompletedTasks(root_->LocalPlayerInfo->Blob).empty()) return State::COMPLETE;
   if (!Deliveries::Open()) return State::ONSCREEN;
   if (root_->GameboardModel->DynamicQuestId.Value())

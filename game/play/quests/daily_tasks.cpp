@@ -39,7 +39,7 @@ TaskDay& day() { return QuestStory::Instance()->Day; }
 
 int32_t coinsFor(const DailyTaskData* task) {
   int32_t coins = 0;
-  const ProtoDailyTaskReward* reward = TaskText(*root().ProtoDB, task).Reward();
+  const ProtoDailyTaskReward* reward = TaskText(*Model().ProtoDB, task).Reward();
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     if (grant.item == PlayerBlob::Inventory_Gold_ID) coins = base::sum(coins, grant.amount);
   }
@@ -50,8 +50,8 @@ int32_t coinsFor(const DailyTaskData* task) {
 // changed already.
 void flyToCounters(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& from,
                    const DooberWorker::Pauses& pauses, std::function<void()> landed = {}) {
-  const auto frozen = std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory(won.keys()));
-  std::make_shared<DooberWorker>(root(), won)
+  const auto frozen = std::make_shared<base::Hold>(Model().GameboardModel->FreezeInventory(won.keys()));
+  std::make_shared<DooberWorker>(Model(), won)
       ->Run([from](const std::string&) { return from.get(); }, pauses,
             [frozen, landed = std::move(landed)] {
               if (landed) landed();
@@ -64,14 +64,14 @@ void flyToCounters(const DooberWorker::Winnings& won, const engine::Ref<SceneObj
 
 void DailyTaskCellViewModel::onStarted() {
   Initialize();
-  if (!ModelRoot::Current() || !root().LocalPlayerInfo) return;
-  listen(save().DailyTaskStartTime.Changed, [this] { refresh(); });
+  if (!ModelRoot::Current() || !Model().LocalPlayerInfo) return;
+  listen(Blob().DailyTaskStartTime.Changed, [this] { refresh(); });
   refresh();
 }
 
 void DailyTaskCellViewModel::refresh() {
   following_.end();
-  const auto& tasks = save().DailyTasks;
+  const auto& tasks = Blob().DailyTasks;
   listens_ = index >= 0 && static_cast<size_t>(index) < tasks.size() && tasks[static_cast<size_t>(index)];
   if (listens_) {
     task_ = tasks[static_cast<size_t>(index)];
@@ -88,7 +88,7 @@ void DailyTaskCellViewModel::refresh() {
   NotifyAllPropertiesChanged();
 }
 
-TaskText DailyTaskCellViewModel::words() const { return task_ ? TaskText(*root().ProtoDB, task_.get()) : TaskText(); }
+TaskText DailyTaskCellViewModel::words() const { return task_ ? TaskText(*Model().ProtoDB, task_.get()) : TaskText(); }
 
 float DailyTaskCellViewModel::GetRatio() const {
   return GetAsked() > 0 ? static_cast<float>(GetDone()) / static_cast<float>(GetAsked()) : 0;
@@ -103,9 +103,9 @@ std::string DailyTaskCellViewModel::GetRewards() const {
   const ProtoDailyTaskReward* reward = words().Reward();
   std::string line;
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
-    const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
+    const auto* item = Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
     if (!item || grant.amount <= 0) continue;
-    const std::string amount = base::toText(int64_t{grant.amount}, "N0", playersCulture());  // there is room for it
+    const std::string amount = base::toText(int64_t{grant.amount}, "N0", PlayersCulture());  // there is room for it
     line += (line.empty() ? "" : "   ") + ("<sprite name=\"" + item->FontSprite + "\"> +" + amount);
   }
   return line;
@@ -141,20 +141,20 @@ void DailyTaskCellViewModel::OpenRewardTooltip() {
 // ---- the day -------------------------------------------------------------------------------------------------------
 
 void DynamicQuestDialogViewModel::Begin() {
-  listen(root().GameboardModel->DynamicQuestId.ChangedValue,
+  listen(Model().GameboardModel->DynamicQuestId.ChangedValue,
          [this](const auto& change) { questChanged(change.OldValue); });
-  listen(save().DailyTaskStartTime.Changed, [this] {
+  listen(Blob().DailyTaskStartTime.Changed, [this] {
     refreshing_ = crateAsked_ = false;
     checkDay();
   });
-  listen(save().DailyTasksRewardCollected.Changed, [this] { checkDay(); });
-  listen(root().Wishes->GameWaitsAtNeighbours.Changed, [this] { checkHint(); });
+  listen(Blob().DailyTasksRewardCollected.Changed, [this] { checkDay(); });
+  listen(Model().Wishes->GameWaitsAtNeighbours.Changed, [this] { checkHint(); });
   showQuest();
   checkQuest();
   checkHint();
   object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
                                         engine::Search::All);
-  if (RefreshDailyTasks::MayDrawAgain(save())) RefreshDailyTasks();
+  if (RefreshDailyTasks::MayDrawAgain(Blob())) RefreshDailyTasks();
   checkDay();
 }
 
@@ -178,8 +178,8 @@ int32_t DynamicQuestDialogViewModel::GetDailyTaskSeconds() const {
 }
 
 int32_t DynamicQuestDialogViewModel::GetCollected() const {
-  if (!ModelRoot::Current() || !root().LocalPlayerInfo) return 0;
-  const auto& tasks = save().DailyTasks;
+  if (!ModelRoot::Current() || !Model().LocalPlayerInfo) return 0;
+  const auto& tasks = Blob().DailyTasks;
   return static_cast<int32_t>(
       std::count_if(tasks.begin(), tasks.end(), [](const TaskPtr& task) { return task && task->Collected.Value(); }));
 }
@@ -190,9 +190,9 @@ void DynamicQuestDialogViewModel::checkDay() {
     refreshing_ = true;
     day().Turn(refreshed());
   }
-  const auto& tasks = save().DailyTasks;
+  const auto& tasks = Blob().DailyTasks;
   const bool hasCollectedAll = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
-  const bool isChestCollected = save().DailyTasksRewardCollected.Value();
+  const bool isChestCollected = Blob().DailyTasksRewardCollected.Value();
   dailyState_ = refreshing_        ? DailyTaskState::REFRESH
                 : isChestCollected ? DailyTaskState::COMPLETE
                 : hasCollectedAll  ? DailyTaskState::READY
@@ -225,13 +225,13 @@ DynamicQuestDialogViewModel::ChestState DynamicQuestDialogViewModel::GetChestSta
 }
 
 bool DynamicQuestDialogViewModel::ShowsChestSum() const {
-  if (dailyState_ != DailyTaskState::NORMAL || !ModelRoot::Current() || !root().LocalPlayerInfo) return false;
-  return std::ranges::none_of(save().DailyTasks,
+  if (dailyState_ != DailyTaskState::NORMAL || !ModelRoot::Current() || !Model().LocalPlayerInfo) return false;
+  return std::ranges::none_of(Blob().DailyTasks,
                               [this](const TaskPtr& task) { return coinsFor(task.get()) > GetChestCoins(); });
 }
 
 bool DynamicQuestDialogViewModel::IsShortDay() const {
-  return ModelRoot::Current() && root().LocalPlayerInfo && save().DailyTasks.size() == 2;
+  return ModelRoot::Current() && Model().LocalPlayerInfo && Blob().DailyTasks.size() == 2;
 }
 
 float DynamicQuestDialogViewModel::GetSheetHeight() const {
@@ -309,11 +309,11 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
                [](DynamicQuestDialogViewModel& model) { model.Begin(); }) {}
 
   void Enter() override {
-    if (root().GameboardModel->visiting()) return Exit();
+    if (Model().GameboardModel->IsVisiting()) return Exit();
     TrackDailyTasks("view");
     // A delivery begins when the player first sees it; the daily tasks are there without one, too.
     if (Deliveries::WishWaits())
-      CommitDetached(root().TransactionProcessor, std::make_shared<StartDynamicQuest>(*root().ProtoDB, save()));
+      CommitDetached(Model().TransactionProcessor, std::make_shared<StartDynamicQuest>(*Model().ProtoDB, Blob()));
     Screen::Enter();
   }
 

@@ -111,7 +111,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   void ShowTaskTooltip(DailyTaskCellViewModel& row);
   void HideToolTip();
   void TooltipConfirm();
-  void closeAtOnce();
+  void CloseAtOnce();
   bool GoTo(const ProtoDailyTaskGoal& goal);  // false if there is nowhere to go yet; the list stays open
 
   void OnClose() { Close(); }

@@ -32,20 +32,20 @@ static constexpr PrefKey<int64_t> kLastThanks{"lastDelivery"};
 static constexpr double kBetweenThanksSeconds = 2 * 60 * 60;
 
 bool Deliveries::Open() {
-  return root().GameboardModel->IsSocialEnabled() ||
-         BuffHelper::Apply(*root().ProtoDB, save(), BuffType::SOCIAL, 0) > 0;
+  return Model().GameboardModel->IsSocialEnabled() ||
+         BuffHelper::Apply(*Model().ProtoDB, Blob(), BuffType::SOCIAL, 0) > 0;
 }
 
 int32_t Deliveries::QuestsUntilOpen() {
   if (Open()) return 0;
-  const IProtoDatabase& db = *root().ProtoDB;
+  const IProtoDatabase& db = *Model().ProtoDB;
   const auto opens = [&db](const ProtoQuestReward& reward) {
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     return buff && std::ranges::find(buff->GeneralData, BuffType::SOCIAL, &ProtoBuffEffectGeneral::Type) !=
                        buff->GeneralData.end();
   };
   const auto quests = db.GetDataByType<ProtoQuest>();
-  const ProtoQuest* quest = QuestHelper::GetQuest(save(), db);
+  const ProtoQuest* quest = QuestHelper::GetQuest(Blob(), db);
   for (int32_t left = 1; quest && static_cast<size_t>(left) <= quests.size(); ++left) {
     if (std::ranges::any_of(quest->Rewards, opens)) return left;
     quest = quests.find(quest->nextQuestId);
@@ -55,17 +55,18 @@ int32_t Deliveries::QuestsUntilOpen() {
 
 bool Deliveries::WishWaits() {
   const double since = base::utcNow().unixSeconds() - static_cast<double>(kLastThanks.Value());
-  return Open() && !save().DynamicQuestId.Value() && (since < 0 || since >= kBetweenThanksSeconds) &&
-         StartDynamicQuest::GetNextDynamicQuestId(*root().ProtoDB, save());
+  return Open() && !Blob().DynamicQuestId.Value() && (since < 0 || since >= kBetweenThanksSeconds) &&
+         StartDynamicQuest::GetNextDynamicQuestId(*Model().ProtoDB, Blob());
 }
 
 void Deliveries::Thanked() { kLastThanks.Set(static_cast<int64_t>(base::utcNow().unixSeconds())); }
 
 const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest(const base::OptText& id) const {
-  return id ? root().ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
+  return id ? Model().ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
 }
 const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest() const {
-  return ModelRoot::Current() && root().GameboardModel ? quest(root().GameboardModel->DynamicQuestId.Value()) : nullptr;
+  return ModelRoot::Current() && Model().GameboardModel ? quest(Model().GameboardModel->DynamicQuestId.Value())
+                                                        : nullptr;
 }
 
 DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombinedState() const {
@@ -96,7 +97,7 @@ void DynamicQuestDialogViewModel::makeRadials() {
   for (const auto* goal : {&now->goal1, &now->goal2}) {
     if (!*goal || (*goal)->item.empty()) continue;
     questEvents_ +=
-        root().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
+        Model().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
           checkQuest();
         }));
     const auto* original = Radials.find((*goal)->item);
@@ -109,29 +110,29 @@ void DynamicQuestDialogViewModel::makeRadials() {
 
 void DynamicQuestDialogViewModel::checkQuest() {
   const ProtoDynamicQuest* now = quest();
-  if (state_ != State::NORMAL || !now || !CompleteDynamicQuest::IsQuestCompletable(save(), *now)) return;
+  if (state_ != State::NORMAL || !now || !CompleteDynamicQuest::IsQuestCompletable(Blob(), *now)) return;
   SetProperty(state_, State::READY, "GetState");
   checkHint();
 }
 
 // Points to the neighbours' games while one is ready, as it is the quickest way to the missing items.
 void DynamicQuestDialogViewModel::checkHint() const {
-  const bool waits = root().Wishes->GameWaitsAtNeighbours.Value() && state_ == State::NORMAL;
+  const bool waits = Model().Wishes->GameWaitsAtNeighbours.Value() && state_ == State::NORMAL;
   waits ? HUDTween::Show("DynamicQuestDialogHint") : HUDTween::Hide("DynamicQuestDialogHint");
 }
 
 void DynamicQuestDialogViewModel::OnGoToTeamPlay() {
-  root().Wishes->TeamPlayAsked.raise();
-  closeAtOnce();
+  Model().Wishes->TeamPlayAsked.raise();
+  CloseAtOnce();
 }
 
 void DynamicQuestDialogViewModel::OnComplete() {
   if (state_ != State::READY) return;
   if (const auto screen = std::dynamic_pointer_cast<DialogController>(Controller.lock())) screen->Uncover();
-  if (root().GameboardModel->visiting()) return;
-  root().GameboardModel->Banking.raise();
-  const auto paused = std::make_shared<base::Hold>(root().GameboardModel->PauseGoldAccumulation());
-  CommitDetached(root().TransactionProcessor, std::make_shared<CompleteDynamicQuest>(save(), base::offsetNow()),
+  if (Model().GameboardModel->IsVisiting()) return;
+  Model().GameboardModel->Banking.raise();
+  const auto paused = std::make_shared<base::Hold>(Model().GameboardModel->PauseGoldAccumulation());
+  CommitDetached(Model().TransactionProcessor, std::make_shared<CompleteDynamicQuest>(Blob(), base::offsetNow()),
                  [paused] {});
 }
 
@@ -147,7 +148,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
   if (!fulfilled_) return;
   for (const char* name : {"GetTitleKey", "GetBodyKey"}) NotifyPropertyChanged(name);
   RaiseAudio("QuestComplete");
-  const auto run = std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
+  const auto run = std::make_shared<DooberWorker>(Model(), DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
   run->Run([from = RadialAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 1},
            [screen = Controller] {
              if (const auto open = screen.lock()) open->Close();

@@ -47,10 +47,10 @@ std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& board, const std::strin
 
 // Tilts the camera down, as a street between houses is only visible from above.
 engine::Routine lookDown(GameboardCameraSystem& camera, float degrees, float seconds) {
-  CameraMove move = CameraMove::easeOut({camera.ExtraPitch.Value(), 0}, {degrees, 0}, seconds);
-  while (move.running()) {
+  CameraMove move = CameraMove::EaseOut({camera.ExtraPitch.Value(), 0}, {degrees, 0}, seconds);
+  while (move.IsRunning()) {
     co_yield engine::NextFrame{};
-    camera.ExtraPitch.SetValue(move.advance(static_cast<float>(engine::frameTime().delta)).x);
+    camera.ExtraPitch.SetValue(move.Advance(static_cast<float>(engine::frameTime().delta)).x);
   }
   camera.ExtraPitch.SetValue(degrees);
 }
@@ -87,10 +87,10 @@ engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
     engine::Box all{glm::vec2(INFINITY), glm::vec2(-INFINITY)};
     for (const Ref<SceneObject>& one : sights) {
       if (!one) continue;
-      const glm::vec2 at(boardPoint(one->transform().position()));
+      const glm::vec2 at(BoardPoint(one->transform().position()));
       all = {glm::min(all.low, at - kReach), glm::max(all.high, at + kReach)};
     }
-    if (all.low.x < all.high.x) over.take(OverCity::Hand, all);
+    if (all.low.x < all.high.x) over.Take(OverCity::Hand, all);
     co_yield engine::NextFrame{};
   }
 }
@@ -129,7 +129,7 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   camera.SetExtraZoom(near, kWaySeconds, false);
   co_yield lookDown(camera, kDown, kWaySeconds);
   co_yield engine::Seconds{whole - kWaySeconds + kLookSeconds};
-  if (camera.extraZoomTarget() == near)
+  if (camera.ExtraZoomTarget() == near)
     camera.SetExtraZoom(0, kWayBackSeconds, false);  // otherwise the player has moved on
   co_yield lookDown(camera, 0, kWayBackSeconds);
   then(!ToDoList::Busy() && !root.BuildModeModel->IsBuildPanel.Value());

@@ -27,14 +27,14 @@ using Direction = CustomScrollRect::FocusDirection;
 
 void EnhancementSubPanelViewModel::Initialize(EnhancementDialogViewModel& dialog) {
   dialog_ = engine::Ref<EnhancementDialogViewModel>(&dialog);
-  const auto* schedule = root().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
-  if (!schedule || !root().ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
+  const auto* schedule = Model().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
+  if (!schedule || !Model().ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
   setSchedule(schedule);
   ViewModelBase::Initialize();
 
-  const auto project = [](const std::string& id) { return root().ProtoDB->GetDataByTypeAndId<ProtoProject>(id); };
-  const base::OptText* next = save().ProjectChoiceNext.TryGetValue(schedule->id);
-  const auto step = static_cast<size_t>(std::max(0, save().ProjectScheduleProgress.Items().valueOr(schedule->id, 0)));
+  const auto project = [](const std::string& id) { return Model().ProtoDB->GetDataByTypeAndId<ProtoProject>(id); };
+  const base::OptText* next = Blob().ProjectChoiceNext.TryGetValue(schedule->id);
+  const auto step = static_cast<size_t>(std::max(0, Blob().ProjectScheduleProgress.Items().valueOr(schedule->id, 0)));
   if (const ProtoProject* recorded = next && *next ? project(**next) : nullptr) {
     showProjects({recorded});
   } else if (step >= schedule->ProjectChoices.size()) {
@@ -76,18 +76,18 @@ std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
   offer(activeChoice_);
   offer(activeProject_);
   for (const std::string& key : keys) {
-    if (hasText(key)) return key;
+    if (HasText(key)) return key;
   }
   return schedule_->id + (activeProject_ ? "_single_choice" : activeChoice_ ? "_dual_choice" : "_all_complete");
 }
 
 std::string EnhancementSubPanelViewModel::AdvisorImage() const {
-  const auto* advisor = schedule_ ? root().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule_->Advisor) : nullptr;
+  const auto* advisor = schedule_ ? Model().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule_->Advisor) : nullptr;
   return advisor ? advisor->UIVisual : "";
 }
 
 bool EnhancementSubPanelViewModel::AllComplete() const {
-  return schedule_ && root().ProjectMonitoringSystem->IsComplete(*schedule_);
+  return schedule_ && Model().ProjectMonitoringSystem->IsComplete(*schedule_);
 }
 
 void EnhancementSubPanelViewModel::CloseDialog() {
@@ -155,7 +155,7 @@ void EnhancementDialogViewModel::focused(int page, Direction direction) {
       engine::Search::All);
   OnEnhancementFocused().raise(shown._projectScheduleId);
   if (direction != Direction::Exit && direction != Direction::Cancel)
-    sdk::LogExceptions(root().ProjectMonitoringSystem->MarkProjectAsViewed(shown._projectScheduleId));
+    sdk::LogExceptions(Model().ProjectMonitoringSystem->MarkProjectAsViewed(shown._projectScheduleId));
 }
 
 void EnhancementDialogViewModel::onDestroyed() {
@@ -193,7 +193,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                               .panel = "ProjectPanel",
                               .questWaits = true,
                               .questLeaves = true});
-    GameboardInputSystem& board = *root().GameboardInputSystem;
+    GameboardInputSystem& board = *Model().GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
       board.TakeClick();
       Close();
@@ -211,14 +211,14 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
   void Exit() override {
     board_.end();
     if (std::exchange(open_, false)) {
-      const base::OptText* next = save().ProjectChoiceNext.TryGetValue(schedule_.id);
+      const base::OptText* next = Blob().ProjectChoiceNext.TryGetValue(schedule_.id);
       TrackCount({.counter = "hud_click",
                   .kingdom = "project",
                   .phylum = "close",
                   .class_ = schedule_.id,
-                  .family = schedule_.StatProjectPair(save().ProjectScheduleProgress.Items().valueOr(schedule_.id, 0),
+                  .family = schedule_.StatProjectPair(Blob().ProjectScheduleProgress.Items().valueOr(schedule_.id, 0),
                                                       next ? *next : std::nullopt),
-                  .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, save()))});
+                  .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*Model().ProtoDB, Blob()))});
     }
     Screen::Exit();
   }

@@ -100,14 +100,14 @@ class ProjectCompleteViewModel final : public ScreenModel {
   void Finish();  // after closing
 
  private:
-  const ProtoBuilding* building() const { return root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject); }
+  const ProtoBuilding* building() const { return Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject); }
   std::optional<int32_t> level() const {
     const ProtoBuilding* found = building();
-    return found && found->HasLevels() ? std::optional(found->Level(*root().ProtoDB)) : std::nullopt;
+    return found && found->HasLevels() ? std::optional(found->Level(*Model().ProtoDB)) : std::nullopt;
   }
   const ProtoPopulationMilestoneData* milestone(size_t later = 0) const {
-    const auto* record = root().ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-    const auto now = static_cast<size_t>(std::max(0, root().LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
+    const auto* record = Model().ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+    const auto now = static_cast<size_t>(std::max(0, Model().LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
     const size_t at = now + later;
     return type == Type::CityPopulationMilestone && record && at < record->Milestones.size() ? &record->Milestones[at]
                                                                                              : nullptr;
@@ -155,12 +155,12 @@ std::string ProjectCompleteViewModel::CompletionKey() const {
 std::string ProjectCompleteViewModel::CompletionText() const {
   if (type != Type::CityPopulationMilestone) return "";
   const std::string title = milestone() ? T("Dialogs", milestone()->CityTitleLocKey()) : "";
-  const int32_t people = root().GameboardModel->Population.Value();
+  const int32_t people = Model().GameboardModel->Population.Value();
   const bool isLate = milestone(1) && people >= milestone(1)->Population;  // that number was passed long ago
   return T(
       "Dialogs", isLate ? "Announcement_Population_Increase_Late" : "Announcement_Population_Increase_Description",
       {{"cityTitle", base::Any(title)},
-       {"num", base::Any(base::format(playersCulture(), "{0:N0}", isLate ? people : PopulationMilestoneAmount()))}});
+       {"num", base::Any(base::format(PlayersCulture(), "{0:N0}", isLate ? people : PopulationMilestoneAmount()))}});
 }
 
 std::string ProjectCompleteViewModel::Words() const {
@@ -176,7 +176,7 @@ std::string ProjectCompleteViewModel::Name() const {
   if (project) return T("Enhancements", project->Title());
   if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
   if (type == Type::CityScore)
-    return base::format(playersCulture(), "{0:N0}", root().GameboardModel->CityScore.Value());
+    return base::format(PlayersCulture(), "{0:N0}", Model().GameboardModel->CityScore.Value());
   if (type == Type::TownSquare) return AsTitle(T("Dialogs", "BuildingTownSquare_name"));
   if (type == Type::CapRaise || subject.empty()) return "";
   return AsTitle(T("Dialogs", subject + "_name"));
@@ -185,7 +185,7 @@ std::string ProjectCompleteViewModel::Name() const {
 std::string ProjectCompleteViewModel::RewardIcon() const {
   if (project) return project->Icon;
   if (milestone()) return milestone()->Icon;
-  const auto* item = type == Type::EPDiscovered ? root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(subject) : nullptr;
+  const auto* item = type == Type::EPDiscovered ? Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(subject) : nullptr;
   return item ? item->Icon : rowOf(type).icon;
 }
 
@@ -202,8 +202,9 @@ std::string ProjectCompleteViewModel::RewardModel() const {
 }
 
 std::string ProjectCompleteViewModel::RewardPalette() const {
-  const auto stands = type == Type::BuildingDiscovered ? root().GameboardModel->TryFindBuilding(subject) : std::nullopt;
-  const TilePtr tile = stands ? root().GameboardModel->Get(*stands) : nullptr;
+  const auto stands =
+      type == Type::BuildingDiscovered ? Model().GameboardModel->TryFindBuilding(subject) : std::nullopt;
+  const TilePtr tile = stands ? Model().GameboardModel->Get(*stands) : nullptr;
   return tile ? tile->PaletteId.value_or("") : "";
 }
 
@@ -213,22 +214,22 @@ std::string ProjectCompleteViewModel::ButtonText() const {
     const bool own = Localization() && Localization()->Translator().Exists("Enhancements", key);
     return own ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
   }
-  const bool booksOpen = root().LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
+  const bool booksOpen = Model().LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
   if (type == Type::EPDiscovered && !booksOpen) return T("Dialogs", "Awesome");
   return T("Dialogs", rowOf(type).button);
 }
 
 std::string ProjectCompleteViewModel::AdvisorImage() const {
   const auto* schedule =
-      project ? root().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(project->ProjectScheduleId) : nullptr;
-  const auto* advisor = root().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule ? schedule->Advisor : "AdvisorFern");
+      project ? Model().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(project->ProjectScheduleId) : nullptr;
+  const auto* advisor = Model().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule ? schedule->Advisor : "AdvisorFern");
   return advisor ? advisor->UIVisual : "";
 }
 
 void ProjectCompleteViewModel::Begin() {
-  if (project) HideNewSights(root(), *project);
+  if (project) HideNewSights(Model(), *project);
   if (type == Type::CityPopulationMilestone && !milestone()) return;  // nothing to celebrate after the last one
-  const auto* buff = type == Type::CapRaise ? root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
+  const auto* buff = type == Type::CapRaise ? Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
   if (buff && _capRaiseAnchor) cells.ShowRoom(*_capRaiseAnchor, *buff);
   if (gift() > 0 && _capRaiseAnchor) {
     ProtoQuestReward coins;
@@ -243,36 +244,36 @@ void ProjectCompleteViewModel::Begin() {
 namespace {
 
 void findPlace(const std::string& id) {
-  const auto* building = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
+  const auto* building = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
   if (!building) return;
-  const glm::vec2 focus = root().GameboardCameraSystem->FocusPoint.Value();
-  const TileCoordinates place = root().GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
-  const auto tile = std::make_shared<TileData>(id, root().CitySim->Random(65535));
-  root().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place, tile, "effects/ready"};
-  root().GameboardInputSystem->MergeAsked.raise();
+  const glm::vec2 focus = Model().GameboardCameraSystem->FocusPoint.Value();
+  const TileCoordinates place = Model().GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
+  const auto tile = std::make_shared<TileData>(id, Model().CitySim->Random(65535));
+  Model().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place, tile, "effects/ready"};
+  Model().GameboardInputSystem->MergeAsked.raise();
 }
 
 // Highlights the tools for buildings that are now allowed.
 void hintZones(const std::string& buffId) {
-  const auto* buff = root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+  const auto* buff = Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
   for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
     if (effect.Op != BuffOperation::ADD || effect.Type != BuffType::ZONE_CAP || !effect.Tile) continue;
     const ZoneType zone = effect.Tile->TileType;
-    if (root().GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
-    root().ToolBox->ForceLockZone(zone, false);
+    if (Model().GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
+    Model().ToolBox->ForceLockZone(zone, false);
     if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
   }
 }
 
 void openBookOf(const std::string& item) {
-  for (const ProtoProjectSchedule& schedule : root().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-    if (schedule.ItemId == item && root().ProjectMonitoringSystem->IsUnlocked(schedule))
+  for (const ProtoProjectSchedule& schedule : Model().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+    if (schedule.ItemId == item && Model().ProjectMonitoringSystem->IsUnlocked(schedule))
       return ShowProjectBooks(&schedule);
   }
 }
 
 ZoneType roomFor(const std::string& buffId) {
-  const auto* buff = root().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+  const auto* buff = Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
   for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
     if (effect.Type == BuffType::ZONE_CAP && effect.Tile) return effect.Tile->TileType;
   }
@@ -286,8 +287,8 @@ void afterTheStory(std::function<void()> act) {
 }
 
 bool canPayFor(ZoneType zone) {
-  return root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() >=
-         root().ToolBox->CakeCost(zone);
+  return Model().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() >=
+         Model().ToolBox->CakeCost(zone);
 }
 
 // A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
@@ -295,7 +296,7 @@ bool questAsksForRoads() {
   const QuestStory* story = QuestStory::Instance();
   const ProtoQuest* wish = story ? story->Current() : nullptr;
   if (!wish || wish->goalType != QuestGoalType::BUILD) return false;
-  const auto* wanted = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(wish->goalTileId);
+  const auto* wanted = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(wish->goalTileId);
   return wanted && wanted->ZoneData && wanted->ZoneData->Type == ZoneType::ROAD;
 }
 
@@ -322,11 +323,11 @@ void complete(const ProtoProject& project, bool isFree) {
       });
       break;
     case SendBalloon:
-      root().City->CritterSystem->SpawnHotAirBalloon(true);
+      Model().City->CritterSystem->SpawnHotAirBalloon(true);
       break;
     case CheckAutoCollect:
-      root().CitySim->Earnings.CheckAutoCollect();
-      root().CitySimFast->Recalculate();
+      Model().CitySim->Earnings.CheckAutoCollect();
+      Model().CitySimFast->Recalculate();
       break;
   }
   hintZones(project.BuffReward);
@@ -350,13 +351,13 @@ void ProjectCompleteViewModel::Leave() {
     engine::SceneObject& from = engine::makeObject("gift", UIContext::Instance().DooberRoot.get());
     from.transform().setPosition(_capRaiseAnchor->transform().position());  // remains after the sheet is gone
     engine::destroyLater(&from, 5);
-    std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, gift()}})
+    std::make_shared<DooberWorker>(Model(), DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
               {.least = 1, .after = 1}, [held = std::exchange(frozen, nullptr)] { Celebrated().raise(); });
     flies_ = true;
   }
   if (type != Type::EPDiscovered) return;
-  const auto run = std::make_shared<DooberWorker>(root(), DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
+  const auto run = std::make_shared<DooberWorker>(Model(), DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
   run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
 }
 
@@ -368,21 +369,21 @@ static engine::Routine keepSilent(float seconds) {
 // Centres the whole building on the screen, not its door.
 static void lookAtBuilding(const std::string& newBuilding) {
   constexpr float kCameraMoveSeconds = 0.6f, kCelebratedSeconds = 4;
-  const auto tile = root().GameboardModel->TryFindBuilding(newBuilding);
-  const engine::SceneObject* shown = tile && root().ShownBoard ? root().ShownBoard->city.GetBuilding(*tile) : nullptr;
+  const auto tile = Model().GameboardModel->TryFindBuilding(newBuilding);
+  const engine::SceneObject* shown = tile && Model().ShownBoard ? Model().ShownBoard->city.GetBuilding(*tile) : nullptr;
   const auto& camera = UIContext::Instance().CityCamera;
   if (!shown || !camera) return;
   const glm::vec3 place = shown->transform().position(), ahead = camera->transform().forward();
   const engine::SceneObject* roof = shown->find("CoinAnchor");
   const float middle = roof ? roof->transform().position().y / 2 : 0;
   const float behind = middle / std::max(0.3f, -ahead.y);
-  root().GameboardCameraSystem->LookAtMe({place.x + ahead.x * behind, place.z + ahead.z * behind}, kCameraMoveSeconds);
-  root().ShownBoard->root.start(keepSilent(kCameraMoveSeconds + kCelebratedSeconds));
+  Model().GameboardCameraSystem->LookAtMe({place.x + ahead.x * behind, place.z + ahead.z * behind}, kCameraMoveSeconds);
+  Model().ShownBoard->root.start(keepSilent(kCameraMoveSeconds + kCelebratedSeconds));
 }
 
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
-  if (project) ShowNewSights(root(), *project, [done = project](bool isFree) { complete(*done, isFree); });
+  if (project) ShowNewSights(Model(), *project, [done = project](bool isFree) { complete(*done, isFree); });
   if (type == Type::CityPopulationMilestone && !flies_) Celebrated().raise();
   if (type == Type::BuildingDiscovered) lookAtBuilding(subject);
 }
@@ -408,7 +409,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
         subject_(std::move(subject)),
         frozen_(
             type == Type::CityPopulationMilestone
-                ? std::make_shared<base::Hold>(root().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}))
+                ? std::make_shared<base::Hold>(Model().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}))
                 : nullptr) {}
 
   // Discoveries wait until the merge that caused them has been shown.
@@ -416,7 +417,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool isFound =
         type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
     if (isFound && !std::exchange(asked_, true))
-      admired_ = UIContext::Instance().DooberRoot->root().start(UntilAdmired(root()));
+      admired_ = UIContext::Instance().DooberRoot->root().start(UntilAdmired(Model()));
     return admired_.running() ? State::PENDING : State::READY;
   }
 
@@ -438,20 +439,20 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
 
  private:
   void count(const char* phylum) const {
-    const auto* building = root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject_);
+    const auto* building = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject_);
     const std::string kind = project_           ? project_->ProjectScheduleId
                              : subject_.empty() ? base::nameOf(type_)
                              : building         ? building->GetZoneTrackingName()
                                                 : "non_building";
-    TrackCount(
-        {.counter = "dialog",
-         .kingdom = project_           ? "project_complete"
-                    : subject_.empty() ? "discovery_unique"
-                                       : "discovery",
-         .phylum = phylum,
-         .class_ = kind,
-         .family = project_ ? project_->id : subject_,
-         .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, root().LocalPlayerInfo->Blob))});
+    TrackCount({.counter = "dialog",
+                .kingdom = project_           ? "project_complete"
+                           : subject_.empty() ? "discovery_unique"
+                                              : "discovery",
+                .phylum = phylum,
+                .class_ = kind,
+                .family = project_ ? project_->id : subject_,
+                .genus = std::to_string(
+                    DailyTaskHelper::CalculateCityScore(*Model().ProtoDB, Model().LocalPlayerInfo->Blob))});
   }
   const Type type_;
   const ProtoProject* const project_;

@@ -29,12 +29,12 @@ namespace game {
 
 using engine::SceneObject;
 
-static ProjectMonitoringSystem& projects() { return *root().ProjectMonitoringSystem; }
+static ProjectMonitoringSystem& projects() { return *Model().ProjectMonitoringSystem; }
 
 // ---- its points ----------------------------------------------------------------------------------------------------
 
 const ProtoCityItem* PointsOf(const ProtoProjectSchedule* schedule) {
-  return schedule ? root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule->ItemId) : nullptr;
+  return schedule ? Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule->ItemId) : nullptr;
 }
 
 engine::Color32 PointColor(const ProtoProjectSchedule* schedule) {
@@ -80,7 +80,7 @@ std::string ProjectPointsViewModel::GetHint() const {
   if (!state) return "";
   if (state->State == ProjectScheduleState::COMPLETE && state->Current > state->Max)
     return T("Dialogs", "PageTakesAll");
-  const int32_t perHour = root().GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
+  const int32_t perHour = Model().GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
   if (state->Current >= state->Max || perHour <= 0) return "";
   return T("Dialogs", "PageFillsItself", {{"num", base::Any(BriefNumber(perHour))}});
 }
@@ -135,12 +135,12 @@ void EnhancementInfoViewModel::fill() {
 }
 
 int32_t EnhancementInfoViewModel::GetPurse() const {
-  return BuffHelper::GetMaxGold(*root().ProtoDB, root().LocalPlayerInfo->Blob);
+  return BuffHelper::GetMaxGold(*Model().ProtoDB, Model().LocalPlayerInfo->Blob);
 }
 
 std::string EnhancementInfoViewModel::GetIcon() const {
   if (!icon_) return "";
-  const auto* item = root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(icon_->CityItemId);
+  const auto* item = Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(icon_->CityItemId);
   return item && !item->Icon.empty() ? item->Icon : icon_->Icon;
 }
 
@@ -158,7 +158,7 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
   setSchedule(&schedule);
   ViewModelBase::Initialize(dialog);
   if (project) {
-    listen(root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
+    listen(Model().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
       if (isFrozen_) return;
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
     });
@@ -175,7 +175,7 @@ void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::Targ
     auto* line = child->get<EnhancementInfoViewModel>();
     if (!line) continue;
     const std::string key = project_->id + "_description" + std::to_string(lines_);
-    const bool hasWords = hasText(key);
+    const bool hasWords = HasText(key);
     child->setActive(hasWords);
     if (!hasWords) continue;
     const auto& icons = project_->DescriptionIcons;
@@ -194,8 +194,8 @@ std::string EnhancementContentViewModel::RewardModel() const {
 
 std::string EnhancementContentViewModel::SpeechBubbleKey() const {
   if (!project_) return "";
-  if (MeetsEPRequirements() && hasText(project_->SpeechBubbleComplete())) return project_->SpeechBubbleComplete();
-  return hasText(project_->SpeechBubble()) ? project_->SpeechBubble() : "";
+  if (MeetsEPRequirements() && HasText(project_->SpeechBubbleComplete())) return project_->SpeechBubbleComplete();
+  return HasText(project_->SpeechBubble()) ? project_->SpeechBubble() : "";
 }
 
 bool EnhancementContentViewModel::IsScheduleComplete() const { return schedule_ && projects().IsComplete(*schedule_); }
@@ -211,7 +211,7 @@ bool EnhancementContentViewModel::MeetsAllRequirements() const {
 void EnhancementContentViewModel::TryCompleteProject() {
   if (!project_ || completing_) return;
   if (MeetsAllRequirements()) return sdk::LogExceptions(completeProject());
-  const int32_t coins = root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const int32_t coins = Model().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
   if (coins < project_->GoldCost) return ShowOutOfCurrency(project_->GoldCost - coins);
   TempDisabledBuyButtonPressed();
 }
@@ -236,9 +236,9 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   } once{self, freeze};
   completing_ = true;
   freeze(true);
-  root().GameboardModel->Banking.raise();
-  base::Hold paused = root().GameboardModel->PauseGoldAccumulation();
-  const auto committing = root().TransactionProcessor->CommitAsync(
+  Model().GameboardModel->Banking.raise();
+  base::Hold paused = Model().GameboardModel->PauseGoldAccumulation();
+  const auto committing = Model().TransactionProcessor->CommitAsync(
       std::make_shared<CompleteProject>(schedule_->id, project.id, base::offsetNow()));
   const TransactionResultPtr result = co_await committing;
   paused.release();
@@ -249,7 +249,7 @@ base::Task<> EnhancementContentViewModel::completeProject() {
        .phylum = "complete",
        .class_ = project.ProjectScheduleId,
        .family = project.id,
-       .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root().ProtoDB, root().LocalPlayerInfo->Blob)),
+       .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*Model().ProtoDB, Model().LocalPlayerInfo->Blob)),
        .value = project.GoldCost});
   once.isClosing = static_cast<bool>(dialog);
   if (dialog) dialog->Close();
@@ -282,7 +282,7 @@ class EnhancementDialogTooltipViewModel final : public ScreenModel {
   const ProtoProjectSchedule* schedule = nullptr;
   std::string TooltipKey() const { return schedule ? schedule->id + "_points_tooltip" : ""; }
   std::string ProjectPointIcon() const {
-    const auto* item = schedule ? root().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule->ItemId) : nullptr;
+    const auto* item = schedule ? Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule->ItemId) : nullptr;
     return item ? item->Icon2 : "";
   }
   std::string Example1() const { return example(0); }
@@ -293,9 +293,9 @@ class EnhancementDialogTooltipViewModel final : public ScreenModel {
  private:
   // Up to three buildings whose guests bring such points; a setting lists them.
   std::string example(size_t at) const {
-    const ProtoSetting* named = schedule ? root().ProtoDB->GetSetting(schedule->ItemId + "_examples") : nullptr;
+    const ProtoSetting* named = schedule ? Model().ProtoDB->GetSetting(schedule->ItemId + "_examples") : nullptr;
     const std::vector<std::string> ids = named ? base::split(named->stringValue, ",") : std::vector<std::string>();
-    return at < ids.size() && root().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(ids[at]) ? ids[at] : "";
+    return at < ids.size() && Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(ids[at]) ? ids[at] : "";
   }
 };
 

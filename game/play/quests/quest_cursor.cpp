@@ -20,7 +20,7 @@ void QuestHint::trigger(const std::string& name) const {
 glm::vec3 QuestHint::onBoard(const QuestHintAction& action) const {
   if (action.Twin > 0 && twins_) {
     const TileCoordinates twin = action.Twin == 1 ? twins_->one : twins_->other;
-    return boardPoint({static_cast<float>(twin.x) + 0.5f, action.Y, static_cast<float>(twin.y) + 0.5f});
+    return BoardPoint({static_cast<float>(twin.x) + 0.5f, action.Y, static_cast<float>(twin.y) + 0.5f});
   }
   glm::vec3 at(static_cast<float>(action.X) + 0.5f, action.Y, static_cast<float>(action.Z) + 0.5f);
   const ModelRoot* root = ModelRoot::Current();
@@ -29,14 +29,14 @@ glm::vec3 QuestHint::onBoard(const QuestHintAction& action) const {
     at.x += static_cast<float>(named->TileCoordinate->X);
     at.z += static_cast<float>(named->TileCoordinate->Z);
   }
-  return boardPoint(at);
+  return BoardPoint(at);
 }
 
 std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   if (action.CacheTargetPosition && cachedPos_) return cachedPos_;
   const engine::SceneObject* target = engine::World::current().find(action.Target);
   if (!target) return std::nullopt;
-  const Touch touch = touchOf(*target);
+  const Touch touch = TouchOf(*target);
   goal_ = touch.turn;
   return cachedPos_ = touch.at;
 }

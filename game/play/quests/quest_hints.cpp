@@ -381,7 +381,7 @@ void QuestHints::reconcile() {
 void QuestHints::place() const {
   for (const auto& [button, hand] : hands_) {
     if (!button || !hand) continue;
-    const Touch touch = touchOf(*button);
+    const Touch touch = TouchOf(*button);
     hand->transform().setPosition(touch.at);
     hand->transform().setEuler({0, 0, touch.turn});
     const glm::vec3 at = hand->transform().localPosition();
@@ -391,7 +391,7 @@ void QuestHints::place() const {
     if (!mark) continue;
     const TileCoordinates at(tile);
     const glm::vec3 middle(static_cast<float>(at.x) + 0.5f, 0, static_cast<float>(at.y) + 0.5f);
-    mark->transform().setPosition(boardPoint(middle));
+    mark->transform().setPosition(BoardPoint(middle));
   }
 }
 

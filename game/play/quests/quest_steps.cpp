@@ -85,7 +85,7 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   beside.y = std::clamp(kShareToHorizon * (horizon.y - 0.5f), 0.0f, beside.y);
   const auto town = tileNamed(root, "NewCityStartingCameraFocus");
   if (!town) return beside;
-  const glm::vec2 shown = root.GameboardCameraSystem->focusTarget();
+  const glm::vec2 shown = root.GameboardCameraSystem->FocusTarget();
   const float built = camera->worldToViewport({shown.x, 0, shown.y}).x,
               middle = camera->worldToViewport({static_cast<float>(town->x), 0, static_cast<float>(town->y)}).x;
   // A close-up is taken from the edge of the town instead, as houses could hide it.

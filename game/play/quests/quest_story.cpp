@@ -107,11 +107,11 @@ bool isShownElsewhere(const ProtoQuestReward& gift) {
 // that gives such points.
 void leaveOnlyPoint(const ModelRoot& root, const ProtoQuest& quest) {
   const GameboardModel& board = *root.GameboardModel;
-  if (quest.goalAmount != 1 || !QuestHelper::AsksForPoints(quest) || board.visiting()) return;
+  if (quest.goalAmount != 1 || !QuestHelper::AsksForPoints(quest) || board.IsVisiting()) return;
   for (const auto& [tile, waiting] : board.TapToCollectData) {
     if (waiting->Items().valueOr(quest.goalItemId, 0) > 0) return;
   }
-  const glm::vec2 seen = root.GameboardCameraSystem->focusTarget();
+  const glm::vec2 seen = root.GameboardCameraSystem->FocusTarget();
   std::optional<TileCoordinates> nearest;
   const auto away = [&](TileCoordinates tile) { return glm::distance(seen, glm::vec2(tile.x, tile.y)); };
   for (const int32_t index : board.OutingTargets()) {
@@ -265,7 +265,7 @@ const ProtoQuest* QuestStory::Current() const {
 // is free at once.
 bool QuestStory::HoldsCamera() const {
   return LocksCamera ||
-         (!root_.GameboardModel->visiting() && root_.LocalPlayerInfo->Blob.Flags.Items().valueOr("camera", 0) < 1);
+         (!root_.GameboardModel->IsVisiting() && root_.LocalPlayerInfo->Blob.Flags.Items().valueOr("camera", 0) < 1);
 }
 
 // If the outro waits for the player anyway, `act` runs first.
@@ -454,7 +454,7 @@ engine::Routine QuestStory::outro() {
   if (ended_ != &quest) co_return;
   stage_ = Stage::Ends;
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  const glm::vec2 shown = camera.focusTarget();
+  const glm::vec2 shown = camera.FocusTarget();
   // There may be more rewards than announced: the card adds them once the player has seen them.
   const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
@@ -478,7 +478,7 @@ engine::Routine QuestStory::outro() {
   rewardAsked_ = false;
   constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
   if (wayBack_ && !ToDoList::Busy() && !camera.followTransform &&
-      glm::distance(camera.focusTarget(), shown) < kStaysTiles)
+      glm::distance(camera.FocusTarget(), shown) < kStaysTiles)
     camera.LookAtMe(*wayBack_, kBackSeconds);
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
@@ -519,7 +519,7 @@ bool QuestStory::WillOpen(const std::string& subdivisionId) const {
 static std::optional<glm::vec3> placeToAdmire(const ModelRoot& root, const ProtoQuest& quest, bool isNew) {
   if (!root.ShownBoard) return std::nullopt;  // a sync may have rebuilt the board meanwhile
   const auto& city = root.ShownBoard->city;
-  if (isNew && city.newest()) return city.newest()->place;
+  if (isNew && city.GetNewest()) return city.GetNewest()->place;
   const TileSet* standing = root.GameboardModel->GetTilesById(quest.goalTileId);
   if (quest.goalType != QuestGoalType::BUILD || !standing || standing->size() != 1) return std::nullopt;
   const engine::SceneObject* building = city.GetBuilding(TileCoordinates(*standing->begin()));
@@ -534,9 +534,9 @@ engine::Routine QuestStory::admire(const ProtoQuest& quest) {
   const bool isNew = BuiltJustNow(root_).has_value();
   co_yield UntilAdmired(root_);  // the camera stays while the stars fly
   const auto place = placeToAdmire(root_, quest, isNew);
-  const bool isAway = root_.GameboardModel->visiting();
+  const bool isAway = root_.GameboardModel->IsVisiting();
   if (!place || isAway || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
-  if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->focusTarget();
+  if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->FocusTarget();
   root_.GameboardCameraSystem->LookAtMe({place->x, place->z}, kCameraMoveSeconds);
 }
 

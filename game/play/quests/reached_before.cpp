@@ -21,7 +21,7 @@ void CountReached(const ModelRoot& root) {
   const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
   if (!quest || !QuestHelper::IsReached(root.LocalPlayerInfo->Blob, *root.ProtoDB, *quest)) return;
   const auto& city = root.GameboardModel->City();
-  if (!city || root.GameboardModel->visiting()) return;
+  if (!city || root.GameboardModel->IsVisiting()) return;
   for (const auto& [index, tile] : city->TileDict) {
     if (!tile->IsEmptyPlot()) continue;
     const TileCoordinates at(index);
@@ -36,7 +36,7 @@ void CountReached(const ModelRoot& root) {
 void CountExisting(const ModelRoot& root, const ProtoQuest& quest) {
   CountReached(root);
   if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root.CitySimFast->Recalculate();
-  if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || root.GameboardModel->visiting()) return;
+  if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || root.GameboardModel->IsVisiting()) return;
   if (QuestHelper::OffersProject(root.LocalPlayerInfo->Blob, *root.ProtoDB)) return;
   for (const ProtoProjectSchedule& book : root.ProtoDB->GetDataByType<ProtoProjectSchedule>())
     return CommitDetached(root.TransactionProcessor, std::make_shared<ViewProject>(book.id));

@@ -10,11 +10,11 @@
 
 namespace game {
 
-inline const ModelRoot& root() { return ModelRoot::Instance(); }
-inline PlayerBlob& save() { return root().LocalPlayerInfo->Blob; }
+inline const ModelRoot& Model() { return ModelRoot::Instance(); }
+inline PlayerBlob& Blob() { return Model().LocalPlayerInfo->Blob; }
 
 // Whether the texts of the projects have this key.
-inline bool hasText(const std::string& key) {
+inline bool HasText(const std::string& key) {
   return Localization() && Localization()->Translator().Exists("Enhancements", key);
 }
 

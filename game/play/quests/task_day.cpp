@@ -60,12 +60,12 @@ static base::OffsetDate clockOfTasks() {
 }
 
 void TaskDay::Draw(std::function<void()> ended) const {
-  if (root_.GameboardModel->visiting()) return;
+  if (root_.GameboardModel->IsVisiting()) return;
   CommitDetached(root_.TransactionProcessor, std::make_shared<RefreshDailyTasks>(clockOfTasks()), std::move(ended));
 }
 
 void TaskDay::Collect(int32_t index) const {
-  if (root_.GameboardModel->visiting()) return;
+  if (root_.GameboardModel->IsVisiting()) return;
   const auto& tasks = root_.LocalPlayerInfo->Blob.DailyTasks;
   const bool isTask = index >= 0 && static_cast<size_t>(index) < tasks.size();
   const base::OptText goal = isTask ? tasks[static_cast<size_t>(index)]->GoalId : std::nullopt;
@@ -96,7 +96,7 @@ DooberWorker::Winnings TaskDay::owed() const {
 }
 
 void TaskDay::Turn(std::function<void()> ended) {
-  if (*turning_ || root_.GameboardModel->visiting()) return;
+  if (*turning_ || root_.GameboardModel->IsVisiting()) return;
   *turning_ = true;
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   const bool hasChest = owesChest();
@@ -119,7 +119,7 @@ void TaskDay::Turn(std::function<void()> ended) {
 // Not during a tutorial, as its changes may be undone.
 bool TaskDay::mayChange() const {
   const bool isTutorial = root_.TransactionProcessor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
-  return !*turning_ && !isTutorial && !root_.GameboardModel->visiting();
+  return !*turning_ && !isTutorial && !root_.GameboardModel->IsVisiting();
 }
 
 // The offline earnings come before yesterday's prizes: the player waits for them, and until they are collected, prizes

@@ -84,10 +84,10 @@ static base::PerRun<TileSet> openedToPaint;
 
 // Each time another home, first those in their first colours.
 static std::optional<TileCoordinates> homeToPaint() {
-  const GameboardModel& board = *root().GameboardModel;
+  const GameboardModel& board = *Model().GameboardModel;
   std::optional<std::pair<std::array<bool, 2>, int32_t>> best;
   for (const auto& [index, tile] : *board.data()) {
-    if (tile->Offset != TileReference::O || tile->ZoneType(*root().ProtoDB) != ZoneType::HOME || !isBuilt(*tile))
+    if (tile->Offset != TileReference::O || tile->ZoneType(*Model().ProtoDB) != ZoneType::HOME || !IsBuilt(*tile))
       continue;
     const std::pair now(std::array{openedToPaint->contains(index), tile->PaletteId.has_value()}, index);
     if (!best || now < *best) best = now;
@@ -96,7 +96,7 @@ static std::optional<TileCoordinates> homeToPaint() {
 }
 
 static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
-  const GameboardModel& board = *root().GameboardModel;
+  const GameboardModel& board = *Model().GameboardModel;
   if (isAny(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
   if (goal.goalType == Goal::PAINT) return homeToPaint();
@@ -127,7 +127,7 @@ static SceneObject* carOnItsWay(AgentKind kind) {
   const QuestStory* city = QuestStory::Instance();
   SceneObject* best = nullptr;
   std::pair<bool, float> most(false, 0);
-  for (const CitySim::AgentPtr& agent : root().CitySim->Agents()) {
+  for (const CitySim::AgentPtr& agent : Model().CitySim->Agents()) {
     const auto* car = dynamic_cast<const Car*>(&*agent);
     if (!car || car->IsHidden() || car->Kind() != kind) continue;
     const bool hasMoney = car->VisualState() == Car::State::MONEY;
@@ -141,7 +141,7 @@ static SceneObject* carOnItsWay(AgentKind kind) {
 
 // The nearest animal without a park.
 static SceneObject* animalOutside() {
-  const glm::vec2 camera = root().GameboardCameraSystem->FocusPoint.Value();
+  const glm::vec2 camera = Model().GameboardCameraSystem->FocusPoint.Value();
   SceneObject* nearest = nullptr;
   float least = INFINITY;
   for (Animal* animal : engine::World::current().all<Animal>()) {
@@ -153,7 +153,7 @@ static SceneObject* animalOutside() {
 
 // Something the player can tap for this task now.
 static SceneObject* tappedFor(Goal type) {
-  const ICritterView* critters = root().City->CritterSystem->View();
+  const ICritterView* critters = Model().City->CritterSystem->View();
   const Critter* balloon = critters ? critters->ActiveBalloon() : nullptr;
   switch (type) {
     case Goal::COLLECT_FROM_CARS:
@@ -179,7 +179,7 @@ static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneOb
   bool isListClosing = true;                                       // the list of tasks that led here
   while (isPointedTo() && (isListClosing || !ToDoList::Busy())) {  // otherwise the hand would be over a panel
     isListClosing = isListClosing && ToDoList::Busy();
-    hand->transform().setPosition(boardPoint(shown->transform().position()));
+    hand->transform().setPosition(BoardPoint(shown->transform().position()));
     co_yield engine::NextFrame{};
   }
   engine::destroy(hand);
@@ -198,11 +198,11 @@ static void pointTo(SceneObject& target, double seconds = 0) {
 
 // Moves the camera there; it follows a car until the player touches something.
 static void lookAt(SceneObject& target, bool drives) {
-  if (drives) return root().GameboardCameraSystem->Visit(target);
+  if (drives) return Model().GameboardCameraSystem->Visit(target);
   const glm::vec3 place = target.transform().position();
-  root().GameboardCameraSystem->Visit(place);
+  Model().GameboardCameraSystem->Visit(place);
   constexpr double kFindSeconds = 3;
-  if (root().ShownBoard) root().ShownBoard->city.Admire(place, kFindSeconds);  // houses fold down
+  if (Model().ShownBoard) Model().ShownBoard->city.Admire(place, kFindSeconds);  // houses fold down
   pointTo(target, kFindSeconds);
 }
 
@@ -213,7 +213,7 @@ static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
   const bool isCar = type == Goal::COLLECT_FROM_CARS;
   LookAtPlace(root, "NewCityStartingCameraFocus");
   SceneObject& street = engine::makeObject("Street", &root.ShownBoard->root);
-  const glm::vec2 middle = root.GameboardCameraSystem->focusTarget();
+  const glm::vec2 middle = root.GameboardCameraSystem->FocusTarget();
   street.transform().setLocalPosition({middle.x, 0, middle.y});
   engine::destroyLater(&street, 3);
   SpawnFlyoff<FlyoffTextSimple>("ui/refusal", street).Initialize(isCar ? "NextCarSoon" : "NextAnimalSoon", 0);
@@ -231,7 +231,7 @@ static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
 }
 
 // Without an animation, so that the next screen can open at once.
-void DynamicQuestDialogViewModel::closeAtOnce() {
+void DynamicQuestDialogViewModel::CloseAtOnce() {
   if (auto* dialog = object().get<DialogSimple>()) dialog->OutSeconds = 0;
   Close();
 }
@@ -241,11 +241,12 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   if (isCar || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
     SceneObject* target = tappedFor(goal.goalType);
     const bool willAppear = goal.goalType == Goal::COLLECT_FROM_CARS ||
-                            (goal.goalType == Goal::COLLECT_CRITTERS && root().City->CritterSystem->HasWoods());
-    const bool waitsForTarget = !target && willAppear && root().ShownBoard;
+                            (goal.goalType == Goal::COLLECT_CRITTERS && Model().City->CritterSystem->HasWoods());
+    const bool waitsForTarget = !target && willAppear && Model().ShownBoard;
     if (!target && !waitsForTarget) return false;
-    closeAtOnce();
-    waitsForTarget ? void(root().ShownBoard->root.start(lookOnceThere(root(), goal.goalType))) : lookAt(*target, isCar);
+    CloseAtOnce();
+    waitsForTarget ? void(Model().ShownBoard->root.start(lookOnceThere(Model(), goal.goalType)))
+                   : lookAt(*target, isCar);
     if (goal.goalType == Goal::EMIT_POPULATION) pointTo(*target);
     return true;
   }
@@ -253,7 +254,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   if (isAny(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION})) return goToGrowth(goal.goalType);
   const auto tile = placeOf(goal);
   if (!tile && isAny(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
-  closeAtOnce();
+  CloseAtOnce();
   UIRootViewModel* hud = UIRootViewModel::Instance();
   switch (goal.goalType) {
     case Goal::VISIT_LIKE:
@@ -268,13 +269,13 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
       openedToPaint->add(tile->index);
       [[fallthrough]];
     case Goal::UPGRADE_BUILDING:
-      root().GameboardInputSystem->Inspect(*tile);
+      Model().GameboardInputSystem->Inspect(*tile);
       break;
     case Goal::PLAY_MINIGAME: {
-      const TilePtr stadium = root().GameboardModel->Get(*tile);
-      const Footprint ground(ProtoBuilding::Find(*root().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
-      const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.centreX(), ground.centreZ());
-      root().GameboardCameraSystem->LookAtMe(middle, 0.5f);
+      const TilePtr stadium = Model().GameboardModel->Get(*tile);
+      const Footprint ground(ProtoBuilding::Find(*Model().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+      const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.CentreX(), ground.CentreZ());
+      Model().GameboardCameraSystem->LookAtMe(middle, 0.5f);
       break;
     }
     default:
@@ -284,9 +285,9 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
 }
 
 static bool mayBuild(std::initializer_list<ZoneType> zones) {
-  const auto isFree = [](int32_t tile) { return root().LandSubdivisionSystem->IsUnlocked(tile); };
-  return std::ranges::any_of(zones, [&](ZoneType zone) { return root().ToolBox->ZoneCountRemaining(zone) > 0; }) &&
-         std::ranges::any_of(root().GameboardModel->empty, isFree);
+  const auto isFree = [](int32_t tile) { return Model().LandSubdivisionSystem->IsUnlocked(tile); };
+  return std::ranges::any_of(zones, [&](ZoneType zone) { return Model().ToolBox->ZoneCountRemaining(zone) > 0; }) &&
+         std::ranges::any_of(Model().GameboardModel->empty, isFree);
 }
 
 // The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes;
@@ -298,14 +299,14 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   const bool needsHomes = goal == Goal::GAIN_POPULATION;
   const bool canBuild = needsHomes ? mayBuild({HOME}) : mayBuild({HOME, SHOP, OFFICE, FACTORY});
   const auto twins =
-      CheapestTwins(*root().ProtoDB, *root().GameboardModel, needsHomes ? std::optional(HOME) : std::nullopt);
-  const int32_t coins = root().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
-  const bool hasStored = root().ToolBox->NumBuildingsStored() > 0 && !needsHomes;
+      CheapestTwins(*Model().ProtoDB, *Model().GameboardModel, needsHomes ? std::optional(HOME) : std::nullopt);
+  const int32_t coins = Model().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const bool hasStored = Model().ToolBox->NumBuildingsStored() > 0 && !needsHomes;
   if (!twins && !canBuild && !hasStored) return goToProject();
-  closeAtOnce();
+  CloseAtOnce();
   const bool canMerge = twins && !needsHomes && twins->price <= coins;
   if (canMerge || !(canBuild || hasStored)) {
-    root().Wishes->TwinsAsked.raise(&*twins);
+    Model().Wishes->TwinsAsked.raise(&*twins);
   } else {
     canBuild ? hud->OnBuildPressed() : hud->OnStorageButtonPressed();
   }
@@ -313,9 +314,9 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
 }
 
 bool DynamicQuestDialogViewModel::goToProject() {
-  const ProtoProjectSchedule* best = root().ProjectMonitoringSystem->Ripest();
+  const ProtoProjectSchedule* best = Model().ProjectMonitoringSystem->Ripest();
   if (!best) return false;
-  closeAtOnce();
+  CloseAtOnce();
   ShowProjectBooks(best);
   return true;
 }

@@ -15,7 +15,7 @@ void registerQuestCursor();
 void registerQuestHints();
 void registerQuestRadial();
 
-void registerQuestTypes() {
+void RegisterQuestTypes() {
   registerAdvisor();
   registerDailyButton();
   registerDailyTasks();

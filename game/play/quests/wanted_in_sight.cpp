@@ -71,7 +71,7 @@ engine::Routine WantedInSight::showWanted() {
   co_yield free;
   const ProtoQuest* quest = asksForPoints(root_);
   const UIContext& context = *root_.UIContext;
-  if (!quest || root_.GameboardModel->visiting() || !context.CityCamera || !context.UICamera) co_return;
+  if (!quest || root_.GameboardModel->IsVisiting() || !context.CityCamera || !context.UICamera) co_return;
   const auto bubble = hidden(root_, quest->goalItemId);
   if (!bubble) co_return;
   shown_ = quest->id;

@@ -216,7 +216,7 @@ void registerQuestions();
 void registerEmailDialogs();
 void registerNetworkLogin();
 
-void registerAccountTypes() {
+void RegisterAccountTypes() {
   registerCaptcha();
   registerQuestions();
   registerEmailDialogs();

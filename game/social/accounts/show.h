@@ -37,6 +37,6 @@ std::function<std::string(const std::string& address)>& LocalMail();
 base::Task<base::OptText> AskCaptcha(std::string question);  // none: cancelled
 base::Task<base::OptText> AskNetworkUser();                  // "name/password"
 
-void registerAccountTypes();
+void RegisterAccountTypes();
 
 }  // namespace game

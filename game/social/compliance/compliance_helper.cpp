@@ -93,7 +93,7 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
   }
   WebPages::Open(base::format(needs_.ProtoDB.SettingAsText("CompliancePortalURL").value_or(""), needs_.AppId,
                               needs_.LocalPlayer.Pid.Value().ToString(), *pin,
-                              std::string(playersCulture().language())));
+                              std::string(PlayersCulture().language())));
   watchPage();  // even without a browser here: players may open the page on another device
 }
 

@@ -13,6 +13,6 @@ void ShowTermsOfService();  // skipped if the terms were accepted meanwhile
 void ShowDataProtection(GdprState state);
 void ShowDataProtectionError();  // the page cannot be opened
 base::Hold RoomForCompliance();  // only the city stays visible behind these screens
-void registerComplianceTypes();
+void RegisterComplianceTypes();
 
 }  // namespace game

@@ -95,7 +95,7 @@ namespace game {
 
 void registerDataProtection();
 
-void registerComplianceTypes() {
+void RegisterComplianceTypes() {
   engine::registerComponent<TermsOfServiceViewModel>();
   registerDataProtection();
 }

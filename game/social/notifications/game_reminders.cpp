@@ -62,11 +62,12 @@ struct Planner {
 
   // During a visit the board shows the neighbour's amounts and income.
   int32_t amountOf(const std::string& item) const {
-    const bool away = root.GameboardModel->visiting();
+    const bool away = root.GameboardModel->IsVisiting();
     return away ? save.Inventory.Items().valueOr(item, 0) : root.GameboardModel->GetInventoryObservable(item).Value();
   }
   int32_t earnedPerHour(const std::string& item) const {
-    if (!root.GameboardModel->visiting()) return root.GameboardModel->GetAverageCurrencyPerHourObservable(item).Value();
+    if (!root.GameboardModel->IsVisiting())
+      return root.GameboardModel->GetAverageCurrencyPerHourObservable(item).Value();
     const auto* home = save.Cities.TryGetValue("0");
     return home ? (*home)->AverageCurrencyPerHour.Items().valueOr(item, 0) : 0;
   }

@@ -5,7 +5,7 @@
 namespace game {
 
 Outcome AcceptTermsOfService::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   PlayerBlob& blob = turn.blob;
   const int32_t version = turn.db.SettingAsInt("terms_of_service_version");
   const int32_t* accepted = blob.Flags.TryGetValue(PlayerBlob::kTermsOfServiceVersion);

@@ -31,16 +31,16 @@ int32_t AcknowledgeContest::GetSecondsRemaining(const base::OffsetDate& time) {
 }
 
 Outcome AcknowledgeContest::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   PlayerBlob& blob = turn.blob;
   const int32_t current = GetContestNum(Timestamp);
   forgetBefore(blob.Rep, current - kKeptContests);
   forgetBefore(blob.LastSeenRank, current - kKeptContests);
   if (blob.ContestAck < ContestNum) {
-    if (Place == 1 && isStored(turn.db, Trophy)) blob.Storage.Set(Trophy, blob.Storage.Items().valueOr(Trophy, 0) + 1);
+    if (Place == 1 && IsStored(turn.db, Trophy)) blob.Storage.Set(Trophy, blob.Storage.Items().valueOr(Trophy, 0) + 1);
     blob.ContestAck = ContestNum;
   }
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

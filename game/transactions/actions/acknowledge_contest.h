@@ -21,7 +21,7 @@ struct AcknowledgeContest final : TimedAction<Loss::Major> {
   static int32_t GetContestNum(const base::OffsetDate& time);
   static int32_t GetSecondsRemaining(const base::OffsetDate& time);
 
-  std::string ToString() const override { return describeAction("AcknowledgeContest", ContestNum, Place); }
+  std::string ToString() const override { return DescribeAction("AcknowledgeContest", ContestNum, Place); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -9,19 +9,19 @@
 namespace game {
 
 Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   PlayerBlob& blob = turn.blob;
   const bool visiting = MinigameId.ends_with("Visit");
   auto result = std::make_shared<AcknowledgeMinigameResultResult>();
   const auto* stored = blob.Minigames.TryGetValue(MinigameId);
   const std::shared_ptr<MinigameWinnings> winnings = stored ? *stored : nullptr;
-  if (turn.isLate(winnings ? "open" : "")) return result;  // collected on another device
+  if (turn.IsLate(winnings ? "open" : "")) return result;  // collected on another device
   if (winnings) {
     for (const auto& [item, amount] : *winnings) {
       if (!turn.db.GetDataByTypeAndId<ProtoCityItem>(item)) continue;
-      const Credit credited = credit(turn, item, amount.Value(), kReward);
-      if (item == kCoin) RewardRest::Add(blob, amount.Value(), credited.rise());
+      const Credit credited = CreditItem(turn, item, amount.Value(), kReward);
+      if (item == kCoin) RewardRest::Add(blob, amount.Value(), credited.Rise());
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(item, credited, "game_grant", "mini_game:" + MinigameId,
                                                 visiting ? "friend" : "yours");
@@ -36,7 +36,7 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
   } else {
     DailyTaskHelper::PlayMinigame(turn.db, blob, winnings.get());
   }
-  return turn.done(std::move(result));
+  return turn.Done(std::move(result));
 }
 
 }  // namespace game

@@ -8,7 +8,7 @@ namespace game {
 
 struct AcknowledgeMinigameResultResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return describeResult("AcknowledgeMinigameResultResult", *this); }
+  std::string ToString() const override { return DescribeResult("AcknowledgeMinigameResultResult", *this); }
 };
 
 struct AcknowledgeMinigameResult final : TimedAction<Loss::Major> {
@@ -18,10 +18,10 @@ struct AcknowledgeMinigameResult final : TimedAction<Loss::Major> {
   AcknowledgeMinigameResult() = default;
   AcknowledgeMinigameResult(std::string cityId, std::string minigameId, const base::OffsetDate& timestamp)
       : TimedAction(timestamp),
-        CityId(needed(std::move(cityId), "City Id is invalid!")),
+        CityId(Required(std::move(cityId), "City Id is invalid!")),
         MinigameId(std::move(minigameId)) {}
 
-  std::string ToString() const override { return describeAction("AcknowledgeMinigameResult", CityId, MinigameId); }
+  std::string ToString() const override { return DescribeAction("AcknowledgeMinigameResult", CityId, MinigameId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -8,10 +8,10 @@
 namespace game {
 
 AcknowledgeVisit::AcknowledgeVisit(std::string cityId, const TileCoordinates& tile, int64_t visitor)
-    : CityId(needed(std::move(cityId), "City Id is invalid!")), X(tile.x), Z(tile.y), Visitor(visitor) {}
+    : CityId(Required(std::move(cityId), "City Id is invalid!")), X(tile.x), Z(tile.y), Visitor(visitor) {}
 
 Outcome AcknowledgeVisit::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
   const auto* visits = city->VisitData.TryGetValue(index);
@@ -19,7 +19,7 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   const auto isTheirs = [&](const TileVisit& one) { return one.Visitor == Visitor; };
   const auto count = static_cast<int32_t>(std::ranges::count_if(*left, isTheirs));
   int32_t then = 0;
-  const bool changed = turn.isLate(std::to_string(count)) && base::parse(turn.found(), then) == base::Parse::Ok;
+  const bool changed = turn.IsLate(std::to_string(count)) && base::parse(turn.Found(), then) == base::Parse::Ok;
   // Seen on another device, too: their next gift has to wait for a tap of its own.
   if (changed && count < then) return TransactionResultType::Success;
   const auto seen = std::ranges::find_if(*left, isTheirs);
@@ -30,7 +30,7 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   } else {
     city->VisitData.Set(index, left);
   }
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

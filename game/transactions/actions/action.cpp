@@ -38,7 +38,7 @@ base::Task<> ClockedAction::HandleServerResultAsync(OperationContext& operation,
   co_return;
 }
 
-std::string describeResult(const char* name, const TransactionResult& result) {
+std::string DescribeResult(const char* name, const TransactionResult& result) {
   return std::string(name) + "(TransactionResultType." + base::nameOf(result.ResultType) +
          (result.Message ? ", Message: " + *result.Message : "") + ")";
 }

@@ -77,31 +77,31 @@ class TimedAction : public ClockedAction {
 
 // Returns the argument; throws BadArgument if it is empty.
 template <class T>
-T needed(T argument, const char* message) {
+T Required(T argument, const char* message) {
   if (argument.empty()) throw base::BadArgument(message);
   return argument;
 }
 
 // "Name(first, second)" for the log. Times are written exactly.
 template <class T>
-std::string describeArgument(const T& argument) {
+std::string DescribeArgument(const T& argument) {
   if constexpr (std::is_same_v<T, base::OffsetDate>) {
     return base::toText(argument, "o");
   } else if constexpr (base::Named<T>) {
     return base::nameOf(argument);
   } else if constexpr (requires { argument.has_value(); }) {
-    return argument ? describeArgument(*argument) : std::string();
+    return argument ? DescribeArgument(*argument) : std::string();
   } else {
     return base::format("{0}", argument);
   }
 }
 template <class... A>
-std::string describeAction(const char* name, const A&... arguments) {
+std::string DescribeAction(const char* name, const A&... arguments) {
   std::string text;
-  ((text += ", " + describeArgument(arguments)), ...);
+  ((text += ", " + DescribeArgument(arguments)), ...);
   return std::string(name) + "(" + text.erase(0, 2) + ")";
 }
 // "Name(TransactionResultType.UnknownCity, Message: ...)"
-std::string describeResult(const char* name, const TransactionResult& result);
+std::string DescribeResult(const char* name, const TransactionResult& result);
 
 }  // namespace game

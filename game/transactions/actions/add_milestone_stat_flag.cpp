@@ -5,16 +5,16 @@
 namespace game {
 
 Outcome AddMilestoneStatFlag::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   if (FlagId.empty()) return TransactionResultType::InvalidMilestoneFlagId;
   const bool reached = turn.blob.Flags.Items().valueOr(FlagId, 0) != 0;
-  if (turn.isLate(reached ? "reached" : "")) return TransactionResultType::Success;
+  if (turn.IsLate(reached ? "reached" : "")) return TransactionResultType::Success;
   if (reached) {
     turn.operation.OperationLog().Warn("MilestoneStat Id already present in blob.Flags.  Did not update blob.");
     return TransactionResultType::MilestoneFlagIdAlreadyExists;
   }
   turn.blob.Flags.Set(FlagId, 1);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -9,9 +9,9 @@ struct AddMilestoneStatFlag final : Action<Loss::Major> {
   std::string FlagId;
 
   AddMilestoneStatFlag() = default;
-  explicit AddMilestoneStatFlag(std::string flagId) : FlagId(needed(std::move(flagId), "FlagId is invalid!")) {}
+  explicit AddMilestoneStatFlag(std::string flagId) : FlagId(Required(std::move(flagId), "FlagId is invalid!")) {}
 
-  std::string ToString() const override { return describeAction("AddMilestoneStatFlag", FlagId); }
+  std::string ToString() const override { return DescribeAction("AddMilestoneStatFlag", FlagId); }
 
  protected:
   Outcome Process(Turn& turn) override;

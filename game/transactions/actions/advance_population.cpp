@@ -7,21 +7,21 @@
 namespace game {
 
 Outcome AdvancePopulation::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t population = DailyTaskHelper::CalculatePopulation(*city);
   const auto* plan = turn.db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   const int32_t index = turn.blob.PopulationMilestoneIndex.Value() + 1;
-  if (turn.isLate(std::to_string(index))) return TransactionResultType::Success;
+  if (turn.IsLate(std::to_string(index))) return TransactionResultType::Success;
   if (!plan || index < 0 || index >= static_cast<int32_t>(plan->Milestones.size())) {
     return TransactionResultType::XPMaxLevel;
   }
   const ProtoPopulationMilestoneData& next = plan->Milestones[index];
-  if (next.Population > population && !turn.wasAccepted()) return TransactionResultType::NotEnoughCurrency;
-  turn.checkpoint();
+  if (next.Population > population && !turn.WasAccepted()) return TransactionResultType::NotEnoughCurrency;
+  turn.Checkpoint();
   turn.blob.PopulationMilestoneIndex.SetValue(index);
-  if (next.GoldReward > 0) credit(turn, kCoin, next.GoldReward, kMilestone);
-  return turn.done();
+  if (next.GoldReward > 0) CreditItem(turn, kCoin, next.GoldReward, kMilestone);
+  return turn.Done();
 }
 
 }  // namespace game

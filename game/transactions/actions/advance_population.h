@@ -9,9 +9,9 @@ struct AdvancePopulation final : Action<Loss::Trivial> {
   std::string CityId;
 
   AdvancePopulation() = default;
-  explicit AdvancePopulation(std::string cityId) : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+  explicit AdvancePopulation(std::string cityId) : CityId(Required(std::move(cityId), "City Id is invalid!")) {}
 
-  std::string ToString() const override { return describeAction("AdvancePopulation", CityId); }
+  std::string ToString() const override { return DescribeAction("AdvancePopulation", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;

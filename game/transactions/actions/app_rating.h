@@ -13,7 +13,7 @@ struct AppRating final : TimedAction<Loss::Trivial, true> {
   AppRating(std::string platform, base::OptText version, const base::OffsetDate& timestamp)
       : TimedAction(timestamp), Platform(std::move(platform)), Version(std::move(version)) {}
 
-  std::string ToString() const override { return describeAction("AppRating", Platform, Version, Timestamp); }
+  std::string ToString() const override { return DescribeAction("AppRating", Platform, Version, Timestamp); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -24,7 +24,7 @@ bool holdsCurrency(const IProtoDatabase& db, const TileData* tile) {
 int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>& payloads) {
   const int32_t rest = RewardRest::Of(turn.blob);
   int32_t restThen = 0;
-  if (!turn.isLate(std::to_string(rest)) || base::parse(turn.found(), restThen) != base::Parse::Ok) return 0;
+  if (!turn.IsLate(std::to_string(rest)) || base::parse(turn.Found(), restThen) != base::Parse::Ok) return 0;
   int32_t bankedCoins = 0;  // may be less: some earlier rest never came to a roof
   for (const ModifyTapToCollectBankAction& action : payloads) {
     for (const CurrencyPair& pair : action.Payload)
@@ -39,16 +39,16 @@ BankTapToCollectCurrency::BankTapToCollectCurrency(std::string cityId,
                                                    std::vector<ModifyTapToCollectBankAction> payloads,
                                                    CollectReason reason, const base::OffsetDate& timestamp)
     : TimedAction(timestamp),
-      CityId(needed(std::move(cityId), "City Id is invalid!")),
-      Payloads(needed(std::move(payloads), "Payloads are invalid!")),
+      CityId(Required(std::move(cityId), "City Id is invalid!")),
+      Payloads(Required(std::move(payloads), "Payloads are invalid!")),
       Reason(reason) {}
 
 Outcome BankTapToCollectCurrency::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  const bool paid = !IsReward && wasPaidSince(turn, Timestamp);
+  const bool paid = !IsReward && WasPaidSince(turn, Timestamp);
   int32_t settled = IsReward ? settledSince(turn, Payloads) : 0;
-  turn.checkpoint();
+  turn.Checkpoint();
   if (IsReward) RewardRest::Forget(turn.blob);
   for (const ModifyTapToCollectBankAction& action : Payloads) {
     const int32_t index = action.Coord().index;
@@ -57,13 +57,13 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
     const auto tap = waiting.at(index);
     for (const CurrencyPair& pair : action.Payload) {
       const std::string id = pair.Id.value_or("");
-      if (paid && earnsWhileAway(*city, id)) continue;
+      if (paid && EarnsWhileAway(*city, id)) continue;
       const int32_t less = id == kCoin ? std::min(settled, std::max(pair.Amount, 0)) : 0;
       settled -= less;
       tap->Payload.set(id, std::max(base::sum(tap->Payload.valueOr(id, 0), pair.Amount - less), 0));
     }
 
-    if (holdsCurrency(turn.db, tileAt(*city, index).get())) {
+    if (holdsCurrency(turn.db, TileAt(*city, index).get())) {
       for (const CurrencyPair& pair : action.Payload) {
         const std::string id = pair.Id.value_or("");
         city->TapToCollectModified.raise(waiting, TapToCollectModification::SET, index, id,
@@ -72,14 +72,14 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       continue;
     }
     for (const auto& [id, amount] : tap->Payload) {
-      if (credit(turn, id, amount, kEarned).counted == 0) continue;
+      if (CreditItem(turn, id, amount, kEarned).counted == 0) continue;
       QuestHelper::Collect(turn.blob, turn.db, id, amount, turn.quest);
     }
     waiting.remove(index);
     city->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, index, std::nullopt, 0);
   }
-  noteEarned(turn.blob, *city, Timestamp);
-  return turn.done();
+  NoteEarned(turn.blob, *city, Timestamp);
+  return turn.Done();
 }
 
 }  // namespace game

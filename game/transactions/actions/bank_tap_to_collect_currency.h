@@ -38,7 +38,7 @@ struct BankTapToCollectCurrency final : TimedAction<Loss::Major, true> {
     });
   }
   std::string ToString() const override {
-    return describeAction("BankTapToCollectCurrency", CityId, Payloads.size(), Timestamp);
+    return DescribeAction("BankTapToCollectCurrency", CityId, Payloads.size(), Timestamp);
   }
 
  protected:

@@ -4,19 +4,19 @@
 
 namespace game {
 
-const ProtoBuilding& emptyPlot(const IProtoDatabase& db) {
+const ProtoBuilding& EmptyPlotIn(const IProtoDatabase& db) {
   const ProtoBuilding* empty = ProtoBuilding::GetCakeEmpty(db);
   if (!empty) throw base::NotFound("The definitions have no building for an empty plot.");
   return *empty;
 }
 
-void raiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId) {
+void RaiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId) {
   int32_t total = 0;
   for (const auto& [id, city] : blob.Cities) total += city->Placed.Items().valueOr(buildingId, 0);
   if (blob.MaxPlaced.Items().valueOr(buildingId, 0) < total) blob.MaxPlaced.Set(buildingId, total);
 }
 
-void recountPlaced(Turn& turn, CityData& city) {
+void RecountPlaced(Turn& turn, CityData& city) {
   PlayerBlob& blob = turn.blob;
   base::OrderedMap<std::string, int32_t> counts;
   for (const auto& [index, tile] : city.TileDict) {
@@ -28,21 +28,21 @@ void recountPlaced(Turn& turn, CityData& city) {
     if (tile->ConstructionTime.isNone()) blob.DiscoveredIds.Add(id);
   }
   city.Placed.ReplaceWith(counts);
-  for (const auto& [id, count] : counts) raiseMaxPlaced(blob, id);
+  for (const auto& [id, count] : counts) RaiseMaxPlaced(blob, id);
 }
 
-int32_t startingPopulation(const IProtoDatabase& db, std::string_view buildingId) {
+int32_t StartingPopulation(const IProtoDatabase& db, std::string_view buildingId) {
   const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(buildingId);
   if (!building || !building->ZoneData || building->ZoneData->Type != ZoneType::HOME) return 0;
   return db.SettingAsInt(building->IsPremium(db) ? "StartingPopulationHomePremium" : "StartingPopulationHomeStandard");
 }
 
-bool isStored(const IProtoDatabase& db, std::string_view buildingId) {
+bool IsStored(const IProtoDatabase& db, std::string_view buildingId) {
   const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(buildingId);
   return !building || !building->ZoneData || building->ZoneData->Type == ZoneType::FROSTING;
 }
 
-bool isUnknown(const IProtoDatabase& db, const TileData& tile) {
+bool IsUnknown(const IProtoDatabase& db, const TileData& tile) {
   const std::string id = tile.Id.value_or("");
   return !id.empty() && !tile.IsEmptyPlot() && !db.GetDataByTypeAndId<ProtoBuilding>(id);
 }

@@ -8,21 +8,21 @@ namespace game {
 struct ProtoBuilding;
 
 // The building of an empty plot; throws NotFound when the definitions have none.
-const ProtoBuilding& emptyPlot(const IProtoDatabase& db);
+const ProtoBuilding& EmptyPlotIn(const IProtoDatabase& db);
 
 // Recounts the buildings of the city, and updates the player's discoveries and the highest numbers ever placed.
-void recountPlaced(Turn& turn, CityData& city);
+void RecountPlaced(Turn& turn, CityData& city);
 
 // Raises the highest number ever placed of a building to the current total of all cities.
-void raiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId);
+void RaiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId);
 
 // The first residents of a new home; 0 for other buildings.
-int32_t startingPopulation(const IProtoDatabase& db, std::string_view buildingId);
+int32_t StartingPopulation(const IProtoDatabase& db, std::string_view buildingId);
 
 // Whether a building belongs in storage when it is not placed, as it is in no zone.
-bool isStored(const IProtoDatabase& db, std::string_view buildingId);
+bool IsStored(const IProtoDatabase& db, std::string_view buildingId);
 
 // Whether only newer content has this building. It cannot be shown, and stays where it is.
-bool isUnknown(const IProtoDatabase& db, const TileData& tile);
+bool IsUnknown(const IProtoDatabase& db, const TileData& tile);
 
 }  // namespace game

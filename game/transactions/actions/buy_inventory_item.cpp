@@ -14,7 +14,7 @@ Outcome BuyInventoryItem::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   const std::string currency = PlayerBlob::GetHardCostCurrencyName(turn.db).value_or("");
   if (blob.GetInventoryAmount(currency) < cost) return TransactionResultType::NotEnoughCurrency;
-  turn.checkpoint();
+  turn.Checkpoint();
   const bool isPaidCurrency = blob.GetPaidInventoryAmount(currency) > 0;
   blob.AddInventoryAmount(currency, -static_cast<int32_t>(cost), false);
   blob.AddInventoryAmount(ItemId, Quantity, isPaidCurrency);

@@ -12,7 +12,7 @@ struct BuyInventoryItem final : Action<Loss::Major> {
   BuyInventoryItem() = default;
   BuyInventoryItem(std::string itemId, int32_t quantity) : ItemId(std::move(itemId)), Quantity(quantity) {}
 
-  std::string ToString() const override { return describeAction("BuyInventoryItem", ItemId, Quantity); }
+  std::string ToString() const override { return DescribeAction("BuyInventoryItem", ItemId, Quantity); }
 
  protected:
   Outcome Process(Turn& turn) override;

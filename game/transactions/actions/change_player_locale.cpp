@@ -6,11 +6,11 @@ namespace game {
 
 Outcome ChangePlayerLocale::Process(Turn& turn) {
   if (Locale.empty()) return TransactionResultType::InvalidLocale;
-  if (turn.isLate(turn.blob.Locale.Value().value_or(""))) return TransactionResultType::Success;
-  turn.checkpoint();
+  if (turn.IsLate(turn.blob.Locale.Value().value_or(""))) return TransactionResultType::Success;
+  turn.Checkpoint();
   if (turn.blob.Locale.Value() == Locale) return TransactionResultType::Success;
   turn.blob.Locale.SetValue(Locale);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -11,7 +11,7 @@ struct ChangePlayerLocale final : Action<Loss::Trivial> {
   ChangePlayerLocale() = default;
   explicit ChangePlayerLocale(std::string locale) : Locale(std::move(locale)) {}
 
-  std::string ToString() const override { return describeAction("ChangePlayerLocale", Locale); }
+  std::string ToString() const override { return DescribeAction("ChangePlayerLocale", Locale); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -39,8 +39,8 @@ base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext
   if (!verdict->IsSuccess()) co_return verdict;
 
   Turn turn(*this, operation);
-  const bool late = turn.isLate(turn.blob.PlayerName.Value().value_or(""));
-  turn.checkpoint();
+  const bool late = turn.IsLate(turn.blob.PlayerName.Value().value_or(""));
+  turn.Checkpoint();
   if (!late && turn.blob.PlayerName.Value() != Name) {
     turn.blob.PlayerName.SetValue(Name);
     turn.blob.IsDirty = true;

@@ -22,14 +22,14 @@ struct ChangePlayerName final : Transaction {
 
   ChangePlayerName() = default;
   ChangePlayerName(std::string name, std::string languageCode)
-      : Name(needed(std::move(name), "Name is invalid!")), LanguageCode(std::move(languageCode)) {}
+      : Name(Required(std::move(name), "Name is invalid!")), LanguageCode(std::move(languageCode)) {}
 
   base::Task<> RequestData(OperationContext& operation) override;  // asks the filter
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override;
   ProgressLossInfo GetProgressLossInfo(const TransactionResult&) const override {
     return ProgressLossInfo(Loss::Trivial);
   }
-  std::string ToString() const override { return describeAction("ChangePlayerName", Name, LanguageCode); }
+  std::string ToString() const override { return DescribeAction("ChangePlayerName", Name, LanguageCode); }
 
  private:
   base::Task<TransactionResultPtr> verdict_;

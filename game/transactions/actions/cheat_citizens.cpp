@@ -33,18 +33,18 @@ void countCityScore(Turn& turn) {
 
 Outcome CheatAddCitizen::Process(Turn& turn) {
   if (!turn.db.GetDataByTypeAndId<ProtoCitizen>(Id)) return TransactionResultType::UnknownProtoDataID;
-  turn.checkpoint();
+  turn.Checkpoint();
   const auto citizen = std::make_shared<CitizenData>();
   citizen->Number = takeCitizenNumber(turn.blob);
   citizen->Id = Id;
   citizen->Name = Id + std::to_string(citizen->Number);
   turn.blob.Citizens.Insert(0, citizen);
   countCityScore(turn);
-  return turn.done();
+  return turn.Done();
 }
 
 Outcome CheatLevelUpCitizens::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   PlayerBlob& blob = turn.blob;
   bool changed = false;
   for (const auto& citizen : blob.Citizens) {
@@ -54,33 +54,33 @@ Outcome CheatLevelUpCitizens::Process(Turn& turn) {
   }
   if (blob.CitizenActions.Count() > 0) blob.CitizenActions.Clear();
   countCityScore(turn);
-  return changed ? turn.done() : TransactionResultType::Success;
+  return changed ? turn.Done() : TransactionResultType::Success;
 }
 
 Outcome CheatWipeCitizens::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   PlayerBlob& blob = turn.blob;
   if (blob.Citizens.Count() == 0 && blob.CitizenNumberHoles.empty()) return TransactionResultType::Success;
   blob.Citizens.Clear();
   blob.CitizenNumberHoles.clear();
-  return turn.done();
+  return turn.Done();
 }
 
 CheatAddPopulation::CheatAddPopulation(std::string cityId, int32_t amount)
-    : CityId(needed(std::move(cityId), "City Id is invalid!")), Amount(amount) {
+    : CityId(Required(std::move(cityId), "City Id is invalid!")), Amount(amount) {
   if (amount <= 0) throw base::BadArgument("Invalid amount");
 }
 
 Outcome CheatAddPopulation::Process(Turn& turn) {
-  turn.checkpoint();
-  const auto city = turn.city(CityId);
+  turn.Checkpoint();
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   for (const auto& [index, tile] : city->TileDict) {
     if (!tile || !tile->ConstructionTime.isNone() || !tile->Id.value_or("").starts_with("BuildingHome")) continue;
-    changeTile(*city, index, [&](TileData& changed) { changed.Population += Amount; });
+    ChangeTile(*city, index, [&](TileData& changed) { changed.Population += Amount; });
     break;
   }
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

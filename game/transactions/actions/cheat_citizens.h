@@ -10,8 +10,8 @@ struct CheatAddCitizen final : Cheat<Loss::Major> {
   std::string Id;
 
   CheatAddCitizen() = default;
-  explicit CheatAddCitizen(std::string id) : Id(needed(std::move(id), "Id is invalid!")) {}
-  std::string ToString() const override { return describeAction("CheatAddCitizen", Id); }
+  explicit CheatAddCitizen(std::string id) : Id(Required(std::move(id), "Id is invalid!")) {}
+  std::string ToString() const override { return DescribeAction("CheatAddCitizen", Id); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -28,7 +28,7 @@ struct CheatLevelUpCitizens final : Cheat<Loss::Major> {
 
 // Removes all citizens.
 struct CheatWipeCitizens final : Cheat<Loss::Major> {
-  std::string ToString() const override { return describeAction("CheatWipeCitizens"); }
+  std::string ToString() const override { return DescribeAction("CheatWipeCitizens"); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -43,7 +43,7 @@ struct CheatAddPopulation final : Cheat<Loss::DevCheat> {
   CheatAddPopulation() = default;
   // Throws BadArgument if the city is empty or the amount is below 1.
   CheatAddPopulation(std::string cityId, int32_t amount);
-  std::string ToString() const override { return describeAction("CheatAddPopulation", CityId, Amount); }
+  std::string ToString() const override { return DescribeAction("CheatAddPopulation", CityId, Amount); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -14,24 +14,24 @@ Outcome CheatInventoryItem::Process(Turn& turn) {
 Outcome CheatGrantStorageItem::Process(Turn& turn) {
   auto& storage = turn.blob.Storage;
   storage.Set(BuildingId, storage.Items().valueOr(BuildingId, 0) + Amount);
-  return turn.done();
+  return turn.Done();
 }
 
 Outcome CheatGrantChest::Process(Turn& turn) {
   if (!turn.db.GetDataByTypeAndId<ProtoChestLootTable>(ChestId)) {
     return {TransactionResultType::UnknownProtoDataID, ChestId};
   }
-  turn.checkpoint();
+  turn.Checkpoint();
   turn.blob.AddGrantedChestIfNotPresent(ChestId);
   return TransactionResultType::Success;
 }
 
 Outcome CheatModifyGoldCap::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   turn.blob.Flags.Set("CheatGoldCap", Enable ? 1 : 0);
   const int32_t most = BuffHelper::GetMaxGold(turn.db, turn.blob);
   if (!Enable && turn.blob.Inventory[kCoin] > most) turn.blob.Inventory.Set(kCoin, most);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -12,7 +12,7 @@ struct CheatInventoryItem final : Cheat<Loss::DevCheat> {
 
   CheatInventoryItem() = default;
   CheatInventoryItem(std::string protoDataId, int32_t amount) : ProtoDataId(std::move(protoDataId)), Amount(amount) {}
-  std::string ToString() const override { return describeAction("CheatInventoryItem", ProtoDataId, Amount); }
+  std::string ToString() const override { return DescribeAction("CheatInventoryItem", ProtoDataId, Amount); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -26,7 +26,7 @@ struct CheatGrantStorageItem final : Cheat<Loss::Major> {
 
   CheatGrantStorageItem() = default;
   CheatGrantStorageItem(std::string buildingId, int32_t amount)
-      : BuildingId(needed(std::move(buildingId), "Building Id is invalid!")), Amount(amount) {}
+      : BuildingId(Required(std::move(buildingId), "Building Id is invalid!")), Amount(amount) {}
   std::string ToString() const override { return base::format("CheatGrantStorageItem({0} {1})", BuildingId, Amount); }
 
  protected:
@@ -39,8 +39,8 @@ struct CheatGrantChest final : Cheat<Loss::DevCheat> {
   std::string ChestId;
 
   CheatGrantChest() = default;
-  explicit CheatGrantChest(std::string chestId) : ChestId(needed(std::move(chestId), "Id is invalid!")) {}
-  std::string ToString() const override { return describeAction("CheatGrantChest", ChestId); }
+  explicit CheatGrantChest(std::string chestId) : ChestId(Required(std::move(chestId), "Id is invalid!")) {}
+  std::string ToString() const override { return DescribeAction("CheatGrantChest", ChestId); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -52,7 +52,7 @@ struct CheatModifyGoldCap final : Cheat<Loss::DevCheat> {
 
   CheatModifyGoldCap() = default;
   explicit CheatModifyGoldCap(bool enable) : Enable(enable) {}
-  std::string ToString() const override { return describeAction("CheatModifyGoldCap", Enable); }
+  std::string ToString() const override { return DescribeAction("CheatModifyGoldCap", Enable); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -25,13 +25,13 @@ CheatResetFTUEs::CheatResetFTUEs(std::string id, bool allFTUEs) : Id(std::move(i
 
 Outcome CheatResetFTUEs::Process(Turn& turn) {
   auto& completed = turn.blob.CompletedFTUEs;
-  if (!AllFTUEs) return completed.Remove(Id) ? turn.done() : TransactionResultType::Success;
+  if (!AllFTUEs) return completed.Remove(Id) ? turn.Done() : TransactionResultType::Success;
   completed.Clear();
-  return turn.done();
+  return turn.Done();
 }
 
 CheatSetProjectScheduleProgress::CheatSetProjectScheduleProgress(std::string projectScheduleId, int32_t targetIndex)
-    : ProjectScheduleId(needed(std::move(projectScheduleId), "ProjectScheduleId is invalid!")),
+    : ProjectScheduleId(Required(std::move(projectScheduleId), "ProjectScheduleId is invalid!")),
       TargetIndex(targetIndex) {
   if (targetIndex < 0) throw base::BadArgument("TargetIndex is invalid!");
 }
@@ -42,32 +42,32 @@ Outcome CheatSetProjectScheduleProgress::Process(Turn& turn) {
   if (TargetIndex > static_cast<int32_t>(schedule->ProjectChoices.size())) {
     return TransactionResultType::InvalidEnhancementIndex;
   }
-  turn.checkpoint();
+  turn.Checkpoint();
   turn.blob.ProjectScheduleProgress.Set(ProjectScheduleId, TargetIndex);
-  return turn.done();
+  return turn.Done();
 }
 
 Outcome CheatUnlockAllLandSubdivisions::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const auto* plan = turn.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
   if (!plan) return TransactionResultType::UnknownProtoDataID;
-  turn.checkpoint();
+  turn.Checkpoint();
   for (const ProtoSubdivision& land : plan->Subdivisions) city->UnlockedSubdivisions.Add(land.SubdivisionId);
-  return turn.done();
+  return turn.Done();
 }
 
 Outcome CheatClearVisitData::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   city->VisitData.Clear();
-  return turn.done();
+  return turn.Done();
 }
 
 Outcome CheatSetTimestampCheckingMode::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   turn.blob.TimestampCheckingMode.SetValue(Mode);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -8,7 +8,7 @@ namespace game {
 
 // Finishes all quests.
 struct CheatSkipQuests final : Cheat<Loss::DevCheat> {
-  std::string ToString() const override { return describeAction("CheatSkipQuests"); }
+  std::string ToString() const override { return DescribeAction("CheatSkipQuests"); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -23,7 +23,7 @@ struct CheatResetFTUEs final : Cheat<Loss::DevCheat> {
   CheatResetFTUEs() = default;
   // Throws BadArgument unless exactly one of the two is given.
   CheatResetFTUEs(std::string id, bool allFTUEs);
-  std::string ToString() const override { return describeAction("CheatResetFTUEs", Id, AllFTUEs); }
+  std::string ToString() const override { return DescribeAction("CheatResetFTUEs", Id, AllFTUEs); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -52,8 +52,8 @@ struct CheatUnlockAllLandSubdivisions final : Cheat<Loss::DevCheat> {
 
   CheatUnlockAllLandSubdivisions() = default;
   explicit CheatUnlockAllLandSubdivisions(std::string cityId)
-      : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
-  std::string ToString() const override { return describeAction("CheatUnlockAllLandSubdivisions", CityId); }
+      : CityId(Required(std::move(cityId), "City Id is invalid!")) {}
+  std::string ToString() const override { return DescribeAction("CheatUnlockAllLandSubdivisions", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -64,8 +64,8 @@ struct CheatClearVisitData final : Cheat<Loss::Major> {
   std::string CityId;
 
   CheatClearVisitData() = default;
-  explicit CheatClearVisitData(std::string cityId) : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
-  std::string ToString() const override { return describeAction("CheatClearVisitData", CityId); }
+  explicit CheatClearVisitData(std::string cityId) : CityId(Required(std::move(cityId), "City Id is invalid!")) {}
+  std::string ToString() const override { return DescribeAction("CheatClearVisitData", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;
@@ -77,7 +77,7 @@ struct CheatSetTimestampCheckingMode final : Cheat<Loss::DevCheat> {
 
   CheatSetTimestampCheckingMode() = default;
   explicit CheatSetTimestampCheckingMode(TimestampCheckingMode mode) : Mode(mode) {}
-  std::string ToString() const override { return describeAction("CheatSetTimestampCheckingMode", Mode); }
+  std::string ToString() const override { return DescribeAction("CheatSetTimestampCheckingMode", Mode); }
 
  protected:
   Outcome Process(Turn& turn) override;

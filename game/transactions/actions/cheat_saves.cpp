@@ -39,9 +39,9 @@ TransactionResultPtr illegalName() {
 }  // namespace
 
 Outcome CheatSetBlob::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   turn.blob.Deserialize(Json, true);
-  return turn.done();
+  return turn.Done();
 }
 
 CheatSaveSharedBlob::CheatSaveSharedBlob(std::string blobName)
@@ -60,7 +60,7 @@ base::Task<TransactionResultPtr> CheatSaveSharedBlob::ProcessCheatAsync(Operatio
   if (!Helpers::IsLegalName(BlobName)) co_return illegalName();
   Turn turn(*this, operation);
   PlayerBlob& shared = sharedBlob(operation, BlobName);
-  turn.checkpoint();
+  turn.Checkpoint();
   shared.Deserialize(turn.blob.Serialize(), false);
   shared.IsDirty = true;
   SharedBlobListBlob& list = listOf(operation);
@@ -85,10 +85,10 @@ base::Task<TransactionResultPtr> CheatLoadSharedBlob::ProcessCheatAsync(Operatio
   if (!Helpers::IsLegalName(BlobName)) co_return illegalName();
   Turn turn(*this, operation);
   const PlayerBlob& shared = sharedBlob(operation, BlobName);
-  turn.checkpoint();
+  turn.Checkpoint();
   turn.blob.Deserialize(shared.Serialize(), false);
   EnsureFTUEFlagsSet::SetCompletedFTUEFlags(turn.db, turn.blob);
-  co_return Outcome(turn.done()).result();
+  co_return Outcome(turn.Done()).result();
 }
 
 CheatDeleteSharedBlob::CheatDeleteSharedBlob(std::string blobName)

@@ -27,7 +27,7 @@ struct CheatSaveSharedBlob final : Cheat<Loss::DevCheat> {
   explicit CheatSaveSharedBlob(std::string blobName);
   base::Task<> RequestData(OperationContext& operation) override;
   base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;
-  std::string ToString() const override { return describeAction("CheatSaveSharedBlob", BlobName); }
+  std::string ToString() const override { return DescribeAction("CheatSaveSharedBlob", BlobName); }
 };
 
 // Replaces the player's save with a copy from the server. Does nothing on the device.
@@ -39,7 +39,7 @@ struct CheatLoadSharedBlob final : Cheat<Loss::DevCheat> {
   explicit CheatLoadSharedBlob(std::string blobName);
   base::Task<> RequestData(OperationContext& operation) override;
   base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;
-  std::string ToString() const override { return describeAction("CheatLoadSharedBlob", BlobName); }
+  std::string ToString() const override { return DescribeAction("CheatLoadSharedBlob", BlobName); }
 };
 
 // Deletes a copy from the server. Does nothing on the device.
@@ -51,7 +51,7 @@ struct CheatDeleteSharedBlob final : Cheat<Loss::DevCheat> {
   explicit CheatDeleteSharedBlob(std::string blobName);
   base::Task<> RequestData(OperationContext& operation) override;
   base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;
-  std::string ToString() const override { return describeAction("CheatDeleteSharedBlob", BlobName); }
+  std::string ToString() const override { return DescribeAction("CheatDeleteSharedBlob", BlobName); }
 };
 
 // Lists the copies on the server.

@@ -11,7 +11,7 @@ struct CheatImpersonate final : Cheat<Loss::DevCheat> {
 
   base::Task<> RequestData(OperationContext& operation) override;
   base::Task<TransactionResultPtr> ProcessCheatAsync(OperationContext& operation) override;
-  std::string ToString() const override { return describeAction("CheatImpersonate", PlayerId); }
+  std::string ToString() const override { return DescribeAction("CheatImpersonate", PlayerId); }
 };
 
 // Its message is another player's token, which must not be logged.

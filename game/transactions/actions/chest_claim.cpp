@@ -5,7 +5,7 @@
 namespace game {
 
 Outcome ChestClaim::Process(Turn& turn) {
-  if (turn.isLate(turn.blob.GrantedChests.Contains(ChestId) ? "granted" : "")) return TransactionResultType::Success;
+  if (turn.IsLate(turn.blob.GrantedChests.Contains(ChestId) ? "granted" : "")) return TransactionResultType::Success;
   return ChestTransactionHelper::ValidateAndGrantChest(turn, ChestId, Timestamp);
 }
 

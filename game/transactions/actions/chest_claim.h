@@ -10,9 +10,9 @@ struct ChestClaim final : TimedAction<Loss::Major, true> {
 
   ChestClaim() = default;
   ChestClaim(std::string chestId, const base::OffsetDate& timestamp)
-      : TimedAction(timestamp), ChestId(needed(std::move(chestId), "chestId must not be null or empty.")) {}
+      : TimedAction(timestamp), ChestId(Required(std::move(chestId), "chestId must not be null or empty.")) {}
 
-  std::string ToString() const override { return describeAction("ChestClaim", ChestId, Timestamp); }
+  std::string ToString() const override { return DescribeAction("ChestClaim", ChestId, Timestamp); }
 
  protected:
   Outcome Process(Turn& turn) override;

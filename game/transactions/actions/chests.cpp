@@ -11,7 +11,7 @@ Outcome ChestTransactionHelper::ValidateAndGrantChest(Turn& turn, const std::str
                                                       const base::OffsetDate& timestamp) {
   const Outcome valid = ValidateChest(turn.db, turn.blob, chestId);
   if (!valid.result()->IsSuccess()) return valid;
-  turn.checkpoint();
+  turn.Checkpoint();
   return GrantChest(turn, chestId, timestamp);
 }
 
@@ -50,7 +50,7 @@ Outcome ChestTransactionHelper::GrantChest(Turn& turn, const std::string& chestI
   }
   auto result = std::make_shared<ChestClaimTransactionResult>();
   result->GrantedItems = roll;
-  return turn.done(std::move(result));
+  return turn.Done(std::move(result));
 }
 
 void ChestTransactionHelper::GrantItem(PlayerBlob& blob, const std::string& itemId, int32_t amount, bool paid) {

@@ -16,7 +16,7 @@ struct ChestClaimTransactionResult final : TransactionResult {
   std::vector<std::pair<const ProtoInventoryItem*, int32_t>> GrantedItems;
 
   using TransactionResult::TransactionResult;
-  std::string ToString() const override { return describeResult("ChestClaimTransactionResult", *this); }
+  std::string ToString() const override { return DescribeResult("ChestClaimTransactionResult", *this); }
 };
 
 struct ChestTransactionHelper {

@@ -8,7 +8,7 @@ namespace game {
 
 // The last matching element, or null.
 template <class List, class Test>
-auto findLast(const List& list, Test test) -> typename List::value_type {
+auto FindLast(const List& list, Test test) -> typename List::value_type {
   for (int32_t i = list.Count(); i-- > 0;) {
     if (list[i] && test(*list[i])) return list[i];
   }
@@ -17,16 +17,16 @@ auto findLast(const List& list, Test test) -> typename List::value_type {
 
 // Removes all matching elements, from last to first.
 template <class List, class Test>
-void removeFromEnd(List& list, Test test) {
+void RemoveFromEnd(List& list, Test test) {
   for (int32_t i = list.Count(); i-- > 0;) {
     if (list[i] && test(*list[i])) list.RemoveAt(i);
   }
 }
 
 // The index of a citizen's level in the action's list, in which levels count from 1; -1 if it is not listed.
-int32_t levelPosition(const ProtoCitizenAction& action, int32_t level);
+int32_t LevelPosition(const ProtoCitizenAction& action, int32_t level);
 
 // The amount of `LootItem` that the action brings at this level; empty if the record has none.
-std::optional<int32_t> lootAmount(const ProtoCitizenAction& action, int32_t level);
+std::optional<int32_t> LootAmount(const ProtoCitizenAction& action, int32_t level);
 
 }  // namespace game

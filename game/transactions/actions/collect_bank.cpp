@@ -13,7 +13,7 @@
 namespace game {
 
 bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlob& blob, std::string_view currencyId) {
-  const Currency* currency = findCurrency(currencyId);
+  const Currency* currency = FindCurrency(currencyId);
   return !currency || BuffHelper::Apply(db, blob, currency->collectsItself, 0) > 0;
 }
 
@@ -45,9 +45,9 @@ bool CollectBank::AnythingToCollect(const IProtoDatabase& db, const PlayerBlob& 
 
 // Credits every currency: the buffs only decide what the player is offered.
 Outcome CollectBank::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  turn.checkpoint();
+  turn.Checkpoint();
   auto result = std::make_shared<CollectBankResult>();
   const base::OffsetDate last = city->LastBankTime.Value();
   if (!last.isNone()) {
@@ -55,9 +55,9 @@ Outcome CollectBank::Process(Turn& turn) {
     for (const auto& [currency, perHour] : city->AverageCurrencyPerHour) {
       const double hours = UnpaidHours::Between(turn.blob, currency, last, Timestamp);
       const auto amount = base::saturated<int32_t>(hours * perHour);
-      const Credit credited = credit(turn, currency, amount, kBanked);
+      const Credit credited = CreditItem(turn, currency, amount, kBanked);
       if (perHour > 0)
-        paid.set(currency, credited.rise() >= amount ? hours : std::max<double>(credited.rise(), 0) / perHour);
+        paid.set(currency, credited.Rise() >= amount ? hours : std::max<double>(credited.Rise(), 0) / perHour);
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(currency, credited, "game_grant", "session_start", std::nullopt);
       // Until players have discovered a kind of points, they don't see these arrive. A quest that asks for the first
@@ -70,7 +70,7 @@ Outcome CollectBank::Process(Turn& turn) {
   }
   PaidHours::Keep(turn.blob, last, Timestamp);
   if (last < Timestamp) city->LastBankTime.SetValue(Timestamp);
-  return turn.done(std::move(result));
+  return turn.Done(std::move(result));
 }
 
 }  // namespace game

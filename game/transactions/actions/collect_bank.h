@@ -9,7 +9,7 @@ namespace game {
 
 struct CollectBankResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return describeResult("CollectBankResult", *this); }
+  std::string ToString() const override { return DescribeResult("CollectBankResult", *this); }
 };
 
 struct CollectBank final : TimedAction<Loss::Major> {
@@ -17,7 +17,7 @@ struct CollectBank final : TimedAction<Loss::Major> {
 
   CollectBank() = default;
   CollectBank(std::string cityId, const base::OffsetDate& timestamp)
-      : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+      : TimedAction(timestamp), CityId(Required(std::move(cityId), "City Id is invalid!")) {}
 
   static constexpr int32_t kMaxGold = BuffHelper::kMaxGold;
 
@@ -31,7 +31,7 @@ struct CollectBank final : TimedAction<Loss::Major> {
                                 const base::OffsetDate& now);
   static bool IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlob& blob, std::string_view currencyId);
 
-  std::string ToString() const override { return describeAction("CollectBank", CityId); }
+  std::string ToString() const override { return DescribeAction("CollectBank", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -13,27 +13,27 @@ static std::string errandOf(const CitizenActionData& action) {
 
 Outcome CollectCitizenAction::Process(Turn& turn) {
   auto& running = turn.blob.CitizenActions;
-  auto action = findLast(running, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
+  auto action = FindLast(running, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
   // Errands that were begun on two devices have had the same number. If none is the one that was found, its time has
   // been corrected since.
-  if (turn.isLate(action ? errandOf(*action) : "")) {
-    const auto own = findLast(running, [&](const CitizenActionData& one) { return errandOf(one) == turn.found(); });
+  if (turn.IsLate(action ? errandOf(*action) : "")) {
+    const auto own = FindLast(running, [&](const CitizenActionData& one) { return errandOf(one) == turn.Found(); });
     if (own) action = own;
   }
-  if (!action && turn.wasAccepted()) return TransactionResultType::Success;  // collected on another device
+  if (!action && turn.WasAccepted()) return TransactionResultType::Success;  // collected on another device
   if (!action) return TransactionResultType::MissingCitizenAction;
   if (action->EndTime > Timestamp) return TransactionResultType::InvalidCitizenAction;
   const auto* plan = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(action->Id.value_or(""));
   if (!plan) return TransactionResultType::UnknownProtoDataID;
-  if (levelPosition(*plan, action->Level) < 0) return TransactionResultType::InvalidCitizen;
-  const std::optional<int32_t> amount = lootAmount(*plan, action->Level);
+  if (LevelPosition(*plan, action->Level) < 0) return TransactionResultType::InvalidCitizen;
+  const std::optional<int32_t> amount = LootAmount(*plan, action->Level);
   if (!amount) return TransactionResultType::InvalidCitizenAction;
-  turn.checkpoint();
+  turn.Checkpoint();
 
   running.Remove(action);
-  const Credit loot = credit(turn, plan->LootItem, *amount, kBanked);
+  const Credit loot = CreditItem(turn, plan->LootItem, *amount, kBanked);
   if (loot.counted > 0) QuestHelper::Collect(turn.blob, turn.db, plan->LootItem, *amount, turn.quest);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

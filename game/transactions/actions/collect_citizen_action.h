@@ -12,7 +12,7 @@ struct CollectCitizenAction final : TimedAction<Loss::Major> {
   CollectCitizenAction(int32_t actionNumber, const base::OffsetDate& timestamp)
       : TimedAction(timestamp), ActionNumber(actionNumber) {}
 
-  std::string ToString() const override { return describeAction("CollectCitizenAction", ActionNumber); }
+  std::string ToString() const override { return DescribeAction("CollectCitizenAction", ActionNumber); }
 
  protected:
   Outcome Process(Turn& turn) override;

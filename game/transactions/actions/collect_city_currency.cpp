@@ -10,22 +10,22 @@ namespace game {
 CollectCityCurrency::CollectCityCurrency(std::string cityId, CollectReason reason, std::vector<CurrencyPair> payload,
                                          const base::OffsetDate& timestamp)
     : TimedAction(timestamp),
-      CityId(needed(std::move(cityId), "City Id is invalid!")),
+      CityId(Required(std::move(cityId), "City Id is invalid!")),
       Payload(std::move(payload)),
       Reason(reason) {}
 
 Outcome CollectCityCurrency::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const bool isCarTap = Reason == CollectReason::CAR_TAP, isBalloonTap = Reason == CollectReason::BALLOON_TAP;
-  const bool paid = !isCarTap && !isBalloonTap && wasPaidSince(turn, Timestamp);
-  turn.checkpoint();
+  const bool paid = !isCarTap && !isBalloonTap && WasPaidSince(turn, Timestamp);
+  turn.Checkpoint();
   auto result = std::make_shared<CollectCityCurrencyResult>();
   for (const CurrencyPair& pair : Payload) {
     if (!pair.Id || pair.Id->empty()) continue;
-    const Credit credited = credit(turn, *pair.Id, pair.Amount, kEarned);
-    if (isBalloonTap && *pair.Id == kCoin) RewardRest::Add(turn.blob, pair.Amount, credited.rise());
-    if (paid && earnsWhileAway(*city, *pair.Id)) turn.blob.Inventory.Set(*pair.Id, credited.before);
+    const Credit credited = CreditItem(turn, *pair.Id, pair.Amount, kEarned);
+    if (isBalloonTap && *pair.Id == kCoin) RewardRest::Add(turn.blob, pair.Amount, credited.Rise());
+    if (paid && EarnsWhileAway(*city, *pair.Id)) turn.blob.Inventory.Set(*pair.Id, credited.before);
     if (credited.counted == 0) continue;
     result->CurrencyChangeEvents.emplace_back(*pair.Id, credited, "game_grant",
                                               isCarTap       ? "car"
@@ -42,8 +42,8 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
     DailyTaskHelper::CollectFromCars(turn.db, turn.blob, Payload);
     turn.blob.Flags.Set("has_tapped_car", 1);
   }
-  noteEarned(turn.blob, *city, Timestamp);
-  return turn.done(std::move(result));
+  NoteEarned(turn.blob, *city, Timestamp);
+  return turn.Done(std::move(result));
 }
 
 }  // namespace game

@@ -11,7 +11,7 @@ namespace game {
 
 struct CollectCityCurrencyResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return describeResult("CollectCityCurrencyResult", *this); }
+  std::string ToString() const override { return DescribeResult("CollectCityCurrencyResult", *this); }
 };
 
 struct CollectCityCurrency final : TimedAction<Loss::Major, true> {
@@ -29,7 +29,7 @@ struct CollectCityCurrency final : TimedAction<Loss::Major, true> {
     return std::ranges::any_of(Payload, [&](const CurrencyPair& earned) { return earned.Pays(sold); });
   }
   std::string ToString() const override {
-    return describeAction("CollectCityCurrency", CityId, Payload.size(), Timestamp);
+    return DescribeAction("CollectCityCurrency", CityId, Payload.size(), Timestamp);
   }
 
  protected:

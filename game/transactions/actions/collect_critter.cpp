@@ -22,24 +22,24 @@ std::optional<int32_t> indexOfSeed(const CityData& city, const std::string& seed
 }  // namespace
 
 Outcome CollectCritter::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const auto* critter = turn.db.GetDataByTypeAndId<ProtoCritter>(CritterId);
   if (!critter) return TransactionResultType::UnknownCritter;
   std::optional<int32_t> index = TileCoordinates::Index(X, Z);
-  const auto standing = tileAt(*city, *index);
+  const auto standing = TileAt(*city, *index);
   // Older versions stored the building's id.
-  const bool late = turn.isLate(seedOn(standing)) && !(standing && turn.found() == standing->Id);
-  if (late) index = indexOfSeed(*city, turn.found());  // the park may be elsewhere by now, or stored
-  turn.checkpoint();
+  const bool late = turn.IsLate(seedOn(standing)) && !(standing && turn.Found() == standing->Id);
+  if (late) index = indexOfSeed(*city, turn.Found());  // the park may be elsewhere by now, or stored
+  turn.Checkpoint();
   const auto welcome = [&](TileData& park) {
     park.Xp += critter->Xp;
     if (UpdateVisuals) park.CritterId = CritterId;
   };
-  const bool found = index && changeTile(*city, *index, welcome);
+  const bool found = index && ChangeTile(*city, *index, welcome);
   if (found || late) turn.blob.DiscoveredIds.Add(CritterId);
   DailyTaskHelper::CollectCritters(turn.db, turn.blob, 1, CritterId);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

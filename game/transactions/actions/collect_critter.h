@@ -15,7 +15,7 @@ struct CollectCritter final : Action<Loss::Major> {
 
   CollectCritter() = default;
   CollectCritter(std::string cityId, int32_t x, int32_t z, std::string critterId, bool updateVisuals)
-      : CityId(needed(std::move(cityId), "City Id is invalid!")),
+      : CityId(Required(std::move(cityId), "City Id is invalid!")),
         X(x),
         Z(z),
         CritterId(std::move(critterId)),

@@ -9,14 +9,14 @@ namespace game {
 
 CollectTapToCollectCurrency::CollectTapToCollectCurrency(std::string cityId, const TileCoordinates& tile,
                                                          const base::OffsetDate& timestamp)
-    : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")), X(tile.x), Z(tile.y) {}
+    : TimedAction(timestamp), CityId(Required(std::move(cityId), "City Id is invalid!")), X(tile.x), Z(tile.y) {}
 
 Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  turn.checkpoint();
+  turn.Checkpoint();
   const int32_t index = TileCoordinates::Index(X, Z);
-  const auto tile = tileAt(*city, index);
+  const auto tile = TileAt(*city, index);
   const std::string buildingId = tile ? tile->Id.value_or("") : "";
   auto result = std::make_shared<CollectTapToCollectCurrencyResult>();
   if (const auto* waiting = city->TapToCollect.find(index)) {
@@ -24,8 +24,8 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
     const auto payload = (*waiting)->Payload;  // a copy: subscribers may change the city
     for (const auto& [id, amount] : payload) {
       if (id.empty()) continue;
-      const Credit credited = credit(turn, id, amount, kEarned);
-      if (id == kCoin) RewardRest::Add(turn.blob, amount, credited.rise());
+      const Credit credited = CreditItem(turn, id, amount, kEarned);
+      if (id == kCoin) RewardRest::Add(turn.blob, amount, credited.Rise());
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(id, credited, "game_grant", source, "tap");
       QuestHelper::Collect(turn.blob, turn.db, id, amount, turn.quest);
@@ -34,7 +34,7 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
   }
   city->TapToCollect.remove(index);
   city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::REMOVED, index, std::nullopt, 0);
-  return turn.done(std::move(result));
+  return turn.Done(std::move(result));
 }
 
 }  // namespace game

@@ -9,7 +9,7 @@ namespace game {
 
 struct CollectTapToCollectCurrencyResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return describeResult("CollectTapToCollectCurrencyResult", *this); }
+  std::string ToString() const override { return DescribeResult("CollectTapToCollectCurrencyResult", *this); }
 };
 
 struct CollectTapToCollectCurrency final : TimedAction<Loss::Major, true> {
@@ -21,7 +21,7 @@ struct CollectTapToCollectCurrency final : TimedAction<Loss::Major, true> {
   CollectTapToCollectCurrency(std::string cityId, const TileCoordinates& tile, const base::OffsetDate& timestamp);
 
   std::string ToString() const override {
-    return describeAction("CollectTapToCollectCurrency", CityId, X, Z, Timestamp);
+    return DescribeAction("CollectTapToCollectCurrency", CityId, X, Z, Timestamp);
   }
 
  protected:

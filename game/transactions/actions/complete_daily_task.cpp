@@ -15,16 +15,16 @@ namespace {
 void pay(Turn& turn, const std::string& prize, int32_t index, std::vector<CurrencyChangeEvent>& events) {
   const auto* reward = turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(prize);
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
-    const Credit credited = credit(turn, grant.item, grant.amount, kReward);
-    if (grant.item == kCoin) RewardRest::Add(turn.blob, grant.amount, credited.rise());
+    const Credit credited = CreditItem(turn, grant.item, grant.amount, kReward);
+    if (grant.item == kCoin) RewardRest::Add(turn.blob, grant.amount, credited.Rise());
     if (credited.counted == 0) continue;
     events.emplace_back(grant.item, credited, "game_grant", "quest", "task_" + std::to_string(index));
   }
 }
 
 void payBonus(Turn& turn, std::vector<CurrencyChangeEvent>& events) {
-  const Credit bonus = credit(turn, kCoin, CompleteDailyTask::kBonus, kMilestone);
-  RewardRest::Add(turn.blob, CompleteDailyTask::kBonus, bonus.rise());
+  const Credit bonus = CreditItem(turn, kCoin, CompleteDailyTask::kBonus, kMilestone);
+  RewardRest::Add(turn.blob, CompleteDailyTask::kBonus, bonus.Rise());
   events.emplace_back(kCoin, bonus, "game_grant", "quest", std::nullopt);
 }
 
@@ -39,8 +39,8 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
       TaskIndex >= 0 && TaskIndex < static_cast<int32_t>(tasks.size()) ? tasks[TaskIndex] : nullptr;
   const int32_t today = PaidTasks::DayOf(blob);
   std::string prize = task ? task->RewardId.value_or("") : "";
-  if (turn.isLate(std::to_string(today) + " " + prize)) {
-    const std::string then = turn.found();
+  if (turn.IsLate(std::to_string(today) + " " + prize)) {
+    const std::string then = turn.Found();
     const size_t space = std::min(then.find(' '), then.size() - 1);
     int32_t day = 0;
     if (base::parse(std::string_view(then).substr(0, space), day) == base::Parse::Ok)
@@ -48,14 +48,14 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
     else
       day = today;
     if (day != today) {  // the tasks of that day are gone
-      turn.checkpoint();
+      turn.Checkpoint();
       if (!PaidTasks::Take(blob, day, TaskIndex)) return result;
       if (TaskIndex < 0) {
         payBonus(turn, result->CurrencyChangeEvents);
       } else {
         pay(turn, prize, TaskIndex, result->CurrencyChangeEvents);
       }
-      return turn.done(std::move(result));
+      return turn.Done(std::move(result));
     }
   }
   if (TaskIndex >= 0 && !task) return TransactionResultType::UnknownCity;
@@ -63,9 +63,9 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
                          : std::ranges::all_of(tasks, [](const auto& one) { return one && one->Collected.Value(); });
   // Only newer content has this prize: it waits until the game is that new, too.
   const bool isUnknown = !prize.empty() && !turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(prize);
-  if ((!done || isUnknown) && !turn.wasAccepted()) return TransactionResultType::UnknownCity;
-  turn.checkpoint();
-  if (task ? task->Collected.Value() : blob.DailyTasksRewardCollected.Value()) return turn.done(std::move(result));
+  if ((!done || isUnknown) && !turn.WasAccepted()) return TransactionResultType::UnknownCity;
+  turn.Checkpoint();
+  if (task ? task->Collected.Value() : blob.DailyTasksRewardCollected.Value()) return turn.Done(std::move(result));
   if (task) {
     if (!done) task->Progress.SetValue(task->Requirement);
     pay(turn, prize, TaskIndex, result->CurrencyChangeEvents);
@@ -74,7 +74,7 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
     blob.DailyTasksRewardCollected.SetValue(true);
     payBonus(turn, result->CurrencyChangeEvents);
   }
-  return turn.done(std::move(result));
+  return turn.Done(std::move(result));
 }
 
 }  // namespace game

@@ -8,7 +8,7 @@ namespace game {
 
 struct CompleteDailyTaskResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return describeResult("CompleteDailyTaskResult", *this); }
+  std::string ToString() const override { return DescribeResult("CompleteDailyTaskResult", *this); }
 };
 
 struct CompleteDailyTask final : TimedAction<Loss::Major> {

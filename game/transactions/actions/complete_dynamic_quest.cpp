@@ -10,7 +10,7 @@
 namespace game {
 
 CompleteDynamicQuest::CompleteDynamicQuest(const PlayerBlob& blob, const base::OffsetDate& timestamp)
-    : TimedAction(timestamp), QuestId(needed(blob.DynamicQuestId.Value().value_or(""), "Quest Id is invalid!")) {}
+    : TimedAction(timestamp), QuestId(Required(blob.DynamicQuestId.Value().value_or(""), "Quest Id is invalid!")) {}
 
 bool CompleteDynamicQuest::IsQuestCompletable(const PlayerBlob& blob, const ProtoDynamicQuest& quest) {
   for (const auto& goal : {quest.goal1, quest.goal2}) {
@@ -22,14 +22,14 @@ bool CompleteDynamicQuest::IsQuestCompletable(const PlayerBlob& blob, const Prot
 Outcome CompleteDynamicQuest::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   auto& completed = blob.CompletedDynamicQuests;
-  if (turn.isLate(blob.DynamicQuestId.Value().value_or(""))) return TransactionResultType::Success;
+  if (turn.IsLate(blob.DynamicQuestId.Value().value_or(""))) return TransactionResultType::Success;
   const auto* quest = turn.db.GetDataByTypeAndId<ProtoDynamicQuest>(QuestId);
   if (!quest || blob.DynamicQuestId.Value() != QuestId ||
       std::find(completed.begin(), completed.end(), QuestId) != completed.end()) {
     return TransactionResultType::InvalidQuestId;
   }
-  if (!IsQuestCompletable(blob, *quest) && !turn.wasAccepted()) return TransactionResultType::QuestNotComplete;
-  turn.checkpoint();
+  if (!IsQuestCompletable(blob, *quest) && !turn.WasAccepted()) return TransactionResultType::QuestNotComplete;
+  turn.Checkpoint();
   if (quest->reward > 0) {
     const int32_t contest = AcknowledgeContest::GetContestNum(Timestamp);
     blob.Rep.Set(contest, base::sum(blob.Rep[contest], quest->reward));
@@ -37,7 +37,7 @@ Outcome CompleteDynamicQuest::Process(Turn& turn) {
   completed.push_back(QuestId);
   blob.DynamicQuestId.SetValue(std::nullopt);
   blob.DynamicQuestInventory.Clear();
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -16,7 +16,7 @@ struct CompleteDynamicQuest final : TimedAction<Loss::Major> {
 
   static bool IsQuestCompletable(const PlayerBlob& blob, const ProtoDynamicQuest& quest);
 
-  std::string ToString() const override { return describeAction("CompleteDynamicQuest", QuestId); }
+  std::string ToString() const override { return DescribeAction("CompleteDynamicQuest", QuestId); }
 
  protected:
   Outcome Process(Turn& turn) override;

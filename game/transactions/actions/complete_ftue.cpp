@@ -7,8 +7,8 @@ namespace game {
 
 Outcome CompleteFTUE::Process(Turn& turn) {
   if (!turn.db.GetDataByTypeAndId<ProtoFTUE>(Id)) return {TransactionResultType::UnknownProtoDataID, Id};
-  turn.checkpoint();
-  return turn.blob.CompletedFTUEs.Add(Id) ? turn.done() : TransactionResultType::Success;
+  turn.Checkpoint();
+  return turn.blob.CompletedFTUEs.Add(Id) ? turn.Done() : TransactionResultType::Success;
 }
 
 }  // namespace game

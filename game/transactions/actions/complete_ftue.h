@@ -9,9 +9,9 @@ struct CompleteFTUE final : Action<Loss::Major> {
   std::string Id;
 
   CompleteFTUE() = default;
-  explicit CompleteFTUE(std::string id) : Id(needed(std::move(id), "Id is invalid!")) {}
+  explicit CompleteFTUE(std::string id) : Id(Required(std::move(id), "Id is invalid!")) {}
 
-  std::string ToString() const override { return describeAction("CompleteFTUE", Id); }
+  std::string ToString() const override { return DescribeAction("CompleteFTUE", Id); }
 
  protected:
   Outcome Process(Turn& turn) override;

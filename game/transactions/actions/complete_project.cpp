@@ -15,7 +15,7 @@ Outcome CompleteProject::Process(Turn& turn) {
 
   const auto& choices = schedule->ProjectChoices;
   const int32_t index = blob.ProjectScheduleProgress.Items().valueOr(ProjectScheduleId, 0);
-  if (turn.isLate(std::to_string(index))) return TransactionResultType::Success;
+  if (turn.IsLate(std::to_string(index))) return TransactionResultType::Success;
   const auto offers = [&](int32_t at) {
     return at >= 0 && at < static_cast<int32_t>(choices.size()) &&
            (choices[at].Project1 == ProjectId || choices[at].Project2 == ProjectId);
@@ -30,21 +30,21 @@ Outcome CompleteProject::Process(Turn& turn) {
   points.before = blob.Inventory[schedule->ItemId];
   // The coins may have been spent on another device since, and the hours that brought the points may have been paid
   // there.
-  const bool isPaid = turn.wasAccepted() || (turn.wasAcceptedLongAgo() && offers(index));
+  const bool isPaid = turn.WasAccepted() || (turn.WasAcceptedLongAgo() && offers(index));
   if ((points.before < choice.Points || coins.before < project->GoldCost) && !isPaid) {
     return TransactionResultType::NotEnoughCurrency;
   }
-  turn.checkpoint();
+  turn.Checkpoint();
 
   blob.Inventory.Set(kCoin, std::max(coins.before - project->GoldCost, 0));
   blob.Inventory.Set(schedule->ItemId, 0);
   if (const auto& building = project->BuildingReward; building && !building->BuildingId.empty()) {
-    if (isStored(turn.db, building->BuildingId)) {
+    if (IsStored(turn.db, building->BuildingId)) {
       blob.Storage.Set(building->BuildingId, blob.Storage.Items().valueOr(building->BuildingId, 0) + building->Amount);
     }
   }
   if (const auto& currency = project->CurrencyReward; currency && !currency->ItemId.empty()) {
-    credit(turn, currency->ItemId, currency->Amount, kProject);
+    CreditItem(turn, currency->ItemId, currency->Amount, kProject);
   }
   blob.ProjectChoiceNext.Remove(ProjectScheduleId);
   if (!choice.Project1.empty() && !choice.Project2.empty()) {
@@ -60,7 +60,7 @@ Outcome CompleteProject::Process(Turn& turn) {
   auto result = std::make_shared<CompleteProjectResult>();
   result->CurrencyChangeEvents = {{kCoin, coins, "project_complete", ProjectScheduleId, ProjectId},
                                   {schedule->ItemId, points, "project_complete", ProjectScheduleId, ProjectId}};
-  return turn.done(std::move(result));
+  return turn.Done(std::move(result));
 }
 
 }  // namespace game

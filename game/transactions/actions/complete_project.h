@@ -8,7 +8,7 @@ namespace game {
 
 struct CompleteProjectResult final : CurrencyEventsResult {
   using CurrencyEventsResult::CurrencyEventsResult;
-  std::string ToString() const override { return describeResult("CompleteProjectResult", *this); }
+  std::string ToString() const override { return DescribeResult("CompleteProjectResult", *this); }
 };
 
 struct CompleteProject final : TimedAction<Loss::Major> {
@@ -18,8 +18,8 @@ struct CompleteProject final : TimedAction<Loss::Major> {
   CompleteProject() = default;
   CompleteProject(std::string projectScheduleId, std::string projectId, const base::OffsetDate& timestamp)
       : TimedAction(timestamp),
-        ProjectScheduleId(needed(std::move(projectScheduleId), "ProjectScheduleId is invalid!")),
-        ProjectId(needed(std::move(projectId), "ProjectId is invalid!")) {}
+        ProjectScheduleId(Required(std::move(projectScheduleId), "ProjectScheduleId is invalid!")),
+        ProjectId(Required(std::move(projectId), "ProjectId is invalid!")) {}
 
   std::string ToString() const override { return "CompleteProject(" + ProjectScheduleId + "," + ProjectId + ")"; }
 

@@ -9,7 +9,7 @@
 namespace game {
 
 ConsumeCityVisits::ConsumeCityVisits(std::string cityId, int32_t salt, int32_t index, const base::OffsetDate& timestamp)
-    : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")), Index(index), Salt(salt) {}
+    : TimedAction(timestamp), CityId(Required(std::move(cityId), "City Id is invalid!")), Index(index), Salt(salt) {}
 
 sdk::BlobId ConsumeCityVisits::blobId(const OperationContext& operation, int32_t week) const {
   return sdk::BlobId(operation.TransactionContext().PrimaryPid(), VisitText::BlobName(CityId, week));
@@ -24,13 +24,13 @@ base::Task<> ConsumeCityVisits::RequestData(OperationContext& operation) {
 }
 
 Outcome ConsumeCityVisits::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t week = VisitText::Week(Timestamp);
   // Another device has read further. A week in the future was stored by a device whose clock was ahead.
   const bool wasRead = city->VisitWeek > week && city->VisitWeek <= VisitText::Week(LatestPossible());
   if (wasRead) return TransactionResultType::Success;
-  turn.checkpoint();
+  turn.Checkpoint();
 
   const auto textOf = [&](int32_t of) {
     base::OptText text;
@@ -67,7 +67,7 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
     if (!visits.empty()) all.set(index, std::make_shared<std::vector<TileVisit>>(std::move(visits)));
   }
   city->VisitData.ReplaceWith(all);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

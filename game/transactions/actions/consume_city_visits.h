@@ -16,7 +16,7 @@ struct ConsumeCityVisits final : TimedAction<Loss::Major> {
 
   base::Task<> RequestData(OperationContext& operation) override;
 
-  std::string ToString() const override { return describeAction("ConsumeCityVisits", CityId, Index); }
+  std::string ToString() const override { return DescribeAction("ConsumeCityVisits", CityId, Index); }
 
  protected:
   Outcome Process(Turn& turn) override;

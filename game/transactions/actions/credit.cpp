@@ -11,7 +11,7 @@
 
 namespace game {
 
-Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule) {
+Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule) {
   PlayerBlob& blob = turn.blob;
   Credit result;
   result.before = blob.Inventory[item];
@@ -20,7 +20,7 @@ Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditR
   if (rule.floored) result.after = std::max(result.after, 0);
   blob.Inventory.Set(item, result.after);
 
-  if (rule.counted == Counted::Rise) result.counted = std::max(result.rise(), 0);
+  if (rule.counted == Counted::Rise) result.counted = std::max(result.Rise(), 0);
   if (rule.counted == Counted::Amount) result.counted = std::max(amount, 0);
   if (result.counted > 0) {
     blob.DynamicQuestInventory.Set(item, base::sum(blob.DynamicQuestInventory[item], result.counted));
@@ -28,7 +28,7 @@ Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditR
   return result;
 }
 
-void noteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time) {
+void NoteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time) {
   const base::OffsetDate last = city.LastBankTime.Value();
   if (time <= last) return;
   constexpr base::TimeSpan kClockJump{
@@ -40,12 +40,12 @@ void noteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time) 
   city.LastBankTime.SetValue(time);
 }
 
-bool wasPaidSince(Turn& turn, const base::OffsetDate& time) {
+bool WasPaidSince(Turn& turn, const base::OffsetDate& time) {
   const auto end = PaidHours::EndOf(turn.blob, time);
-  return turn.isLate(end ? "paid" : "") && end && *end <= LatestPossible().unixSeconds();
+  return turn.IsLate(end ? "paid" : "") && end && *end <= LatestPossible().unixSeconds();
 }
 
-bool earnsWhileAway(const CityData& city, const std::string& currency) {
+bool EarnsWhileAway(const CityData& city, const std::string& currency) {
   return city.AverageCurrencyPerHour.Items().valueOr(currency, 0) > 0;
 }
 

@@ -32,21 +32,21 @@ inline constexpr CreditRule kProject{false, false, Counted::Amount};
 struct Credit {
   int32_t before = 0, after = 0;  // the balance
   int32_t counted = 0;            // amount counted by the current quest
-  int32_t rise() const { return after - before; }
+  int32_t Rise() const { return after - before; }
 };
 
 // Always writes the balance, even for an amount of 0: coins above the limit are cut to it.
-Credit credit(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule);
+Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule);
 
 // Call after the player has earned something by playing: the next absence begins at this time. Never goes back, or a
 // late action of another device would pay hours again.
-void noteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time);
+void NoteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time);
 
 // Whether the earnings at this time were paid as an absence since the device accepted the action. Call it before the
 // checkpoint.
-bool wasPaidSince(Turn& turn, const base::OffsetDate& time);
+bool WasPaidSince(Turn& turn, const base::OffsetDate& time);
 // Whether such a payment includes this currency.
-bool earnsWhileAway(const CityData& city, const std::string& currency);
+bool EarnsWhileAway(const CityData& city, const std::string& currency);
 
 inline constexpr const char* kCoin = "Coin";
 

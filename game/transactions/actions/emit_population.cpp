@@ -8,7 +8,7 @@
 namespace game {
 
 EmitPopulation::EmitPopulation(std::string cityId, int32_t amount, std::vector<int32_t> homes)
-    : CityId(needed(std::move(cityId), "City Id is invalid!")), Amount(amount), Homes(std::move(homes)) {
+    : CityId(Required(std::move(cityId), "City Id is invalid!")), Amount(amount), Homes(std::move(homes)) {
   if (amount <= 0) throw base::BadArgument("Amount is invalid!");
 }
 
@@ -18,10 +18,10 @@ int32_t EmitPopulation::People(size_t family) const {
 }
 
 Outcome EmitPopulation::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   if (Amount <= 0) return TransactionResultType::InvalidCityModification;
-  turn.checkpoint();
+  turn.Checkpoint();
   const auto isHome = [&](const std::shared_ptr<TileData>& tile) {
     if (!tile || tile->Offset != TileReference::O) return false;
     const auto& zone = ProtoBuilding::Find(turn.db, tile->Id.value_or("")).ZoneData;
@@ -37,13 +37,13 @@ Outcome EmitPopulation::Process(Turn& turn) {
     anyHome = std::min(anyHome.value_or(home), home);
   }
   for (size_t i = 0; anyHome && i < Homes.size(); ++i) {
-    const auto wanted = tileAt(*city, Homes[i]);
-    changeTile(*city, isHome(wanted) && !isSite(*wanted) ? Homes[i] : anyHome->second,
+    const auto wanted = TileAt(*city, Homes[i]);
+    ChangeTile(*city, isHome(wanted) && !isSite(*wanted) ? Homes[i] : anyHome->second,
                [&](TileData& tile) { tile.Population = base::sum(tile.Population, People(i)); });
   }
   DailyTaskHelper::EmitPopulation(turn.db, turn.blob, 1);
   DailyTaskHelper::GainPopulation(turn.db, turn.blob);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

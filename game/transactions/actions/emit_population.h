@@ -17,7 +17,7 @@ struct EmitPopulation final : Action<Loss::Trivial> {
   EmitPopulation(std::string cityId, int32_t amount, std::vector<int32_t> homes = {});
   int32_t People(size_t family) const;
 
-  std::string ToString() const override { return describeAction("EmitPopulation", CityId); }
+  std::string ToString() const override { return DescribeAction("EmitPopulation", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -44,7 +44,7 @@ bool EnsureFTUEFlagsSet::AreFlagsMissing(const IProtoDatabase& db, const PlayerB
 }
 
 Outcome EnsureFTUEFlagsSet::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   SetCompletedFTUEFlags(turn.db, turn.blob);
   return TransactionResultType::Success;
 }

@@ -15,7 +15,7 @@ struct EnsureFTUEFlagsSet final : Action<Loss::Trivial> {
   // Whether this action would change anything: a later release may add a flag to a quest that is already completed.
   static bool AreFlagsMissing(const IProtoDatabase& db, const PlayerBlob& blob);
 
-  std::string ToString() const override { return describeAction("EnsureFTUEFlagsSet"); }
+  std::string ToString() const override { return DescribeAction("EnsureFTUEFlagsSet"); }
 
  protected:
   Outcome Process(Turn& turn) override;

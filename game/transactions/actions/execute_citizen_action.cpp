@@ -7,17 +7,17 @@ namespace game {
 
 Outcome ExecuteCitizenAction::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
-  const auto citizen = findLast(blob.Citizens, [&](const CitizenData& one) { return one.Number == Number; });
+  const auto citizen = FindLast(blob.Citizens, [&](const CitizenData& one) { return one.Number == Number; });
   if (!citizen) return TransactionResultType::MissingCitizen;
   const bool busy =
-      findLast(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Number; }) != nullptr;
-  if (busy && !turn.wasAccepted()) return TransactionResultType::CitizenBusy;  // otherwise another device's errand
+      FindLast(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Number; }) != nullptr;
+  if (busy && !turn.WasAccepted()) return TransactionResultType::CitizenBusy;  // otherwise another device's errand
   const auto* plan = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
   if (!plan) return TransactionResultType::UnknownProtoDataID;
-  if (citizen->Id.value_or("") != plan->CitizenId || levelPosition(*plan, citizen->Level) < 0) {
+  if (citizen->Id.value_or("") != plan->CitizenId || LevelPosition(*plan, citizen->Level) < 0) {
     return TransactionResultType::InvalidCitizen;
   }
-  turn.checkpoint();
+  turn.Checkpoint();
 
   const auto action = std::make_shared<CitizenActionData>();
   action->ActionNumber = blob.CitizenActionNumber++;
@@ -27,7 +27,7 @@ Outcome ExecuteCitizenAction::Process(Turn& turn) {
   action->Tile = Tile;
   action->EndTime = Timestamp.plusSeconds(plan->Duration);
   blob.CitizenActions.Add(action);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

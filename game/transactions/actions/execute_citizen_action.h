@@ -13,7 +13,7 @@ struct ExecuteCitizenAction final : TimedAction<Loss::Major> {
   ExecuteCitizenAction() = default;
   ExecuteCitizenAction(std::string actionId, int32_t number, int32_t tile, const base::OffsetDate& timestamp)
       : TimedAction(timestamp),
-        ActionId(needed(std::move(actionId), "Action Id is invalid!")),
+        ActionId(Required(std::move(actionId), "Action Id is invalid!")),
         Number(number),
         Tile(tile) {}
 

@@ -101,14 +101,14 @@ Outcome GrantPurchasedGoods::grant(Turn& turn) const {
   if (starter && blob.Flags.Items().valueOr(PlayerBlob::kHasPurchasedStarterPack, 0) > 0) {
     return TransactionResultType::StarterPackAlreadyPurchased;
   }
-  turn.checkpoint();
+  turn.Checkpoint();
   if (starter) blob.SetFlag(PlayerBlob::kHasPurchasedStarterPack, 1);
   // The player holds each kind once. This one was bought on another device, which has not opened it yet.
   if (blob.GrantedChests.Contains(chest->id)) ChestTransactionHelper::GrantChest(turn, chest->id, Timestamp);
   blob.AddGrantedChestIfNotPresent(chest->id);
   const auto goods = ChestLootTableHelper::PeekChestLootTable(chest, 0, 0, turn.session.ExpressionContext(), Timestamp);
   UpdatePurchaseHistory(blob, goods, base::toText(Timestamp, "MM/dd/yyyy HH:mm:ss zzz"), turn.db);
-  turn.done();
+  turn.Done();
   return {TransactionResultType::Success, product->ChestGrantId};
 }
 

@@ -34,7 +34,7 @@ struct GrantPurchasedGoods final : TimeBasedTransaction {
 
   ProgressLossInfo GetProgressLossInfo(const TransactionResult& result) const override;
   std::string ToString() const override {
-    return describeAction("GrantPurchasedGoods", PurchaseTransactionId, ProductCode, Store, Timestamp);
+    return DescribeAction("GrantPurchasedGoods", PurchaseTransactionId, ProductCode, Store, Timestamp);
   }
 
  protected:

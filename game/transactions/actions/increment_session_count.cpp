@@ -17,9 +17,9 @@ ProgressLossInfo IncrementSessionCount::GetProgressLossInfo(const TransactionRes
 
 Outcome IncrementSessionCount::Process(Turn& turn) {
   SessionInfo& session = turn.blob.SessionInfo;
-  if (turn.isLate(toText(session.SessionTimestamp.Value(), "o")) && Timestamp < session.SessionTimestamp.Value())
+  if (turn.IsLate(toText(session.SessionTimestamp.Value(), "o")) && Timestamp < session.SessionTimestamp.Value())
     return TransactionResultType::Success;
-  turn.checkpoint();
+  turn.Checkpoint();
   const base::DateFields now = Timestamp.fields();
   const base::DateFields first = session.SessionTimestamp.Value().fields();
   if (now.year == first.year && now.dayOfYear == first.dayOfYear) {
@@ -28,7 +28,7 @@ Outcome IncrementSessionCount::Process(Turn& turn) {
     session.SessionCount.SetValue(1);
     session.SessionTimestamp.SetValue(Timestamp);
   }
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

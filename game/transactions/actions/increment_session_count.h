@@ -12,7 +12,7 @@ struct IncrementSessionCount final : TimedAction<Loss::Major> {
   // Only a refused time loses anything: the session is not counted.
   ProgressLossInfo GetProgressLossInfo(const TransactionResult& result) const override;
 
-  std::string ToString() const override { return describeAction("IncrementSessionCount", Timestamp); }
+  std::string ToString() const override { return DescribeAction("IncrementSessionCount", Timestamp); }
 
  protected:
   Outcome Process(Turn& turn) override;

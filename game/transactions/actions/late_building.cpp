@@ -46,7 +46,7 @@ class Plan {
  public:
   Plan(Turn& turn, const CityData& city, std::vector<ModifyCityAction> changes)
       : turn_(turn), all_(std::move(changes)) {
-    for (const ModifyCityAction& change : all_) now_.push_back(tileAt(city, change.Coord().index));
+    for (const ModifyCityAction& change : all_) now_.push_back(TileAt(city, change.Coord().index));
     dropped_.assign(all_.size(), false);
     findSources();
     join();
@@ -146,7 +146,7 @@ class Plan {
       if (const std::string id = buildingOn(all_[i].Data); !id.empty()) ++all[id];
       if (const std::string id = buildingOn(all_[i].Over); !id.empty()) --all[id];
     }
-    std::erase_if(all, [&](const auto& one) { return !isStored(turn_.db, one.first); });
+    std::erase_if(all, [&](const auto& one) { return !IsStored(turn_.db, one.first); });
     for (auto& [id, count] : all) {
       for (const auto& [cityId, city] : turn_.blob.Cities) count += city->Placed.Items().valueOr(id, 0);
       count = std::max(count - turn_.blob.GetStorageAmount(id), 0);
@@ -165,15 +165,15 @@ class Plan {
 
 }  // namespace
 
-std::vector<ModifyCityAction> stillPossible(Turn& turn, const CityData& city, std::vector<ModifyCityAction>& planned) {
-  if (!turn.wasAccepted()) {
-    for (ModifyCityAction& change : planned) change.Over = tileAt(city, change.Coord().index);
-    turn.isLate(std::to_string(Plan(turn, city, planned).beyond()));
+std::vector<ModifyCityAction> StillPossible(Turn& turn, const CityData& city, std::vector<ModifyCityAction>& planned) {
+  if (!turn.WasAccepted()) {
+    for (ModifyCityAction& change : planned) change.Over = TileAt(city, change.Coord().index);
+    turn.IsLate(std::to_string(Plan(turn, city, planned).beyond()));
     return planned;
   }
   Plan plan(turn, city, planned);
   int32_t allowed = 0;
-  base::parse(turn.found(), allowed);
+  base::parse(turn.Found(), allowed);
   plan.dropWhatHasChanged();
   plan.dropWhatIsNotOwned(allowed);
   return plan.result();

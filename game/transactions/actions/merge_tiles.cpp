@@ -10,8 +10,8 @@
 namespace game {
 
 MergeTiles::MergeTiles(std::string cityId, std::string tileId, const std::vector<int32_t>& targets)
-    : CityId(needed(std::move(cityId), "City Id is invalid!")), TileId(std::move(tileId)) {
-  for (const int32_t index : needed(targets, "Merge Targets are invalid!")) {
+    : CityId(Required(std::move(cityId), "City Id is invalid!")), TileId(std::move(tileId)) {
+  for (const int32_t index : Required(targets, "Merge Targets are invalid!")) {
     const TileCoordinates tile(index);
     Actions.push_back({tile.x, tile.y});
   }
@@ -23,21 +23,21 @@ int32_t MergeTiles::GetMergeCost(const IProtoDatabase& db, const PlayerBlob& blo
 }
 
 Outcome MergeTiles::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
 
   // Another device may have merged them, or put other houses there, which must not be merged in their place.
   uint32_t houses = 0;
   for (const MergeTilesAction& action : Actions) {
-    const auto tile = tileAt(*city, action.Coord().index);
+    const auto tile = TileAt(*city, action.Coord().index);
     houses = houses * 1000003 + (tile && tile->Id == TileId ? static_cast<uint32_t>(tile->Seed) + 1 : 0);
   }
-  if (turn.isLate(std::to_string(houses))) return TransactionResultType::Success;
+  if (turn.IsLate(std::to_string(houses))) return TransactionResultType::Success;
 
   int32_t population = 0;
   std::set<int32_t> targets;
   for (const MergeTilesAction& action : Actions) {
-    const auto tile = tileAt(*city, action.Coord().index);
+    const auto tile = TileAt(*city, action.Coord().index);
     if (!tile || tile->Id != TileId) return TransactionResultType::InvalidCityModification;
     // A tile that is listed twice would be emptied and then upgraded: the building would be lost.
     if (!targets.insert(action.Coord().index).second) return TransactionResultType::InvalidCityModification;
@@ -52,8 +52,8 @@ Outcome MergeTiles::Process(Turn& turn) {
   if (!building) throw base::NotFound("There is no building \"" + TileId + "\" to merge.");
   const std::string upgraded = building->ConstructionData.UpgradeTo;
   if (results == 0 || upgraded.empty()) return TransactionResultType::InvalidCityModification;
-  const std::string empty = emptyPlot(turn.db).id;
-  turn.checkpoint();
+  const std::string empty = EmptyPlotIn(turn.db).id;
+  turn.Checkpoint();
 
   const int32_t share = population / results;
   for (int32_t i = consumed - 1; i >= 0; --i) {
@@ -62,20 +62,20 @@ Outcome MergeTiles::Process(Turn& turn) {
       city->TileDict.Set(index, std::make_shared<TileData>(empty, index));
       continue;
     }
-    const auto tile = std::make_shared<TileData>(*tileAt(*city, index));
+    const auto tile = std::make_shared<TileData>(*TileAt(*city, index));
     tile->Id = upgraded;
     tile->Population = i == results - 1 ? population - share * (results - 1) : share;
     tile->Bonus = i == results - fives;
     city->TileDict.Set(index, tile);
   }
-  recountPlaced(turn, *city);
+  RecountPlaced(turn, *city);
   QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
 
   const int32_t cost = GetMergeCost(turn.db, turn.blob, TileId, consumed);
-  const Credit coins = credit(turn, kCoin, -cost, kReward);
+  const Credit coins = CreditItem(turn, kCoin, -cost, kReward);
 
   for (const MergeTilesAction& action : Actions) {
-    const auto tile = tileAt(*city, action.Coord().index);
+    const auto tile = TileAt(*city, action.Coord().index);
     QuestHelper::BuildAnyExcept(turn.blob, turn.db, *tile, turn.quest);
     QuestHelper::Build(turn.blob, turn.db, *tile, turn.quest);
   }
@@ -85,7 +85,7 @@ Outcome MergeTiles::Process(Turn& turn) {
 
   auto result = std::make_shared<MergeTilesResult>();
   result->CurrencyChangeEvent.emplace(kCoin, coins, "merge", TileId, "merge_" + std::to_string(consumed));
-  return turn.done(std::move(result));
+  return turn.Done(std::move(result));
 }
 
 }  // namespace game

@@ -23,7 +23,7 @@ struct MergeTilesResult final : CurrencyResult {
   std::span<const game::CurrencyChangeEvent> Events() const override {
     return {CurrencyChangeEvent ? &*CurrencyChangeEvent : nullptr, CurrencyChangeEvent ? 1u : 0u};
   }
-  std::string ToString() const override { return describeResult("MergeTilesResult", *this); }
+  std::string ToString() const override { return DescribeResult("MergeTilesResult", *this); }
 };
 
 struct MergeTiles final : Action<Loss::Major> {
@@ -39,7 +39,7 @@ struct MergeTiles final : Action<Loss::Major> {
   static int32_t GetMergeCost(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& tileId,
                               int32_t count);
 
-  std::string ToString() const override { return describeAction("MergeTiles", CityId, TileId, Actions.size()); }
+  std::string ToString() const override { return DescribeAction("MergeTiles", CityId, TileId, Actions.size()); }
 
  protected:
   Outcome Process(Turn& turn) override;

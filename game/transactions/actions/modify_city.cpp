@@ -19,7 +19,7 @@ int32_t ModifyCity::GetCost(const IProtoDatabase& db, const PlayerBlob& blob, co
   if (!oldTile || !newTile) return 0;
   // Only the first tile of a footprint has the building's value; the others count as empty plots.
   const auto worth = [&](const TileData& tile) {
-    const std::string id = tile.Offset == TileReference::O ? tile.Id.value_or("") : emptyPlot(db).id;
+    const std::string id = tile.Offset == TileReference::O ? tile.Id.value_or("") : EmptyPlotIn(db).id;
     return ProtoBuilding::Find(db, id).GetCost(db, blob);
   };
   return worth(*newTile) - worth(*oldTile);
@@ -43,23 +43,23 @@ void ModifyCity::CorrectFutureTime() {
 }
 
 Outcome ModifyCity::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   for (const ModifyCityAction& action : Actions) {
     if (!action.Data) return TransactionResultType::InvalidCityModification;
-    const auto before = turn.wasAccepted() ? nullptr : tileAt(*city, action.Coord().index);
+    const auto before = turn.WasAccepted() ? nullptr : TileAt(*city, action.Coord().index);
     const bool isUnchanged = !before || (before->Id == action.Data->Id && before->Seed == action.Data->Seed);
-    if (!isUnchanged && isUnknown(turn.db, *before)) return TransactionResultType::InvalidCityModification;
+    if (!isUnchanged && IsUnknown(turn.db, *before)) return TransactionResultType::InvalidCityModification;
   }
-  const std::vector<ModifyCityAction> changes = stillPossible(turn, *city, Actions);
-  turn.checkpoint();
+  const std::vector<ModifyCityAction> changes = StillPossible(turn, *city, Actions);
+  turn.Checkpoint();
 
   auto& running = turn.blob.CitizenActions;
   int32_t cost = 0;
   std::map<std::string, int32_t> more;  // new finished buildings by id, each counted at its first tile
   for (const ModifyCityAction& action : changes) {
     const int32_t index = action.Coord().index;
-    const auto before = tileAt(*city, index);
+    const auto before = TileAt(*city, index);
     const std::string id = action.Data->Id.value_or("");
     const bool wasBuilt = before && before->ConstructionTime.isNone(),
                willBeBuilt = action.Data->ConstructionTime.isNone();
@@ -68,16 +68,16 @@ Outcome ModifyCity::Process(Turn& turn) {
     if (willBeBuilt && action.Data->Offset == TileReference::O) ++more[id];
     cost = base::sum(cost, GetCost(turn.db, turn.blob, before.get(), action.Data.get()));
     if (action.Data->Population == 0) {
-      action.Data->Population = startingPopulation(turn.db, action.Data->Id.value_or(""));
+      action.Data->Population = StartingPopulation(turn.db, action.Data->Id.value_or(""));
     }
     city->TileDict.Set(index, action.Data);
     for (int32_t i = running.Count(); !isSameBuilding && i-- > 0;) {
       if (running[i]->Tile == index) running.RemoveAt(i);
     }
   }
-  recountPlaced(turn, *city);
+  RecountPlaced(turn, *city);
   QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
-  credit(turn, kCoin, -cost, kReward);
+  CreditItem(turn, kCoin, -cost, kReward);
 
   // Buildings that were only moved, rotated or painted do not count as built.
   for (const ModifyCityAction& action : changes) {
@@ -88,7 +88,7 @@ Outcome ModifyCity::Process(Turn& turn) {
   }
   DailyTaskHelper::GainCityScore(turn.db, turn.blob);
   DailyTaskHelper::GainPopulation(turn.db, turn.blob);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

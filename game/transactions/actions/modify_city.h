@@ -25,14 +25,14 @@ struct ModifyCity final : Action<Loss::Major> {
 
   ModifyCity() = default;
   ModifyCity(std::string cityId, std::vector<ModifyCityAction> actions)
-      : CityId(needed(std::move(cityId), "City Id is invalid!")),
-        Actions(needed(std::move(actions), "City Actions are invalid!")) {}
+      : CityId(Required(std::move(cityId), "City Id is invalid!")),
+        Actions(Required(std::move(actions), "City Actions are invalid!")) {}
 
   // The price in coins for changing one tile into the other; negative for a refund, 0 if either is null.
   static int32_t GetCost(const IProtoDatabase& db, const PlayerBlob& blob, const TileData* oldTile,
                          const TileData* newTile);
 
-  std::string ToString() const override { return describeAction("ModifyCity", CityId, Actions.size()); }
+  std::string ToString() const override { return DescribeAction("ModifyCity", CityId, Actions.size()); }
   Pushability GetPushability(const OperationContext& operation) const override;
   void CorrectFutureTime() override;
 

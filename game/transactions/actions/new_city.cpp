@@ -14,12 +14,12 @@ void build(const IProtoDatabase& db, CityData& city, const TileCoordinates& at, 
   const auto tile = std::make_shared<TileData>(buildingId, at.index);
   int32_t roads = 0;
   for (size_t i = 0; i < TileCoordinates::CardinalNeighbors.size(); ++i) {
-    const auto neighbour = tileAt(city, (at + TileCoordinates::CardinalNeighbors[i]).index);
+    const auto neighbour = TileAt(city, (at + TileCoordinates::CardinalNeighbors[i]).index);
     if (neighbour && neighbour->ZoneType(db) == ZoneType::ROAD) roads |= 1 << i;
   }
   while (tile->Rotation < 4 && TileData::PickRotation(roads, tile->Rotation) < 0) ++tile->Rotation;
   tile->Rotation %= 4;
-  tile->Population = startingPopulation(db, buildingId);
+  tile->Population = StartingPopulation(db, buildingId);
   city.TileDict.Set(at.index, tile);
 }
 
@@ -41,7 +41,7 @@ int32_t saltOf(const base::OffsetDate& time) {
 }  // namespace
 
 Outcome NewCity::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   PlayerBlob& blob = turn.blob;
   if (blob.Cities.ContainsKey(CityId)) return TransactionResultType::Success;
   blob.Cities.Set(CityId, CreateNewCity(turn.db, blob));
@@ -49,13 +49,13 @@ Outcome NewCity::Process(Turn& turn) {
        {"BuildingHomeBasic_0", "BuildingShop_0", "BuildingPark_0", "BuildingOffice_0", "BuildingFactory_0"}) {
     blob.DiscoveredIds.Add(id);
   }
-  return turn.done();
+  return turn.Done();
 }
 
 std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, PlayerBlob& blob) const {
   const auto city = std::make_shared<CityData>();
   city->Salt = saltOf(Timestamp);
-  const std::string empty = emptyPlot(db).id;
+  const std::string empty = EmptyPlotIn(db).id;
   const std::string planId = CityData::GetCityProtoDataIdFromCityId(CityId);
   const auto* plan = db.GetDataByTypeAndId<ProtoCity>(planId);
   if (!plan) throw base::NotFound("There is no city \"" + planId + "\".");
@@ -72,9 +72,9 @@ std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, Playe
   city->LastBankTime.SetValue(Timestamp);
   for (const Painted& painted : kPainted) {
     const int32_t index = TileCoordinates::Index(painted.x, painted.z);
-    const auto tile = tileAt(*city, index);
+    const auto tile = TileAt(*city, index);
     if (tile && tile->Id == painted.building)
-      changeTile(*city, index, [&](TileData& changed) { changed.PaletteId = painted.palette; });
+      ChangeTile(*city, index, [&](TileData& changed) { changed.PaletteId = painted.palette; });
   }
 
   base::OrderedMap<std::string, int32_t> counts;

@@ -10,12 +10,12 @@ struct NewCity final : TimedAction<Loss::Major> {
 
   NewCity() = default;
   NewCity(std::string cityId, const base::OffsetDate& timestamp)
-      : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+      : TimedAction(timestamp), CityId(Required(std::move(cityId), "City Id is invalid!")) {}
 
   // Returns the new city without adding it to the player's cities.
   std::shared_ptr<CityData> CreateNewCity(const IProtoDatabase& db, PlayerBlob& blob) const;
 
-  std::string ToString() const override { return describeAction("NewCity", CityId); }
+  std::string ToString() const override { return DescribeAction("NewCity", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;

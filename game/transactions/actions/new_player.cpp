@@ -8,7 +8,7 @@ namespace game {
 Outcome NewPlayer::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   if (blob.Initialized && FreshBlobsOnly) return TransactionResultType::BlobAlreadyInitialized;
-  turn.checkpoint();
+  turn.Checkpoint();
   blob.Deserialize("{}", false);
   blob.Initialized = true;
   blob.PlayerName.SetValue("");
@@ -19,7 +19,7 @@ Outcome NewPlayer::Process(Turn& turn) {
   for (const ProtoProjectSchedule& schedule : turn.db.GetDataByType<ProtoProjectSchedule>()) {
     blob.NewProjects.set(schedule.id, base::OffsetDate());
   }
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

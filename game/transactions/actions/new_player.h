@@ -14,7 +14,7 @@ struct NewPlayer final : Action<Loss::Major> {
   NewPlayer() = default;
   explicit NewPlayer(bool freshBlobsOnly) : FreshBlobsOnly(freshBlobsOnly) {}
 
-  std::string ToString() const override { return describeAction("NewPlayer", FreshBlobsOnly); }
+  std::string ToString() const override { return DescribeAction("NewPlayer", FreshBlobsOnly); }
   bool BeginsNewSave() const override { return true; }
 
  protected:

@@ -7,16 +7,16 @@
 namespace game {
 
 Outcome PaintBuilding::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
-  const auto standing = tileAt(*city, index);
+  const auto standing = TileAt(*city, index);
   const bool late =
-      turn.isLate(standing ? standing->Id.value_or("") + " " + standing->PaletteId.value_or("") : std::string());
-  turn.checkpoint();
-  if (!late) changeTile(*city, index, [&](TileData& tile) { tile.PaletteId = PaletteId; });
+      turn.IsLate(standing ? standing->Id.value_or("") + " " + standing->PaletteId.value_or("") : std::string());
+  turn.Checkpoint();
+  if (!late) ChangeTile(*city, index, [&](TileData& tile) { tile.PaletteId = PaletteId; });
   DailyTaskHelper::Paint(turn.db, turn.blob, 1);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -13,9 +13,9 @@ struct PaintBuilding final : Action<Loss::Major> {
 
   PaintBuilding() = default;
   PaintBuilding(std::string cityId, int32_t x, int32_t z, base::OptText paletteId)
-      : CityId(needed(std::move(cityId), "City Id is invalid!")), X(x), Z(z), PaletteId(std::move(paletteId)) {}
+      : CityId(Required(std::move(cityId), "City Id is invalid!")), X(x), Z(z), PaletteId(std::move(paletteId)) {}
 
-  std::string ToString() const override { return describeAction("PaintBuilding", CityId, X, Z, PaletteId); }
+  std::string ToString() const override { return DescribeAction("PaintBuilding", CityId, X, Z, PaletteId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -174,7 +174,7 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   // The day begins at 2:00 in UTC-8.
   const base::DateFields today = Timestamp.fields();
   const auto start = base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60);
-  turn.checkpoint();
+  turn.Checkpoint();
   // All devices of the player must draw the same tasks, whichever begins the day. Older builds draw by the moment.
   const auto* home = blob.Cities.TryGetValue("0");
   const int64_t seed = Found ? start.ticks + (home ? (*home)->Salt : 0) : Timestamp.ticks;
@@ -188,7 +188,7 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
       if (const auto* old = outgrownReward(turn.db, blob, task)) giveReward(turn.db, blob, rewards, old->hard, *task);
     }
     blob.DailyTaskStartTime.Changed.raise();  // subscribers wait for this
-    return turn.done();
+    return turn.Done();
   }
   const bool firstDay = blob.DailyTasks.empty();
   if (!firstDay) PaidTasks::Keep(blob);
@@ -201,7 +201,7 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   const bool again = blob.DailyTaskStartTime.Value() == start;
   blob.DailyTaskStartTime.SetValue(start);
   if (again) blob.DailyTaskStartTime.Changed.raise();  // subscribers recognise new tasks by it
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

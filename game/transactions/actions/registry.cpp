@@ -64,12 +64,12 @@ constexpr int kNextAction = 505, kNextResult = 118;
 template <int next, class... T>
 void registerBelow() {
   static_assert((... && (base::Fields<T>::tag < next)), "A new class takes the next number and raises it above.");
-  wire::registerSubtypes<T...>();
+  wire::RegisterSubtypes<T...>();
 }
 
 }  // namespace
 
-void registerActions() {
+void RegisterActions() {
   TransactionBatch::KnownKinds = kNextAction;
   registerBelow<kNextAction, TimeBasedTransaction, AcceptTermsOfService, AcknowledgeVisit, AddMilestoneStatFlag,
                 AdvancePopulation, BuyInventoryItem, ChangePlayerLocale, ChangePlayerName, CheatAddCitizen,

@@ -5,6 +5,6 @@
 namespace game {
 
 // Registers them with the wire format; call once at start, on the device and the server.
-void registerActions();
+void RegisterActions();
 
 }  // namespace game

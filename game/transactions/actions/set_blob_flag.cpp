@@ -5,8 +5,8 @@
 namespace game {
 
 Outcome SetBlobFlag::Process(Turn& turn) {
-  if (turn.isLate(std::to_string(turn.blob.Flags.Items().valueOr(Name, 0)))) return TransactionResultType::Success;
-  turn.checkpoint();
+  if (turn.IsLate(std::to_string(turn.blob.Flags.Items().valueOr(Name, 0)))) return TransactionResultType::Success;
+  turn.Checkpoint();
   turn.blob.SetFlag(Name, Value);
   return TransactionResultType::Success;
 }

@@ -10,9 +10,9 @@ struct SetBlobFlag final : Action<Loss::Major> {
   int32_t Value = 0;
 
   SetBlobFlag() = default;
-  SetBlobFlag(std::string name, int32_t value) : Name(needed(std::move(name), "Name is invalid!")), Value(value) {}
+  SetBlobFlag(std::string name, int32_t value) : Name(Required(std::move(name), "Name is invalid!")), Value(value) {}
 
-  std::string ToString() const override { return describeAction("SetBlobFlag", Name, Value); }
+  std::string ToString() const override { return DescribeAction("SetBlobFlag", Name, Value); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -17,18 +17,18 @@ bool SetCityCurrencyPerHour::ClaimsUnearned(std::string_view) const {
 }
 
 Outcome SetCityCurrencyPerHour::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   uint32_t rates = 0;
   for (const auto& [id, amount] : city->AverageCurrencyPerHour) rates = rates * 31 + static_cast<uint32_t>(amount);
-  const bool late = turn.isLate(std::to_string(rates));  // another device knows what the city earns by now
-  turn.checkpoint();
+  const bool late = turn.IsLate(std::to_string(rates));  // another device knows what the city earns by now
+  turn.Checkpoint();
   for (const CurrencyPair& rate : Payload) {
     if (!rate.Id || rate.Id->empty()) continue;
     if (!late) city->AverageCurrencyPerHour.Set(*rate.Id, rate.Amount);
     if (*rate.Id == kCoin) QuestHelper::CoinsPerHour(turn.blob, turn.db, rate.Amount, turn.quest);
   }
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -12,11 +12,13 @@ struct SetCityCurrencyPerHour final : TimedAction<Loss::Major, true> {
 
   SetCityCurrencyPerHour() = default;
   SetCityCurrencyPerHour(std::string cityId, std::vector<CurrencyPair> payload, const base::OffsetDate& timestamp)
-      : TimedAction(timestamp), CityId(needed(std::move(cityId), "City Id is invalid!")), Payload(std::move(payload)) {}
+      : TimedAction(timestamp),
+        CityId(Required(std::move(cityId), "City Id is invalid!")),
+        Payload(std::move(payload)) {}
 
   bool ClaimsUnearned(std::string_view sold) const override;
   std::string ToString() const override {
-    return describeAction("SetCityCurrencyPerHour", CityId, Payload.size(), Timestamp);
+    return DescribeAction("SetCityCurrencyPerHour", CityId, Payload.size(), Timestamp);
   }
 
  protected:

@@ -5,10 +5,10 @@
 namespace game {
 
 Outcome SetLastSeenRank::Process(Turn& turn) {
-  if (turn.isLate(std::to_string(turn.blob.LastSeenRank[ContestNum]))) return TransactionResultType::Success;
-  turn.checkpoint();
+  if (turn.IsLate(std::to_string(turn.blob.LastSeenRank[ContestNum]))) return TransactionResultType::Success;
+  turn.Checkpoint();
   turn.blob.LastSeenRank.Set(ContestNum, Place);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -12,7 +12,7 @@ struct SetLastSeenRank final : Action<Loss::Trivial> {
   SetLastSeenRank() = default;
   SetLastSeenRank(int32_t contestNum, int32_t place) : ContestNum(contestNum), Place(place) {}
 
-  std::string ToString() const override { return describeAction("SetLastSeenRank", ContestNum, Place); }
+  std::string ToString() const override { return DescribeAction("SetLastSeenRank", ContestNum, Place); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -10,7 +10,7 @@ namespace game {
 
 // The results are totals. If another device has added or collected winnings since, only the difference counts.
 Outcome SetMinigameResult::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   auto& minigames = turn.blob.Minigames;
   if (!minigames.ContainsKey(MinigameId)) minigames.Set(MinigameId, std::make_shared<MinigameWinnings>());
@@ -21,20 +21,20 @@ Outcome SetMinigameResult::Process(Turn& turn) {
     city->MinigameHosts.set(MinigameId, Host);
   }
   const std::vector<std::string> items = winnings->keys();
-  turn.isLate(base::join(items, ","));
-  const std::vector<std::string> known = base::split(turn.found(), ",");
+  turn.IsLate(base::join(items, ","));
+  const std::vector<std::string> known = base::split(turn.Found(), ",");
   for (const std::string& item : items) {
-    if (turn.wasAccepted() && std::ranges::find(known, item) == known.end()) continue;  // won on another device since
+    if (turn.WasAccepted() && std::ranges::find(known, item) == known.end()) continue;  // won on another device since
     if (std::none_of(Results.begin(), Results.end(), [&](const MinigameResult& won) { return won.id == item; })) {
       winnings->remove(item);
     }
   }
   for (MinigameResult& won : Results) {
     Observable<int32_t>& total = (*winnings)[won.id];
-    if (!turn.wasAccepted() || won.id == kDay) won.before = total.Value();  // days must not add up
+    if (!turn.WasAccepted() || won.id == kDay) won.before = total.Value();  // days must not add up
     total.SetValue(base::saturated<int32_t>(static_cast<double>(total.Value()) + won.amount - won.before));
   }
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -24,7 +24,7 @@ struct SetMinigameResult final : Action<Loss::Major> {
   SetMinigameResult() = default;
   SetMinigameResult(int64_t host, std::string cityId, std::string minigameId, std::vector<MinigameResult> results)
       : Host(host),
-        CityId(needed(std::move(cityId), "City Id is invalid!")),
+        CityId(Required(std::move(cityId), "City Id is invalid!")),
         MinigameId(std::move(minigameId)),
         Results(std::move(results)) {}
 
@@ -33,7 +33,7 @@ struct SetMinigameResult final : Action<Loss::Major> {
         Results, [&](const MinigameResult& won) { return !won.id.empty() && won.id == sold && won.amount > 0; });
   }
   std::string ToString() const override {
-    return describeAction("SetMinigameResult", Host, CityId, MinigameId, Results.size());
+    return DescribeAction("SetMinigameResult", Host, CityId, MinigameId, Results.size());
   }
 
  protected:

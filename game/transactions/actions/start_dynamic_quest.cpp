@@ -10,7 +10,7 @@
 namespace game {
 
 StartDynamicQuest::StartDynamicQuest(const IProtoDatabase& db, const PlayerBlob& blob)
-    : QuestId(needed(GetNextDynamicQuestId(db, blob).value_or(""), "Quest Id is invalid!")) {}
+    : QuestId(Required(GetNextDynamicQuestId(db, blob).value_or(""), "Quest Id is invalid!")) {}
 
 base::OptText StartDynamicQuest::GetNextDynamicQuestId(const IProtoDatabase& db, const PlayerBlob& blob) {
   const auto& completed = blob.CompletedDynamicQuests;
@@ -36,10 +36,10 @@ base::OptText StartDynamicQuest::GetNextDynamicQuestId(const IProtoDatabase& db,
 Outcome StartDynamicQuest::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   const auto& done = blob.CompletedDynamicQuests;
-  if (turn.isLate(blob.DynamicQuestId.Value().value_or("") + " " + std::to_string(done.size())))
+  if (turn.IsLate(blob.DynamicQuestId.Value().value_or("") + " " + std::to_string(done.size())))
     return TransactionResultType::Success;
   if (GetNextDynamicQuestId(turn.db, blob).value_or("") != QuestId) return TransactionResultType::InvalidQuestId;
-  turn.checkpoint();
+  turn.Checkpoint();
   if (blob.DynamicQuestId.Value().value_or("").empty()) blob.DynamicQuestInventory.Clear();
   blob.DynamicQuestId.SetValue(QuestId);
   auto& completed = blob.CompletedDynamicQuests;
@@ -47,7 +47,7 @@ Outcome StartDynamicQuest::Process(Turn& turn) {
     completed.clear();
     blob.DynamicQuestSeed = GetNextDynamicQuestSeed(blob.DynamicQuestSeed);
   }
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -20,7 +20,7 @@ struct StartDynamicQuest final : Action<Loss::Major> {
                                              const std::string& last, int32_t seed);
   static int32_t GetNextDynamicQuestSeed(int32_t seed) { return (seed + 1) % 2147483646; }
 
-  std::string ToString() const override { return describeAction("StartDynamicQuest", QuestId); }
+  std::string ToString() const override { return DescribeAction("StartDynamicQuest", QuestId); }
 
  protected:
   Outcome Process(Turn& turn) override;

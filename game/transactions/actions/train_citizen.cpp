@@ -32,18 +32,18 @@ Outcome TrainCitizen::Process(Turn& turn) {
     if (helper->Id != trained->Id || helper->Level != trained->Level) return TransactionResultType::IncompatibleCitizen;
   }
   if (trained->Level > 5) return TransactionResultType::InvalidCitizen;
-  turn.checkpoint();
+  turn.Checkpoint();
 
   std::sort(positions.begin() + 1, positions.begin() + 5, std::greater<>());
   for (int i = 1; i <= 4; ++i) citizens.RemoveAt(positions[i]);
   for (size_t i = 1; i < Numbers.size(); ++i) {
     blob.CitizenNumberHoles.push_back(Numbers[i]);
-    removeFromEnd(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Numbers[i]; });
+    RemoveFromEnd(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Numbers[i]; });
   }
   ++trained->Level;
   QuestHelper::CityScore(blob, turn.db, turn.quest);
   DailyTaskHelper::GainCityScore(turn.db, blob);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -12,7 +12,7 @@ struct TrainCitizen final : Action<Loss::Major> {
   explicit TrainCitizen(std::vector<int32_t> numbers) : Numbers(std::move(numbers)) {}
 
   std::string ToString() const override {
-    return Numbers.empty() ? "TrainCitizen(?)" : describeAction("TrainCitizen", Numbers[0]);
+    return Numbers.empty() ? "TrainCitizen(?)" : DescribeAction("TrainCitizen", Numbers[0]);
   }
 
  protected:

@@ -13,17 +13,17 @@ Turn::Turn(Transaction& action, OperationContext& operation)
   if (isFirst_) action_.Found.emplace();
 }
 
-bool Turn::isLate(const std::string& now) {
+bool Turn::IsLate(const std::string& now) {
   if (isFirst_) action_.Found = now;
   return action_.Found && action_.Found != now;
 }
 
-std::shared_ptr<CityData> Turn::city(std::string_view id) const {
+std::shared_ptr<CityData> Turn::City(std::string_view id) const {
   const auto* city = blob.Cities.TryGetValue(id);
   return city ? *city : nullptr;
 }
 
-std::shared_ptr<TileData> tileAt(const CityData& city, int32_t index) {
+std::shared_ptr<TileData> TileAt(const CityData& city, int32_t index) {
   const auto* tile = city.TileDict.TryGetValue(index);
   return tile ? *tile : nullptr;
 }

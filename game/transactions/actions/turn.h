@@ -24,34 +24,34 @@ class Turn {
   // The current quest, which counts the events; replaced by the next one on completion.
   const ProtoQuest* quest = nullptr;
 
-  std::shared_ptr<CityData> city(std::string_view id) const;  // null when the player has no such city
+  std::shared_ptr<CityData> City(std::string_view id) const;  // null when the player has no such city
 
   // An action may arrive after the player has continued on another device. It must not undo or repeat what was done
   // there. So describe what the action depends on, as it is now, for example the number of pages already completed:
   //
-  //   if (turn.isLate(std::to_string(pages))) return TransactionResultType::Success;   // completed elsewhere
+  //   if (turn.IsLate(std::to_string(pages))) return TransactionResultType::Success;   // completed elsewhere
   //
   // The first run on the device stores this text; the answer is true if a later run finds another one.
-  bool isLate(const std::string& now);
+  bool IsLate(const std::string& now);
   // True if the device has accepted this action before. It then counts even if the player has spent the coins for it on
   // another device since, or if a new release has raised its price. The server has to believe this: the version that a
   // device last synced does not tell on which state it accepted the action. A check of that version lost houses in
   // `two_phones_test`.
-  bool wasAccepted() const { return !isFirst_ && action_.Found; }
+  bool WasAccepted() const { return !isFirst_ && action_.Found; }
   // True if an older version of the game has accepted it, which did not store what it found: `isLate` cannot tell then.
-  bool wasAcceptedLongAgo() const { return isFirst_ && hasRun_; }
-  std::string found() const { return action_.Found.value_or(""); }  // the stored text
+  bool WasAcceptedLongAgo() const { return isFirst_ && hasRun_; }
+  std::string Found() const { return action_.Found.value_or(""); }  // the stored text
 
   // Call after all checks, before the first change. Throws if the save has already changed.
-  void checkpoint() { action_.VerifyAboveModifyBelowCheckpoint(operation); }
+  void Checkpoint() { action_.VerifyAboveModifyBelowCheckpoint(operation); }
 
   // Call at the end of an action that has changed the save.
-  TransactionResultType done() {
+  TransactionResultType Done() {
     blob.IsDirty = true;
     return TransactionResultType::Success;
   }
   template <class Result>
-  std::shared_ptr<Result> done(std::shared_ptr<Result> result) {
+  std::shared_ptr<Result> Done(std::shared_ptr<Result> result) {
     blob.IsDirty = true;
     return result;
   }
@@ -62,12 +62,12 @@ class Turn {
 };
 
 // The tile under a packed index, or null.
-std::shared_ptr<TileData> tileAt(const CityData& city, int32_t index);
+std::shared_ptr<TileData> TileAt(const CityData& city, int32_t index);
 
 // Tiles are never changed in place, so that subscribers see a new object at the same index.
 template <class Change>
-bool changeTile(CityData& city, int32_t index, Change change) {
-  const auto old = tileAt(city, index);
+bool ChangeTile(CityData& city, int32_t index, Change change) {
+  const auto old = TileAt(city, index);
   if (!old) return false;
   const auto tile = old->Clone();
   change(*tile);

@@ -8,7 +8,7 @@
 namespace game {
 
 Outcome UnlockLandSubdivision::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const auto* plan = turn.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
   if (!plan) return TransactionResultType::UnknownProtoDataID;
@@ -18,11 +18,11 @@ Outcome UnlockLandSubdivision::Process(Turn& turn) {
             "Unknown ProtoSubdivision " + SubdivisionId + " in City " + CityId};
   }
   const bool unlocked = city->UnlockedSubdivisions.Contains(SubdivisionId);
-  if (turn.isLate(unlocked ? "unlocked" : "")) return TransactionResultType::Success;
+  if (turn.IsLate(unlocked ? "unlocked" : "")) return TransactionResultType::Success;
   if (unlocked) return TransactionResultType::InvalidProtoData;
-  turn.checkpoint();
+  turn.Checkpoint();
   city->UnlockedSubdivisions.Add(SubdivisionId);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

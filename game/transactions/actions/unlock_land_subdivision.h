@@ -11,8 +11,8 @@ struct UnlockLandSubdivision final : Action<Loss::Major> {
 
   UnlockLandSubdivision() = default;
   UnlockLandSubdivision(std::string cityId, std::string subdivisionId)
-      : CityId(needed(std::move(cityId), "City Id is invalid!")),
-        SubdivisionId(needed(std::move(subdivisionId), "Land Area Id is invalid!")) {}
+      : CityId(Required(std::move(cityId), "City Id is invalid!")),
+        SubdivisionId(Required(std::move(subdivisionId), "Land Area Id is invalid!")) {}
 
   std::string ToString() const override { return "UnlockLandSubdivison(" + CityId + "," + SubdivisionId + ")"; }
 

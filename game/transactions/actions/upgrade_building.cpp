@@ -8,25 +8,25 @@
 namespace game {
 
 Outcome UpgradeBuilding::Process(Turn& turn) {
-  const auto city = turn.city(CityId);
+  const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
-  const auto tile = tileAt(*city, index);
+  const auto tile = TileAt(*city, index);
   if (!tile) throw base::NoObject("There is no tile to upgrade.");
   if (!tile->Id) return TransactionResultType::UnknownTileId;
 
   const std::string old = *tile->Id;
-  if (turn.isLate(old)) return TransactionResultType::Success;
+  if (turn.IsLate(old)) return TransactionResultType::Success;
   const ProtoBuildingConstruction& plan = ProtoBuilding::Find(turn.db, old).ConstructionData;
   const std::string upgraded = plan.UpgradeTo;
   if (plan.UpgradeXpProgression == BuildingXPProgression::NONE || plan.UpgradeXp < 1 || upgraded.empty()) {
     return TransactionResultType::InvalidTileId;
   }
   const int32_t rest = tile->Xp - plan.UpgradeXp;
-  if (rest < 0 && !turn.wasAccepted()) return TransactionResultType::XPInvalidLevel;
-  turn.checkpoint();
+  if (rest < 0 && !turn.WasAccepted()) return TransactionResultType::XPInvalidLevel;
+  turn.Checkpoint();
 
-  changeTile(*city, index, [&](TileData& changed) {
+  ChangeTile(*city, index, [&](TileData& changed) {
     changed.Id = upgraded;
     changed.Xp = std::max(rest, 0);
   });
@@ -35,15 +35,15 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
     const int32_t count = counts.Items().valueOr(id, 0);
     if (count + amount >= 0) counts.Set(id, count + amount);
   };
-  if (isStored(turn.db, old)) add(blob.Storage, old, -1);
-  if (isStored(turn.db, upgraded)) add(blob.Storage, upgraded, 1);
+  if (IsStored(turn.db, old)) add(blob.Storage, old, -1);
+  if (IsStored(turn.db, upgraded)) add(blob.Storage, upgraded, 1);
   add(city->Placed, old, -1);
   add(city->Placed, upgraded, 1);
-  raiseMaxPlaced(blob, upgraded);
+  RaiseMaxPlaced(blob, upgraded);
   blob.DiscoveredIds.Add(upgraded);
   DailyTaskHelper::UpgradeBuilding(turn.db, blob, 1, old);
   DailyTaskHelper::GainCityScore(turn.db, blob);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -12,9 +12,9 @@ struct UpgradeBuilding final : Action<Loss::Major> {
 
   UpgradeBuilding() = default;
   UpgradeBuilding(std::string cityId, int32_t x, int32_t z)
-      : CityId(needed(std::move(cityId), "City Id is invalid!")), X(x), Z(z) {}
+      : CityId(Required(std::move(cityId), "City Id is invalid!")), X(x), Z(z) {}
 
-  std::string ToString() const override { return describeAction("UpgradeBuilding", CityId, X, Z); }
+  std::string ToString() const override { return DescribeAction("UpgradeBuilding", CityId, X, Z); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -5,12 +5,12 @@
 namespace game {
 
 Outcome UpgradeCaps::Process(Turn& turn) {
-  if (!turn.city(CityId)) return TransactionResultType::UnknownCity;
+  if (!turn.City(CityId)) return TransactionResultType::UnknownCity;
   auto& flags = turn.blob.Flags;
-  if (turn.isLate(std::to_string(flags.Items().valueOr("MaxCaps", 0)))) return TransactionResultType::Success;
-  turn.checkpoint();
+  if (turn.IsLate(std::to_string(flags.Items().valueOr("MaxCaps", 0)))) return TransactionResultType::Success;
+  turn.Checkpoint();
   flags.Set("MaxCaps", flags.Items().valueOr("MaxCaps", 0) + 1);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

@@ -9,9 +9,9 @@ struct UpgradeCaps final : Action<Loss::Major> {
   std::string CityId;
 
   UpgradeCaps() = default;
-  explicit UpgradeCaps(std::string cityId) : CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+  explicit UpgradeCaps(std::string cityId) : CityId(Required(std::move(cityId), "City Id is invalid!")) {}
 
-  std::string ToString() const override { return describeAction("UpgradeCaps", CityId); }
+  std::string ToString() const override { return DescribeAction("UpgradeCaps", CityId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -10,9 +10,9 @@ struct ViewProject final : Action<Loss::Trivial> {
 
   ViewProject() = default;
   explicit ViewProject(std::string projectScheduleId)
-      : ProjectScheduleId(needed(std::move(projectScheduleId), "ProjectScheduleId is invalid!")) {}
+      : ProjectScheduleId(Required(std::move(projectScheduleId), "ProjectScheduleId is invalid!")) {}
 
-  std::string ToString() const override { return describeAction("ViewProject", ProjectScheduleId); }
+  std::string ToString() const override { return DescribeAction("ViewProject", ProjectScheduleId); }
 
  protected:
   Outcome Process(Turn& turn) override;

@@ -21,15 +21,15 @@ void rememberHost(PlayerBlob& blob, int64_t host, const base::OffsetDate& now) {
 }  // namespace
 
 VisitCity::VisitCity(int64_t hostPlayerId, std::string cityId, const base::OffsetDate& timestamp)
-    : TimedAction(timestamp), HostPlayerId(hostPlayerId), CityId(needed(std::move(cityId), "City Id is invalid!")) {}
+    : TimedAction(timestamp), HostPlayerId(hostPlayerId), CityId(Required(std::move(cityId), "City Id is invalid!")) {}
 
 VisitCity::VisitCity(int64_t hostPlayerId, std::string cityId, int32_t salt, std::vector<VisitCityAction> actions,
                      int32_t visitNum, const base::OffsetDate& timestamp)
     : TimedAction(timestamp),
       VisitNum(visitNum),
       HostPlayerId(hostPlayerId),
-      CityId(needed(std::move(cityId), "City Id is invalid!")),
-      Actions(needed(std::move(actions), "Visit Actions are invalid!")),
+      CityId(Required(std::move(cityId), "City Id is invalid!")),
+      Actions(Required(std::move(actions), "Visit Actions are invalid!")),
       Salt(salt) {
   if (!std::all_of(Actions.begin(), Actions.end(), VisitText::IsWritable)) {
     throw base::BadArgument("Visit Actions are invalid!");
@@ -51,14 +51,14 @@ Outcome VisitCity::Process(Turn& turn) {
   if (!std::all_of(Actions.begin(), Actions.end(), VisitText::IsWritable)) {
     return TransactionResultType::InvalidVisitAction;
   }
-  turn.checkpoint();
+  turn.Checkpoint();
   if (Actions.empty()) {
     DailyTaskHelper::Visit(turn.db, turn.blob, 1);
   } else {
     logActions(turn);
     DailyTaskHelper::Like(turn.db, turn.blob, static_cast<int32_t>(Actions.size()));
   }
-  return turn.done();
+  return turn.Done();
 }
 
 // The device and the server both write the visit, so add it only if it is missing.

@@ -33,8 +33,8 @@ struct VisitCity final : TimedAction<Loss::Major> {
   base::Task<> RequestData(OperationContext& operation) override;
 
   std::string ToString() const override {
-    return Actions.empty() ? describeAction("VisitCity", HostPlayerId, CityId)
-                           : describeAction("VisitCity", HostPlayerId, CityId, Salt, Actions.size());
+    return Actions.empty() ? DescribeAction("VisitCity", HostPlayerId, CityId)
+                           : DescribeAction("VisitCity", HostPlayerId, CityId, Salt, Actions.size());
   }
 
  protected:

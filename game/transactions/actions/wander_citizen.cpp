@@ -5,7 +5,7 @@
 namespace game {
 
 Outcome WanderCitizen::Process(Turn& turn) {
-  turn.checkpoint();
+  turn.Checkpoint();
   auto& citizens = turn.blob.Citizens;
   const auto isWanted = [&](int32_t at) { return citizens[at] && citizens[at]->Number == Number; };
   int32_t at = Index;
@@ -15,7 +15,7 @@ Outcome WanderCitizen::Process(Turn& turn) {
   if (at == citizens.Count()) return TransactionResultType::Success;
   citizens.Add(citizens[at]);  // first, or the city would lose the citizen's score for a moment
   citizens.RemoveAt(at);
-  return turn.done();
+  return turn.Done();
 }
 
 }  // namespace game

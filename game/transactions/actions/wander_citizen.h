@@ -12,7 +12,7 @@ struct WanderCitizen final : Action<Loss::Trivial> {
   WanderCitizen() = default;
   WanderCitizen(int32_t number, int32_t index) : Number(number), Index(index) {}
 
-  std::string ToString() const override { return describeAction("WanderCitizen", Number, Index); }
+  std::string ToString() const override { return DescribeAction("WanderCitizen", Number, Index); }
 
  protected:
   Outcome Process(Turn& turn) override;

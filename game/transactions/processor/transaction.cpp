@@ -132,7 +132,7 @@ Pushability TimeBasedTransaction::GetPushability(const OperationContext& operati
 bool ForgetTimesAhead(PlayerBlob& blob) {
   const base::OffsetDate latest = LatestPossible();
   bool hasChanged = false;
-  for (const BlobField& field : blobFields()) hasChanged = field.forget(blob, latest) || hasChanged;
+  for (const BlobField& field : BlobFields()) hasChanged = field.forget(blob, latest) || hasChanged;
   return hasChanged;
 }
 

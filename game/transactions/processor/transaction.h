@@ -85,7 +85,7 @@ class TimeBasedTransaction : public Transaction {
 
 // The total loss from the refusals among these results.
 template <class Results>
-ProgressLossInfo lossOf(const Results& results) {
+ProgressLossInfo LossOf(const Results& results) {
   ProgressLossInfo total;
   for (const auto& [transaction, result] : results) {
     if (!result->IsSuccess() && transaction->IsUnrecoverableError(*result))

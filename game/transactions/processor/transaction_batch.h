@@ -17,7 +17,7 @@ struct TransactionBatch {
   int32_t PushCount = 0;  // how often it was sent
   int32_t Kinds = 0;      // `KnownKinds` of the game that wrote it; 0 from older builds
 
-  static inline int32_t KnownKinds = 0;  // above the number of every kind of action; set by `registerActions`
+  static inline int32_t KnownKinds = 0;  // above the number of every kind of action; set by `RegisterActions`
 };
 using TransactionBatchPtr = std::shared_ptr<TransactionBatch>;
 

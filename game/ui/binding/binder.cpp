@@ -8,7 +8,7 @@ namespace game {
 
 using base::Any;
 
-ViewModelBase* UIBinderBase::hostOf(const engine::SceneObject& object) {
+ViewModelBase* UIBinderBase::HostOf(const engine::SceneObject& object) {
   if (engine::SceneObject* parent = object.parent()) {
     if (auto* above = parent->above<ViewModelBase>()) return above;
   }
@@ -18,16 +18,16 @@ ViewModelBase* UIBinderBase::hostOf(const engine::SceneObject& object) {
 void UIBinderBase::onCreated() {
   if (auto* button = object().get<engine::Button>())
     following_ += button->clicked.on(engine::safely([this] { OnGesture(); }));
-  host_ = hostViewModel ? hostViewModel : engine::Ref<ViewModelBase>(hostOf(object()));
+  host_ = hostViewModel ? hostViewModel : engine::Ref<ViewModelBase>(HostOf(object()));
   if (!host_) return;
   const base::Record* listed = host_->type().record;
   std::vector<std::string_view> names;
-  eachBound(*type().record, type().whole(*this), [&](BoundKind kind, const std::string& name) {
+  EachBound(*type().record, type().whole(*this), [&](BoundKind kind, const std::string& name) {
     if (kind != BoundKind::Followed || name.empty()) return;
     if (listed && !listed->find(name)) return;  // templates may name what only some view models have
     if (std::find(names.begin(), names.end(), name) != names.end()) return;
     names.push_back(name);
-    following_ += host_->onProperty(name, [this, name] { HandlePropertyChanged(name); });
+    following_ += host_->OnProperty(name, [this, name] { HandlePropertyChanged(name); });
   });
 }
 
@@ -48,7 +48,7 @@ void UIBinderBase::onEnabled() {
 }
 
 void UIBinderBase::onStarted() {
-  if (!host_) host_ = hostOf(object());  // host added after its widget: read, but not followed
+  if (!host_) host_ = HostOf(object());  // host added after its widget: read, but not followed
   if ((bindEvents & BindEvents::Start || bindEvents & BindEvents::Visible) && mayBind()) bind();
 }
 

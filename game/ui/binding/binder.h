@@ -31,7 +31,7 @@ class UIBinderBase : public engine::Component {
   BindEvents bindEvents = BindEvents::None;
 
   // The view model that an object's widgets use, or null.
-  static ViewModelBase* hostOf(const engine::SceneObject& object);
+  static ViewModelBase* HostOf(const engine::SceneObject& object);
 
   void ForceBind() { bind(); }
   virtual void OnGesture();  // call when the object's button was tapped

@@ -43,7 +43,7 @@ static void visitValue(const Type& type, const void* value, const VisitBound& vi
     return visit(BoundKind::Read, static_cast<const ReadProperty*>(value)->name);
   if (&type == &base::typeOf<BoundFunction>())
     return visit(BoundKind::Called, static_cast<const BoundFunction*>(value)->name);
-  if (type.shape == Shape::Record) return eachBound(*type.record(), value, visit);
+  if (type.shape == Shape::Record) return EachBound(*type.record(), value, visit);
   if (type.shape != Shape::List) return;
   const Type& element = type.holder->element();
   if (element.shape != Shape::Record && element.shape != Shape::Other) return;
@@ -51,7 +51,7 @@ static void visitValue(const Type& type, const void* value, const VisitBound& vi
     visitValue(element, type.holder->at(const_cast<void*>(value), i), visit);
 }
 
-void eachBound(const base::Record& record, const void* object, const VisitBound& visit) {
+void EachBound(const base::Record& record, const void* object, const VisitBound& visit) {
   for (const base::Record::Member& member : record.members) {
     if (member.entry->kind == base::Entry::Kind::Field) visitValue(member.entry->type(), member.value(object), visit);
   }
@@ -88,7 +88,7 @@ static void registerList() {  // a single name needs no brackets
   });
 }
 
-void registerBoundNames() {
+void RegisterBoundNames() {
   engine::registerValue<BoundProperty>(readProperty<BoundProperty>);
   engine::registerValue<ReadProperty>(readProperty<ReadProperty>);
   engine::registerValue<BoundFunction>([](engine::AuthoredReader& reader, const base::Value& from) {

@@ -45,8 +45,8 @@ struct BoundFunction {
 // Visits all such names in an object's fields, including those in lists and records.
 enum class BoundKind { Followed, Read, Called };
 using VisitBound = std::function<void(BoundKind kind, const std::string& name)>;
-void eachBound(const base::Record& record, const void* object, const VisitBound& visit);
+void EachBound(const base::Record& record, const void* object, const VisitBound& visit);
 
-void registerBoundNames();  // registers how templates write them
+void RegisterBoundNames();  // registers how templates write them
 
 }  // namespace game

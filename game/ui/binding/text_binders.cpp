@@ -14,7 +14,7 @@ using base::Shape;
 
 // ---- plain values --------------------------------------------------------------------------------------------------
 
-std::optional<double> numberIn(const Any& value) {
+std::optional<double> NumberIn(const Any& value) {
   if (!value) return std::nullopt;
   if (const Any fit = engine::fitted(value, base::typeOf<double>())) return *fit.as<double>();
   double number = 0;
@@ -26,7 +26,7 @@ std::optional<double> numberIn(const Any& value) {
 // Formats of this game: "brief" for little room and round amounts, "short" keeps three digits.
 static std::optional<std::string> inOwnForm(std::string_view form, const Any& value) {
   if (form != "brief" && form != "short") return std::nullopt;
-  const auto number = base::rounded<int64_t>(numberIn(value).value_or(0));
+  const auto number = base::rounded<int64_t>(NumberIn(value).value_or(0));
   return form == "brief" ? BriefNumber(number) : ShortNumber(number);
 }
 
@@ -36,7 +36,7 @@ static base::FormatArg argumentOf(const Any& value) {
             if (!any) return {};
             if (const auto own = inOwnForm(form, any)) return *own;
             const Shape shape = any.type().shape;
-            if (shape == Shape::Int) return base::formatted(static_cast<int64_t>(*numberIn(any)), form, culture);
+            if (shape == Shape::Int) return base::formatted(static_cast<int64_t>(*NumberIn(any)), form, culture);
             if (const float* number = any.as<float>()) return base::formatted(*number, form, culture);
             if (const double* number = any.as<double>()) return base::formatted(*number, form, culture);
             return any.text();
@@ -61,7 +61,7 @@ void UILabelBinder::OnBind() {
   if (!stringFormat.empty()) {
     std::vector<base::FormatArg> arguments;
     for (const Any& one : values) arguments.push_back(argumentOf(one));
-    write(*label, base::formatList(playersCulture(), stringFormat, arguments.data(), arguments.size()));
+    write(*label, base::formatList(PlayersCulture(), stringFormat, arguments.data(), arguments.size()));
   } else if (!values.empty() && values.front()) {
     write(*label, values.front().text());
   }
@@ -89,7 +89,7 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
   value = place.overrideValue.empty() ? this->value(place.propertyName) : Any(place.overrideValue);
   if (!value) return false;
   const auto number = [&] {
-    const auto found = numberIn(value);
+    const auto found = NumberIn(value);
     if (!found) throw base::BadFormat("\"" + value.text() + "\" is not a number");
     return *found;
   };
@@ -99,7 +99,7 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
       break;
     case Type::Timer:
       value = SecondsAsFormattedString(base::rounded<int32_t>(number()), place.timerPartLimit,
-                                       playersCulture().upper(place.stringFormat) != "HMS");
+                                       PlayersCulture().upper(place.stringFormat) != "HMS");
       break;
     case Type::Number:
       if (ConvertNumber) value = ConvertNumber(place.replacementKey, value);
@@ -108,14 +108,14 @@ bool UILocLabelBinder::fill(const LocReplacement& place, Any& value) const {
       else if (const auto own = inOwnForm(place.stringFormat, value))
         value = *own;
       else
-        value = base::toText(numberIn(value).value_or(0), place.stringFormat, playersCulture());
+        value = base::toText(NumberIn(value).value_or(0), place.stringFormat, PlayersCulture());
       break;
     case Type::Token:
       break;
     case Type::DateTime:
       value = place.stringFormat.empty()
                   ? value.text()
-                  : base::toText(base::Date::fromUnixSeconds(number()).toLocal(), place.stringFormat, playersCulture());
+                  : base::toText(base::Date::fromUnixSeconds(number()).toLocal(), place.stringFormat, PlayersCulture());
       break;
     case Type::LocalizedToken:
       // Without a key there is no word, which some languages need to build the sentence.

@@ -66,7 +66,7 @@ class UILocLabelBinder : public UIBinderBase {
 };
 
 // The value as a number; also parses texts. Null if it is not a number.
-std::optional<double> numberIn(const base::Any& value);
+std::optional<double> NumberIn(const base::Any& value);
 
 }  // namespace game
 

@@ -54,7 +54,7 @@ void UIRotationBinder::OnBind() {
   const BoundProperty* const axes[] = {&bindXRotation, &bindYRotation, &bindZRotation};
   for (int axis = 0; axis < 3; ++axis) {
     const Any given = value(*axes[axis]);
-    if (given.as<float>() || given.as<int32_t>()) angles[axis] = static_cast<float>(*numberIn(given));
+    if (given.as<float>() || given.as<int32_t>()) angles[axis] = static_cast<float>(*NumberIn(given));
   }
   const glm::vec3 way = angles - *target_;
   if (glm::dot(way, way) < 0.001f) return;
@@ -73,8 +73,8 @@ base::Event<UISliderBinder&, const UISliderBinder::UISliderBinderEventArgs&>& UI
 void UISliderBinder::arrived() { OnSlideComplete().raise(*this, {bindProperty.name, target_}); }
 
 float UISliderBinder::wanted() const {
-  if (!bindProperty.name.empty()) return static_cast<float>(numberIn(value(bindProperty)).value_or(0));
-  const auto part = numberIn(value(valueProperty)), total = numberIn(value(totalProperty));
+  if (!bindProperty.name.empty()) return static_cast<float>(NumberIn(value(bindProperty)).value_or(0));
+  const auto part = NumberIn(value(valueProperty)), total = NumberIn(value(totalProperty));
   if (!part || !total || *part == 0) return 0;
   if (*total == 0) return *part > 0 ? 1.0f : 0.0f;  // any amount of a total of 0 counts as full
   return static_cast<float>(*part / *total);

@@ -24,8 +24,8 @@ static void registerModels() {
   });
 }
 
-void registerBindingTypes() {
-  registerBoundNames();
+void RegisterBindingTypes() {
+  RegisterBoundNames();
   registerModels();
   engine::registerComponents<
       ViewModelBinder, UIFunctionBinder, UITrackingBinder, UITouchTrackingBinder, UIPrefabSpawnBinder,

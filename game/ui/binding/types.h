@@ -1,5 +1,5 @@
 #pragma once
 
 namespace game {
-void registerBindingTypes();  // makes the binders available to templates
+void RegisterBindingTypes();  // makes the binders available to templates
 }

@@ -22,7 +22,7 @@ void UIToggleBinder::apply(engine::Toggle& toggle, const Any& value) {
     if (base::parse(value.text(), on) != base::Parse::Ok)
       throw base::BadFormat("\"" + value.text() + "\" is not a boolean");
   } else if (value) {
-    on = numberIn(value).value_or(0) != 0;
+    on = NumberIn(value).value_or(0) != 0;
   }
   toggle.set(on);
 }
@@ -73,7 +73,7 @@ void UITransformBinder::apply(const TransformComponentBind& bind) {
     if (list->empty()) return;
     number = (*list)[std::min<size_t>(static_cast<size_t>(std::max(bind.bindProperty.index, 0)), list->size() - 1)];
   } else if (given) {
-    const auto found = numberIn(given);
+    const auto found = NumberIn(given);
     if (!found) throw base::BadFormat(bind.bindProperty.name + " is not a number");
     number = static_cast<float>(*found);
   }

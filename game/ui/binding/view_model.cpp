@@ -23,7 +23,7 @@ static std::exception_ptr missing(const ViewModelBase& model, std::string_view n
   return std::make_exception_ptr(base::NotFound("There is no such property."));
 }
 
-base::Subscription ViewModelBase::onProperty(std::string_view name, std::function<void()> call) {
+base::Subscription ViewModelBase::OnProperty(std::string_view name, std::function<void()> call) {
   if (const auto error = missing(*this, name)) report(name, error);
   return followers_[std::string(name)].on(engine::safely(std::move(call)));
 }

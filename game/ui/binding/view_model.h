@@ -35,7 +35,7 @@ class ViewModelBase : public engine::Component {
 
   base::Event<std::string_view> PropertyChanged;  // for listeners that want every name
   base::Event<> OnDestroyed;
-  base::Subscription onProperty(std::string_view name, std::function<void()> call);
+  base::Subscription OnProperty(std::string_view name, std::function<void()> call);
 
   // Copies the models to the slots if their number and types match. If not, it copies none, returns false, and reports
   // that, unless there are no models at all.

@@ -57,7 +57,7 @@ bool Overlap(const engine::Box& a, const engine::Box& b, float share) {
 PlaceOverCity::PlaceOverCity() { all.push_back(this); }
 PlaceOverCity::~PlaceOverCity() { std::erase(all, this); }
 
-void PlaceOverCity::take(OverCity kind, const engine::Box& box) {
+void PlaceOverCity::Take(OverCity kind, const engine::Box& box) {
   kind_ = kind;
   box_ = box;
   frame_ = engine::frameTime().frame;
@@ -65,7 +65,7 @@ void PlaceOverCity::take(OverCity kind, const engine::Box& box) {
 
 bool PlaceOverCity::isTaken() const { return engine::frameTime().frame - frame_ <= 1; }
 
-bool PlaceOverCity::isFree(OverCity kind, const engine::Box& box, float share) const {
+bool PlaceOverCity::IsFree(OverCity kind, const engine::Box& box, float share) const {
   return std::ranges::none_of(all, [&, before = waysFor(kind)](const PlaceOverCity* other) {
     return other != this && (before & kinds(other->kind_)) && other->isTaken() && Overlap(other->box_, box, share);
   });
@@ -85,7 +85,7 @@ glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const
   const auto look = [&](const glm::vec2& way) {
     const float cost = way.x != 0 ? std::abs(way.x) * kCostAcross : way.y < 0 ? -way.y * kCostDown : way.y;
     const engine::Box there = moved(wished, way);
-    if (cost >= least || FreeRoom::ShareFor(there) < kLeastFreeShare || !isFree(kind, there)) return;
+    if (cost >= least || FreeRoom::ShareFor(there) < kLeastFreeShare || !IsFree(kind, there)) return;
     least = cost;
     best = way;
   };
@@ -100,17 +100,17 @@ glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const
 }
 
 // It keeps its detour until its own place has been free for a while, and slides there.
-glm::vec2 PlaceOverCity::aside(OverCity kind, const engine::Box& wished) {
+glm::vec2 PlaceOverCity::MoveAside(OverCity kind, const engine::Box& wished) {
   constexpr double kReturnsAfterSeconds = 1;
   constexpr float kSlideRate = 16;  // share of the remaining way per second
   const bool appears = !isTaken();
   const double now = engine::frameTime().now;
-  if (!isFree(kind, wished)) freeSince_ = now;
+  if (!IsFree(kind, wished)) freeSince_ = now;
   if (appears || now - freeSince_ > kReturnsAfterSeconds) goal_ = glm::vec2(0);
-  if (!isFree(kind, moved(wished, goal_))) goal_ = wayFrom(kind, wished);
+  if (!IsFree(kind, moved(wished, goal_))) goal_ = wayFrom(kind, wished);
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   aside_ = appears ? goal_ : glm::mix(aside_, goal_, 1 - std::exp(-kSlideRate * seconds));
-  take(kind, moved(wished, goal_));
+  Take(kind, moved(wished, goal_));
   return aside_;
 }
 

@@ -34,11 +34,11 @@ class PlaceOverCity {
   PlaceOverCity(const PlaceOverCity&) = delete;
   ~PlaceOverCity();
 
-  void take(OverCity kind, const engine::Box& box);
-  bool isFree(OverCity kind, const engine::Box& box, float share = 1) const;
+  void Take(OverCity kind, const engine::Box& box);
+  bool IsFree(OverCity kind, const engine::Box& box, float share = 1) const;
   static bool IsShownByHand(const engine::Box& box);
-  glm::vec2 aside(OverCity kind, const engine::Box& wished);
-  bool hasRoom() const { return isFree(kind_, box_); }  // the place it took is free
+  glm::vec2 MoveAside(OverCity kind, const engine::Box& wished);
+  bool HasRoom() const { return IsFree(kind_, box_); }  // the place it took is free
 
  private:
   bool isTaken() const;  // in this frame or the last one

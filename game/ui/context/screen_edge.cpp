@@ -15,10 +15,11 @@ bool PlaceAtEdge(engine::SceneObject& label, const engine::Camera& camera, const
   const auto* size = label.get<engine::Rect>();
   const glm::vec2 half = size ? size->size() / 2.0f : glm::vec2(margin),
                   nearest = FreeRoom::Nearest(glm::clamp(real, low + margin, high - margin), half),
-                  place = nearest + over.aside(OverCity::Pointer, {nearest - half, nearest + half}), way = real - place;
+                  place = nearest + over.MoveAside(OverCity::Pointer, {nearest - half, nearest + half}),
+                  way = real - place;
   label.transform().setPosition({place, 0});
   if (arrow) arrow->transform().setLocalEuler({0, 0, glm::degrees(std::atan2(way.y, way.x))});
-  return over.hasRoom();
+  return over.HasRoom();
 }
 
 }  // namespace game

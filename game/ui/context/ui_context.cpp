@@ -41,7 +41,7 @@ namespace game {
 
 UIContext& UIContext::Instance() { return *ModelRoot::Instance().UIContext; }
 
-void UIContext::add(LocatorType type, engine::SceneObject& object) {
+void UIContext::Add(LocatorType type, engine::SceneObject& object) {
   using enum LocatorType;
   Object* const objects[] = {&PanelRoot,
                              &DialogRoot,
@@ -80,7 +80,7 @@ void UIContext::add(LocatorType type, engine::SceneObject& object) {
 }
 
 void Locator::storeInContext() {
-  if (const ModelRoot* root = ModelRoot::Current(); root && root->UIContext) root->UIContext->add(type, object());
+  if (const ModelRoot* root = ModelRoot::Current(); root && root->UIContext) root->UIContext->Add(type, object());
 }
 
 void Locator::onCreated() { storeInContext(); }
@@ -97,6 +97,6 @@ void Locator::onStarted() {
   }
 }
 
-void registerContextTypes() { engine::registerComponents<Locator, ViewportFollower, FreeRoom>(); }
+void RegisterContextTypes() { engine::registerComponents<Locator, ViewportFollower, FreeRoom>(); }
 
 }  // namespace game

@@ -51,7 +51,7 @@ class UIContext {
   Camera UICamera, CityCamera, PlanningCamera, FrostingCamera, SilhouetteCamera;
   bool QISLearnMore = false;  // the player asked what an account is good for
 
-  void add(LocatorType type, engine::SceneObject& object);
+  void Add(LocatorType type, engine::SceneObject& object);
 };
 
 // Tells the context where its own object is, or the camera on it.
@@ -66,6 +66,6 @@ class Locator final : public engine::Component {
   void storeInContext();
 };
 
-void registerContextTypes();
+void RegisterContextTypes();
 
 }  // namespace game

@@ -15,7 +15,7 @@ constexpr float kCloudsStartBelow = 2100, kCloudsPartBy = 1500, kTextsLeaveBy = 
 constexpr float kCloudDrift = 90;  // how far the nearest clouds still rise while they cover everything
 
 float part(float time, float from, float to, Ease ease) {
-  return eased(ease, 0, 1, std::clamp((time - from) / (to - from), 0.0f, 1.0f));
+  return Eased(ease, 0, 1, std::clamp((time - from) / (to - from), 0.0f, 1.0f));
 }
 
 }  // namespace

@@ -55,7 +55,7 @@ void Arrives::stamp() {
   };
   Sequence& move = begin(object(), glm::vec2(kUnseenScale), delay);
   move.Custom(object(), 0.13f, {}, [self, from](float share) {
-    setSize(*self, glm::vec2(eased(Ease::EaseOutQuad, from(), kPressedScale, share)));
+    setSize(*self, glm::vec2(Eased(Ease::EaseOutQuad, from(), kPressedScale, share)));
   });
   move.ScaleTo(object(), vec3(1), 0.09f, Ease::EaseInOutSine);
 }
@@ -67,7 +67,7 @@ void Arrives::rise(SceneObject& object, float by, float after) {
   move.Custom(
       object, 0.25f, {},
       [object = Ref<SceneObject>(object), place, by](float share) {
-        object->transform().setLocalPosition(place - vec3(0, eased(Ease::EaseOutCubic, by, 0, share), 0));
+        object->transform().setLocalPosition(place - vec3(0, Eased(Ease::EaseOutCubic, by, 0, share), 0));
       },
       after);
 }
@@ -288,11 +288,11 @@ void UICountBinder::show(int64_t number) {
   engine::Label* label = widget(_target);
   if (!label) return;
   const bool isShort = stringFormat.empty() || number >= kFirstShortened;
-  label->setText(isShort ? ShortNumber(number) : base::format(playersCulture(), stringFormat, number));
+  label->setText(isShort ? ShortNumber(number) : base::format(PlayersCulture(), stringFormat, number));
 }
 
 void UICountBinder::OnBind() {
-  const auto number = numberIn(value(bindProperty));
+  const auto number = NumberIn(value(bindProperty));
   if (!number) return;
   const auto to = static_cast<int64_t>(*number);
   if (to == to_) return;
@@ -300,12 +300,12 @@ void UICountBinder::OnBind() {
   run_.Reset();
   if (first || duration <= 0 || !object().active()) return show(to);
   run_.Custom(object(), duration, {}, [this, from = shown_, to](float share) {
-    const double way = eased(Ease::EaseOutQuad, 0, 1, share);
+    const double way = Eased(Ease::EaseOutQuad, 0, 1, share);
     show(share >= 1 ? to : from + static_cast<int64_t>(static_cast<double>(to - from) * way));
   });
 }
 
-void registerMotionKit() {
+void RegisterMotionKit() {
   engine::registerComponents<Arrival, Arrives, Swells, ButtonShine, Rewrites, UICountBinder, Unfolds>();
 }
 

@@ -93,7 +93,7 @@ class UICountBinder final : public UIBinderBase, public IAsynchronousBinder {
   int64_t shown_ = 0;
 };
 
-void registerMotionKit();
+void RegisterMotionKit();
 
 }  // namespace game
 

@@ -39,13 +39,13 @@ void Flyoff::show(float share) {
     const OverCity kind = waitsForEyes ? OverCity::News : OverCity::Sum;
     const glm::vec2 reach = half_ + kWordsMargin, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
     const glm::vec2 rises(0, waitsForEyes ? riseCurve.at(1) - riseCurve.at(0.5f) : 0);  // while it is read
-    const glm::vec2 aside = over_.aside(kind, {rests - reach, rests + reach + rises});
+    const glm::vec2 aside = over_.MoveAside(kind, {rests - reach, rests + reach + rises});
     seen = FreeRoom::Nearest(FreeRoom::Nearest(seen, half_) + aside, half_);
     // A bubble may be where the words start: it gives way to news, while a sum starts above it.
     const glm::vec2 there = rests + aside, from = there - glm::vec2(0, riseCurve.at(0.5f) - riseCurve.at(0));
     if (kind == OverCity::News)
-      over_.take(kind, {from - reach, there + reach});
-    else if (!over_.isFree(kind, {from - half_, there + half_}))
+      over_.Take(kind, {from - reach, there + reach});
+    else if (!over_.IsFree(kind, {from - half_, there + half_}))
       seen.y = std::max(seen.y, there.y);
   }
   place.setPosition({seen, place.position().z});
@@ -139,8 +139,8 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
       const glm::vec2 reach = self->half_ + kWordsMargin,
                       rests = FreeRoom::Nearest(self->restingPlace().centre(), reach);
       const engine::Box place{rests - reach, rests + reach};
-      if (waited > 0 && self->over_.isFree(OverCity::Sum, place)) break;
-      self->over_.take(OverCity::News, place);
+      if (waited > 0 && self->over_.IsFree(OverCity::Sum, place)) break;
+      self->over_.Take(OverCity::News, place);
       co_yield engine::NextFrame{};
       waited += static_cast<float>(engine::frameTime().delta);
     }

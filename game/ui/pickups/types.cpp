@@ -6,7 +6,7 @@
 
 namespace game {
 
-void registerPickupTypes() {
+void RegisterPickupTypes() {
   engine::registerAsset<DooberMotionParameters>();
   engine::registerComponents<DooberParamContainer, UIDoober, FlyoffTextSimple, FlyoffTextLocToken, FlyoffTextVisitor,
                              FlyOffProgressBar, FlagDisabler>();

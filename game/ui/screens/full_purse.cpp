@@ -16,7 +16,7 @@ bool ShowPurseFullFor(int32_t coins) {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = RoomInPurse(root) > 0 ? "PurseSmall_Title" : "PurseFull_Title",
               .BodyKey = "PurseFull_Body",
-              .BodyTextReplacements = {{"num", base::Any(base::format(playersCulture(), "{0:N0}", coins))}},
+              .BodyTextReplacements = {{"num", base::Any(base::format(PlayersCulture(), "{0:N0}", coins))}},
               .Buttons = {{"Dialogs", "Okay"}},
               .BackButton = 0});
   return true;

@@ -16,8 +16,8 @@ void registerOutOfCurrency();
 void registerSettings();
 void registerSimpleDialog();
 
-void registerScreenTypes() {
-  registerContextTypes();
+void RegisterScreenTypes() {
+  RegisterContextTypes();
   engine::registerComponents<DialogSimple, DialogTween, DialogScrim>();
   registerDiagram();
   registerForcedDialog();

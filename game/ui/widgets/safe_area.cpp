@@ -10,7 +10,7 @@
 
 namespace game {
 
-glm::vec4 unsafeMargins(const engine::SceneObject& object) {
+glm::vec4 UnsafeMargins(const engine::SceneObject& object) {
   const auto* canvas = object.above<engine::Canvas>();
   const glm::vec2 size = engine::screen().size();
   if (!canvas || size.x < 1 || size.y < 1) return glm::vec4(0);
@@ -42,7 +42,7 @@ void FitsScreen::refit() {
 glm::vec4 FitsScreen::marginsLeft() const {
   const engine::SceneObject* parent = object().parent();
   const auto* around = parent ? parent->above<FitsScreen>() : nullptr;
-  return unsafeMargins(object()) * (around ? around->openMargins() : 1);
+  return UnsafeMargins(object()) * (around ? around->OpenMargins() : 1);
 }
 
 // ---- within the margins --------------------------------------------------------------------------------------------
@@ -60,7 +60,7 @@ UISafeArea::Place UISafeArea::GetSafeArea(Mode mode) const {
   const auto height = [](const engine::Ref<engine::Rect>& bar) { return bar ? bar->size().y : 0; };
   const float upper = mode == Mode::HideTop ? 0 : height(UpperArea);
   const float lower = mode == Mode::HideBottom ? 0 : height(LowerArea);
-  const glm::vec4 left = marginsLeft() * openMargins();
+  const glm::vec4 left = marginsLeft() * OpenMargins();
   return {own.size() - glm::vec2(left.x + left.z, upper + lower),
           glm::vec2(own.anchored()) + glm::vec2(0, (lower - upper) / 2)};
 }
@@ -93,7 +93,7 @@ void ResolutionToRect::fit(engine::Rect& rect) {
   glm::vec2 size = canvas->object().need<engine::Rect>().size(), middle(0);
   if (SizeMode == Mode::MatchResolutionExactly) size = engine::screen().size();
   if (SizeMode == Mode::MatchMinSizeSafeArea) {
-    const glm::vec4 margins = unsafeMargins(object()) / 2.0f;
+    const glm::vec4 margins = UnsafeMargins(object()) / 2.0f;
     size -= glm::vec2(margins.x + margins.z, margins.y + margins.w);
     middle.y = (margins.y - margins.w) / 2;
   }
@@ -106,7 +106,7 @@ void ResolutionToRect::fit(engine::Rect& rect) {
 }
 
 void SafeAreaToHudBackgroundRect::fit(engine::Rect& rect) {
-  const glm::vec4 margins = unsafeMargins(object());
+  const glm::vec4 margins = UnsafeMargins(object());
   rect.setSizeDelta({margins.x + margins.z, height + (whichZone == WhichZone::TOP ? margins.w : margins.y)});
 }
 

@@ -12,7 +12,7 @@
 namespace game {
 
 // The margins at the left, bottom, right and top, in units of the interface.
-glm::vec4 unsafeMargins(const engine::SceneObject& object);
+glm::vec4 UnsafeMargins(const engine::SceneObject& object);
 
 // Fits itself at the start, and whenever the screen or its own rectangle has changed.
 class FitsScreen : public engine::Component, public engine::RectFollower {
@@ -21,7 +21,7 @@ class FitsScreen : public engine::Component, public engine::RectFollower {
   void onLateUpdate() override;  // after a change of the screen, when everything around it has its new size
   void onResized() override;
   // The share of the margins inside its rectangle, which pieces in it still have to avoid.
-  virtual float openMargins() const { return 1; }
+  virtual float OpenMargins() const { return 1; }
 
  protected:
   virtual void fit(engine::Rect& rect) = 0;
@@ -44,7 +44,7 @@ class UISafeArea final : public FitsScreen {
   };
   Place GetSafeArea(Mode mode) const;
   base::Event<> Fitted;
-  float openMargins() const override { return 1 - share; }
+  float OpenMargins() const override { return 1 - share; }
 
  protected:
   void fit(engine::Rect& rect) override;
@@ -54,7 +54,7 @@ class UISafeArea final : public FitsScreen {
 class ResolutionToHUD final : public FitsScreen {
  public:
   UISafeArea::Mode Mode = UISafeArea::Mode::HideNone;
-  float openMargins() const override { return area_ ? area_->openMargins() : 1; }
+  float OpenMargins() const override { return area_ ? area_->OpenMargins() : 1; }
 
  protected:
   void fit(engine::Rect& rect) override;
@@ -73,7 +73,7 @@ class ResolutionToRect final : public FitsScreen {
     MatchResolutionExactly,  // one unit per pixel
   };
   Mode SizeMode = Mode::MatchMinSize;
-  float openMargins() const override { return SizeMode == Mode::MatchMinSizeSafeArea ? 0.5f : 1; }
+  float OpenMargins() const override { return SizeMode == Mode::MatchMinSizeSafeArea ? 0.5f : 1; }
 
  protected:
   void fit(engine::Rect& rect) override;

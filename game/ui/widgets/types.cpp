@@ -17,7 +17,7 @@
 
 namespace game {
 
-void registerGameWidgets() {
+void RegisterGameWidgets() {
   engine::registerComponents<
       BasicButton, BasicDraggableButton, BasicSlider, LetsClicksPass, ButtonDisabler, ButtonDisablerAlways, TabControl,
       ButtonGroupViewModel, ClickableLinkHandler, PointsAhead, SelfDisableOnComplete, DisableChildrenWhenDisabled,

@@ -12,7 +12,7 @@
 
 namespace game {
 
-void registerAnimationTypes() {
+void RegisterAnimationTypes() {
   engine::registerComponents<AnimationEventHelper, AnimatorPlayOnceThenHold, AnimatedAlpha, DestroyOnAnimState,
                              EffectChain, SineController, BounceController, LinearController, CoinRotator, ItemShake,
                              SelfDestruct, RandomStartingTransform, AttachRandomPrefab, ShopIconRandomizer,

@@ -145,7 +145,7 @@ bool TapReactionSound::PlaySound() {
 
 void TapReactionSound::RaisePlaySound(const std::string& id) { OnPlaySound().raise(id); }
 
-void registerAudioTypes() {
+void RegisterAudioTypes() {
   engine::registerComponents<PlaySFX, PlaySoundSequence, TriggerSound, TriggerSoundStop, TriggerChangeSnapshot,
                              AnimationSoundHandler, TapReactionSound>();
   engine::registerAsset<GameAudioSettings>();

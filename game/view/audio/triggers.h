@@ -119,7 +119,7 @@ class TapReactionSound final : public engine::Component {
   size_t next_ = 0;
 };
 
-void registerAudioTypes();
+void RegisterAudioTypes();
 
 }  // namespace game
 

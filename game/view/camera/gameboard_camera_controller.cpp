@@ -98,15 +98,15 @@ glm::vec3 GameboardCameraController::positionFor(const glm::vec2& focus, float z
 
 void GameboardCameraController::place() {
   const float zoom = system_->Zoom.Value();
-  const float later = zoom + system_->extraZoomTarget();
-  system_->RawCameraPosition.SetValue(positionFor(system_->focusTarget(), later));
+  const float later = zoom + system_->ExtraZoomTarget();
+  system_->RawCameraPosition.SetValue(positionFor(system_->FocusTarget(), later));
   system_->RawFov.SetValue(settings() ? settings()->GetFOV(later) : 0.5f);
   glm::vec3 position = positionFor(system_->FocusPoint.Value(), zoom + system_->ExtraZoom.Value()) + given_;
   transform().setLocalPosition(position);
   const glm::vec2 offset = system_->Offset.Value();
   if (glm::dot(offset, offset) < 1e-6f) return;
   const glm::vec2 screen(engine::screenSize());
-  const auto middle = groundAt(screen * 0.5f), shifted = groundAt(screen * (0.5f + offset));
+  const auto middle = GroundAt(screen * 0.5f), shifted = GroundAt(screen * (0.5f + offset));
   if (!middle || !shifted) return;
   transform().setLocalPosition(position - glm::vec3(shifted->x - middle->x, 0, shifted->z - middle->z));
 }
@@ -125,7 +125,7 @@ void GameboardCameraController::turn() {
 float GameboardCameraController::tiltByZoom() {
   const engine::Curve& curve = settings()->pitchByZoom;
   const float zoom = system_->Zoom.Value(), extra = system_->ExtraZoom.Value();
-  const glm::vec2 way(system_->extraZoomStart(), system_->extraZoomTarget());
+  const glm::vec2 way(system_->ExtraZoomStart(), system_->ExtraZoomTarget());
   if (extra == way.y || way.x == way.y) {
     led_ = {};
     return curve.at(zoom + extra);
@@ -171,7 +171,7 @@ glm::vec2 GameboardCameraController::overLand(const glm::vec2& focus, float belo
   return way > 0 ? inside + back * std::clamp(glm::dot(beyond, back) / way, 0.0f, 1.0f) : inside;
 }
 
-std::optional<glm::vec3> GameboardCameraController::groundAt(const glm::vec2& screenPoint, float height) const {
+std::optional<glm::vec3> GameboardCameraController::GroundAt(const glm::vec2& screenPoint, float height) const {
   const auto* camera = object().below<engine::Camera>();
   if (!camera) return std::nullopt;
   const engine::Ray ray = camera->ray(screenPoint);
@@ -190,7 +190,7 @@ glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
   const float above = std::tan(glm::radians(pitch() - kFlatDegrees)) / half;  // relative to the picture's centre
   const float highest = (above + 1) / 2 * static_cast<float>(engine::screenSize().y);
   const auto at = [this](float x, float y) {
-    const auto ground = groundAt({x, y});
+    const auto ground = GroundAt({x, y});
     return ground ? glm::vec2(ground->x, ground->z) : glm::vec2(0);
   };
   if (point.y <= highest) return at(point.x, point.y);
@@ -294,7 +294,7 @@ void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
 void GameboardCameraController::approach(const glm::vec2& place, float zoom) {
   const float before = system_->Zoom.Value();
   system_->Zoom.SetValue(zoom);
-  if (!settings() || !system_->IsFree() || system_->extraZoomTarget() != 0) return;  // the game leads the camera
+  if (!settings() || !system_->IsFree() || system_->ExtraZoomTarget() != 0) return;  // the game leads the camera
   constexpr float kApproachPower = 4;  // 1: what was there keeps its place on the screen
   const float left = std::pow(std::min(settings()->GetSpan(zoom) / settings()->GetSpan(before), 1.0f), kApproachPower);
   const glm::vec2 wanted = overLand(place, kLandBelowNearerShare);
@@ -307,7 +307,7 @@ void GameboardCameraController::OnScroll(const glm::vec2& position, float scroll
   if (system_->IsCameraLockedForFTUE() || locked() || system_->zoomFrozen) return;
   const float zoom =
       std::clamp(system_->Zoom.Value() + std::clamp(scrollAmount / kScrollForAll, -1.0f, 1.0f), 0.0f, 1.0f);
-  const auto shown = groundAt(position);
+  const auto shown = GroundAt(position);
   if (!system_->IsTaken()) {
     // While the wheel turns, the same place stays the target, although the pointer then shows another one.
     constexpr double kRestSeconds = 0.5;
@@ -320,10 +320,10 @@ void GameboardCameraController::OnScroll(const glm::vec2& position, float scroll
     return;
   }
   system_->Zoom.SetValue(zoom);
-  const auto after = shown ? groundAt(position, shown->y) : std::nullopt;
+  const auto after = shown ? GroundAt(position, shown->y) : std::nullopt;
   if (after) system_->Drag(system_->FocusPoint.Value() - glm::vec2(after->x - shown->x, after->z - shown->z));
 }
 
-void registerCameraTypes() { engine::registerComponents<GameboardCameraSettings, GameboardCameraController>(); }
+void RegisterCameraTypes() { engine::registerComponents<GameboardCameraSettings, GameboardCameraController>(); }
 
 }  // namespace game

@@ -13,7 +13,7 @@ class GameboardCameraController final : public engine::Component {
  public:
   GameboardCameraSystem& CameraSystem();  // the session's, or its own without a session
 
-  std::optional<glm::vec3> groundAt(const glm::vec2& screenPoint, float height = 0) const;  // null for the sky
+  std::optional<glm::vec3> GroundAt(const glm::vec2& screenPoint, float height = 0) const;  // null for the sky
 
   // ---- one touch ----
   void HandleDragBegin(const glm::vec2& pressPosition);
@@ -72,7 +72,7 @@ class GameboardCameraController final : public engine::Component {
   } wheel_;
 };
 
-void registerCameraTypes();
+void RegisterCameraTypes();
 
 }  // namespace game
 

@@ -14,16 +14,16 @@ constexpr float kFastestTilesPerSecond = 10;  // after a drag
 constexpr float kGlideSeconds = 0.5f, kFollowSeconds = 0.5f, kRecenterSeconds = 0.5f;
 constexpr float kSnapDegrees = 45, kEaseDegrees = 4;
 
-float eased(float share) { return share * (2 - share); }
+float Eased(float share) { return share * (2 - share); }
 }  // namespace
 
-glm::vec2 CameraMove::advance(float seconds) {
+glm::vec2 CameraMove::Advance(float seconds) {
   time = std::min(time + seconds, duration);
   const float t = time;
   return from + velocity * t + acceleration * (t * t / 2) + jerk * (t * t * t / 6) + jounce * (t * t * t * t / 24);
 }
 
-CameraMove CameraMove::easeOut(const glm::vec2& from, const glm::vec2& to, float seconds) {
+CameraMove CameraMove::EaseOut(const glm::vec2& from, const glm::vec2& to, float seconds) {
   CameraMove move{.from = from, .duration = seconds};
   move.velocity = (to - from) * (4.0f / 3 / seconds);
   move.jounce = move.velocity * (-6 / (seconds * seconds * seconds));
@@ -61,7 +61,7 @@ void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float twee
   }
   StopFollowing();
   drivingFocus_ = drivingYaw_ = false;
-  focus_ = CameraMove::easeOut(FocusPoint.Value(), targetPosition, tweenTime);
+  focus_ = CameraMove::EaseOut(FocusPoint.Value(), targetPosition, tweenTime);
   target_ = shown_ = targetPosition;
   shownZoom_ = Zoom.Value();
   focusCallback_ = std::move(callback);
@@ -134,7 +134,7 @@ void GameboardCameraSystem::StopFollowing() {
 
 void GameboardCameraSystem::SetCameraOffset(const glm::vec2& targetOffset, float tweenTime) {
   if (tweenTime > 0.001f && initialized_) {
-    offset_ = CameraMove::easeOut(Offset.Value(), targetOffset, tweenTime);
+    offset_ = CameraMove::EaseOut(Offset.Value(), targetOffset, tweenTime);
   } else {
     offset_ = {};
     Offset.SetValue(targetOffset);
@@ -182,7 +182,7 @@ void GameboardCameraSystem::SetPitch(float percent) {
 
 void GameboardCameraSystem::SetLeastPitch(float degrees, float duration) {
   const float now = std::max(LeastPitch.Value(), std::min(degrees, Pitch.Value() + ExtraPitch.Value()));
-  leastPitch_ = CameraMove::easeOut({now, 0}, {degrees, 0}, duration);
+  leastPitch_ = CameraMove::EaseOut({now, 0}, {degrees, 0}, duration);
 }
 
 void GameboardCameraSystem::SetYaw(float angle) {
@@ -200,8 +200,8 @@ float GameboardCameraSystem::SnapYaw(float yaw) const {
 
 void GameboardCameraSystem::LateTick(float seconds) {
   frameSeconds_ = std::clamp(seconds, 0.0001f, 0.1f);
-  if (leastPitch_.running()) LeastPitch.SetValue(leastPitch_.advance(frameSeconds_).x);
-  if (offset_.running()) Offset.SetValue(offset_.advance(frameSeconds_));
+  if (leastPitch_.IsRunning()) LeastPitch.SetValue(leastPitch_.Advance(frameSeconds_).x);
+  if (offset_.IsRunning()) Offset.SetValue(offset_.Advance(frameSeconds_));
   moveFocus(frameSeconds_);
   moveYaw(frameSeconds_);
   moveZoom(frameSeconds_);
@@ -210,11 +210,11 @@ void GameboardCameraSystem::LateTick(float seconds) {
 void GameboardCameraSystem::moveFocus(float seconds) {
   if (following_) {
     followSeconds_ += seconds;
-    const float share = eased(std::min(1.0f, followSeconds_ / kFollowSeconds));
+    const float share = Eased(std::min(1.0f, followSeconds_ / kFollowSeconds));
     return FocusPoint.SetValue(followStart_ + (followPoint_ - followStart_) * share);
   }
   if (drivingFocus_) return;
-  if (focus_.running()) return FocusPoint.SetValue(focus_.advance(seconds));
+  if (focus_.IsRunning()) return FocusPoint.SetValue(focus_.Advance(seconds));
   finish(focusCallback_);
   velocity_ = glm::vec2(0);
 }
@@ -224,7 +224,7 @@ void GameboardCameraSystem::moveYaw(float seconds) {
   const float wanted = SnapYaw(dragYaw_);
   if (yawSeconds_ < recenterSeconds_) {
     yawSeconds_ = std::min(yawSeconds_ + seconds, recenterSeconds_);
-    return Yaw.SetValue(dragYaw_ + (wanted - dragYaw_) * eased(yawSeconds_ / recenterSeconds_));
+    return Yaw.SetValue(dragYaw_ + (wanted - dragYaw_) * Eased(yawSeconds_ / recenterSeconds_));
   }
   dragYaw_ = wanted;
   Yaw.SetValue(wanted);
@@ -234,8 +234,8 @@ void GameboardCameraSystem::moveZoom(float seconds) {
   if (zoom_.to == ExtraZoom.Value()) return zoom_.becomesOwn ? TakeOverExtraZoom(zoom_.duration) : void();
   if (zoom_.time >= zoom_.duration) return ExtraZoom.SetValue(zoom_.to);
   zoom_.time = std::min(zoom_.time + seconds, zoom_.duration);
-  CameraMove move = CameraMove::easeOut({zoom_.from, 0}, {zoom_.to, 0}, zoom_.duration);
-  ExtraZoom.SetValue(move.advance(zoom_.time).x);
+  CameraMove move = CameraMove::EaseOut({zoom_.from, 0}, {zoom_.to, 0}, zoom_.duration);
+  ExtraZoom.SetValue(move.Advance(zoom_.time).x);
 }
 
 }  // namespace game

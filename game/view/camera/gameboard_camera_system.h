@@ -21,10 +21,10 @@ struct CameraMove {
   glm::vec2 from{0}, velocity{0}, acceleration{0}, jerk{0}, jounce{0};
   float time = 0, duration = 0;
 
-  bool running() const { return time < duration; }
-  glm::vec2 advance(float seconds);
+  bool IsRunning() const { return time < duration; }
+  glm::vec2 Advance(float seconds);
   // Starts fast and comes to rest at the target.
-  static CameraMove easeOut(const glm::vec2& from, const glm::vec2& to, float seconds);
+  static CameraMove EaseOut(const glm::vec2& from, const glm::vec2& to, float seconds);
   // Continues at this velocity and comes to rest at the target.
   static CameraMove glide(const glm::vec2& from, const glm::vec2& to, const glm::vec2& velocity, float seconds);
 };
@@ -84,9 +84,9 @@ class GameboardCameraSystem {
 
   bool zoomFrozen = false;  // ignore the player's zoom gestures
   engine::Ref<engine::SceneObject> followTransform;
-  glm::vec2 focusTarget() const { return target_; }
-  float extraZoomTarget() const { return zoom_.to; }
-  float extraZoomStart() const { return zoom_.from; }
+  glm::vec2 FocusTarget() const { return target_; }
+  float ExtraZoomTarget() const { return zoom_.to; }
+  float ExtraZoomStart() const { return zoom_.from; }
   void TakeOverExtraZoom(float duration);  // keeps the current extra zoom as the player's own, within their limits
   // Zooms in at least this far. Once that is reached, it stays as the player's own zoom, whatever else moves the
   // camera.

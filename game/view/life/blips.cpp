@@ -29,7 +29,7 @@ bool isFolded(const SceneObject& owner) {
 }
 }  // namespace
 
-int32_t Blip::flying() { return flyingNow; }
+int32_t Blip::FlyingCount() { return flyingNow; }
 void Blip::onEnabled() { ++flyingNow; }
 void Blip::onDisabled() { --flyingNow; }
 
@@ -58,7 +58,7 @@ void BlipQueue::onUpdate() {
   if (queue_.empty()) return tick(false, false);
   const Batch batch = std::move(queue_.front());
   queue_.pop_front();
-  if (object().active() && !isFolded(object()) && Blip::flying() < kMostFlying) show(batch);
+  if (object().active() && !isFolded(object()) && Blip::FlyingCount() < kMostFlying) show(batch);
   pause_ = batch.item->BlipFrequency > 0 ? batch.item->BlipFrequency : kBetweenBatchesSeconds;
   if (batch.then) batch.then();
 }

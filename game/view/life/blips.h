@@ -19,7 +19,7 @@ class BlipQueue final : public engine::Component {
   static BlipQueue& Of(engine::SceneObject& owner);
   // `then` is called when the batch has its turn, even if it is not visible.
   void AddBlip(const ProtoCityItem& item, int32_t count, std::function<void()> then = {});
-  size_t waiting() const { return queue_.size(); }
+  size_t WaitingCount() const { return queue_.size(); }
   void Clear();  // call when the owner object is reused
   void onUpdate() override;
 
@@ -40,7 +40,7 @@ class Blip final : public engine::Component {
   // Piece `index` of `count`: the first goes straight up, the others alternate between the sides.
   void SetBend(int32_t index, int32_t count, float mostBend, float mostDelay);
   void onUpdate() override;
-  static int32_t flying();  // number in the whole scene
+  static int32_t FlyingCount();  // number in the whole scene
   // The scale of what floats there. Close to the camera it would be as large as a truck in the street behind it.
   static float ScaleAt(const glm::vec3& place);
   void onEnabled() override;

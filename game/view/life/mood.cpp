@@ -8,7 +8,7 @@ namespace game {
 
 static constexpr float kMoodChangeSeconds = 1, kAfterOldMoodSeconds = 0.75f;
 
-QualityLevel qualityOf(int32_t happiness) {
+QualityLevel QualityOf(int32_t happiness) {
   if (happiness == 0) return QualityLevel::ONE;
   return happiness >= 1 && happiness <= 3 ? QualityLevel::TWO : QualityLevel::THREE;
 }
@@ -34,7 +34,7 @@ void Mood::Furnish(engine::SceneObject& building, int32_t happiness) {
 }
 
 void Mood::SetHappiness(int32_t happiness, float delay, bool animate) {
-  wanted_ = qualityOf(happiness);
+  wanted_ = QualityOf(happiness);
   delay_ = delay;
   animate_ = animate;
   if (object().active()) change();

@@ -8,7 +8,7 @@
 namespace game {
 
 enum class QualityLevel : int32_t { NONE, ONE, TWO, THREE };
-QualityLevel qualityOf(int32_t happiness);  // `happiness`: number of parks that reach it
+QualityLevel QualityOf(int32_t happiness);  // `happiness`: number of parks that reach it
 
 class HappinessSettings final : public engine::Component {
  public:

@@ -10,7 +10,7 @@
 
 namespace game {
 
-void registerLifeTypes() {
+void RegisterLifeTypes() {
   engine::registerComponents<TrafficSettings, Mover, CarLoad, CarBuildingSuck, CarBuildingToss, CarBuildingDestroy,
                              Bounce, Mood, Blip, BlipQueue, HappinessSettings>();
 }

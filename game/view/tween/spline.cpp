@@ -4,7 +4,7 @@
 
 namespace game {
 
-CRSpline CRSpline::through(const std::vector<glm::vec3>& path) {
+CRSpline CRSpline::Through(const std::vector<glm::vec3>& path) {
   if (path.size() < 2) throw base::BadArgument("A path needs at least two points.");
   std::vector<glm::vec3> points{2.0f * path[0] - path[1]};
   points.insert(points.end(), path.begin(), path.end());

@@ -11,7 +11,7 @@ class CRSpline {
   // The curve does not pass through the first and the last point.
   explicit CRSpline(std::vector<glm::vec3> pts) : pts_(std::move(pts)) {}
   // Adds end points, so that the curve passes through the whole path.
-  static CRSpline through(const std::vector<glm::vec3>& path);
+  static CRSpline Through(const std::vector<glm::vec3>& path);
   glm::vec3 Interp(float t) const;  // `t` from 0 to 1
 
  private:

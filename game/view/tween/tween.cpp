@@ -187,11 +187,11 @@ static bool activate(Tween& tween) {
   if (!tween.target) return false;
   const bool begun = tryCall(tween.creator, [&] {
     if (tween.begin) tween.begin();
-    if (tween.points) tween.path = std::make_unique<CRSpline>(CRSpline::through(*tween.points));
+    if (tween.points) tween.path = std::make_unique<CRSpline>(CRSpline::Through(*tween.points));
     if (!tween.property || tween.path) return;
     tween.from = tween.property->get(*tween.target);
     if (!tween.property->turns) return;
-    for (int axis = 0; axis < 3; ++axis) tween.to[axis] = closestRot(tween.from[axis], tween.to[axis]);
+    for (int axis = 0; axis < 3; ++axis) tween.to[axis] = ClosestRot(tween.from[axis], tween.to[axis]);
   });
   if (!begun || !tween.target) return false;
   const double now = engine::frameTime().now;
@@ -203,7 +203,7 @@ static bool activate(Tween& tween) {
 static Tween& make(const TweenMaker::Target& object, float time, Ease ease, float delay, TweenMaker::OnEnd onEnd) {
   Tween& tween = pool().take();
   tween.target = object;
-  tween.ease = easeFunction(ease);
+  tween.ease = FunctionOf(ease);
   tween.end = time;
   tween.delay = delay;
   tween.onEnd = std::move(onEnd);
@@ -222,7 +222,7 @@ struct Alone final : TweenMaker {
 using detail::Property;
 using detail::Tween;
 
-float closestRot(float from, float to) {
+float ClosestRot(float from, float to) {
   const float same = std::abs(to - from), more = std::abs(to + 360 - from), less = std::abs(to - 360 - from);
   return same < more && same < less ? to : less < more ? to - 360 : to + 360;
 }
@@ -232,8 +232,8 @@ float closestRot(float from, float to) {
 static const Property& localOf(const SceneObject* object) {
   return object && object->get<engine::Rect>() ? detail::kAnchoredPosition : detail::kLocalPosition;
 }
-vec3 localPlace(const SceneObject& object) { return localOf(&object).get(object); }
-void setLocalPlace(SceneObject& object, const vec3& place) { localOf(&object).set(object, place); }
+vec3 LocalPlace(const SceneObject& object) { return localOf(&object).get(object); }
+void SetLocalPlace(SceneObject& object, const vec3& place) { localOf(&object).set(object, place); }
 
 #define GAME_MOTION(name, property_, axes_)                                                                      \
   void TweenMaker::name(const Target& object, const vec3& to, float time, Ease ease, float delay, OnEnd onEnd) { \
@@ -280,7 +280,7 @@ void TweenMaker::Custom(const Target& object, float time, std::function<void()> 
 void TweenMaker::Number(const Target& object, float from, float to, float time, Ease ease,
                         std::function<void(float)> show, float delay, OnEnd onEnd) {
   Custom(
-      object, time, {}, [=, ease = easeFunction(ease)](float share) { show(ease(from, to, share)); }, delay,
+      object, time, {}, [=, ease = FunctionOf(ease)](float share) { show(ease(from, to, share)); }, delay,
       [=, onEnd = std::move(onEnd)] {
         show(to);  // some easing curves end slightly short of it
         if (onEnd) onEnd();

@@ -144,11 +144,11 @@ class QTween final : public engine::Component {
 };
 
 // The place that `LocalMoveTo` changes.
-glm::vec3 localPlace(const engine::SceneObject& object);
-void setLocalPlace(engine::SceneObject& object, const glm::vec3& place);
+glm::vec3 LocalPlace(const engine::SceneObject& object);
+void SetLocalPlace(engine::SceneObject& object, const glm::vec3& place);
 
 // The equivalent of `to` that is closest to `from`, in degrees.
-float closestRot(float from, float to);
+float ClosestRot(float from, float to);
 
 }  // namespace game
 

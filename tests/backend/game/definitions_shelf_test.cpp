@@ -19,7 +19,7 @@ constexpr const char* kHome = "BuildingHomeBasic_0";
 
 // The shipped content with another price for homes, and a third price for some players.
 std::string content(const base::TempFolder& folder, const char* name, int32_t cost) {
-  game::registerRecords();
+  game::RegisterRecords();
   auto file = GeneratedSerializer::Deserialize<game::ProtoDatabaseFile>(base::readFile(kit::shippedDefinitions()));
   dynamic_cast<game::ProtoBuilding&>(*file.Data[kHome]).ConstructionData.Cost = cost;
   const auto sale = std::make_shared<game::ProtoDataOverride>();

@@ -88,7 +88,7 @@ class Session : public kit::World {
     for (kit::Device* device : {&Phone, &Tablet}) device->Processor().PullAsync().value();
   }
 
-  // An action that changes tiles must also count them again, see `recountPlaced`.
+  // An action that changes tiles must also count them again, see `RecountPlaced`.
   static void checkCounts(const game::PlayerBlob& save, const game::Transaction& after) {
     for (const auto& [id, city] : save.Cities) {
       std::map<std::string, int32_t> built, counted;
@@ -109,10 +109,10 @@ class Session : public kit::World {
 
 // A new action gets its line in random_player.cpp, or none of these tests would know it.
 TEST(RandomSession, DrawsFromEveryActionOfAPlayer) {
-  game::registerActions();
+  game::RegisterActions();
   std::set<std::string_view> known;
   for (const auto* family :
-       {&game::wire::messageOf<game::Transaction>(), &game::wire::messageOf<game::TimeBasedTransaction>()}) {
+       {&game::wire::MessageOf<game::Transaction>(), &game::wire::MessageOf<game::TimeBasedTransaction>()}) {
     for (const auto& action : family->subtypes) {
       const std::string_view name = action.message->type->shortName();
       if (action.message->subtypes.empty() && !name.starts_with("Cheat")) known.insert(name);

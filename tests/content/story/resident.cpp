@@ -65,7 +65,7 @@ double pace() {
 Resident::Resident() {
   const char* seed = std::getenv("CITY_SEED");
   base::chance() = base::Random(seed ? std::strtoull(seed, nullptr, 10) : 7);
-  registerGameTypes();
+  RegisterGameTypes();
   stage_.app->assets().addFolder(base::joinPath(base::folderOf(base::folderOf(shippedDefinitions())), "built-in"));
   world_.Phone.Kill();
   world_.Phone.Files = std::make_shared<FilesInMemory>();
@@ -505,7 +505,7 @@ bool Resident::cheerUp() {
   }
   if (better.empty()) return false;
   for (const int32_t home : Board().GetTilesByType(ZoneType::HOME)) {
-    if (city_->HappinessSystem->GetHappiness(home) > 0 || !isBuilt(*Board().Get(home))) continue;
+    if (city_->HappinessSystem->GetHappiness(home) > 0 || !IsBuilt(*Board().Get(home))) continue;
     HeldBuilding building(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, TileCoordinates(home));
     building.MoveTo(TileCoordinates(better.front()));
     return building.PutDown({}) && did("home carried to a better street");
@@ -605,7 +605,7 @@ std::optional<Resident::Purchase> Resident::road() {
         continue;
       const ProtoBuilding& kind = ProtoBuilding::Find(db, stands->Id.value_or(""));
       if (stands->Offset != TileReference::O || kind.ConstructionData.X * kind.ConstructionData.Z != 1 ||
-          !isBuilt(*stands))
+          !IsBuilt(*stands))
         continue;
       return Purchase{"a way through", 0, [=, this] {
                         HeldBuilding building(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem,
@@ -632,7 +632,7 @@ std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone
     if (!standing) continue;
     std::vector<int32_t> twins;
     for (const int32_t tile : *standing) {
-      if (isBuilt(*Board().Get(tile))) twins.push_back(tile);
+      if (IsBuilt(*Board().Get(tile))) twins.push_back(tile);
     }
     if (twins.size() < 2) continue;
     const bool five = twins.size() >= 5 && Board().MergeCap() >= 5;

@@ -23,10 +23,10 @@ std::string pathOf(const engine::SceneObject& object) {
 // What a widget names can be read, or called without arguments.
 void checkNames(const std::string& file, const UIBinderBase& binder) {
   const game::ViewModelBase* host =
-      binder.hostViewModel ? binder.hostViewModel.get() : UIBinderBase::hostOf(binder.object());
+      binder.hostViewModel ? binder.hostViewModel.get() : UIBinderBase::HostOf(binder.object());
   if (!host) return;  // a piece that is used inside other screens
   const base::Record* record = host->type().record;
-  game::eachBound(*binder.type().record, binder.type().whole(const_cast<UIBinderBase&>(binder)),
+  game::EachBound(*binder.type().record, binder.type().whole(const_cast<UIBinderBase&>(binder)),
                   [&](BoundKind kind, const std::string& name) {
                     const base::Record::Member* member = record && !name.empty() ? record->find(name) : nullptr;
                     const bool fits = name.empty() || (member && (kind == BoundKind::Called
@@ -41,7 +41,7 @@ TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
   const std::string build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
   kit::Stage stage;
   engine::sendFaultsTo({[](const std::string& text, std::exception_ptr) { ADD_FAILURE() << text; }});
-  game::registerGameTypes();
+  game::RegisterGameTypes();
   stage.app->assets().addFolder(build + "/content/built-in");
   stage.app->assets().addFolder(build + "/content/clips");
   engine::Theme::use("ui/theme");

@@ -23,7 +23,7 @@ using Lines = std::vector<std::string>;
 base::Value json(std::string_view text) { return base::parseJson(text, {.comments = true, .uniqueNames = true}); }
 
 TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
-  game::registerRecords();
+  game::RegisterRecords();
   Faults faults;
   content::RecordMap records;
   content::readRecords("a.json", json(R"({
@@ -75,7 +75,7 @@ TEST(RecordSources, ReadTheFormsThatAuthorsWrite) {
 }
 
 TEST(RecordSources, FaultsNameFileRecordAndField) {
-  game::registerRecords();
+  game::RegisterRecords();
   Faults faults;
   content::RecordMap records;
   content::readRecords("a.json", json(R"({"home": {"type": "ProtoBuilding"}})"), records, faults);
@@ -153,7 +153,7 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
 }
 
 TEST(RecordChecks, RefuseABuildingWithoutALook) {
-  game::registerRecords();
+  game::RegisterRecords();
   const std::string source = R"({
   "land": {"type": "ProtoBuilding", "ZoneData": {"Type": "EMPTY"}},
   "home": {"type": "ProtoBuilding", "ConstructionData": {"UpgradeTo": "villa"}},
@@ -179,7 +179,7 @@ TEST(RecordChecks, RefuseABuildingWithoutALook) {
 
 // Of two offered projects, the one not taken fills the next step, so the project defined there is skipped.
 TEST(RecordChecks, RefuseAPageThatIsNeverOffered) {
-  game::registerRecords();
+  game::RegisterRecords();
   game::ProtoDatabase db;
   Faults faults;
   db.LoadCustom([&](content::RecordMap& records) {
@@ -224,7 +224,7 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   "leaf": {"type": "ProtoCityItem", "UnlockFlag": "spring"},
   "square": {"type": "ProtoBuilding", "ConstructionData": {"X": 2, "Z": 2, "Cost": 2501}}
 })";
-  game::registerRecords();
+  game::RegisterRecords();
   game::ProtoDatabase db;
   Faults faults;
   faults.reads("a.json", text);
@@ -251,7 +251,7 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
 
 // Authors see the fault when they build the story; otherwise a player would get stuck in it.
 TEST(RecordChecks, RefuseStepsThatLeadNowhere) {
-  game::registerRecords();
+  game::RegisterRecords();
   game::ProtoDatabase db;
   Faults faults;
   db.LoadCustom([&](content::RecordMap& records) {

@@ -30,8 +30,8 @@ constexpr const char* kPack = "com.example.city.pack1";
 class BoughtGoods : public testing::Test {
  protected:
   BoughtGoods() {
-    registerRecords();
-    registerActions();
+    RegisterRecords();
+    RegisterActions();
     // The shipped content, and something to buy.
     auto content = GeneratedSerializer::Deserialize<ProtoDatabaseFile>(base::readFile(kit::shippedDefinitions()));
     const auto chest = std::make_shared<ProtoChestLootTable>();

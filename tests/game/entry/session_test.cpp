@@ -28,8 +28,8 @@ namespace {
 
 struct Phone {
   Phone() {
-    registerGameTypes();
-    registerActions();
+    RegisterGameTypes();
+    RegisterActions();
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // no log needed
   }
 

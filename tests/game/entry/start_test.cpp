@@ -76,7 +76,7 @@ TEST(Start, ShowsTheCityBeforeTheFirstAdvisorSpeaks) {
   bool sank = false;
   const auto speaks = [&] {
     const GameController* top = ToDoList::Instance().Controller();
-    const bool moves = camera.ExtraZoom.Value() != camera.extraZoomTarget();
+    const bool moves = camera.ExtraZoom.Value() != camera.ExtraZoomTarget();
     sank |= moves;
     const bool said = top && top->Name() == "AdvisorScene";
     EXPECT_FALSE(said && moves);

@@ -47,7 +47,7 @@ TEST(InterfaceForms, AHandleThatIsDisposedOfTwiceReleasesOnce) {
 
 TEST(InterfaceForms, APoolReturnsTheFirstSpareObjectWithTheWantedComponent) {
   kit::Stage stage;
-  registerInterfaceParts();
+  RegisterInterfaceParts();
   Pool pool;
   engine::SceneObject* spare[3];
   for (auto*& one : spare) pool.Add("row", *(one = &engine::makeObject("Spare")));
@@ -61,7 +61,7 @@ TEST(InterfaceForms, APoolReturnsTheFirstSpareObjectWithTheWantedComponent) {
 
 TEST(InterfaceForms, OldViewModelsUpdateWhatTheyShow) {
   kit::Stage stage;
-  registerInterfaceParts();
+  RegisterInterfaceParts();
   auto& lights = engine::makeObject("Lights").add<DensityViewModel>();
   for (const auto& [density, lit] : {std::pair{0, 1}, {1, 2}, {2, 3}, {5, 3}}) {
     lights.SetStopDensity(density);
@@ -69,7 +69,7 @@ TEST(InterfaceForms, OldViewModelsUpdateWhatTheyShow) {
   }
   auto& test = engine::makeObject("Test").add<TestViewModel>();
   int told = 0;
-  const auto hears = test.onProperty("getTestClicks", [&] { ++told; });
+  const auto hears = test.OnProperty("getTestClicks", [&] { ++told; });
   test.TestClick();
   EXPECT_TRUE(told == 1 && test.getTestClicks() == 1);
 
@@ -126,7 +126,7 @@ TEST(InterfaceForms, RectanglesAreMeasuredInUnitsAndPixels) {
 // A bright card of a panel 400 wide: how wide the dark pieces beside it are.
 TEST(InterfaceForms, APanelDarkensAroundOneOfItsPieces) {
   kit::Interface shown;
-  registerInterfaceParts();
+  RegisterInterfaceParts();
   engine::SceneObject& panel = shown.show(R"({"Rect": {"size": [400, 100]}, "children": [
     {"name": "Near", "Rect": {"anchors": "left", "place": [40, 0], "size": [60, 100]}},
     {"name": "Far", "Rect": {"anchors": "right", "place": [30, 0], "size": [100, 80]}},
@@ -166,7 +166,7 @@ TEST(InterfaceForms, CallsWithoutARunningGameDoNothing) {
 
 TEST(InterfaceForms, OldCallsOpenTheScreensOfToday) {
   kit::Screens shown;
-  registerInterfaceParts();
+  RegisterInterfaceParts();
   EXPECT_EQ(UICamera::currentCamera(), shown.root.UIContext->UICamera.get());
   const std::pair<std::function<void()>, const char*> screens[] = {
       {[] { OutOfCurrencyDialogController::Show(5, {}); }, "OutOfCurrencyDialog"},

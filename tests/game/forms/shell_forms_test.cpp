@@ -52,7 +52,7 @@ TEST(ShellForms, AMessageIsInsertedOnceInTheOrderOfTime) {
 
 TEST(ShellForms, ObjectsAreFoundByPartsOfTheirNames) {
   kit::Stage stage;
-  registerOtherGames();
+  RegisterOtherGames();
   EXPECT_FALSE(MapRegionManager::Instance());
   engine::SceneObject& canvas = engine::makeObject("Canvas(Clone)");
   engine::SceneObject& panel = engine::makeObject("Panel", &canvas);

@@ -228,7 +228,7 @@ TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {
   engine::platform().name = "Android";
   ModelRoot root;
   root.PerformanceSystem = &start();
-  registerPerformanceTypes();
+  RegisterPerformanceTypes();
   struct Row {
     DevicePerformanceLevel level;
     bool sparks, thinned, lamp, light;

@@ -96,7 +96,7 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
 
   {
     const base::Subscription broken = root->GameboardModel->Bound.on([this] {
-      if (root->GameboardModel->visiting()) throw base::NotFound("a house of another version");
+      if (root->GameboardModel->IsVisiting()) throw base::NotFound("a house of another version");
     });
     ShowVisit(benId, "0", "");
     game.run([&] { return top() == "Visit"; });
@@ -105,7 +105,7 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   }
   ShowVisit(benId, "0", "");
   hearOut("Visit");
-  game.run([&] { return root->GameboardModel->visiting() && top() == "Visit"; });
+  game.run([&] { return root->GameboardModel->IsVisiting() && top() == "Visit"; });
   EXPECT_EQ(root->GameboardModel->City()->Salt, salt);
   root->GameboardModel->SendLike({-5, 2}, "like");
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
@@ -115,8 +115,8 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return top() == "Visit"; });
   root->BackButtonStack->OnBackButton();
-  EXPECT_TRUE(root->GameboardModel->visiting()) << "the city must not change before the clouds cover it";
-  game.run([&] { return !root->GameboardModel->visiting(); });
+  EXPECT_TRUE(root->GameboardModel->IsVisiting()) << "the city must not change before the clouds cover it";
+  game.run([&] { return !root->GameboardModel->IsVisiting(); });
   EXPECT_FALSE(root->GameboardModel->SendLike);
   EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
   game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });
@@ -151,9 +151,9 @@ TEST_F(Town, TheChestWonAtANeighboursOpensAtHome) {
   wait(root->TransactionProcessor->CommitAsync(std::make_shared<SetMinigameResult>(benId, "0", "PachinkoVisit", won)));
   const int32_t points = root->LocalPlayerInfo->Blob.Inventory["EPYellow"];
   ShowVisit(benId, "0", "PachinkoVisit");
-  game.run([&] { return root->GameboardModel->visiting(); });
+  game.run([&] { return root->GameboardModel->IsVisiting(); });
   game.run([&] { return top() == "CollectDialog"; });
-  EXPECT_FALSE(root->GameboardModel->visiting()) << "the player's own counters are at home";
+  EXPECT_FALSE(root->GameboardModel->IsVisiting()) << "the player's own counters are at home";
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return top() != "CollectDialog"; });
   EXPECT_EQ(root->LocalPlayerInfo->Blob.Inventory["EPYellow"], points + 7);
@@ -172,7 +172,7 @@ TEST_F(Town, AGameFinishedOnAnotherPhoneDoesNotBeginAgain) {
   commit(std::make_shared<AcknowledgeMinigameResult>("0", "PachinkoVisit", base::offsetNow()));
   bool visited = false;
   game.run([&] {
-    visited |= root->GameboardModel->visiting();
+    visited |= root->GameboardModel->IsVisiting();
     return top() != "Visit" && !root->InnerToDoList->Holds("Visit");
   });
   EXPECT_FALSE(visited);
@@ -210,7 +210,7 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   game.stage.frames(2);
   const float pitch = camera.Pitch.Value();
   ShowVisit(benId, "0", "");
-  game.run([&] { return root->GameboardModel->visiting(); });
+  game.run([&] { return root->GameboardModel->IsVisiting(); });
   game.stage.frames(2);
   const glm::vec2 seen = glm::floor(camera.FocusPoint.Value());
   const TileCoordinates tile(static_cast<int32_t>(seen.x), static_cast<int32_t>(seen.y));
@@ -223,7 +223,7 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   game.run([&] { return top() == "BuildingInspect"; });
   game.stage.frames(60);
   LeaveVisit();
-  game.run([&] { return !root->GameboardModel->visiting(); });
+  game.run([&] { return !root->GameboardModel->IsVisiting(); });
   game.stage.frames(2);  // later, the first quest shows its road
   EXPECT_LT(glm::distance(camera.FocusPoint.Value(), meadow), 0.01f);
   EXPECT_EQ(camera.Zoom.Value(), kFar);
@@ -321,7 +321,7 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   std::set<std::string> renewed;
   base::Subscriptions seen;
   for (const char* name : {"GetAge", "GetAgeKey"})
-    seen += (*row)->onProperty(name, [&renewed, name] { renewed.insert(name); });
+    seen += (*row)->OnProperty(name, [&renewed, name] { renewed.insert(name); });
   game.stage.frames(650, 0.1);
   EXPECT_EQ(renewed.size(), 2u) << "an old message must not say that it was written now";
 

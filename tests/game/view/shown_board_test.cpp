@@ -83,12 +83,12 @@ class ShownCity : public testing::Test {
     });
     engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { told.push_back(text); }});
     engine::registerDrawTypes();
-    registerViewTypes();
+    RegisterViewTypes();
     engine::registerComponent<SubdivisionSign>();
     city->stage.app->assets().addFolder(build_ + "/content/built-in");
     city->stage.app->assets().addFolder(build_ + "/content/delivered");
     city->Show();
-    board.emplace(showBoard({city->db, city->board, city->plan, city->land, &city->device.Processor()}));
+    board.emplace(ShowBoard({city->db, city->board, city->plan, city->land, &city->device.Processor()}));
     city->stage.frame();
   }
 
@@ -124,15 +124,16 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   const glm::vec3 corner = high - glm::vec3(0.02f, 0.02f, 0.02f), target = (behind.first + behind.second) * 0.5f;
   const glm::vec3 way = glm::normalize(target - corner);
   const auto touches = [&](const engine::Ray& ray) {
-    return touched(ray, *board, {city->db, city->board, city->plan, city->land, &city->device.Processor()});
+    return TouchedBuildingOrSign(ray, *board,
+                                 {city->db, city->board, city->plan, city->land, &city->device.Processor()});
   };
   EXPECT_EQ(touches({corner - way * 5.0f, way}), TileCoordinates(5, 3));
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
   EXPECT_EQ(touches(onRoof), TileCoordinates(4, 3));
 
   // Clearing takes what is visible: the house of that roof, or the street where it is seen beside the house.
-  EXPECT_EQ(touchedTile(onRoof, *board), TileCoordinates(4, 3));
-  EXPECT_EQ(touchedTile({middleOf(board->root.transform(), {4, 2}) + glm::vec3(0, 5, 0), {0, -1, 0}}, *board),
+  EXPECT_EQ(TouchedTile(onRoof, *board), TileCoordinates(4, 3));
+  EXPECT_EQ(TouchedTile({MiddleOf(board->root.transform(), {4, 2}) + glm::vec3(0, 5, 0), {0, -1, 0}}, *board),
             TileCoordinates(4, 2));
 }
 
@@ -141,13 +142,13 @@ TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
   show({"..........", "..........", "....##....", "..........", ".........."});
   const glm::vec3 way = glm::normalize(glm::vec3(0, -0.6f, 1));
   int trees = 0;
-  board->land.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
+  board->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (!shown.go) return;
     shown.go->each<Sway>([&](const Sway& plant) {
       const engine::Ray finger{plant.transform().position() + glm::vec3(0, 0.4f, 0) - way * 0.3f, way};
-      if (!distanceToFaces(finger, plant.object())) return;
+      if (!DistanceToFaces(finger, plant.object())) return;
       ++trees;
-      EXPECT_EQ(touchedTile(finger, *board), tile);
+      EXPECT_EQ(TouchedTile(finger, *board), tile);
     });
   });
   EXPECT_GT(trees, 0);
@@ -160,11 +161,12 @@ TEST_F(ShownCity, AnOfferedHouseTakesTouchesWhereItIsDrawn) {
   board->ghosts.Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, true);
   city->stage.frames(10, 0.1);
   std::optional<glm::vec3> middle;
-  board->ghosts.each([&](TileCoordinates, const engine::SceneObject& house) { middle = house.transform().position(); });
+  board->ghosts.ForEach(
+      [&](TileCoordinates, const engine::SceneObject& house) { middle = house.transform().position(); });
   ASSERT_TRUE(middle);
   const glm::vec3 roof = *middle + glm::vec3(0, 0.3f, 0), way = glm::normalize(glm::vec3(0, -0.4f, 1));
-  EXPECT_EQ(touchedOffer({roof - way * 5.0f, way}, *board), TileCoordinates(4, 3));
-  EXPECT_EQ(touchedOffer({roof + glm::vec3(1, 0, 0) - way * 5.0f, way}, *board), std::nullopt);
+  EXPECT_EQ(TouchedOffer({roof - way * 5.0f, way}, *board), TileCoordinates(4, 3));
+  EXPECT_EQ(TouchedOffer({roof + glm::vec3(1, 0, 0) - way * 5.0f, way}, *board), std::nullopt);
 }
 
 TEST_F(ShownCity, FollowsEveryTile) {
@@ -284,7 +286,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   city->stage.frames(3, 1);
   EXPECT_EQ(unwrapped, std::vector<std::string>{"BuildingHome is new"});
   EXPECT_TRUE(at(4, 4).starts_with("house_1")) << at(4, 4);
-  EXPECT_TRUE(isBuilt(*city->board.Get({4, 4}))) << "the save must be updated as well";
+  EXPECT_TRUE(IsBuilt(*city->board.Get({4, 4}))) << "the save must be updated as well";
   const engine::SceneObject* home = board->city.GetBuilding({4, 4});
   EXPECT_TRUE(home->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT"))
       << "it must be highlighted like the others";
@@ -322,7 +324,7 @@ TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
   city->board.CityId.SetValue("0");
   city->stage.frames(30, 1);
   EXPECT_EQ(unwrapped, 2);
-  EXPECT_TRUE(isBuilt(*city->board.Get({4, 4})));
+  EXPECT_TRUE(IsBuilt(*city->board.Get({4, 4})));
 }
 
 TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
@@ -554,7 +556,8 @@ TEST_F(ShownCity, AnOfferedHouseMakesRoomForAPlan) {
     city->plan.ClearPlanning();
     if (planned) city->plan.Set({4, 4}, std::make_shared<TileData>("BuildingHome", 1));
     city->stage.frames(10, 0.05);
-    board->ghosts.each([&](TileCoordinates, engine::SceneObject& offer) { size = offer.transform().localScale().x; });
+    board->ghosts.ForEach(
+        [&](TileCoordinates, engine::SceneObject& offer) { size = offer.transform().localScale().x; });
     EXPECT_EQ(size, planned ? 0 : 1);
   }
 }
@@ -628,7 +631,7 @@ TEST_F(ShownCity, FindsTheTileUnderAPoint) {
   show({"#"});
   board->root.transform().setLocalPosition({10, 1, -3});
   for (const TileCoordinates tile : {TileCoordinates(0, 0), {-1, -1}, {5, -7}})
-    EXPECT_EQ(tileAt(board->root.transform(), middleOf(board->root.transform(), tile)), tile);
+    EXPECT_EQ(TileAt(board->root.transform(), MiddleOf(board->root.transform(), tile)), tile);
 }
 
 TEST_F(ShownCity, LooksAsApproved) {

@@ -125,7 +125,7 @@ TEST(SmallViews, ASceneWithoutABoardBuildsOneSiteAfterTheOther) {
   }
   auto& manager = engine::makeObject("Village").add<BuildingManager>();
   const auto finished = [&] {
-    return std::ranges::count_if(sites, [](const auto& site) { return site->isConstructed(); });
+    return std::ranges::count_if(sites, [](const auto& site) { return site->IsConstructed(); });
   };
   for (int64_t built = 0; built < 3;) {
     stage.frame(0.2);

@@ -12,7 +12,7 @@
 namespace kit {
 
 World::World(backend::GameServerOptions options) : Server(Players, Shelf, options) {
-  game::registerActions();
+  game::RegisterActions();
   game::TransactionExpressionFunctionRegistry::RegisterFunctions(*Expressions.FunctionTable);
   for (Device* device : {&Phone, &Tablet}) {
     device->Expressions = &Expressions;

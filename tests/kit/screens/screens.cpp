@@ -12,7 +12,7 @@ namespace kit {
 
 Screens::Screens() : content(base::folderOf(base::folderOf(shippedDefinitions()))) {
   engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
-  game::registerGameTypes();
+  game::RegisterGameTypes();
   steps.emplace(*stage.app);
   for (const char* folder : {"built-in", "clips"}) stage.app->assets().addFolder(base::joinPath(content, folder));
   engine::Theme::use("ui/theme");

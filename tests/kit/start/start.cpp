@@ -12,7 +12,7 @@ namespace kit {
 Start::Start(const base::LocalAddress& services) {
   const std::string content(base::folderOf(base::folderOf(shippedDefinitions())));
   places = {player.path(), base::joinPath(content, "program"), base::joinPath(content, "packaged"), services};
-  game::registerGameTypes();
+  game::RegisterGameTypes();
   engine::setScreenSize({1080, 1920});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
 }

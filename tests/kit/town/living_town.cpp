@@ -39,7 +39,7 @@ base::Task<game::BatchEndpointResponse> LivingTown::CallBatchEndpointAsync(game:
 }
 
 game::CitySession LivingTown::begin() {
-  game::registerActions();
+  game::RegisterActions();
   if (!db.LoadFile(shippedDefinitions())) throw base::NotFound("The build has made no definitions.");
   device.Files = std::make_shared<FilesInMemory>();
   device.Start();

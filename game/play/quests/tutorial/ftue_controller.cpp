@@ -33,7 +33,7 @@ GameController::State FTUEController::CheckState() {
   return system_.CheckCriteriaAndBucket(data_) ? State::ABORT : State::READY;
 }
 
-engine::Ref<engine::SceneObject> buttonUnder(const glm::vec2& finger, const engine::SceneObject& above) {
+engine::Ref<engine::SceneObject> ButtonUnder(const glm::vec2& finger, const engine::SceneObject& above) {
   std::vector<engine::Hit> hits;
   engine::EventSystem::current().hits(finger, hits);
   for (const engine::Hit& hit : hits) {
@@ -60,7 +60,7 @@ void FTUEController::Enter() {
     // Stays true for later movements and taps. With a filter the lesson asks for this very touch.
     seen_ = seen_ || filterInput || IsUnderWay("ShowTooltip");
     if (seen_ || !hud) return;
-    MeantFor = buttonUnder(touch.position, *hud);
+    MeantFor = ButtonUnder(touch.position, *hud);
     if (MeantFor) skip_ = restart_ = true;
   }));
   // What the player does in a lesson counts once it is complete. During a tip only the city earns, and that counts at
@@ -151,7 +151,7 @@ bool FTUEController::skips() const { return skip_ || FTUESystem::IsFTUEDisabled(
 engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
   int32_t number = 0;
   for (const ProtoAction& action : processMacros()) {
-    steps_.push_back(makeTutorialStep(action.actionType));
+    steps_.push_back(MakeTutorialStep(action.actionType));
     steps_.back()->Bind(*this, action, number++);
   }
   for (size_t i = 0; i < steps_.size(); ++i) {

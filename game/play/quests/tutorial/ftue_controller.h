@@ -96,11 +96,11 @@ class FTUEController final : public GameController {
 };
 
 // The button below `above` at that point; null if there is none.
-engine::Ref<engine::SceneObject> buttonUnder(const glm::vec2& finger, const engine::SceneObject& above);
+engine::Ref<engine::SceneObject> ButtonUnder(const glm::vec2& finger, const engine::SceneObject& above);
 
 // By the name of its class; an unknown name gives a step that does nothing.
-std::shared_ptr<ProtoActionController> makeTutorialStep(const std::string& actionType);
+std::shared_ptr<ProtoActionController> MakeTutorialStep(const std::string& actionType);
 
-void registerTutorialTypes();
+void RegisterTutorialTypes();
 
 }  // namespace game

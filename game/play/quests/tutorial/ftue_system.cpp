@@ -154,7 +154,7 @@ bool FTUESystem::isUnlocked(const ProtoFTUE& tutorial) const {
 // A tutorial is not needed for a button that the player has already found alone.
 void FTUESystem::learnFrom(const glm::vec2& finger) {
   const auto& hud = Root.UIContext->HUDRoot;
-  const auto button = hud ? buttonUnder(finger, *hud) : engine::Ref<engine::SceneObject>();
+  const auto button = hud ? ButtonUnder(finger, *hud) : engine::Ref<engine::SceneObject>();
   if (!button || Root.OuterToDoList->Controller()) return;  // during a tutorial, the touch belongs to it
   for (const ProtoFTUE& tutorial : Root.ProtoDB->GetDataByType<ProtoFTUE>()) {
     if (Root.LocalPlayerInfo->Blob.CompletedFTUEs.Contains(tutorial.id) || !isUnlocked(tutorial)) continue;

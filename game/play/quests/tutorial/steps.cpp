@@ -106,7 +106,7 @@ class ShowTooltipStep final : public ProtoActionController {
     following_ +=
         controller_->Root().InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
           const auto& hud = controller_->Root().UIContext->HUDRoot;
-          if (const auto button = hud ? buttonUnder(touch.position, *hud) : nullptr) controller_->MeantFor = button;
+          if (const auto button = hud ? ButtonUnder(touch.position, *hud) : nullptr) controller_->MeantFor = button;
           Tooltip::Hide();
         }));
     controller_->StartRoutine(giveWay(weak_from_this(), controller_->Root()));
@@ -251,7 +251,7 @@ static_assert(std::ranges::equal(kSteps, kTutorialSteps, {}, [](const auto& step
 
 }  // namespace
 
-std::shared_ptr<ProtoActionController> makeTutorialStep(const std::string& actionType) {
+std::shared_ptr<ProtoActionController> MakeTutorialStep(const std::string& actionType) {
   for (const auto& step : kSteps) {
     if (step.name == actionType) return step.make();
   }
@@ -267,6 +267,6 @@ struct base::Fields<game::BypassForcedInputFlows> {
 
 namespace game {
 
-void registerTutorialTypes() { engine::registerComponents<FocusRect, FtueSkipButton, BypassForcedInputFlows>(); }
+void RegisterTutorialTypes() { engine::registerComponents<FocusRect, FtueSkipButton, BypassForcedInputFlows>(); }
 
 }  // namespace game

@@ -46,7 +46,7 @@ TEST(GatedWay, LeadsToTheNearestWall) {
            Case{"to a park without a house beside it", "00 01 11 10 11 01 00", 3, "00 01 02 01 00 to 2"},
        }) {
     Route route = routeOf(one.way, one.target);
-    leadThroughGates(city.board, isHouse, true, route);
+    LeadThroughGates(city.board, isHouse, true, route);
     EXPECT_EQ(textOf(route), one.led) << one.what;
     for (const Route::Stop& stop : route.stops) EXPECT_EQ(stop.place, route.waypoints[0].place) << one.what;
   }

@@ -28,7 +28,7 @@ TEST(LivingCity, EarnsWhatTheBankCalculates) {
 // Everybody is on the road, or on their way straight through a gate.
 bool standsFree(const LivingTown& town, const Agent& agent) {
   const glm::vec2 place = agent.Sample().position;
-  if (town.board.IsRoad(tileUnder(place))) return true;
+  if (town.board.IsRoad(TileUnder(place))) return true;
   const Agent::Passage* gate = agent.AtGate();
   if (!gate) return false;
   const glm::vec2 way = place - gate->edge;
@@ -76,7 +76,7 @@ TEST(LivingCity, VisitorsAreVisibleUntilTheyReachTheDoor) {
       if (!gate || gate->enters) continue;
       const Trip::Pose pose = agent->Sample();
       const bool hasLeft = gate->time <= agent->OnTheWay();
-      EXPECT_TRUE(hasLeft || !town.board.IsRoad(tileUnder(pose.position))) << "it has yet to come in";
+      EXPECT_TRUE(hasLeft || !town.board.IsRoad(TileUnder(pose.position))) << "it has yet to come in";
       EXPECT_FALSE(hasLeft && glm::dot(pose.heading, gate->inside) > 0) << "it has come back";
     }
   }

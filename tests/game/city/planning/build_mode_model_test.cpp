@@ -97,7 +97,7 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   };
   EXPECT_DOUBLE_EQ(seconds(1), 10);
   EXPECT_DOUBLE_EQ(seconds(2), 20.5);
-  EXPECT_TRUE(isBuilt(*city.board.Get(District::at(4, 0))));
+  EXPECT_TRUE(IsBuilt(*city.board.Get(District::at(4, 0))));
   EXPECT_EQ(city.board.GetExactZoneCount("BuildingHome"), 2);
 }
 

@@ -33,7 +33,7 @@ TEST(Crossings, AreCrossedInOneCurve) {
     route.data.emplace_back(x, y);
   Route withStop = route;
   ASSERT_EQ(turnsOf(route.data), 3);
-  straighten(city.board, route);
+  Straighten(city.board, route);
   EXPECT_EQ(turnsOf(route.data), 1);
   ASSERT_EQ(route.data.size(), withStop.data.size());
   for (size_t i = 1; i < route.data.size(); ++i) {
@@ -42,10 +42,10 @@ TEST(Crossings, AreCrossedInOneCurve) {
   }
   withStop.stops = {{3, 2}};  // somebody waits there
   const TileCoordinates stop = withStop.data[3];
-  straighten(city.board, withStop);
+  Straighten(city.board, withStop);
   EXPECT_EQ(withStop.data[3], stop);
-  EXPECT_TRUE(isCrossing(city.board, {1, 2}));
-  EXPECT_FALSE(isCrossing(city.board, {1, 0}));
+  EXPECT_TRUE(IsCrossing(city.board, {1, 2}));
+  EXPECT_FALSE(IsCrossing(city.board, {1, 0}));
 }
 
 // A truck visits the house above the crossing, turns back, and goes on to the house on the right.
@@ -53,15 +53,15 @@ TEST(Crossings, CarsDoNotStopOnACrossing) {
   District city({"  H  ",  //
                  "#####",  //
                  "  #  "});
-  ASSERT_TRUE(isCrossing(city.board, {2, 1}));
+  ASSERT_TRUE(IsCrossing(city.board, {2, 1}));
   Route back{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {1, 1}, {0, 1}}), {{3, 7}, {5, 8}}, {{3, 1}, {5, 1}}};
-  stopBeforeCrossings(city.board, back);
+  StopBeforeCrossings(city.board, back);
   EXPECT_EQ(back.data, tiles({{0, 2}, {0, 1}, {1, 1}, {0, 1}}));
   EXPECT_EQ(back.waypoints[0].place, 2);
   EXPECT_EQ(back.stops[0].place, 2);
   EXPECT_EQ(back.stops[1].place, 3);
   Route on{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {3, 1}}), {{3, 7}}, {{3, 1}}};
-  stopBeforeCrossings(city.board, on);
+  StopBeforeCrossings(city.board, on);
   EXPECT_EQ(on.data.size(), 5u);
   EXPECT_EQ(on.stops[0].place, 2);
 }
@@ -73,7 +73,7 @@ TEST(Crossings, CarsDoNotStopWhereStreetsRunSideBySide) {
                  "#####",  //
                  " ##  "});
   Route turned{tiles({{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 2}, {0, 2}}), {{3, 7}}, {{3, 1}}};
-  stopBeforeCrossings(wide.board, turned);
+  StopBeforeCrossings(wide.board, turned);
   EXPECT_EQ(turned.data, tiles({{0, 1}, {1, 1}, {1, 2}, {0, 2}}));
   EXPECT_EQ(turned.stops[0].place, 1);
 }
@@ -83,7 +83,7 @@ TEST(Crossings, AHouseWithStreetsOnThreeSidesIsStillEntered) {
                    "###"});
   const Route visit{tiles({{3, 1}, {2, 1}, {1, 1}, {1, 0}, {1, 1}, {2, 1}}), {{3, 7}}, {{3, 0}}};
   Route route = visit;
-  stopBeforeCrossings(corner.board, route);
+  StopBeforeCrossings(corner.board, route);
   EXPECT_EQ(route.data, visit.data);
   EXPECT_EQ(route.stops[0].place, 3);
 }

@@ -20,7 +20,7 @@ using base::Any;
 using Access = GeneratedSerializerOverrides;
 
 TEST(FieldAccess, ReadsAndWritesByNumber) {
-  registerRecords();
+  RegisterRecords();
   ProtoBuilding home;
   home.ConstructionData.Cost = 100;
   home.Reference = "other";
@@ -70,7 +70,7 @@ TEST(FieldAccess, ReadsAndWritesByNumber) {
 }
 
 TEST(FieldAccess, RefusesWhatDoesNotFitAndChangesNothing) {
-  registerRecords();
+  RegisterRecords();
   ProtoBuilding home;
   home.ConstructionData.Cost = 100;
   home.OutingData.LootDrops.resize(1);
@@ -94,7 +94,7 @@ TEST(FieldAccess, RefusesWhatDoesNotFitAndChangesNothing) {
 }
 
 TEST(FieldAccess, ListsOfASubtypeNeedNoTag) {
-  registerRecords();
+  RegisterRecords();
   ProtoCityLootTable table;
   table.WeightedDrops.resize(1);
   table.WeightedDrops[0].Weighted.emplace().Weight = 3;
@@ -104,7 +104,7 @@ TEST(FieldAccess, ListsOfASubtypeNeedNoTag) {
 }
 
 TEST(FieldAccess, CopiesWhatIsStored) {
-  registerRecords();
+  RegisterRecords();
   ProtoProject project;
   project.id = "p";
   project.GoldCost = 5;

@@ -21,7 +21,7 @@ bool isSubtype(const google::protobuf::FieldDescriptor& field) {
 
 // Every record class, filled by protobuf from a schema of its own, survives our reader and writer byte for byte.
 TEST(RecordsOnTheWire, EveryFieldHasTheNumberThatTheContentUses) {
-  registerRecords();
+  RegisterRecords();
   const google::protobuf::Descriptor* kinds = peer::ProtoData::descriptor();
   ASSERT_EQ(kinds->field_count(), 41);
   for (int i = 0; i < kinds->field_count(); ++i) {
@@ -31,13 +31,13 @@ TEST(RecordsOnTheWire, EveryFieldHasTheNumberThatTheContentUses) {
     kit::fill(*envelope.GetReflection()->MutableMessage(&envelope, kind));
     const std::string theirs = kit::inOrder(envelope, isSubtype);
     const std::unique_ptr<ProtoData> record = GeneratedSerializer::Deserialize<ProtoData>(theirs);
-    EXPECT_EQ("a" + std::string(record->typeName().substr(5)), kind->name());
+    EXPECT_EQ("a" + std::string(record->TypeName().substr(5)), kind->name());
     EXPECT_EQ(base::hex(GeneratedSerializer::Serialize(*record)), base::hex(theirs));
   }
 }
 
 TEST(RecordsOnTheWire, SubtypesAndDefaultsFollowTheirClass) {
-  registerRecords();
+  RegisterRecords();
   ProtoBuffEffectGeneral effect;
   effect.Op = BuffOperation::MUL;
   effect.Type = BuffType::ZONE_COST;

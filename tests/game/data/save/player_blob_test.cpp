@@ -174,7 +174,7 @@ TEST(PlayerBlob, WritesTheAgreedKeysInOrder) {
             "Initialized PlayerName Loc ProfileStats SessionTimestamp Ver UsedValiditySignatures "
             "UsedValiditySignatureTimestamps ");
   const std::string full = keys(PlayerBlobType::Full);
-  EXPECT_EQ(std::count(full.begin(), full.end(), ' '), blobFields().size() + 1);
+  EXPECT_EQ(std::count(full.begin(), full.end(), ' '), BlobFields().size() + 1);
   EXPECT_TRUE(
       full.starts_with("Initialized PlayerName Loc ProfileStats CompletedFTUEs Discovered Inventory PaidInventory "));
   EXPECT_TRUE(full.ends_with("VisitNum LastVisitTimes Ver UsedValiditySignatures UsedValiditySignatureTimestamps "));

@@ -18,7 +18,7 @@ using namespace shapes;
 
 class Serializer : public testing::Test {
  protected:
-  static void SetUpTestSuite() { game::wire::registerSubtypes<Paint, Timed, Visit>(); }
+  static void SetUpTestSuite() { game::wire::RegisterSubtypes<Paint, Timed, Visit>(); }
 
   template <class T>
   static T read(std::string_view hexBytes) {
@@ -203,7 +203,7 @@ TEST_F(Serializer, AnObjectGetsTheClassThatItsBytesName) {
   EXPECT_EQ(GeneratedSerializer::Deserialize<Action>(""), nullptr);
   EXPECT_EQ(GeneratedSerializer::Deserialize<Action>(base::fromHex("b21900")), nullptr);  // "timed" without its content
   EXPECT_EQ(kit::refusal([] { GeneratedSerializer::Serialize<Action>(Unknown()); }),
-            "Invalid type! No registerSubtypes names Unknown.");
+            "Invalid type! No RegisterSubtypes names Unknown.");
 }
 
 // Bytes that no writer produces must cause an error, whatever they declare.

@@ -261,7 +261,7 @@ TEST_F(Play, TheCameraCannotLoseSightOfTheLand) {
       int land = 0, all = 0;
       for (float x = 0.05f; x < 1; x += 0.1f) {
         for (float y = 0.05f; y < 0.75f; y += 0.1f, ++all) {
-          const auto ground = controller.groundAt(size * glm::vec2(x, y));
+          const auto ground = controller.GroundAt(size * glm::vec2(x, y));
           if (!ground) continue;
           const TileCoordinates tile(static_cast<int32_t>(std::floor(ground->x)),
                                      static_cast<int32_t>(std::floor(ground->z)));
@@ -482,7 +482,7 @@ TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
   for (int i = 0; i < 9000 && !hasCalled(); ++i) stage.frame(0.05);
   ASSERT_TRUE(hasCalled());
   const size_t events = lorry->Timeline.Count();
-  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().attach(*root);
+  engine::makeObject("Late", &root->ShownBoard->root).add<CityLife>().Attach(*root);
   stage.frame();
   EXPECT_LE(lorry->Timeline.Count(), events);
 }
@@ -522,7 +522,7 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
 
 TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
   engine::SceneObject* land = nullptr;
-  root->ShownBoard->land.each([&](TileCoordinates tile, const GameboardView::Data& shown) {
+  root->ShownBoard->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (shown.go && root->GameboardModel->empty.contains(tile.index)) land = shown.go.get();
   });
   ASSERT_TRUE(land);
@@ -542,7 +542,7 @@ TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
 
 TEST_F(Play, ATreeInFrontOfAShopSwaysWhenTheShopIsTapped) {
   const GameboardView::Data* land = nullptr;
-  root->ShownBoard->land.each([&](TileCoordinates, const GameboardView::Data& shown) {
+  root->ShownBoard->land.ForEach([&](TileCoordinates, const GameboardView::Data& shown) {
     if (shown.go) land = &shown;
   });
   ASSERT_TRUE(land);
@@ -678,7 +678,7 @@ TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
   const auto& coin = *root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin");
   for (const TileCoordinates tile : {first, second})
     root->CitySim->Earnings.Earned.raise({.index = tile.index, .shownAt = tile.index}, coin, 1);
-  EXPECT_EQ(BlipQueue::Of(*shown).waiting(), 2u);
+  EXPECT_EQ(BlipQueue::Of(*shown).WaitingCount(), 2u);
 }
 
 TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {
@@ -713,7 +713,7 @@ TEST_F(Play, ACarBehindATreeIsNotTapped) {
   const engine::SceneObject* car = nullptr;
   const auto isSeen = [&](const engine::SceneObject* one) {
     return one && one->active() &&
-           isOnTop(camera->ray(glm::vec2(camera->worldToScreen(middleOf(*one)))), *one, *root->ShownBoard);
+           IsOnTop(camera->ray(glm::vec2(camera->worldToScreen(middleOf(*one)))), *one, *root->ShownBoard);
   };
   for (int i = 0; i < 9000 && !car; ++i) {
     stage.frame(0.05);
@@ -827,7 +827,7 @@ TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
   ASSERT_GE(whole, 1);
   PlaceOverCity speech;
   for (int frame = 0; frame < 90; ++frame) {
-    speech.take(OverCity::Answer, {glm::vec2(-1e5f), glm::vec2(1e5f)});
+    speech.Take(OverCity::Answer, {glm::vec2(-1e5f), glm::vec2(1e5f)});
     if (frame == 30) Bounce::Begin(sign);
     stage.frame();
     ASSERT_TRUE(frame < 20 || size() < 0.01f) << frame;
@@ -913,7 +913,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
 
 TEST_F(Play, ALampFoldsDownForAPersonButNotForACar) {
   engine::SceneObject* lamp = nullptr;
-  root->ShownBoard->city.each([&](TileCoordinates, const GameboardView::Data& shown) {
+  root->ShownBoard->city.ForEach([&](TileCoordinates, const GameboardView::Data& shown) {
     if (shown.go && !lamp) lamp = shown.go->find(GameboardView::kTree);
   });
   ASSERT_TRUE(lamp);

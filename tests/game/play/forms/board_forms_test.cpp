@@ -39,7 +39,7 @@ using engine::SceneObject;
 
 TEST(BoardParts, OldPartsGiveTheirTemplatesTheValuesToShow) {
   kit::Stage stage;
-  registerBoardParts();
+  RegisterBoardParts();
   auto& road = makeObject("Road").add<RoadViewModel>();
   for (const int32_t level : {3, 0}) road.SetGlowLevel(level);
   EXPECT_EQ(road.GetState(), RoadViewModel::State::NORMAL);
@@ -67,7 +67,7 @@ TEST(BoardParts, OldPartsGiveTheirTemplatesTheValuesToShow) {
 
 TEST(BoardParts, FlyingCoinsSpreadLikeAFan) {
   kit::Stage stage;
-  registerBoardParts();
+  RegisterBoardParts();
   for (const auto& [index, bend] : {std::pair{0, 0.0f}, {1, -0.25f}, {2, 0.25f}, {3, -0.5f}}) {
     auto& end = makeObject("Coin").add<SelfDestruct>();
     auto& piece = end.object().add<BlipBend>();
@@ -84,7 +84,7 @@ TEST(BoardParts, FlyingCoinsSpreadLikeAFan) {
 
 TEST(BoardParts, APressReachesTheNearestObject) {
   kit::Stage stage;
-  registerBoardParts();
+  RegisterBoardParts();
   struct Counts final : engine::IClickHandler {
     int clicks = 0;
     void OnPointerClicked(engine::PointerEvent&) override { ++clicks; }
@@ -126,9 +126,9 @@ TEST(BoardParts, APressReachesTheNearestObject) {
 
 TEST(BuildParts, TheTrayPlacesItsCellsAndThePriceIsFormatted) {
   kit::Interface shown;
-  registerBindingTypes();
-  registerBuildParts();
-  registerMergeTypes();
+  RegisterBindingTypes();
+  RegisterBuildParts();
+  RegisterMergeTypes();
   const SceneObject& tray = shown.show(R"({"Rect": {"size": [10, 160]}, "StorageTrayLayout": {}, "children": [
     {"Rect": {"size": [140, 140], "place": [0, 7]}}, {"Rect": {"size": [140, 140]}}, {"Rect": {"size": [140, 140]}}]})");
   const SceneObject& empty = shown.show(R"({"Rect": {"size": [10, 160]}, "StorageTrayLayout": {}})");
@@ -166,15 +166,15 @@ TEST(BuildParts, ThePriceRollsToItsNewValueAndHighlightsRefunds) {
 
 TEST(BuildParts, AChangedIconIsShown) {
   kit::Interface shown;
-  registerBindingTypes();
-  registerBuildParts();
+  RegisterBindingTypes();
+  RegisterBuildParts();
   const SceneObject& tip = shown.show(R"({"Rect": {}, "InspectInfoTooltipViewModel": {}, "children": [
     {"name": "Which", "Rect": {}, "Label": {}, "UILabelBinder": {"bindProperties": "GetIcon"}}]})");
   shown.frame();
   auto& model = tip.need<forms::InspectInfoTooltipViewModel>();
   model.Initialize();
   int32_t told = 0;
-  const base::Subscription heard = model.onProperty("GetIcon", [&] { ++told; });
+  const base::Subscription heard = model.OnProperty("GetIcon", [&] { ++told; });
   for (const auto& [icon, times] : {std::pair{"star", 1}, {"star", 2}, {"coin", 3}}) {
     model.SetIcon(icon);
     EXPECT_EQ(told, times) << icon;
@@ -323,7 +323,7 @@ TEST(BoardForms, ARestartedEffectLooksTheSameEachTime) {
 
 TEST(BoardForms, OldCallsReachTheCityThatIsPlayed) {
   kit::PlayedCity city;
-  registerBoardParts();
+  RegisterBoardParts();
   GameboardModel& board = *city.root->GameboardModel;
   const LandSubdivisionSystem& land = *city.root->LandSubdivisionSystem;
   ASSERT_FALSE(land.GetActiveSignSubdivisions().empty());
@@ -331,7 +331,7 @@ TEST(BoardForms, OldCallsReachTheCityThatIsPlayed) {
   const std::vector<int32_t> plots = board.empty.items();
   const TileCoordinates free(*std::ranges::find_if(plots, [&](int32_t tile) { return land.IsUnlocked(tile); }));
   SceneObject& plate = makeObject("Plate");
-  registerBuildParts();
+  RegisterBuildParts();
   plate.transform().setPosition({static_cast<float>(free.x) + 0.9f, 0, static_cast<float>(free.y) + 0.1f});
   std::vector<TileCoordinates> heard;
   const auto hears = city.root->GameboardInputSystem->OnClick.on([&](TileCoordinates tile) { heard.push_back(tile); });

@@ -195,7 +195,7 @@ TEST_F(Inspecting, AParkLightsItsStreetsAndTheyGoDarkAgain) {
       << "every home without a park must show its bad mood";
   PlaceOverCity sign;
   for (int frame = 0; frame < 20; ++frame) {  // they shrink first
-    sign.take(OverCity::Sign, {glm::vec2(-1e4f), glm::vec2(1e4f)});
+    sign.Take(OverCity::Sign, {glm::vec2(-1e4f), glm::vec2(1e4f)});
     stage.frame();
   }
   EXPECT_EQ(faces(), 0) << "no face may cover the sign";

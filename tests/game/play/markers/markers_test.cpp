@@ -364,7 +364,7 @@ TEST_F(Markers, APlateThatHadToMovePointsAtItsHouse) {
     plate.Follow = engine::Ref<engine::SceneObject>(&house);
     stage.frames(60);
     const engine::Transform& tail = plate.Tail->transform();
-    const glm::vec2 way = glm::vec2(boardPoint(house.transform().position()) - tail.position());
+    const glm::vec2 way = glm::vec2(BoardPoint(house.transform().position()) - tail.position());
     const glm::vec2 points(-tail.up());
     EXPECT_EQ(std::abs(points.x) > 0.5f, seenAt.y > 0.5f) << "only under the counters is it beside its house";
     EXPECT_TRUE(glm::length(way) < 12 || glm::dot(glm::normalize(way), points) > 0.7f)
@@ -426,7 +426,7 @@ TEST_F(Markers, ASumRisesBesideABubbleAndABubbleKeepsAwayFromASign) {
 
   PlaceOverCity sign;
   for (int i = 0; i < 30; ++i) {
-    sign.take(OverCity::Sign, face);
+    sign.Take(OverCity::Sign, face);
     stage.frame();
   }
   EXPECT_FALSE(bubble.Content->activeSelf());

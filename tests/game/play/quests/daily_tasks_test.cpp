@@ -264,7 +264,7 @@ TEST_F(DailyTasks, ATaskForAnimalsLeadsToOne) {
   };
   const auto looksAtIt = [&] {
     const glm::vec2 duck = glm::vec2(tile.x, tile.y) + 0.5f;
-    return glm::distance(city.root->GameboardCameraSystem->focusTarget(), duck) < 1;
+    return glm::distance(city.root->GameboardCameraSystem->FocusTarget(), duck) < 1;
   };
   const auto go = [&] {
     ShowDailyTasks();

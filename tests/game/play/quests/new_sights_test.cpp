@@ -65,10 +65,10 @@ TEST_F(NewSights, AHouseThatIsInspectedMeanwhileStaysClose) {
   const TileCoordinates home(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
   city.root->GameboardInputSystem->Inspect(home);
   city.stage.frames(30);
-  const float near = camera.extraZoomTarget();
+  const float near = camera.ExtraZoomTarget();
   ASSERT_GT(near, 0);
   city.run([&] { return done; });
-  EXPECT_EQ(camera.extraZoomTarget(), near);
+  EXPECT_EQ(camera.ExtraZoomTarget(), near);
 }
 
 }  // namespace

@@ -76,12 +76,12 @@ TEST_F(QuestRewards, TheCameraStaysWithAPlayerWhoBuildsWhenNewLandOpens) {
   ShowBuildTools();
   city.stage.frames(60);
   ASSERT_FALSE(top().empty());
-  const glm::vec2 looksAt = camera.focusTarget();
+  const glm::vec2 looksAt = camera.FocusTarget();
   city.stage.frames(600);
-  EXPECT_EQ(camera.focusTarget(), looksAt);
+  EXPECT_EQ(camera.FocusTarget(), looksAt);
   EXPECT_FALSE(city.root->ShownBoard->land.IsTurning()) << "the player can already build there";
   ToDoList::Instance().Controller()->OnBackButton();
-  EXPECT_TRUE(until([&] { return camera.focusTarget() != looksAt; })) << "the camera must now show the place";
+  EXPECT_TRUE(until([&] { return camera.FocusTarget() != looksAt; })) << "the camera must now show the place";
 }
 
 TEST_F(QuestRewards, ABalloonDoesNotMoveTheCityBackUnderThePlayersFinger) {

@@ -38,7 +38,7 @@ struct QuestSteps : testing::Test {
     return PlayStep(type, {story, *city.root, *story.Current(), param, intro});
   }
   bool until(const std::function<bool()>& there) { return city.until(there); }
-  bool looksAt(glm::vec2 tile) { return glm::length(camera.focusTarget() - tile) < 0.1f; }
+  bool looksAt(glm::vec2 tile) { return glm::length(camera.FocusTarget() - tile) < 0.1f; }
 };
 
 TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
@@ -69,8 +69,8 @@ TEST_F(QuestSteps, ActOnlyInTheIntroOrOutroThatTheyAreFor) {
               {ALLOW_STORAGE, Both, [&] { return hud.HasStorageBuilding(); }},
               {LOCK_CAMERA, Both, [&] { return story.LocksCamera; }},
               {UNLOCK_CAMERA, Outro, [&] { return !story.LocksCamera; }},
-              {ZOOM_CAMERA, Both, [&] { return camera.extraZoomTarget() == 0.25f; }},
-              {RESET_ZOOM, Outro, [&] { return camera.extraZoomTarget() == 0; }},
+              {ZOOM_CAMERA, Both, [&] { return camera.ExtraZoomTarget() == 0.25f; }},
+              {RESET_ZOOM, Outro, [&] { return camera.ExtraZoomTarget() == 0; }},
               {FOCUS_TILE, Both,
                [&] {
                  return looksAt({-3, 4});
@@ -165,13 +165,13 @@ TEST_F(QuestSteps, WaitForThePlayer) {
 TEST_F(QuestSteps, TakingAToolEndsACloseUp) {
   city.root->GameboardCameraSystem->Zoom.SetValue(0.3f);
   const QuestPause look = play(ZOOM_CAMERA, false, "1.3");
-  EXPECT_FLOAT_EQ(camera.extraZoomTarget(), 1) << "a player who sees the whole town must get as close";
+  EXPECT_FLOAT_EQ(camera.ExtraZoomTarget(), 1) << "a player who sees the whole town must get as close";
   EXPECT_FALSE(look.until());
   const auto tools = std::make_shared<kit::EmptyScreen>("BuildAll");
   ToDoList::Instance().Add(tools);
   ASSERT_TRUE(look.until());
   look.then();
-  EXPECT_EQ(camera.extraZoomTarget(), 0) << "the player could not see where to build";
+  EXPECT_EQ(camera.ExtraZoomTarget(), 0) << "the player could not see where to build";
   tools->Exit();
 }
 
@@ -182,12 +182,12 @@ TEST_F(QuestSteps, TheCameraFollowsACarOfThatHouse) {
   ASSERT_TRUE(until(found.until));
   found.then();
   ASSERT_TRUE(camera.followTransform);
-  EXPECT_EQ(camera.extraZoomTarget(), 0.25f);
+  EXPECT_EQ(camera.ExtraZoomTarget(), 0.25f);
   const QuestPause over = play(FOLLOW_CAR, true);
   ASSERT_TRUE(until(over.until));
   over.then();
   EXPECT_FALSE(camera.followTransform);
-  EXPECT_EQ(camera.extraZoomTarget(), 0);
+  EXPECT_EQ(camera.ExtraZoomTarget(), 0);
 
   const QuestPause nobody = play(FOLLOW_CAR, true, "CameraFocusMeadow");
   const double from = engine::frameTime().now;

@@ -107,10 +107,10 @@ TEST_F(Quests, TheCameraStaysAtAnInspectedBuildingWhenAnOutroEnds) {
   ASSERT_TRUE(card.TakesBuildingTaps());
   ShowBuildingInspect(TileCoordinates(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin()));
   ASSERT_TRUE(until([&] { return top() == "BuildingInspect"; }));
-  const float close = city.root->GameboardCameraSystem->extraZoomTarget();
+  const float close = city.root->GameboardCameraSystem->ExtraZoomTarget();
   ASSERT_GT(close, 0);
   city.stage.frames(240);
-  EXPECT_EQ(city.root->GameboardCameraSystem->extraZoomTarget(), close);
+  EXPECT_EQ(city.root->GameboardCameraSystem->ExtraZoomTarget(), close);
 }
 
 TEST_F(Quests, TheStoryWaitsOnlyForShortConstructions) {
@@ -155,11 +155,11 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   const UIContext& context = UIContext::Instance();
   const glm::vec2 bubble(context.UICamera->screenToWorld(context.CityCamera->worldToScreen({place.x, 1, place.y})));
   EXPECT_EQ(FreeRoom::ShareFor({bubble - 40.0f, bubble + 40.0f}), 1);
-  EXPECT_LT(camera.focusTarget().x, place.x - 0.5f) << "the camera must go no further than needed";
+  EXPECT_LT(camera.FocusTarget().x, place.x - 0.5f) << "the camera must go no further than needed";
   camera.LookAtMe(away, 0.1f);
   city.stage.frames(20);
   city.stage.frames(600);
-  EXPECT_EQ(camera.focusTarget(), away) << "the camera must show it only once";
+  EXPECT_EQ(camera.FocusTarget(), away) << "the camera must show it only once";
 }
 
 TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {

@@ -113,7 +113,7 @@ class ActionTown {
     return std::dynamic_pointer_cast<Result>(run(sent, session));
   }
   TransactionResultPtr run(const Transaction& sent, const TransactionContext& session) {
-    registerActions();
+    RegisterActions();
     const std::unique_ptr<Transaction> arrived =
         GeneratedSerializer::Deserialize<Transaction>(GeneratedSerializer::Serialize(sent));
     Transaction& action = *arrived;

@@ -25,7 +25,7 @@ void compare(const Peer& peer) {
 
 class ActionsOnTheWire : public testing::Test {
  protected:
-  static void SetUpTestSuite() { registerActions(); }
+  static void SetUpTestSuite() { RegisterActions(); }
 };
 
 TEST_F(ActionsOnTheWire, EveryActionHasTheNumbersThatTheServerUses) {

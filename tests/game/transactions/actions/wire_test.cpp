@@ -28,7 +28,7 @@ namespace {
 std::string bytesOf(const Transaction& action) { return base::hex(GeneratedSerializer::Serialize(action)); }
 
 TEST(Wire, ActionsKeepTheirBytes) {
-  registerActions();
+  RegisterActions();
   EXPECT_EQ(bytesOf(AcceptTermsOfService()), "e21b00");
   UpgradeCaps caps("c1");
   caps.ChecksumAtBeginning = 5;
@@ -44,7 +44,7 @@ TEST(Wire, ActionsKeepTheirBytes) {
 }
 
 TEST(Wire, ActionsAndResultsComeBackWhole) {
-  registerActions();
+  RegisterActions();
   const auto tile = std::make_shared<TileData>("BuildingShop_0", 5);
   tile->PaletteId = "";
   tile->Bonus = true;

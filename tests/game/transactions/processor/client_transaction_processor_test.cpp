@@ -110,7 +110,7 @@ class Server final : public IEndpointCaller {
 class Processor : public testing::Test {
  protected:
   static void SetUpTestSuite() {
-    wire::registerSubtypes<Give, NestedTransactionResult>();
+    wire::RegisterSubtypes<Give, NestedTransactionResult>();
     base::MainThread::adopt();
   }
   void SetUp() override { ASSERT_TRUE(device.Start()); }
@@ -383,7 +383,7 @@ TEST_F(Processor, KeepsWhatTheServerCouldNotJudge) {
   EXPECT_EQ(pushed.TransactionResults.at(three)->ResultType, NotProcessed);
   ASSERT_EQ(pending(), 1);
   EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions, std::vector<TransactionPtr>{three});
-  EXPECT_EQ(lossOf(pushed.TransactionResults).Severity, ProgressLossSeverity::Major);
+  EXPECT_EQ(LossOf(pushed.TransactionResults).Severity, ProgressLossSeverity::Major);
 }
 
 TEST_F(Processor, TellsHowAPushEnded) {

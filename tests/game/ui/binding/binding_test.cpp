@@ -150,7 +150,7 @@ TEST_F(Binding, WatchedMembersTellOfTheirChangesByThemselves) {
   SceneObject& house = makeObject("House");
   auto& shop = house.add<Shop>();
   int told = 0;
-  const auto hears = shop.onProperty("GetName", [&] { ++told; });
+  const auto hears = shop.OnProperty("GetName", [&] { ++told; });
   shop.poll();
   shop.Initialize();
   stage.frames(20, 0.05);

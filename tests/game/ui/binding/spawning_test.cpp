@@ -93,7 +93,7 @@ TEST_F(Spawning, WrongModelsAndUnknownNamesAreReported) {
   EXPECT_FALSE(shelf.ValidateArguments(row, number));
   EXPECT_EQ(number, 7);
   shelf.NotifyPropertyChanged("GetBoosk");
-  const auto deaf = shelf.onProperty("GetBosok", [] {});
+  const auto deaf = shelf.OnProperty("GetBosok", [] {});
   EXPECT_EQ(shown.faults, (std::vector<std::string>{"Shelf.Initialize: WrongType: Expected int, found double.",
                                                     "Shelf.GetBoosk: NotFound: There is no such property.",
                                                     "Shelf.GetBosok: NotFound: There is no such property."}));
@@ -329,7 +329,7 @@ TEST_F(Spawning, ANumberMayBeChangedBeforeItIsWritten) {
   price.stringFormat = "N0";
   price.overrideValue = "1000";
   words.ConvertNumber = [](const std::string& place, const base::Any& value) {
-    return base::Any(place == "price" ? *numberIn(value) * 2 : 0.0);
+    return base::Any(place == "price" ? *NumberIn(value) * 2 : 0.0);
   };
   words.ForceBind();
   EXPECT_EQ(label.get<engine::Label>()->text(), "2,000");

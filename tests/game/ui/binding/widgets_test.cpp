@@ -62,7 +62,7 @@ struct Widgets : testing::Test {
 
   Widgets() {
     engine::sendFaultsTo({[this](const std::string& text, std::exception_ptr) { faults.push_back(text); }});
-    registerGameTypes();
+    RegisterGameTypes();
     engine::registerComponents<Gauge, Dial>();
     engine::makeObject("Driver").add<QTween>();
     shown.write("probe_icon.json",

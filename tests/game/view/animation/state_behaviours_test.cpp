@@ -16,7 +16,7 @@ using engine::SceneObject;
 
 struct Behaviours : testing::Test {
   kit::Interface shown;
-  Behaviours() { registerGameTypes(); }
+  Behaviours() { RegisterGameTypes(); }
 
   // An object that rests, and works after the trigger `go`; with the behaviours of each state.
   SceneObject& worker(const std::string& resting, const std::string& working, const std::string& more = "") {

@@ -187,10 +187,10 @@ TEST_F(Tweens, TheEndOfOneMayBeginOthers) {
 }
 
 TEST_F(Tweens, TurnTheShortWay) {
-  EXPECT_EQ(closestRot(350, 10), 370);
-  EXPECT_EQ(closestRot(10, 350), -10);
-  EXPECT_EQ(closestRot(180, 0), 360);
-  EXPECT_EQ(closestRot(0, 180), -180);
+  EXPECT_EQ(ClosestRot(350, 10), 370);
+  EXPECT_EQ(ClosestRot(10, 350), -10);
+  EXPECT_EQ(ClosestRot(180, 0), 360);
+  EXPECT_EQ(ClosestRot(0, 180), -180);
 }
 
 TEST_F(Tweens, FollowAPathThroughItsPoints) {
@@ -244,8 +244,8 @@ TEST(Eases, MatchValuesWorkedOutByHand) {
                         {Ease::EaseOutQuint, 0.5f, 31 / 32.0f},
                         {Ease::EaseInOutQuart, 0.75f, 1 - 1 / 32.0f}};
   for (const Case& one : cases)
-    EXPECT_NEAR(eased(one.ease, 0, 1, one.share), one.value, 2e-3) << base::nameOf(one.ease);
-  EXPECT_NEAR(eased(Ease::EaseBezierCubic, 10, 11, 0.5f), 3, 1e-5);  // its middle doesn't move with the start
+    EXPECT_NEAR(Eased(one.ease, 0, 1, one.share), one.value, 2e-3) << base::nameOf(one.ease);
+  EXPECT_NEAR(Eased(Ease::EaseBezierCubic, 10, 11, 0.5f), 3, 1e-5);  // its middle doesn't move with the start
 }
 
 }  // namespace
