@@ -1,7 +1,6 @@
 #include "backend/players/unwritten.h"
 
-#include <cstdio>
-
+#include "backend/front/report.h"
 #include "base/error/error.h"
 #include "base/tasks/clock.h"
 
@@ -16,7 +15,7 @@ Unwritten::~Unwritten() {
     try {
       write_(id, base::steadyNow() - begin < kFlushingTimeAtEnd ? base::Flush::Data : base::Flush::Never);
     } catch (const base::Error& error) {
-      std::fprintf(stderr, "backend: %s\n", error.what());
+      report(error.what());
     }
   }
 }
@@ -39,7 +38,7 @@ void Unwritten::writeLater(Loop& loop, double seconds) {
     try {
       areWritten = writeSome();
     } catch (const base::Error& error) {
-      std::fprintf(stderr, "backend: %s\n", error.what());
+      report(error.what());
     }
     writeLater(loop, areWritten ? kSeconds : 0.1);
   });

@@ -152,18 +152,22 @@ void BringFreePlotIntoPicture(const ModelRoot& root) {
   if (!camera || !tiles || !root.ShownBoard || !root.GameboardCameraSystem->IsFree()) return;
   const BoardModels models = BoardModelsOf(root);
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
-  std::optional<glm::vec2> nearest;
+  std::vector<glm::vec2> plots;  // their middles, the nearest first
   for (const auto& [index, tile] : *tiles) {
     const TileCoordinates at(index);
-    if (tile->ZoneType(*root.ProtoDB) != ZoneType::EMPTY || !root.LandSubdivisionSystem->IsUnlocked(index) ||
-        !IsAdmitted(*root.GameboardModel, *root.ProtoDB, at, AdjacencyRule::ROAD))
-      continue;
-    const glm::vec2 middle = glm::vec2(at.x, at.y) + 0.5f;
-    const glm::vec2 pixel(camera->worldToScreen({middle.x, 0, middle.y}));
-    if (isSeen(*camera, middle, kLow, kHigh) && !TouchedHouse(camera->ray(pixel), *root.ShownBoard, models)) return;
-    if (!nearest || glm::distance(middle, focus) < glm::distance(*nearest, focus)) nearest = middle;
+    if (tile->ZoneType(*root.ProtoDB) == ZoneType::EMPTY && root.LandSubdivisionSystem->IsUnlocked(index) &&
+        IsAdmitted(*root.GameboardModel, *root.ProtoDB, at, AdjacencyRule::ROAD))
+      plots.emplace_back(glm::vec2(at.x, at.y) + 0.5f);
   }
-  if (nearest) root.GameboardCameraSystem->LookAtMe(*nearest, kWayBackSeconds);
+  std::ranges::sort(plots, {}, [&](const glm::vec2& plot) { return glm::distance(plot, focus); });
+  const auto isBare = [&](const glm::vec2& plot) {  // no house stands in front of it
+    const glm::vec2 pixel(camera->worldToScreen({plot.x, 0, plot.y}));
+    return !TouchedHouse(camera->ray(pixel), *root.ShownBoard, models);
+  };
+  const auto isInSight = [&](const glm::vec2& plot) { return isSeen(*camera, plot, kLow, kHigh) && isBare(plot); };
+  if (plots.empty() || std::ranges::any_of(plots, isInSight)) return;
+  const auto bare = std::ranges::find_if(plots, isBare);
+  root.GameboardCameraSystem->LookAtMe(bare == plots.end() ? plots.front() : *bare, kWayBackSeconds);
 }
 
 }  // namespace game

@@ -8,11 +8,14 @@
 #include "engine/ui/pointer/roles.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
 #include "game/data/records/loot.h"
+#include "game/data/records/quest.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
+#include "game/play/markers/makes_room.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -156,13 +159,15 @@ class CollectMarkers final : public IMarkerKind {
   std::vector<MarkedTile> GetTiles() override {
     const bool collectsByItself = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
+    constexpr int64_t kWantedSum = int64_t{1} << 40;  // before the richest roof
     std::vector<std::pair<int64_t, int32_t>> rich;
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
       const int32_t coins = waiting->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
       if (sum > coins || coins >= (collectsByItself ? 1 : kLeastCoins))
-        rich.emplace_back(withBubble_.contains(tile) ? -sum * kMoveFactor : -sum, tile);
+        rich.emplace_back((withBubble_.contains(tile) ? -sum * kMoveFactor : -sum) - (isWanted(tile) ? kWantedSum : 0),
+                          tile);
     }
     std::ranges::sort(rich);
     // Only these get a bubble, but a tap also collects from any other roof with enough coins. Few coins without a
@@ -189,6 +194,7 @@ class CollectMarkers final : public IMarkerKind {
 
   void Update(SceneObject& handle, int32_t tile) override {
     handle.getOrAdd<BuildingCollectDataController>().SetData(board_, tile);
+    for (GuitarPick* bubble : GuitarPick::OwnedBy(handle)) bubble->object().need<MakesRoom>().Weight = isWanted(tile);
   }
 
   bool HandleClick(SceneObject& handle) override {
@@ -200,6 +206,15 @@ class CollectMarkers final : public IMarkerKind {
   }
 
  private:
+  // Whether the quest asks for points that wait on this roof.
+  bool isWanted(int32_t tile) const {
+    const ModelRoot& root = ModelRoot::Instance();
+    const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
+    const auto* waiting = board_.TapToCollectData.TryGetValue(tile);
+    return quest && waiting && QuestHelper::AsksForPoints(*quest) &&
+           (*waiting)->Items().valueOr(quest->goalItemId, 0) > 0;
+  }
+
   GameboardModel& board_;
   std::set<int32_t> withBubble_;  // the last time
 };
