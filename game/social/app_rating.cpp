@@ -205,7 +205,7 @@ BINDABLE(AppRatingFeedbackChoiceViewModel, RatingChoiceViewModel, LocKey, IsSele
 
 namespace game {
 
-void registerAppRating() {
+void RegisterAppRating() {
   engine::registerComponents<AppRatingViewModel, RatingStarViewModel, AppRatingFeedbackChoiceViewModel>();
 }
 

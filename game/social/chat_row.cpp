@@ -14,10 +14,12 @@
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/play/quests/delivery.h"
+#include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
+#include "game/transactions/actions/set_minigame_result.h"
 #include "game/ui/screens/offline.h"
 
 BINDABLE(ChatMessageViewModel, ViewModelBase, BeginsNews, Name, NameToken, Time, GetAge, GetAgeKey, Message, IsSelf,
@@ -127,9 +129,19 @@ std::string ChatMessageViewModel::GetMinigameIcon() const {
   return record ? record->Icon : "";
 }
 
+// A game that the player has left at another neighbour's goes on here, with the prizes that it began with.
+static int32_t prizeSeedOf(const std::string& minigame, int64_t neighbour) {
+  const ModelRoot& root = ModelRoot::Instance();
+  const auto city = root.GameboardModel->City();
+  const int64_t host = city ? city->MinigameHosts.valueOr(minigame, 0) : 0;
+  const auto* winnings = root.LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame);
+  const auto* day = host > 0 && winnings ? (*winnings)->find(SetMinigameResult::kDay) : nullptr;
+  return day ? MinigameDay::Seed(day->Value(), host) : seedOf(neighbour);
+}
+
 std::vector<std::string> ChatMessageViewModel::PlayButtonIcons() const {
   std::vector<std::string> icons;
-  for (const std::string& currency : MinigameDay::GetCurrenciesForPlayer(seedOf(sender()))) {
+  for (const std::string& currency : MinigameDay::GetCurrenciesForPlayer(prizeSeedOf(GetMinigameId(), sender()))) {
     const auto* item = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(currency);
     icons.push_back(item ? item->FontSprite : "");
   }
@@ -172,6 +184,6 @@ int32_t ChatMessageViewModel::GetQuestsUntilContest() const {
   return contest_ && IsSelf() ? Deliveries::QuestsUntilOpen() : 0;
 }
 
-void registerChatRow() { engine::registerComponent<ChatMessageViewModel>(); }
+void RegisterChatRow() { engine::registerComponent<ChatMessageViewModel>(); }
 
 }  // namespace game

@@ -138,6 +138,6 @@ BINDABLE(ContestResultsViewModel, ScreenModel, GetRank, GetMode, GetRankLocKey, 
 
 namespace game {
 
-void registerContestResults() { engine::registerComponent<ContestResultsViewModel>(); }
+void RegisterContestResults() { engine::registerComponent<ContestResultsViewModel>(); }
 
 }  // namespace game

@@ -226,7 +226,7 @@ void EmojiHandleViewModel::rise() {
   const glm::vec3 seen = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
   const float size = transform().localScale().y;
   const glm::vec2 at(seen.x, seen.y + kHoverUnits * size), half = object().need<engine::Rect>().size() * (size / 2);
-  const glm::vec2 there = at + overCity_.MoveAside(OverCity::Sum, {at - half, at + half});
+  const glm::vec2 there = at + overCity_.MoveAside(OverCity::Pointer, {at - half, at + half});
   transform().setPosition(glm::vec3(glm::mix(letGoAt_, there, way_), 0));
 }
 
@@ -235,6 +235,6 @@ void EmojiHandleViewModel::onDestroyed() {
   ViewModelBase::onDestroyed();
 }
 
-void registerEmojiHandle() { engine::registerComponent<EmojiHandleViewModel>(); }
+void RegisterEmojiHandle() { engine::registerComponent<EmojiHandleViewModel>(); }
 
 }  // namespace game

@@ -131,6 +131,6 @@ BINDABLE(NameChangeViewModel, ScreenModel, Input, IsInputValid, IsRefused, OnInp
 
 namespace game {
 
-void registerNameDialogs() { engine::registerComponent<NameChangeViewModel>(); }
+void RegisterNameDialogs() { engine::registerComponent<NameChangeViewModel>(); }
 
 }  // namespace game

@@ -30,6 +30,6 @@ BINDABLE(PlayInvitationViewModel, ViewModelBase, IsOpen, Accept);
 
 namespace game {
 
-void registerPlayInvitation() { engine::registerComponent<PlayInvitationViewModel>(); }
+void RegisterPlayInvitation() { engine::registerComponent<PlayInvitationViewModel>(); }
 
 }  // namespace game

@@ -93,6 +93,6 @@ BINDABLE(PushNotifEnablePromptViewModel, ScreenModel, PushNotifSoftPromptTitleTe
 
 namespace game {
 
-void registerPushPrompt() { engine::registerComponent<PushNotifEnablePromptViewModel>(); }
+void RegisterPushPrompt() { engine::registerComponent<PushNotifEnablePromptViewModel>(); }
 
 }  // namespace game

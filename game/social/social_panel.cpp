@@ -91,7 +91,7 @@ void SocialPanelViewModel::OnChatSubmit() {
   });
 }
 
-void registerSocialPanel() {
+void RegisterSocialPanel() {
   engine::registerComponents<SocialPanelViewModel, ChatPanelViewModel, GamePanelViewModel, ContestPanelViewModel>();
 }
 

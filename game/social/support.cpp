@@ -115,6 +115,6 @@ BINDABLE(SupportViewModel, ViewModelBase, OnTap_Support);
 
 namespace game {
 
-void registerSupport() { engine::registerComponent<SupportViewModel>(); }
+void RegisterSupport() { engine::registerComponent<SupportViewModel>(); }
 
 }  // namespace game

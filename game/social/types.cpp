@@ -5,31 +5,31 @@
 namespace game {
 
 // The classes are local to these .cpp files.
-void registerAppRating();
-void registerChatRow();
-void registerContestResults();
-void registerEmojiHandle();
-void registerNameDialogs();
-void registerPlayInvitation();
-void registerPushPrompt();
-void registerSocialPanel();
-void registerSupport();
-void registerVisit();
-void registerVisitViews();
+void RegisterAppRating();
+void RegisterChatRow();
+void RegisterContestResults();
+void RegisterEmojiHandle();
+void RegisterNameDialogs();
+void RegisterPlayInvitation();
+void RegisterPushPrompt();
+void RegisterSocialPanel();
+void RegisterSupport();
+void RegisterVisit();
+void RegisterVisitViews();
 
 void RegisterSocialTypes() {
   engine::registerComponent<SocialButtonViewModel>();
-  registerAppRating();
-  registerChatRow();
-  registerContestResults();
-  registerEmojiHandle();
-  registerNameDialogs();
-  registerPlayInvitation();
-  registerPushPrompt();
-  registerSocialPanel();
-  registerSupport();
-  registerVisit();
-  registerVisitViews();
+  RegisterAppRating();
+  RegisterChatRow();
+  RegisterContestResults();
+  RegisterEmojiHandle();
+  RegisterNameDialogs();
+  RegisterPlayInvitation();
+  RegisterPushPrompt();
+  RegisterSocialPanel();
+  RegisterSupport();
+  RegisterVisit();
+  RegisterVisitViews();
 }
 
 }  // namespace game

@@ -375,6 +375,6 @@ void VisitController::commitLikes() {
                                   std::exchange(likes_, {}), root_.LocalPlayerInfo->Blob.VisitNum, base::offsetNow()));
 }
 
-void registerVisit() { engine::registerComponent<VisitMinigameController>(); }
+void RegisterVisit() { engine::registerComponent<VisitMinigameController>(); }
 
 }  // namespace game

@@ -88,7 +88,7 @@ void VisitPanelViewModel::onDisabled() {
   ViewModelBase::onDisabled();
 }
 
-void registerVisitViews() {
+void RegisterVisitViews() {
   engine::registerComponents<LoadingScreenViewModel, VisitBarViewModel, VisitPanelViewModel>();
 }
 

@@ -126,10 +126,10 @@ void Car::Abandon() {
 }
 
 // Nobody sees when a quiet car arrives, so its trip is not computed.
-std::vector<Trip::Moment> Car::moments() const {
-  if (!quiet_) return Plan().Moments();
+std::vector<Trip::Passage> Car::passages() const {
+  if (!quiet_) return Plan().Passages();
   constexpr float kBetweenVisitsSeconds = 10;
-  std::vector<Trip::Moment> visits;
+  std::vector<Trip::Passage> visits;
   const size_t count = Route().waypoints.size();
   // After the last visit, it is home.
   for (size_t i = 0; i <= count; ++i)
@@ -141,9 +141,9 @@ void Car::scheduleEvents() {
   interactions_.clear(), grants_.clear();
   Tour tour;
   tour.from = HomeCoord();
-  const std::vector<Trip::Moment> passed = moments();
-  for (const Trip::Moment& moment : passed) {
-    if (moment.isWaypoint) arrive(tour, moment);
+  const std::vector<Trip::Passage> passed = passages();
+  for (const Trip::Passage& passage : passed) {
+    if (passage.isWaypoint) arrive(tour, passage);
   }
   if (purpose_ == Purpose::SPECIAL_DELIVERY) {
     state_ = State::EMPTY_OUT;
@@ -162,11 +162,11 @@ void Car::scheduleEvents() {
   Timeline.Insert(end, [this] { comeHome(); });
 }
 
-void Car::arrive(Tour& tour, const Trip::Moment& moment) {
-  tour.previous = std::exchange(tour.last, moment.time);
-  const int32_t place = Route().waypoints[static_cast<size_t>(moment.number)].buildingIndex;
+void Car::arrive(Tour& tour, const Trip::Passage& passage) {
+  tour.previous = std::exchange(tour.last, passage.time);
+  const int32_t place = Route().waypoints[static_cast<size_t>(passage.number)].buildingIndex;
   Payload arrived, arrivedCar;
-  float time = moment.time;
+  float time = passage.time;
   if (purpose_ == Purpose::SPECIAL_DELIVERY && building_ && building_->RoutingData) {
     deliver(tour, time, place, arrived, arrivedCar);
     grantAt(time, {HomeCoord(), std::nullopt, std::move(arrivedCar)});

@@ -68,8 +68,8 @@ class Car final : public Agent {
   void countOut();
   void comeHome();
   void scheduleEvents() override;
-  std::vector<Trip::Moment> moments() const;
-  void arrive(Tour& tour, const Trip::Moment& moment);
+  std::vector<Trip::Passage> passages() const;
+  void arrive(Tour& tour, const Trip::Passage& passage);
   void deliver(Tour& tour, float time, int32_t place, Payload& arrive, Payload& arriveCar);
   void visit(Tour& tour, float time, int32_t place, Payload& arrive);
   void addLoot(Payload& payload, const std::vector<ProtoCityLootDrop>& drops);

@@ -18,8 +18,8 @@ TileCoordinates TileUnder(const glm::vec2& place) {
 
 Trip::Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route, const Motion& motion) {
   RouteEvaluator agent(board, shapes, route, motion);
-  const RouteEvaluator::Passed onWaypoint = [&](int32_t number) { moments_.push_back({seconds_, number, true}); };
-  const RouteEvaluator::Passed onTile = [&](int32_t number) { moments_.push_back({seconds_, number, false}); };
+  const RouteEvaluator::Passed onWaypoint = [&](int32_t number) { passages_.push_back({seconds_, number, true}); };
+  const RouteEvaluator::Passed onTile = [&](int32_t number) { passages_.push_back({seconds_, number, false}); };
   for (int32_t step = 0; !agent.Done(); ++step) {
     if (step % kStepsPerPose == 0) poses_.push_back({agent.position, agent.headingDir, agent.Between()});
     agent.Update(kStep, onWaypoint, onTile);
@@ -48,8 +48,8 @@ void Trip::Rest(float time, float seconds) {
   const size_t end = std::min(at(time + seconds + kEaseSeconds), poses_.size() - 1);
   for (size_t i = std::max<size_t>(at(time - kEaseSeconds), 1); i < end; ++i)
     poses_[i] = before.Sample(onOldTrip(static_cast<float>(i) * kSecondsPerPose));
-  for (Moment& moment : moments_) {
-    if (moment.time > time) moment.time += seconds;
+  for (Passage& passage : passages_) {
+    if (passage.time > time) passage.time += seconds;
   }
   seconds_ += seconds;
 }

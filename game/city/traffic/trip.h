@@ -19,7 +19,7 @@ class Trip {
     glm::vec2 position{0}, heading{0, 1};  // x and z of the board; the heading is not normalised, but never 0
     RouteEvaluator::Edge edge;
   };
-  struct Moment {
+  struct Passage {
     float time = 0;
     int32_t number = 0;  // index of the waypoint, or of the tile in the route
     bool isWaypoint = false;
@@ -27,7 +27,7 @@ class Trip {
 
   Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route& route, const Motion& motion);
 
-  const std::vector<Moment>& Moments() const { return moments_; }  // in order
+  const std::vector<Passage>& Passages() const { return passages_; }  // in order
   float Seconds() const { return seconds_; }
   Pose Sample(float time) const;
   glm::vec2 PlaceAt(float time) const;   // only the position, which is faster
@@ -35,7 +35,7 @@ class Trip {
 
  private:
   std::vector<Pose> poses_;
-  std::vector<Moment> moments_;
+  std::vector<Passage> passages_;
   float seconds_ = 0;
 };
 

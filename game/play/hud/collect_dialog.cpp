@@ -375,6 +375,6 @@ BINDABLE(CollectViewModel, ScreenModel, scoreAnchor, centerAnchor, chestAnchor, 
 
 namespace game {
 
-void registerCollectDialog() { engine::registerComponent<CollectViewModel>(); }
+void RegisterCollectDialog() { engine::registerComponent<CollectViewModel>(); }
 
 }  // namespace game

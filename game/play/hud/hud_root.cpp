@@ -412,6 +412,6 @@ float UIRootViewModel::GetHoldFill() const { return ring_ && ShowHoldTool ? ring
 float UIRootViewModel::GetHoldAlpha() const { return ring_ && ShowHoldTool ? ring_->Alpha() : 0; }
 glm::vec2 UIRootViewModel::GetHoldPosition() const { return ring_ ? ring_->Place() : glm::vec2(0); }
 
-void registerHudRoot() { engine::registerComponents<UIRootViewModel, HoldRing>(); }
+void RegisterHudRoot() { engine::registerComponents<UIRootViewModel, HoldRing>(); }
 
 }  // namespace game

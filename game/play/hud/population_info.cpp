@@ -53,6 +53,6 @@ void ShowPopulationInfo() {
   });
 }
 
-void registerPopulationInfo() { engine::registerComponent<PopulationInfoDialogViewModel>(); }
+void RegisterPopulationInfo() { engine::registerComponent<PopulationInfoDialogViewModel>(); }
 
 }  // namespace game

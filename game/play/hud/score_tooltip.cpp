@@ -33,6 +33,6 @@ BINDABLE(ScoreTooltipViewModel, TooltipViewModel, GetWords);
 
 namespace game {
 
-void registerScoreTooltip() { engine::registerComponent<ScoreTooltipViewModel>(); }
+void RegisterScoreTooltip() { engine::registerComponent<ScoreTooltipViewModel>(); }
 
 }  // namespace game

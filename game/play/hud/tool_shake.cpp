@@ -106,6 +106,6 @@ BINDABLE(BuildToolShakeBinder, UIBinderBase, bindProperty);
 
 namespace game {
 
-void registerToolShake() { engine::registerComponents<ToolShake, BuildToolShakeBinder>(); }
+void RegisterToolShake() { engine::registerComponents<ToolShake, BuildToolShakeBinder>(); }
 
 }  // namespace game

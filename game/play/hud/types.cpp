@@ -7,19 +7,19 @@
 
 namespace game {
 
-void registerHudRoot();
-void registerPopulationInfo();
-void registerCollectDialog();
-void registerScoreTooltip();
-void registerToolShake();
+void RegisterHudRoot();
+void RegisterPopulationInfo();
+void RegisterCollectDialog();
+void RegisterScoreTooltip();
+void RegisterToolShake();
 
 void RegisterHudTypes() {
   engine::registerComponents<HUDTween, HUDPanels, HUDPanel, CoinWalletViewModel, CollectScore>();
-  registerHudRoot();
-  registerPopulationInfo();
-  registerCollectDialog();
-  registerScoreTooltip();
-  registerToolShake();
+  RegisterHudRoot();
+  RegisterPopulationInfo();
+  RegisterCollectDialog();
+  RegisterScoreTooltip();
+  RegisterToolShake();
 }
 
 }  // namespace game

@@ -121,6 +121,6 @@ BINDABLE(InspectCarViewModel, ViewModelBase, GetTypeName);
 
 namespace game {
 
-void registerInspectCar() { engine::registerComponent<InspectCarViewModel>(); }
+void RegisterInspectCar() { engine::registerComponent<InspectCarViewModel>(); }
 
 }  // namespace game

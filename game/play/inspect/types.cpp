@@ -6,10 +6,10 @@
 
 namespace game {
 
-void registerInspectCar();
+void RegisterInspectCar();
 
 void RegisterInspectTypes() {
-  registerInspectCar();
+  RegisterInspectCar();
   engine::registerComponents<InspectPanelViewModel, InspectCakeViewModel, InspectPaintCell, InspectIconCell,
                              InspectBuildingViewModel, InspectRowViewModel, InspectTooltipViewModel, OverInspectSheet,
                              InspectCitizenViewModel, InspectCitizenActionCell>();

@@ -31,5 +31,5 @@ class ButtonDisablerNoPlanning final : public ButtonDisabler {
 BINDABLE(ButtonDisablerNoPlanning, ButtonDisabler);
 
 namespace game {
-void registerPlanningButton() { engine::registerComponent<ButtonDisablerNoPlanning>(); }
+void RegisterPlanningButton() { engine::registerComponent<ButtonDisablerNoPlanning>(); }
 }  // namespace game

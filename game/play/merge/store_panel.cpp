@@ -51,5 +51,5 @@ class StoreButtonViewModel final : public ViewModelBase {
 BINDABLE(StoreButtonViewModel, ViewModelBase, HasStore);
 
 namespace game {
-void registerStoreButton() { engine::registerComponent<StoreButtonViewModel>(); }
+void RegisterStoreButton() { engine::registerComponent<StoreButtonViewModel>(); }
 }  // namespace game

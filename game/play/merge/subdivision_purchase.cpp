@@ -61,5 +61,5 @@ BINDABLE(SubdivisionPurchaseViewModel, ScreenModel, TitleKey, DescKey, GetTiles,
          CanUnlock, Confirm);
 
 namespace game {
-void registerSubdivisionPurchase() { engine::registerComponent<SubdivisionPurchaseViewModel>(); }
+void RegisterSubdivisionPurchase() { engine::registerComponent<SubdivisionPurchaseViewModel>(); }
 }  // namespace game

@@ -13,18 +13,18 @@
 
 namespace game {
 
-void registerPlanningButton();
-void registerStoreButton();
-void registerSubdivisionPurchase();
+void RegisterPlanningButton();
+void RegisterStoreButton();
+void RegisterSubdivisionPurchase();
 
 void RegisterMergeTypes() {
   engine::registerComponents<BuildModeViewModel, BuildToolCell, BuildCostViewModel, BuildCostBinder, BuildTipViewModel,
                              BuildPanelScrim, BuildEnabled, ZoningToolViewModel, CakeToolViewModel,
                              FrostingToolViewModel, MergePanelViewModel, MergingToolViewModel, MergeModeViewModel,
                              MergeCompassViewModel, MergeHandleViewModel, StorageCellViewModel>();
-  registerPlanningButton();
-  registerStoreButton();
-  registerSubdivisionPurchase();
+  RegisterPlanningButton();
+  RegisterStoreButton();
+  RegisterSubdivisionPurchase();
 }
 
 }  // namespace game

@@ -81,6 +81,6 @@ AUTHORED(TapOpenMinigame, minigameId);
 
 namespace game {
 
-void registerMinigameMarker() { engine::registerComponents<MinigameGuitarPickViewModel, TapOpenMinigame>(); }
+void RegisterMinigameMarker() { engine::registerComponents<MinigameGuitarPickViewModel, TapOpenMinigame>(); }
 
 }  // namespace game

@@ -5,12 +5,12 @@
 
 namespace game {
 
-void registerMinigameMarker();
+void RegisterMinigameMarker();
 
 void RegisterMinigameTypes() {
   engine::registerComponent<MinigamePachinko>();
   RegisterMinigameParts();
-  registerMinigameMarker();
+  RegisterMinigameMarker();
 }
 
 }  // namespace game

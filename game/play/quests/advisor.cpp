@@ -196,6 +196,6 @@ BINDABLE(AdvisorSceneViewModel, ScreenModel, RewardAnchor, cells, AdvisorImage, 
 
 namespace game {
 
-void registerAdvisor() { engine::registerComponents<AdvisorPopViewModel, AdvisorSceneViewModel>(); }
+void RegisterAdvisor() { engine::registerComponents<AdvisorPopViewModel, AdvisorSceneViewModel>(); }
 
 }  // namespace game

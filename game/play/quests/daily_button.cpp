@@ -323,6 +323,6 @@ BINDABLE(DynamicQuestButtonViewModel, ViewModelBase, initialCooldownSeconds, coo
 
 namespace game {
 
-void registerDailyButton() { engine::registerComponent<DynamicQuestButtonViewModel>(); }
+void RegisterDailyButton() { engine::registerComponent<DynamicQuestButtonViewModel>(); }
 
 }  // namespace game

@@ -327,6 +327,6 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
 
 void ShowDailyTasks() { ToDoList::Instance().Add(std::make_shared<DynamicQuestDialogController>()); }
 
-void registerDailyTasks() { engine::registerComponents<DailyTaskCellViewModel, DynamicQuestDialogViewModel>(); }
+void RegisterDailyTasks() { engine::registerComponents<DailyTaskCellViewModel, DynamicQuestDialogViewModel>(); }
 
 }  // namespace game

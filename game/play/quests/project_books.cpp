@@ -247,6 +247,6 @@ void CloseProjectBooks() {
   if (EnhancementDialogController* open = openBooks()) open->Close();
 }
 
-void registerProjectBooks() { engine::registerComponents<EnhancementDialogViewModel, EnhancementSubPanelViewModel>(); }
+void RegisterProjectBooks() { engine::registerComponents<EnhancementDialogViewModel, EnhancementSubPanelViewModel>(); }
 
 }  // namespace game

@@ -157,7 +157,7 @@ AUTHORED(OtherCardsShade, _targets);
 
 namespace game {
 
-void registerProjectCard() {
+void RegisterProjectCard() {
   engine::registerComponents<HUDProjectCardViewModel, ProjectBooksShade, OtherCardsShade>();
 }
 

@@ -526,6 +526,6 @@ AUTHORED(Announcer);
 
 namespace game {
 
-void registerProjectComplete() { engine::registerComponents<ProjectCompleteViewModel, Announcer>(); }
+void RegisterProjectComplete() { engine::registerComponents<ProjectCompleteViewModel, Announcer>(); }
 
 }  // namespace game

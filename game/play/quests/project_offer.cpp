@@ -315,7 +315,7 @@ BINDABLE(EnhancementDialogTooltipViewModel, ScreenModel, TooltipKey, ProjectPoin
 
 namespace game {
 
-void registerProjectOffer() {
+void RegisterProjectOffer() {
   engine::registerComponents<EnhancementTempViewModel, EnhancementInfoViewModel, EnhancementContentViewModel,
                              EnhancementDialogTooltipViewModel>();
 }

@@ -258,7 +258,7 @@ void QuestViewModel::Show(const ProtoQuest& quest) {
   SpawnRewards();
 }
 
-void registerQuestCard() {
+void RegisterQuestCard() {
   engine::registerComponents<QuestViewModel, QuestRewardCellItem, QuestRewardCellZone, QuestRewardCellBuilding,
                              FlyingGift>();
 }

@@ -110,6 +110,6 @@ engine::Routine QuestHint::move(const QuestHintAction& action, bool& waited) {
   turn(1);
 }
 
-void registerQuestCursor() { engine::registerComponent<QuestHint>(); }
+void RegisterQuestCursor() { engine::registerComponent<QuestHint>(); }
 
 }  // namespace game

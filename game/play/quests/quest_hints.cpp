@@ -401,6 +401,6 @@ void QuestHints::onUpdate() {
   if (hands_.empty() && marks_.empty()) tick(false, false);
 }
 
-void registerQuestHints() { engine::registerComponent<QuestHints>(); }
+void RegisterQuestHints() { engine::registerComponent<QuestHints>(); }
 
 }  // namespace game

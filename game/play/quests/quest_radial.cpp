@@ -59,6 +59,6 @@ float QuestRadialViewModel::SliderProgress() const {
   return target < 1 ? 1 : std::clamp(static_cast<float>(GetCurrentProgress()) / static_cast<float>(target), 0.0f, 1.0f);
 }
 
-void registerQuestRadial() { engine::registerComponent<QuestRadialViewModel>(); }
+void RegisterQuestRadial() { engine::registerComponent<QuestRadialViewModel>(); }
 
 }  // namespace game

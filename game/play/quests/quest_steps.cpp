@@ -36,32 +36,32 @@ namespace {
 
 using Step = ProtoQuestSequenceType;
 using State = QuestViewModel::State;
-using Moment = const QuestMoment&;
+using Context = const StepContext&;
 using Pause = QuestPause;
 
 constexpr float kCloserZoom = 0.25f, kZoomInSeconds = 1, kReturnSeconds = 0.5f;
 
 bool idle() { return !ToDoList::Busy(); }
 
-Pause nothing(Moment) { return {}; }
-Pause untilIdle(Moment) { return {false, idle}; }
+Pause nothing(Context) { return {}; }
+Pause untilIdle(Context) { return {false, idle}; }
 
 // ---- the card ------------------------------------------------------------------------------------------------------
 
 template <State state>
-Pause setCard(Moment) {
+Pause setCard(Context) {
   if (QuestViewModel* card = QuestViewModel::Instance()) card->SetState(state);
   return {};
 }
-Pause showNewQuest(Moment moment) {
+Pause showNewQuest(Context context) {
   RaiseAudio("QuestStart");
-  if (!moment.param.empty() && moment.root.LocalPlayerInfo->Blob.Flags.Items().valueOr(moment.param, 0) < 1)
-    CommitDetached(moment.root.TransactionProcessor,
-                   std::make_shared<SetBlobFlag>(moment.param, 1));  // now the quest counts
-  return setCard<State::OPEN>(moment);
+  if (!context.param.empty() && context.root.LocalPlayerInfo->Blob.Flags.Items().valueOr(context.param, 0) < 1)
+    CommitDetached(context.root.TransactionProcessor,
+                   std::make_shared<SetBlobFlag>(context.param, 1));  // now the quest counts
+  return setCard<State::OPEN>(context);
 }
-Pause complete(Moment moment) {
-  moment.story.Complete(moment.quest);
+Pause complete(Context context) {
+  context.story.Complete(context.quest);
   return {};
 }
 
@@ -93,37 +93,37 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   return (middle < built) != isCloseUp ? beside : beside * glm::vec2(-1, 1);
 }
 
-Pause speak(Moment moment) {
+Pause speak(Context context) {
   constexpr float kSeconds = 0.5f;
   const QuestHints* hints = QuestHints::Instance();
-  const bool isDone = moment.story.Current() != &moment.quest;  // completed while its introduction waited
-  const bool isThere = QuestHelper::IsReached(moment.root.LocalPlayerInfo->Blob, *moment.root.ProtoDB, moment.quest);
-  const bool hasItAlready = isDone || isThere || (hints && hints->IsUnderWay(moment.quest));
-  if (moment.intro && hasItAlready && !OpensLand(moment.quest)) {
-    if (moment.story.HasRewarded())
-      moment.story.Unsaid = moment.quest.id;  // before that, it is a quest from the last visit
+  const bool isDone = context.story.Current() != &context.quest;  // completed while its introduction waited
+  const bool isThere = QuestHelper::IsReached(context.root.LocalPlayerInfo->Blob, *context.root.ProtoDB, context.quest);
+  const bool hasItAlready = isDone || isThere || (hints && hints->IsUnderWay(context.quest));
+  if (context.intro && hasItAlready && !OpensLand(context.quest)) {
+    if (context.story.HasRewarded())
+      context.story.Unsaid = context.quest.id;  // before that, it is a quest from the last visit
     return {};
   }
-  ShowAdvisorScene(moment.quest, moment.intro ? "intro" : "outro");
-  GameboardCameraSystem& camera = *moment.root.GameboardCameraSystem;
-  if (!moment.intro && moment.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(moment.root), kSeconds);
-  return {true, idle, [&camera, &story = moment.story, intro = moment.intro] {
+  ShowAdvisorScene(context.quest, context.intro ? "intro" : "outro");
+  GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
+  if (!context.intro && context.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(context.root), kSeconds);
+  return {true, idle, [&camera, &story = context.story, intro = context.intro] {
             if (!intro && story.ShowsBuilt()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
           }};
 }
-Pause announceTownSquare(Moment) {
+Pause announceTownSquare(Context) {
   ShowAnnouncement(AnnouncementType::TownSquare);
   return {true, idle};
 }
-Pause announceRoom(Moment moment) {
-  ShowAnnouncement(AnnouncementType::CapRaise, moment.param);
+Pause announceRoom(Context context) {
+  ShowAnnouncement(AnnouncementType::CapRaise, context.param);
   return {true, idle};
 }
 
 std::string topPanel() { return HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : ""; }
 
 // One line that does not interrupt, above the panels at the lower edge.
-Pause speakInPassing(Moment moment) {
+Pause speakInPassing(Context context) {
   constexpr struct {
     std::string_view below, speech;
     bool alsoAtTheEnd;
@@ -133,50 +133,50 @@ Pause speakInPassing(Moment moment) {
                  {"BuildTip", "AdvisorPopPanelBuild", true},
                  {"Storage", "AdvisorPopPanelStorage", false}};
   for (const auto& place : kPlaces) {
-    if (topPanel() != place.below || !(moment.intro || place.alsoAtTheEnd)) continue;
+    if (topPanel() != place.below || !(context.intro || place.alsoAtTheEnd)) continue;
     HUDPanels::Show(std::string(place.speech));
     HUDPanel* panel = HUDPanels::Instance()->Find(std::string(place.speech));
     if (auto* speech = panel ? panel->object().below<AdvisorPopViewModel>(engine::Search::All) : nullptr)
-      speech->Initialize(moment.quest, moment.param, moment.intro);
+      speech->Initialize(context.quest, context.param, context.intro);
     break;
   }
   return {};
 }
-Pause fallSilent(Moment moment) {
+Pause fallSilent(Context context) {
   const std::string top = topPanel();
   if (UIRootViewModel* hud = UIRootViewModel::Instance(); hud && top == "AdvisorPopPanel") {
     hud->ShowCityPanel();
     hud->GoToCityPanel();
   }
-  if (moment.intro && top == "AdvisorPopPanelBuild") HUDPanels::Show("BuildTip");
-  if (moment.intro && top == "AdvisorPopPanelStorage" && MergeIsOpen()) HUDPanels::Show("Storage");
+  if (context.intro && top == "AdvisorPopPanelBuild") HUDPanels::Show("BuildTip");
+  if (context.intro && top == "AdvisorPopPanelStorage" && MergeIsOpen()) HUDPanels::Show("Storage");
   return {};
 }
 
 // ---- hints and tools -----------------------------------------------------------------------------------------------
 
 template <void (QuestHints::*act)()>
-Pause callHints(Moment) {
+Pause callHints(Context) {
   if (QuestHints* hints = QuestHints::Instance()) (hints->*act)();
   return {};
 }
 template <bool blocked>
-Pause blockHints(Moment moment) {
-  moment.story.BlockHints = blocked;
+Pause blockHints(Context context) {
+  context.story.BlockHints = blocked;
   return {};
 }
 template <ZoneType zone, bool locked>
-Pause lockTool(Moment moment) {
-  moment.root.ToolBox->ForceLockZone(zone, locked);
+Pause lockTool(Context context) {
+  context.root.ToolBox->ForceLockZone(zone, locked);
   return {};
 }
 template <bool blocked>
-Pause blockStorage(Moment moment) {
-  moment.root.ToolBox->SetBlockStorage(blocked);
+Pause blockStorage(Context context) {
+  context.root.ToolBox->SetBlockStorage(blocked);
   return {};
 }
 template <bool withheld>
-Pause withholdYellowPoints(Moment) {
+Pause withholdYellowPoints(Context) {
   LootTables::Withheld = withheld ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
   return {};
 }
@@ -184,41 +184,41 @@ Pause withholdYellowPoints(Moment) {
 // ---- waiting for the player ----------------------------------------------------------------------------------------
 
 // Taps count until the player draws a stroke, which shows that they have understood.
-Pause waitForTaps(Moment moment) {
+Pause waitForTaps(Context context) {
   struct Taps {
     int32_t left;
     base::Subscription tap, scribble;
   };
-  const auto counted = std::make_shared<Taps>(Taps{std::atoi(moment.param.c_str()), {}, {}});
-  BuildModeModel& plan = *moment.root.BuildModeModel;
+  const auto counted = std::make_shared<Taps>(Taps{std::atoi(context.param.c_str()), {}, {}});
+  BuildModeModel& plan = *context.root.BuildModeModel;
   counted->tap = plan.OnBuildTap.on(engine::safely([counted = counted.get()] { --counted->left; }));
   counted->scribble = plan.OnBuildScribble.on(engine::safely([counted = counted.get()] { counted->tap.end(); }));
-  return {true, [&story = moment.story, counted] { return counted->left < 1 || story.IsPlayerAhead(); }, {}, true};
+  return {true, [&story = context.story, counted] { return counted->left < 1 || story.IsPlayerAhead(); }, {}, true};
 }
-Pause waitForMerging(Moment moment) {
-  const auto canMerge = [&story = moment.story, board = moment.root.GameboardModel] {
+Pause waitForMerging(Context context) {
+  const auto canMerge = [&story = context.story, board = context.root.GameboardModel] {
     return board->MergeCap() > 0 || story.IsPlayerAhead();
   };
   return {false, canMerge, {}, true};
 }
 // If the player has already merged, this is done, too.
-Pause waitForCarrying(Moment moment) {
-  return {true, [&story = moment.story] { return MergeIsOpen() || story.IsPlayerAhead(); }, {}, true};
+Pause waitForCarrying(Context context) {
+  return {true, [&story = context.story] { return MergeIsOpen() || story.IsPlayerAhead(); }, {}, true};
 }
 
 // ---- the city ------------------------------------------------------------------------------------------------------
 
 // Offers a home that the player may build there, with its door to the street.
-Pause offerHome(Moment moment) {
-  const auto tile = tileNamed(moment.root, moment.param);
-  const GameboardModel& board = *moment.root.GameboardModel;
-  if (!tile || !moment.story.OfferBuilding) return {};
+Pause offerHome(Context context) {
+  const auto tile = tileNamed(context.root, context.param);
+  const GameboardModel& board = *context.root.GameboardModel;
+  if (!tile || !context.story.OfferBuilding) return {};
   int32_t roads = 0;
   for (size_t j = 0; j < TileCoordinates::CardinalNeighbors.size(); ++j) {
     const TilePtr beside = board.Get(*tile + TileCoordinates::CardinalNeighbors[j]);
-    if (beside && beside->ZoneType(*moment.root.ProtoDB) == ZoneType::ROAD) roads |= 1 << j;
+    if (beside && beside->ZoneType(*context.root.ProtoDB) == ZoneType::ROAD) roads |= 1 << j;
   }
-  CitySim& sim = *moment.root.CitySim;
+  CitySim& sim = *context.root.CitySim;
   const int32_t first = sim.Random(4);
   int32_t rotation = first;
   for (int32_t i = 0; i < 4; ++i) {
@@ -228,25 +228,25 @@ Pause offerHome(Moment moment) {
     break;
   }
   if (const ProtoBuilding* home =
-          ProtoBuilding::GetCakeRandom(*moment.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535), true))
-    moment.story.OfferBuilding(*tile, *home, rotation);
+          ProtoBuilding::GetCakeRandom(*context.root.ProtoDB, ZoneType::HOME, 0, sim.Random(65535), true))
+    context.story.OfferBuilding(*tile, *home, rotation);
   return {};
 }
 
-Pause sendOut(Moment moment) {
-  if (const auto tile = tileNamed(moment.root, moment.param)) moment.root.GameboardModel->OutingWanted.raise(*tile);
+Pause sendOut(Context context) {
+  if (const auto tile = tileNamed(context.root, context.param)) context.root.GameboardModel->OutingWanted.raise(*tile);
   return {};
 }
-Pause sendAllOut(Moment moment) {
-  moment.root.GameboardModel->TriggerOutings();
+Pause sendAllOut(Context context) {
+  context.root.GameboardModel->TriggerOutings();
   return {};
 }
-Pause recalculate(Moment moment) {
-  moment.root.CitySimFast->Recalculate();
+Pause recalculate(Context context) {
+  context.root.CitySimFast->Recalculate();
   return {};
 }
-Pause endIntroduction(Moment moment) {
-  moment.story.FirstTimeFlowCompleted.raise();
+Pause endIntroduction(Context context) {
+  context.story.FirstTimeFlowCompleted.raise();
   return {};
 }
 
@@ -255,20 +255,20 @@ Pause endIntroduction(Moment moment) {
 constexpr float kCloseUpMoveSeconds = 1.6f;  // there, and as long back
 
 template <bool closer>
-Pause zoom(Moment moment) {
-  GameboardCameraSystem& camera = *moment.root.GameboardCameraSystem;
+Pause zoom(Context context) {
+  GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
   const float returnSeconds = camera.ExtraZoom.Value() > kCloserZoom ? kCloseUpMoveSeconds : kReturnSeconds;
   camera.SetExtraZoom(closer ? kCloserZoom : 0, closer ? kZoomInSeconds : returnSeconds, false);
   return {};
 }
 // Zooms in on something small for a moment if the step gives a zoom; skipped after a restart, when the camera is
 // elsewhere. Zooms out again if the player takes a tool meanwhile.
-Pause zoomIn(Moment moment) {
+Pause zoomIn(Context context) {
   constexpr double kCloseUpSeconds = 2.6;
-  if (moment.param.empty()) return zoom<true>(moment);
-  if (moment.story.IsRecalled()) return {};
-  GameboardCameraSystem& camera = *moment.root.GameboardCameraSystem;
-  const float closeUp = std::strtof(moment.param.c_str(), nullptr);  // the same, however far away the player was
+  if (context.param.empty()) return zoom<true>(context);
+  if (context.story.IsRecalled()) return {};
+  GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
+  const float closeUp = std::strtof(context.param.c_str(), nullptr);  // the same, however far away the player was
   camera.SetExtraZoom(std::max(closeUp - camera.Zoom.Value(), 0.0f), kCloseUpMoveSeconds, false);
   const double endsAt = engine::frameTime().now + kCloseUpSeconds;
   return {false, [endsAt] { return ToDoList::Busy() || engine::frameTime().now >= endsAt; },
@@ -277,33 +277,33 @@ Pause zoomIn(Moment moment) {
           }};
 }
 template <bool locked>
-Pause lockCamera(Moment moment) {
-  moment.story.LocksCamera = locked;
+Pause lockCamera(Context context) {
+  context.story.LocksCamera = locked;
   return {};
 }
-Pause lookAtPlace(Moment moment) {
-  LookAtPlace(moment.root, moment.param);
+Pause lookAtPlace(Context context) {
+  LookAtPlace(context.root, context.param);
   return {};
 }
-Pause lookHome(Moment moment) {
-  zoom<false>(moment);
-  LookAtPlace(moment.root, "NewCityStartingCameraFocus");
+Pause lookHome(Context context) {
+  zoom<false>(context);
+  LookAtPlace(context.root, "NewCityStartingCameraFocus");
   return {};
 }
 
 // Follows the car of the home at that place, once it is visible. Gives up after a while, as the player may have moved
 // the home. Without a place, stops following.
-Pause followCar(Moment moment) {
+Pause followCar(Context context) {
   constexpr double kLongestWaitSeconds = 5;
-  GameboardCameraSystem& camera = *moment.root.GameboardCameraSystem;
-  const auto home = tileNamed(moment.root, moment.param);
+  GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
+  const auto home = tileNamed(context.root, context.param);
   if (!home) {
     return {false, IsCameraFree, [&camera] {
               camera.StopFollowing();
               camera.SetExtraZoom(0, kReturnSeconds, false);
             }};
   }
-  const auto view = [&story = moment.story, sim = moment.root.CitySim, tile = home->index]() -> engine::SceneObject* {
+  const auto view = [&story = context.story, sim = context.root.CitySim, tile = home->index]() -> engine::SceneObject* {
     const auto& all = sim->Agents();
     const auto car = std::ranges::find_if(all, [&](const CitySim::AgentPtr& agent) {
       const bool livesThere = sim->OriginOf(agent->HomeCoord()) == sim->OriginOf(tile);
@@ -312,7 +312,7 @@ Pause followCar(Moment moment) {
     return car != all.end() && story.ViewOfAgent ? story.ViewOfAgent(**car) : nullptr;
   };
   const double latest = engine::frameTime().now + kLongestWaitSeconds;
-  const auto seen = [view, latest, &camera, &story = moment.story] {
+  const auto seen = [view, latest, &camera, &story = context.story] {
     return (view() && camera.IsInitialized()) || story.IsPlayerAhead() || engine::frameTime().now > latest;
   };
   return {false, seen, [view, &camera] {
@@ -328,8 +328,8 @@ Pause followCar(Moment moment) {
 
 constexpr struct {
   Step type;
-  Pause (*intro)(Moment);
-  Pause (*outro)(Moment);
+  Pause (*intro)(Context);
+  Pause (*outro)(Context);
 } kSteps[] = {{Step::WAIT, nothing, nothing},
               {Step::ADVISOR_POP_OPEN, speakInPassing, speakInPassing},
               {Step::ADVISOR_POP_CLOSE, fallSilent, fallSilent},
@@ -379,10 +379,10 @@ static_assert(inOrder());
 
 }  // namespace
 
-QuestPause PlayStep(ProtoQuestSequenceType type, const QuestMoment& moment) {
+QuestPause PlayStep(ProtoQuestSequenceType type, const StepContext& context) {
   if (static_cast<size_t>(type) >= std::size(kSteps)) return {};  // from a newer version of the game
   const auto& step = kSteps[static_cast<size_t>(type)];
-  return moment.intro ? step.intro(moment) : step.outro(moment);
+  return context.intro ? step.intro(context) : step.outro(context);
 }
 
 bool IsCameraFree() {

@@ -12,7 +12,7 @@ namespace game {
 struct ModelRoot;
 class QuestStory;
 
-struct QuestMoment {
+struct StepContext {
   QuestStory& story;
   const ModelRoot& root;
   const ProtoQuest& quest;
@@ -27,7 +27,7 @@ struct QuestPause {
   bool forPlayer = false;  // waits for the player's action; other dialogs may open meanwhile
 };
 
-QuestPause PlayStep(ProtoQuestSequenceType type, const QuestMoment& moment);
+QuestPause PlayStep(ProtoQuestSequenceType type, const StepContext& context);
 bool IsCameraFree();                              // false while the player inspects something or the camera follows it
 bool IsLastingLock(ProtoQuestSequenceType type);  // locks or unlocks something for several quests
 void LookAtPlace(const ModelRoot& root, const std::string& place);  // if empty, the camera only stops following

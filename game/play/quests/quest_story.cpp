@@ -141,9 +141,9 @@ State cardState() {
 }
 
 // A failing step is skipped; otherwise the story would stop for good.
-QuestPause tryStep(const ProtoQuestSequence& step, const QuestMoment& moment) {
+QuestPause tryStep(const ProtoQuestSequence& step, const StepContext& context) {
   QuestPause pause;
-  engine::guarded("quest " + moment.quest.id, [&] { pause = PlayStep(step.type, moment); });
+  engine::guarded("quest " + context.quest.id, [&] { pause = PlayStep(step.type, context); });
   return pause;
 }
 

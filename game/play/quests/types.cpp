@@ -3,30 +3,30 @@
 namespace game {
 
 // Their classes are private to their .cpp files.
-void registerAdvisor();
-void registerDailyButton();
-void registerDailyTasks();
-void registerProjectBooks();
-void registerProjectCard();
-void registerProjectComplete();
-void registerProjectOffer();
-void registerQuestCard();
-void registerQuestCursor();
-void registerQuestHints();
-void registerQuestRadial();
+void RegisterAdvisor();
+void RegisterDailyButton();
+void RegisterDailyTasks();
+void RegisterProjectBooks();
+void RegisterProjectCard();
+void RegisterProjectComplete();
+void RegisterProjectOffer();
+void RegisterQuestCard();
+void RegisterQuestCursor();
+void RegisterQuestHints();
+void RegisterQuestRadial();
 
 void RegisterQuestTypes() {
-  registerAdvisor();
-  registerDailyButton();
-  registerDailyTasks();
-  registerProjectBooks();
-  registerProjectCard();
-  registerProjectComplete();
-  registerProjectOffer();
-  registerQuestCard();
-  registerQuestCursor();
-  registerQuestHints();
-  registerQuestRadial();
+  RegisterAdvisor();
+  RegisterDailyButton();
+  RegisterDailyTasks();
+  RegisterProjectBooks();
+  RegisterProjectCard();
+  RegisterProjectComplete();
+  RegisterProjectOffer();
+  RegisterQuestCard();
+  RegisterQuestCursor();
+  RegisterQuestHints();
+  RegisterQuestRadial();
 }
 
 }  // namespace game

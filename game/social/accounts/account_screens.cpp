@@ -211,16 +211,16 @@ BINDABLE(QISGameCardViewModel, ViewModelBase, GetGame, NameLocKey);
 
 namespace game {
 
-void registerCaptcha();
-void registerQuestions();
-void registerEmailDialogs();
-void registerNetworkLogin();
+void RegisterCaptcha();
+void RegisterQuestions();
+void RegisterEmailDialogs();
+void RegisterNetworkLogin();
 
 void RegisterAccountTypes() {
-  registerCaptcha();
-  registerQuestions();
-  registerEmailDialogs();
-  registerNetworkLogin();
+  RegisterCaptcha();
+  RegisterQuestions();
+  RegisterEmailDialogs();
+  RegisterNetworkLogin();
   engine::registerComponents<AuthInterstitialViewModel, QISProfileCenterViewModel, QISGameCardViewModel>();
 }
 

@@ -33,6 +33,6 @@ BINDABLE(CaptchaViewModel, ScreenModel, Input, Question, OnConfirmPressed, OnClo
 
 namespace game {
 
-void registerCaptcha() { engine::registerComponent<CaptchaViewModel>(); }
+void RegisterCaptcha() { engine::registerComponent<CaptchaViewModel>(); }
 
 }  // namespace game

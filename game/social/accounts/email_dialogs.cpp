@@ -226,6 +226,6 @@ BINDABLE(EmailVerifyViewModel, EntryViewModel, GetState, IsOptional, GetEmail, G
 
 namespace game {
 
-void registerEmailDialogs() { engine::registerComponents<EmailLoginViewModel, EmailVerifyViewModel>(); }
+void RegisterEmailDialogs() { engine::registerComponents<EmailLoginViewModel, EmailVerifyViewModel>(); }
 
 }  // namespace game

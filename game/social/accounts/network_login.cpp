@@ -35,6 +35,6 @@ BINDABLE(NetworkLoginViewModel, EntryViewModel, User, BodyLocKey, OnConfirmPress
 
 namespace game {
 
-void registerNetworkLogin() { engine::registerComponent<NetworkLoginViewModel>(); }
+void RegisterNetworkLogin() { engine::registerComponent<NetworkLoginViewModel>(); }
 
 }  // namespace game

@@ -91,7 +91,7 @@ BINDABLE(RecoverAccountViewModel, ScreenModel, OnConfirmPressed, OnCloseClicked)
 
 namespace game {
 
-void registerQuestions() {
+void RegisterQuestions() {
   engine::registerComponents<LoginViewModel, AuthConfirmViewModel, QISEntryViewModel, RecoverAccountViewModel>();
 }
 

@@ -109,6 +109,6 @@ BINDABLE(YourDataViewModel, ViewModelBase, OnTap_YourData);
 
 namespace game {
 
-void registerDataProtection() { engine::registerComponents<GDPRViewModel, YourDataViewModel>(); }
+void RegisterDataProtection() { engine::registerComponents<GDPRViewModel, YourDataViewModel>(); }
 
 }  // namespace game

@@ -93,11 +93,11 @@ BINDABLE(TermsOfServiceViewModel, ScreenModel, Title, BodyText, OnTap_Accept);
 
 namespace game {
 
-void registerDataProtection();
+void RegisterDataProtection();
 
 void RegisterComplianceTypes() {
   engine::registerComponent<TermsOfServiceViewModel>();
-  registerDataProtection();
+  RegisterDataProtection();
 }
 
 }  // namespace game

@@ -62,7 +62,7 @@ namespace {
 constexpr int kNextAction = 505, kNextResult = 118;
 
 template <int next, class... T>
-void registerBelow() {
+void RegisterBelow() {
   static_assert((... && (base::Fields<T>::tag < next)), "A new class takes the next number and raises it above.");
   wire::RegisterSubtypes<T...>();
 }
@@ -71,7 +71,7 @@ void registerBelow() {
 
 void RegisterActions() {
   TransactionBatch::KnownKinds = kNextAction;
-  registerBelow<kNextAction, TimeBasedTransaction, AcceptTermsOfService, AcknowledgeVisit, AddMilestoneStatFlag,
+  RegisterBelow<kNextAction, TimeBasedTransaction, AcceptTermsOfService, AcknowledgeVisit, AddMilestoneStatFlag,
                 AdvancePopulation, BuyInventoryItem, ChangePlayerLocale, ChangePlayerName, CheatAddCitizen,
                 CheatAddPopulation, CheatClearVisitData, CheatDeleteSharedBlob, CheatGetSharedBlobList, CheatGrantChest,
                 CheatGrantStorageItem, CheatImpersonate, CheatInventoryItem, CheatLevelUpCitizens, CheatLoadSharedBlob,
@@ -81,12 +81,12 @@ void RegisterActions() {
                 EnsureFTUEFlagsSet, MergeTiles, ModifyCity, NewPlayer, PaintBuilding, SetBlobFlag, SetLastSeenRank,
                 SetMinigameResult, StartDynamicQuest, TrainCitizen, UnlockLandSubdivision, UpgradeBuilding, UpgradeCaps,
                 ViewProject, WanderCitizen>();
-  registerBelow<kNextAction, AcknowledgeContest, AcknowledgeMinigameResult, AppRating, BankTapToCollectCurrency,
+  RegisterBelow<kNextAction, AcknowledgeContest, AcknowledgeMinigameResult, AppRating, BankTapToCollectCurrency,
                 ChestClaim, CollectBank, CollectCitizenAction, CollectCityCurrency, CollectTapToCollectCurrency,
                 CompleteDailyTask, CompleteDynamicQuest, CompleteProject, ConsumeCityVisits, ExecuteCitizenAction,
                 GrantPurchasedGoods, IncrementSessionCount, NewCity, RefreshDailyTasks, SetCityCurrencyPerHour,
                 VisitCity>();
-  registerBelow<kNextResult, NestedTransactionResult, AcknowledgeMinigameResultResult, ChestClaimTransactionResult,
+  RegisterBelow<kNextResult, NestedTransactionResult, AcknowledgeMinigameResultResult, ChestClaimTransactionResult,
                 CollectBankResult, CollectCityCurrencyResult, CollectTapToCollectCurrencyResult,
                 CompleteDailyTaskResult, CompleteProjectResult, GetSharedBlobListTransactionResult, MergeTilesResult>();
 }

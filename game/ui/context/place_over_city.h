@@ -13,7 +13,7 @@
 namespace game {
 
 enum class OverCity : uint32_t {
-  Pointer,  // at the edge, points to something out of sight
+  Pointer,  // gives way to all others: an arrow at the edge, or the smile on a roof
   Arrival,  // a bubble that is just appearing
   Bubble,
   Site,    // where something is being built

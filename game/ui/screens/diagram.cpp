@@ -84,6 +84,6 @@ void ShowDiagram(std::string_view name) {
 
 bool DiagramIsShown() { return dynamic_cast<DiagramController*>(ToDoList::Instance().Controller()) != nullptr; }
 
-void registerDiagram() { engine::registerComponent<DiagramDialogViewModel>(); }
+void RegisterDiagram() { engine::registerComponent<DiagramDialogViewModel>(); }
 
 }  // namespace game

@@ -44,6 +44,6 @@ void ShowForcedDialog(std::function<void()> callback, std::string title, std::st
   }));
 }
 
-void registerForcedDialog() { engine::registerComponent<GenericForcedDialogViewModel>(); }
+void RegisterForcedDialog() { engine::registerComponent<GenericForcedDialogViewModel>(); }
 
 }  // namespace game

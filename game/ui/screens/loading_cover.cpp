@@ -27,6 +27,6 @@ BINDABLE(LoadingCoverViewModel, ViewModelBase, GetRatio);
 
 namespace game {
 
-void registerLoadingCover() { engine::registerComponent<LoadingCoverViewModel>(); }
+void RegisterLoadingCover() { engine::registerComponent<LoadingCoverViewModel>(); }
 
 }  // namespace game

@@ -39,6 +39,6 @@ void ShowMinigameConfirm(const std::string& minigame, std::function<void()> play
   });
 }
 
-void registerMinigameConfirm() { engine::registerComponent<GenericConfirmDialogViewModel>(); }
+void RegisterMinigameConfirm() { engine::registerComponent<GenericConfirmDialogViewModel>(); }
 
 }  // namespace game

@@ -10,6 +10,6 @@ bool ShowOfflineUnless(bool online) {
   return !online;
 }
 
-void registerOffline() { engine::registerComponent<ScreenModel>(); }
+void RegisterOffline() { engine::registerComponent<ScreenModel>(); }
 
 }  // namespace game

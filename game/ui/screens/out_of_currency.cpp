@@ -41,6 +41,6 @@ void ShowOutOfCurrency(int32_t missing, std::function<void()> closed) {
                                      [=](auto& model) { model.missing = missing; });
 }
 
-void registerOutOfCurrency() { engine::registerComponent<OutOfCurrencyViewModel>(); }
+void RegisterOutOfCurrency() { engine::registerComponent<OutOfCurrencyViewModel>(); }
 
 }  // namespace game

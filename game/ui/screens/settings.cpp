@@ -52,6 +52,6 @@ BINDABLE(SettingsDialogViewModel, ScreenModel, AudioMusic, AudioSoundEffects, In
 namespace game {
 
 void ShowSettings() { ShowScreen<SettingsDialogViewModel>({"SettingsDialog"}); }
-void registerSettings() { engine::registerComponent<SettingsDialogViewModel>(); }
+void RegisterSettings() { engine::registerComponent<SettingsDialogViewModel>(); }
 
 }  // namespace game

@@ -63,6 +63,6 @@ void ShowDialog(SimpleDialog dialog) {
   });
 }
 
-void registerSimpleDialog() { engine::registerComponent<GenericDialogViewModel>(); }
+void RegisterSimpleDialog() { engine::registerComponent<GenericDialogViewModel>(); }
 
 }  // namespace game

@@ -7,26 +7,26 @@
 namespace game {
 
 // The classes are local to these .cpp files.
-void registerDiagram();
-void registerForcedDialog();
-void registerLoadingCover();
-void registerMinigameConfirm();
-void registerOffline();
-void registerOutOfCurrency();
-void registerSettings();
-void registerSimpleDialog();
+void RegisterDiagram();
+void RegisterForcedDialog();
+void RegisterLoadingCover();
+void RegisterMinigameConfirm();
+void RegisterOffline();
+void RegisterOutOfCurrency();
+void RegisterSettings();
+void RegisterSimpleDialog();
 
 void RegisterScreenTypes() {
   RegisterContextTypes();
   engine::registerComponents<DialogSimple, DialogTween, DialogScrim>();
-  registerDiagram();
-  registerForcedDialog();
-  registerLoadingCover();
-  registerMinigameConfirm();
-  registerOffline();
-  registerOutOfCurrency();
-  registerSettings();
-  registerSimpleDialog();
+  RegisterDiagram();
+  RegisterForcedDialog();
+  RegisterLoadingCover();
+  RegisterMinigameConfirm();
+  RegisterOffline();
+  RegisterOutOfCurrency();
+  RegisterSettings();
+  RegisterSimpleDialog();
 }
 
 }  // namespace game

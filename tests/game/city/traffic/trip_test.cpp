@@ -21,7 +21,7 @@ TEST(Trip, ListsWhenItPassesEachPlace) {
   const Trip trip(city.board, RouteShapesAsset(), route, {2, 2, 0.1f, false});
   std::string passed;
   float arrived = 0;
-  for (const Trip::Moment& moment : trip.Moments()) {
+  for (const Trip::Passage& moment : trip.Passages()) {
     passed += moment.isWaypoint ? "!" : std::to_string(moment.number);
     if (moment.isWaypoint) arrived = moment.time;
   }

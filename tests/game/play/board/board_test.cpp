@@ -1,0 +1,479 @@
+// The camera, and who gets a tap on the city.
+#include "game/play/board/gameboard_input_system.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/draw/camera.h"
+#include "engine/scene/assets.h"
+#include "engine/scene/world.h"
+#include "game/city/agents/car.h"
+#include "game/city/agents/city_sim.h"
+#include "game/city/board/gameboard_model.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/loot.h"
+#include "game/input/input_system.h"
+#include "game/input/locks.h"
+#include "game/play/board/city_hand.h"
+#include "game/play/board/clear_sight.h"
+#include "game/play/board/into_picture.h"
+#include "game/play/city/city_life.h"
+#include "game/play/markers/building_picture.h"
+#include "game/shell/local_player_info.h"
+#include "game/ui/context/free_room.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/building_tap.h"
+#include "game/view/camera/gameboard_camera_controller.h"
+#include "game/view/life/blips.h"
+#include "game/view/life/bounce.h"
+#include "game/view/shown_board.h"
+#include "game/view/springs_up.h"
+#include "tests/game/play/play.h"
+
+namespace game {
+namespace {
+
+struct OwnAnswer final : engine::Component, IBuildingAction {
+  int starts = 0;
+  std::vector<TileCoordinates> taps;
+  void StartForGameboard() override { ++starts; }
+  bool HandleTap(TileCoordinates tile) override {
+    taps.push_back(tile);
+    return true;
+  }
+};
+
+TEST_F(Play, TheFirstQuestUnlocksTheCamera) {
+  const GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  const auto dragged = [&] {
+    const glm::vec2 before = camera.FocusPoint.Value(), middle = glm::vec2(engine::screenSize()) / 2.0f;
+    fingers.drag(middle, middle * 0.4f, 12);
+    stage.frames(60);
+    return glm::distance(camera.FocusPoint.Value(), before);
+  };
+  const glm::vec2 begins = camera.FocusPoint.Value();
+  EXPECT_EQ(dragged(), 0);
+  fingers.tap(at(-8, -2));
+  stage.frames(60);
+  EXPECT_GT(glm::distance(camera.FocusPoint.Value(), begins), 1) << "the game may still move the camera to a house";
+  ToDoList::Instance().Controller()->OnBackButton();
+  stage.frames(90);
+  EXPECT_LT(glm::distance(camera.FocusPoint.Value(), begins), 0.01f) << "but the camera returns from there";
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
+  EXPECT_GT(dragged(), 0.5f);
+}
+
+TEST_F(Play, ACameraThatIsHeldGivesWayALittleAndComesBack) {
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f, rests = at(-8, -2);
+  const auto pulled = [&] { return glm::distance(at(-8, -2), rests); };
+  fingers.down(middle);
+  stage.frame();
+  for (float way = 30; way <= 300; way += 30) {
+    fingers.move(middle + glm::vec2(way, 0));
+    stage.frame();
+  }
+  EXPECT_GT(pulled(), 5);
+  EXPECT_LT(pulled(), 150) << "the board resists instead of following the finger";
+  fingers.up(middle + glm::vec2(300, 0));
+  stage.frames(90);
+  EXPECT_LT(pulled(), 0.1f);
+
+  for (const int finger : {0, 1}) fingers.down(middle, finger);
+  stage.frame();
+  fingers.move(middle + glm::vec2(0, 300), 1);
+  stage.frame();
+  EXPECT_GT(pulled(), 2) << "two fingers meet the same resistance";
+  for (const int finger : {0, 1}) fingers.up(middle, finger);
+  stage.frames(90);
+  EXPECT_LT(pulled(), 0.1f);
+}
+
+// Wherever the city is dragged, and from any height: a third of the view below the counters is land.
+TEST_F(Play, TheCameraCannotLoseSightOfTheLand) {
+  root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
+  const auto& controller = *camera->object().get<GameboardCameraController>();
+  const glm::vec2 size(engine::screenSize()), middle = size / 2.0f;
+  for (const float zoom : {0.4f, 0.76f, 1.0f}) {
+    root->GameboardCameraSystem->Zoom.SetValue(zoom);
+    for (const glm::vec2 way : {glm::vec2(1, 0), {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
+      start.HearOut();
+      for (int i = 0; i < 8; ++i) fingers.drag(middle - way * middle * 0.6f, middle + way * middle * 0.6f, 12);
+      stage.frames(60);
+      int land = 0, all = 0;
+      for (float x = 0.05f; x < 1; x += 0.1f) {
+        for (float y = 0.05f; y < 0.75f; y += 0.1f, ++all) {
+          const auto ground = controller.GroundAt(size * glm::vec2(x, y));
+          if (!ground) continue;
+          const TileCoordinates tile(static_cast<int32_t>(std::floor(ground->x)),
+                                     static_cast<int32_t>(std::floor(ground->z)));
+          land += root->GameboardModel->Get(tile) && root->LandSubdivisionSystem->IsUnlocked(tile.index);
+        }
+      }
+      EXPECT_GT(land * 100 / all, 30) << zoom << " " << way.x << " " << way.y;
+    }
+  }
+}
+
+TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const TileCoordinates shop(-8, -2);
+  constexpr float kRoof = 1.5f;
+  const auto fits = [&] {
+    return FreeRoom::ShareFor(PictureOf(*root->ProtoDB, *root->GameboardModel, shop, kRoof)) >= 1;
+  };
+  const auto moves = [&] {
+    const glm::vec2 rests = camera.FocusPoint.Value();
+    BringIntoPicture(*root, shop, kRoof);
+    stage.frames(90);
+    return camera.FocusPoint.Value() != rests;
+  };
+  struct Case {
+    glm::vec2 aside;
+    bool isCut;  // else it is far below the counters, or off the screen: the player looks at something else
+  };
+  for (const auto& [aside, isCut] :
+       {Case{{2.5f, -2.5f}, true}, {{-2.5f, 2.5f}, true}, {{-6, -6}, false}, {{-3.5f, 3.5f}, false}}) {
+    start.HearOut();
+    camera.LookAtMe(glm::vec2(shop.x, shop.y) + aside, 0.1f);
+    stage.frames(30);
+    ASSERT_FALSE(fits());
+    EXPECT_EQ(moves(), isCut) << aside.x;
+    EXPECT_EQ(fits(), isCut) << aside.x;
+    EXPECT_FALSE(moves()) << "it is already visible, or the player is looking elsewhere";
+  }
+}
+
+TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // the first road has been built
+  stage.frames(120);
+  tapButton("Build");
+  tapButton("Tools/Road");
+  EXPECT_GT(broughtAlong({-4, 1}), 0.2f);
+  EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
+  EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE)
+      << "the board can be moved again";
+}
+
+TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // from then on buildings can be lifted
+  stage.frames(120);
+  EXPECT_GT(broughtAlong({-8, -2}), 0.2f);
+}
+
+TEST_F(Play, TheBoardFollowsOnlyADeliberateDrag) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const TileCoordinates shop(-8, -2);
+  camera.LookAtMe({shop.x, shop.y}, 0.1f);
+  stage.frames(30);
+  const glm::vec2 pressed = at(shop.x, shop.y);
+  fingers.down(pressed);
+  stage.frame();
+  const auto follows = [&](float pixels) {
+    fingers.move(pressed + glm::vec2(pixels, 0));
+    stage.frame();
+    return at(shop.x, shop.y).x - pressed.x;
+  };
+  EXPECT_NEAR(follows(10), 3.9f, 0.3f) << "a short movement may just be a trembling finger";
+  EXPECT_NEAR(follows(60), 60, 0.5f);
+  for (float way = 90; way < 400; way += 30) follows(way);
+  const glm::vec2 left = camera.FocusPoint.Value();
+  fingers.up(pressed + glm::vec2(390, 0));
+  stage.frames(40);
+  EXPECT_GT(glm::distance(camera.FocusPoint.Value(), left), 0.2f) << "the board keeps gliding";
+  EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the player did not tap the shop under the finger";
+  const glm::vec2 rests = camera.FocusPoint.Value();
+  stage.frames(10);
+  EXPECT_EQ(camera.FocusPoint.Value(), rests);
+}
+
+TEST_F(Play, WhenOneOfTwoFingersLiftsTheOtherOneContinues) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f;
+  struct Case {
+    const char* what;
+    float from, to;  // half the distance between the fingers
+  };
+  for (const Case& one : {Case{"apart", 100, 200}, Case{"far apart", 50, 500}, Case{"together", 400, 60}}) {
+    for (const int first : {0, 1}) {
+      SCOPED_TRACE(std::string(one.what) + ", finger " + std::to_string(first) + " lifts first");
+      start.HearOut();
+      const auto place = [&](int finger, float way) { return middle + glm::vec2(finger == 0 ? -way : way, 0); };
+      for (const int finger : {0, 1}) fingers.down(place(finger, one.from), finger);
+      stage.frame();
+      for (int step = 1; step <= 10; ++step) {
+        const float way = glm::mix(one.from, one.to, static_cast<float>(step) / 10);
+        for (const int finger : {0, 1}) fingers.move(place(finger, way), finger);
+        stage.frame();
+        EXPECT_GE(camera.Zoom.Value(), 0);
+        EXPECT_LE(camera.Zoom.Value(), 1);
+      }
+      fingers.up(place(first, one.to), first);
+      stage.frame();
+      const int other = 1 - first;
+      const glm::vec2 before = at(-8, -2);
+      for (int step = 1; step <= 3; ++step) {
+        fingers.move(place(other, one.to) + glm::vec2(2.0f * static_cast<float>(step), 0), other);
+        stage.frame();
+      }
+      EXPECT_LT(glm::distance(at(-8, -2), before), 20);
+      fingers.up(place(other, one.to), other);
+      stage.frames(60);
+    }
+  }
+}
+
+TEST_F(Play, TheWheelBringsWhatThePointerShowsNearer) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const glm::vec2 size(engine::screenSize());
+  for (const TileCoordinates house : {TileCoordinates(-5, 2), TileCoordinates(-1, -1), TileCoordinates(2, 3)}) {
+    camera.Zoom.SetValue(0.1f);
+    stage.frames(60);
+    const glm::vec2 pointer = at(house.x, house.y);
+    for (int step = 0; step < 10; ++step) {
+      this->camera->object().need<GameboardCameraController>().OnScroll(pointer, 100);
+      stage.frame();
+    }
+    EXPECT_EQ(camera.Zoom.Value(), 1);
+    EXPECT_LT(glm::distance(at(house.x, house.y), size / 2.0f), 0.3f * size.y) << house.x;
+  }
+}
+
+// The game may show a place so far out that the player could not drag there. From there the camera glides back.
+TEST_F(Play, ZoomingDoesNotTearTheCameraFromTheBorder) {
+  GameboardCameraSystem& system = *root->GameboardCameraSystem;
+  system.HeldByTutorial = {};
+  auto& controller = camera->object().need<GameboardCameraController>();
+  const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f, border(9, -9);
+  const engine::PointerEvent twist{.position = {0.01f, 300}, .pressPosition = {0, 300}};
+  const std::pair<const char*, std::function<void()>> gestures[] = {
+      {"a twist", [&] { controller.OnTwistPinch(twist); }}, {"the wheel", [&] { controller.OnScroll(middle, 10); }}};
+  for (const auto& [what, move] : gestures) {
+    system.Zoom.SetValue(0.5f);
+    system.LookAtMe(border, 0.1f);
+    stage.frames(30);
+    move();
+    stage.frame();
+    EXPECT_LT(glm::distance(system.FocusPoint.Value(), border), 1.5f) << what;
+  }
+}
+
+TEST_F(Play, TheCameraComesNearerAsSoonAsTheWindowIsWide) {
+  GameboardCameraSystem& system = *root->GameboardCameraSystem;
+  system.Zoom.SetValue(0.6f);
+  stage.frames(60);
+  const float before = camera->transform().position().y;
+  const glm::ivec2 phone = engine::screenSize();
+  engine::setScreenSize({1920, 1080});
+  stage.frame();
+  EXPECT_LT(camera->transform().position().y, 0.7f * before);
+  engine::setScreenSize(phone);
+  stage.frame();
+  EXPECT_FLOAT_EQ(camera->transform().position().y, before);
+}
+
+TEST_F(Play, ADragNearTheHorizonDoesNotThrowTheCameraIntoTheHills) {
+  GameboardCameraSystem& camera = *root->GameboardCameraSystem;
+  camera.HeldByTutorial = {};
+  const auto* settings = this->camera->object().below<GameboardCameraSettings>();
+  camera.Zoom.SetValue(1);
+  camera.SetPitch(1);
+  stage.frames(30);
+  const glm::vec2 size(engine::screenSize());
+  for (const float from : {0.98f, 0.75f, 0.6f}) {  // share of the height: sky, last houses, middle of the city
+    glm::vec2 finger = size * glm::vec2(0.5f, from), before = camera.FocusPoint.Value();
+    fingers.down(finger);
+    for (; finger.y > size.y * 0.1f; finger.y -= 20) {
+      fingers.move(finger);
+      stage.frame();
+      const glm::vec2 now = camera.FocusPoint.Value();
+      EXPECT_LT(glm::distance(now, std::exchange(before, now)), 1.5f) << from;
+      EXPECT_LT(glm::distance(now, settings->ClampFocusPoint(now)), 3.1f) << from;
+    }
+    fingers.up(finger);
+    stage.frames(60);
+  }
+}
+
+// A lorry that stopped somewhere before it became visible has nothing left to drop there.
+TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
+  const TileCoordinates shop(-8, -2);
+  const TileSet onlyShop{shop.index}, onlyOther{TileCoordinates(-8, 2).index};
+  const InputLimits::Roots city{InputSystem::Instance().CatchAllObject};
+  InputLimits& limits = InputSystem::Instance().Limits;
+  struct Case {
+    const char* what;
+    const TileSet* tiles;
+    const InputLimits::Roots* screen;
+    bool sky, opens;
+  };
+  for (const Case& one : {Case{"the sky", nullptr, nullptr, true, false},
+                          Case{"another tile is shown", &onlyOther, nullptr, false, false},
+                          Case{"a button is shown", nullptr, &city, false, false},
+                          Case{"this tile is shown", &onlyShop, nullptr, false, true}}) {
+    start.HearOut();
+    limits.HintTiles = [&] { return one.tiles; };
+    limits.HintUI = [&] { return one.screen; };
+    const glm::vec2 finger = at(shop.x, shop.y);
+    const glm::vec3 stands = camera->transform().localEuler();
+    if (one.sky) camera->transform().setLocalEuler({-60, 0, 0});
+    fingers.tap(finger);
+    EXPECT_EQ(root->GameboardInputSystem->Inspecting(), one.opens) << one.what;
+    camera->transform().setLocalEuler(stands);
+  }
+  limits.HintTiles = {}, limits.HintUI = {};
+}
+
+TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
+  const TileCoordinates shop(-8, -2), sign(4, 1), meadow(5, 4);
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  const ShownBoard& board = *root->ShownBoard;
+  BoardLook& look = *engine::load<BoardLook>("board/look");
+  const auto original = look.EmptyLockedSign;
+  look.EmptyLockedSign = engine::copy(*original);
+  look.EmptyLockedSign->add<OwnAnswer>();
+  root->LandSubdivisionSystem->SubdivisionVisualRefresh.raise(sign);
+  stage.frames(2);
+  look.EmptyLockedSign = original;
+  ASSERT_TRUE(board.land.SignAt(sign)->get<OwnAnswer>());
+  EXPECT_EQ(board.land.SignAt(sign)->get<OwnAnswer>()->starts, 1);
+  for (const auto& [tile, shown] : {std::pair{shop, board.city.GetBuilding(shop)},
+                                    {sign, board.land.SignAt(sign)},
+                                    {meadow, board.land.find(meadow)->go.get()}}) {
+    start.HearOut();
+    root->GameboardCameraSystem->LookAtMe({tile.x, tile.y}, 0.1f);
+    stage.frames(30);
+    auto& answer = shown->getOrAdd<OwnAnswer>();
+    fingers.tap(at(tile.x, tile.y));
+    EXPECT_EQ(answer.taps, std::vector{tile});
+    EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the tap has been answered";
+  }
+}
+
+TEST_F(Play, TheSignOfNewLandGetsTheTapInsteadOfPassers) {
+  constexpr TileCoordinates kSign(4, 1);
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  start.HearOut();
+  root->GameboardCameraSystem->LookAtMe({kSign.x, kSign.y}, 0.1f);
+  stage.frames(30);
+  stage.app->world().first<CityHand>()->TapAgent = [](const engine::Camera&, glm::vec2) { return true; };
+  auto& answer = root->ShownBoard->land.SignAt(kSign)->getOrAdd<OwnAnswer>();
+  fingers.tap(at(kSign.x, kSign.y));
+  EXPECT_EQ(answer.taps, std::vector{kSign});
+}
+
+TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
+  const TileCoordinates sign(4, 1), meadow(5, 4);
+  const LandSubdivisionSystem& lands = *root->LandSubdivisionSystem;
+  const int32_t needed = lands.GetSubdivision(sign.index)->UnlockAmount;
+  root->GameboardCameraSystem->HeldByTutorial = {};
+  for (const int32_t missing : {1, 0}) {
+    start.HearOut();
+    root->GameboardCameraSystem->LookAtMe({meadow.x, meadow.y}, 0.1f);
+    stage.frames(30);
+    root->GameboardModel->CityScore.SetValue(needed - missing);  // the tap is faster than the event about the score
+    fingers.tap(at(meadow.x, meadow.y));
+    EXPECT_EQ(root->GameboardInputSystem->Inspecting(), missing > 0) << "the panel shows what is missing";
+    EXPECT_EQ(lands.IsUnlocked(meadow.index), missing == 0);
+    if (GameController* look = ToDoList::Instance().Controller()) look->OnBackButton();
+    stage.frames(90);
+  }
+}
+
+TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
+  const TileCoordinates home(-5, 2);
+  engine::SceneObject* house = root->ShownBoard->city.GetBuilding(home);
+  ASSERT_TRUE(house);
+  const glm::vec3 stands = house->transform().position(), ahead = camera->transform().forward();
+  const glm::vec2 behind = glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.75f;
+  auto& sight = *start.stage.app->world().first<ClearSight>();
+  const glm::vec2 beside = glm::vec2(-behind.y, behind.x) * 1.2f;
+  const auto heightWhen = [&](const glm::vec2& way, float aside = 0) {
+    sight.Watched = [=] { return ClearSight::Watch{glm::vec2(stands.x, stands.z) + way, aside}; };
+    stage.frames(120);  // after a while it rises again
+    return house->transform().localScale().y;
+  };
+  const auto shownCoins = [&] {
+    BlipQueue::Of(*house).AddBlip(*root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>("Coin"), 2);
+    stage.frames(3);
+    return std::ranges::count_if(engine::World::current().all<Blip>(), [&](const Blip* coin) {
+      const glm::vec3 away = coin->transform().position() - stands;
+      return std::hypot(away.x, away.z) < 0.5f;
+    });
+  };
+  EXPECT_LT(heightWhen(behind), 0.2f) << "someone is behind the house";
+  EXPECT_EQ(shownCoins(), 0) << "they would float over the street";
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "someone is in front of the house";
+  EXPECT_GE(shownCoins(), 2);
+  EXPECT_FLOAT_EQ(heightWhen(behind + beside), 1) << "someone is next to the house";
+  EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign is half behind the house";
+
+  sight.Watched = [=] { return ClearSight::Watch{.place = glm::vec2(stands.x, stands.z) + behind, .houses = false}; };
+  stage.frames(120);
+  EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "only trees make way for a park";
+
+  EXPECT_LT(heightWhen(behind), 0.2f);
+  sight.Watched = [=] { return ClearSight::Watch{glm::vec2(stands.x, stands.z)}; };
+  stage.frames(30);
+  EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "the player taps the folded house itself";
+
+  EXPECT_LT(heightWhen(behind), 0.2f);
+  sight.Watched = [] { return std::nullopt; };
+  stage.frames(30);
+  EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "the house rises as soon as no one is behind it";
+
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
+  house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // makes it a tower
+  root->ShownBoard->city.Admire(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
+  EXPECT_LT(heightWhen(-behind), 0.2f) << "there is a new house behind it";
+  SpringsUp::Begin(*house);
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "the house itself is new";
+  root->ShownBoard->city.Admire(stands, 0);
+  EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
+
+  sight.Watched = [] { return std::nullopt; };
+  engine::SceneObject* tower = nullptr;
+  const auto raise = [&] {
+    tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));  // a street, without its lamp
+    if (engine::SceneObject* lamp = tower->find(GameboardView::kTree)) engine::destroyNow(lamp);
+    engine::makeObject("CoinAnchor", tower).transform().setLocalPosition({0, 4, 0});
+  };
+  raise();
+  root->GameboardModel->constructing.add(home.index);
+  stage.frames(60);
+  EXPECT_LT(tower->transform().localScale().y, 0.2f) << "there is a building site behind it";
+  stage.frames(180);
+  EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "building takes longer than the player watches";
+
+  root->GameboardModel->constructing.remove(home.index);  // on a visit other building sites are shown
+  stage.frame();
+  root->GameboardModel->constructing.add(home.index);
+  root->GameboardModel->OnGameboardInitialized.raise();
+  stage.frames(2);
+  raise();
+  stage.frames(60);
+  EXPECT_FLOAT_EQ(tower->transform().localScale().y, 1) << "nothing has been built behind it in the player's own city";
+}
+
+TEST_F(Play, ALampFoldsDownForAPersonButNotForACar) {
+  engine::SceneObject* lamp = nullptr;
+  root->ShownBoard->city.ForEach([&](TileCoordinates, const GameboardView::Data& shown) {
+    if (shown.go && !lamp) lamp = shown.go->find(GameboardView::kTree);
+  });
+  ASSERT_TRUE(lamp);
+  const glm::vec3 ahead = camera->transform().forward(), stands = lamp->transform().position();
+  const glm::vec2 behind = glm::vec2(stands.x, stands.z) + glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.2f;
+  auto& sight = *start.stage.app->world().first<ClearSight>();
+  for (const bool isPerson : {false, true}) {
+    sight.Watched = [=] { return ClearSight::Watch{.place = behind, .trees = isPerson}; };
+    stage.frames(60);
+    EXPECT_EQ(lamp->transform().localScale().y < 0.2f, isPerson);
+  }
+}
+
+}  // namespace
+}  // namespace game
