@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <thread>
 
 #include "base/data/json.h"
 #include "base/error/error.h"
@@ -45,6 +46,12 @@ static std::shared_ptr<const ReminderTimers>& timers() {
   return current;
 }
 
+// Removes the timers of the last visit. systemd may take seconds to answer, and the game must not stand still for that.
+static std::jthread& clearing() {
+  static std::jthread thread;  // a new task, or an empty one, waits for the last
+  return thread;
+}
+
 base::Any Reminders::call(std::string_view method, const NativeArguments& arguments) {
   const std::string* text = arguments.empty() ? nullptr : arguments.back().as<std::string>();
   const std::lock_guard guard(lock_);
@@ -58,7 +65,7 @@ base::Any Reminders::call(std::string_view method, const NativeArguments& argume
     planned_.push_back(std::move(one));
   } else if (method == "_CancelAllLocalNotifications") {
     planned_.clear();
-    if (timers()) timers()->Clear();
+    if (timers()) clearing() = std::jthread([all = timers()] { all->Clear(); });
   } else if (method == "_CancelLocalNotifications" && text) {
     const std::string ids = "," + *text + ",";
     std::erase_if(planned_, [&](const Planned& one) {
@@ -96,9 +103,13 @@ void showDueReminders() {
   }
 }
 
-void leaveRemindersTo(std::shared_ptr<const ReminderTimers> others) { timers() = std::move(others); }
+void leaveRemindersTo(std::shared_ptr<const ReminderTimers> others) {
+  clearing() = {};
+  timers() = std::move(others);
+}
 
 void leaveReminders() {
+  clearing() = {};
   const auto list = standIn().lock();
   const auto planned = list ? list->planned() : std::vector<Reminders::Planned>();
   if (timers() && !planned.empty() && timers()->Set(planned)) list->takeDue(std::numeric_limits<int64_t>::max());

@@ -272,17 +272,18 @@ void GameboardViewEmpty::endTurn(const Turn& turn) {
   engine::destroy(turn.back);
 }
 
+static void setGrown(const Ref<SceneObject>& plant, float share) {
+  constexpr float kSeed = 0.001f;
+  if (plant) SharedSize::Set(*plant, SharedSize::By::Growing, glm::vec3(std::max(kSeed, share)));
+}
+
 // Lets trees and flowers grow once the lawn has landed.
 void GameboardViewEmpty::grow(SceneObject& land) const {
   eachPlant(land, [this](SceneObject& child) {
     const Ref<SceneObject> plant(&child);
-    const glm::vec3 size = child.transform().localScale();
-    child.transform().setLocalScale(glm::vec3(0.001f));
+    setGrown(plant, 0);
     QTween::Instance().Custom(
-        plant, kGrowSeconds, {},
-        [plant, size](float share) {
-          if (plant) plant->transform().setLocalScale(size * std::max(0.001f, growing(share)));
-        },
+        plant, kGrowSeconds, {}, [plant](float share) { setGrown(plant, growing(share)); },
         look().TileUnlockTileFlipDuration - look().TileUnlockTileSwapDelay);
   });
 }
@@ -290,17 +291,19 @@ void GameboardViewEmpty::grow(SceneObject& land) const {
 void GameboardViewEmpty::replant(const SceneObject* before, const SceneObject& land) {
   constexpr float kSamePlaceTiles = 1e-3f;
   std::vector<SceneObject*> gone = before ? plantsOn(*before) : std::vector<SceneObject*>();
-  eachPlant(land, [&gone](SceneObject& plant) {
-    engine::Transform& now = plant.transform();
-    const glm::vec3 size = now.localScale();
+  eachPlant(land, [&gone](SceneObject& child) {
     const auto same = std::ranges::find_if(gone, [&](const SceneObject* old) {
-      return old->name() == plant.name() &&
-             glm::distance(old->transform().localPosition(), now.localPosition()) < kSamePlaceTiles;
+      return old->name() == child.name() &&
+             glm::distance(old->transform().localPosition(), child.transform().localPosition()) < kSamePlaceTiles;
     });
-    now.setLocalScale(same == gone.end() ? glm::vec3(0.001f) : (*same)->transform().localScale());
+    const float before = same == gone.end() ? 0 : SharedSize::Get(**same, SharedSize::By::Growing).y;
     if (same != gone.end()) gone.erase(same);
-    if (now.localScale() != size)
-      QTween::Instance().ScaleTo(Ref<SceneObject>(&plant), size, kGrowSeconds, Ease::EaseOutBack);
+    if (before == 1) return;
+    const Ref<SceneObject> plant(&child);
+    setGrown(plant, before);
+    QTween::Instance().Custom(plant, kGrowSeconds, {}, [plant, before](float share) {
+      setGrown(plant, Eased(Ease::EaseOutBack, before, 1, share));
+    });
   });
   clearAway(gone);
 }

@@ -16,4 +16,9 @@ void SharedSize::Set(engine::SceneObject& building, By who, const glm::vec3& siz
   building.transform().setLocalScale(all);
 }
 
+glm::vec3 SharedSize::Get(const engine::SceneObject& building, By who) {
+  const auto* shared = building.get<SharedSize>();
+  return shared ? shared->sizes_[static_cast<size_t>(who)] : glm::vec3(1);
+}
+
 }  // namespace game

@@ -16,6 +16,7 @@ class SharedSize final : public engine::Component {
  public:
   enum class By : uint8_t { Growing, Merging, Hold, Touch, Sight, Importance };
   static void Set(engine::SceneObject& building, By who, const glm::vec3& size = glm::vec3(1));
+  static glm::vec3 Get(const engine::SceneObject& building, By who);
 
  private:
   glm::vec3 own_{1};

@@ -75,16 +75,19 @@ auto orZero(F&& read, std::string_view name) -> decltype(read()) {
 
 base::OptText DeviceInfoKilnCommon::PersistentDataPath() { return engine::deviceFacts().dataFolder; }
 
+static base::Task<> saveDeviceId(std::string id) try {
+  co_await engine::preferences().saveApart().inlined();
+} catch (const base::Error& e) {
+  Log<DeviceInfoKilnCommonLog>::Error(
+      e, "msg=\"Caught exception\" class=\"DeviceInfoKilnCommon\" key=\"{0}\" value=\"{1}\"",
+      DeviceInfoKilnCommon::deviceIdKey, id);
+}
+
 base::OptText DeviceInfoKilnCommon::DeviceUniqueIdentifier() {
   if (const auto known = engine::preferences().getText(deviceIdKey)) return known;
   const std::string id = base::Guid::random().text();
-  try {
-    engine::preferences().set(deviceIdKey, id);
-    engine::preferences().saveApart();
-  } catch (const base::Error& e) {
-    Log<DeviceInfoKilnCommonLog>::Error(
-        e, "msg=\"Caught exception\" class=\"DeviceInfoKilnCommon\" key=\"{0}\" value=\"{1}\"", deviceIdKey, id);
-  }
+  engine::preferences().set(deviceIdKey, id);
+  saveDeviceId(id);
   return id;
 }
 

@@ -41,7 +41,7 @@ void Mover::Appear(uint64_t luck) {
   throwNoShadow(object());
   placed_ = wasBeyond_ = false;
   Pass({}, false);
-  leaning_ = 0, touchedSeconds_ = -1;
+  leaning_ = 0, touchedSeconds_ = -1, tall_ = 1;
   greetSeconds_ = facing_ = standSeconds_ = 0;
   behind_ = {0, 0};
   answered_ = nullptr;

@@ -82,6 +82,7 @@ TEST(RemindersTest, OutliveTheProgram) {
                 .find(R"(notify-send -- "100%% \"new\"" "$$5 \\ two\nlines")"),
             std::string::npos);
   service.call("_CancelAllLocalNotifications", {NativeObject()});
+  leaveReminders();  // nothing is planned, but it waits for systemd
   EXPECT_TRUE(base::listFiles(units).empty());
   EXPECT_EQ(base::readText(said),
             "--user --quiet enable mycity-reminder-1.timer\n"
