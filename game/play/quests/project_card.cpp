@@ -103,9 +103,13 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     constexpr int64_t kFirstShortened = 1000;  // as the card is small
     SliderProgress = hasNoGoal ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
                                : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
-    ProgressText = T("Dialogs", "Ratio",
-                     {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max), kFirstShortened))},
-                      {"num2", base::Any(BriefNumber(state->Max, kFirstShortened))}});
+    // "49/450K" instead of "49.2K/450K" leaves room for large letters.
+    const int64_t current = std::min(state->Current, state->Max);
+    const int64_t step = current >= 1'000'000 ? 100'000 : current >= 10'000 ? 1'000 : 1;
+    std::string now = BriefNumber(current - current % step, kFirstShortened);
+    const std::string all = BriefNumber(state->Max, kFirstShortened);
+    if (all.ends_with('K') && now.ends_with('K')) now.pop_back();
+    ProgressText = T("Dialogs", "Ratio", {{"num1", base::Any(now)}, {"num2", base::Any(all)}});
     ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
     MeetsGoldRequirements = state->MeetsGoldRequirement;
     price_ = state->MinGoldRequirement;
