@@ -160,13 +160,18 @@ void BringFreePlotIntoPicture(const ModelRoot& root) {
       plots.emplace_back(glm::vec2(at.x, at.y) + 0.5f);
   }
   std::ranges::sort(plots, {}, [&](const glm::vec2& plot) { return glm::distance(plot, focus); });
-  const auto isBare = [&](const glm::vec2& plot) {  // no house stands in front of it
-    const glm::vec2 pixel(camera->worldToScreen({plot.x, 0, plot.y}));
-    return !TouchedHouse(camera->ray(pixel), *root.ShownBoard, models);
+  const auto isBare = [&](const engine::Ray& ray) { return !TouchedHouse(ray, *root.ShownBoard, models); };
+  const auto isInSight = [&](const glm::vec2& plot) {
+    return isSeen(*camera, plot, kLow, kHigh) &&
+           isBare(camera->ray(glm::vec2(camera->worldToScreen({plot.x, 0, plot.y}))));
   };
-  const auto isInSight = [&](const glm::vec2& plot) { return isSeen(*camera, plot, kLow, kHigh) && isBare(plot); };
+  const auto isBareInTheMiddle = [&](const glm::vec2& plot) {  // of the picture, where the camera will bring it
+    constexpr float kEyeDistance = 100;
+    const glm::vec3 ahead = camera->transform().forward();
+    return isBare({glm::vec3(plot.x, 0, plot.y) - ahead * kEyeDistance, ahead});
+  };
   if (plots.empty() || std::ranges::any_of(plots, isInSight)) return;
-  const auto bare = std::ranges::find_if(plots, isBare);
+  const auto bare = std::ranges::find_if(plots, isBareInTheMiddle);
   root.GameboardCameraSystem->LookAtMe(bare == plots.end() ? plots.front() : *bare, kWayBackSeconds);
 }
 

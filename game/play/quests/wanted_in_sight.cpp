@@ -17,6 +17,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/shown_board.h"
 
 namespace game {
 
@@ -32,17 +33,21 @@ struct HiddenBubble {
 
 // The wanted item on a roof; empty if one of its bubbles is visible.
 static std::optional<HiddenBubble> hidden(const ModelRoot& root, const std::string& item) {
-  constexpr float kTilesOverRoof = 1, kHalfBubblePixels = 40, kSeenShare = 0.7f;
+  constexpr float kUsualRoof = 1;
+  constexpr glm::vec2 kLow(-46, 0), kHigh(46, 118);  // a bubble, seen from its tip
   const UIContext& context = *root.UIContext;
   std::optional<HiddenBubble> found;
   for (const auto& [tile, waiting] : root.GameboardModel->TapToCollectData) {
     if (waiting->Items().valueOr(item, 0) <= 0) continue;
     const TileCoordinates at(tile);
     const glm::vec2 roof = glm::vec2(at.x, at.y) + 0.5f;
-    const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, kTilesOverRoof, roof.y});
-    const glm::vec2 middle(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
-    const engine::Box place{middle - kHalfBubblePixels, middle + kHalfBubblePixels};
-    if (FreeRoom::ShareFor(place) >= kSeenShare) return {};
+    const engine::SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(at) : nullptr;
+    const engine::SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
+    const float height = anchor ? anchor->transform().position().y : kUsualRoof;
+    const glm::vec3 screen = context.CityCamera->worldToScreen({roof.x, height, roof.y});
+    const glm::vec2 tip(context.UICamera->screenToWorld({screen.x, screen.y, 0}));
+    const engine::Box place{tip + kLow, tip + kHigh};
+    if (FreeRoom::ShareFor(place) >= 1) return {};  // a bubble only appears where all of it can be seen
     found = HiddenBubble{roof, place};
   }
   return found;
