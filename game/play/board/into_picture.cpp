@@ -32,8 +32,9 @@ static std::optional<glm::vec2> groundBelow(const glm::vec2& place) {
 }
 
 std::optional<glm::vec2> WayIntoPicture(const engine::Box& picture, const glm::vec2& margin) {
-  const glm::vec2 from = picture.centre();
-  const auto now = groundBelow(from), then = groundBelow(FreeRoom::Nearest(from, picture.size() * 0.5f + margin));
+  const glm::vec2 centre = picture.centre(), foot(centre.x, picture.low.y);
+  const glm::vec2 shift = FreeRoom::Nearest(centre, picture.size() * 0.5f + margin) - centre;
+  const auto now = groundBelow(foot), then = groundBelow(foot + shift);
   return now && then ? std::optional(*now - *then) : std::nullopt;
 }
 

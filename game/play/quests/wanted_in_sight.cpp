@@ -81,7 +81,7 @@ engine::Routine WantedInSight::showWanted() {
   if (!bubble) co_return;
   shown_ = quest->id;
   // Moves no further than needed: beyond a shop at the edge of the town there is only empty paper.
-  constexpr glm::vec2 kMargin(90, 90);
+  constexpr glm::vec2 kMargin(60, 60);
   const glm::vec2 from = camera.FocusPoint.Value();
   const auto way = WayIntoPicture(bubble->place, kMargin);
   const bool isShorter = way && glm::length(*way) < glm::distance(from, bubble->roof);
