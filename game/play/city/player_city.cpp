@@ -153,12 +153,13 @@ static std::optional<ClearSight::Watch> overItsPlace() {
   return place;
 }
 
-// Whether a quest shows, from close up, the park that the player has built for it.
-static bool isShownByQuest(const ModelRoot& root, TileCoordinates ground) {
+// The park or landmark that the player has built for a quest, while the quest shows it; else null.
+static const ProtoBuilding* shownByQuest(const ModelRoot& root, TileCoordinates ground) {
   const QuestStory* story = QuestStory::Instance();
   const TilePtr built = root.GameboardModel->GetWithOffsets(ground);
-  return story && story->ShowsBuilt() && root.GameboardCameraSystem->ExtraZoom.Value() > 0 && built &&
-         ProtoBuilding::Find(*root.ProtoDB, built->Id.value_or("")).Park;
+  if (!story || !story->ShowsBuilt() || !built) return nullptr;
+  const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, built->Id.value_or(""));
+  return building.Park || !building.ZoneData ? &building : nullptr;
 }
 
 // What houses must not hide: what the player inspects or the camera follows, or else what it is in front of, such as a
@@ -204,8 +205,10 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     const TileCoordinates ground = TileAt(root.ShownBoard->root.transform(), newest->place);
     // A street is seen between its houses.
     const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
-    if (isShownByQuest(root, ground))
+    const ProtoBuilding* shown = shownByQuest(root, ground);
+    if (shown && shown->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
       return ClearSight::Watch{.place = place, .halfWidth = halfWidth, .trees = true, .houses = false};
+    if (shown && !shown->Park) return ClearSight::Watch{place, halfWidth, kDoorHeight};
     if (engine::frameTime().now < newest->whole + kAdmiredSeconds)
       return ClearSight::Watch{place, halfWidth, kRoofHeight};
   }

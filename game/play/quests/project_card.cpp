@@ -103,13 +103,15 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     constexpr int64_t kFirstShortened = 1000;  // as the card is small
     SliderProgress = hasNoGoal ? (CurrentState == ProjectScheduleState::LOCKED ? 0.0f : 1.0f)
                                : std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max));
-    // "49/450K" instead of "49.2K/450K" leaves room for large letters.
-    const int64_t current = std::min(state->Current, state->Max);
-    const int64_t step = current >= 1'000'000 ? 100'000 : current >= 10'000 ? 1'000 : 1;
-    std::string now = BriefNumber(current - current % step, kFirstShortened);
-    const std::string all = BriefNumber(state->Max, kFirstShortened);
-    if (all.ends_with('K') && now.ends_with('K')) now.pop_back();
-    ProgressText = T("Dialogs", "Ratio", {{"num1", base::Any(now)}, {"num2", base::Any(all)}});
+    // Both numbers have the unit of the second, "0.4/1.6M", which leaves room for large letters.
+    int64_t unit = 1;
+    while (state->Max / unit >= kFirstShortened) unit *= 1000;
+    const int64_t tenths = int64_t{std::min(state->Current, state->Max)} * 10 / unit;
+    const bool isWhole = tenths % 10 == 0 || tenths >= 100;
+    const std::string now = isWhole ? base::toText(tenths / 10, "N0", PlayersCulture())
+                                    : base::toText(static_cast<double>(tenths) / 10, "N1", PlayersCulture());
+    ProgressText = T("Dialogs", "Ratio",
+                     {{"num1", base::Any(now)}, {"num2", base::Any(BriefNumber(state->Max, kFirstShortened))}});
     ShowIcon = CurrentState == ProjectScheduleState::ACTIVE;
     MeetsGoldRequirements = state->MeetsGoldRequirement;
     price_ = state->MinGoldRequirement;

@@ -88,7 +88,7 @@ void QuestViewModel::stamp() {
 // same holds for the price that the player has just paid.
 void QuestViewModel::onUpdate() {
   stamp();
-  if (const int32_t now = minutesLeft(); std::exchange(minutesLeft_, now) != now) {
+  if (const auto now = minutesLeft(); std::exchange(minutesLeft_, now) != now) {
     for (const char* name : {"GetDirectiveKey", "GetExplanationKey", "GetCount", "GetProgressRatio"})
       NotifyPropertyChanged(name);
   }
@@ -154,31 +154,44 @@ int32_t QuestViewModel::reached() const {
   return std::min(now, GetGoal());
 }
 
-int32_t QuestViewModel::minutesLeft() const {
+// Where the building that the quest asks for is under construction, or waits for a tap to unwrap it. A contest may have
+// brought another one: the first that is ready counts. Nothing for what takes less than an hour.
+static std::optional<TileCoordinates> siteOf(const ProtoQuest& quest, const ModelRoot& root) {
   constexpr int32_t kHourSeconds = 3600;
-  if (!visible_ || visible_ != current() || visible_->goalType != QuestGoalType::BUILD) return 0;
-  const auto* wanted = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(visible_->goalTileId);
-  if (!wanted || wanted->ConstructionData.ConstructionSeconds < kHourSeconds) return 0;
-  const GameboardModel& board = *root_->GameboardModel;
-  std::optional<double> left;  // a contest may have brought another one; the first that is ready counts
+  const auto* wanted = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest.goalTileId);
+  if (quest.goalType != QuestGoalType::BUILD || !wanted || wanted->ConstructionData.ConstructionSeconds < kHourSeconds)
+    return {};
+  const GameboardModel& board = *root.GameboardModel;
+  std::optional<TileCoordinates> first;
   for (const int32_t site : board.constructing) {
     const TilePtr tile = board.Get(site);
-    if (!tile || tile->Id != wanted->id) continue;
-    const double own = (tile->ConstructionTime - base::offsetNow()).totalSeconds() / 60;
-    left = std::min(left.value_or(own), own);
+    if (tile && tile->Id == wanted->id && (!first || tile->ConstructionTime < board.Get(*first)->ConstructionTime))
+      first = TileCoordinates(site);
   }
-  return std::max(0, static_cast<int32_t>(std::ceil(left.value_or(0))));
+  return first;
+}
+
+std::optional<int32_t> QuestViewModel::minutesLeft() const {
+  const auto site = visible_ && visible_ == current() ? siteOf(*visible_, *root_) : std::nullopt;
+  if (!site) return {};
+  const double left = (root_->GameboardModel->Get(*site)->ConstructionTime - base::offsetNow()).totalSeconds();
+  return std::max(0, static_cast<int32_t>(std::ceil(left / 60)));
+}
+
+std::string QuestViewModel::wordsKey(const char* suffix) const {
+  if (!minutesLeft_) return key(suffix);
+  return (*minutesLeft_ > 0 ? "QuestUnderWay_" : "QuestReady_") + std::string(suffix);
 }
 
 std::string QuestViewModel::GetCount() const {
-  if (minutesLeft_ > 0) return SecondsAsFormattedString(minutesLeft_ * 60, 1);
+  if (minutesLeft_.value_or(0) > 0) return SecondsAsFormattedString(*minutesLeft_ * 60, 1);
   return BriefNumber(GetProgress()) + "/" + BriefNumber(GetGoal());
 }
 
 float QuestViewModel::GetProgressRatio() const {
-  if (minutesLeft_ == 0) return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal());
+  if (!minutesLeft_) return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal());
   const auto& site = ProtoBuilding::Find(*root_->ProtoDB, visible_->goalTileId);
-  return 1 - static_cast<float>(minutesLeft_ * 60) / static_cast<float>(site.ConstructionData.ConstructionSeconds);
+  return 1 - static_cast<float>(*minutesLeft_ * 60) / static_cast<float>(site.ConstructionData.ConstructionSeconds);
 }
 
 void QuestViewModel::SpawnRewards() {
@@ -213,8 +226,9 @@ static std::string_view lessonOf(const ProtoQuest& quest, const IProtoDatabase& 
   return first != quests.end() && &*first == &quest ? diagram : "";
 }
 
-// The building where the player gets what the quest asks for.
+// The building that the quest asks for, or where the player gets the points for it.
 static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, const ModelRoot& root) {
+  if (const auto site = siteOf(quest, root)) return site;
   const GameboardModel& board = *root.GameboardModel;
   if (quest.goalType == QuestGoalType::MINIGAME) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!QuestHelper::AsksForPoints(quest)) return {};

@@ -40,8 +40,8 @@ class QuestViewModel final : public ViewModelBase {
   void Show(const ProtoQuest& quest);
   void TellProgress();
   glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_ * engine::ahead(), 0); }
-  std::string GetDirectiveKey() const { return minutesLeft_ > 0 ? "QuestUnderWay_directive" : key("directive"); }
-  std::string GetExplanationKey() const { return minutesLeft_ > 0 ? "QuestUnderWay_explanation" : key("explanation"); }
+  std::string GetDirectiveKey() const { return wordsKey("directive"); }
+  std::string GetExplanationKey() const { return wordsKey("explanation"); }
   int32_t GetNumIcons() const { return visible_ && !visible_->Icon2.empty() ? 2 : 1; }
   std::string GetIcon() const { return visible_ ? visible_->Icon : ""; }
   std::string GetIcon2() const { return visible_ ? visible_->Icon2 : ""; }
@@ -66,7 +66,8 @@ class QuestViewModel final : public ViewModelBase {
   std::string key(const char* suffix) const;
   const ProtoQuest* current() const;
   int32_t reached() const;
-  int32_t minutesLeft() const;
+  std::optional<int32_t> minutesLeft() const;
+  std::string wordsKey(const char* suffix) const;
   void stamp();
 
   const ModelRoot* root_ = nullptr;
@@ -74,8 +75,8 @@ class QuestViewModel final : public ViewModelBase {
   bool isPlaceShown_ = false;
   bool slidesIn_ = false;  // shown, or sliding in
   bool arrived_ = false;
-  int32_t minutesLeft_ = 0;  // until what it asks for is built; 0 if that takes less than an hour in all
-  int32_t shown_ = 0;        // progress; stays while the card is away, so that the player sees the bar fill
+  std::optional<int32_t> minutesLeft_;  // until what it asks for can be unwrapped; empty if there is no such site
+  int32_t shown_ = 0;                   // progress; stays while the card is away, so that the player sees the bar fill
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootStart_ = 0;
   float rootTime_ = 0;       // seconds since it began to slide

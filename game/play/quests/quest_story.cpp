@@ -537,6 +537,7 @@ engine::Routine QuestStory::admire(const ProtoQuest& quest) {
   const bool isAway = root_.GameboardModel->IsVisiting();
   if (!place || isAway || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
   if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->FocusTarget();
+  if (!isNew) root_.ShownBoard->city.Admire(*place, 0);  // towers make way for it
   root_.GameboardCameraSystem->LookAtMe({place->x, place->z}, kCameraMoveSeconds);
 }
 

@@ -80,17 +80,16 @@ void RewardCells::add(engine::SceneObject& anchor, const Original& original, Val
 void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards, bool granted) const {
   for (engine::SceneObject* old : anchor.children()) engine::destroy(engine::Ref<engine::SceneObject>(old));
   const IProtoDatabase& db = *ModelRoot::Instance().ProtoDB;
-  int32_t coins = 0, purse = 0;  // one sum, also for quests completed together
-  ProtoBuff room;                // the same for each kind of building
+  int32_t purse = 0;  // one sum, also for quests completed together
+  ProtoBuff room;     // the same for each kind of building
   for (const ProtoQuestReward& reward : rewards) {
-    coins = base::sum(coins, reward.coinAmount);
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     if (!buff) continue;
     purse = base::sum(purse, LargerPurse(*buff));
     std::ranges::copy(buff->TileData, std::back_inserter(room.TileData));
   }
   for (const ProtoQuestReward& reward : rewards) {
-    if (reward.coinAmount > 0 && coins > 0) add<QuestRewardCellItem>(anchor, Coin, std::exchange(coins, 0));
+    if (reward.coinAmount > 0) add<QuestRewardCellItem>(anchor, Coin, reward.coinAmount);
     if (const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId)) {
       if (LargerPurse(*buff) > 0 && purse > 0) add<QuestRewardCellItem>(anchor, Purse, std::exchange(purse, 0));
       if (!buff->TileData.empty()) showZones(anchor, std::exchange(room, {}), granted);

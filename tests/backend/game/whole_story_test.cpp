@@ -41,7 +41,7 @@ class Mayor : public kit::World {
     Phone.Files = std::make_shared<kit::FilesInMemory>();
     Phone.Start();
     Begin(Phone);
-    Phone.Do<SetBlobFlag>("coins_wanted", 1);      // the quest's card, which is not shown here, would set it
+    for (const char* card : {"coins_wanted", "helmet_round"}) Phone.Do<SetBlobFlag>(card, 1);  // not shown here
     Phone.Processor().SynchronizeAsync().value();  // the first citizens move in, and count
     follow();
     const auto* plan = db.GetDataByTypeAndId<ProtoCity>("city_0");

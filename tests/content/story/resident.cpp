@@ -71,7 +71,7 @@ Resident::Resident() {
   world_.Phone.Files = std::make_shared<FilesInMemory>();
   world_.Phone.Start();
   world_.Begin(world_.Phone);
-  world_.Phone.Do<SetBlobFlag>("coins_wanted", 1);  // the quest's card, which is not shown here, would set it
+  for (const char* card : {"coins_wanted", "helmet_round"}) world_.Phone.Do<SetBlobFlag>(card, 1);  // not shown here
   start();
   hearQuest();
 }
