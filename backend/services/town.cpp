@@ -2,6 +2,7 @@
 #include <random>
 
 #include "backend/front/backend.h"
+#include "backend/front/report.h"
 #include "backend/game/neighbours.h"
 #include "backend/services/realtime.h"
 #include "backend/services/speaker.h"
@@ -114,7 +115,7 @@ class Town : public Service {
     try {
       work();
     } catch (const base::Error& error) {
-      std::fprintf(stderr, "backend: %s\n", error.what());
+      report(error.what());
     }
   }
   void greet() {

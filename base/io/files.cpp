@@ -20,9 +20,11 @@ namespace {
 
 class Descriptor {
  public:
-  Descriptor(const std::string& path, int flags, const char* verb, mode_t mode = 0644)
-      : path_(path), id_(openOwnFile(path, flags, mode)) {
-    if (id_ < 0) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
+  Descriptor(const std::string& path, int flags, const char* verb) : Descriptor(path, flags, verb, 0644, path) {}
+  // `name`: the file that errors are about.
+  Descriptor(const std::string& path, int flags, const char* verb, mode_t mode, const std::string& name)
+      : name_(name), id_(openOwnFile(path, flags, mode)) {
+    if (id_ < 0) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + name);
   }
   ~Descriptor() {
     if (id_ >= 0) ::close(id_);
@@ -34,16 +36,16 @@ class Descriptor {
     while (!bytes.empty()) {
       const ssize_t count = ::write(id_, bytes.data(), bytes.size());
       if (count < 0 && errno == EINTR) continue;
-      if (count < 0) throw IoError::fromErrno(errno, "Cannot write " + path_);
+      if (count < 0) throw IoError::fromErrno(errno, "Cannot write " + name_);
       bytes.remove_prefix(static_cast<size_t>(count));
     }
   }
   void flush() const {
-    if (::fdatasync(id_) != 0) throw IoError::fromErrno(errno, "Cannot flush " + path_);
+    if (::fdatasync(id_) != 0) throw IoError::fromErrno(errno, "Cannot flush " + name_);
   }
 
  private:
-  const std::string& path_;
+  const std::string& name_;
   int id_;
 };
 
@@ -110,7 +112,8 @@ void replaceFile(const std::string& path, std::string_view bytes, Flush flush, A
   const std::string beside = path + "." + std::to_string(::getpid()) + "." + std::to_string(++counter) + ".new";
   try {
     {
-      const Descriptor file(beside, O_WRONLY | O_CREAT | O_TRUNC, "create", access == Access::Owner ? 0600 : 0644);
+      const Descriptor file(beside, O_WRONLY | O_CREAT | O_TRUNC, "create", access == Access::Owner ? 0600 : 0644,
+                            path);
       file.write(bytes);
       if (flush == Flush::Data) file.flush();
     }
