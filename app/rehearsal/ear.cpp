@@ -36,7 +36,7 @@ Ear::Ear() {
 void Ear::listen(int64_t clock) {
   eachVoice([&](const game::SoundGroup::Voice& voice) {
     int64_t& began = voices_.try_emplace(&voice, -1).first->second;
-    if (std::exchange(began, voice.started) == voice.started || !voice.playing()) return;
+    if (std::exchange(began, voice.started) == voice.started || !voice.IsPlaying()) return;
     ++sounds_[voice.sound->id].heard;
     all_.push_back({clock, voice.sound->id});
   });
@@ -68,7 +68,7 @@ std::string Ear::unanswered() const {
 
 void Ear::expectSilence() const {
   eachVoice([](const game::SoundGroup::Voice& voice) {
-    if (voice.playing() && !voice.source->mute) throw base::BadOperation(voice.sound->id + " is playing");
+    if (voice.IsPlaying() && !voice.source->mute) throw base::BadOperation(voice.sound->id + " is playing");
   });
 }
 

@@ -365,20 +365,20 @@ class Conversation : public Service, public Speaker {
     for (const auto& [id, room] : rooms_.all()) {
       if (!room.isSubscribed(player) || at++ < skip || info.asList().size() >= static_cast<size_t>(size)) continue;
       const Value all = room.shownTo(player, Value::map({{"range", Value::map({{"limit", 1}})}}), {});
-      Value one = Value::map({{"convId", id},
-                              {"creationTime", all["creationTime"]},
-                              {"modifiedTime", all["modifiedTime"]},
-                              {"unreadMsgCount", room.unreadBy(player)},
-                              {"meta", all["meta"]}});
+      Value summary = Value::map({{"convId", id},
+                                  {"creationTime", all["creationTime"]},
+                                  {"modifiedTime", all["modifiedTime"]},
+                                  {"unreadMsgCount", room.unreadBy(player)},
+                                  {"meta", all["meta"]}});
       for (const auto& [number, last] : all["messages"].asMap()) {
         const Value message = last.clone();
         message.asMap().set("messageID", numberIn(number).value_or(0));
-        one.asMap().set("lastMessage", message);
+        summary.asMap().set("lastMessage", message);
       }
       Value members = Value::list();
       for (const std::string& other : room.subscribers()) members.asList().push_back(other);
-      one.asMap().set("subscribers", members);
-      info.asList().push_back(one);
+      summary.asMap().set("subscribers", members);
+      info.asList().push_back(summary);
     }
     return Value::map({{"info", info}});
   }

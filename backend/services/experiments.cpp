@@ -51,15 +51,15 @@ Reply Experiments::assign(const Call& call) const {
   Value list = Value::list();
   for (const std::string& name : names) {
     const std::string variant = variantOf(player, name);
-    Value one = Value::map({{"experiment", name}});
+    Value assignment = Value::map({{"experiment", name}});
     if (variant.empty()) {
-      one.asMap().set("error", errorOf("EXPERIMENT_DOES_NOT_EXIST", "There is no such experiment."));
+      assignment.asMap().set("error", errorOf("EXPERIMENT_DOES_NOT_EXIST", "There is no such experiment."));
     } else {
-      one.asMap().set("variant", variant);
-      one.asMap().set("variables", experiments_[name]["variables"][variant]);
-      one.asMap().set("eventPayload", payloadFor(player, name));
+      assignment.asMap().set("variant", variant);
+      assignment.asMap().set("variables", experiments_[name]["variables"][variant]);
+      assignment.asMap().set("eventPayload", payloadFor(player, name));
     }
-    list.asList().push_back(one);
+    list.asList().push_back(assignment);
   }
   return plain(Value::map({{"data", list}}));
 }

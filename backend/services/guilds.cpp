@@ -486,18 +486,18 @@ class Guilds final : public Service, Teams {
   Reply transact(const Call& call, const Owned& of, const char* kind) {
     Value results = Value::list();
     const Value balances = part(of.holder, kind).clone();
-    for (const Value& one : limitedList(call.json())) {
-      const std::string name = textOf(one["name"]);
+    for (const Value& change : limitedList(call.json())) {
+      const std::string name = textOf(change["name"]);
       const int64_t before = balances[name].isNull() ? 0 : balances[name].asInt();
-      const int64_t after = before + std::clamp<int64_t>(one["amount"].asInt(), INT32_MIN, INT32_MAX);
+      const int64_t after = before + std::clamp<int64_t>(change["amount"].asInt(), INT32_MIN, INT32_MAX);
       const bool applied = after >= 0 && after <= INT32_MAX;
       if (applied) balances.asMap().set(name, after);
       results.asList().push_back(Value::map({{"transactionId", std::to_string(++lastTransaction_)},
                                              {"transactionDate", now() * 1000},
                                              {"applied", applied},
                                              {"name", name},
-                                             {"amount", one["amount"]},
-                                             {"comment", one["comment"]},
+                                             {"amount", change["amount"]},
+                                             {"comment", change["comment"]},
                                              {"resultingBalance", applied ? after : before}}));
     }
     if (base::writeJson(balances).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");

@@ -87,25 +87,25 @@ Value patched(const Value& document, const Value& operations) {
   constexpr size_t kMostCopied = 64 << 10;  // limits copies of a document into itself, which double it each time
   size_t copied = 0;
   const Value root = Value::map({{"", document.clone()}});
-  for (const Value& one : limitedList(operations)) {
-    const std::string_view operation = one["op"].asText();
-    const Place to = placeIn(root, one["path"]);
+  for (const Value& change : limitedList(operations)) {
+    const std::string_view operation = change["op"].asText();
+    const Place to = placeIn(root, change["path"]);
     if (operation == "add") {
-      to.put(valueOf(one));
+      to.put(valueOf(change));
     } else if (operation == "remove") {
       to.remove();
     } else if (operation == "replace") {
       to.remove();
-      to.put(valueOf(one));
+      to.put(valueOf(change));
     } else if (operation == "copy" || operation == "move") {
-      const Place from = placeIn(root, one["from"]);
+      const Place from = placeIn(root, change["from"]);
       copied += base::writeJson(from.get()).size();
       if (copied > kMostCopied) throw base::BadFormat("The patch copies too much.");
       const Value moved = from.get().clone();
       if (operation == "move") from.remove();
-      placeIn(root, one["path"]).put(moved);
+      placeIn(root, change["path"]).put(moved);
     } else if (operation == "test") {
-      if (!(to.get() == valueOf(one))) throw base::BadOperation("The test in the patch has failed.");
+      if (!(to.get() == valueOf(change))) throw base::BadOperation("The test in the patch has failed.");
     } else {
       throw base::BadFormat("Unknown patch operation \"" + std::string(operation) + "\".");
     }

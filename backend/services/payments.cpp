@@ -203,13 +203,13 @@ Reply Payments::history(const Call& call) const {
   const size_t size = asked("per_page", 100, 100), first = (asked("page", 1, 1'000'000) - 1) * size;
   Value list = Value::list();
   for (size_t i = first; i < std::min(own.size(), first + size); ++i) {
-    const Value& one = own[i];
-    list.asList().push_back(Value::map({{"transaction_identifier", one["transaction_id"]},
-                                        {"os", one["store"]},
-                                        {"product_id", one["product_id"]},
-                                        {"occurred_at", one["occurred_at"]},
-                                        {"transaction_date", one["transaction_date"]},
-                                        {"status", one["refunded"].isNull() ? "completed" : "refunded"}}));
+    const Value& purchase = own[i];
+    list.asList().push_back(Value::map({{"transaction_identifier", purchase["transaction_id"]},
+                                        {"os", purchase["store"]},
+                                        {"product_id", purchase["product_id"]},
+                                        {"occurred_at", purchase["occurred_at"]},
+                                        {"transaction_date", purchase["transaction_date"]},
+                                        {"status", purchase["refunded"].isNull() ? "completed" : "refunded"}}));
   }
   return plain(Value::map({{"transaction_history", list}}));
 }

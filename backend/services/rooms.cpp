@@ -138,17 +138,17 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
   for (const auto& [key, message] : state_["messages"].asMap()) {
     const int64_t id = numberIn(key).value_or(0);
     if (id < begin || id > end) continue;
-    Value one = message;
+    Value shown = message;
     const std::string_view sender = message["qid"].asText();
     const char* why = hides.find(sender)               ? "UserIgnored"
                       : state_["hidden"].find(sender)  ? "UserHidden"
                       : state_["blocked"].find(sender) ? "UserBlocked"
                                                        : nullptr;
     if (why) {
-      one = message.clone();
-      one.asMap().set("visibility", why);
+      shown = message.clone();
+      shown.asMap().set("visibility", why);
     }
-    wanted.emplace(id, one);
+    wanted.emplace(id, shown);
   }
   const auto limit = static_cast<size_t>(std::clamp<int64_t>(bound("limit", kKeptMessages), 0, kKeptMessages));
   Value messages = Value::map();

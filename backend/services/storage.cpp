@@ -38,14 +38,14 @@ class StorageService : public Service {
                                                                  {"incBlob", BlobType::Increment},
                                                                  {"privateIncBlob", BlobType::PrivateIncrement}};
     for (const auto& [word, type] : kinds) {
-      const std::string one = path(word) + "/{name}/user/{player}";
-      on("GET", one,
+      const std::string route = path(word) + "/{name}/user/{player}";
+      on("GET", route,
          [this, type = type](const Call& call) { return single(call, read(idIn(call), type, readerIn(call))); });
-      on("POST", one, [this, type = type](const Call& call) { return single(call, create(call, type)); });
-      on("PUT", one, [this, type = type](const Call& call) {
+      on("POST", route, [this, type = type](const Call& call) { return single(call, create(call, type)); });
+      on("PUT", route, [this, type = type](const Call& call) {
         return single(call, write(call, idIn(call), type, call.json()["payload"]["value"]));
       });
-      on("DELETE", one, [this, type = type](const Call& call) { return single(call, remove(call, type)); });
+      on("DELETE", route, [this, type = type](const Call& call) { return single(call, remove(call, type)); });
       on("POST", path(word) + "/{name}/users/get", [this, type = type](const Call& call) { return many(call, type); });
       on("POST", path(word) + "s/users/get", [this, type = type](const Call& call) { return many(call, type); });
       if (type == BlobType::Append || isCounter(type))

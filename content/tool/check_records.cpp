@@ -38,7 +38,7 @@ class FieldChecks {
   std::set<std::string> paths;
 
   void check(const ProtoData& record) {
-    const Message::Subtype* kind = wire::MessageOf<ProtoData>().subtypeOf(&record);
+    const Message::Subtype* kind = wire::MessageOf<ProtoData>().SubtypeOf(&record);
     record_ = &record;
     if (kind) walk("", *kind->message, kind->down(const_cast<ProtoData*>(&record)));
   }
@@ -48,7 +48,7 @@ class FieldChecks {
     for (const Field& field : message.fields) {
       const std::string name =
           field.marks & wire::kSubtype ? path : path + (path.empty() ? "" : ".") + std::string(field.entry->name);
-      visit(name, FactsOf(*field.entry), *field.codec, field.in(object));
+      visit(name, FactsOf(*field.entry), *field.codec, field.In(object));
     }
   }
 

@@ -57,21 +57,21 @@ class RecordReader {
     within(name, [&] {
       for (const Field& field : message.fields) {
         if (field.marks & game::wire::kSubtype) continue;
-        if (field.entry->name == name) return read(field, field.in(object), value);
+        if (field.entry->name == name) return read(field, field.In(object), value);
       }
-      const Field* subtype = subtypeOf(message);
+      const Field* subtype = SubtypeOf(message);
       const Message* part = subtype ? subtype->codec->element->message : nullptr;
       for (const Field& field : part ? part->fields : std::vector<Field>()) {
         if (field.entry->name != name) continue;
-        void* pointer = subtype->in(object);
+        void* pointer = subtype->In(object);
         void* place = subtype->codec->holder->get(pointer);
-        return read(field, field.in(place ? place : subtype->codec->holder->add(pointer)), value);
+        return read(field, field.In(place ? place : subtype->codec->holder->add(pointer)), value);
       }
       throw Wrong{"there is no such field"};
     });
   }
 
-  static const Field* subtypeOf(const Message& message) {
+  static const Field* SubtypeOf(const Message& message) {
     const bool has = !message.fields.empty() && message.fields[0].marks & game::wire::kSubtype;
     return has ? &message.fields[0] : nullptr;
   }
@@ -89,9 +89,9 @@ class RecordReader {
         }
         void* element = codec.holder->add(to);
         value(*codec.element, game::FactsOf(*field.entry), element, item);
-        const Field* subtype = field.marks & game::wire::kSubtypesOnly ? subtypeOf(*codec.element->message) : nullptr;
-        if (subtype && !subtype->codec->holder->get(subtype->in(element))) {
-          subtype->codec->holder->add(subtype->in(element));
+        const Field* subtype = field.marks & game::wire::kSubtypesOnly ? SubtypeOf(*codec.element->message) : nullptr;
+        if (subtype && !subtype->codec->holder->get(subtype->In(element))) {
+          subtype->codec->holder->add(subtype->In(element));
         }
       });
     }
@@ -145,11 +145,11 @@ class RecordReader {
   void message(const Message& message, void* to, const Value& source) {
     if (source.isMap()) return record(message, to, source);
     if (!source.isList()) throw Wrong{"must be a record"};
-    const size_t first = subtypeOf(message) ? 1 : 0;
+    const size_t first = SubtypeOf(message) ? 1 : 0;
     if (source.size() > message.fields.size() - first) throw Wrong{"has more values than fields"};
     for (size_t i = 0; i < source.size(); ++i) {
       const Field& field = message.fields[first + i];
-      within(field.entry->name, [&] { read(field, field.in(to), source.asList()[i]); });
+      within(field.entry->name, [&] { read(field, field.In(to), source.asList()[i]); });
     }
   }
 
@@ -243,7 +243,7 @@ void readRecords(std::string_view file, const Value& source, RecordMap& records,
       }
       record->id = id;
       records.set(id, record);
-      const Message::Subtype& subtype = *game::wire::MessageOf<game::ProtoData>().subtypeOf(record.get());
+      const Message::Subtype& subtype = *game::wire::MessageOf<game::ProtoData>().SubtypeOf(record.get());
       RecordReader(id, faults).record(*subtype.message, subtype.down(record.get()), value);
       const Value* lots = value.find("lots");
       for (int64_t lot = 2; lots && lot <= lots->asInt(); ++lot) {

@@ -71,14 +71,14 @@ Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* 
 void writeFields(const Message& message, const void* object, base::ValueMap& to) {
   for (const Field& field : message.fields) {
     const game::FieldFacts& facts = game::FactsOf(*field.entry);
-    const void* value = field.in(object);
+    const void* value = field.In(object);
     if (field.marks & game::wire::kSubtype) {
       const void* part = field.codec->holder->get(const_cast<void*>(value));
       if (part) writeFields(*field.codec->element->message, part, to);
       continue;
     }
     Value written = writeValue(*field.codec, facts, value);
-    if (written == writeValue(*field.codec, facts, field.in(message.fresh))) continue;
+    if (written == writeValue(*field.codec, facts, field.In(message.fresh))) continue;
     to.set(field.entry->name, std::move(written));
   }
 }
@@ -88,7 +88,7 @@ void writeFields(const Message& message, const void* object, base::ValueMap& to)
 Value writeRecord(const game::ProtoData& record) {
   base::ValueMap fields;
   fields.set("type", Value(record.TypeName()));
-  if (const Message::Subtype* kind = game::wire::MessageOf<game::ProtoData>().subtypeOf(&record)) {
+  if (const Message::Subtype* kind = game::wire::MessageOf<game::ProtoData>().SubtypeOf(&record)) {
     writeFields(*kind->message, kind->down(const_cast<game::ProtoData*>(&record)), fields);
   }
   return fields;

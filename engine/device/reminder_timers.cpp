@@ -82,14 +82,14 @@ bool ReminderTimers::Set(const std::vector<Reminders::Planned>& all) const try {
   Clear();
   std::vector<std::string> words{"enable"};
   base::makeFolder(folder_);
-  for (const Reminders::Planned& one : all) {
+  for (const Reminders::Planned& reminder : all) {
     const std::string name = name_ + std::to_string(words.size());
     const std::string moment =
-        base::toText(base::Date::fromUnixSeconds(static_cast<double>(one.due)), "yyyy-MM-dd HH:mm:ss");
+        base::toText(base::Date::fromUnixSeconds(static_cast<double>(reminder.due)), "yyyy-MM-dd HH:mm:ss");
     base::replaceFile(base::joinPath(folder_, name + ".service"),
                       "[Unit]\nDescription=A reminder of the game\n\n[Service]\nType=oneshot\nExecStart=/usr/bin/env "
                       "notify-send -- " +
-                          asArgument(one.text("alertTitle")) + " " + asArgument(one.text("alertBody")) + "\n",
+                          asArgument(reminder.text("alertTitle")) + " " + asArgument(reminder.text("alertBody")) + "\n",
                       base::Flush::Never);  // the game is closing, and a slow disk would hold it up
     // One that comes due while the machine is off is shown at the next login.
     base::replaceFile(base::joinPath(folder_, name + ".timer"),

@@ -112,17 +112,17 @@ bool JXAssetManifest::IsCounterpart(std::string_view a, std::string_view b) {
   return a.size() == b.size() && (a == b || StripHashIfPresent(a) == StripHashIfPresent(b));
 }
 
-std::optional<JXAssetManifest> JXAssetManifest::MergePair(const std::optional<JXAssetManifest>& one,
-                                                          const std::optional<JXAssetManifest>& other) {
-  if (!acceptable(one)) return acceptable(other) ? other : std::nullopt;
-  if (!acceptable(other)) return one;
-  if (one->BuildTime < other->BuildTime) return MergePair(other, one);
+std::optional<JXAssetManifest> JXAssetManifest::MergePair(const std::optional<JXAssetManifest>& first,
+                                                          const std::optional<JXAssetManifest>& second) {
+  if (!acceptable(first)) return acceptable(second) ? second : std::nullopt;
+  if (!acceptable(second)) return first;
+  if (first->BuildTime < second->BuildTime) return MergePair(second, first);
   JXAssetManifest both;
-  both.BuildTime = one->BuildTime;
-  both.AppVersionRequiredByDLC = one->AppVersionRequiredByDLC;
+  both.BuildTime = first->BuildTime;
+  both.AppVersionRequiredByDLC = first->AppVersionRequiredByDLC;
   for (const List& list : kLists) {
-    both.*list.all = (*one).*list.all;
-    MergeLists(both.*list.all, (*other).*list.all);
+    both.*list.all = (*first).*list.all;
+    MergeLists(both.*list.all, (*second).*list.all);
   }
   return both;
 }

@@ -52,8 +52,8 @@ struct AnimatorExtensions {
 
 // The list element at the property's index, or the whole value if there is no such element or no list.
 inline base::Any GetObjectPropertyValue(const game::ViewModelBase& host, const BoundProperty& property) {
-  const base::Any element = property.of(host);
-  return element ? element : BoundProperty(property.name).of(host);
+  const base::Any element = property.Of(host);
+  return element ? element : BoundProperty(property.name).Of(host);
 }
 
 }  // namespace game::forms

@@ -72,7 +72,7 @@ WhenAll& WhenAll::Call(std::function<void()> callback) {
   }
   const Survival::Watch watch(survival_);
   auto oneShot = std::make_unique<OneShotCallbackWhenTrue>(expression_, std::move(callback));
-  if (!watch.gone()) oneShot_ = std::move(oneShot);
+  if (!watch.IsGone()) oneShot_ = std::move(oneShot);
   return *this;
 }
 

@@ -23,19 +23,19 @@ struct Shown {
 
   // Writes a subclass's fields first, as in the message.
   void fields(const wire::Message& message, const void* object) {
-    if (const wire::Message::Subtype* subtype = message.family() ? message.subtypeOf(object) : nullptr)
+    if (const wire::Message::Subtype* subtype = message.HasSubclasses() ? message.SubtypeOf(object) : nullptr)
       fields(*subtype->message, subtype->down(const_cast<void*>(object)));
     for (const wire::Field& field : message.fields) {
       line();
       text.append(field.entry->name).append(": ");
-      value(*field.codec, field.in(object));
+      value(*field.codec, field.In(object));
     }
   }
 
   void object(const wire::Message& message, const void* object) {
     const wire::Message* exact = &message;
     const void* self = object;
-    while (const wire::Message::Subtype* subtype = exact->family() ? exact->subtypeOf(self) : nullptr) {
+    while (const wire::Message::Subtype* subtype = exact->HasSubclasses() ? exact->SubtypeOf(self) : nullptr) {
       exact = subtype->message;
       self = subtype->down(const_cast<void*>(self));
     }
@@ -132,7 +132,7 @@ class PlainClasses final : public DisplayableTypeModel {
 void DisplayableTypeModel::Serialize(std::ostream& stream, const base::Any& obj) {
   ProtoWriter writer;
   Serialize(GetKeyImpl(obj.type()), obj, writer);
-  stream << writer.take();
+  stream << writer.Take();
 }
 
 base::Any DisplayableTypeModel::Deserialize(std::istream& stream, const base::Any&, const base::Type& typ) {

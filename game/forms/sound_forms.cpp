@@ -14,7 +14,7 @@ using Voice = game::SoundGroup::Voice;
 static bool carries(const Voice& voice, std::string_view id) { return voice.sound && voice.sound->id == id; }
 
 int32_t SoundGroup::GetSoundInstanceCount(std::string_view soundId) const {
-  const auto sounds = [&](const Voice& voice) { return voice.playing() && carries(voice, soundId); };
+  const auto sounds = [&](const Voice& voice) { return voice.IsPlaying() && carries(voice, soundId); };
   return static_cast<int32_t>(std::ranges::count_if(group_.Voices(), sounds));
 }
 
@@ -29,19 +29,19 @@ std::vector<AudioSource*> SoundGroup::GetAudioSourcesForSoundId(std::string_view
 std::vector<const ProtoSound*> SoundGroup::GetLoopingSounds() const {
   std::vector<const ProtoSound*> looping;
   for (const Voice& voice : group_.Voices())
-    looping.push_back(voice.playing() && voice.source->loop ? voice.sound : nullptr);
+    looping.push_back(voice.IsPlaying() && voice.source->loop ? voice.sound : nullptr);
   return looping;
 }
 
 AudioSource* SoundGroup::GetFreeAudioSource() const {
-  const auto free = std::ranges::find_if(group_.Voices(), [](const Voice& voice) { return !voice.playing(); });
+  const auto free = std::ranges::find_if(group_.Voices(), [](const Voice& voice) { return !voice.IsPlaying(); });
   return free == group_.Voices().end() ? nullptr : free->source.get();
 }
 
 std::set<const engine::AudioClip*> SoundGroup::GetPlayingClips() const {
   std::set<const engine::AudioClip*> clips;
   for (const Voice& voice : group_.Voices()) {
-    if (voice.playing()) clips.insert(voice.source->clip.get());
+    if (voice.IsPlaying()) clips.insert(voice.source->clip.get());
   }
   return clips;
 }
@@ -76,10 +76,10 @@ static int32_t placeOf(std::vector<Voice>& voices, Is is) {
 }
 
 int32_t SoundGroup::GetFreeSlot() const {
-  return placeOf(group_.Voices(), [](const Voice& voice) { return !voice.playing(); });
+  return placeOf(group_.Voices(), [](const Voice& voice) { return !voice.IsPlaying(); });
 }
 int32_t SoundGroup::GetPlayingSoundSlot() const {
-  return placeOf(group_.Voices(), [](const Voice& voice) { return voice.playing(); });
+  return placeOf(group_.Voices(), [](const Voice& voice) { return voice.IsPlaying(); });
 }
 
 Voice* SoundGroup::at(int32_t voice) const {
@@ -87,19 +87,19 @@ Voice* SoundGroup::at(int32_t voice) const {
   return exists ? &group_.Voices()[static_cast<size_t>(voice)] : nullptr;
 }
 
-bool SoundGroup::IsSlotPlaying(int32_t voice) const { return at(voice) && at(voice)->playing(); }
+bool SoundGroup::IsSlotPlaying(int32_t voice) const { return at(voice) && at(voice)->IsPlaying(); }
 
 void SoundGroup::StopSoundInSlot(int32_t voice, float fadeOutTime, std::function<void()> callback) {
-  Voice* one = at(voice);
-  if (!one) return;
-  if (fadeOutTime > 0 && one->playing()) {
-    one->ending = true;
-    return game::SoundGroup::Fade(*one, 0, fadeOutTime, [one, callback = std::move(callback)] {
-      game::SoundGroup::Stop(*one);
+  Voice* voiceInSlot = at(voice);
+  if (!voiceInSlot) return;
+  if (fadeOutTime > 0 && voiceInSlot->IsPlaying()) {
+    voiceInSlot->ending = true;
+    return game::SoundGroup::Fade(*voiceInSlot, 0, fadeOutTime, [voiceInSlot, callback = std::move(callback)] {
+      game::SoundGroup::Stop(*voiceInSlot);
       if (callback) callback();
     });
   }
-  game::SoundGroup::Stop(*one);
+  game::SoundGroup::Stop(*voiceInSlot);
   if (callback) callback();
 }
 
@@ -109,12 +109,12 @@ void SoundGroup::StopAllSounds() {
 
 bool SoundGroup::IsSoundEventFinished(std::string_view soundId) const {
   return std::ranges::any_of(group_.Voices(),
-                             [&](const Voice& voice) { return carries(voice, soundId) && !voice.playing(); });
+                             [&](const Voice& voice) { return carries(voice, soundId) && !voice.IsPlaying(); });
 }
 
 void SoundGroup::FreeFinishedSoundSlot(std::string_view soundId) {
   for (Voice& voice : group_.Voices()) {
-    if (carries(voice, soundId) && !voice.playing()) voice = {.source = voice.source};
+    if (carries(voice, soundId) && !voice.IsPlaying()) voice = {.source = voice.source};
   }
 }
 

@@ -20,9 +20,9 @@ struct InputLimits {
   std::function<const TileSet*()> HintTiles;
   std::function<bool(InputRole role, engine::SceneObject& object)> Filter;  // set by the top screen
 
-  const Roots* screenUI() const { return ScreenUI ? ScreenUI() : nullptr; }
-  const Roots* hintUI() const { return HintUI ? HintUI() : nullptr; }
-  const TileSet* hintTiles() const { return HintTiles ? HintTiles() : nullptr; }
+  const Roots* ScreenObjects() const { return ScreenUI ? ScreenUI() : nullptr; }
+  const Roots* HintObjects() const { return HintUI ? HintUI() : nullptr; }
+  const TileSet* HintedTiles() const { return HintTiles ? HintTiles() : nullptr; }
 };
 
 }  // namespace game

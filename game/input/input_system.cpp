@@ -29,9 +29,9 @@ static bool anyHolds(const InputLimits::Roots& roots, const SceneObject& object)
 bool InputSystem::CheckEnabledUI(const SceneObject* object) const {
   if (!object) return false;
   if (object->get<BypassForcedInputFlows>()) return true;
-  const InputLimits::Roots* hinted = Limits.hintUI();
+  const InputLimits::Roots* hinted = Limits.HintObjects();
   if (hinted && !anyHolds(*hinted, *object)) return false;
-  const InputLimits::Roots* onScreen = Limits.screenUI();
+  const InputLimits::Roots* onScreen = Limits.ScreenObjects();
   return !onScreen || anyHolds(*onScreen, *object);
 }
 

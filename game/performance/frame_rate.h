@@ -25,7 +25,7 @@ class FrameRateCounter {
   float GetFPS() const { return rate(frames_, seconds_); }
   float GetInteractiveFPS() const { return rate(interactiveFrames_, interactiveSeconds_); }
   float GetNonInteractiveFPS() const { return rate(frames_ - interactiveFrames_, seconds_ - interactiveSeconds_); }
-  float GetDroppedFramePercentage() const { return frames_ ? share(dropped_) : 0; }
+  float GetDroppedFramePercentage() const { return frames_ ? PercentOf(dropped_) : 0; }
 
   int32_t FrameCount() const { return frames_; }
   int32_t FrameCountInteractive() const { return interactiveFrames_; }
@@ -38,7 +38,7 @@ class FrameRateCounter {
   int32_t HighestConsecutiveDroppedFrameCount = 0;   // not counting the first of the run
   float HighestDeltaInSet = 0, HitchBoggedTime = 0;  // the last run's longest frame, and its delay
   int32_t Bands[5] = {};                             // frames below 15, 30, 45 and 53 fps, and faster ones
-  float share(int32_t frames) const { return static_cast<float>(frames) / static_cast<float>(frames_) * 100; }
+  float PercentOf(int32_t frames) const { return static_cast<float>(frames) / static_cast<float>(frames_) * 100; }
 
  private:
   static float rate(int32_t frames, float seconds) { return frames ? static_cast<float>(frames) / seconds : 0; }

@@ -66,7 +66,7 @@ void PerformanceSystem::reportMode(const FrameRateCounter& counter) const {
   if (counter.HighestDeltaTime > 0) add("worst_fps", 1 / counter.HighestDeltaTime);
   if (inLevel()) {
     constexpr const char* kBandNames[] = {"poor_band", "low_band", "medium_band", "high_band", "best_band"};
-    for (size_t i = 0; i < std::size(kBandNames); ++i) add(kBandNames[i], counter.share(counter.Bands[i]));
+    for (size_t i = 0; i < std::size(kBandNames); ++i) add(kBandNames[i], counter.PercentOf(counter.Bands[i]));
   }
   add("consec_dropped", static_cast<float>(counter.HighestConsecutiveDroppedFrameCount));
   if (!inLevel()) add("levelLoadTime", 0);

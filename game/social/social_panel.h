@@ -11,6 +11,7 @@
 namespace game {
 
 class ChatMessageViewModel;
+class Contest;
 
 // A page is a list of neighbours.
 class NeighbourList : public ViewModelBase {

@@ -80,14 +80,14 @@ void Painter::corners(const glm::vec2 (&places)[4], const Color& color) {
   for (const glm::vec2& place : places) vertices.push_back({{place, 0}, form(Plain), color});
 }
 
-void Painter::letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color* one,
+void Painter::letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color* plainColor,
                       const RichText* source, const Color& color) {
   Letters& letters = Letters::all();
   for (const PlacedText::Letter& letter : text.letters) {
     if (isColoured(*letter.face)) continue;
     const Letters::Cell& cell = letters.cell(*letter.face, letter.glyph);
     if (cell.empty) continue;
-    const Color32 paint = one ? *one : source->spans[letter.span].color.value_or(color);
+    const Color32 paint = plainColor ? *plainColor : source->spans[letter.span].color.value_or(color);
     const glm::vec2 origin = at + letter.at;
     add(vertices, {origin + cell.place.low * letter.size, origin + cell.place.high * letter.size}, cell.uv,
         {edge, soft}, form(Letter), paint, paint);

@@ -18,11 +18,11 @@ using Log = sdk::Log<ProjectMonitoringSystem>;
 
 ProjectMonitoringSystem::ProjectMonitoringSystem(const CitySession& session, GameboardModel& board)
     : session_(session), board_(board) {
-  for (const ProtoProjectSchedule& one : session.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
+  for (const ProtoProjectSchedule& book : session.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
     ProjectState state;
-    state.ItemId = one.ItemId;
-    projects_.set(one.id, std::move(state));
-    boardEvents_ += board.GetInventoryObservable(one.ItemId).ChangedValue.on([this, id = one.id](const auto& change) {
+    state.ItemId = book.ItemId;
+    projects_.set(book.id, std::move(state));
+    boardEvents_ += board.GetInventoryObservable(book.ItemId).ChangedValue.on([this, id = book.id](const auto& change) {
       onItemChanged(id, change.NewValue);
     });
   }
@@ -52,43 +52,43 @@ float ProjectMonitoringSystem::reminder() const { return session_.ProtoDB.Settin
 
 // ---- rules ----
 
-int32_t ProjectMonitoringSystem::GetMinimumCoinReqForProjectChoice(const ProtoProjectSchedule& one) const {
+int32_t ProjectMonitoringSystem::GetMinimumCoinReqForProjectChoice(const ProtoProjectSchedule& book) const {
   const auto price = [&](const std::string& id) {
     const auto* project = session_.ProtoDB.GetDataByTypeAndId<ProtoProject>(id);
     return project ? project->GoldCost : kNoPrice;
   };
-  const std::string* recorded = next(one.id);
+  const std::string* recorded = next(book.id);
   if (recorded && price(*recorded) != kNoPrice) return price(*recorded);
-  const auto step = static_cast<size_t>(progress(one.id));
-  if (step >= one.ProjectChoices.size()) return kNoPrice;
-  return std::min(price(one.ProjectChoices[step].Project1), price(one.ProjectChoices[step].Project2));
+  const auto step = static_cast<size_t>(progress(book.id));
+  if (step >= book.ProjectChoices.size()) return kNoPrice;
+  return std::min(price(book.ProjectChoices[step].Project1), price(book.ProjectChoices[step].Project2));
 }
 
-bool ProjectMonitoringSystem::IsUnlocked(const ProtoProjectSchedule& one) const {
-  return session_.LocalBlob.DiscoveredIds.Contains(one.ItemId);
+bool ProjectMonitoringSystem::IsUnlocked(const ProtoProjectSchedule& book) const {
+  return session_.LocalBlob.DiscoveredIds.Contains(book.ItemId);
 }
-bool ProjectMonitoringSystem::IsComplete(const ProtoProjectSchedule& one) const {
-  return static_cast<size_t>(progress(one.id)) >= one.ProjectChoices.size();
+bool ProjectMonitoringSystem::IsComplete(const ProtoProjectSchedule& book) const {
+  return static_cast<size_t>(progress(book.id)) >= book.ProjectChoices.size();
 }
-bool ProjectMonitoringSystem::HasNew(const ProtoProjectSchedule& one) const {
-  const base::OffsetDate* since = session_.LocalBlob.NewProjects.find(one.id);
+bool ProjectMonitoringSystem::HasNew(const ProtoProjectSchedule& book) const {
+  const base::OffsetDate* since = session_.LocalBlob.NewProjects.find(book.id);
   return since && age(*since) >= reminder();
 }
 
-bool ProjectMonitoringSystem::HasNextProject(const ProtoProjectSchedule& one) const {
-  const ProjectState* state = GetProgress(one.id);
+bool ProjectMonitoringSystem::HasNextProject(const ProtoProjectSchedule& book) const {
+  const ProjectState* state = GetProgress(book.id);
   return state && state->State == COMPLETE && state->MeetsGoldRequirement;
 }
 
 const ProtoProjectSchedule* ProjectMonitoringSystem::Ripest() const {
   const ProtoProjectSchedule* best = nullptr;
   double most = -1;
-  for (const ProtoProjectSchedule& one : session_.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
-    const ProjectState* state = GetProgress(one.id);
+  for (const ProtoProjectSchedule& book : session_.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
+    const ProjectState* state = GetProgress(book.id);
     if (!state || state->State == LOCKED || state->State == ALL_COMPLETE) continue;
     const double share = state->Max > 0 ? std::min(1.0, static_cast<double>(state->Current) / state->Max) : 1;
-    const double ripe = HasNextProject(one) ? 2.0 + state->MinGoldRequirement : share;
-    if (ripe > most) best = &one, most = ripe;
+    const double ripe = HasNextProject(book) ? 2.0 + state->MinGoldRequirement : share;
+    if (ripe > most) best = &book, most = ripe;
   }
   return best;
 }
@@ -103,12 +103,13 @@ bool ProjectMonitoringSystem::MeetsGoldRequirement(const ProtoProject& project) 
   return count(PlayerBlob::Inventory_Gold_ID) >= project.GoldCost;
 }
 bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& project) const {
-  const ProtoProjectSchedule* one = schedule(project.ProjectScheduleId);
-  if (!one || static_cast<size_t>(project.ProjectIndex) >= one->ProjectChoices.size()) return false;
+  const ProtoProjectSchedule* book = schedule(project.ProjectScheduleId);
+  if (!book || static_cast<size_t>(project.ProjectIndex) >= book->ProjectChoices.size()) return false;
   // A recorded project may be the other half of a choice; its requirement is that of the player's current step.
-  const std::string* recorded = next(one->id);
-  const auto step = static_cast<size_t>(recorded && *recorded == project.id ? progress(one->id) : project.ProjectIndex);
-  return step < one->ProjectChoices.size() && count(one->ItemId) >= one->ProjectChoices[step].Points;
+  const std::string* recorded = next(book->id);
+  const auto step =
+      static_cast<size_t>(recorded && *recorded == project.id ? progress(book->id) : project.ProjectIndex);
+  return step < book->ProjectChoices.size() && count(book->ItemId) >= book->ProjectChoices[step].Points;
 }
 
 // ---- events ----
@@ -120,8 +121,8 @@ void ProjectMonitoringSystem::OnGameboardInitialized() {
       blob.ProjectScheduleProgress.CollectionModified.on([this](const auto& change) { onProgress(change); });
   playerEvents_ += blob.DiscoveredIds.CollectionModified.on([this](const auto& change) { onDiscovered(change); });
   for (const std::string& id : projects_.keys()) {
-    if (const ProtoProjectSchedule* one = schedule(id))
-      projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*one);
+    if (const ProtoProjectSchedule* book = schedule(id))
+      projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*book);
     UpdateProjectState(id, true);
   }
   for (const auto& [id, since] : blob.NewProjects) {
@@ -130,21 +131,21 @@ void ProjectMonitoringSystem::OnGameboardInitialized() {
 }
 
 void ProjectMonitoringSystem::UpdateProjectState(const std::string& scheduleId, bool initialLoad) {
-  const ProtoProjectSchedule* one = schedule(scheduleId);
+  const ProtoProjectSchedule* book = schedule(scheduleId);
   ProjectState* state = projects_.find(scheduleId);
-  if (one && state && advance(*state, *one, initialLoad)) OnProjectStatusChanged.raise(scheduleId);
+  if (book && state && advance(*state, *book, initialLoad)) OnProjectStatusChanged.raise(scheduleId);
 }
 
 // False if nothing visible has changed.
-bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSchedule& one, bool initialLoad) {
+bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSchedule& book, bool initialLoad) {
   const ProjectScheduleState before = state.State;
-  if (!IsUnlocked(one)) return std::exchange(state.State, LOCKED) != LOCKED;
-  if (IsComplete(one)) return std::exchange(state.State, ALL_COMPLETE) != ALL_COMPLETE;
-  const int32_t step = progress(one.id);
-  const int32_t most = one.ProjectChoices[static_cast<size_t>(step)].Points, amount = count(one.ItemId);
+  if (!IsUnlocked(book)) return std::exchange(state.State, LOCKED) != LOCKED;
+  if (IsComplete(book)) return std::exchange(state.State, ALL_COMPLETE) != ALL_COMPLETE;
+  const int32_t step = progress(book.id);
+  const int32_t most = book.ProjectChoices[static_cast<size_t>(step)].Points, amount = count(book.ItemId);
   const ProjectScheduleState now = before == LOCKED && !initialLoad ? JUST_UNLOCKED
                                    : amount >= most                 ? COMPLETE
-                                   : HasNew(one)                    ? NEW
+                                   : HasNew(book)                   ? NEW
                                                                     : ACTIVE;
   if (now == before && (now == COMPLETE || (state.Max == most && state.Current == amount))) return false;
   state.State = now, state.Max = most, state.Current = amount;
@@ -153,15 +154,16 @@ bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSch
   // Keep the highest value: while the server's save replaces the local one, the player's progress briefly seems to be
   // 0.
   const int32_t told = std::exchange(state.ToldReady, std::max(state.ToldReady, now == COMPLETE ? step : step - 1));
-  if (now == COMPLETE && step > told && !initialLoad) countReady(one);
+  if (now == COMPLETE && step > told && !initialLoad) countReady(book);
   return true;
 }
 
-void ProjectMonitoringSystem::countReady(const ProtoProjectSchedule& one) const {
-  const std::string* recorded = next(one.id);
-  const base::OptText pair = one.StatProjectPair(progress(one.id), recorded ? base::OptText(*recorded) : std::nullopt);
+void ProjectMonitoringSystem::countReady(const ProtoProjectSchedule& book) const {
+  const std::string* recorded = next(book.id);
+  const base::OptText pair =
+      book.StatProjectPair(progress(book.id), recorded ? base::OptText(*recorded) : std::nullopt);
   const int32_t score = DailyTaskHelper::CalculateCityScore(session_.ProtoDB, session_.LocalBlob);
-  board_.Counted.raise({"hud_click", "project", "ready", one.id, pair.value_or(""), std::to_string(score), 1});
+  board_.Counted.raise({"hud_click", "project", "ready", book.id, pair.value_or(""), std::to_string(score), 1});
 }
 
 void ProjectMonitoringSystem::onItemChanged(const std::string& scheduleId, int32_t now) {
@@ -196,9 +198,9 @@ void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string,
   using enum DictionaryModification;
   const bool isSingleChange = change.Modification == Set || change.Modification == Add || change.Modification == Remove;
   for (const std::string& id : projects_.keys()) {
-    const ProtoProjectSchedule* one = schedule(id);
-    if (!one || (isSingleChange && id != change.Key)) continue;
-    projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*one);
+    const ProtoProjectSchedule* book = schedule(id);
+    if (!book || (isSingleChange && id != change.Key)) continue;
+    projects_.at(id).MinGoldRequirement = GetMinimumCoinReqForProjectChoice(*book);
     UpdateProjectState(id, false);
   }
   onGoldChanged();  // the next page may cost more, also if its points are there already

@@ -67,17 +67,17 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
   const int32_t number = takeNumber(path);
   const wire::Field* field = message.find(number);
   if (subtype && !narrowed && field == subtype) {
-    if (!subtype->codec->holder->get(subtype->in(object)))
+    if (!subtype->codec->holder->get(subtype->In(object)))
       throw base::WrongType("The object is not of the subtype " + std::to_string(number) + ".");
     return placeIn(message, object, path, true);
   }
   if (subtype && narrowed && (!field || field == subtype)) {
     // The number is the subtype's own, not one that all subtypes share.
-    void* part = subtype->codec->holder->get(subtype->in(object));
+    void* part = subtype->codec->holder->get(subtype->In(object));
     return part ? placeIn(*subtype->codec->element->message, part, whole) : Place{};
   }
   if (!field) return {};
-  void* value = field->in(object);
+  void* value = field->In(object);
   const Codec* codec = field->codec;
   if (codec->form == Form::List) return placeInList(*field, value, path);
   if (codec->form == Form::Held) {
@@ -87,15 +87,15 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
     if (!value) throw base::NoObject("Field " + std::to_string(number) + " is missing.");
   }
   if (codec->form == Form::Message) return placeIn(*codec->message, value, path);
-  if (codec->form == Form::Surrogate || codec->repeated()) return {};
+  if (codec->form == Form::Surrogate || codec->IsRepeated()) return {};
   return {codec, value};
 }
 
-Place placeOf(const ProtoData& record, std::string_view path) {
+Place PlaceOf(const ProtoData& record, std::string_view path) {
   const Message& all = wire::MessageOf<ProtoData>();
-  const Message::Subtype* kind = all.subtype(takeNumber(path));
+  const Message::Subtype* kind = all.FindSubtype(takeNumber(path));
   if (!kind) return {};
-  if (all.subtypeOf(&record) != kind) {
+  if (all.SubtypeOf(&record) != kind) {
     throw base::WrongType(record.ToString() + " is not a " + std::string(kind->message->type->shortName()) + ".");
   }
   if (kind->message->type == &base::typeOf<ProtoDataOverride>()) return {};
@@ -181,11 +181,11 @@ Any read(const Place& place) {
 }  // namespace
 
 Any GeneratedSerializerOverrides::GetValue(const ProtoData& record, std::string_view path) {
-  return read(placeOf(record, path));
+  return read(PlaceOf(record, path));
 }
 
 void GeneratedSerializerOverrides::OverrideValue(ProtoData& record, std::string_view path, const Any& value) {
-  if (const Place place = placeOf(record, path); place.codec) store(place, value);
+  if (const Place place = PlaceOf(record, path); place.codec) store(place, value);
 }
 
 Any GeneratedSerializerOverrides::valueIn(const Message& message, void* object, std::string_view path) {
@@ -198,7 +198,7 @@ void GeneratedSerializerOverrides::overrideIn(const Message& message, void* obje
 }
 
 std::unique_ptr<ProtoData> GeneratedSerializerOverrides::GeneratedClone(const ProtoData& record) {
-  const Message::Subtype* kind = wire::MessageOf<ProtoData>().subtypeOf(&record);
+  const Message::Subtype* kind = wire::MessageOf<ProtoData>().SubtypeOf(&record);
   if (!kind || kind->message->type == &base::typeOf<ProtoDataOverride>()) return nullptr;
   void* made = kind->message->create();
   std::unique_ptr<ProtoData> copy(static_cast<ProtoData*>(kind->up(made)));
@@ -209,7 +209,7 @@ std::unique_ptr<ProtoData> GeneratedSerializerOverrides::GeneratedClone(const Pr
 }
 
 void GeneratedSerializerOverrides::copyStored(const Message& message, void* to, const void* from) {
-  for (const wire::Field& field : message.fields) field.codec->type->assign(field.in(to), field.in(from));
+  for (const wire::Field& field : message.fields) field.codec->type->assign(field.In(to), field.In(from));
 }
 
 }  // namespace game

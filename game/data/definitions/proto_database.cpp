@@ -27,7 +27,7 @@ struct ProtoDatabase::Content {
     every->reserve(data.size());
     for (const auto& [id, record] : data) {
       every->push_back(record.get());
-      const wire::Message::Subtype* kind = all.subtypeOf(record.get());
+      const wire::Message::Subtype* kind = all.SubtypeOf(record.get());
       if (!kind) continue;
       std::shared_ptr<List>& list = kinds[kind->message->type];
       if (!list) list = std::make_shared<List>();

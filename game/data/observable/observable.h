@@ -81,7 +81,7 @@ class Observable final : public IObservable<T> {
     const ModifiedEventArgs change{std::exchange(value_, value), std::move(value)};
     const Survival::Watch watch(survival_);
     this->Changed.raise();
-    if (!watch.gone()) ChangedValue.raise(change);
+    if (!watch.IsGone()) ChangedValue.raise(change);
   }
 
   T value_{};

@@ -158,7 +158,7 @@ class ObservableList {
         continue;
       }
       RemoveAt(i);
-      if (watch.gone()) return i + 1;
+      if (watch.IsGone()) return i + 1;
     }
     return before - Count();
   }

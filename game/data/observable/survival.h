@@ -25,7 +25,7 @@ class Survival {
         outer_->gone_ = true;
       }
     }
-    bool gone() const { return gone_; }
+    bool IsGone() const { return gone_; }
 
    private:
     friend Survival;

@@ -3,7 +3,7 @@
 namespace game {
 
 std::string_view ProtoData::TypeName() const {
-  const wire::Message::Subtype* subtype = wire::MessageOf<ProtoData>().subtypeOf(this);
+  const wire::Message::Subtype* subtype = wire::MessageOf<ProtoData>().SubtypeOf(this);
   return subtype ? subtype->message->type->shortName() : "ProtoData";
 }
 

@@ -9,17 +9,17 @@ namespace game {
 std::string GeneratedSerializer::write(const wire::Message& message, const void* object) {
   ProtoWriter out;
   wire::WriteMessage(message, object, out);
-  return out.take();
+  return out.Take();
 }
 
 std::string GeneratedSerializer::WriteObject(const wire::Message& message, const void* object) {
   ProtoWriter out;
-  if (!message.family()) throw base::BadArgument("Invalid type!");
+  if (!message.HasSubclasses()) throw base::BadArgument("Invalid type!");
   if (!wire::WriteObject(message, object, out)) {
     throw base::BadArgument("Invalid type! No RegisterSubtypes names " + base::shortName(message.classOf(object)) +
                             ".");
   }
-  return out.take();
+  return out.Take();
 }
 
 void GeneratedSerializer::read(const wire::Message& message, void* object, std::string_view bytes, size_t* partsLeft) {
@@ -28,7 +28,7 @@ void GeneratedSerializer::read(const wire::Message& message, void* object, std::
 }
 
 void* GeneratedSerializer::ReadObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft) {
-  if (!message.family()) throw base::BadArgument("Invalid type!");
+  if (!message.HasSubclasses()) throw base::BadArgument("Invalid type!");
   ProtoReader in(bytes, partsLeft);
   return wire::ReadObject(message, in);
 }
@@ -42,7 +42,7 @@ static const wire::Surrogate& smallForm(const base::Type& type) {
 std::string GeneratedSerializer::writeSmall(const base::Type& type, const void* value) {
   ProtoWriter out;
   smallForm(type).write(value, out);
-  return out.take();
+  return out.Take();
 }
 
 void GeneratedSerializer::readSmall(const base::Type& type, void* value, std::string_view bytes) {

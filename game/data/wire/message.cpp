@@ -47,7 +47,7 @@ class Tables {
       char* const address = reinterpret_cast<char*>(uintptr_t{4096});
       const std::ptrdiff_t offset = static_cast<char*>(entry.member(address)) - address;
       const Codec& codec = this->codec(entry.type());
-      const auto tag = static_cast<uint32_t>(entry.number) << 3 | static_cast<uint32_t>(codec.wireType());
+      const auto tag = static_cast<uint32_t>(entry.number) << 3 | static_cast<uint32_t>(codec.GetWireType());
       message.fields.push_back({entry.number, entry.marks, offset, &codec, &entry, codec.form, tag});
     }
     // A subtype's own fields come first, because reading them may reset the object.
@@ -120,7 +120,7 @@ class Tables {
     if (&type == &base::typeOf<std::vector<uint8_t>>()) return codec.form = Form::Bytes, codec;
     if (&type == &base::typeOf<base::OptText>()) return codec.form = Form::MaybeText, codec;
     codec.element = &this->codec(type.holder->element());
-    if (codec.element->repeated()) refuse();
+    if (codec.element->IsRepeated()) refuse();
     const bool keyed = codec.form == Form::Map, set = codec.form == Form::Set;
     if ((keyed && type.holder->key().shape != Shape::Text) || (set && codec.element->form != Form::Text)) refuse();
     return codec;
@@ -138,7 +138,7 @@ const Message& MessageOf(const base::Type& type) {
   return tables.message(type);
 }
 
-WireType Codec::wireType() const {
+WireType Codec::GetWireType() const {
   switch (form) {
     case Form::Boolean:
     case Form::Int32:
@@ -150,19 +150,19 @@ WireType Codec::wireType() const {
       return WireType::Fixed64;
     case Form::Held:
     case Form::List:
-      return element->wireType();
+      return element->GetWireType();
     default:
       return WireType::String;
   }
 }
 
-const Field* Message::findLarge(int number) const {
+const Field* Message::FindLarge(int number) const {
   for (const Field& field : fields)
     if (field.number == number) return &field;
   return nullptr;
 }
 
-const Message::Subtype* Message::subtype(int tag) const {
+const Message::Subtype* Message::FindSubtype(int tag) const {
   const auto found = std::lower_bound(subtypes.begin(), subtypes.end(), tag,
                                       [](const Subtype& subtype, int tag) { return subtype.tag < tag; });
   return found != subtypes.end() && found->tag == tag ? &*found : nullptr;
@@ -177,8 +177,8 @@ static void addWay(Message& message, const std::type_info& info, int tag) {
   while (size < known.size() * 2) size *= 2;
   message.ways.assign(size, {});
   for (Message::Way& way : known) {
-    way.subtype = message.subtype(way.tag);
-    message.ways[message.placeOf(way.info)] = way;
+    way.subtype = message.FindSubtype(way.tag);
+    message.ways[message.PlaceOf(way.info)] = way;
   }
 }
 
@@ -189,7 +189,7 @@ void join(const base::Type& base, const Class& baseClass, const base::Type& type
   Tables& tables = Tables::all();
   std::lock_guard hold(tables.lock);
   Message& parent = tables.message(base);
-  if (!parent.ways.empty() && parent.ways[parent.placeOf(&own.info)].info) return;
+  if (!parent.ways.empty() && parent.ways[parent.PlaceOf(&own.info)].info) return;
   const auto learn = [](Message& message, const Class& facts) {
     message.info = &facts.info;
     message.create = facts.create;

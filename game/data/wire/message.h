@@ -81,8 +81,8 @@ struct Codec {
   const Message* message = nullptr;      // for Message
   const Surrogate* surrogate = nullptr;
 
-  bool repeated() const { return form >= Form::List; }
-  WireType wireType() const;  // for a list: that of its elements
+  bool IsRepeated() const { return form >= Form::List; }
+  WireType GetWireType() const;  // for a list: that of its elements
 };
 
 struct Field {
@@ -94,8 +94,8 @@ struct Field {
   Codec::Form form;  // same as codec->form
   uint32_t tag;      // number and wire type, as written before the value
 
-  void* in(void* object) const { return static_cast<char*>(object) + offset; }
-  const void* in(const void* object) const { return static_cast<const char*>(object) + offset; }
+  void* In(void* object) const { return static_cast<char*>(object) + offset; }
+  const void* In(const void* object) const { return static_cast<const char*>(object) + offset; }
 };
 
 // One level of a message: the fields declared by one class, in writing order.
@@ -127,21 +127,21 @@ struct Message {
   };
   std::vector<Way> ways;
 
-  bool family() const { return drop != nullptr; }
+  bool HasSubclasses() const { return drop != nullptr; }
 
   const Field* find(int number) const {
     if (static_cast<size_t>(number) < byNumber.size()) {
       return byNumber[number] ? &fields[byNumber[number] - 1] : nullptr;
     }
-    return findLarge(number);
+    return FindLarge(number);
   }
-  const Field* findLarge(int number) const;
-  const Subtype* subtype(int tag) const;
+  const Field* FindLarge(int number) const;
+  const Subtype* FindSubtype(int tag) const;
   // The subtype that leads to the object's class; null if the object is of this very class, or unknown.
-  const Subtype* subtypeOf(const void* object) const {
-    return ways.empty() ? nullptr : ways[placeOf(&classOf(object))].subtype;
+  const Subtype* SubtypeOf(const void* object) const {
+    return ways.empty() ? nullptr : ways[PlaceOf(&classOf(object))].subtype;
   }
-  size_t placeOf(const std::type_info* info) const {
+  size_t PlaceOf(const std::type_info* info) const {
     size_t at = reinterpret_cast<uintptr_t>(info) >> 4;
     for (;; ++at) {
       at &= ways.size() - 1;

@@ -62,7 +62,7 @@ void ProtoWriter::moveUp(size_t start, size_t length) {
   at_ += more;
 }
 
-std::string ProtoWriter::take() {
+std::string ProtoWriter::Take() {
   std::string message(bytes_.get(), size());
   at_ = bytes_.get();
   return message;

@@ -50,7 +50,7 @@ class ProtoWriter {
   }
 
   // Returns the message; the writer is empty afterwards.
-  std::string take();
+  std::string Take();
 
  private:
   void writeVarint(uint64_t value) {

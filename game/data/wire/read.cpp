@@ -45,7 +45,7 @@ void readEntry(const Codec& codec, void* map, ProtoReader& in, base::Crowd& crow
 
 void requireSubtype(const Codec& element, void* value) {
   const Field& part = element.message->fields.front();
-  if (!part.codec->holder->get(part.in(value))) throw base::WrongType("An element is not of the subtype of its list.");
+  if (!part.codec->holder->get(part.In(value))) throw base::WrongType("An element is not of the subtype of its list.");
 }
 
 void readElement(const Field& field, void* list, ProtoReader& in, base::Crowd& crowd) {
@@ -96,7 +96,7 @@ void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
       break;
     }
     case Form::Held:
-      if (const Message* message = codec.element->message; message && message->family()) {
+      if (const Message* message = codec.element->message; message && message->HasSubclasses()) {
         const auto token = in.StartSubItem();
         void* object = ReadObject(*message, in);
         codec.holder->adopt(value, object);
@@ -119,12 +119,12 @@ void ReadMessage(const Message& message, void* object, ProtoReader& in) {
       in.SkipField();
       continue;
     }
-    void* value = field->in(object);
+    void* value = field->In(object);
     if (field->marks & kSubtype) {
       // Fields read before the subtype belong to a plain object, which this one replaces.
       message.type->assign(object, message.fresh);
     }
-    if (!field->codec->repeated()) {
+    if (!field->codec->IsRepeated()) {
       readValue(*field->codec, value, false, in);
       continue;
     }
@@ -142,7 +142,7 @@ void* ReadObject(const Message& message, ProtoReader& in) {
   } owned{message};
   bool replaced = false;
   while (const int32_t number = in.ReadFieldHeader()) {
-    if (const Message::Subtype* subtype = message.subtype(number)) {
+    if (const Message::Subtype* subtype = message.FindSubtype(number)) {
       const auto token = in.StartSubItem();
       void* object = ReadObject(*subtype->message, in);
       if (owned.object) message.drop(owned.object);
@@ -155,10 +155,10 @@ void* ReadObject(const Message& message, ProtoReader& in) {
     if (field && !owned.object && !replaced && message.create) owned.object = message.create();
     if (!field || !owned.object) {
       in.SkipField();
-    } else if (!field->codec->repeated()) {
-      readValue(*field->codec, field->in(owned.object), false, in);
+    } else if (!field->codec->IsRepeated()) {
+      readValue(*field->codec, field->In(owned.object), false, in);
     } else {
-      readElements(*field, field->in(owned.object), in);
+      readElements(*field, field->In(owned.object), in);
     }
   }
   if (!owned.object && !replaced && message.create) owned.object = message.create();

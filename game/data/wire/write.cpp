@@ -50,7 +50,7 @@ void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
     case Form::Held: {
       const void* inner = codec.holder->get(const_cast<void*>(value));
       const Message* message = codec.element->message;
-      if (inner && !(message && message->family())) return writeValue(*codec.element, inner, out);
+      if (inner && !(message && message->HasSubclasses())) return writeValue(*codec.element, inner, out);
       // A null element of a list is written as an empty message.
       if (!inner && !message) throw base::NoObject("A missing value cannot be written as an element.");
       const auto token = out.StartSubItem();
@@ -75,7 +75,7 @@ void writeEntries(const Field& field, const void* map, ProtoWriter& out) {
     const auto token = out.StartSubItem();
     out.WriteFieldHeader(1, WireType::String);
     out.WriteString(*static_cast<const std::string*>(key));
-    out.WriteFieldHeader(2, field.codec->element->wireType());
+    out.WriteFieldHeader(2, field.codec->element->GetWireType());
     writeValue(*field.codec->element, value, out);
     out.EndSubItem(token);
   });
@@ -95,7 +95,7 @@ void writeList(const Field& field, const void* list, ProtoWriter& out) {
 
 void WriteMessage(const Message& message, const void* object, ProtoWriter& out) {
   for (const Field& field : message.fields) {
-    const void* value = field.in(object);
+    const void* value = field.In(object);
     // Fast path for the common types.
     if (field.form == Form::Int32) {
       const int32_t number = *static_cast<const int32_t*>(value);
@@ -119,7 +119,7 @@ void WriteMessage(const Message& message, const void* object, ProtoWriter& out) 
 }
 
 bool WriteObject(const Message& message, const void* object, ProtoWriter& out) {
-  const Message::Subtype* subtype = message.subtypeOf(object);
+  const Message::Subtype* subtype = message.SubtypeOf(object);
   bool isKnownClass = subtype || message.classOf(object) == *message.info;
   if (subtype) {
     out.WriteFieldHeader(subtype->tag, WireType::String);

@@ -98,7 +98,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   const auto tile = TileAt(event.position);
   if (tile && input_->PointerClicked(*tile)) return;
   const bool isScreenOpen = screenUp();
-  const TileSet* hinted = InputSystem::Instance().Limits.hintTiles();
+  const TileSet* hinted = InputSystem::Instance().Limits.HintedTiles();
   const bool comesFirst = tile && (board_->ghosts.At(*tile) || (TapSign && models_->land.IsActiveSign(tile->index)));
   if (!isScreenOpen && !hinted && !comesFirst && TapAgent && TapAgent(*camera, event.position)) return;
   if (!tile || !models_->board.GetWithOffsets(*tile)) {
@@ -142,7 +142,7 @@ void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, con
 }
 
 void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
-  if (InputSystem::Instance().Limits.hintUI()) return;  // the card would cover the hint
+  if (InputSystem::Instance().Limits.HintObjects()) return;  // the card would cover the hint
   const ZoneType zone = standing.ZoneType(models_->db);
   const bool isBuilding =
       zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(standing) && !IsUnknown(models_->db, standing);

@@ -217,9 +217,9 @@ void ClearSight::moveFolds(const Tiles& folded, std::optional<TileCoordinates> o
   const double now = engine::frameTime().now;
   for (const TileCoordinates tile : folded) folds_.try_emplace(tile.index, Fold{1, now, now});
   const float step = static_cast<float>(engine::frameTime().delta) / kFoldSeconds;
-  for (auto one = folds_.begin(); one != folds_.end();) {
-    const TileCoordinates tile(one->first);
-    Fold& fold = one->second;
+  for (auto it = folds_.begin(); it != folds_.end();) {
+    const TileCoordinates tile(it->first);
+    Fold& fold = it->second;
     if (std::ranges::find(folded, tile) != folded.end()) fold.hides = now;
     const bool folds = fold.height < 1 ? now - fold.hides <= (tile == own ? 0 : staysFoldedSeconds)
                                        : now - fold.since >= kFoldsAfterSeconds && fold.hides == now;
@@ -228,7 +228,7 @@ void ClearSight::moveFolds(const Tiles& folded, std::optional<TileCoordinates> o
     const std::pair<const engine::SceneObject*, float> shown(built, fold.height);
     if (built && std::exchange(fold.shown, shown) != shown)
       for (engine::SceneObject* thing : foldsOf(*built)) foldTo(*thing, fold.height);
-    one = fold.hides < now && fold.height >= 1 ? folds_.erase(one) : std::next(one);
+    it = fold.hides < now && fold.height >= 1 ? folds_.erase(it) : std::next(it);
   }
 }
 

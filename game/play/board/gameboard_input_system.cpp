@@ -51,8 +51,8 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
 bool GameboardInputSystem::mayLift() const {
   if (board_.IsVisiting() || Inspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
   if (ToDoList::OuterInstance().Controller()) return false;  // no other screen may open during a lesson
-  const TileSet* hinted = limits_.hintTiles();
-  return hinted ? hinted->contains(HoldCoord.index) : limits_.hintUI() == nullptr;
+  const TileSet* hinted = limits_.HintedTiles();
+  return hinted ? hinted->contains(HoldCoord.index) : limits_.HintObjects() == nullptr;
 }
 
 bool GameboardInputSystem::mayHold() const {
@@ -107,7 +107,7 @@ void GameboardInputSystem::EndLostPress() {
 bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
   const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
   if (seen && seen->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
-  const TileSet* hinted = limits_.hintTiles();
+  const TileSet* hinted = limits_.HintedTiles();
   const bool allowed = !hinted || (seen && hinted->contains(tile.index));
   clickTaken_ = false;
   (!allowed ? OutsideLesson : seen ? OnClick : OutsideCity).raise(tile);

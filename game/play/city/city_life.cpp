@@ -181,13 +181,14 @@ void CityLife::showMoney(const Agent& agent, const SceneObject& shown) {
 void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
   const auto* car = dynamic_cast<const Car*>(&agent);
   if (!car) return;
-  for (const Car::Interaction& one : car->Interactions()) {
-    if (one.time < agent.OnTheWay()) continue;  // happened before the car was shown
-    const auto original = engine::load<SceneObject>(one.prefab);
+  for (const Car::Interaction& interaction : car->Interactions()) {
+    if (interaction.time < agent.OnTheWay()) continue;  // happened before the car was shown
+    const auto original = engine::load<SceneObject>(interaction.prefab);
     if (!original || !original->get<CarBuildingInteraction>()) continue;
     SceneObject* building =
-        root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(one.building))
-                          : nullptr;
+        root_->ShownBoard
+            ? root_->ShownBoard->city.GetBuilding(root_->GameboardModel->GetOriginTile(interaction.building))
+            : nullptr;
     if (!building) continue;
     SceneObject* roof = building->find("CoinAnchor");  // a child of the building, so that both are removed together
     SceneObject& made = engine::copy(*original, roof ? roof : building, engine::Attach::Fresh);
@@ -195,7 +196,7 @@ void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
     auto& delivery = *made.get<CarBuildingInteraction>();
     delivery.Initialize(shown);
     deliveries_.emplace(&agent, &made);
-    agent.Timeline.Insert(one.time - agent.OnTheWay() - delivery.leadTimeSeconds,
+    agent.Timeline.Insert(interaction.time - agent.OnTheWay() - delivery.leadTimeSeconds,
                           [delivery = engine::Ref<CarBuildingInteraction>(&delivery)] {
                             if (delivery) delivery->Trigger();
                           });

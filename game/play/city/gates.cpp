@@ -102,14 +102,14 @@ std::optional<float> Gates::Open(const Agent::Passage& way, bool drives, float h
 
 void Gates::Update() {
   const float step = static_cast<float>(engine::frameTime().delta) / kGateOpensSeconds;
-  for (auto one = gates_.begin(); one != gates_.end();) {
-    Gate& gate = one->second;
+  for (auto it = gates_.begin(); it != gates_.end();) {
+    Gate& gate = it->second;
     gate.open = std::clamp(gate.open + (std::exchange(gate.needed, false) ? step : -step), 0.0f, 1.0f);
     if (gate.shown)
       gate.shown->transform().setLocalScale(
           {gate.size.x / kModelWidth, std::max(gate.open, 0.01f) * gate.size.y / kModelHeight, 1});
     if (gate.open <= 0 && gate.shown) engine::destroy(*gate.shown);
-    one = gate.open > 0 ? std::next(one) : gates_.erase(one);
+    it = gate.open > 0 ? std::next(it) : gates_.erase(it);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/quest_story.h"
+#include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 

@@ -41,7 +41,7 @@ engine::Routine ToolShake::remind() {
       continue;
     }
     co_yield engine::NextFrame{};
-    if (InputSystem::Instance().Limits.hintUI()) continue;  // another hint is visible
+    if (InputSystem::Instance().Limits.HintObjects()) continue;  // another hint is visible
     const auto& offered = root_->GameboardModel->GhostTileList;
     if (offered && !offered().empty()) {  // an offered house is a hint, too
       lastTouch_ = engine::frameTime().realNow;

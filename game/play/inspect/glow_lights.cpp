@@ -43,18 +43,19 @@ bool GlowLights::hasRoom(const GuitarPick& face) const {
   return around_.IsFree(OverCity::Bubble, {at - half, at + half});
 }
 
-void GlowLights::light(const Glow& one) {
+void GlowLights::light(const Glow& glow) {
   RoadGlow& roads = root_.ShownBoard->glow;
-  if (one.kind == Glow::Kind::Road) return roads.SetRoadGlow(one.at, one.level);
-  if (one.kind == Glow::Kind::Arm) return roads.SpawnRoadGlowTerminator(one.at, one.towards, one.fromSource, one.level);
-  engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(one.at);
+  if (glow.kind == Glow::Kind::Road) return roads.SetRoadGlow(glow.at, glow.level);
+  if (glow.kind == Glow::Kind::Arm)
+    return roads.SpawnRoadGlowTerminator(glow.at, glow.towards, glow.fromSource, glow.level);
+  engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(glow.at);
   engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
   if (!roof) return;
   GuitarPick& face = GuitarPick::Spawn("InspectForPark");
   face.Owner = face.Follow = engine::Ref<engine::SceneObject>(roof);
   face.SetLayer(screen_);
   face.isVisible = [this, &face] { return hasRoom(face); };
-  if (auto* shown = face.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, one.at);
+  if (auto* shown = face.object().below<InspectBuildingViewModel>(engine::Search::All)) shown->Show(root_, glow.at);
   faces_.emplace_back(&face);
 }
 

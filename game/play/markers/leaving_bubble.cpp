@@ -6,6 +6,7 @@
 #include "engine/ui/opacity_group.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/makes_room.h"
+#include "game/shell/model_root.h"
 #include "game/ui/binding/binder.h"
 #include "game/ui/context/ui_context.h"
 

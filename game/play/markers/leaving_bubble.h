@@ -4,6 +4,7 @@
 #pragma once
 
 #include "engine/scene/object.h"
+#include "game/shell/bindable.h"
 
 namespace game {
 

@@ -85,39 +85,39 @@ void MakesRoom::settle() {
   static std::vector<Bubble> wanted, staying;  // static, to reuse their memory
   wanted.clear(), staying.clear();
   for (size_t i = 0; i < all.size(); ++i) {
-    MakesRoom& one = *all[i];
-    one.hiddenBubbles_ = 0;
-    one.tooMany_ = false;
-    one.lookAround();
-    if (one.gone() || !one.pick().IsWanted() || one.Passes) {
-      one.stays_ = nullptr;
+    MakesRoom& bubble = *all[i];
+    bubble.hiddenBubbles_ = 0;
+    bubble.tooMany_ = false;
+    bubble.lookAround();
+    if (bubble.gone() || !bubble.pick().IsWanted() || bubble.Passes) {
+      bubble.stays_ = nullptr;
     } else {
-      wanted.push_back({{!one.isOpen(), -one.Weight, one.pick().Depth(), i}, one.place(), &one});
+      wanted.push_back({{!bubble.isOpen(), -bubble.Weight, bubble.pick().Depth(), i}, bubble.place(), &bubble});
     }
   }
   std::ranges::sort(wanted, {}, &Bubble::order);
-  for (const Bubble& one : wanted) {
-    const float share = one.self->stays_ ? kReturnsAtShare : kHidesBelowShare;
+  for (const Bubble& bubble : wanted) {
+    const float share = bubble.self->stays_ ? kReturnsAtShare : kHidesBelowShare;
     const auto stays =
-        std::ranges::find_if(staying, [&](const Bubble& other) { return Overlap(other.place, one.place, share); });
-    one.self->stays_ = stays == staying.end() ? nullptr : stays->self;
+        std::ranges::find_if(staying, [&](const Bubble& other) { return Overlap(other.place, bubble.place, share); });
+    bubble.self->stays_ = stays == staying.end() ? nullptr : stays->self;
     if (stays == staying.end()) {
-      staying.push_back(one);
-    } else if (stays->self->speaksFor(*one.self)) {
+      staying.push_back(bubble);
+    } else if (stays->self->speaksFor(*bubble.self)) {
       ++stays->self->hiddenBubbles_;
     }
   }
   // More at once would hide the city. Visible ones have priority.
   constexpr int32_t kMostBubblesInSight = 6;
-  std::ranges::stable_sort(staying, {}, [](const Bubble& one) {
-    const bool isThere = one.self->shown_ && one.self->room_ > 0.5f;
-    return std::tuple(std::get<0>(one.order), std::get<1>(one.order), !isThere);
+  std::ranges::stable_sort(staying, {}, [](const Bubble& bubble) {
+    const bool isThere = bubble.self->shown_ && bubble.self->room_ > 0.5f;
+    return std::tuple(std::get<0>(bubble.order), std::get<1>(bubble.order), !isThere);
   });
   int32_t inSight = 0, coming = 0;
-  for (const Bubble& one : staying) {
-    one.self->tooMany_ =
-        one.self->keepAwaySeconds_ <= 0 && one.self->freeShare() > 0 && ++inSight > kMostBubblesInSight;
-    if (!one.self->shown_) one.self->waitSeconds_ = kBetweenBubblesSeconds * static_cast<float>(coming++);
+  for (const Bubble& bubble : staying) {
+    bubble.self->tooMany_ =
+        bubble.self->keepAwaySeconds_ <= 0 && bubble.self->freeShare() > 0 && ++inSight > kMostBubblesInSight;
+    if (!bubble.self->shown_) bubble.self->waitSeconds_ = kBetweenBubblesSeconds * static_cast<float>(coming++);
   }
 }
 

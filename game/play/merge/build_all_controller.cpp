@@ -286,7 +286,7 @@ void BuildAllController::TryClose() {
 
 // During a tutorial the back key leaves the game instead.
 bool BuildAllController::OnBackButton() {
-  root_.InputSystem->Limits.hintUI() ? ShowExitGame() : TryClose();
+  root_.InputSystem->Limits.HintObjects() ? ShowExitGame() : TryClose();
   return true;
 }
 

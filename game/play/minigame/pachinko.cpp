@@ -5,6 +5,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
+#include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/currencies.h"

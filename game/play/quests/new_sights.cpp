@@ -105,7 +105,7 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   const Flyoff::Sight unfolds(true);    // holds back dialogs
   const Ref<SceneObject> first = atHomes ? *std::ranges::max_element(sights, {}, facesEye) : sights[sights.size() / 2];
   const glm::vec3 middle = first->transform().position();
-  const auto away = [&](const Ref<SceneObject>& one) { return glm::distance(one->transform().position(), middle); };
+  const auto away = [&](const Ref<SceneObject>& sight) { return glm::distance(sight->transform().position(), middle); };
   std::ranges::stable_sort(sights, {}, away);
   float delay = kWaySeconds;
   for (size_t i = 0; i < sights.size(); ++i, delay += kBetweenSightsSeconds) {
@@ -119,8 +119,8 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   constexpr float kBelowWallsTiles = 0.5f;
   std::vector<glm::vec3> places;
   if (isLow(*sights.front()))
-    for (const Ref<SceneObject>& one : sights)
-      places.push_back(one->transform().position() - glm::vec3(0, kBelowWallsTiles, 0));
+    for (const Ref<SceneObject>& sight : sights)
+      places.push_back(sight->transform().position() - glm::vec3(0, kBelowWallsTiles, 0));
   if (!atHomes) root.ShownBoard->city.Admire(middle, whole, places);  // for homes, no neighbour folds down
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentsUntil = engine::frameTime().now + whole + kLookSeconds + kWayBackSeconds;

@@ -1,6 +1,7 @@
 #include "game/shell/content/release_trials.h"
 
 #include "base/data/json.h"
+#include "base/tasks/clock.h"
 #include "game/shell/crash_reporting.h"
 #include "sdk/content/manifest_json.h"
 

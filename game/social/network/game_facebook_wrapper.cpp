@@ -142,21 +142,21 @@ void GameFacebookWrapper::RequestFriends(int retries, std::string address) {
 
 base::Task<> GameFacebookWrapper::readFriends(Value page, int retries) {
   std::vector<std::string> players;
-  for (const Value& one : page["data"].asList()) {
-    const std::string id = textIn(one, "id");
+  for (const Value& person : page["data"].asList()) {
+    const std::string id = textIn(person, "id");
     if (id.empty()) continue;
     FriendRecord record;
     const auto add = [&](const char* key, const std::string& value) {
       if (!value.empty()) record.set(key, value);
     };
-    add("pic", textIn(one["picture"]["data"], "url"));
+    add("pic", textIn(person["picture"]["data"], "url"));
     add("snUid", "1:" + id);
-    add("name", textIn(one, "name"));
-    if (one.find("installed")) {
+    add("name", textIn(person, "name"));
+    if (person.find("installed")) {
       record.set("installed", id);
       players.push_back(id);
     }
-    add("first_name", textIn(one, "first_name"));
+    add("first_name", textIn(person, "first_name"));
     friends_.set(id, std::move(record));
   }
   const std::string next = textIn(page["paging"], "next");

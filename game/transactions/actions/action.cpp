@@ -19,7 +19,7 @@ void track(OperationContext& operation, const TransactionResult& result) {
 base::Task<TransactionResultPtr> PlainAction::ProcessAsync(OperationContext& operation) {
   if (needsDefinitions()) operation.TransactionContext().EnsureProtoDBIsLoadedOrThrow();
   Turn turn(*this, operation);
-  co_return Process(turn).result();
+  co_return Process(turn).AsResult();
 }
 
 base::Task<> PlainAction::HandleServerResultAsync(OperationContext& operation, const TransactionResult& result) {
@@ -30,7 +30,7 @@ base::Task<> PlainAction::HandleServerResultAsync(OperationContext& operation, c
 base::Task<TransactionResultPtr> ClockedAction::ProcessWithTimestampAsync(OperationContext& operation) {
   if (needsDefinitions()) operation.TransactionContext().EnsureProtoDBIsLoadedOrThrow();
   Turn turn(*this, operation);
-  co_return Process(turn).result();
+  co_return Process(turn).AsResult();
 }
 
 base::Task<> ClockedAction::HandleServerResultAsync(OperationContext& operation, const TransactionResult& result) {

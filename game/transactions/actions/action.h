@@ -27,7 +27,7 @@ class Outcome {
   template <class Result>
   Outcome(std::shared_ptr<Result> result) : result_(std::move(result)) {}
 
-  const std::shared_ptr<TransactionResult>& result() const { return result_; }
+  const std::shared_ptr<TransactionResult>& AsResult() const { return result_; }
 
  private:
   std::shared_ptr<TransactionResult> result_;

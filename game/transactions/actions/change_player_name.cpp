@@ -12,17 +12,17 @@ base::Task<TransactionResultPtr> ChangeNameHelper::ValidateName(const Transactio
   auto question = session->ServiceLocator().ContainsProfanity(name, languageCode);
   const std::optional<bool> profane = co_await base::within(life, question);
   if (!profane && session->IsServer()) {
-    co_return Outcome(TransactionResultType::ServiceNotResponding, "ProfanityFilter").result();
+    co_return Outcome(TransactionResultType::ServiceNotResponding, "ProfanityFilter").AsResult();
   }
-  if (profane.value_or(false)) co_return Outcome(TransactionResultType::NameContainsProfanity, subject).result();
+  if (profane.value_or(false)) co_return Outcome(TransactionResultType::NameContainsProfanity, subject).AsResult();
 
   std::erase_if(name, [](char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; });
   for (const std::string& forbidden : session->PlayerNameBlacklist().Words()) {
     if (base::findIgnoringCase(name, forbidden) != std::string::npos) {
-      co_return Outcome(TransactionResultType::NameContainsBlacklistedText, subject + " " + forbidden).result();
+      co_return Outcome(TransactionResultType::NameContainsBlacklistedText, subject + " " + forbidden).AsResult();
     }
   }
-  co_return Outcome(TransactionResultType::Success).result();
+  co_return Outcome(TransactionResultType::Success).AsResult();
 }
 
 base::Task<> ChangePlayerName::RequestData(OperationContext& operation) {
@@ -45,7 +45,7 @@ base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext
     turn.blob.PlayerName.SetValue(Name);
     turn.blob.IsDirty = true;
   }
-  co_return Outcome(TransactionResultType::Success).result();
+  co_return Outcome(TransactionResultType::Success).AsResult();
 }
 
 }  // namespace game

@@ -31,9 +31,9 @@ bool requestShared(OperationContext& operation, const std::string& name) {
   return true;
 }
 
-TransactionResultPtr success() { return Outcome(TransactionResultType::Success).result(); }
+TransactionResultPtr success() { return Outcome(TransactionResultType::Success).AsResult(); }
 TransactionResultPtr illegalName() {
-  return Outcome(TransactionResultType::UnrecoverableError, "blobName cannot contain: /").result();
+  return Outcome(TransactionResultType::UnrecoverableError, "blobName cannot contain: /").AsResult();
 }
 
 }  // namespace
@@ -88,7 +88,7 @@ base::Task<TransactionResultPtr> CheatLoadSharedBlob::ProcessCheatAsync(Operatio
   turn.Checkpoint();
   turn.blob.Deserialize(shared.Serialize(), false);
   EnsureFTUEFlagsSet::SetCompletedFTUEFlags(turn.db, turn.blob);
-  co_return Outcome(turn.Done()).result();
+  co_return Outcome(turn.Done()).AsResult();
 }
 
 CheatDeleteSharedBlob::CheatDeleteSharedBlob(std::string blobName)

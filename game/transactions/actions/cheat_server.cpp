@@ -8,11 +8,11 @@ base::Task<> CheatImpersonate::RequestData(OperationContext&) { return base::fin
 
 base::Task<TransactionResultPtr> CheatImpersonate::ProcessCheatAsync(OperationContext& operation) {
   const TransactionContext& session = operation.TransactionContext();
-  if (!session.IsServer()) co_return Outcome(TransactionResultType::Success).result();
+  if (!session.IsServer()) co_return Outcome(TransactionResultType::Success).AsResult();
   auto question = session.ServiceLocator().Impersonate(sdk::Pid(PlayerId));
   const auto account = co_await base::within(operation.Life(), question);
   if (!account.IsSuccessful()) {
-    co_return Outcome(TransactionResultType::ImpersonationFailed, account.ErrorValue()).result();
+    co_return Outcome(TransactionResultType::ImpersonationFailed, account.ErrorValue()).AsResult();
   }
   co_return std::make_shared<ImpersonationResult>(TransactionResultType::Success, account.SuccessValue());
 }
@@ -21,7 +21,7 @@ base::Task<> CheatUnrecoverableServerError::RequestData(OperationContext&) { ret
 
 base::Task<TransactionResultPtr> CheatUnrecoverableServerError::ProcessAsync(OperationContext& operation) {
   const bool server = operation.TransactionContext().IsServer();
-  co_return Outcome(server ? TransactionResultType::UnrecoverableError : TransactionResultType::Success).result();
+  co_return Outcome(server ? TransactionResultType::UnrecoverableError : TransactionResultType::Success).AsResult();
 }
 
 }  // namespace game

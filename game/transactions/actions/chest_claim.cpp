@@ -1,6 +1,7 @@
 #include "game/transactions/actions/chest_claim.h"
 
 #include "game/transactions/actions/chests.h"
+#include "game/transactions/actions/turn.h"
 
 namespace game {
 

@@ -10,7 +10,7 @@ namespace game {
 Outcome ChestTransactionHelper::ValidateAndGrantChest(Turn& turn, const std::string& chestId,
                                                       const base::OffsetDate& timestamp) {
   const Outcome valid = ValidateChest(turn.db, turn.blob, chestId);
-  if (!valid.result()->IsSuccess()) return valid;
+  if (!valid.AsResult()->IsSuccess()) return valid;
   turn.Checkpoint();
   return GrantChest(turn, chestId, timestamp);
 }

@@ -53,13 +53,13 @@ ProgressLossInfo GrantPurchasedGoods::GetProgressLossInfo(const TransactionResul
 base::Task<TransactionResultPtr> GrantPurchasedGoods::ProcessWithTimestampAsync(OperationContext& operation) {
   Turn turn(*this, operation);
   if (IsGranted(turn.blob, PurchaseTransactionId))
-    co_return Outcome(TransactionResultType::GoodsAlreadyGranted).result();
+    co_return Outcome(TransactionResultType::GoodsAlreadyGranted).AsResult();
   if (turn.session.IsServer()) {
     auto question = isValid(operation);
     const bool valid = co_await question;
-    if (!valid) co_return Outcome(TransactionResultType::InvalidPurchase).result();
+    if (!valid) co_return Outcome(TransactionResultType::InvalidPurchase).AsResult();
   }
-  co_return grant(turn).result();
+  co_return grant(turn).AsResult();
 }
 
 base::Task<bool> GrantPurchasedGoods::isValid(OperationContext& operation) const {

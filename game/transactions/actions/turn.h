@@ -38,7 +38,7 @@ class Turn {
   // device last synced does not tell on which state it accepted the action. A check of that version lost houses in
   // `two_phones_test`.
   bool WasAccepted() const { return !isFirst_ && action_.Found; }
-  // True if an older version of the game has accepted it, which did not store what it found: `isLate` cannot tell then.
+  // True if an older version of the game has accepted it, which did not store what it found: `IsLate` cannot tell then.
   bool WasAcceptedLongAgo() const { return isFirst_ && hasRun_; }
   std::string Found() const { return action_.Found.value_or(""); }  // the stored text
 

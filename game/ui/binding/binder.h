@@ -48,7 +48,7 @@ class UIBinderBase : public engine::Component {
   bool mayBind() const;  // false while the host has no data
   ViewModelBase* host() const { return host_.get(); }
 
-  base::Any value(const BoundProperty& property) const { return host_ ? property.of(*host_) : base::Any(); }
+  base::Any value(const BoundProperty& property) const { return host_ ? property.Of(*host_) : base::Any(); }
   template <class T>
   std::optional<T> value(const BoundProperty& property) const {  // null if it has another type
     const base::Any found = value(property);

@@ -9,7 +9,7 @@ using base::Any;
 using base::Shape;
 using base::Type;
 
-const base::Record::Member* BoundProperty::member(const ViewModelBase& model) const {
+const base::Record::Member* BoundProperty::Member(const ViewModelBase& model) const {
   const base::Record* record = model.type().record;
   if (record != record_) {
     record_ = record;
@@ -26,8 +26,8 @@ static Any opened(Any value) {
   return inner ? Any::copyOf(value.type().holder->element(), inner) : Any();
 }
 
-Any BoundProperty::of(const ViewModelBase& model) const {
-  const base::Record::Member* found = member(model);
+Any BoundProperty::Of(const ViewModelBase& model) const {
+  const base::Record::Member* found = Member(model);
   if (!found) return {};
   Any value = opened(found->get(model.type().whole(const_cast<ViewModelBase&>(model))));
   if (index < 0 || !value || value.type().shape != Shape::List) return value;

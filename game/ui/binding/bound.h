@@ -19,8 +19,8 @@ struct BoundProperty {
   int index = -1;  // -1: not a list element
 
   // Empty if the model lacks the name or the element, or if an optional value is not set.
-  base::Any of(const ViewModelBase& model) const;
-  const base::Record::Member* member(const ViewModelBase& model) const;
+  base::Any Of(const ViewModelBase& model) const;
+  const base::Record::Member* Member(const ViewModelBase& model) const;
 
   friend bool operator==(const BoundProperty& a, const BoundProperty& b) {
     return a.name == b.name && a.index == b.index;

@@ -94,7 +94,7 @@ void LoopingSounds::endLoop(const std::string& id, float fade) {
   if (!sound) return Log::Error("Could not find sound data for {0}", id);
   if (system_.playlist_ == std::vector{id}) system_.playlist_.clear();
   for (SoundGroup::Voice& voice : system_.of(sound->group).Voices()) {
-    if (!voice.playing() || !voice.sound || voice.sound->id != id) continue;
+    if (!voice.IsPlaying() || !voice.sound || voice.sound->id != id) continue;
     voice.source->loop = false;  // play to the end once more
     const float left = voice.source->clip->length() - voice.source->time();
     if (fade != 0) SoundGroup::Fade(voice, 0, fade < 0 ? left : fade);

@@ -23,12 +23,12 @@ SoundGroup::SoundGroup(engine::SceneObject& object, int voices) : voices_(static
 }
 
 bool SoundGroup::IsPlaying() const {
-  return std::any_of(voices_.begin(), voices_.end(), [](const Voice& voice) { return voice.playing(); });
+  return std::any_of(voices_.begin(), voices_.end(), [](const Voice& voice) { return voice.IsPlaying(); });
 }
 
 bool SoundGroup::IsPlaying(std::string_view id, bool evenIfEnding) const {
   return std::any_of(voices_.begin(), voices_.end(), [&](const Voice& voice) {
-    return voice.playing() && voice.sound && voice.sound->id == id && (evenIfEnding || !voice.ending);
+    return voice.IsPlaying() && voice.sound && voice.sound->id == id && (evenIfEnding || !voice.ending);
   });
 }
 
@@ -37,7 +37,7 @@ bool SoundGroup::MakeRoom(const ProtoSound& sound) {
   Voice *oldest = nullptr, *newest = nullptr;
   int copies = 0;
   for (Voice& voice : voices_) {
-    if (!voice.playing() || !voice.sound || voice.sound->id != sound.id) continue;
+    if (!voice.IsPlaying() || !voice.sound || voice.sound->id != sound.id) continue;
     if (voice.started >= now) return false;  // started in this frame already: play it only once
     ++copies;
     if (!oldest || voice.started < oldest->started) oldest = &voice;
@@ -52,7 +52,7 @@ SoundGroup::Voice* SoundGroup::Choose(const ProtoSound& sound) {
   Voice* chosen = nullptr;
   const auto rank = [](const Voice& voice) { return voice.sound ? voice.sound->priority : 0; };
   for (Voice& voice : voices_) {
-    if (!voice.playing()) return &voice;
+    if (!voice.IsPlaying()) return &voice;
     if (rank(voice) >= sound.priority) continue;
     if (!chosen || rank(voice) < rank(*chosen) || (rank(voice) == rank(*chosen) && voice.started > chosen->started))
       chosen = &voice;
@@ -120,7 +120,7 @@ void SoundGroup::Fade(Voice& voice, float level, float seconds, Callback done) {
 }
 
 void SoundGroup::Stop(Voice& voice, float fadeSeconds) {
-  if (fadeSeconds > 0 && voice.playing()) {
+  if (fadeSeconds > 0 && voice.IsPlaying()) {
     voice.ending = true;
     return Fade(voice, 0, fadeSeconds, [&voice] { Stop(voice); });
   }
@@ -131,7 +131,7 @@ void SoundGroup::Stop(Voice& voice, float fadeSeconds) {
 
 bool SoundGroup::Stop(const ProtoSound& sound, float fadeSeconds) {
   for (Voice& voice : voices_) {
-    if (!voice.playing() || !voice.sound || voice.ending) continue;
+    if (!voice.IsPlaying() || !voice.sound || voice.ending) continue;
     const auto &theirs = voice.sound->soundFiles, &ours = sound.soundFiles;
     bool shares = false;
     for (size_t i = 0; theirs.size() == ours.size() && i < ours.size(); ++i) shares |= theirs[i] == ours[i];

@@ -32,7 +32,7 @@ class SoundGroup {
     float fadeTime = 0, fadePassed = 0;
     Callback faded;
     bool ending = false;  // fades out to stop
-    bool playing() const { return source && source->playing(); }
+    bool IsPlaying() const { return source && source->playing(); }
   };
   struct Play {
     float fadeIn = 0, pitch = 1;

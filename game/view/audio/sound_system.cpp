@@ -147,10 +147,10 @@ SoundGroup::Voice* SoundSystem::start(SoundGroup::Voice& voice, const ProtoSound
 static SoundGroup::Voice& crossFade(SoundGroup& group) {
   SoundGroup::Voice* begins = nullptr;
   for (SoundGroup::Voice& voice : group.Voices()) {
-    if (!voice.playing() ? !begins || begins->playing() : voice.ending && !begins) begins = &voice;
+    if (!voice.IsPlaying() ? !begins || begins->IsPlaying() : voice.ending && !begins) begins = &voice;
   }
   for (SoundGroup::Voice& voice : group.Voices()) {
-    if (&voice != begins && voice.playing() && !voice.ending) SoundGroup::Stop(voice, kCrossFadeSeconds);
+    if (&voice != begins && voice.IsPlaying() && !voice.ending) SoundGroup::Stop(voice, kCrossFadeSeconds);
   }
   return begins ? *begins : group.Voices().front();
 }
@@ -168,7 +168,7 @@ static float soundingTime(const SoundGroup::Voice& voice) {
 
 void SoundSystem::playFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
   auto& voices = of(Group::fanfare).Voices();
-  const bool full = std::all_of(voices.begin(), voices.end(), [](const auto& voice) { return voice.playing(); });
+  const bool full = std::all_of(voices.begin(), voices.end(), [](const auto& voice) { return voice.IsPlaying(); });
   if (full) return;
   comes_.stop();
   coming_ = nullptr;
@@ -188,7 +188,7 @@ void SoundSystem::playFanfare(const ProtoSound& sound, float fadeIn, float pitch
 const engine::AudioSource* SoundSystem::audibleSong() const {
   if (of(Group::music).Mute()) return nullptr;
   for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
-    if (voice.playing() && !voice.ending && voice.source->clip->format().beat > 0) return voice.source.get();
+    if (voice.IsPlaying() && !voice.ending && voice.source->clip->format().beat > 0) return voice.source.get();
   }
   return nullptr;
 }
@@ -227,7 +227,7 @@ void SoundSystem::startFanfare(const ProtoSound& sound, float fadeIn, float pitc
 
 void SoundSystem::playVoice(const ProtoSound& sound, float fadeIn) {
   SoundGroup::Voice& only = of(Group::vo).Voices().front();
-  if ((only.playing() && !sound.overrideExisting) || !start(only, sound, fadeIn)) return;
+  if ((only.IsPlaying() && !sound.overrideExisting) || !start(only, sound, fadeIn)) return;
   ducking_.VOStarted(sound);
   voice_ = {&sound, soundingTime(only)};
 }
@@ -287,7 +287,7 @@ float SoundSystem::GetMusicDelay() const { return db_.SettingAsFloat("Music_Dela
 
 void SoundSystem::FadeAndStopMusic() {
   for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
-    if (!voice.playing() || voice.ending) continue;
+    if (!voice.IsPlaying() || voice.ending) continue;
     return ducking_.FadeOutMusic(voice.sound->musicFadeoutTime, [this] { StopPlayingGameMusicOverride(); });
   }
 }
@@ -301,7 +301,7 @@ bool SoundSystem::IsSoundEventPlaying(std::string_view id) const {
 
 std::string SoundSystem::Song() const {
   for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
-    if (voice.playing() && !voice.ending && voice.sound) return voice.sound->id;
+    if (voice.IsPlaying() && !voice.ending && voice.sound) return voice.sound->id;
   }
   return {};
 }
@@ -332,7 +332,7 @@ void SoundSystem::releaseQueue() {
 
 // A song with several files counts as looping, as it plays them in turn.
 bool SoundSystem::isLooping(const SoundGroup::Voice& voice) const {
-  return voice.playing() && (voice.source->loop || playlist_ == std::vector{voice.sound->id});
+  return voice.IsPlaying() && (voice.source->loop || playlist_ == std::vector{voice.sound->id});
 }
 
 void SoundSystem::StopAllLoopingSounds(Group group) {

@@ -6,6 +6,7 @@
 #include <glm/trigonometric.hpp>
 
 #include "engine/device/screen.h"
+#include "engine/draw/camera.h"
 
 namespace game {
 

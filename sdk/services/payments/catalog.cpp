@@ -67,17 +67,17 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
   found.Timestamp =
       seconds ? TimeUtil::TimestampToDateTime(static_cast<double>(*seconds)) : TimeUtil::CurrentDateTime();
   Value noObjects = Value::list(), noProducts = Value::list();
-  for (const Value& one : list.asList()) {
+  for (const Value& item : list.asList()) {
     CatalogProduct product;
     try {
-      if (one.isMap()) product = readCatalogProduct(one);
+      if (item.isMap()) product = readCatalogProduct(item);
     } catch (const base::Error& error) {
-      CatalogLog::Warn(error, "The catalogue contains a product that cannot be read: {0}", one);
+      CatalogLog::Warn(error, "The catalogue contains a product that cannot be read: {0}", item);
     }
     if (product.IsValid())
       found.Products.push_back(std::move(product));
     else
-      (one.isMap() ? noProducts : noObjects).asList().push_back(one);
+      (item.isMap() ? noProducts : noObjects).asList().push_back(item);
   }
   if (noObjects.size() + noProducts.size() > 0) {
     CatalogLog::Warn(

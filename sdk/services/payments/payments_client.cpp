@@ -191,22 +191,22 @@ Task<Unconsumed> unconsumedIn(Task<PaymentsAnswer> asking, std::string store) {
   if (!answer.Body["transactions"].isList())
     co_return Unconsumed::Error(EmptyResponse, "FetchUnconsumed Response missing transactions");
   std::vector<UnconsumedTransaction> list;
-  for (const Value& one : answer.Body["transactions"].asList()) {
-    UnconsumedTransaction read{.TransactionId = Util::GetString(one, "transaction_id"),
-                               .TransactionDate = Util::GetString(one, "transaction_date"),
-                               .RequestId = Util::GetString(one, "purchase_request_id"),
-                               .RequestDate = dateIn(one, "purchase_request_date").value_or(base::Date()),
-                               .ProductId = Util::GetString(one, "product_id"),
-                               .Metadata = Util::GetDictionaryOrDefault(one, "custom_attributes")};
+  for (const Value& transaction : answer.Body["transactions"].asList()) {
+    UnconsumedTransaction read{.TransactionId = Util::GetString(transaction, "transaction_id"),
+                               .TransactionDate = Util::GetString(transaction, "transaction_date"),
+                               .RequestId = Util::GetString(transaction, "purchase_request_id"),
+                               .RequestDate = dateIn(transaction, "purchase_request_date").value_or(base::Date()),
+                               .ProductId = Util::GetString(transaction, "product_id"),
+                               .Metadata = Util::GetDictionaryOrDefault(transaction, "custom_attributes")};
     const bool isComplete = !read.TransactionId.empty() && !read.TransactionDate.empty() && !read.RequestId.empty() &&
-                            !Util::GetString(one, "purchase_request_date").empty() && !read.ProductId.empty();
+                            !Util::GetString(transaction, "purchase_request_date").empty() && !read.ProductId.empty();
     if (isComplete)
       list.push_back(std::move(read));
-    else if (one.isMap())
+    else if (transaction.isMap())
       ServiceLog::Warn(
           "FetchUnconsumed - a transaction is missing keys or values in list of unconsumed transactions. "
           "unconsumed_transaction={0}",
-          logText(one));
+          logText(transaction));
   }
   co_return Unconsumed::Success(std::move(list));
 }

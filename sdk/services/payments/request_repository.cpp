@@ -96,20 +96,21 @@ std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
   const Value list = parsed(file);
   if (!list.isList()) return std::nullopt;
   HeldRequests requests;
-  for (const Value& one : list.asList()) {
-    if (!one.isMap()) {
+  for (const Value& stored : list.asList()) {
+    if (!stored.isMap()) {
       KeptLog::Warn(
-          "Failed to load legacy Purchase Requests due to the data not being a JSON Dictionary. dropped_data={0}", one);
+          "Failed to load legacy Purchase Requests due to the data not being a JSON Dictionary. dropped_data={0}",
+          stored);
       continue;
     }
     const auto request =
-        readIfGood(one, kLegacyRequestKeys, "Failed to load legacy Purchase Requests due to parsing issues. {0}");
+        readIfGood(stored, kLegacyRequestKeys, "Failed to load legacy Purchase Requests due to parsing issues. {0}");
     if (!request) continue;
     if (!requests.PassthroughDataSet.add(request->PurchaseRequestId, *request)) {
       KeptLog::Warn("Loaded mutliple legacy Purchase Requests with the same Id. dropped_data={0}", *request);
       continue;
     }
-    std::string transaction = Util::GetString(one, "transaction_id");
+    std::string transaction = Util::GetString(stored, "transaction_id");
     if (!transaction.empty()) requests.AssociatedSet.set(request->PurchaseRequestId, std::move(transaction));
   }
   return requests;

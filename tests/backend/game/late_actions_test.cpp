@@ -218,19 +218,25 @@ const Case kCases[] = {
      }},
     {"MovedHouse",
      [](Town& t) {
-       t.put(t.Phone, {{0, t.building(kBetterHome)}, {1, t.building(kBetterHome)}});
+       const auto site = t.building(kBetterHome);
+       site->ConstructionTime = t.Now().plusSeconds(90);
+       t.put(t.Phone, {{0, t.building(kBetterHome)}, {1, site}});
        t.house(t.Phone, 1, 4);
      },
      [](Town& t) { t.move(t.Phone, 0, 2), t.move(t.Phone, 1, 3); },
      [](Town& t) {
        t.build(t.Tablet, 2, kShop);
-       t.house(t.Tablet, 1, 11);
+       const auto finished = t.at(t.Tablet, 1).Clone();
+       finished->ConstructionTime = {}, finished->Rotation = 3, finished->Population = 11;
+       t.put(t.Tablet, {{1, finished}});
        t.Tablet.Do<PaintBuilding>("0", TileCoordinates(t.plots[1]).x, TileCoordinates(t.plots[1]).y, "red");
      },
      [](Town& t) {
        EXPECT_EQ(t.ids(0, 4), std::string(kBetterHome) + " " + kNothing + kShop + " " + kBetterHome + " ");
        EXPECT_EQ(t.at(t.Phone, 3).PaletteId, "red");
        EXPECT_EQ(t.at(t.Phone, 3).Population, 11) << "people have moved in meanwhile";
+       EXPECT_EQ(t.at(t.Phone, 3).Rotation, 3);
+       EXPECT_TRUE(t.at(t.Phone, 3).ConstructionTime.isNone()) << "it would be built again";
      }},
     {"MoveOfAMergedHouse", [](Town& t) { t.build(t.Phone, 0, kHome), t.build(t.Phone, 1, kHome); },
      [](Town& t) { t.move(t.Phone, 1, 2); },
@@ -261,6 +267,12 @@ const Case kCases[] = {
      [](Town& t) {
        EXPECT_EQ(t.at(t.Phone, 4).Xp, 5);
        EXPECT_EQ(t.at(t.Phone, 0).Xp, 0);
+     }},
+    {"MovedPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.move(t.Phone, 0, 4); },
+     [](Town& t) { t.collectDucks(t.Tablet, 5); },
+     [](Town& t) {
+       EXPECT_EQ(t.at(t.Phone, 4).Xp, 5);
+       EXPECT_EQ(t.at(t.Phone, 4).CritterId, "critter_duck");
      }},
     {"AnimalsOfAGrownPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.Phone, 5); },
      [](Town& t) {
@@ -320,25 +332,35 @@ const Case kCases[] = {
        t.leave(t.Phone, 0, 1000, true);
      },
      [](Town& t) { t.leave(t.Tablet, 1, 10, true); }, [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 2500 + 1000); }},
-    {"RoofOfAPrize",
+    {"RoofOfPrizes",
      [](Town& t) {
        t.Phone.Do<RefreshDailyTasks>(t.Now());
-       t.build(t.Phone, 0, kHome);
+       t.fillRoofAndPurse();
+       t.collectWhatFits();
+       t.earn(t.Phone, "Coin", 50);  // lost, as the purse is full
        t.agree();
        t.Server.Edit(t.Player, [](PlayerBlob& blob) {
          for (const auto& task : blob.DailyTasks) task->Collected.SetValue(true);
-         blob.Inventory.Set("Coin", 2500);
+         DailyTaskData& last = *blob.DailyTasks[0];
+         last.Collected.SetValue(false);
+         last.Progress.SetValue(last.Requirement);
+         last.RewardId = "reward_coins_250";  // 1000 coins
        });
      },
      [](Town& t) {
-       t.Phone.Do<CompleteDailyTask>(-1, t.Now());
-       t.leave(t.Phone, 0, CompleteDailyTask::kBonus, true);
+       for (const int32_t task : {0, -1}) t.Phone.Do<CompleteDailyTask>(task, t.Now());
+       t.Phone.Do<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"Coin", 100}});
+       t.Phone.Do<AcknowledgeMinigameResult>("0", "Pachinko", t.Now());
+       t.Phone.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::BALLOON_TAP,
+                                       std::vector<CurrencyPair>{{"Coin", 30}}, t.Now());
+       t.leave(t.Phone, 0, 7, false);
+       t.leave(t.Phone, 0, 1000 + CompleteDailyTask::kBonus + 100 + 30, true);
      },
      [](Town& t) {
-       t.earn(t.Tablet, "Coin", -2000);
-       t.Tablet.Do<CompleteDailyTask>(-1, t.Now());
+       t.earn(t.Tablet, "Coin", -2500);
+       for (const int32_t task : {0, -1}) t.Tablet.Do<CompleteDailyTask>(task, t.Now());
      },
-     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 500 + CompleteDailyTask::kBonus); }},
+     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 750 + 7 + 1000 + CompleteDailyTask::kBonus + 100 + 30); }},
     {"TasksOfADayBegunTwice", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
      [](Town& t) {
        t.Clock->advance(kDay);
@@ -413,17 +435,19 @@ const Case kCases[] = {
      [](Town& t) { EXPECT_EQ(t.has("EPWhite"), 5 * 3600 + 120); }},
     {"MinutesOfAnAbsence",
      [](Town& t) {
-       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.Now());
+       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}, {"Coin", 60}}, t.Now());
        t.earn(t.Phone, "EPWhite", 0);
      },
      [](Town& t) {
        t.Clock->advance(600.0);
        t.earn(t.Phone, "EPWhite", 600);
        t.earn(t.Phone, "Marker", 1);
+       t.leave(t.Phone, 0, 10, false);
      },
      &Town::openTheTablet,
      [](Town& t) {
        EXPECT_EQ(t.has("EPWhite"), 2 * 600 + 120);
+       EXPECT_EQ(t.coinsWithRoof(0), 300 + 2 * 10 + 2);
        EXPECT_EQ(t.has("Marker"), 1) << "no city earns that while the player is away";
      }},
     {"MinutesOfAnOldAbsence",

@@ -6,6 +6,7 @@
 #include <map>
 #include <set>
 
+#include "base/error/error.h"
 #include "engine/draw/frame.h"
 
 namespace engine {

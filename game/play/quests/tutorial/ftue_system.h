@@ -4,6 +4,7 @@
 //   tutorials.SkipActiveFTUE();
 #pragma once
 
+#include <glm/vec2.hpp>
 #include <unordered_map>
 
 #include "base/data/event.h"

@@ -20,20 +20,20 @@ Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
         "invalid response from Facebook Store Fetch Products (no products): " + jsonText(answer.Body));
   }
   StoreProducts found;
-  for (const Value& one : answer.Body["products"].asList()) {
-    if (!one.isMap()) {
+  for (const Value& entry : answer.Body["products"].asList()) {
+    if (!entry.isMap()) {
       Log<StoreLog>::Warn(
           "Product in FetchProduct was not valid JSON and could not be parsed. code={0}, "
           "categlory=product_not_valid_json",
           "simulation_get_products_failure");
       continue;
     }
-    StoreProduct product{.ProductId = Util::GetString(one, "product_id"),
-                         .Name = Util::GetNullableString(one, "name"),
-                         .Description = Util::GetNullableString(one, "description"),
-                         .DisplayPrice = Util::GetNullableString(one, "display_price"),
-                         .Currency = Util::GetString(one, "currency"),
-                         .PriceAmount = Util::GetDecimal(one, "price_amount")};
+    StoreProduct product{.ProductId = Util::GetString(entry, "product_id"),
+                         .Name = Util::GetNullableString(entry, "name"),
+                         .Description = Util::GetNullableString(entry, "description"),
+                         .DisplayPrice = Util::GetNullableString(entry, "display_price"),
+                         .Currency = Util::GetString(entry, "currency"),
+                         .PriceAmount = Util::GetDecimal(entry, "price_amount")};
     if (product.Currency.empty()) product.Currency = "XXX";
     if (!product.IsValid()) {
       Log<StoreLog>::Warn(

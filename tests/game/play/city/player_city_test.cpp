@@ -10,6 +10,7 @@
 #include "game/city/agents/citizen.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/city/city_systems.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/loot.h"
 #include "game/input/input_system.h"

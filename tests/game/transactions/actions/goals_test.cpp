@@ -1,5 +1,6 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
+#include "game/data/records/city.h"
 #include "game/data/records/daily_task.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
@@ -7,6 +8,7 @@
 #include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
+#include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/complete_daily_task.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/transactions/actions/complete_project.h"
@@ -36,6 +38,7 @@ TEST(DynamicQuests, NeverRepeatTheLastOne) {
     for (int i = 0; i < 3; ++i) {
       StartDynamicQuest start(town.db, town.blob);
       EXPECT_NE(start.QuestId, last);
+      town.blob.DynamicQuestInventory.Set("flour", 9);  // earned before it began: does not count
       EXPECT_EQ(town.run(start)->ResultType, Success);
       last = start.QuestId;
       seen.insert(last);
@@ -45,6 +48,7 @@ TEST(DynamicQuests, NeverRepeatTheLastOne) {
       EXPECT_EQ(town.run(complete)->ResultType, Success);
       EXPECT_EQ(town.run(complete)->ResultType, InvalidQuestId);
       EXPECT_EQ(town.blob.DynamicQuestInventory.Count(), 0);
+      EXPECT_EQ(town.run(start)->ResultType, InvalidQuestId) << "it is not the next one";
     }
     EXPECT_EQ(seen.size(), 3u) << "each quest must come once per round";
   }
@@ -152,13 +156,18 @@ TEST(DailyTasks, LeftFromTheFirstEveningPayTheSameOnAllDevices) {
   }
 }
 
-TEST(DailyTasks, AskForTheFairOnlyWhereThereIsAStadium) {
-  ActionTown town([](ContentMaker& content) { content.add<ProtoBuilding>(DailyTaskHelper::kStadium); });
+TEST(DailyTasks, AskOnlyForWhatThePlayerAlreadyHas) {
+  ActionTown town([](ContentMaker& content) {
+    content.add<ProtoBuilding>(DailyTaskHelper::kStadium);
+    content.add<ProtoCityItem>("EPWhite").Celebrate = true;
+  });
   ProtoDailyTaskGoal play;
   play.goalType = DailyTaskGoalType::PLAY_MINIGAME;
   EXPECT_FALSE(RefreshDailyTasks::CheckRequirements(town.db, town.blob, play));
   town.blob.Cities["0"]->Placed.Set(DailyTaskHelper::kStadium, 1);
   EXPECT_TRUE(RefreshDailyTasks::CheckRequirements(town.db, town.blob, play));
+  play.item = "EPWhite";
+  EXPECT_FALSE(RefreshDailyTasks::CheckRequirements(town.db, town.blob, play)) << "the player has not discovered it";
 }
 
 TEST(DailyTasks, PayWhatTheDeviceHasShown) {
@@ -171,6 +180,17 @@ TEST(DailyTasks, PayWhatTheDeviceHasShown) {
   EXPECT_EQ(town.coins(), 350);
   EXPECT_EQ(town.code(late), Success);
   EXPECT_EQ(town.coins(), 350) << "it is paid once";
+}
+
+// An older game shows it, too: the prize waits until the game has the newer content.
+TEST(DailyTasks, KeepAPrizeThatOnlyNewerContentHas) {
+  Tasks town;
+  town.code(RefreshDailyTasks(kNoon));
+  const auto& task = town.blob.DailyTasks[0];
+  task->Progress.SetValue(task->Requirement);
+  task->RewardId = "of tomorrow";
+  EXPECT_EQ(town.code(CompleteDailyTask(0, kNoon)), UnknownCity);
+  EXPECT_FALSE(task->Collected.Value());
 }
 
 TEST(DailyTasks, PayOnceAllAreCollected) {
@@ -194,6 +214,17 @@ TEST(DailyTasks, PayOnceAllAreCollected) {
   for (const auto& task : town.blob.DailyTasks) task->Collected.SetValue(true);
   CompleteDailyTask again(-1, tomorrow);
   EXPECT_EQ(town.run<CompleteDailyTaskResult>(again)->CurrencyChangeEvents.size(), 1u);
+}
+
+TEST(Milestones, WaitForThePeople) {
+  ActionTown town([](ContentMaker& content) {
+    content.add<ProtoPopulationMilestones>("city1_population").Milestones = {{}, {10, "", "", "", "", 50}};
+  });
+  town.build(0, 0, "BuildingHomeBasic_0", 9);
+  EXPECT_EQ(town.code(AdvancePopulation("0")), NotEnoughCurrency);
+  town.build(1, 0, "BuildingHomeBasic_0", 1);
+  EXPECT_EQ(town.code(AdvancePopulation("0")), Success);
+  EXPECT_EQ(town.coins(), 350);
 }
 
 TEST(Projects, AdvanceTheirSchedule) {

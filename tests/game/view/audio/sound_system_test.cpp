@@ -145,7 +145,7 @@ TEST_F(Sounds, FanfaresFitTheChordOfTheMusic) {
     sounds.OnAudioEvent({.id = "ProjectComplete"});
     frames(sounds, 6);
     const auto& voices = sounds.GetSoundGroup(ProtoSoundGroup::fanfare).Voices();
-    const auto playing = std::ranges::find_if(voices, [](const auto& voice) { return voice.playing(); });
+    const auto playing = std::ranges::find_if(voices, [](const auto& voice) { return voice.IsPlaying(); });
     ASSERT_NE(playing, voices.end());
     EXPECT_EQ(playing->source->clip, GetAudioClip(file));
   }
@@ -388,7 +388,7 @@ TEST_F(TemplateSounds, MaySayFarewell) {
     engine::destroy(engine::Ref<engine::SceneObject>(sheet));
     frames(sounds, 4);
     const auto& voices = sounds.GetSoundGroup(ProtoSoundGroup::fx).Voices();
-    const auto sounding = [](const SoundGroup::Voice& voice) { return voice.playing(); };
+    const auto sounding = [](const SoundGroup::Voice& voice) { return voice.IsPlaying(); };
     EXPECT_EQ(std::ranges::count_if(voices, sounding), one.another ? 2 : 1) << one.after;
     frames(sounds, 40);
   }
