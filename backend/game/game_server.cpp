@@ -1,5 +1,6 @@
 #include "backend/game/game_server.h"
 
+#include "backend/front/report.h"
 #include "backend/game/judging.h"
 #include "backend/game/limits.h"
 #include "base/data/hash.h"
@@ -20,7 +21,7 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
   try {
     save = players_.save(player);
   } catch (const base::IoError& error) {  // must not look like a new player; the device may have an intact save
-    std::fprintf(stderr, "backend: %s\n", error.what());
+    report(error.what());
     return {.StatusCode = 200, .InitResult = nullptr, .Settled = {}, .IsDamaged = true};
   }
   if (save.User) {
@@ -51,7 +52,7 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
     save = players_.save(player);
     hasLostSave = hasLostSave || (!save.User && players_.hadSave(player));
   } catch (const base::IoError& error) {
-    std::fprintf(stderr, "backend: %s\n", error.what());
+    report(error.what());
     hasLostSave = true;
   }
   if (save.Cas > given.Cas->Value || save.IsForgotten) return;

@@ -1,5 +1,6 @@
 #include "backend/players/players.h"
 
+#include "backend/front/report.h"
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
@@ -83,7 +84,7 @@ std::optional<StoredBlob> Players::blob(sdk::Pid player, sdk::BlobType type, con
   try {
     blob = readStored<StoredBlob>(fileOf(player, type, name));
   } catch (const base::DamagedFile& error) {
-    std::fprintf(stderr, "backend: %s\n", error.what());
+    report(error.what());
   }
   if (blob && blob->Expires != 0 && blob->Expires < base::utcNow().unixSeconds()) return std::nullopt;
   return blob;
@@ -106,7 +107,7 @@ std::vector<StoredBlob> Players::blobs(sdk::Pid player, sdk::BlobType type) cons
     try {
       if (auto blob = readStored<StoredBlob>(fileOf(player, key))) found.push_back(std::move(*blob));
     } catch (const base::IoError& error) {
-      std::fprintf(stderr, "backend: %s\n", error.what());
+      report(error.what());
     }
   }
   return found;

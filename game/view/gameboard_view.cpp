@@ -85,7 +85,7 @@ int GameboardView::GetLayer(TileCoordinates tile, const TileData& data) const {
 }
 
 void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
-  const TilePtr data = static_cast<const ITileGetter&>(models_->plan).Get(tile);
+  const TilePtr data = models_->plan.Get(tile);
   if (!shown.go || !data) return;
   const int layer = GetLayer(tile, *data);
   // When building roads, mark all free land, as a road may start anywhere.

@@ -14,7 +14,8 @@ using TileSet = base::OrderedSet<int32_t>;  // packed indices in order of insert
 class ITileGetter {
  public:
   virtual ~ITileGetter() = default;
-  virtual TilePtr Get(int32_t index) const = 0;  // null outside the city
+  // Null outside the city. The board returns this very tile, a plan the first tile of the building that covers it.
+  virtual TilePtr Get(int32_t index) const = 0;
   TilePtr Get(TileCoordinates tile) const { return Get(tile.index); }
 };
 

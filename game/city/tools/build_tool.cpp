@@ -58,7 +58,7 @@ void BuildTool::Tap(TileCoordinates tile) {
 }
 
 void BuildTool::use(TileCoordinates tile) {
-  const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
+  const TilePtr seen = plan_.Get(tile);
   if (!seen || !land_.IsUnlocked(tile.index)) return;
   switch (mode()) {
     case BuildModeType::ERASE:
@@ -112,7 +112,7 @@ void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
 }
 
 bool BuildTool::BeginStroke(TileCoordinates tile) {
-  const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
+  const TilePtr seen = plan_.Get(tile);
   const ZoneType found = seen ? seen->ZoneType(db_) : ZoneType::EMPTY;
   const bool matches = (mode() == BuildModeType::ROAD && found == ZoneType::ROAD) ||
                        (mode() == BuildModeType::ZONE && found == zone() && found != ZoneType::EMPTY);
@@ -145,7 +145,7 @@ void BuildTool::refuse(Trouble trouble, TileCoordinates tile) {
 }
 
 void BuildTool::lay(TileCoordinates tile) {
-  const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
+  const TilePtr seen = plan_.Get(tile);
   if (!seen || seen->ZoneType(db_) != ZoneType::EMPTY) return;
   if (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))  // a lesson allows only some tiles
     return plan_.EnabledTiles->empty() ? void() : refuse(Trouble::Lesson, tile);

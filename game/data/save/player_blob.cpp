@@ -137,7 +137,8 @@ void PlayerBlob::SetInventoryAmount(const std::string& key, int32_t amount) {
 
 int32_t PlayerBlob::AddInventoryAmount(const std::string& key, int32_t amountToAdd, bool paid) {
   const auto* item = protodb_ ? protodb_->GetDataByTypeAndId<ProtoInventoryItem>(key) : nullptr;
-  const int32_t cap = item ? item->MaxInventoryCount : std::numeric_limits<int32_t>::max();
+  const int32_t cap =
+      item && item->MaxInventoryCount > 0 ? item->MaxInventoryCount : std::numeric_limits<int32_t>::max();
   const int32_t current = GetInventoryAmount(key);
   const int64_t most = std::max(cap, current);
   const auto amount =

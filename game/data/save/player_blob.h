@@ -72,7 +72,7 @@ class PlayerBlob final : public IRegularBlob {
 
   // Cities and what belongs to them
   ObservableDictionary<std::string, std::shared_ptr<CityData>> Cities;
-  ObservableDictionary<std::string, int32_t> Storage;    // buildings off the board
+  ObservableDictionary<std::string, int32_t> Storage;    // gifts that the player owns, placed or not
   ObservableDictionary<std::string, int32_t> MaxPlaced;  // highest number ever placed, by building
   ObservableList<std::shared_ptr<CitizenData>> Citizens;
   std::vector<int32_t> CitizenNumberHoles;
@@ -131,6 +131,7 @@ class PlayerBlob final : public IRegularBlob {
   // ---- small changes, for actions ----
   int32_t GetInventoryAmount(std::string_view key) const { return Inventory[key]; }
   int32_t GetPaidInventoryAmount(std::string_view key) const { return PaidInventory.Items().valueOr(key, 0); }
+  // How many the player owns in all, with those that stand in the city.
   int32_t GetStorageAmount(std::string_view id) const { return Storage.Items().valueOr(id, 0); }
   void SetInventoryAmount(const std::string& key, int32_t amount);
   // Limited to the item's cap and to 0; an amount already above the cap is kept. Spending also reduces the paid part.

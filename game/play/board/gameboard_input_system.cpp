@@ -105,7 +105,7 @@ void GameboardInputSystem::EndLostPress() {
 }
 
 bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
-  const TilePtr seen = static_cast<const ITileGetter&>(plan_).Get(tile);
+  const TilePtr seen = plan_.Get(tile);
   if (seen && seen->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
   const TileSet* hinted = limits_.HintedTiles();
   const bool allowed = !hinted || (seen && hinted->contains(tile.index));

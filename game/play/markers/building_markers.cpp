@@ -97,8 +97,10 @@ void BuildingMarkers::process() {
         remove(marker);
         marker = {engine::Ref<SceneObject>(&makeHandle(TileCoordinates(tile.index))), kind.get(), {}};
       }
-      kind->Update(*marker.handle, tile.index);  // before its bubble reads it
-      showBubble(marker, tile);
+      engine::guarded("marker", [&] {
+        kind->Update(*marker.handle, tile.index);  // before its bubble reads it
+        showBubble(marker, tile);
+      });
     }
   }
   std::erase_if(markers_, [&](const auto& one) {

@@ -177,7 +177,7 @@ void BuildAllController::click(TileCoordinates tile) {
   const BuildModeType mode = plan.BuildMode.Value();
   if (IsClosing() || mode == BuildModeType::NONE) return;  // the second half of a double tap on a button that has left
   if (!root_.LandSubdivisionSystem->IsUnlocked(tile.index)) return ShowRefusal(root_.ShownBoard, tile, "LandLocked");
-  const TilePtr seen = static_cast<const ITileGetter&>(plan).Get(tile);
+  const TilePtr seen = plan.Get(tile);
   const bool isEmpty = !seen || seen->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY;
   if (mode == BuildModeType::ERASE && isEmpty && !plan.AnyChanges(tile))
     return ShowRefusal(root_.ShownBoard, tile, "NothingToClear");
@@ -232,7 +232,7 @@ void BuildAllController::showArrows(TileCoordinates tile) {
   const bool shown = mayBuildMore && plan.AnyChanges(tile);
   const auto continues = [&](TileCoordinates step) {
     return std::ranges::any_of(std::array{tile + step, tile - step}, [&](TileCoordinates next) {
-      const TilePtr beside = static_cast<const ITileGetter&>(plan).Get(next);
+      const TilePtr beside = plan.Get(next);
       return beside && beside->ZoneType(*root_.ProtoDB) == ZoneType::EMPTY &&
              root_.LandSubdivisionSystem->IsUnlocked(next.index);
     });

@@ -238,7 +238,7 @@ bool QuestHints::HintedTiles() {
     }
     wishedTiles_[tile.index] = hint.hintPrefabId;
     enabledTiles_->add(tile.index);
-    const TilePtr there = static_cast<const ITileGetter&>(plan).Get(tile);
+    const TilePtr there = plan.Get(tile);
     hasEmptyTile |= !there || there->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
   }
   // All of them are used and the quest is not complete: the player needs another place.

@@ -21,9 +21,9 @@ void GrantPurchasedGoods::UpdatePurchaseHistory(PlayerBlob& blob, const ChestLoo
 }
 
 bool GrantPurchasedGoods::IsGranted(const PlayerBlob& blob, const std::string& purchaseTransactionId) {
-  return std::ranges::any_of(blob.PurchaseHistory.Items(), [&](const base::OptText& line) {
-    return line && line->find(purchaseTransactionId) != std::string::npos;
-  });
+  const std::string begin = "[" + purchaseTransactionId + " (";  // the id alone may be a part of another one
+  return std::ranges::any_of(blob.PurchaseHistory.Items(),
+                             [&](const base::OptText& line) { return line && line->starts_with(begin); });
 }
 
 const ProtoInAppPurchase* GrantPurchasedGoods::ProtoIapByPurchasableItemProductCode(const std::string& code,

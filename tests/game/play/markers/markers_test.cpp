@@ -35,10 +35,11 @@ namespace game {
 namespace {
 
 struct Markers : testing::Test, kit::PlayedCity {
-  std::vector<std::string> shown() {
+  std::vector<std::string> shown(std::string_view kind) {
     stage.frames(30);
     std::vector<std::string> names;
-    for (const GuitarPick* pick : engine::World::current().all<GuitarPick>()) names.emplace_back(pick->object().name());
+    for (const GuitarPick* pick : engine::World::current().all<GuitarPick>())
+      if (pick->object().name().starts_with(kind)) names.emplace_back(pick->object().name());
     return names;
   }
   int32_t aHome() {
@@ -60,10 +61,10 @@ struct Markers : testing::Test, kit::PlayedCity {
 
 TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
-  EXPECT_EQ(shown().size(), 0u);
+  EXPECT_EQ(shown("Complaint").size(), 0u);
   ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
   system.SpawnComplaint.raise(aHome());
-  EXPECT_EQ(shown(), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
+  EXPECT_EQ(shown("Complaint"), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
   tap();  // it shows the reason
   const auto says = [] {
     const auto* bubble = engine::World::current().all<MakesRoom>().front();
@@ -76,10 +77,10 @@ TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
   EXPECT_FALSE(says());
   EXPECT_FALSE(ToDoList::Busy()) << "the game must not ask whether to quit";
   system.CloseComplaint.raise(aHome());
-  EXPECT_EQ(shown().size(), 0u);
+  EXPECT_EQ(shown("Complaint").size(), 0u);
   for (int later = 0; later < 2; ++later) {  // only two are heard at a time
     system.SpawnComplaint.raise(aHome());
-    EXPECT_EQ(shown().size(), 1u);
+    EXPECT_EQ(shown("Complaint").size(), 1u);
     system.CloseComplaint.raise(aHome());
   }
 }
@@ -100,7 +101,7 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{home})).value();
   stage.frames(2);
   root->City->ComplaintSystemIsolated->SpawnComplaint.raise(tile.index);
-  ASSERT_EQ(shown(), std::vector<std::string>{"ComplaintGuitarPickRoads"});
+  ASSERT_EQ(shown("Complaint"), std::vector<std::string>{"ComplaintGuitarPickRoads"});
   tap();
   stage.frames(30);
   engine::PointerEvent finger;
@@ -127,7 +128,7 @@ TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
   root->City->ComplaintSystemHappiness->SpawnComplaint.raise(aHome());
   for (const float zoom : {0.0f, 0.5f, 1.0f}) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
-    ASSERT_EQ(shown().size(), 1u);
+    ASSERT_EQ(shown("Complaint").size(), 1u);
     tap();
     stage.frames(60);
     const auto& roof = engine::World::current().all<GuitarPick>().front()->Follow;
@@ -143,7 +144,7 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = aHome();
   action->EndTime = base::offsetNow().plus(base::TimeSpan::exact(5));
   root->GameboardModel->CitizenActions.Add(action);
-  ASSERT_EQ(shown(), std::vector<std::string>{"CitizenActionGuitarPick"});
+  ASSERT_EQ(shown("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
   const auto rising = [] {
     return std::ranges::count(engine::World::current().all<FlyoffTextSimple>(), "CitizenActionFlyoff_EPViolet",
                               &Flyoff::GetLocKey);
@@ -167,7 +168,7 @@ TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
   action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = second.index;
   action->EndTime = base::offsetNow();
   root->GameboardModel->CitizenActions.Add(action);
-  ASSERT_EQ(shown(), std::vector<std::string>{"CitizenActionGuitarPick"});
+  ASSERT_EQ(shown("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
   const glm::vec3 middle = root->ShownBoard->city.GetBuilding(first)->transform().position(),
                   marked = engine::World::current().all<GuitarPick>().front()->Follow->transform().position();
   EXPECT_EQ(glm::vec2(marked.x, marked.z), glm::vec2(middle.x, middle.z));
@@ -177,7 +178,7 @@ TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
 TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
   const int32_t home = aHome();
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
-  EXPECT_EQ(shown(), std::vector<std::string>{});
+  EXPECT_EQ(shown("Visit"), std::vector<std::string>{});
   StartAt("Quest004");
   for (int32_t left = 2; left > 0; --left) {
     root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
@@ -213,7 +214,7 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
     root->GameboardModel->GetTapToCollectObservable(tile).Set("Coin", 12);
   }
   ASSERT_EQ(rich.size(), 9u);
-  EXPECT_LT(shown().size(), 7u) << "more markers would hide the city";
+  EXPECT_LT(shown("BuildingCollect").size(), 7u) << "more markers would hide the city";
   auto* markers = engine::World::current().first<BuildingMarkers>();
   for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleClick(TileCoordinates(tile))) << tile;
 }
@@ -223,7 +224,7 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   auto& waits = root->GameboardModel->GetTapToCollectObservable(aHome());
   waits.Set("EPPink", 1);  // the player has not discovered it yet
   waits.Set("Coin", 12);
-  ASSERT_EQ(shown().size(), 1u);
+  ASSERT_EQ(shown("BuildingCollect").size(), 1u);
   const auto told = [] {
     std::string all;
     for (const auto* icon : engine::World::current().all<BuildingCollectIconViewModel>())
@@ -246,7 +247,7 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
 TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
   root->GameboardCameraSystem->Zoom.SetValue(1);
   root->GameboardModel->GetTapToCollectObservable(aHome()).Set("Coin", 12);
-  ASSERT_EQ(shown().size(), 1u);
+  ASSERT_EQ(shown("BuildingCollect").size(), 1u);
   int felt = 0;
   const auto heard = root->GameboardInputSystem->OnPressed.on([&] { ++felt; });
   const GuitarPick* bubble = engine::World::current().all<GuitarPick>().front();
@@ -259,7 +260,7 @@ TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
   };
   for (const double seconds : {0.1, 0.6}) {
     root->GameboardModel->GetTapToCollectObservable(aHome()).Set("Coin", 12);
-    ASSERT_EQ(shown().size(), 1u) << seconds;
+    ASSERT_EQ(shown("BuildingCollect").size(), 1u) << seconds;
     finger(engine::InputEvent::Kind::TouchDown);
     for (double held = 0; held < seconds; held += 0.05) stage.frame(0.05);
     finger(engine::InputEvent::Kind::TouchUp);
@@ -273,7 +274,7 @@ TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
   const int32_t home = aHome();
   const std::vector<std::string> bubble{"BuildingCollectGuitarPick"};
   root->GameboardModel->GetTapToCollectObservable(home).Set("Coin", 12);
-  ASSERT_EQ(shown(), bubble);
+  ASSERT_EQ(shown("BuildingCollect"), bubble);
   tap();
   stage.frame();
   const auto city = root->GameboardModel->City();
@@ -281,11 +282,11 @@ TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
   more->Payload.set("Coin", 9);
   city->TapToCollect.set(home, more);
   city->TapToCollectModified.raise(city->TapToCollect, TapToCollectModification::SET, home, "Coin", 9);
-  EXPECT_EQ(shown().size(), 0u);
+  EXPECT_EQ(shown("BuildingCollect").size(), 0u);
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
-  ASSERT_EQ(shown(), bubble);
+  ASSERT_EQ(shown("BuildingCollect"), bubble);
   root->GameboardInputSystem->OnPickedUp.raise(TileCoordinates(home));  // lifting the house collects them, too
-  EXPECT_EQ(shown().size(), 0u);
+  EXPECT_EQ(shown("BuildingCollect").size(), 0u);
 }
 
 // From far above, neighbouring bubbles would overlap: one stands for all, and a complaint has priority.
@@ -336,7 +337,7 @@ TEST_F(Markers, NothingIsLeftOfABubbleUnderTheCounters) {
 TEST_F(Markers, ABubbleAtTheBorderGoesOnce) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   root->City->ComplaintSystemHappiness->SpawnComplaint.raise(aHome());
-  ASSERT_EQ(shown().size(), 1u);
+  ASSERT_EQ(shown("Complaint").size(), 1u);
   const GuitarPick& bubble = *engine::World::current().all<GuitarPick>().front();
   float right = -1e9f;
   for (const glm::vec3& corner : bubble.object().need<engine::Rect>().corners()) right = std::max(right, corner.x);

@@ -65,6 +65,7 @@ TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
   EXPECT_EQ(town.code(GrantPurchasedGoods("p1", "pack1", "play", kNoon)), GoodsAlreadyGranted);
   EXPECT_EQ(town.code(GrantPurchasedGoods("p2", "pack1", "play", kNoon)), StarterPackAlreadyPurchased);
   EXPECT_EQ(town.code(GrantPurchasedGoods("p3", "pack9", "play", kNoon)), InvalidProtoData);
+  EXPECT_FALSE(GrantPurchasedGoods::IsGranted(town.blob, "p")) << "only a part of another id";
 
   EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("com.maker.city.pack1"), "pack1");
   EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("pack1"), "pack1");
@@ -106,6 +107,8 @@ TEST(ChestClaim, OpensWhatWasGranted) {
   EXPECT_EQ(town.code(BuyInventoryItem("paint", 3)), Success);
   EXPECT_EQ(town.blob.GetInventoryAmount("gold"), 4);
   EXPECT_EQ(town.blob.GetPaidInventoryAmount("paint"), 3) << "the purchase was paid for with paid currency";
+  town.blob.SetInventoryAmount("gold", 120);
+  EXPECT_EQ(town.blob.AddInventoryAmount("gold", 5, false), 120) << "what the player has above the limit stays";
 }
 
 TEST(Actions, ReportBalancesOnceTheServerHasConfirmed) {
