@@ -30,7 +30,7 @@ using namespace game;
 
 namespace {
 
-constexpr TileCoordinates kVillageCentre(-4, 1);  // of the village
+constexpr TileCoordinates kVillageCentre(-4, 1);
 constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY};
 
 GameboardModel& board() { return *ModelRoot::Instance().GameboardModel; }

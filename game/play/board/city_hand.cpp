@@ -59,7 +59,7 @@ std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
   return TouchedBuildingOrSign(camera->ray(point), *board_, *models_);
 }
 
-std::optional<TileCoordinates> CityHand::TileAt(const glm::vec2& point) const {
+std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
   if (!camera_ || !board_) return std::nullopt;
   const auto thing = thingAt(point);
   return thing ? thing : plotAt(point);
@@ -71,7 +71,7 @@ std::optional<TileCoordinates> CityHand::plotAt(const glm::vec2& point) const {
 }
 
 void CityHand::OnPointerPressed(PointerEvent& event) {
-  if (const auto tile = TileAt(event.position)) input_->PointerPressed(*tile, event.position);
+  if (const auto tile = tileAt(event.position)) input_->PointerPressed(*tile, event.position);
 }
 
 void CityHand::OnPointerHeld(PointerEvent&) {
@@ -95,7 +95,7 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
   if (!camera || !input_) return;
   camera_->OnGameboardClick();
-  const auto tile = TileAt(event.position);
+  const auto tile = tileAt(event.position);
   if (tile && input_->PointerClicked(*tile)) return;
   const bool isScreenOpen = screenUp();
   const TileSet* hinted = InputSystem::Instance().Limits.HintedTiles();
@@ -155,7 +155,7 @@ void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
 
 // While planning, lines are drawn on the ground, even behind a roof.
 std::optional<TileCoordinates> CityHand::dragged(const glm::vec2& point) const {
-  return models_->plan.IsBuildPanel.Value() ? plotAt(point) : TileAt(point);
+  return models_->plan.IsBuildPanel.Value() ? plotAt(point) : tileAt(point);
 }
 
 void CityHand::OnDragStarted(PointerEvent& event) {

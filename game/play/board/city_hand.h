@@ -51,7 +51,7 @@ class CityHand final : public engine::Component,
 
  private:
   std::optional<TileCoordinates> thingAt(const glm::vec2& point) const;
-  std::optional<TileCoordinates> TileAt(const glm::vec2& point) const;
+  std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> plotAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> dragged(const glm::vec2& point) const;
   void handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point);

@@ -13,7 +13,7 @@
 namespace game {
 
 namespace {
-constexpr float kDragPixelsPerFrame = 5;  // pixels per frame: above this it is a drag, not a hold
+constexpr float kDragPixelsPerFrame = 5;  // above this it is a drag, not a hold
 }
 
 GameboardInputSystem& GameboardInputSystem::Instance() { return *ModelRoot::Instance().GameboardInputSystem; }

@@ -189,7 +189,7 @@ std::string QuestViewModel::GetCount() const {
 }
 
 float QuestViewModel::GetProgressRatio() const {
-  if (!minutesLeft_) return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal());
+  if (minutesLeft_.value_or(0) == 0) return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal());
   const auto& site = ProtoBuilding::Find(*root_->ProtoDB, visible_->goalTileId);
   return 1 - static_cast<float>(*minutesLeft_ * 60) / static_cast<float>(site.ConstructionData.ConstructionSeconds);
 }

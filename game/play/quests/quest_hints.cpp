@@ -154,11 +154,11 @@ void QuestHints::SetHints() {
 
 void QuestHints::compute() {
   if (ToolsAreOpen()) {
-    if (holdsTool() && !HintedTiles()) hintButtons(QuestHintType::BUILD);
+    if (holdsTool() && !hintTiles()) hintButtons(QuestHintType::BUILD);
     hintGestures();
     hintForced(QuestHintType::TOOLS);
   } else if (MergeIsOpen()) {
-    if (!toolWanted()) HintedTiles();
+    if (!toolWanted()) hintTiles();
     const bool isPlaced = CarriedBuilding && CarriedBuilding() == Carried::Resting;
     hintButtons(isPlaced ? QuestHintType::BUILD : QuestHintType::PLAN);
     hintGestures();
@@ -168,7 +168,7 @@ void QuestHints::compute() {
   } else if (!ToDoList::Busy()) {
     hintGestures();
     const bool tools = HUDPanels::Instance() && HUDPanels::Instance()->Showing("CityPanel");
-    if (!HintedTiles()) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
+    if (!hintTiles()) hintButtons(tools ? QuestHintType::TOOLS : QuestHintType::CITY);
     hintForced(QuestHintType::TOOLS, UIContext::Instance().BuildButton.get());
   }
 
@@ -221,7 +221,7 @@ bool QuestHints::holdsTool() const {
 }
 
 // True while one of the tiles is still empty; buttons are not highlighted until then.
-bool QuestHints::HintedTiles() {
+bool QuestHints::hintTiles() {
   const ProtoQuest* now = quest();
   const bool planning = ToolsAreOpen() || MergeIsOpen();
   if (!now || (ToDoList::Busy() && !planning)) return false;

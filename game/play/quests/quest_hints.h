@@ -58,7 +58,7 @@ class QuestHints final : public engine::Component {
   InputLimits::Roots board() const;
   std::optional<ZoneType> toolWanted() const;
   bool holdsTool() const;
-  bool HintedTiles();
+  bool hintTiles();
   void hintButtons(QuestHintType type);
   void hintForced(QuestHintType type, engine::SceneObject* wayThere = nullptr);
   bool canBuyPage() const;

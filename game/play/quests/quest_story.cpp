@@ -480,6 +480,7 @@ engine::Routine QuestStory::outro() {
   if (wayBack_ && !ToDoList::Busy() && !camera.followTransform &&
       glm::distance(camera.FocusTarget(), shown) < kStaysTiles)
     camera.LookAtMe(*wayBack_, kBackSeconds);
+  wayBack_.reset();
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
   noteUntold(idsOf(reached_));

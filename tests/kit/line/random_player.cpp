@@ -149,7 +149,8 @@ constexpr Maker kMakers[] = {
       return made<CollectCityCurrency>(kCity, CollectCityCurrency::CollectReason(m.below(3)), m.payload(), m.now);
     },
     [](const Moment& m) {
-      return made<CollectCritter>(kCity, m.place().x, m.place().y, m.id<ProtoCritter>(), m.below(2) == 1);
+      const TileCoordinates at = m.place();
+      return made<CollectCritter>(kCity, at.x, at.y, m.id<ProtoCritter>(), m.below(2) == 1);
     },
     [](const Moment& m) { return made<CollectTapToCollectCurrency>(kCity, m.place(), m.now); },
     [](const Moment& m) { return made<CompleteDailyTask>(m.below(4) - 1, m.now); },
@@ -182,7 +183,10 @@ constexpr Maker kMakers[] = {
     },
     [](const Moment& m) { return made<NewCity>(kCity, m.now); },
     [](const Moment&) { return made<NewPlayer>(true); },
-    [](const Moment& m) { return made<PaintBuilding>(kCity, m.place().x, m.place().y, "palette_shop_sunny"); },
+    [](const Moment& m) {
+      const TileCoordinates at = m.place();
+      return made<PaintBuilding>(kCity, at.x, at.y, "palette_shop_sunny");
+    },
     [](const Moment& m) { return made<RefreshDailyTasks>(m.now); },
     [](const Moment& m) { return made<SetBlobFlag>("Flag" + std::to_string(m.below(9)), m.below(3)); },
     [](const Moment& m) { return made<SetCityCurrencyPerHour>(kCity, m.payload(), m.now); },
@@ -203,13 +207,17 @@ constexpr Maker kMakers[] = {
           any ? land[static_cast<size_t>(m.below(static_cast<int32_t>(land.size())))].SubdivisionId : "sea";
       return made<UnlockLandSubdivision>(kCity, id);
     },
-    [](const Moment& m) { return made<UpgradeBuilding>(kCity, m.place().x, m.place().y); },
+    [](const Moment& m) {
+      const TileCoordinates at = m.place();
+      return made<UpgradeBuilding>(kCity, at.x, at.y);
+    },
     [](const Moment&) { return made<UpgradeCaps>(kCity); },
     [](const Moment& m) { return made<ViewProject>(m.id<ProtoProjectSchedule>()); },
     [](const Moment& m) { return made<VisitCity>(20000000002, kCity, m.now); },
     [](const Moment& m) {
-      return made<VisitCity>(20000000002, kCity, 7, std::vector<VisitCityAction>{{m.place().x, m.place().y, "like"}},
-                             m.blob.VisitNum, m.now);
+      const TileCoordinates at = m.place();
+      return made<VisitCity>(20000000002, kCity, 7, std::vector<VisitCityAction>{{at.x, at.y, "like"}}, m.blob.VisitNum,
+                             m.now);
     },
     [](const Moment& m) { return made<WanderCitizen>(m.citizen(), m.tile()); },
 };

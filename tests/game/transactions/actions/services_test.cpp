@@ -66,6 +66,7 @@ TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
   EXPECT_EQ(town.code(GrantPurchasedGoods("p2", "pack1", "play", kNoon)), StarterPackAlreadyPurchased);
   EXPECT_EQ(town.code(GrantPurchasedGoods("p3", "pack9", "play", kNoon)), InvalidProtoData);
   EXPECT_FALSE(GrantPurchasedGoods::IsGranted(town.blob, "p")) << "only a part of another id";
+  EXPECT_EQ(town.blob.AddInventoryAmount("gold", 5, false), 5) << "this item has no limit";
 
   EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("com.maker.city.pack1"), "pack1");
   EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("pack1"), "pack1");
