@@ -211,6 +211,7 @@ void QuestStory::forget() {
   ended_ = nullptr;
   celebrated_.clear();
   rewardAsked_ = false;
+  wayBack_.reset();
   payout_.Forget();
   noteUntold({});
   Day.Brought.clear();
