@@ -29,8 +29,8 @@ std::unique_ptr<kit::LivingTown> town(int buildings) {
   const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
   made->stage.app->assets().addFolder(base::joinPath(content, "built-in"));  // the curves on which cars turn
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  made->LiveUntilRatesAreKnown();
-  made->Live(60);
+  made->liveUntilRatesAreKnown();
+  made->live(60);
   return made;
 }
 
@@ -63,7 +63,7 @@ double search(int side) {
       plan->TileDict.Set(index, std::make_shared<game::TileData>("BuildingRoad_0", index));
     }
   }
-  city.device.Blob().Cities.Set("0", plan);
+  city.device.blob().Cities.Set("0", plan);
   return milliseconds(30, [&] {
     city.city.RoutingSystem->ClearRoutes();
     city.city.RoutingSystem->Route(TileCoordinates::Index(0, 0));

@@ -74,16 +74,16 @@ struct NewFiles final : SaveFiles {
 struct Player {
   explicit Player(size_t pending, std::shared_ptr<SaveFiles> files = std::make_shared<SaveFiles>()) {
     wire::RegisterSubtypes<BenchPaint>();
-    device.Files = std::move(files);
-    device.Start();
-    build(device.Blob());
-    device.Processor().InitializeLastProcessedChecksum();
+    device.files = std::move(files);
+    device.start();
+    build(device.blob());
+    device.processor().InitializeLastProcessedChecksum();
     for (size_t i = 0; i < pending; ++i) act();
   }
   void act() {
     const auto action = std::make_shared<BenchPaint>();
     action->Palette = ++count % 2 ? "red" : "blue";
-    device.Processor().CommitAsync(action).value();
+    device.processor().CommitAsync(action).value();
   }
   Nobody server;
   ProtoDatabase definitions;
@@ -100,15 +100,15 @@ Player& offlineForHours() {
 }
 
 const bench::Comparison checksum(
-    "the sum of a save", "SHA-1 of its text", 1.5, [] { bench::keep(fresh().device.Blob().ComputeChecksum()); },
+    "the sum of a save", "SHA-1 of its text", 1.5, [] { bench::keep(fresh().device.blob().ComputeChecksum()); },
     [] {
-      static const std::string text = fresh().device.Blob().Serialize();
+      static const std::string text = fresh().device.blob().Serialize();
       bench::keep(base::sha1(text));
     });
 const bench::Comparison offline(
     "action: behind 5,000 that wait", "the same behind none", 3.0, [] { offlineForHours().act(); },
     [] {
-      fresh().device.Processor().Batcher.Clear();
+      fresh().device.processor().Batcher.Clear();
       fresh().act();
     });
 
@@ -119,7 +119,7 @@ bench::Comparison::Seconds taps() {
   for (int tap = 0; tap < 40; ++tap) {
     for (auto [who, took] : {std::pair(&player, &ours), std::pair(&peer, &theirs)}) {
       std::this_thread::sleep_for(std::chrono::milliseconds(30));
-      who->device.Processor().Batcher.Clear();
+      who->device.processor().Batcher.Clear();
       const auto from = std::chrono::steady_clock::now();
       who->act();
       took->push_back(std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count());
@@ -132,7 +132,7 @@ const bench::Comparison files("action: a tap, until it is in the files", "new fi
 
 // Shows where an action spends its time: each part compared with the whole.
 void wholeAction() {
-  fresh().device.Processor().Batcher.Clear();
+  fresh().device.processor().Batcher.Clear();
   fresh().act();
 }
 void itsRules() {
@@ -154,14 +154,14 @@ const bench::Comparison shares[] = {
     {"action: its rules", "all of it", 0, itsRules, wholeAction},
     {"action: the sums before, within and after", "all of it", 0,
      [] {
-       for (int i = 0; i < 3; ++i) bench::keep(fresh().device.Blob().ComputeChecksum());
+       for (int i = 0; i < 3; ++i) bench::keep(fresh().device.blob().ComputeChecksum());
      },
      wholeAction},
-    {"action: the save as JSON", "all of it", 0, [] { bench::keep(fresh().device.Blob().Serialize()); }, wholeAction},
+    {"action: the save as JSON", "all of it", 0, [] { bench::keep(fresh().device.blob().Serialize()); }, wholeAction},
     {"action: its batch", "all of it", 0,
      [] {
-       if (fresh().device.Processor().Batcher.BatchList.Batches.empty()) fresh().act();
-       bench::keep(GeneratedSerializer::Serialize(fresh().device.Processor().Batcher.BatchList));
+       if (fresh().device.processor().Batcher.BatchList.Batches.empty()) fresh().act();
+       bench::keep(GeneratedSerializer::Serialize(fresh().device.processor().Batcher.BatchList));
      },
      wholeAction}};
 

@@ -52,8 +52,8 @@ struct ShownTown {
     camera.transform().setPosition(camera.transform().forward() * -60.0f);
     engine::setScreenSize({270, 480});
     engine::setEveningLight(frame.globals);
-    town.LiveUntilRatesAreKnown();
-    town.Live(60);
+    town.liveUntilRatesAreKnown();
+    town.live(60);
   }
 
   void next() {
@@ -96,7 +96,7 @@ const Figure plans(
       const game::BoardModels models{shown.town.db, shown.town.board, *shown.town.city.BuildModeModel,
                                      *shown.town.city.LandSubdivisionSystem};
       size_t planned = 0;
-      for (const auto& [index, tile] : *shown.town.board.data()) {
+      for (const auto& [index, tile] : *shown.town.board.AllTiles()) {
         if (!shown.town.board.IsRoad(game::TileCoordinates(index)) && ++planned % 2 == 0 && planned <= 300)
           models.plan.Set(game::TileCoordinates(index), std::make_shared<game::TileData>("BuildingHomeBasic_0", index));
       }

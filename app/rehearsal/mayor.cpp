@@ -77,14 +77,14 @@ std::string toolOf(ZoneType zone) {
 
 }  // namespace
 
-std::string Mayor::Quest() {
+std::string Mayor::currentQuest() {
   const ProtoQuest* now = QuestHelper::GetQuest(save(), db());
   return now ? now->id : "";
 }
 
-bool Mayor::HasComeTo(const std::string& quest) {
+bool Mayor::hasComeTo(const std::string& quest) {
   const auto quests = db().GetDataByType<ProtoQuest>();
-  const std::string now = Quest();
+  const std::string now = currentQuest();
   if (quest == kEnd) return now.empty();
   const ProtoQuest* one = quests.find(quest);
   if (!one) throw base::BadFormat("there is no quest " + quest);
@@ -121,8 +121,8 @@ bool Mayor::run(const std::string& steps) {
   return true;
 }
 
-bool Mayor::Act() {
-  LeaveScreens();
+bool Mayor::act() {
+  leaveScreens();
   if (fetch() || openLand() || placeGift() || openBook(true) || followQuest()) return true;
   const auto builds = [this](ZoneType zone) { return build(zone); };
   const auto merges = [this](ZoneType zone) { return merge(zone); };
@@ -131,7 +131,7 @@ bool Mayor::Act() {
   return false;
 }
 
-void Mayor::LeaveScreens() {
+void Mayor::leaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
     // A tool without this button can still be closed with the back key.
     if (!run(ToolsAreOpen()  ? "tap Tools/Leave; wait 1s; try tap " + text("ExitBuildModeConfirm")

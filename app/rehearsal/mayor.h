@@ -21,12 +21,12 @@ class Mayor {
   // `hand` performs one step of a script, and throws if that is impossible.
   explicit Mayor(std::function<void(const Step&)> hand) : hand_(std::move(hand)) {}
 
-  static std::string Quest();                       // the current quest; empty after the last
+  static std::string currentQuest();                // the current quest; empty after the last
   static constexpr const char* kEnd = "end";        // of the story
-  static bool HasComeTo(const std::string& quest);  // whether that quest, or a later one, was reached
-  bool Act();                                       // does one thing; if there is none, waits and returns false
-  void LeaveScreens();                              // closes all screens and puts tools away
-  void ComeBack() { tried_.clear(); }               // after a while: what did not work then may work now
+  static bool hasComeTo(const std::string& quest);  // whether that quest, or a later one, was reached
+  bool act();                                       // does one thing; if there is none, waits and returns false
+  void leaveScreens();                              // closes all screens and puts tools away
+  void comeBack() { tried_.clear(); }               // after a while: what did not work then may work now
 
  private:
   using Zone = game::ZoneType;

@@ -213,21 +213,21 @@ void Player::follow(const std::string& quest, double seconds) {
   const auto ends = now() + base::TimeSpan::exact(seconds);
   auto since = now(), busy = now();
   int visit = 1;
-  for (std::string told; !Mayor::HasComeTo(quest);) {
+  for (std::string told; !Mayor::hasComeTo(quest);) {
     if (now() > ends) throw base::BadOperation("the story has only reached " + told);
-    if (told != Mayor::Quest()) {
-      told = Mayor::Quest(), since = now();
+    if (told != Mayor::currentQuest()) {
+      told = Mayor::currentQuest(), since = now();
       std::cout << told << " on day " << life_.clock / base::TimeSpan::kDay << ", visit " << visit << std::endl;
     }
     if (now() > since + base::TimeSpan::exact(kBoredSeconds) || now() > busy + base::TimeSpan::exact(kIdleSeconds)) {
       leaveFor(kAwaySeconds);
       ++visit;
-      mayor.ComeBack();
+      mayor.comeBack();
       since = busy = now();
     }
-    if (mayor.Act()) busy = now();
+    if (mayor.act()) busy = now();
   }
-  mayor.LeaveScreens();  // the quest may be reached while a house is still being carried
+  mayor.leaveScreens();  // the quest may be reached while a house is still being carried
 }
 
 // Marks the areas under the camera or the home bar, which a player cannot see.

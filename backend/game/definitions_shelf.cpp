@@ -29,7 +29,7 @@ void DefinitionsShelf::keep(const std::string& newest) {
   }
 }
 
-std::string DefinitionsShelf::LabelIn(const std::string& contentFolder) {
+std::string DefinitionsShelf::labelIn(const std::string& contentFolder) {
   const std::string package = base::joinPath(contentFolder, "manifest.zip");
   if (contentFolder.empty() || !base::fileExists(package)) return {};
   const base::ZipReader zip(std::make_shared<base::MemoryStream>(base::readFile(package)));
@@ -72,7 +72,7 @@ std::shared_ptr<DefinitionsShelf::Content> DefinitionsShelf::open(const std::str
   return lastOld_ = content;
 }
 
-std::shared_ptr<const game::ProtoDatabase> DefinitionsShelf::Get(const base::OptText& label,
+std::shared_ptr<const game::ProtoDatabase> DefinitionsShelf::get(const base::OptText& label,
                                                                  const base::OptText& variants) {
   const std::shared_ptr<Content> content = open(label.value_or(newest_));
   if (content->variants != variants) {

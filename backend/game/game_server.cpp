@@ -16,7 +16,7 @@ std::string hashOf(const base::OptText& variants) { return variants ? base::hex(
 
 }  // namespace
 
-game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
+game::InitEndpointResponse GameServer::init(sdk::Pid player) {
   StoredSave save;
   try {
     save = players_.save(player);
@@ -41,7 +41,7 @@ game::InitEndpointResponse GameServer::Init(sdk::Pid player) {
   return response;
 }
 
-void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
+void GameServer::takeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   if (!given.Blob || !given.Cas) throw base::BadArgument("The request contains no save.");
   if (given.Blob->size() > kLargestSave) throw base::BadArgument("The save is too large.");
   if (given.Settled.size() > game::SaveGivenBack::kMostSettledBytes || given.Settled.size() % sizeof(base::Guid) != 0)
@@ -59,7 +59,7 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   if (!hasLostSave) throw base::BadOperation("The server has not lost this save.");
   if (sdk::Json::Deserialize(*given.Blob)["Cities"].size() > kMostCities)
     throw base::BadArgument("The save has too many cities.");
-  game::PlayerBlob blob(player, definitions_.Get(std::nullopt, save.Variants).get(),
+  game::PlayerBlob blob(player, definitions_.get(std::nullopt, save.Variants).get(),
                         std::make_shared<game::CompositePatcher>());
   blob.Deserialize(given.Blob, true);
   if (!blob.Initialized || !blob.Cities.ContainsKey("0")) throw base::BadFormat("This is not a player's save.");
@@ -73,7 +73,7 @@ void GameServer::TakeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   store(player, save, blob);
 }
 
-game::BatchResult GameServer::Batch(sdk::Pid player, const game::BatchEndpointArgs& args) {
+game::BatchResult GameServer::batch(sdk::Pid player, const game::BatchEndpointArgs& args) {
   return Judging(*this, player, args).run();
 }
 
@@ -87,7 +87,7 @@ void GameServer::store(sdk::Pid player, StoredSave& save, const game::PlayerBlob
   players_.keep(player, save);
 }
 
-void GameServer::SetVariants(sdk::Pid player, const base::OptText& variants) {
+void GameServer::setVariants(sdk::Pid player, const base::OptText& variants) {
   StoredSave save = players_.save(player);
   if (save.Variants) save.VariantsByHash.set(hashOf(save.Variants), *save.Variants);
   save.Variants = variants;
@@ -95,17 +95,17 @@ void GameServer::SetVariants(sdk::Pid player, const base::OptText& variants) {
   players_.keep(player, save);
 }
 
-void GameServer::Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change) {
+void GameServer::edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change) {
   StoredSave save = players_.save(player);
   std::optional<game::PlayerBlob> blob;
   change(read(blob, player, save));
   store(player, save, *blob);
 }
 
-void GameServer::Forget(sdk::Pid player) {
+void GameServer::forget(sdk::Pid player) {
   players_.forgetPlayer(player.ToString());  // first: after the mark, the player cannot ask again
   constexpr int32_t kDeleted = 3;
-  game::PlayerBlob blob(player, definitions_.Get(std::nullopt, std::nullopt).get(),
+  game::PlayerBlob blob(player, definitions_.get(std::nullopt, std::nullopt).get(),
                         std::make_shared<game::CompositePatcher>());
   blob.GDPRFlag.SetValue(kDeleted);
   // Devices accept only a higher number than their own, and no save has changed once a second since 1970.
@@ -113,7 +113,7 @@ void GameServer::Forget(sdk::Pid player) {
   players_.keep(player, {.User = blob.Serialize(), .Cas = cas, .IsForgotten = true});
 }
 
-void GameServer::ForgetVisitor(sdk::Pid host, sdk::Pid visitor) {
+void GameServer::forgetVisitor(sdk::Pid host, sdk::Pid visitor) {
   StoredSave save = players_.save(host);
   if (!save.User || save.User->find(visitor.ToString()) == std::string::npos) return;
   std::optional<game::PlayerBlob> blob;
@@ -133,7 +133,7 @@ void GameServer::ForgetVisitor(sdk::Pid host, sdk::Pid visitor) {
 }
 
 game::PlayerBlob& GameServer::read(std::optional<game::PlayerBlob>& blob, sdk::Pid player, const StoredSave& save) {
-  blob.emplace(player, definitions_.Get(std::nullopt, save.Variants).get(), std::make_shared<game::CompositePatcher>());
+  blob.emplace(player, definitions_.get(std::nullopt, save.Variants).get(), std::make_shared<game::CompositePatcher>());
   try {
     blob->Deserialize(save.User, save.User.has_value());
   } catch (const base::BadFormat& error) {  // the server's fault, not the caller's

@@ -29,27 +29,27 @@ class GameServer {
   GameServer(Players& players, DefinitionsShelf& definitions, GameServerOptions options)
       : players_(players), definitions_(definitions), options_(options) {}
 
-  game::InitEndpointResponse Init(sdk::Pid player);
+  game::InitEndpointResponse init(sdk::Pid player);
   // A device has a newer save than this server, which has lost its own or was reset to an older one: the device's save
   // becomes valid, and the one here is set aside. Rejected if ours is newer, or if this server knows of no loss: the
   // state follows from the player's actions, not from what a device claims.
-  void TakeBack(sdk::Pid player, const game::SaveGivenBack& given);
-  game::BatchResult Batch(sdk::Pid player, const game::BatchEndpointArgs& args);
+  void takeBack(sdk::Pid player, const game::SaveGivenBack& given);
+  game::BatchResult batch(sdk::Pid player, const game::BatchEndpointArgs& args);
 
-  base::OptText VariantsOf(sdk::Pid player) const { return players_.save(player).Variants; }
-  void SetVariants(sdk::Pid player, const base::OptText& variants);  // the player's experiments from now on
+  base::OptText variantsOf(sdk::Pid player) const { return players_.save(player).Variants; }
+  void setVariants(sdk::Pid player, const base::OptText& variants);  // the player's experiments from now on
   // Changes a save behind the player's back, as support does.
-  void Edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);
+  void edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);
 
   // Deletes the player's data, and leaves only a deletion mark for their devices.
-  void Forget(sdk::Pid player);
+  void forget(sdk::Pid player);
   // Removes a deleted player from the host's save: their marks in the cities, and when the host last visited them. The
   // host's device loads the save again.
-  void ForgetVisitor(sdk::Pid host, sdk::Pid visitor);
+  void forgetVisitor(sdk::Pid host, sdk::Pid visitor);
 
-  std::function<bool(const std::string& text)> Profane;  // null: every text is clean
-  GameServices::FindPurchase FindPurchase;               // null: nothing was ever bought
-  GameServices::OpenAccount OpenAccount;                 // for developers; null: there are no accounts
+  std::function<bool(const std::string& text)> profane;  // null: every text is clean
+  GameServices::FindPurchase findPurchase;               // null: nothing was ever bought
+  GameServices::OpenAccount openAccount;                 // for developers; null: there are no accounts
 
  private:
   friend class Judging;

@@ -58,8 +58,8 @@ Judging::Judging(GameServer& server, sdk::Pid player, const game::BatchEndpointA
       args_(args),
       batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("The request contains no batch.")),
       save_(server.players_.save(player)),
-      services_(server.players_, server.Profane, server.FindPurchase, server.OpenAccount),
-      definitions_(server.definitions_.Get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash))),
+      services_(server.players_, server.profane, server.findPurchase, server.openAccount),
+      definitions_(server.definitions_.get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash))),
       setup_{player, args_.DeviceId, *definitions_, services_, server.options_.allowCheats} {}
 
 game::BatchResult Judging::run() {
@@ -68,10 +68,10 @@ game::BatchResult Judging::run() {
   if (args_.Cas && args_.Cas->Value > save_.Cas)
     return {BatchResultType::Exception, "The save here is older than the device's.", {}, sdk::Cas{save_.Cas}};
   for (size_t trials = 1;; ++trials) {
-    services_.Storage().Forget();
+    services_.Storage().forget();
     Trial trial(setup_, save_.Purchases);
     try {
-      if (!trial.Run(batch_, refusals_)) {
+      if (!trial.run(batch_, refusals_)) {
         // No device makes so many. What follows is refused unseen, or this would never end.
         if (trials >= kMostTrialsPerBatch) refuseFrom(refusals_.keys().back());
         continue;
@@ -79,8 +79,8 @@ game::BatchResult Judging::run() {
     } catch (const game::NewerSave& newer) {
       return {BatchResultType::RemoteBlobRequiresClientUpgrade, std::to_string(newer.Version), {}, sdk::Cas{save_.Cas}};
     }
-    if (trial.Unanswered) return {BatchResultType::Exception, trial.Unanswered};
-    const size_t size = trial.Blob().Serialize().size();
+    if (trial.unanswered) return {BatchResultType::Exception, trial.unanswered};
+    const size_t size = trial.blob().Serialize().size();
     const bool isTooLarge = size > kLargestSave && size > save_.User.value_or("").size();
     if (!isTooLarge || refusals_.size() == batch_.Transactions.size()) return settle(trial);
     refuseFrom(0);
@@ -95,26 +95,26 @@ void Judging::refuseFrom(size_t first) {
 }
 
 game::BatchResult Judging::settle(Trial& trial) {
-  game::PlayerBlob& blob = trial.Blob();
-  const bool seeded = server_.options_.seedCitizens && !trial.HadCity && blob.Cities.ContainsKey("0");
-  if (seeded) trial.AddFirstCitizens();
+  game::PlayerBlob& blob = trial.blob();
+  const bool seeded = server_.options_.seedCitizens && !trial.hadCity && blob.Cities.ContainsKey("0");
+  if (seeded) trial.addFirstCitizens();
   const bool hasSynced = args_.Cas && args_.Cas->Value != 0;
   BatchResultType verdict = BatchResultType::Success;
-  if (std::ranges::any_of(trial.Results, [](const auto& result) { return !result->IsSuccess(); })) {
+  if (std::ranges::any_of(trial.results, [](const auto& result) { return !result->IsSuccess(); })) {
     verdict = BatchResultType::TransactionFailure;
   } else if (seeded || (hasSynced && args_.Cas->Value != save_.Cas) || (!hasSynced && save_.User)) {
     verdict = BatchResultType::HandledCasMismatch;
-  } else if (!trial.Difference.empty()) {
-    report("The save of player " + setup_.player.ToString() + " differs from the device's " + trial.Difference + ".");
+  } else if (!trial.difference.empty()) {
+    report("The save of player " + setup_.player.ToString() + " differs from the device's " + trial.difference + ".");
     verdict = BatchResultType::ChecksumMismatch;
   }
   remember(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});
-  save_.Purchases = trial.Purchases;
+  save_.Purchases = trial.purchases;
   server_.store(setup_.player, save_, blob);
-  services_.Storage().Publish();  // other players see the changes once they are on the disk
-  trial.WriteOtherBlobs();
+  services_.Storage().publish();  // other players see the changes once they are on the disk
+  trial.writeOtherBlobs();
   if (seeded) welcome(server_.players_, setup_.player, blob);
-  return {verdict, {}, trial.Results, sdk::Cas{save_.Cas}};
+  return {verdict, {}, trial.results, sdk::Cas{save_.Cas}};
 }
 
 }  // namespace backend

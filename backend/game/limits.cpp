@@ -11,7 +11,7 @@ constexpr size_t kMostKinds = 500;  // of what waits on a tile, or was won in a 
 constexpr int32_t kMostLands = 2;   // in tiles; a later release may have less land than the one the player built on
 
 static bool isOvergrown(const game::PlayerBlob& save) {
-  const game::IProtoDatabase* db = save.protodb();
+  const game::IProtoDatabase* db = save.ProtoDb();
   return std::ranges::any_of(save.Cities, [&](const auto& entry) {
     const auto& [id, city] = entry;
     const std::string planId = game::CityData::GetCityProtoDataIdFromCityId(id);

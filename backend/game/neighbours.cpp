@@ -117,7 +117,7 @@ std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
 
 // What no device does for them: unlocks cars and jobs, sets the income, and opens the land that is built on.
 void furnish(game::PlayerBlob& blob) {
-  const game::IProtoDatabase& db = *blob.protodb();
+  const game::IProtoDatabase& db = *blob.ProtoDb();
   game::CityData& city = *blob.Cities["0"];
   for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);
   blob.SetFlag(kPlansFlag, kTownPlansVersion);
@@ -147,8 +147,8 @@ void build(const Neighbour& neighbour, GameServer& server, bool isNew) {
     actions = {std::make_shared<game::NewPlayer>(true), std::make_shared<game::NewCity>("0", now()),
                std::make_shared<game::ChangePlayerName>(neighbour.name, "en")};
   actions.push_back(buildingsOf(neighbour));
-  server.Batch(sdk::Pid(neighbour.player), args);
-  server.Edit(sdk::Pid(neighbour.player), furnish);
+  server.batch(sdk::Pid(neighbour.player), args);
+  server.edit(sdk::Pid(neighbour.player), furnish);
 }
 
 }  // namespace
@@ -187,7 +187,7 @@ static bool settle(const Neighbour& neighbour, Players& players, GameServer& ser
   }
   const int32_t points = pointsOf(neighbour, contest, share);
   if (playerBlob.Rep[contest] >= points && playerBlob.Rep.ContainsKey(contest - 1)) return false;
-  server.Edit(player, [&](game::PlayerBlob& blob) {
+  server.edit(player, [&](game::PlayerBlob& blob) {
     blob.Rep.Set(contest - 1, pointsOf(neighbour, contest - 1, 1));
     blob.Rep.Set(contest, points);
   });

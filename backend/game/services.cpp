@@ -10,9 +10,9 @@ base::Task<sdk::AppendResult> PatientStorage::AppendToBlob(sdk::BlobId blobId, s
   return base::finished(sdk::AppendResult::Success(0));
 }
 
-void PatientStorage::Publish() {
+void PatientStorage::publish() {
   for (const Pending& next : std::exchange(appends_, {}))
-    sdk::ResultHelper::DropErrors(Append(next.id, next.text, next.ttl));
+    sdk::ResultHelper::DropErrors(append(next.id, next.text, next.ttl));
 }
 
 base::Task<std::optional<bool>> GameServices::ContainsProfanity(std::string text, std::string) {

@@ -13,8 +13,8 @@ namespace backend {
 class PatientStorage final : public Storage {
  public:
   using Storage::Storage;
-  void Publish();
-  void Forget() { appends_.clear(); }
+  void publish();
+  void forget() { appends_.clear(); }
   base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int64_t> ttl) override;
 
  private:

@@ -40,7 +40,7 @@ TransactionResultPtr refusal(game::TransactionResultType type, base::OptText mes
 }  // namespace
 
 Trial::Trial(const TrialSetup& setup, const base::OrderedSet<std::string>& purchases)
-    : Purchases(purchases),
+    : purchases(purchases),
       setup_(setup),
       player_(setup.player),
       deviceId_(setup.deviceId),
@@ -60,13 +60,13 @@ void Trial::load(const game::TransactionBatch& batch, Refusals& refusals) {
       action->RequestData(operation_).value();
   }
   operation_.FetchRequestedData().value();
-  game::PlayerBlob& blob = Blob();
+  game::PlayerBlob& blob = this->blob();
   expressions_.PlayerBlob = &blob;
   expressions_.ProtoDB = &setup_.definitions;
   if (blob.Version > game::PlayerBlob::kVersion) throw game::NewerSave(blob.Version);
   if (blob.LoadState.Value() == game::BlobLoadState::NotLoaded)
     throw base::IoError(base::IoKind::Other, "The stored save cannot be read.");
-  HadCity = blob.Cities.ContainsKey("0");
+  hadCity = blob.Cities.ContainsKey("0");
   if (blob.LoadState.Value() == game::BlobLoadState::CreatedNew) {
     blob.Deserialize({}, false);  // the same initial state as on the device
     if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
@@ -80,64 +80,64 @@ void Trial::foundCity() {
   const game::Observable<int64_t> noDevice;
   const game::TransactionContext session(
       partsOf(setup_, player_, noDevice, expressions_, game::ClientServerType::Client));
-  game::OperationContext operation(log_, session, Blob());
+  game::OperationContext operation(log_, session, blob());
   game::NewPlayer(true).ProcessAsync(operation).value();
   game::NewCity("0", base::offsetNow()).ProcessAsync(operation).value();
 }
 
-void Trial::AddFirstCitizens() {
+void Trial::addFirstCitizens() {
   static constexpr const char* kNames[] = {"Ada",   "Ben",  "Mina", "Otto", "Lou",  "Finn", "Nora", "Emil",
                                            "Tilda", "Hugo", "Rosa", "Karl", "Juno", "Paul", "Edda", "Theo"};
   game::TransactionContext::Parts parts =
       partsOf(setup_, player_, deviceId_, expressions_, game::ClientServerType::Client);
   parts.AllowCheats = true;
   const game::TransactionContext session(std::move(parts));
-  game::OperationContext operation(log_, session, Blob());
+  game::OperationContext operation(log_, session, blob());
   std::vector<std::string> trades;
   for (const game::ProtoCitizen& kind : setup_.definitions.GetDataByType<game::ProtoCitizen>()) {
     if (!kind.RarityId.empty()) trades.push_back(kind.id);  // the others do not live in cities
   }
   for (size_t i = 0; i < std::size(kNames) && !trades.empty(); ++i) {
     game::CheatAddCitizen moving(trades[i % trades.size()]);
-    moving.ChecksumAtBeginning = Blob().ComputeChecksum();
+    moving.ChecksumAtBeginning = blob().ComputeChecksum();
     moving.ProcessAsync(operation).value();
-    Blob().Citizens[0]->Name = kNames[i];
+    blob().Citizens[0]->Name = kNames[i];
   }
 }
 
-void Trial::WriteOtherBlobs() {
-  Blob().IsDirty = false;
+void Trial::writeOtherBlobs() {
+  blob().IsDirty = false;
   operation_.BlobContext().WriteOtherBlobs(setup_.services.Storage()).value();
 }
 
-bool Trial::Run(const game::TransactionBatch& batch, Refusals& refusals) {
+bool Trial::run(const game::TransactionBatch& batch, Refusals& refusals) {
   load(batch, refusals);
-  int32_t sum = Blob().ComputeChecksum();
+  int32_t sum = blob().ComputeChecksum();
   for (size_t i = 0; i < batch.Transactions.size(); ++i) {
     const game::TransactionPtr& action = batch.Transactions[i];
     if (const TransactionResultPtr* refused = refusals.find(i)) {
-      Results.push_back(*refused);
+      results.push_back(*refused);
       continue;
     }
     if (!action) {
-      Results.push_back(refusal(TransactionWasNull));
+      results.push_back(refusal(TransactionWasNull));
       continue;
     }
     compare(*action, action->ChecksumAtBeginning, sum, "before");
     const int32_t end = action->ChecksumAtEnd;
     const TransactionResultPtr result = run(*action);
-    const int32_t after = Blob().ComputeChecksum();
+    const int32_t after = blob().ComputeChecksum();
     if (result->IsSuccess()) {
       compare(*action, end, after, "after");
     } else if (!action->IsUnrecoverableError(*result)) {
-      Unanswered = result->ToString();
+      unanswered = result->ToString();
       return true;
     } else if (after != sum) {
       refusals.set(i, result);
       return false;
     }
     sum = after;
-    Results.push_back(result);
+    results.push_back(result);
   }
   return true;
 }
@@ -151,19 +151,19 @@ TransactionResultPtr Trial::refused(const game::Transaction& action) {
 }
 
 TransactionResultPtr Trial::run(game::Transaction& action) {
-  if (isFull(Blob())) return refusal(UnrecoverableError, "The save is full.");
+  if (isFull(blob())) return refusal(UnrecoverableError, "The save is full.");
   // A second device may send it in good faith; it would wipe the city.
-  if (action.BeginsNewSave() && Blob().Initialized) return refusal(BlobAlreadyInitialized);
+  if (action.BeginsNewSave() && blob().Initialized) return refusal(BlobAlreadyInitialized);
   // The device's clock was ahead or behind when it dated the action. The device corrects this in the same way, but may
   // not have known the right time yet.
   action.CorrectFutureTime();
   if (auto* dated = dynamic_cast<game::TimeBasedTransaction*>(&action))
-    game::KeepInOrder(*dated, Blob(), setup_.deviceId);
+    game::KeepInOrder(*dated, blob(), setup_.deviceId);
   const auto* purchase = dynamic_cast<const game::GrantPurchasedGoods*>(&action);
-  if (purchase && Purchases.contains(purchase->PurchaseTransactionId)) return refusal(GoodsAlreadyGranted);
+  if (purchase && purchases.contains(purchase->PurchaseTransactionId)) return refusal(GoodsAlreadyGranted);
   try {
     TransactionResultPtr result = action.ProcessAsync(operation_).value();
-    if (purchase && result->IsSuccess()) Purchases.add(purchase->PurchaseTransactionId);
+    if (purchase && result->IsSuccess()) purchases.add(purchase->PurchaseTransactionId);
     return result;
   } catch (const game::TransactionResultException& error) {
     return refusal(error.ResultType, error.Message);
@@ -176,7 +176,7 @@ TransactionResultPtr Trial::run(game::Transaction& action) {
 }
 
 void Trial::compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when) {
-  if (theirs != ours && Difference.empty()) Difference = std::string(when) + " " + action.ToString();
+  if (theirs != ours && difference.empty()) difference = std::string(when) + " " + action.ToString();
 }
 
 }  // namespace backend

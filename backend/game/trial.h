@@ -23,20 +23,20 @@ class Trial {
 
   // Runs all actions, skipping those refused before. False: an action changed the save and was then refused; it is now
   // among the refusals, and a new trial must run the batch without it.
-  bool Run(const game::TransactionBatch& batch, Refusals& refusals);
+  bool run(const game::TransactionBatch& batch, Refusals& refusals);
 
   // No action of the player brings citizens into a city, so the first ones move in when it has been founded.
-  void AddFirstCitizens();
+  void addFirstCitizens();
 
   // Writes developers' shared saves; the player's own is written by the game server.
-  void WriteOtherBlobs();
+  void writeOtherBlobs();
 
-  game::PlayerBlob& Blob() { return operation_.BlobContext().GetPrimaryPlayerBlobOrThrow(); }
-  std::vector<game::TransactionResultPtr> Results;
-  base::OrderedSet<std::string> Purchases;  // all that were granted, also before the batch
-  bool HadCity = false;                     // before the batch
-  std::string Difference;                   // where the device's checksums first differ from ours; empty if they match
-  base::OptText Unanswered;                 // a service was down: nothing may be settled
+  game::PlayerBlob& blob() { return operation_.BlobContext().GetPrimaryPlayerBlobOrThrow(); }
+  std::vector<game::TransactionResultPtr> results;
+  base::OrderedSet<std::string> purchases;  // all that were granted, also before the batch
+  bool hadCity = false;                     // before the batch
+  std::string difference;                   // where the device's checksums first differ from ours; empty if they match
+  base::OptText unanswered;                 // a service was down: nothing may be settled
 
  private:
   void load(const game::TransactionBatch& batch, Refusals& refusals);

@@ -37,7 +37,7 @@ std::vector<std::string_view> visitsIn(std::string_view list) {
 }
 }  // namespace
 
-sdk::BlobDataResult Storage::Read(const sdk::BlobId& id, BlobType type) const {
+sdk::BlobDataResult Storage::read(const sdk::BlobId& id, BlobType type) const {
   if (isSave(id, type)) {
     const StoredSave save = players_.save(id.UserId);
     const base::OptText& text = id.BlobName == "user" ? save.User : save.Summary;
@@ -48,7 +48,7 @@ sdk::BlobDataResult Storage::Read(const sdk::BlobId& id, BlobType type) const {
   return sdk::BlobDataResult::Error(StorageError::DoesNotExist, "No data.");
 }
 
-sdk::CasResult Storage::Write(const sdk::BlobId& id, BlobType type, std::string text, std::optional<sdk::Cas> cas,
+sdk::CasResult Storage::write(const sdk::BlobId& id, BlobType type, std::string text, std::optional<sdk::Cas> cas,
                               int64_t ttl, bool create) {
   if (isSave(id, type) || text.size() > kMostTextBytes)
     return sdk::CasResult::Error(StorageError::InternalError, "Not allowed.");
@@ -79,7 +79,7 @@ void Storage::dropOldLists(const sdk::BlobId& list) {
     players_.remove(list.UserId, BlobType::Append, list.BlobName.substr(0, last) + std::to_string(old));
 }
 
-sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text, int64_t ttl) {
+sdk::AppendResult Storage::append(const sdk::BlobId& id, const std::string& text, int64_t ttl) {
   using Result = sdk::AppendResult;
   const auto old = players_.blob(id.UserId, BlobType::Append, id.BlobName);
   if (!old && id.BlobName.starts_with("visit")) {
@@ -97,7 +97,7 @@ sdk::AppendResult Storage::Append(const sdk::BlobId& id, const std::string& text
 }
 
 // The list keeps its length, as the host's game remembers how far it has read.
-void Storage::ForgetVisitor(sdk::Pid host, const std::string& visitor) {
+void Storage::forgetVisitor(sdk::Pid host, const std::string& visitor) {
   for (StoredBlob& list : players_.blobs(host, BlobType::Append)) {
     bool isNamed = false;
     for (const std::string_view visit : visitsIn(list.Text)) {
@@ -110,7 +110,7 @@ void Storage::ForgetVisitor(sdk::Pid host, const std::string& visitor) {
   }
 }
 
-sdk::Result<StorageError> Storage::Delete(const sdk::BlobId& id, BlobType type, std::optional<sdk::Cas> cas) {
+sdk::Result<StorageError> Storage::erase(const sdk::BlobId& id, BlobType type, std::optional<sdk::Cas> cas) {
   using Done = sdk::Result<StorageError>;
   const auto old = isSave(id, type) ? std::nullopt : players_.blob(id.UserId, type, id.BlobName);
   if (!old) return Done::Error(StorageError::DoesNotExist, "No data.");
@@ -124,30 +124,30 @@ base::Task<sdk::MultiBlobDataResult> Storage::GetBlobs(std::vector<sdk::BlobId> 
   const BlobType type = isAppend ? BlobType::Append : BlobType::Regular;
   sdk::BlobDataResults all;
   for (const sdk::BlobId& id : blobIds) {
-    all.set(id, Read(id, type));
-    if (deleteOnGet) sdk::ResultHelper::DropErrors(Delete(id, type, std::nullopt));
+    all.set(id, read(id, type));
+    if (deleteOnGet) sdk::ResultHelper::DropErrors(erase(id, type, std::nullopt));
   }
   return base::finished(sdk::MultiBlobDataResult::Success(std::move(all)));
 }
 base::Task<sdk::BlobDataResult> Storage::GetBlob(sdk::BlobId blobId, BlobType type,
                                                  std::optional<sdk::Cas> ifCasDiffer) {
-  sdk::BlobDataResult read = Read(blobId, type);
-  if (read.IsSuccessful() && ifCasDiffer && read.SuccessValue().Cas == ifCasDiffer) {
-    read = sdk::BlobDataResult::Success({"", ifCasDiffer, false});
+  sdk::BlobDataResult found = read(blobId, type);
+  if (found.IsSuccessful() && ifCasDiffer && found.SuccessValue().Cas == ifCasDiffer) {
+    found = sdk::BlobDataResult::Success({"", ifCasDiffer, false});
   }
-  return base::finished(std::move(read));
+  return base::finished(std::move(found));
 }
 base::Task<sdk::CasResult> Storage::SaveBlob(sdk::BlobId blobId, std::string blobData, std::optional<sdk::Cas> cas,
                                              bool isPrivate, std::optional<int64_t> ttl, bool createOnNull) {
-  return base::finished(Write(blobId, isPrivate ? BlobType::Private : BlobType::Regular, std::move(blobData), cas,
+  return base::finished(write(blobId, isPrivate ? BlobType::Private : BlobType::Regular, std::move(blobData), cas,
                               ttl.value_or(0), createOnNull));
 }
 base::Task<sdk::AppendResult> Storage::AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int64_t> ttl) {
-  return base::finished(Append(blobId, text, ttl.value_or(0)));
+  return base::finished(append(blobId, text, ttl.value_or(0)));
 }
 base::Task<sdk::Result<StorageError>> Storage::DeleteBlob(sdk::BlobId blobId, BlobType type,
                                                           std::optional<sdk::Cas> cas) {
-  return base::finished(Delete(blobId, type, cas));
+  return base::finished(erase(blobId, type, cas));
 }
 
 }  // namespace backend

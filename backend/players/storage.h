@@ -10,12 +10,12 @@ class Storage : public sdk::IStorageService {
  public:
   explicit Storage(Players& players) : players_(players) {}
 
-  sdk::BlobDataResult Read(const sdk::BlobId& id, sdk::BlobType type) const;
-  sdk::CasResult Write(const sdk::BlobId& id, sdk::BlobType type, std::string text, std::optional<sdk::Cas> cas,
+  sdk::BlobDataResult read(const sdk::BlobId& id, sdk::BlobType type) const;
+  sdk::CasResult write(const sdk::BlobId& id, sdk::BlobType type, std::string text, std::optional<sdk::Cas> cas,
                        int64_t ttl, bool create);
-  sdk::AppendResult Append(const sdk::BlobId& id, const std::string& text, int64_t ttl);
-  void ForgetVisitor(sdk::Pid host, const std::string& visitor);
-  sdk::Result<sdk::StorageError> Delete(const sdk::BlobId& id, sdk::BlobType type, std::optional<sdk::Cas> cas);
+  sdk::AppendResult append(const sdk::BlobId& id, const std::string& text, int64_t ttl);
+  void forgetVisitor(sdk::Pid host, const std::string& visitor);
+  sdk::Result<sdk::StorageError> erase(const sdk::BlobId& id, sdk::BlobType type, std::optional<sdk::Cas> cas);
 
   base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> blobIds, bool isAppend,
                                                 bool deleteOnGet) override;

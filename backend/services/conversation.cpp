@@ -229,7 +229,7 @@ class Conversation : public Service, public Speaker {
     const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kLongestLanguage)) : Value();
     if (filter.isText()) text = replaceProfane(text, starsFor);
     const int64_t id = say(room, player, text, body["meta"], language);
-    Said.raise(player, room.id());
+    said.raise(player, room.id());
     return messageReply(room, id);
   }
   // Writes the message to disk, then sends it to everyone who wants it.

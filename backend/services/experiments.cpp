@@ -29,7 +29,7 @@ std::string Experiments::variantOf(const std::string& player, std::string_view e
   return std::string(variants.asList()[static_cast<unsigned char>(sum[0]) % variants.size()].asText());
 }
 
-base::OptText Experiments::VariantsOf(const std::string& player) const {
+base::OptText Experiments::variantsOf(const std::string& player) const {
   if (experiments_.size() == 0) return std::nullopt;
   Value chosen = Value::map();
   for (const auto& [name, experiment] : experiments_.asMap()) chosen.asMap().set(name, variantOf(player, name));

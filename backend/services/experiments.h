@@ -13,7 +13,7 @@ class Experiments : public Service {
   explicit Experiments(Backend& backend);
 
   // The player's variants of all experiments, in the form that definitions take; empty if there are none.
-  base::OptText VariantsOf(const std::string& player) const;
+  base::OptText variantsOf(const std::string& player) const;
 
  private:
   Reply assign(const Call& call) const;

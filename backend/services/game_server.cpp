@@ -32,21 +32,21 @@ class GameService : public Service {
         backend_(backend),
         players_(*backend.find<Players>()),
         experiments_(backend.find<Experiments>()),
-        shelf_(players_.folder(), backend.options().definitions, DefinitionsShelf::LabelIn(backend.options().content)),
+        shelf_(players_.folder(), backend.options().definitions, DefinitionsShelf::labelIn(backend.options().content)),
         server_(players_, shelf_,
                 {backend.options().seedCitizens, backend.options().allowCheats, backend.options().restored}) {
     game::RegisterActions();
-    server_.Profane = [](const std::string& text) { return !profaneIn(text).empty(); };
+    server_.profane = [](const std::string& text) { return !profaneIn(text).empty(); };
     if (const auto* payments = backend.find<Payments>()) {
-      server_.FindPurchase = [payments](const std::string& id) -> std::optional<game::PurchaseRecord> {
-        const Value found = payments->Find(id);
+      server_.findPurchase = [payments](const std::string& id) -> std::optional<game::PurchaseRecord> {
+        const Value found = payments->find(id);
         if (found.isNull()) return std::nullopt;
         return game::PurchaseRecord{.ProductId = std::string(found["product_id"].asText()),
                                     .TransactionId = id,
                                     .PlayerId = std::string(found["player_id"].asText())};
       };
     }
-    server_.OpenAccount = [&backend](sdk::Pid player) {
+    server_.openAccount = [&backend](sdk::Pid player) {
       const auto opened = impersonate(backend, player);
       return opened.IsSuccessful() ? GameServices::Account::Success(sdk::jsonText(sdk::toJson(opened.SuccessValue())))
                                    : GameServices::Account::Error(opened.ErrorValue());
@@ -74,12 +74,12 @@ class GameService : public Service {
     const sdk::Pid visitor(player);
     for (const sdk::Pid host : players_.all()) {
       try {
-        server_.ForgetVisitor(host, visitor);
+        server_.forgetVisitor(host, visitor);
       } catch (const base::Error& error) {  // a damaged save, or one of a newer game, must not stop the deletion
         report(error.what());
       }
     }
-    server_.Forget(visitor);
+    server_.forget(visitor);
   }
 
   // "verdict" (its number), "fewerResults", "noResults", "lostAnswer" (the batch counts), "damagedBlob", "newerBlob",
@@ -89,20 +89,20 @@ class GameService : public Service {
     static constexpr std::string_view known[] = {"verdict",   "fewerResults", "noResults", "lostAnswer", "damagedBlob",
                                                  "newerBlob", "ttl",          "rollback",  "late"};
     if (name == "dataProtection") {  // permanent, like the mark of a real account
-      server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
+      server_.edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
         blob.GDPRFlag.SetValue(static_cast<int32_t>(detail["mark"].asInt()));
       });
       return true;
     }
     if (name == "contestPoints") {  // sets a player's points; contest 0: the current one, -1: the previous one
-      server_.Edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
+      server_.edit(sdk::Pid(detail["player"].asText()), [&](game::PlayerBlob& blob) {
         blob.Rep.Set(contestNow() + static_cast<int32_t>(detail["contest"].asInt()),
                      static_cast<int32_t>(detail["points"].asInt()));
       });
       return true;
     }
     if (name == "variants") {
-      server_.SetVariants(sdk::Pid(detail["player"].asText()),
+      server_.setVariants(sdk::Pid(detail["player"].asText()),
                           detail["text"].isNull() ? base::OptText() : std::string(detail["text"].asText()));
       return true;
     }
@@ -115,8 +115,8 @@ class GameService : public Service {
   // Stores the player's experiments, so that device and server use the same definitions, also while the device is
   // offline.
   void assign(sdk::Pid player) {
-    const base::OptText variants = experiments_ ? experiments_->VariantsOf(player.ToString()) : std::nullopt;
-    if (variants && variants != server_.VariantsOf(player)) server_.SetVariants(player, variants);
+    const base::OptText variants = experiments_ ? experiments_->variantsOf(player.ToString()) : std::nullopt;
+    if (variants && variants != server_.variantsOf(player)) server_.setVariants(player, variants);
   }
   static sdk::Pid playerOf(const Call& call) { return sdk::Pid(call.playerOrDeleted()); }
 
@@ -170,13 +170,13 @@ class GameService : public Service {
   static std::string payloadOf(const Call& call) { return base::fromBase64(call.json()["payload"].asText()); }
 
   Reply giveBack(sdk::Pid player, const Call& call) {
-    server_.TakeBack(player, GeneratedSerializer::Deserialize<game::SaveGivenBack>(payloadOf(call)));
+    server_.takeBack(player, GeneratedSerializer::Deserialize<game::SaveGivenBack>(payloadOf(call)));
     return answer({}, Value::map({}));
   }
 
   Reply init(sdk::Pid player, const Value& question) {
     assign(player);
-    const game::InitEndpointResponse response = server_.Init(player);
+    const game::InitEndpointResponse response = server_.init(player);
     if (response.IsDamaged) return answer(question, Value::map({{"damaged", true}}));
     game::InitResult& result = *response.InitResult;
     if (const auto seconds = fault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
@@ -216,11 +216,11 @@ class GameService : public Service {
       late_.emplace_back(player, std::move(args));
       throw Refusal(plainError(503, "late", "The call is being delayed."));
     }
-    return judged(guid, server_.Batch(player, args));
+    return judged(guid, server_.batch(player, args));
   }
 
   Reply judged(const Value& question, game::BatchResult result) {
-    for (const auto& [sender, late] : std::exchange(late_, {})) server_.Batch(sender, late);
+    for (const auto& [sender, late] : std::exchange(late_, {})) server_.batch(sender, late);
     if (fault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
     if (const auto verdict = fault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
     if (fault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);

@@ -27,7 +27,7 @@ Value good() { return Value::map({{"success", true}}); }
 
 }  // namespace
 
-std::string Payments::Seal(const std::string& storeKey, std::string_view receipt) {
+std::string Payments::seal(const std::string& storeKey, std::string_view receipt) {
   return base::hex(base::hmacSha256(storeKey, receipt));
 }
 
@@ -63,7 +63,7 @@ Payments::Payments(Backend& backend)
     return bare(200);
   });
   on("GET", "iap/v3/transactions/{transaction}", [this](const Call& call) {
-    const Value found = Find(call["transaction"]);
+    const Value found = find(call["transaction"]);
     if (found.isNull() || textIn(found, "player_id") != call.player()) return bare(404);
     return plain(found);
   });
@@ -84,7 +84,7 @@ Payments::Payments(Backend& backend)
   on("POST", "iap/v3/subscriptions/google_play/reclaim", [this](const Call& call) {
     call.player();
     for (const Value& one : limitedList(call.json()["receipts"])) {
-      if (Seal(backend_.options().storeKey, textIn(one, "receipt_data")) != textIn(one, "receipt_signature"))
+      if (seal(backend_.options().storeKey, textIn(one, "receipt_data")) != textIn(one, "receipt_signature"))
         return bare(422);
     }
     return bare(200);
@@ -129,7 +129,7 @@ bool Payments::genuine(const Value& body) const {
   if (store == "simulator") return backend_.options().allowCheats;
   const std::string_view receipt = textIn(body, "receipt_data");
   if (store != "google_play" || backend_.options().storeKey.empty() || receipt.size() > kMostReceiptBytes) return false;
-  if (Seal(backend_.options().storeKey, receipt) != textIn(body, "receipt_signature")) return false;
+  if (seal(backend_.options().storeKey, receipt) != textIn(body, "receipt_signature")) return false;
   const Value sold = base::parseJson(receipt);
   return textIn(sold, "productId") == textIn(body, "product_id") &&
          textIn(sold, "orderId") == textIn(body, "transaction_identifier");
@@ -182,7 +182,7 @@ void Payments::mark(const Value& purchase, const char* how) {
   keep(marked);
 }
 
-Value Payments::Find(std::string_view transactionId) const {
+Value Payments::find(std::string_view transactionId) const {
   const Value* found = purchases_.find(transactionId);
   const bool counts = found && (*found)["refunded"].isNull() && !textIn(*found, "player_id").empty();
   return counts ? *found : Value();

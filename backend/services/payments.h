@@ -12,10 +12,10 @@ class Payments : public Service {
 
   // The recorded purchase in the service's format; null if there is none, if it was refunded, or if its
   // buyer's account was deleted.
-  base::Value Find(std::string_view transactionId) const;
+  base::Value find(std::string_view transactionId) const;
 
   // How a store signs its receipts: hexadecimal HMAC-SHA256.
-  static std::string Seal(const std::string& storeKey, std::string_view receipt);
+  static std::string seal(const std::string& storeKey, std::string_view receipt);
 
   void forgetPlayer(const std::string& player) override;
 

@@ -21,7 +21,7 @@ class Profiles : public Service {
     });
     on("PUT", app + "player/{player}", [this](const Call& call) { return envelope(set(own(call), call.json())); });
     on("DELETE", app + "player/{player}", [this](const Call& call) {
-      (void)storage_.Delete(blobOf(own(call)), sdk::BlobType::Private, {}).IsSuccessful();
+      (void)storage_.erase(blobOf(own(call)), sdk::BlobType::Private, {}).IsSuccessful();
       return envelope(Value());
     });
     on("POST", app + "players/batchget", [this](const Call& call) {
@@ -43,7 +43,7 @@ class Profiles : public Service {
   }
 
   Value of(sdk::Pid player) const {
-    const sdk::BlobDataResult read = storage_.Read(blobOf(player), sdk::BlobType::Private);
+    const sdk::BlobDataResult read = storage_.read(blobOf(player), sdk::BlobType::Private);
     return read.IsSuccessful() ? base::parseJson(read.SuccessValue().Blob.value_or("null")) : Value();
   }
   Value set(sdk::Pid player, const Value& given) {
@@ -57,7 +57,7 @@ class Profiles : public Service {
                                       {"updated_at", now}});
     const std::string text = base::writeJson(profile);
     if (text.size() > kLongestProfile) throw base::BadArgument("The profile is too long.");
-    const auto written = storage_.Write(blobOf(player), sdk::BlobType::Private, text, {}, 0, true);
+    const auto written = storage_.write(blobOf(player), sdk::BlobType::Private, text, {}, 0, true);
     if (!written.IsSuccessful()) throw base::Error("The profile could not be saved.");
     return profile;
   }

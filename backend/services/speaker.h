@@ -20,7 +20,7 @@ class Speaker {
   virtual std::string lastSpeaker(const std::string& room) const = 0;  // empty if it has no messages
   // The id of the latest message with this text; 0 if none is stored.
   virtual int64_t whenSaid(const std::string& room, std::string_view text) const = 0;
-  base::Event<const std::string& /*player*/, const std::string& /*room*/> Said;  // raised for messages from devices
+  base::Event<const std::string& /*player*/, const std::string& /*room*/> said;  // raised for messages from devices
 };
 
 }  // namespace backend

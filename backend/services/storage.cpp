@@ -54,7 +54,7 @@ class StorageService : public Service {
   }
 
   void forgetPlayer(const std::string& player) override {  // what they left in others' cities
-    for (const sdk::Pid host : players_.all()) storage_.ForgetVisitor(host, player);
+    for (const sdk::Pid host : players_.all()) storage_.forgetVisitor(host, player);
   }
 
   // "missingEntry" for the next read of several, "wrongCas" for the next write.
@@ -95,7 +95,7 @@ class StorageService : public Service {
   }
   Value read(const sdk::BlobId& id, BlobType type, const Reader& reader) {
     if (type == BlobType::Private || type == BlobType::PrivateIncrement) checkOwner(reader.player, id);
-    const sdk::BlobDataResult result = storage_.Read(id, type);
+    const sdk::BlobDataResult result = storage_.read(id, type);
     if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
     const sdk::BlobData& data = result.SuccessValue();
     const int64_t cas = data.Cas->Value;
@@ -138,7 +138,7 @@ class StorageService : public Service {
     checkWriter(call.player(), id, type);
     const Value& payload = call.json()["payload"];
     const std::optional<sdk::Cas> none = sdk::Cas{-1};  // differs from every one there is
-    return written(storage_.Write(id, type, textOf(payload["value"]), none, ttlOf(payload), true));
+    return written(storage_.write(id, type, textOf(payload["value"]), none, ttlOf(payload), true));
   }
 
   Value write(const Call& call, const sdk::BlobId& id, BlobType type, const Value& value) {
@@ -146,7 +146,7 @@ class StorageService : public Service {
     std::string text = textOf(value);
     if (type == BlobType::Append) {
       if (call.player() != id.UserId.ToString()) text = signedVisit(call, id, text);
-      const sdk::AppendResult result = storage_.Append(id, text, ttlOf(payload));
+      const sdk::AppendResult result = storage_.append(id, text, ttlOf(payload));
       if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
       Value entry = stored(Value::map());
       entry.asMap().set("appendBlobSize", result.SuccessValue());
@@ -158,7 +158,7 @@ class StorageService : public Service {
     std::optional<sdk::Cas> cas;
     if (payload["cas"].isText()) cas = casIn(payload["cas"].asText());
     if (std::exchange(wrongCas_, false)) cas = sdk::Cas{-1};
-    return written(storage_.Write(id, type, text, cas, ttlOf(payload), createsMissing));
+    return written(storage_.write(id, type, text, cas, ttlOf(payload), createsMissing));
   }
 
   // Sets the visitor's id, the fourth part of "~1|7|3|42|4,-2,like", to the player of the token.
@@ -173,11 +173,11 @@ class StorageService : public Service {
   }
 
   Value increment(const sdk::BlobId& id, BlobType type, int64_t amount, const Value& payload, bool creates) {
-    const sdk::BlobDataResult old = storage_.Read(id, type);
+    const sdk::BlobDataResult old = storage_.read(id, type);
     const int64_t before = old.IsSuccessful() ? numberIn(*old.SuccessValue().Blob).value_or(0) : 0;
     const int64_t count = base::sum(before, amount);
     const sdk::CasResult result =
-        storage_.Write(id, type, std::to_string(count), std::nullopt, ttlOf(payload), creates);
+        storage_.write(id, type, std::to_string(count), std::nullopt, ttlOf(payload), creates);
     if (!result.IsSuccessful()) return failed(*result.ErrorInfo());
     Value data = Value::map({{"cas", result.SuccessValue().Value}});
     if (payload["return-blob"].isText() && payload["return-blob"].asText() == "true") data.asMap().set("blob", count);
@@ -188,7 +188,7 @@ class StorageService : public Service {
     const sdk::BlobId id = idIn(call);
     checkOwner(call.player(), id);
     const std::optional<sdk::Cas> cas = casIn(call.request.queried("cas"));
-    const auto result = storage_.Delete(id, type, cas);
+    const auto result = storage_.erase(id, type, cas);
     return result.IsSuccessful() ? stored(Value::map()) : failed(*result.ErrorInfo());
   }
 
@@ -210,7 +210,7 @@ class StorageService : public Service {
       data[id.BlobName].asMap().set(id.UserId.ToString(), entry);
       // Deletes only what was read successfully, so that the client can try again.
       if (deletesWhenRead && entry["status_code"].asText() == "1.0" && reader.player == id.UserId.ToString())
-        sdk::ResultHelper::DropErrors(storage_.Delete(id, type, std::nullopt));
+        sdk::ResultHelper::DropErrors(storage_.erase(id, type, std::nullopt));
     }
     return plain(Value::map({{"data", data}}));
   }

@@ -102,7 +102,7 @@ class Town : public Service {
         luck_(std::random_device()()),
         next_(nextTalk()) {
     attempt([this] { greet(); });
-    heard_ = speaker_.Said.on([this](const std::string&, const std::string& room) {
+    heard_ = speaker_.said.on([this](const std::string&, const std::string& room) {
       if (room == kTeamChat && !std::exchange(answering_, true)) after(pause(4, 9), [this] { answer(); });
       if (room == kNameChanges && !std::exchange(naming_, true)) after(pause(4, 9), [this] { tellNames(); });
     });

@@ -133,7 +133,7 @@ GameRun::GameRun(const GameOptions& options) {
   openData(options);
   parts_ = std::make_unique<Parts>(options);
   if (!options.offscreen) {
-    const std::string units = ReminderTimers::UserFolder();
+    const std::string units = ReminderTimers::userFolder();
     if (!units.empty())
       leaveRemindersTo(std::make_shared<ReminderTimers>(units, std::string(base::fileName(options.dataFolder))));
   }

@@ -57,7 +57,7 @@ ReminderTimers::ReminderTimers(std::string folder, std::string_view player) : fo
   name_ += "-reminder-";
 }
 
-std::string ReminderTimers::UserFolder() {
+std::string ReminderTimers::userFolder() {
   const char* config = std::getenv("XDG_CONFIG_HOME");
   if (config && *config == '/') return base::joinPath(config, "systemd/user");
   const char* home = std::getenv("HOME");
@@ -78,8 +78,8 @@ void ReminderTimers::remove() const {
   }
 }
 
-bool ReminderTimers::Set(const std::vector<Reminders::Planned>& all) const try {
-  Clear();
+bool ReminderTimers::set(const std::vector<Reminders::Planned>& all) const try {
+  clear();
   std::vector<std::string> words{"enable"};
   base::makeFolder(folder_);
   for (const Reminders::Planned& reminder : all) {
@@ -111,7 +111,7 @@ bool ReminderTimers::Set(const std::vector<Reminders::Planned>& all) const try {
   return false;
 }
 
-void ReminderTimers::Clear() const try {
+void ReminderTimers::clear() const try {
   std::vector<std::string> words = files(".timer");
   if (words.empty()) return;
   words.insert(words.begin(), {"disable", "--now"});

@@ -11,10 +11,10 @@ class ReminderTimers {
   // `folder` holds the user's systemd units; `player` keeps the reminders of several players apart.
   ReminderTimers(std::string folder, std::string_view player);
   // Where systemd looks for the units of this user; empty where there is no home.
-  static std::string UserFolder();
+  static std::string userFolder();
 
-  bool Set(const std::vector<Reminders::Planned>& all) const;  // replaces earlier ones; false: they will not be shown
-  void Clear() const;
+  bool set(const std::vector<Reminders::Planned>& all) const;  // replaces earlier ones; false: they will not be shown
+  void clear() const;
 
  private:
   std::vector<std::string> files(std::string_view ending) const;

@@ -65,7 +65,7 @@ base::Any Reminders::call(std::string_view method, const NativeArguments& argume
     planned_.push_back(std::move(one));
   } else if (method == "_CancelAllLocalNotifications") {
     planned_.clear();
-    if (timers()) clearing() = std::jthread([all = timers()] { all->Clear(); });
+    if (timers()) clearing() = std::jthread([all = timers()] { all->clear(); });
   } else if (method == "_CancelLocalNotifications" && text) {
     const std::string ids = "," + *text + ",";
     std::erase_if(planned_, [&](const Planned& one) {
@@ -112,7 +112,7 @@ void leaveReminders() {
   clearing() = {};
   const auto list = standIn().lock();
   const auto planned = list ? list->planned() : std::vector<Reminders::Planned>();
-  if (timers() && !planned.empty() && timers()->Set(planned)) list->takeDue(std::numeric_limits<int64_t>::max());
+  if (timers() && !planned.empty() && timers()->set(planned)) list->takeDue(std::numeric_limits<int64_t>::max());
 }
 
 }  // namespace engine

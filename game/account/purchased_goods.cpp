@@ -93,7 +93,7 @@ base::Task<> PurchasedGoods::open() {
   const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
   std::vector<std::string> bought;
   for (const base::OptText& id : blob.GrantedChests.Items()) {
-    const auto* chest = blob.protodb()->GetDataByTypeAndId<ProtoChestLootTable>(id.value_or(""));
+    const auto* chest = blob.ProtoDb()->GetDataByTypeAndId<ProtoChestLootTable>(id.value_or(""));
     if (chest && chest->ChestType == ChestType::IAP) bought.push_back(chest->id);
   }
   for (const std::string& id : bought) {

@@ -79,7 +79,8 @@ void CitySystems::bound() {
   GameboardModel->RecalculatePopulation();
   RoutingSystem->ClearRoutes();
   CitySim->Reset();
-  for (const auto& [index, tile] : *GameboardModel->data()) buildingReplaced(TileCoordinates(index), nullptr, &*tile);
+  for (const auto& [index, tile] : *GameboardModel->AllTiles())
+    buildingReplaced(TileCoordinates(index), nullptr, &*tile);
   CritterSystem->OnGameboardInitialized(lastBankTime);
 }
 

@@ -17,7 +17,7 @@ static std::string lowered(std::string_view text) {
   return out;
 }
 
-const ProtoDevicePerformance* PerformanceSystem::ScanDatabaseForDevice(std::string_view deviceName) {
+const ProtoDevicePerformance* PerformanceSystem::scanDatabaseForDevice(std::string_view deviceName) {
   const std::string name = lowered(deviceName);
   if (name.empty()) return nullptr;
   for (const ProtoDevicePerformance& known : db_.GetDataByType<ProtoDevicePerformance>()) {

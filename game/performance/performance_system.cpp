@@ -98,7 +98,7 @@ void PerformanceSystem::Initialize() {
     if (isFirstCall) chooseResolution();
   } else {
     default_ = current_ = std::nullopt;
-    matched_ = ScanDatabaseForDevice(sdk::DeviceInfo::DeviceModel());
+    matched_ = scanDatabaseForDevice(sdk::DeviceInfo::DeviceModel());
     SetDevicePerformanceLevel(tableLevel_);
   }
   InitQualitySettings();

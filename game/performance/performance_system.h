@@ -120,7 +120,7 @@ class PerformanceSystem {
   void calibrateLevel(float fps);
 
   // device_table.cpp
-  const ProtoDevicePerformance* ScanDatabaseForDevice(std::string_view deviceName);
+  const ProtoDevicePerformance* scanDatabaseForDevice(std::string_view deviceName);
 
   // reporting.cpp
   bool inLevel() const { return mode_.find("level") != std::string::npos; }

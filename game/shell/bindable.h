@@ -20,7 +20,7 @@ template <class C, class R>
 inline constexpr bool isGetter<R (C::*)() const noexcept> = !std::is_void_v<R>;
 
 template <auto M>
-constexpr base::Entry listed(std::string_view name) {
+constexpr base::Entry Listed(std::string_view name) {
   if constexpr (std::is_member_object_pointer_v<decltype(M)>) {
     return base::field<M>(name);
   } else if constexpr (isGetter<decltype(M)>) {
@@ -31,14 +31,14 @@ constexpr base::Entry listed(std::string_view name) {
 }
 
 template <class... E>
-constexpr std::array<base::Entry, sizeof...(E)> entries(const E&... list) {
+constexpr std::array<base::Entry, sizeof...(E)> Entries(const E&... list) {
   return {list...};
 }
 
 }  // namespace game::detail
 
 #define GAME_LISTED(name, ...) \
-  ::game::detail::listed<&T::name>(#name) __VA_OPT__(, GAME_LISTED_AGAIN GAME_NOTHING(__VA_ARGS__))
+  ::game::detail::Listed<&T::name>(#name) __VA_OPT__(, GAME_LISTED_AGAIN GAME_NOTHING(__VA_ARGS__))
 #define GAME_LISTED_AGAIN() GAME_LISTED
 #define GAME_NOTHING ()
 #define GAME_SCAN(...) GAME_SCAN3(GAME_SCAN3(GAME_SCAN3(GAME_SCAN3(__VA_ARGS__))))
@@ -51,7 +51,7 @@ constexpr std::array<base::Entry, sizeof...(E)> entries(const E&... list) {
   struct base::Fields<game::Class> {                                                                       \
     using Base = game::BaseClass;                                                                          \
     using T = game::Class;                                                                                 \
-    static constexpr auto list = ::game::detail::entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
+    static constexpr auto list = ::game::detail::Entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
   }
 
 // The same for a record inside such a class.
@@ -59,5 +59,5 @@ constexpr std::array<base::Entry, sizeof...(E)> entries(const E&... list) {
   template <>                                                                                              \
   struct base::Fields<game::Class> {                                                                       \
     using T = game::Class;                                                                                 \
-    static constexpr auto list = ::game::detail::entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
+    static constexpr auto list = ::game::detail::Entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
   }

@@ -107,12 +107,12 @@ void GameboardView::HandleLoadingSlice(int32_t approximateNumberOfFrames) {
   toSlice_ = changes_.size() / static_cast<size_t>(std::max(1, approximateNumberOfFrames)) + 1;
 }
 
-const GameboardView::Data* GameboardView::find(TileCoordinates tile) const {
+const GameboardView::Data* GameboardView::Find(TileCoordinates tile) const {
   const auto found = tiles_.find(tile.index);
   return found == tiles_.end() ? nullptr : &found->second;
 }
 
-GameboardView::Data* GameboardView::shownAt(TileCoordinates tile) { return const_cast<Data*>(find(tile)); }
+GameboardView::Data* GameboardView::shownAt(TileCoordinates tile) { return const_cast<Data*>(Find(tile)); }
 
 void GameboardView::onLateUpdate() {
   if (!models_) return;
@@ -124,7 +124,7 @@ void GameboardView::onLateUpdate() {
     if (kept) kept->Clear();
     // Also redraw tiles that only the last city had.
     for (const auto& [index, shown] : tiles_) changes_.insert(index);
-    if (const BoardTiles::Tiles* tiles = models_->board.data()) {
+    if (const BoardTiles::Tiles* tiles = models_->board.AllTiles()) {
       for (const auto& [index, tile] : *tiles) changes_.insert(index);
     }
   }
@@ -172,13 +172,13 @@ std::optional<MaterialMapType> GameboardView::lookOf(TileCoordinates tile) const
 }
 
 void GameboardView::reswapMaterials(TileCoordinates tile) {
-  const Data* shown = find(tile);
+  const Data* shown = Find(tile);
   const auto look = lookOf(tile);
   if (look && shown && shown->go) MaterialMapper::Instance().RemapMaterials(*shown->go, *look);
 }
 
 void GameboardView::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
-  const Data* shown = find(tile);
+  const Data* shown = Find(tile);
   if (!shown || !shown->go || lookOf(tile) == type) return;
   RestoreMaterials(tile);
   looks_[tile.index] = type;
@@ -187,7 +187,7 @@ void GameboardView::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
 
 void GameboardView::RestoreMaterials(TileCoordinates tile) {
   const auto before = looks_.extract(tile.index);
-  const Data* shown = find(tile);
+  const Data* shown = Find(tile);
   if (before && shown && shown->go) MaterialMapper::Instance().RestoreMaterials(*shown->go, before.mapped());
 }
 
@@ -221,7 +221,7 @@ int32_t GameboardView::wilderness(TileCoordinates tile) const {
 
 void GameboardView::PutDown(TileCoordinates tile, SceneObject& building, const glm::vec3& from, float delay) {
   SpringsUp::Begin(building, {.from = from, .delay = delay, .paints = false});
-  const Data* shown = find(tile);
+  const Data* shown = Find(tile);
   if (!shown || !shown->data) return;
   const Footprint ground(ProtoBuilding::Find(models_->db, shown->data->Id.value_or("")), shown->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {

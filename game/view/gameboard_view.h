@@ -30,7 +30,7 @@ class GameboardView : public engine::Component {
   void FurnishWith(StreetSights& sights);
   // Call during a loading screen, with the number of frames left to draw everything.
   void HandleLoadingSlice(int32_t approximateNumberOfFrames);
-  const Data* find(TileCoordinates tile) const;
+  const Data* Find(TileCoordinates tile) const;
   template <class F>
   void ForEach(F&& visit) const {
     for (const auto& [tile, shown] : tiles_) visit(TileCoordinates(tile), shown);

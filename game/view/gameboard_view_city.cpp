@@ -36,7 +36,7 @@ static constexpr float kSiteRisesSeconds = 0.3f, kSiteDucksSeconds = 0.1f, kSite
 static constexpr double kRetrySeconds = 30;  // after the server or save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
-  const Data* shown = find(tile);
+  const Data* shown = Find(tile);
   return shown && shown->go ? &*shown->go : nullptr;
 }
 
@@ -69,7 +69,7 @@ void GameboardViewCity::onAttached() {
 }
 
 void GameboardViewCity::makeWay(TileCoordinates tile) const {
-  if (const Data* shown = find(tile); shown && shown->go) shown->go->setActive(!drawnByPlan(tile));
+  if (const Data* shown = Find(tile); shown && shown->go) shown->go->setActive(!drawnByPlan(tile));
 }
 
 // A new street starts in pencil and then gets its colours.
@@ -207,7 +207,7 @@ engine::Routine GameboardViewCity::endGleam(TileCoordinates tile, engine::Ref<Sc
 }
 
 void GameboardViewCity::Gleam(TileCoordinates tile, bool on) {
-  const Data* shown = find(tile);
+  const Data* shown = Find(tile);
   if (!shown || !shown->go) return;
   // Swapped materials must be removed in reverse order.
   const auto above = lookOf(tile);
@@ -236,7 +236,7 @@ void GameboardViewCity::RealizeChanges(bool) {
   static base::PerRun<double> nextWork;
   const double now = engine::frameTime().now;
   const auto isAtWork = [this](int32_t tile) {
-    const Data* shown = find(TileCoordinates(tile));
+    const Data* shown = Find(TileCoordinates(tile));
     const double left = shown && shown->go ? secondsLeft(*shown->data) : 0;
     return left > kNearlyDoneSeconds && left < kHeardBeforeSeconds && isInSight(*shown->go);
   };
@@ -274,7 +274,7 @@ void GameboardViewCity::popFinished() {
   if (!sites_.empty() && MayUnwrap && !MayUnwrap()) return;
   std::vector<int32_t> ready;
   for (auto at = sites_.begin(); at != sites_.end();) {
-    const Data* shown = find(TileCoordinates(*at));
+    const Data* shown = Find(TileCoordinates(*at));
     const bool isSite = shown && shown->go && !IsBuilt(*shown->data);
     if (isSite && secondsLeft(*shown->data) > 0) {
       ++at;
@@ -287,12 +287,12 @@ void GameboardViewCity::popFinished() {
 }
 
 bool GameboardViewCity::WaitsForHand(TileCoordinates tile) const {
-  const Data* shown = find(tile);
+  const Data* shown = Find(tile);
   return shown && shown->go && !IsBuilt(*shown->data) && secondsLeft(*shown->data) <= 0 && !sites_.contains(tile.index);
 }
 
 bool GameboardViewCity::HandlePop(TileCoordinates tile) {
-  const Data* shown = find(tile);
+  const Data* shown = Find(tile);
   if (!models().processor || !shown || !shown->go || IsBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
     return false;
   RaiseAudio("FireworkCheer");

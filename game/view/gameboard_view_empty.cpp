@@ -435,7 +435,7 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
     ground.setMaterials(std::move(materials));
   };
   for (const ProtoTileCoordinate& tile : tiles) {
-    const Data* shown = find(tile.ToTileCoordinates());
+    const Data* shown = Find(tile.ToTileCoordinates());
     if (!shown || !shown->go || models().land.IsUnlocked(tile.GetIndex())) continue;
     Sequence& change = borders_[tile.GetIndex()];
     change.Reset();
@@ -480,7 +480,7 @@ bool GameboardViewEmpty::isFree(TileCoordinates tile) const {
 
 // Hides land that is planned to be built on until the plan ends. Its plants shrink away, and grow again after that.
 void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
-  const Data* shown = find(tile);
+  const Data* shown = Find(tile);
   if (!shown || !shown->go) return;
   if (neighborhood != 0) {  // the number of trees depends on neighbours, including planned ones
     const int32_t before = distances_[tile.index], distance = wilderness(tile);

@@ -143,7 +143,7 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
 
 std::vector<TileCoordinates> StreetSights::homes() const {
   std::vector<TileCoordinates> found;
-  const BoardTiles::Tiles* tiles = models_->board.data();
+  const BoardTiles::Tiles* tiles = models_->board.AllTiles();
   if (!tiles) return found;
   for (const auto& [index, tile] : *tiles) {
     if (tile && AtHome(tile->Id.value_or(""))) found.emplace_back(index);

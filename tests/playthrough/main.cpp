@@ -53,9 +53,9 @@ class Playthrough {
     login();
     endpoints_.emplace(client_, "tallmast-prod");
     device_.emplace(*endpoints_, definitions_, player_, install_);
-    device_->Expressions = &expressions_;
-    device_->Services = std::make_shared<Services>(client_);
-    device_->Start();
+    device_->expressions = &expressions_;
+    device_->services = std::make_shared<Services>(client_);
+    device_->start();
     quiet();  // the device has turned the log of errors on
   }
 
@@ -63,8 +63,8 @@ class Playthrough {
     act<game::NewPlayer>("starts", 0, true);
     act<game::NewCity>("founds a city", 300, "0", now());
     sync(Push::HandledCASMismatch);  // citizens have moved in meanwhile
-    std::printf("  %d citizens have moved in\n", device_->Blob().Citizens.Count());
-    good_ &= device_->Blob().Citizens.Count() == 16;
+    std::printf("  %d citizens have moved in\n", device_->blob().Citizens.Count());
+    good_ &= device_->blob().Citizens.Count() == 16;
 
     const std::vector<int32_t> plots = emptyPlots(3);
     int32_t coins = 300;
@@ -82,13 +82,13 @@ class Playthrough {
     backend_.refuse(true);
     act<game::CollectBank>("collects, offline", 30, "0", now());
     sync(Push::Exception);
-    device_->Kill();
-    device_->Start();
+    device_->kill();
+    device_->start();
     backend_.refuse(false);
     act<game::CollectBank>("starts again and collects", 30, "0", now());
     sync(Push::PushedAllChanges);
 
-    const int32_t ours = device_->Blob().ComputeChecksum(), theirs = stored();
+    const int32_t ours = device_->blob().ComputeChecksum(), theirs = stored();
     std::printf("device %d, server %d: %s\n", ours, theirs, ours == theirs ? "equal" : "DIFFERENT");
     return ours == theirs && good_;
   }
@@ -120,35 +120,35 @@ class Playthrough {
 
   template <class T, class... A>
   void act(const char* what, int32_t coinsLeft, A&&... arguments) {
-    const auto result = wait(device_->Processor().CommitAsync(std::make_shared<T>(std::forward<A>(arguments)...)));
-    good_ &= result->IsSuccess() && device_->Blob().GetInventoryAmount("Coin") == coinsLeft;
+    const auto result = wait(device_->processor().CommitAsync(std::make_shared<T>(std::forward<A>(arguments)...)));
+    good_ &= result->IsSuccess() && device_->blob().GetInventoryAmount("Coin") == coinsLeft;
     std::printf("%s: %s, %d coins\n", what, base::nameOf(result->ResultType).c_str(),
-                device_->Blob().GetInventoryAmount("Coin"));
+                device_->blob().GetInventoryAmount("Coin"));
   }
   void sync(Push expected) {
-    const game::SyncResult result = wait(device_->Processor().SynchronizeAsync());
+    const game::SyncResult result = wait(device_->processor().SynchronizeAsync());
     std::printf("  sync: %s\n", base::nameOf(result.GetLastPush().ResultType).c_str());
     good_ &= result.GetLastPush().ResultType == expected;
   }
 
   // A neighbour has visited the player, and gets a visit in return.
   void visit() {
-    const game::CityData& own = *device_->Blob().Cities["0"];
+    const game::CityData& own = *device_->blob().Cities["0"];
     act<game::ConsumeCityVisits>("reads who was here", 30, "0", own.Salt, 1000, now());
     const int64_t neighbour = own.VisitData.Items().begin()->second->front().Visitor;
     game::PlayerBlob host;
-    host.HandleFetchResult(wait(device_->Services->Storage().GetBlob({sdk::Pid(neighbour), game::PlayerBlob::kBlobName},
+    host.HandleFetchResult(wait(device_->services->Storage().GetBlob({sdk::Pid(neighbour), game::PlayerBlob::kBlobName},
                                                                      sdk::BlobType::Regular, std::nullopt)));
     const game::CityData& city = *host.Cities["0"];
     const game::TileCoordinates liked(city.TileDict.Keys().front());
     act<game::VisitCity>(("likes a place in the city of " + host.PlayerName.Value().value_or("")).c_str(), 30,
                          neighbour, "0", city.Salt, std::vector{game::VisitCityAction{liked.x, liked.y, "like"}},
-                         device_->Blob().VisitNum, now());
+                         device_->blob().VisitNum, now());
   }
 
   std::vector<int32_t> emptyPlots(size_t count) const {
     std::vector<int32_t> plots;
-    for (const auto& [index, tile] : device_->Blob().Cities["0"]->TileDict) {
+    for (const auto& [index, tile] : device_->blob().Cities["0"]->TileDict) {
       if (tile->Id == game::TileData::kEmpty && plots.size() < count) plots.push_back(index);
     }
     return plots;

@@ -65,7 +65,7 @@ class BoardTiles : public ITileGetter {
   base::Event<> RoadsChanged;
   base::Event<bool> EconomyChanged;  // false: only the residents have changed
 
-  const Tiles* data() const { return city_ ? &city_->TileDict : nullptr; }
+  const Tiles* AllTiles() const { return city_ ? &city_->TileDict : nullptr; }
 
  protected:
   // Counts all tiles of the city.

@@ -40,7 +40,7 @@ void CitySimFast::Update() {
 }
 
 void CitySimFast::gather(Run& run) const {
-  if (const BoardTiles::Tiles* tiles = board_.data()) {
+  if (const BoardTiles::Tiles* tiles = board_.AllTiles()) {
     for (const auto& [index, tile] : *tiles) {
       if (tile->Offset != TileReference::O) continue;
       const std::string* assumed = city_.Assumed().find(index);

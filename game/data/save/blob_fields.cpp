@@ -81,7 +81,7 @@ template <>
 struct Element<std::shared_ptr<CityData>> {
   static std::shared_ptr<CityData> read(const Value& value, const PlayerBlob& blob, const std::string& cityId) {
     const auto* plan =
-        blob.protodb() ? blob.protodb()->GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(cityId))
+        blob.ProtoDb() ? blob.ProtoDb()->GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(cityId))
                        : nullptr;
     return std::make_shared<CityData>(value, plan);
   }

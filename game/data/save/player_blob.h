@@ -118,7 +118,7 @@ class PlayerBlob final : public IRegularBlob {
   Observable<BlobLoadState> LoadState;
   base::Event<const sdk::BlobDataResult&> HandledFetchResult;
 
-  const IProtoDatabase* protodb() const { return protodb_; }
+  const IProtoDatabase* ProtoDb() const { return protodb_; }
 
   // ---- the stored text ----
   std::string Serialize(PlayerBlobType type = PlayerBlobType::Full) const;

@@ -12,7 +12,7 @@ std::string GeneratedSerializer::write(const wire::Message& message, const void*
   return out.Take();
 }
 
-std::string GeneratedSerializer::WriteObject(const wire::Message& message, const void* object) {
+std::string GeneratedSerializer::writeObject(const wire::Message& message, const void* object) {
   ProtoWriter out;
   if (!message.HasSubclasses()) throw base::BadArgument("Invalid type!");
   if (!wire::WriteObject(message, object, out)) {
@@ -27,7 +27,7 @@ void GeneratedSerializer::read(const wire::Message& message, void* object, std::
   wire::ReadMessage(message, object, in);
 }
 
-void* GeneratedSerializer::ReadObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft) {
+void* GeneratedSerializer::readObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft) {
   if (!message.HasSubclasses()) throw base::BadArgument("Invalid type!");
   ProtoReader in(bytes, partsLeft);
   return wire::ReadObject(message, in);

@@ -35,7 +35,7 @@ class GeneratedSerializer {
     using Base = typename Top<T>::Type;
     const Base& object = value;
     if constexpr (isFamily<T>)
-      return WriteObject(wire::MessageOf<Base>(), &object);
+      return writeObject(wire::MessageOf<Base>(), &object);
     else if constexpr (base::HasFields<T>)
       return write(wire::MessageOf<T>(), &object);
     else
@@ -48,7 +48,7 @@ class GeneratedSerializer {
   static auto Deserialize(std::string_view bytes, size_t* partsLeft = nullptr) {
     if constexpr (isFamily<T>) {
       using Base = typename Top<T>::Type;
-      std::unique_ptr<Base> object(static_cast<Base*>(ReadObject(wire::MessageOf<Base>(), bytes, partsLeft)));
+      std::unique_ptr<Base> object(static_cast<Base*>(readObject(wire::MessageOf<Base>(), bytes, partsLeft)));
       if constexpr (std::is_same_v<T, Base>) {
         return object;
       } else {
@@ -69,9 +69,9 @@ class GeneratedSerializer {
 
  private:
   static std::string write(const wire::Message& message, const void* object);
-  static std::string WriteObject(const wire::Message& message, const void* object);
+  static std::string writeObject(const wire::Message& message, const void* object);
   static void read(const wire::Message& message, void* object, std::string_view bytes, size_t* partsLeft);
-  static void* ReadObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft);
+  static void* readObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft);
   // Dates, spans, ids and expressions, which have no field table.
   static std::string writeSmall(const base::Type& type, const void* value);
   static void readSmall(const base::Type& type, void* value, std::string_view bytes);

@@ -184,7 +184,7 @@ static void addWay(Message& message, const std::type_info& info, int tag) {
 
 namespace detail {
 
-void join(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
+void Join(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
           Message::Subtype subtype) {
   Tables& tables = Tables::all();
   std::lock_guard hold(tables.lock);

@@ -177,14 +177,14 @@ Class ClassFor() {
   return facts;
 }
 
-void join(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
+void Join(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
           Message::Subtype subtype);
 
 template <class T>
 void RegisterSubtype() {
   using Base = typename base::Fields<T>::Base;
   static_assert(std::has_virtual_destructor_v<Base>);
-  join(base::typeOf<Base>(), ClassFor<Base>(), base::typeOf<T>(), ClassFor<T>(),
+  Join(base::typeOf<Base>(), ClassFor<Base>(), base::typeOf<T>(), ClassFor<T>(),
        {base::Fields<T>::tag, nullptr, [](void* t) -> void* { return static_cast<Base*>(static_cast<T*>(t)); },
         [](void* b) -> void* { return static_cast<T*>(static_cast<Base*>(b)); }});
 }

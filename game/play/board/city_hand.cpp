@@ -126,7 +126,7 @@ void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, con
     if (!tap || !tap(origin)) inspect(origin, *standing);
     return;
   }
-  const GameboardView::Data* land = board_->land.find(origin);
+  const GameboardView::Data* land = board_->land.Find(origin);
   for (const engine::SceneObject* shown :
        {board_->city.GetBuilding(origin), board_->land.SignAt(origin), land ? land->go.get() : nullptr}) {
     auto* action = shown ? shown->get<IBuildingAction>() : nullptr;

@@ -65,7 +65,7 @@ void ClearSight::Attach(const ShownBoard& board, const BoardModels& models, Game
 
 engine::SceneObject* ClearSight::onTile(TileCoordinates tile) const {
   if (engine::SceneObject* built = board_->city.GetBuilding(tile)) return built;
-  const GameboardView::Data* land = board_->land.find(tile);
+  const GameboardView::Data* land = board_->land.Find(tile);
   return land ? land->go.get() : nullptr;
 }
 

@@ -83,7 +83,7 @@ void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const g
 // The middle of the player's own town, if the camera may go there now.
 static std::optional<glm::vec2> wayHome(const ModelRoot& root) {
   const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
-  if (!root.UIContext->CityCamera || !root.GameboardModel->data() || !middle || !middle->TileCoordinate ||
+  if (!root.UIContext->CityCamera || !root.GameboardModel->AllTiles() || !middle || !middle->TileCoordinate ||
       root.GameboardModel->IsVisiting() || !root.GameboardCameraSystem->IsFree())
     return std::nullopt;
   const TileCoordinates town = middle->TileCoordinate->ToTileCoordinates();
@@ -137,7 +137,7 @@ void BringTownIntoPicture(const ModelRoot& root) {
   const auto home = wayHome(root);
   if (!home) return;
   const engine::Camera* camera = root.UIContext->CityCamera.get();
-  const auto* tiles = root.GameboardModel->data();
+  const auto* tiles = root.GameboardModel->AllTiles();
   const bool isTownSeen = std::ranges::any_of(*tiles, [&](const auto& tile) {
     const TileCoordinates at(tile.first);
     return isSeen(*camera, glm::vec2(at.x, at.y) + 0.5f, kLow, kHigh) &&
@@ -149,7 +149,7 @@ void BringTownIntoPicture(const ModelRoot& root) {
 void BringFreePlotIntoPicture(const ModelRoot& root) {
   constexpr glm::vec2 kLow(0.05f, 0.25f), kHigh(0.95f, 0.85f);  // the part of the screen that no sheet covers
   const engine::Camera* camera = root.UIContext->CityCamera.get();
-  const auto* tiles = root.GameboardModel->data();
+  const auto* tiles = root.GameboardModel->AllTiles();
   if (!camera || !tiles || !root.ShownBoard || !root.GameboardCameraSystem->IsFree()) return;
   const BoardModels models = BoardModelsOf(root);
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();

@@ -120,7 +120,7 @@ void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoo
   const TilePtr data = models.board.Get(origin);
   const ZoneType zone = data ? data->ZoneType(models.db) : ZoneType::EMPTY;
   const GameboardView& layer = sign ? static_cast<const GameboardView&>(board.land) : board.city;
-  const GameboardView::Data* shown = layer.find(origin);
+  const GameboardView::Data* shown = layer.Find(origin);
   if (!shown || !shown->go || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
     return ShowGroundEffect(board, camera, point);
   const std::string own = data ? ProtoBuilding::Find(models.db, data->Id.value_or("")).TapSound : "";

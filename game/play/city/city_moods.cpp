@@ -25,7 +25,7 @@ using engine::SceneObject;
 namespace {
 
 void furnish(const ModelRoot& root, const GameboardViewCity& city, TileCoordinates tile, SceneObject& building) {
-  const GameboardView::Data* shown = city.find(tile);  // uses the view's data, as the save is updated later
+  const GameboardView::Data* shown = city.Find(tile);  // uses the view's data, as the save is updated later
   if (!shown || !shown->data || !IsBuilt(*shown->data) ||
       !ProtoBuilding::Find(*root.ProtoDB, shown->data->Id.value_or("")).AffectedByHappiness())
     return;

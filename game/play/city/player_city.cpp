@@ -49,7 +49,7 @@ namespace game {
 // Keeps the camera over land that is open or can be opened; beyond it there is only blank paper.
 static void keepCameraOverCity(const ModelRoot& root, GameboardCameraSettings& camera) {
   glm::vec2 low(1e9f), high(-1e9f);
-  const BoardTiles::Tiles* tiles = root.GameboardModel->data();
+  const BoardTiles::Tiles* tiles = root.GameboardModel->AllTiles();
   if (!tiles) return;
   for (const auto& [index, tile] : *tiles) {
     if (!root.LandSubdivisionSystem->IsUnlocked(index)) continue;

@@ -76,7 +76,7 @@ void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
 
 // Shows a park's animal as soon as the park itself is shown.
 void GameboardViewCritters::populate(TileCoordinates tile) {
-  const GameboardView::Data* park = board_->city.find(tile);
+  const GameboardView::Data* park = board_->city.Find(tile);
   const std::string lives = park && park->data && IsBuilt(*park->data) ? park->data->CritterId.value_or("") : "";
   OnParkTileChanged(tile);
   if (!lives.empty()) root_->City->CritterSystem->SpawnParkCritter(lives, tile);

@@ -26,7 +26,7 @@ GroundColors::Colors moods(const GameboardModel& board, const HappinessSystem& h
       colors[tile] = {142, 203, 84,
                       static_cast<uint8_t>(kLeastOpacity + (kMostOpacity - kLeastOpacity) * strength / most)};
   }
-  if (const BoardTiles::Tiles* tiles = board.data()) {
+  if (const BoardTiles::Tiles* tiles = board.AllTiles()) {
     for (const auto& [tile, standing] : *tiles)
       if (happiness.IsBlighted(tile)) colors[tile] = kBlightColor;
   }

@@ -1,7 +1,5 @@
 #include "game/play/markers/building_markers.h"
 
-#include <set>
-
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
 #include "game/data/records/building.h"
@@ -88,26 +86,27 @@ SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
 void BuildingMarkers::process() {
   outdated_ = false;
   std::set<int32_t> seen;
-  for (const auto& kind : kinds_) {
-    if (models_->board.IsVisiting() || !kind->CanSpawn()) continue;
-    for (const MarkedTile& tile : kind->GetTiles()) {
-      if (!seen.insert(tile.index).second) continue;
-      Marker& marker = markers_[tile.index];
-      if (marker.kind != kind.get() || !marker.handle) {
-        remove(marker);
-        marker = {engine::Ref<SceneObject>(&makeHandle(TileCoordinates(tile.index))), kind.get(), {}};
-      }
-      engine::guarded("marker", [&] {
-        kind->Update(*marker.handle, tile.index);  // before its bubble reads it
-        showBubble(marker, tile);
-      });
-    }
-  }
+  for (const auto& kind : kinds_)
+    engine::guarded("marker", [&] { mark(*kind, seen); });  // a faulty kind must not hide the others
   std::erase_if(markers_, [&](const auto& one) {
     if (seen.contains(one.first)) return false;
     remove(one.second);
     return true;
   });
+}
+
+void BuildingMarkers::mark(IMarkerKind& kind, std::set<int32_t>& seen) {
+  if (models_->board.IsVisiting() || !kind.CanSpawn()) return;
+  for (const MarkedTile& tile : kind.GetTiles()) {
+    if (!seen.insert(tile.index).second) continue;
+    Marker& marker = markers_[tile.index];
+    if (marker.kind != &kind || !marker.handle) {
+      remove(marker);
+      marker = {engine::Ref<SceneObject>(&makeHandle(TileCoordinates(tile.index))), &kind, {}};
+    }
+    kind.Update(*marker.handle, tile.index);  // before its bubble reads it
+    showBubble(marker, tile);
+  }
 }
 
 bool BuildingMarkers::HandleClick(TileCoordinates tile) {

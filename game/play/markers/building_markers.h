@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 
 #include "engine/scene/component.h"
 #include "game/play/markers/sites_in_view.h"
@@ -48,6 +49,7 @@ class BuildingMarkers final : public engine::Component {
     engine::Ref<GuitarPick> bubble;
   };
   void process();
+  void mark(IMarkerKind& kind, std::set<int32_t>& seen);  // the tiles that no earlier kind has listed
   void remove(const Marker& marker);
   static void showBubble(Marker& marker, const MarkedTile& tile);
   engine::SceneObject& makeHandle(TileCoordinates tile);

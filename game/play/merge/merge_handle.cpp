@@ -56,7 +56,7 @@ constexpr float kArrivedTiles = 0.01f;
 constexpr float kLeanPerSpeed = 2.2f, kMostLeanDegrees = 13, kLeanRate = 9;
 }  // namespace
 
-bool Follower::step(float seconds, glm::vec2& place, glm::vec2 target, float power) {
+bool Follower::Step(float seconds, glm::vec2& place, glm::vec2 target, float power) {
   constexpr float kStepSeconds = 1.0f / 60;
   glm::vec2 offset = place - target;
   for (time += seconds; time >= kStepSeconds; time -= kStepSeconds) offset *= 1 - power;
@@ -314,7 +314,7 @@ void MergeHandleViewModel::onUpdate() {
                      : held_->CanSwap()             ? rules.NonMatchingBuilding
                                                     : rules.EmptyPlot;
   const bool followsFinger = dragging_ && !snaps;
-  const bool arrived = follow_.step(seconds, place_, followsFinger ? raw_ : snapped, followsFinger ? 1 : kFollowShare);
+  const bool arrived = follow_.Step(seconds, place_, followsFinger ? raw_ : snapped, followsFinger ? 1 : kFollowShare);
   const bool fits = held_->DropOutcome() != HeldBuilding::Drop::Nothing;
   ground_ = fits || !dragging_ ? snapped : raw_;
   if (seconds > 0) {

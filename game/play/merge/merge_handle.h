@@ -22,7 +22,7 @@ struct ModelRoot;
 struct Follower {
   float time = 0;
   // True on arrival.
-  bool step(float seconds, glm::vec2& place, glm::vec2 target, float power);
+  bool Step(float seconds, glm::vec2& place, glm::vec2 target, float power);
 };
 
 class MergeHandleViewModel final : public ViewModelBase,

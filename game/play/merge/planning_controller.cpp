@@ -18,7 +18,7 @@ namespace game {
 // The distance from there to the nearest open land, in tiles.
 static float awayFromLand(const ModelRoot& root, const glm::vec2& place) {
   float nearest = INFINITY;
-  const BoardTiles::Tiles* tiles = root.GameboardModel->data();
+  const BoardTiles::Tiles* tiles = root.GameboardModel->AllTiles();
   if (!tiles) return 0;
   for (const auto& [index, tile] : *tiles) {
     const TileCoordinates at(index);

@@ -86,7 +86,7 @@ static base::PerRun<TileSet> openedToPaint;
 static std::optional<TileCoordinates> homeToPaint() {
   const GameboardModel& board = *Model().GameboardModel;
   std::optional<std::pair<std::array<bool, 2>, int32_t>> best;
-  for (const auto& [index, tile] : *board.data()) {
+  for (const auto& [index, tile] : *board.AllTiles()) {
     if (tile->Offset != TileReference::O || tile->ZoneType(*Model().ProtoDB) != ZoneType::HOME || !IsBuilt(*tile))
       continue;
     const std::pair now(std::array{openedToPaint->contains(index), tile->PaletteId.has_value()}, index);

@@ -41,7 +41,7 @@ void UIStateSwitchBinder::OnStateChanged(const std::string& state) {
   }
 }
 
-void AnimatorData::apply() const {
+void AnimatorData::Apply() const {
   if (!Animator || !Animator->hasParameter(ParameterName)) return;
   switch (Type) {
     case TriggerType::String:
@@ -59,7 +59,7 @@ void UIAnimatorStateSwitchBinder::OnStateChanged(const std::string& state) {
   const StateAnimatorArrayPair* pair = pairOf(array, state);
   if (!pair) pair = pairAt(array, defaultStateInt);
   if (!pair) return;
-  for (const AnimatorData& one : pair->data) one.apply();
+  for (const AnimatorData& one : pair->data) one.Apply();
 }
 
 void UILocKeySwitchBinder::OnStateChanged(const std::string& state) {

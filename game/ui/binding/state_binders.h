@@ -43,7 +43,7 @@ struct AnimatorData {
   TriggerType Type = TriggerType::String;
   float TriggerValue = 0;
   std::string ParameterName;
-  void apply() const;
+  void Apply() const;
 };
 struct StateAnimatorArrayPair {
   std::string state;

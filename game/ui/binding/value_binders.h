@@ -145,7 +145,7 @@ struct base::Fields<game::ValueBinder<W, V>> {
   struct base::Fields<game::Class> {                                                                       \
     using T = game::Class;                                                                                 \
     using Base = T::ValueBinder;                                                                           \
-    static constexpr auto list = ::game::detail::entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
+    static constexpr auto list = ::game::detail::Entries(__VA_OPT__(GAME_SCAN(GAME_LISTED(__VA_ARGS__)))); \
   }
 GAME_VALUE_BINDER(UIColorBinder);
 GAME_VALUE_BINDER(UIFillBinder);

@@ -8,11 +8,11 @@ namespace game {
 void FlagDisabler::onCreated() {
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->LocalPlayerInfo) return;
-  listen(root->LocalPlayerInfo->Blob.Flags.CollectionModified, [this](const auto&...) { UpdateValue(); });
-  UpdateValue();
+  listen(root->LocalPlayerInfo->Blob.Flags.CollectionModified, [this](const auto&...) { updateValue(); });
+  updateValue();
 }
 
-void FlagDisabler::UpdateValue() {
+void FlagDisabler::updateValue() {
   const bool set = ModelRoot::Instance().LocalPlayerInfo->Blob.Flags.Items().valueOr(flag, 0) > 0;
   if (object().activeSelf() != set) object().setActive(set);
 }

@@ -28,7 +28,7 @@ void UIAspectRatioAdjust::onLateUpdate() {
   const float ratio = screenRatio();
   if (std::abs(ratio - ratio_) < 1e-4f || ratio <= 0) return;
   ratio_ = ratio;
-  SetLayout(GetXformIndex(ratio));
+  setLayout(GetXformIndex(ratio));
 }
 
 int UIAspectRatioAdjust::GetXformIndex(float ratio) const {
@@ -49,7 +49,7 @@ int UIAspectRatioAdjust::GetXformIndex(float ratio) const {
   return best;
 }
 
-void UIAspectRatioAdjust::SetLayout(int index) {
+void UIAspectRatioAdjust::setLayout(int index) {
   const LandscapeTransform none;
   const LandscapeTransform& change = index < 0 ? none : _xform[static_cast<size_t>(index)];
   const engine::Ref<SceneObject> parent = change._parent ? change._parent : start_->_parent;

@@ -32,7 +32,7 @@ class UIAspectRatioAdjust final : public engine::Component {
   const std::optional<OriginalLayout>& GetStartingLayout() const { return start_; }
 
  private:
-  void SetLayout(int index);
+  void setLayout(int index);
   std::optional<OriginalLayout> start_;
   float ratio_ = 0;
 };

@@ -42,7 +42,7 @@ void TriggerSound::onShown() {
   if (playOnAwake) engine::sendLater(object(), "StartSounds", kSettlingSeconds);
 }
 
-LoopingSoundSettings TriggerSound::GetLoopingSoundSettings() const {
+LoopingSoundSettings TriggerSound::getLoopingSoundSettings() const {
   LoopingSoundSettings settings = sound;
   settings.sourceObject = object();
   return settings;
@@ -51,7 +51,7 @@ LoopingSoundSettings TriggerSound::GetLoopingSoundSettings() const {
 void TriggerSound::StartSounds() {
   if (playOnAwake && !object().active()) return;
   RaiseAdvancedAudio(
-      {.eventType = AdvancedAudioEventType::StartTriggerSoundLoop, .loopingSoundSettings = GetLoopingSoundSettings()});
+      {.eventType = AdvancedAudioEventType::StartTriggerSoundLoop, .loopingSoundSettings = getLoopingSoundSettings()});
 }
 
 void TriggerSound::TriggerStartSounds() {
@@ -61,7 +61,7 @@ void TriggerSound::TriggerStartSounds() {
 
 void TriggerSound::TriggerStopLoopingSounds() {
   RaiseAdvancedAudio(
-      {.eventType = AdvancedAudioEventType::StopTriggerSoundLoop, .loopingSoundSettings = GetLoopingSoundSettings()});
+      {.eventType = AdvancedAudioEventType::StopTriggerSoundLoop, .loopingSoundSettings = getLoopingSoundSettings()});
 }
 
 void TriggerSound::onHidden() {

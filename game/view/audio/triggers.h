@@ -64,7 +64,7 @@ class TriggerSound final : public SoundTrigger {
   void onHidden() override;
 
  private:
-  LoopingSoundSettings GetLoopingSoundSettings() const;
+  LoopingSoundSettings getLoopingSoundSettings() const;
 };
 
 class TriggerSoundStop final : public SoundTrigger {

@@ -30,7 +30,7 @@ CameraMove CameraMove::EaseOut(const glm::vec2& from, const glm::vec2& to, float
   return move;
 }
 
-CameraMove CameraMove::glide(const glm::vec2& from, const glm::vec2& to, const glm::vec2& velocity, float seconds) {
+CameraMove CameraMove::Glide(const glm::vec2& from, const glm::vec2& to, const glm::vec2& velocity, float seconds) {
   CameraMove move{.from = from, .velocity = velocity, .duration = seconds};
   const float square = seconds * seconds;
   move.acceleration = (to - from) * (12 / square) - velocity * (6 / seconds);
@@ -107,7 +107,7 @@ void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
   const glm::vec2 way = target - newPoint;
   target_ = target;
   if (damp || glm::dot(way, way) > kStillDistance) {
-    focus_ = CameraMove::glide(newPoint, target, velocity_, kGlideSeconds);
+    focus_ = CameraMove::Glide(newPoint, target, velocity_, kGlideSeconds);
   } else {
     focus_ = {.from = newPoint};
     target_ = newPoint;

@@ -26,7 +26,7 @@ struct CameraMove {
   // Starts fast and comes to rest at the target.
   static CameraMove EaseOut(const glm::vec2& from, const glm::vec2& to, float seconds);
   // Continues at this velocity and comes to rest at the target.
-  static CameraMove glide(const glm::vec2& from, const glm::vec2& to, const glm::vec2& velocity, float seconds);
+  static CameraMove Glide(const glm::vec2& from, const glm::vec2& to, const glm::vec2& velocity, float seconds);
 };
 
 class GameboardCameraSystem {

@@ -13,11 +13,11 @@ struct Operation {
   void (*run)(kit::World& world);
 };
 constexpr Operation kOperations[] = {
-    {"commit", [](kit::World& world) { world.Mark(world.Phone); }},
-    {"push", [](kit::World& world) { world.Phone.Processor().PushAsync().value(); }},
-    {"pull", [](kit::World& world) { world.Phone.Processor().PullAsync().value(); }},
-    {"sync", [](kit::World& world) { world.Phone.Processor().SynchronizeAsync().value(); }},
-    {"rebase", [](kit::World& world) { world.Phone.Processor().LoadLastSyncedBlobAndRebaseAsync().errors(); }},
+    {"commit", [](kit::World& world) { world.mark(world.phone); }},
+    {"push", [](kit::World& world) { world.phone.processor().PushAsync().value(); }},
+    {"pull", [](kit::World& world) { world.phone.processor().PullAsync().value(); }},
+    {"sync", [](kit::World& world) { world.phone.processor().SynchronizeAsync().value(); }},
+    {"rebase", [](kit::World& world) { world.phone.processor().LoadLastSyncedBlobAndRebaseAsync().errors(); }},
 };
 
 enum class Disk { Refuses, EndsTheGame, WritesHalfAndIsPleased };
@@ -29,39 +29,39 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
   const bool dies = disk == Disk::EndsTheGame;
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
-  kit::Device &phone = world.Phone, &tablet = world.Tablet;
-  world.Begin(phone);
-  phone.Processor().SynchronizeAsync().value();
-  tablet.Processor().PullAsync().value();
+  kit::Device &phone = world.phone, &tablet = world.tablet;
+  world.begin(phone);
+  phone.processor().SynchronizeAsync().value();
+  tablet.processor().PullAsync().value();
 
   int32_t marks = 0;
   bool broke = true;
   for (int step = 0; broke; ++step) {
     SCOPED_TRACE(std::string(operation.name) + ", file call " + std::to_string(step));
-    world.Clock->advance(1.0);
-    world.Mark(phone);
-    world.Mark(tablet);  // so that the server's state has changed
-    tablet.Processor().SynchronizeAsync().value();
+    world.clock->advance(1.0);
+    world.mark(phone);
+    world.mark(tablet);  // so that the server's state has changed
+    tablet.processor().SynchronizeAsync().value();
     marks += 2;
 
     const auto files = std::make_shared<kit::ShakyFiles>();
-    phone.Kill();
-    phone.Files = files;
-    phone.Start();
-    files->Left = step, files->Dies = dies, files->Lies = disk == Disk::WritesHalfAndIsPleased;
+    phone.kill();
+    phone.files = files;
+    phone.start();
+    files->left = step, files->dies = dies, files->lies = disk == Disk::WritesHalfAndIsPleased;
     operation.run(world);
-    broke = files->Left < 0;
+    broke = files->left < 0;
     if (dies) {
-      phone.Kill();
-      phone.Files = std::make_shared<game::SaveFiles>();
-      phone.Start();
+      phone.kill();
+      phone.files = std::make_shared<game::SaveFiles>();
+      phone.start();
     }
-    world.Mark(phone);
+    world.mark(phone);
     ++marks;
-    phone.Processor().SynchronizeAsync().value();
-    phone.Processor().PullAsync().value();
+    phone.processor().SynchronizeAsync().value();
+    phone.processor().PullAsync().value();
     const bool committed = std::string(operation.name) == "commit";  // one more, unless it died before that was saved
-    const int32_t counted = world.MarksOf(phone);
+    const int32_t counted = world.marksOf(phone);
     if (committed && dies && broke) {
       ASSERT_TRUE(counted == marks || counted == marks + 1) << counted << " of " << marks;
       marks = counted;
@@ -69,9 +69,9 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
       marks += committed;
       ASSERT_EQ(counted, marks);
     }
-    ASSERT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
-    ASSERT_TRUE(phone.Processor().Batcher.BatchList.Batches.empty());
-    tablet.Processor().PullAsync().value();
+    ASSERT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
+    ASSERT_TRUE(phone.processor().Batcher.BatchList.Batches.empty());
+    tablet.processor().PullAsync().value();
   }
 }
 

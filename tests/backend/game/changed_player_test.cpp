@@ -17,44 +17,44 @@ class ChangedPlayer : public testing::TestWithParam<Break> {
     int32_t marks = 0;
   };
   ChangedPlayer() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }  // the errors are intended
-  void logIn(const Person& person) { phone.Player.SetValue(world.Line.Player = person.id); }
+  void logIn(const Person& person) { phone.player.SetValue(world.line.player = person.id); }
   void play(Person& person, int32_t times) {
     for (; times-- > 0; ++person.marks) {
-      world.Clock->advance(1.0);
-      world.Mark(phone);
-      phone.Processor().SynchronizeAsync().value();
+      world.clock->advance(1.0);
+      world.mark(phone);
+      phone.processor().SynchronizeAsync().value();
     }
   }
   void start(const Person& person) {
-    phone.Kill();
-    phone.Files = std::make_shared<game::SaveFiles>();
-    world.Line.Next = [] { return kit::Line::Trouble::None; };
+    phone.kill();
+    phone.files = std::make_shared<game::SaveFiles>();
+    world.line.next = [] { return kit::Line::Trouble::None; };
     logIn(person);
-    phone.Start();
-    phone.Processor().PullAsync().value();
+    phone.start();
+    phone.processor().PullAsync().value();
   }
   game::HardSyncResultType changeTo(const Person& person) {
-    return phone.Processor().HardSynchronizeAsync([&] { return logIn(person), base::finished(); }).value().ResultType;
+    return phone.processor().HardSynchronizeAsync([&] { return logIn(person), base::finished(); }).value().ResultType;
   }
   int32_t storedMarks(const Person& person) {
-    game::PlayerBlob stored(person.id, world.Shelf.Get({}, {}).get(), nullptr);
-    stored.Deserialize(world.Players.save(person.id).User, true);
+    game::PlayerBlob stored(person.id, world.shelf.get({}, {}).get(), nullptr);
+    stored.Deserialize(world.players.save(person.id).User, true);
     return stored.GetInventoryAmount("Marker");
   }
 
   kit::World world{{.seedCitizens = false, .restored = true}};  // it would also take a lost save back
-  kit::Device& phone = world.Phone;
-  Person ada{world.Player}, ben{sdk::Pid(20000000002)};
+  kit::Device& phone = world.phone;
+  Person ada{world.player}, ben{sdk::Pid(20000000002)};
 };
 
 TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
   using Trouble = kit::Line::Trouble;
-  world.Begin(phone);
+  world.begin(phone);
   play(ada, 3);
   ASSERT_EQ(changeTo(ben), game::HardSyncResultType::NoRemoteBlob);
-  phone.Processor().StartOver();
-  phone.Processor().InitializeLastProcessedChecksum();
-  world.Begin(phone);
+  phone.processor().StartOver();
+  phone.processor().InitializeLastProcessedChecksum();
+  world.begin(phone);
   play(ben, 40);  // sent more often: the server would take this save for a newer one of Ada's
 
   bool broke = true;
@@ -67,25 +67,25 @@ TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
         start(*from);
         play(*from, 1);
         const auto files = std::make_shared<kit::ShakyFiles>();
-        phone.Kill();
-        phone.Files = files;
-        phone.Start();
-        world.Mark(phone);
+        phone.kill();
+        phone.files = files;
+        phone.start();
+        world.mark(phone);
         ++from->marks;
         int calls = 0;
         if (GetParam() == Break::NoAnswer)
-          world.Line.Next = [&] { return calls++ == step ? Trouble::AnswerLost : Trouble::None; };
+          world.line.next = [&] { return calls++ == step ? Trouble::AnswerLost : Trouble::None; };
         else if (GetParam() == Break::Full)
-          files->Full = true;
+          files->full = true;
         else
-          files->Left = step, files->Dies = GetParam() == Break::EndsTheGame;
+          files->left = step, files->dies = GetParam() == Break::EndsTheGame;
         changeTo(*to);
-        broke = GetParam() == Break::NoAnswer ? calls > step : files->Left < 0 && !files->Full;
+        broke = GetParam() == Break::NoAnswer ? calls > step : files->left < 0 && !files->full;
 
-        Person& next = hasArrived && phone.Player.Value() == to->id ? *to : *from;
+        Person& next = hasArrived && phone.player.Value() == to->id ? *to : *from;
         start(next);
         play(next, 1);
-        ASSERT_EQ(world.MarksOf(phone), next.marks);
+        ASSERT_EQ(world.marksOf(phone), next.marks);
         for (const Person* person : {from, to}) ASSERT_EQ(storedMarks(*person), person->marks);
       }
     }

@@ -24,25 +24,25 @@ constexpr Damage kDamages[] = {
 
 Files filesOf(const kit::Device& device) {
   Files files;
-  for (const std::string& name : base::listFiles(device.Folder.path()))
-    files[name] = base::readFile(device.Folder.file(name));
+  for (const std::string& name : base::listFiles(device.folder.path()))
+    files[name] = base::readFile(device.folder.file(name));
   return files;
 }
 
 // Three actions that the server has, and two that it doesn't.
 Files play(kit::World& world) {
-  kit::Device& phone = world.Phone;
-  phone.Kill();
-  phone.CopiesToDisk = true;
-  phone.Start();
-  world.Begin(phone);
-  for (int i = 0; i < 3; ++i) world.Mark(phone);
-  phone.Processor().SynchronizeAsync().value();
-  phone.Processor().PullAsync().value();
-  world.Mark(phone);
-  world.Clock->advance(1.0);  // makes the copy
-  const std::string copy = base::readFile(phone.Folder.file(game::FlushedCopy::kFileName));
-  world.Mark(phone);
+  kit::Device& phone = world.phone;
+  phone.kill();
+  phone.copiesToDisk = true;
+  phone.start();
+  world.begin(phone);
+  for (int i = 0; i < 3; ++i) world.mark(phone);
+  phone.processor().SynchronizeAsync().value();
+  phone.processor().PullAsync().value();
+  world.mark(phone);
+  world.clock->advance(1.0);  // makes the copy
+  const std::string copy = base::readFile(phone.folder.file(game::FlushedCopy::kFileName));
+  world.mark(phone);
   Files files = filesOf(phone);
   files[game::FlushedCopy::kFileName] = copy;  // as if killed now
   return files;
@@ -51,41 +51,41 @@ Files play(kit::World& world) {
 TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
   kit::World other({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
-  other.Clock->advance(3600.0);
+  other.clock->advance(3600.0);
   const Files theirs = play(other);
   kit::World world({.seedCitizens = false});
   const Files killed = play(world);
-  kit::Device& phone = world.Phone;
-  phone.Kill();
+  kit::Device& phone = world.phone;
+  phone.kill();
   const Files ended = filesOf(phone);
 
   for (const bool orderly : {true, false}) {
     for (const auto& [name, bytes] : killed) {
       for (const Damage& damage : kDamages) {
         SCOPED_TRACE(name + " " + damage.name + (orderly ? " after the end" : " after a kill"));
-        for (const std::string& old : base::listFiles(phone.Folder.path())) base::removeFile(phone.Folder.file(old));
+        for (const std::string& old : base::listFiles(phone.folder.path())) base::removeFile(phone.folder.file(old));
         for (const auto& [whole, content] : orderly ? ended : killed)
-          base::writeFile(phone.Folder.file(whole), content);
+          base::writeFile(phone.folder.file(whole), content);
         const auto spoiled = damage.of(bytes, theirs.at(name));
-        spoiled ? base::writeFile(phone.Folder.file(name), *spoiled) : void(base::removeFile(phone.Folder.file(name)));
+        spoiled ? base::writeFile(phone.folder.file(name), *spoiled) : void(base::removeFile(phone.folder.file(name)));
 
-        phone.Start();
+        phone.start();
         // The list of unsent actions is the one file that can't be rebuilt: its copy may be a second old.
         const int lost = !orderly && name == "TransactionBatchList.bin";
-        EXPECT_EQ(world.MarksOf(phone), 5 - lost);
-        EXPECT_EQ(phone.Processor().Batcher.AllTransactions().size(), 2 - lost);
-        phone.Kill();
-        phone.Start();  // the same after another start
-        EXPECT_EQ(world.MarksOf(phone), 5 - lost);
-        phone.Kill();
+        EXPECT_EQ(world.marksOf(phone), 5 - lost);
+        EXPECT_EQ(phone.processor().Batcher.AllTransactions().size(), 2 - lost);
+        phone.kill();
+        phone.start();  // the same after another start
+        EXPECT_EQ(world.marksOf(phone), 5 - lost);
+        phone.kill();
       }
     }
   }
-  for (const auto& [name, content] : killed) base::writeFile(phone.Folder.file(name), content);
-  phone.Start();
-  phone.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.MarksOf(phone), 5);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+  for (const auto& [name, content] : killed) base::writeFile(phone.folder.file(name), content);
+  phone.start();
+  phone.processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.marksOf(phone), 5);
+  EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
 // A device that briefly has no file handles left has lost nothing, and must not overwrite what it could not read.
@@ -93,19 +93,19 @@ TEST(UnreadableSave, IsReadAgain) {
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   play(world);
-  kit::Device& phone = world.Phone;
+  kit::Device& phone = world.phone;
   const auto files = std::make_shared<kit::ShakyFiles>();
-  phone.Files = files;
+  phone.files = files;
   for (int blind = 0; blind < 100; ++blind) {
     SCOPED_TRACE(blind);
-    phone.Kill();
-    files->Blind = blind;
-    EXPECT_TRUE(phone.Start());
-    ASSERT_EQ(world.MarksOf(phone), 5);
-    ASSERT_EQ(phone.Processor().Batcher.AllTransactions().size(), 2);
+    phone.kill();
+    files->blind = blind;
+    EXPECT_TRUE(phone.start());
+    ASSERT_EQ(world.marksOf(phone), 5);
+    ASSERT_EQ(phone.processor().Batcher.AllTransactions().size(), 2);
   }
-  phone.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+  phone.processor().SynchronizeAsync().value();
+  EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
 }  // namespace

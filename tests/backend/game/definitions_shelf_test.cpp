@@ -36,48 +36,48 @@ std::string content(const base::TempFolder& folder, const char* name, int32_t co
 // Actions that waited on the device are judged by the content of that time, whatever was published since.
 TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   kit::World world({.seedCitizens = false});
-  const sdk::Pid player = world.Player;
-  DefinitionsShelf(world.Folder.path(), content(world.Folder, "v0", 70), "v0");
-  DefinitionsShelf shelf(world.Folder.path(), content(world.Folder, "v1", 60), "v1");
-  GameServer server(world.Players, shelf, {.seedCitizens = false});
+  const sdk::Pid player = world.player;
+  DefinitionsShelf(world.folder.path(), content(world.folder, "v0", 70), "v0");
+  DefinitionsShelf shelf(world.folder.path(), content(world.folder, "v1", 60), "v1");
+  GameServer server(world.players, shelf, {.seedCitizens = false});
   kit::Line line(server, player);
   game::ProtoDatabase onDevice;
-  ASSERT_TRUE(onDevice.LoadFile(world.Folder.file("v1.protodb")));
+  ASSERT_TRUE(onDevice.LoadFile(world.folder.file("v1.protodb")));
   kit::Device device(line, onDevice, player, 1001);
-  device.Expressions = &world.Expressions;
-  device.Start();
-  world.Begin(device);
-  device.Processor().SwitchServerLabelAsync("v1").value();
-  device.Processor().SynchronizeAsync().value();
+  device.expressions = &world.expressions;
+  device.start();
+  world.begin(device);
+  device.processor().SwitchServerLabelAsync("v1").value();
+  device.processor().SynchronizeAsync().value();
 
-  server.SetVariants(player, R"({"sale":"half"})");
-  device.Processor().PullAsync().value();
-  onDevice.ApplyOverrides(base::parseJson(*device.Processor().Variants.Value()));
+  server.setVariants(player, R"({"sale":"half"})");
+  device.processor().PullAsync().value();
+  onDevice.ApplyOverrides(base::parseJson(*device.processor().Variants.Value()));
   const auto build = [&](int32_t x) {
     const int32_t plot = game::TileCoordinates::Index(x, 4);
     const auto home = std::make_shared<game::TileData>(kHome, plot);
-    EXPECT_TRUE(device.Do<game::ModifyCity>("0", std::vector{game::ModifyCityAction{x, 4, home}})->IsSuccess());
+    EXPECT_TRUE(device.run<game::ModifyCity>("0", std::vector{game::ModifyCityAction{x, 4, home}})->IsSuccess());
   };
   build(0);
   build(1);
-  EXPECT_EQ(device.Blob().GetInventoryAmount("Coin"), 240);
+  EXPECT_EQ(device.blob().GetInventoryAmount("Coin"), 240);
 
-  server.SetVariants(player, std::nullopt);  // the sale is over, and there is new content
-  DefinitionsShelf newer(world.Folder.path(), content(world.Folder, "v2", 500), "v2");
-  GameServer restarted(world.Players, newer, {.seedCitizens = false});
-  const auto& batch = device.Processor().Batcher.BatchList.Batches.at(0);
-  const game::BatchResult result = restarted.Batch(player, {batch, {}, device.Processor().LastSyncedCas(), 1001});
+  server.setVariants(player, std::nullopt);  // the sale is over, and there is new content
+  DefinitionsShelf newer(world.folder.path(), content(world.folder, "v2", 500), "v2");
+  GameServer restarted(world.players, newer, {.seedCitizens = false});
+  const auto& batch = device.processor().Batcher.BatchList.Batches.at(0);
+  const game::BatchResult result = restarted.batch(player, {batch, {}, device.processor().LastSyncedCas(), 1001});
   EXPECT_EQ(result.ResultType, game::BatchResultType::Success);
-  EXPECT_EQ(world.StoredChecksum(), device.Blob().ComputeChecksum());
+  EXPECT_EQ(world.storedChecksum(), device.blob().ComputeChecksum());
 }
 
 TEST(DefinitionsShelf, KeepsFewOldOnesInMemory) {
   const base::TempFolder folder;
   for (const char* label : {"v1", "v2"}) DefinitionsShelf(folder.path(), content(folder, label, 60), label);
   DefinitionsShelf shelf(folder.path(), content(folder, "v3", 60), "v3");
-  const std::weak_ptr<const game::ProtoDatabase> first = shelf.Get("v1", {});
+  const std::weak_ptr<const game::ProtoDatabase> first = shelf.get("v1", {});
   EXPECT_FALSE(first.expired());
-  shelf.Get("v2", {});
+  shelf.get("v2", {});
   EXPECT_TRUE(first.expired());
 }
 
@@ -88,7 +88,7 @@ TEST(DefinitionsShelf, ForgetsAnExperimentWithItsEnd) {
   for (const std::string& place : {folder.path(), file}) {
     DefinitionsShelf shelf(place, file, "v1");
     const auto cost = [&](const base::OptText& variants) {
-      return shelf.Get("v1", variants)->GetDataByTypeAndId<game::ProtoBuilding>(kHome)->ConstructionData.Cost;
+      return shelf.get("v1", variants)->GetDataByTypeAndId<game::ProtoBuilding>(kHome)->ConstructionData.Cost;
     };
     EXPECT_EQ(cost(R"({"sale":"half"})"), 30);
     EXPECT_EQ(cost(std::nullopt), 60);
@@ -97,13 +97,13 @@ TEST(DefinitionsShelf, ForgetsAnExperimentWithItsEnd) {
 
 TEST(DefinitionsShelf, FindsTheLabelInThePackage) {
   const base::TempFolder folder;
-  EXPECT_EQ(DefinitionsShelf::LabelIn(folder.path()), "");
+  EXPECT_EQ(DefinitionsShelf::labelIn(folder.path()), "");
   base::ZipWriter zip;
   zip.add("manifest.json", R"({"groups":[{"name":"Shared"},{"name":"ProtoDB","files":[{"path":"a.bundle"},
       {"path":"data/game.protodb","meta":{"serverVersionInfo":"7"}}]}]})");
   base::FileStream file(folder.file("manifest.zip"), base::FileOpen::Create);
   zip.finish(file);
-  EXPECT_EQ(DefinitionsShelf::LabelIn(folder.path()), "7");
+  EXPECT_EQ(DefinitionsShelf::labelIn(folder.path()), "7");
 }
 
 }  // namespace

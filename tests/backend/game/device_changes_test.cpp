@@ -18,28 +18,28 @@ namespace {
 TEST(FirstLogin, KeepsTheCityBuiltBeforeIt) {
   for (const bool restarted : {false, true}) {
     kit::World world({.seedCitizens = false});
-    kit::Device& phone = world.Phone;
-    phone.Kill();
-    phone.Player.SetValue(sdk::Pid());
-    phone.Id.SetValue(0);
-    phone.Start();
-    world.Begin(phone);
+    kit::Device& phone = world.phone;
+    phone.kill();
+    phone.player.SetValue(sdk::Pid());
+    phone.id.SetValue(0);
+    phone.start();
+    world.begin(phone);
     for (int i = 0; i < 3; ++i) {
-      world.Clock->advance(1.0);
-      world.Mark(phone);
+      world.clock->advance(1.0);
+      world.mark(phone);
     }
-    const auto push = [&] { return phone.Processor().PushAsync().value().ResultType; };
+    const auto push = [&] { return phone.processor().PushAsync().value().ResultType; };
     EXPECT_EQ(push(), game::PushResultType::TransactionWantsToRetryLater);
-    phone.Player.SetValue(world.Player);
-    phone.Id.SetValue(1001);
-    if (restarted) phone.Kill(), phone.Start();
-    world.Mark(phone);
+    phone.player.SetValue(world.player);
+    phone.id.SetValue(1001);
+    if (restarted) phone.kill(), phone.start();
+    world.mark(phone);
     EXPECT_EQ(push(), game::PushResultType::HandledCASMismatch) << "the player may already have a city";
-    EXPECT_EQ(phone.Processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
+    EXPECT_EQ(phone.processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
     EXPECT_EQ(push(), game::PushResultType::PushedAllChanges);
-    EXPECT_EQ(world.MarksOf(phone), 4);
-    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
-    EXPECT_EQ(phone.Processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
+    EXPECT_EQ(world.marksOf(phone), 4);
+    EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
+    EXPECT_EQ(phone.processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
   }
 }
 
@@ -47,121 +47,121 @@ TEST(FirstLogin, KeepsTheCityBuiltBeforeIt) {
 // houses must not be built over the city that exists by now.
 TEST(FirstLogin, ChecksAgainWhetherTheServerHasACity) {
   kit::World world({.seedCitizens = false});
-  world.Begin(world.Phone);
-  world.Mark(world.Phone);
-  EXPECT_EQ(world.Phone.Processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
-  world.Line.Next = [] { return kit::Line::Trouble::Down; };
-  EXPECT_EQ(world.Phone.Processor().PushAsync().value().ResultType, game::PushResultType::Exception);
-  world.Line.Next = [] { return kit::Line::Trouble::None; };
-  world.Clock->advance(3600);
-  world.Begin(world.Tablet);
-  for (int i = 0; i < 3; ++i) world.Mark(world.Tablet);
-  world.Tablet.Processor().SynchronizeAsync().value();
+  world.begin(world.phone);
+  world.mark(world.phone);
+  EXPECT_EQ(world.phone.processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
+  world.line.next = [] { return kit::Line::Trouble::Down; };
+  EXPECT_EQ(world.phone.processor().PushAsync().value().ResultType, game::PushResultType::Exception);
+  world.line.next = [] { return kit::Line::Trouble::None; };
+  world.clock->advance(3600);
+  world.begin(world.tablet);
+  for (int i = 0; i < 3; ++i) world.mark(world.tablet);
+  world.tablet.processor().SynchronizeAsync().value();
   bool told = false;
-  const base::Subscription telling = world.Phone.Processor().CityReturned.on([&] { told = true; });
-  world.Phone.Processor().SynchronizeAsync().value();
+  const base::Subscription telling = world.phone.processor().CityReturned.on([&] { told = true; });
+  world.phone.processor().SynchronizeAsync().value();
   EXPECT_TRUE(told);
-  EXPECT_EQ(world.MarksOf(world.Phone), 3);
-  EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredChecksum());
+  EXPECT_EQ(world.marksOf(world.phone), 3);
+  EXPECT_EQ(world.phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
 // The server has the new city, but the device doesn't know. Created again with the clock turned back, it looks like
 // another city; everything done since must still be kept.
 TEST(FirstLogin, RecognisesItsOwnCity) {
   kit::World world({.seedCitizens = false});
-  kit::Device& phone = world.Phone;
-  world.Begin(phone);
-  phone.Processor().PullAsync().value();
-  world.Line.Next = [] { return kit::Line::Trouble::AnswerLost; };
-  phone.Processor().PushAsync().value();
-  world.Line.Next = [] { return kit::Line::Trouble::None; };
-  world.Clock->turn({-24 * base::TimeSpan::kHour});
+  kit::Device& phone = world.phone;
+  world.begin(phone);
+  phone.processor().PullAsync().value();
+  world.line.next = [] { return kit::Line::Trouble::AnswerLost; };
+  phone.processor().PushAsync().value();
+  world.line.next = [] { return kit::Line::Trouble::None; };
+  world.clock->turn({-24 * base::TimeSpan::kHour});
   base::syncUtc();
-  phone.Kill(), phone.Start();
-  for (int i = 0; i < 3; ++i) world.Mark(phone);
-  EXPECT_TRUE(phone.Processor().LoadLastSyncedBlobAndRebaseAsync().value());
-  phone.Processor().SynchronizeAsync().value();
-  phone.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.MarksOf(phone), 3);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+  phone.kill(), phone.start();
+  for (int i = 0; i < 3; ++i) world.mark(phone);
+  EXPECT_TRUE(phone.processor().LoadLastSyncedBlobAndRebaseAsync().value());
+  phone.processor().SynchronizeAsync().value();
+  phone.processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.marksOf(phone), 3);
+  EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
 // The new version has other prices, and the old one did not store yet what its actions had found.
 TEST(Updates, KeepThePagesThatWereBoughtBefore) {
   kit::World world({.seedCitizens = false});
-  kit::Device& phone = world.Phone;
-  world.Begin(phone);
-  phone.Processor().SynchronizeAsync().value();
+  kit::Device& phone = world.phone;
+  world.begin(phone);
+  phone.processor().SynchronizeAsync().value();
   for (const char* page : {"ProjectWindowBoxes", "ProjectTownSquare"}) {
-    phone.Do<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
-                                        std::vector<game::CurrencyPair>{{"Coin", 700}, {"EPGreen", 70}}, world.Now());
-    EXPECT_TRUE(phone.Do<game::CompleteProject>("ScheduleGreen", page, world.Now())->IsSuccess());
+    phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
+                                         std::vector<game::CurrencyPair>{{"Coin", 700}, {"EPGreen", 70}}, world.now());
+    EXPECT_TRUE(phone.run<game::CompleteProject>("ScheduleGreen", page, world.now())->IsSuccess());
   }
-  for (const auto& waiting : phone.Processor().Batcher.AllTransactions()) waiting->Found.reset();
-  kit::editable<game::ProtoProjectSchedule>(*world.Shelf.Get({}, {}), "ScheduleGreen")->ProjectChoices[0].Points = 71;
-  EXPECT_TRUE(phone.Processor().LoadLastSyncedBlobAndRebaseAsync().value());
-  for (int i = 0; i < 2; ++i) phone.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 2);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+  for (const auto& waiting : phone.processor().Batcher.AllTransactions()) waiting->Found.reset();
+  kit::editable<game::ProtoProjectSchedule>(*world.shelf.get({}, {}), "ScheduleGreen")->ProjectChoices[0].Points = 71;
+  EXPECT_TRUE(phone.processor().LoadLastSyncedBlobAndRebaseAsync().value());
+  for (int i = 0; i < 2; ++i) phone.processor().SynchronizeAsync().value();
+  EXPECT_EQ(phone.blob().ProjectScheduleProgress["ScheduleGreen"], 2);
+  EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
 // The actions of the old version do not tell that they are late.
 TEST(Updates, TurnNoPageThatAnotherDeviceHasTurned) {
   kit::World world({.seedCitizens = false});
-  kit::Device& phone = world.Phone;
-  world.Begin(phone);
-  phone.Do<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
-                                      std::vector<game::CurrencyPair>{{"Coin", 2000}, {"EPGreen", 70}}, world.Now());
-  for (kit::Device* device : {&phone, &world.Tablet}) device->Processor().SynchronizeAsync().value();
-  world.Tablet.Processor().PullAsync().value();
-  for (kit::Device* device : {&phone, &world.Tablet})
-    EXPECT_TRUE(device->Do<game::CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", world.Now())->IsSuccess());
-  world.Tablet.Processor().SynchronizeAsync().value();
-  for (const auto& waiting : phone.Processor().Batcher.AllTransactions()) waiting->Found.reset();
-  phone.Processor().PullAsync().value();
-  phone.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1);
+  kit::Device& phone = world.phone;
+  world.begin(phone);
+  phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
+                                       std::vector<game::CurrencyPair>{{"Coin", 2000}, {"EPGreen", 70}}, world.now());
+  for (kit::Device* device : {&phone, &world.tablet}) device->processor().SynchronizeAsync().value();
+  world.tablet.processor().PullAsync().value();
+  for (kit::Device* device : {&phone, &world.tablet})
+    EXPECT_TRUE(device->run<game::CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", world.now())->IsSuccess());
+  world.tablet.processor().SynchronizeAsync().value();
+  for (const auto& waiting : phone.processor().Batcher.AllTransactions()) waiting->Found.reset();
+  phone.processor().PullAsync().value();
+  phone.processor().SynchronizeAsync().value();
+  EXPECT_EQ(phone.blob().ProjectScheduleProgress["ScheduleGreen"], 1);
 }
 
 TEST(Backups, HoldNothingThatTheServerHasNotAnswered) {
   kit::World world({.seedCitizens = false});
-  kit::Device& phone = world.Phone;
-  world.Begin(phone);
-  phone.Processor().SynchronizeAsync().value();
-  for (int i = 0; i < 3; ++i) world.Mark(phone);
-  world.Line.MostResults = 1;
-  phone.Processor().PushAsync().value();
-  EXPECT_TRUE(phone.Processor().LoadLastSyncedBlobAndRebaseAsync().value());
-  EXPECT_EQ(world.MarksOf(phone), 3);
-  world.Line.MostResults.reset();
-  for (int i = 0; i < 2; ++i) phone.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.MarksOf(phone), 3);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+  kit::Device& phone = world.phone;
+  world.begin(phone);
+  phone.processor().SynchronizeAsync().value();
+  for (int i = 0; i < 3; ++i) world.mark(phone);
+  world.line.mostResults = 1;
+  phone.processor().PushAsync().value();
+  EXPECT_TRUE(phone.processor().LoadLastSyncedBlobAndRebaseAsync().value());
+  EXPECT_EQ(world.marksOf(phone), 3);
+  world.line.mostResults.reset();
+  for (int i = 0; i < 2; ++i) phone.processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.marksOf(phone), 3);
+  EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
 // Phones are restored from backups that are weeks old.
 TEST(Backups, RepeatNothingThatWasSentSince) {
   kit::World world({.seedCitizens = false});
-  kit::Device& phone = world.Phone;
-  world.Begin(phone);
-  phone.Processor().SynchronizeAsync().value();
-  world.Mark(phone);
+  kit::Device& phone = world.phone;
+  world.begin(phone);
+  phone.processor().SynchronizeAsync().value();
+  world.mark(phone);
   std::map<std::string, std::string> backup;
-  for (const std::string& name : base::listFiles(phone.Folder.path()))
-    backup[name] = base::readFile(phone.Folder.file(name));
+  for (const std::string& name : base::listFiles(phone.folder.path()))
+    backup[name] = base::readFile(phone.folder.file(name));
   for (int i = 0; i < 150; ++i) {
-    phone.Processor().PushAsync().value();
-    phone.Do<game::SetBlobFlag>("visits", i);
+    phone.processor().PushAsync().value();
+    phone.run<game::SetBlobFlag>("visits", i);
   }
-  phone.Processor().PushAsync().value();
-  phone.Kill();
-  for (const auto& [name, bytes] : backup) base::writeFile(phone.Folder.file(name), bytes);
-  phone.Start();
-  world.Mark(phone);
-  phone.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.MarksOf(phone), 2);
-  EXPECT_EQ(phone.Blob().Flags["visits"], 149);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+  phone.processor().PushAsync().value();
+  phone.kill();
+  for (const auto& [name, bytes] : backup) base::writeFile(phone.folder.file(name), bytes);
+  phone.start();
+  world.mark(phone);
+  phone.processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.marksOf(phone), 2);
+  EXPECT_EQ(phone.blob().Flags["visits"], 149);
+  EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
 // The player turns the device's clock, or its battery was empty; the server runs on the same device. The player plays
@@ -172,24 +172,24 @@ TEST(TurnedClock, CostsThePlayerNothing) {
     for (const bool syncs : {false, true}) {
       SCOPED_TRACE(std::to_string(hours) + (syncs ? " hours, online" : " hours, offline"));
       kit::World world({.seedCitizens = false});
-      kit::Device& phone = world.Phone;
+      kit::Device& phone = world.phone;
       const auto turn = [&](int64_t by) {
-        world.Clock->turn({by * base::TimeSpan::kHour});
+        world.clock->turn({by * base::TimeSpan::kHour});
         base::syncUtc();
-        phone.Kill(), phone.Start();
+        phone.kill(), phone.start();
       };
       if (hours < -kYear) turn(hours);  // before the very first start
-      world.Begin(phone);
+      world.begin(phone);
       if (hours >= -kYear) turn(hours);
-      world.Mark(phone);
-      if (syncs) phone.Processor().SynchronizeAsync().value();
+      world.mark(phone);
+      if (syncs) phone.processor().SynchronizeAsync().value();
       turn(-hours);
-      world.Mark(phone);
-      phone.Processor().SynchronizeAsync().value();
-      world.Mark(phone);
-      phone.Processor().SynchronizeAsync().value();
-      EXPECT_EQ(world.MarksOf(phone), 3);
-      EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+      world.mark(phone);
+      phone.processor().SynchronizeAsync().value();
+      world.mark(phone);
+      phone.processor().SynchronizeAsync().value();
+      EXPECT_EQ(world.marksOf(phone), 3);
+      EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
     }
   }
 }
@@ -199,104 +199,104 @@ TEST(TurnedClock, HoldsNothingBackOnceTheRightTimeIsKnown) {
   for (const bool isNew : {false, true}) {
     SCOPED_TRACE(isNew);
     kit::World world({.seedCitizens = false});
-    kit::Device& phone = world.Phone;
-    if (!isNew) world.Begin(phone), phone.Processor().SynchronizeAsync().value();
-    world.Line.ServerTime = base::utcNow();
-    world.Clock->turn({base::TimeSpan::kHour});
+    kit::Device& phone = world.phone;
+    if (!isNew) world.begin(phone), phone.processor().SynchronizeAsync().value();
+    world.line.serverTime = base::utcNow();
+    world.clock->turn({base::TimeSpan::kHour});
     base::syncUtc();
-    phone.Kill(), phone.Start();
-    if (isNew) world.Begin(phone);
-    phone.Do<game::IncrementSessionCount>(world.Now().withOffset(120));
-    phone.Processor().SynchronizeAsync().value();
-    world.Clock->advance(1.0);
-    phone.Do<game::IncrementSessionCount>(world.Now().withOffset(120));
-    phone.Processor().SynchronizeAsync().value();
-    const base::OffsetDate last = phone.Blob().MostRecentTransactionMap[1001];
-    EXPECT_LE(last, world.Now());
+    phone.kill(), phone.start();
+    if (isNew) world.begin(phone);
+    phone.run<game::IncrementSessionCount>(world.now().withOffset(120));
+    phone.processor().SynchronizeAsync().value();
+    world.clock->advance(1.0);
+    phone.run<game::IncrementSessionCount>(world.now().withOffset(120));
+    phone.processor().SynchronizeAsync().value();
+    const base::OffsetDate last = phone.blob().MostRecentTransactionMap[1001];
+    EXPECT_LE(last, world.now());
     EXPECT_EQ(last.offset, 120);
-    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+    EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
   }
 }
 
 // The phone has no line while its clock is behind, and gives its unsent actions the wrong time.
 TEST(TurnedClock, LosesNothingThatWasNotSentBefore) {
   kit::World world({.seedCitizens = false});
-  kit::Device& phone = world.Phone;
-  world.Begin(phone);
-  const auto syncs = [&] { phone.Processor().SynchronizeAsync().value(); };
+  kit::Device& phone = world.phone;
+  world.begin(phone);
+  const auto syncs = [&] { phone.processor().SynchronizeAsync().value(); };
   const auto turn = [&](int64_t days) {
-    world.Clock->turn({days * base::TimeSpan::kDay});
+    world.clock->turn({days * base::TimeSpan::kDay});
     base::syncUtc();
-    phone.Kill(), phone.Start();
+    phone.kill(), phone.start();
   };
-  world.Mark(phone), syncs();
-  world.Clock->advance(60.0);
-  world.Mark(phone);
+  world.mark(phone), syncs();
+  world.clock->advance(60.0);
+  world.mark(phone);
   turn(-3);
-  world.Line.Next = [] { return kit::Line::Trouble::Down; };
+  world.line.next = [] { return kit::Line::Trouble::Down; };
   syncs();
   turn(3);
-  world.Line.Next = [] { return kit::Line::Trouble::None; };
+  world.line.next = [] { return kit::Line::Trouble::None; };
   syncs();
-  EXPECT_EQ(world.MarksOf(phone), 2);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
-  EXPECT_TRUE(phone.Processor().Batcher.BatchList.Batches.empty());
+  EXPECT_EQ(world.marksOf(phone), 2);
+  EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
+  EXPECT_TRUE(phone.processor().Batcher.BatchList.Batches.empty());
 }
 
 // The server has a clock of its own. The phone's was ahead, and it has not met the server since it was started.
 TEST(TurnedClock, LosesNothingThatIsSentBeforeTheRightTimeIsKnown) {
   kit::World world({.seedCitizens = false});
-  kit::Device& phone = world.Phone;
-  world.Begin(phone);
-  phone.Processor().SynchronizeAsync().value();
+  kit::Device& phone = world.phone;
+  world.begin(phone);
+  phone.processor().SynchronizeAsync().value();
   const auto turn = [&](int64_t hours) {
-    world.Clock->turn({hours * base::TimeSpan::kHour});
+    world.clock->turn({hours * base::TimeSpan::kHour});
     base::syncUtc();
   };
   turn(5);
-  phone.Kill(), phone.Start();
-  world.Mark(phone);
-  world.Line.Next = [&, isFirst = true]() mutable {
+  phone.kill(), phone.start();
+  world.mark(phone);
+  world.line.next = [&, isFirst = true]() mutable {
     if (std::exchange(isFirst, false)) turn(-5);
     return kit::Line::Trouble::None;
   };
-  phone.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.MarksOf(phone), 1);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+  phone.processor().SynchronizeAsync().value();
+  EXPECT_EQ(world.marksOf(phone), 1);
+  EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
 // The bank would calculate back to the day that the clock had shown, at 12,000 coins an hour.
 TEST(TurnedClock, LeavesNoDebtBehind) {
   kit::World world({.seedCitizens = false});
-  kit::Device& phone = world.Phone;
-  world.Begin(phone);
-  const auto collects = [&] { EXPECT_TRUE(phone.Do<game::CollectBank>("0", world.Now())->IsSuccess()); };
-  const auto syncs = [&] { phone.Processor().SynchronizeAsync().value(); };
+  kit::Device& phone = world.phone;
+  world.begin(phone);
+  const auto collects = [&] { EXPECT_TRUE(phone.run<game::CollectBank>("0", world.now())->IsSuccess()); };
+  const auto syncs = [&] { phone.processor().SynchronizeAsync().value(); };
   const auto turn = [&](int64_t years) {
-    world.Clock->turn({years * 365 * base::TimeSpan::kDay});
+    world.clock->turn({years * 365 * base::TimeSpan::kDay});
     base::syncUtc();
   };
-  phone.Do<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{"Coin", 12000}}, world.Now());
+  phone.run<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{"Coin", 12000}}, world.now());
   collects(), syncs();
   turn(1);
   collects(), syncs();
-  const int32_t coins = phone.Blob().GetInventoryAmount("Coin");
+  const int32_t coins = phone.blob().GetInventoryAmount("Coin");
   EXPECT_GT(coins, 300);
-  world.Clock->advance(8 * 3600.0);
+  world.clock->advance(8 * 3600.0);
   collects();  // the game is closed before this is sent
-  phone.Kill();
+  phone.kill();
   turn(-1);
-  phone.Start();
-  world.Clock->advance(60.0);
+  phone.start();
+  world.clock->advance(60.0);
   syncs();
-  EXPECT_EQ(phone.Blob().GetInventoryAmount("Coin"), coins);
-  EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
+  EXPECT_EQ(phone.blob().GetInventoryAmount("Coin"), coins);
+  EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
 // All dates in a save that was written while the clock was a year ahead.
 TEST(TurnedClock, LeavesNoDateInTheFuture) {
   kit::World world({.seedCitizens = false});
-  game::PlayerBlob& save = world.Phone.Blob();
+  game::PlayerBlob& save = world.phone.blob();
   const auto fill = [&](const base::OffsetDate& happened, const base::OffsetDate& ends) {
     const auto city = std::make_shared<game::CityData>();
     city->LastBankTime.SetValue(happened);
@@ -316,7 +316,7 @@ TEST(TurnedClock, LeavesNoDateInTheFuture) {
     save.AppRatingHistory.Set("phone", game::AppRatingData("1", happened));
     save.SessionInfo.SessionTimestamp.SetValue(happened);
   };
-  const base::OffsetDate now = world.Now(), ahead = now.plus({365 * base::TimeSpan::kDay});
+  const base::OffsetDate now = world.now(), ahead = now.plus({365 * base::TimeSpan::kDay});
   fill(now, now.plusSeconds(20 * 3600));
   EXPECT_FALSE(game::ForgetTimesAhead(save));
   fill(ahead, ahead);

@@ -13,24 +13,24 @@ namespace {
 struct SaveFromTheDevice : testing::Test {
   SaveFromTheDevice() {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
-    world.Begin(world.Phone);
+    world.begin(world.phone);
     mark(3);
-    sync(world.Phone);
+    sync(world.phone);
   }
   void mark(int count) {
-    while (count--) world.Mark(world.Phone);
+    while (count--) world.mark(world.phone);
   }
   static game::PushResultType sync(kit::Device& device) {
-    return device.Processor().SynchronizeAsync().value().GetLastPush().ResultType;
+    return device.processor().SynchronizeAsync().value().GetLastPush().ResultType;
   }
   void expectAgreed(int32_t marks) {
-    for (int i = 0; i < 3; ++i) sync(world.Phone);
-    EXPECT_EQ(world.MarksOf(world.Phone), marks);
-    EXPECT_EQ(world.Phone.Processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
-    EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredChecksum());
-    EXPECT_FALSE(world.Phone.Processor().ServerIsBehind());
+    for (int i = 0; i < 3; ++i) sync(world.phone);
+    EXPECT_EQ(world.marksOf(world.phone), marks);
+    EXPECT_EQ(world.phone.processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
+    EXPECT_EQ(world.phone.blob().ComputeChecksum(), world.storedChecksum());
+    EXPECT_FALSE(world.phone.processor().ServerIsBehind());
   }
-  std::string saveFile() const { return world.Folder.file("players/" + world.Player.ToString() + "/save.bin"); }
+  std::string saveFile() const { return world.folder.file("players/" + world.player.ToString() + "/save.bin"); }
 
   kit::World world{{.seedCitizens = false, .restored = true}};
 };
@@ -41,7 +41,7 @@ TEST_F(SaveFromTheDevice, ReplacesALostOrDamagedOne) {
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, bytes);
   };
   const std::pair<const char*, std::function<void()>> losses[] = {
-      {"gone", [&] { world.Players.forget(world.Player); }},
+      {"gone", [&] { world.players.forget(world.player); }},
       {"from a backup", [&] { put(old); }},
       {"damaged", [&] { put(old.substr(0, old.size() / 2)); }}};
   int32_t marks = 3;
@@ -49,12 +49,12 @@ TEST_F(SaveFromTheDevice, ReplacesALostOrDamagedOne) {
     for (const auto& [name, lose] : losses) {
       SCOPED_TRACE(std::string(name) + (restarted ? ", then a new start" : ""));
       mark(2);
-      sync(world.Phone);
+      sync(world.phone);
       mark(1);  // not sent yet
       lose();
-      if (restarted) world.Phone.Kill(), world.Phone.Start();
+      if (restarted) world.phone.kill(), world.phone.start();
       mark(1);
-      if (std::string_view(name) == "damaged") world.Phone.Processor().PullAsync().value();
+      if (std::string_view(name) == "damaged") world.phone.processor().PullAsync().value();
       expectAgreed(marks += 4);
     }
   }
@@ -62,12 +62,12 @@ TEST_F(SaveFromTheDevice, ReplacesALostOrDamagedOne) {
 
 TEST_F(SaveFromTheDevice, IsStoredOnceEvenIfTheAnswerIsLost) {
   using Trouble = kit::Line::Trouble;
-  world.Players.forget(world.Player);
-  world.Phone.Processor().PullAsync().value();
+  world.players.forget(world.player);
+  world.phone.processor().PullAsync().value();
   mark(1);
   bool first = true;
-  world.Line.Next = [&] { return std::exchange(first, false) ? Trouble::AnswerLost : Trouble::None; };
-  EXPECT_EQ(sync(world.Phone), game::PushResultType::Exception);
+  world.line.next = [&] { return std::exchange(first, false) ? Trouble::AnswerLost : Trouble::None; };
+  EXPECT_EQ(sync(world.phone), game::PushResultType::Exception);
   expectAgreed(4);
 }
 
@@ -79,18 +79,18 @@ TEST_F(SaveFromTheDevice, CountsOnceEvenIfOlderFilesOfTheGameFollow) {
   for (const Trouble trouble : {Trouble::None, Trouble::AnswerLost}) {
     mark(2);
     std::map<std::string, std::string> waiting;
-    for (const std::string& name : base::listFiles(world.Phone.Folder.path()))
-      waiting[name] = base::readFile(world.Phone.Folder.file(name));
-    world.Line.Next = [&, first = true]() mutable { return std::exchange(first, false) ? trouble : Trouble::None; };
-    sync(world.Phone);
-    world.Phone.Processor().PullAsync().value();
+    for (const std::string& name : base::listFiles(world.phone.folder.path()))
+      waiting[name] = base::readFile(world.phone.folder.file(name));
+    world.line.next = [&, first = true]() mutable { return std::exchange(first, false) ? trouble : Trouble::None; };
+    sync(world.phone);
+    world.phone.processor().PullAsync().value();
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, old);
-    world.Phone.Kill(), world.Phone.Start();
+    world.phone.kill(), world.phone.start();
     mark(1);
     expectAgreed(marks += 3);
-    world.Phone.Kill();
-    for (const auto& [name, bytes] : waiting) base::writeFile(world.Phone.Folder.file(name), bytes);
-    world.Phone.Start();
+    world.phone.kill();
+    for (const auto& [name, bytes] : waiting) base::writeFile(world.phone.folder.file(name), bytes);
+    world.phone.start();
     expectAgreed(marks);
   }
 }
@@ -99,57 +99,57 @@ TEST_F(SaveFromTheDevice, CountsOnceEvenIfOlderFilesOfTheGameFollow) {
 // told.
 TEST_F(SaveFromTheDevice, BringsTheCityBackEvenIfANewOneWasStarted) {
   for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, "%whole");
-  kit::Device& tablet = world.Tablet;
-  world.Begin(tablet);
+  kit::Device& tablet = world.tablet;
+  world.begin(tablet);
   sync(tablet);
-  EXPECT_TRUE(tablet.Processor().ServerIsBehind());
-  world.Phone.Processor().PullAsync().value();
+  EXPECT_TRUE(tablet.processor().ServerIsBehind());
+  world.phone.processor().PullAsync().value();
   expectAgreed(3);
   sync(tablet);
-  EXPECT_FALSE(tablet.Processor().ServerIsBehind());
-  EXPECT_EQ(world.MarksOf(tablet), 3);
+  EXPECT_FALSE(tablet.processor().ServerIsBehind());
+  EXPECT_EQ(world.marksOf(tablet), 3);
 }
 
 // The player has bought something on another device, and the store has not heard yet that the purchase is finished.
 TEST_F(SaveFromTheDevice, KeepsThePurchasesOfTheSaveThatItReplaces) {
   using enum game::TransactionResultType;
-  world.Server.FindPurchase = [](const std::string& id) {
+  world.server.findPurchase = [](const std::string& id) {
     return game::PurchaseRecord{.ProductId = "gold_pouch", .TransactionId = id};
   };
-  const game::SaveGivenBack older{world.Players.save(world.Player).User, sdk::Cas{1000}};
+  const game::SaveGivenBack older{world.players.save(world.player).User, sdk::Cas{1000}};
   const auto grant = [&] {
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = base::Guid::random();
     args.Batch->Transactions = {
-        std::make_shared<game::GrantPurchasedGoods>("p1", "gold_pouch", "google_play", world.Now())};
+        std::make_shared<game::GrantPurchasedGoods>("p1", "gold_pouch", "google_play", world.now())};
     args.DeviceId = 1002;
-    return world.Server.Batch(world.Player, args).TransactionResults.at(0)->ResultType;
+    return world.server.batch(world.player, args).TransactionResults.at(0)->ResultType;
   };
   EXPECT_EQ(grant(), Success);
   EXPECT_EQ(grant(), GoodsAlreadyGranted);
-  world.Server.TakeBack(world.Player, older);
+  world.server.takeBack(world.player, older);
   EXPECT_EQ(grant(), Success);
 }
 
 TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
-  const game::SaveGivenBack own{world.Players.save(world.Player).User, sdk::Cas{1}};
+  const game::SaveGivenBack own{world.players.save(world.player).User, sdk::Cas{1}};
   mark(1);
-  const int64_t cas = world.Players.save(world.Player).Cas;
-  const auto& batch = world.Phone.Processor().Batcher.BatchList.Batches.at(0);
-  EXPECT_EQ(world.Server.Batch(world.Player, {batch, {}, sdk::Cas{cas + 1}, 1001}).ResultType,
+  const int64_t cas = world.players.save(world.player).Cas;
+  const auto& batch = world.phone.processor().Batcher.BatchList.Batches.at(0);
+  EXPECT_EQ(world.server.batch(world.player, {batch, {}, sdk::Cas{cas + 1}, 1001}).ResultType,
             game::BatchResultType::Exception)
       << "it must wait until the save it belongs to is restored";
-  EXPECT_EQ(world.Players.save(world.Player).Cas, cas);
-  sync(world.Phone);
-  world.Server.TakeBack(world.Player, own);
+  EXPECT_EQ(world.players.save(world.player).Cas, cas);
+  sync(world.phone);
+  world.server.takeBack(world.player, own);
   for (const char* text : {"", "{}", "{\"Ver\":999}", "nothing"})
-    EXPECT_THROW(world.Server.TakeBack(world.Player, {text, sdk::Cas{1000}}), base::Error) << text;
+    EXPECT_THROW(world.server.takeBack(world.player, {text, sdk::Cas{1000}}), base::Error) << text;
   expectAgreed(4);
 }
 
 // Other players visit the city, and its checksum is computed after each action.
 TEST_F(SaveFromTheDevice, IsRefusedIfItIsTooLarge) {
-  const std::string own = *world.Players.save(world.Player).User;
+  const std::string own = *world.players.save(world.player).User;
   const auto with = [&](const std::string& list, int count, const std::string& value) {
     std::string entries;
     for (int i = 0; i < count; ++i) entries += base::format("\"{0}\":{1},", i, value);
@@ -164,27 +164,27 @@ TEST_F(SaveFromTheDevice, IsRefusedIfItIsTooLarge) {
       with("Cities", 20, "{}"), base::replaceAll(own, R"("citizens":[)", R"("citizens":[)" + empty),
       own + std::string(3 << 20, ' ')};
   for (const std::string& text : cases)
-    EXPECT_THROW(world.Server.TakeBack(world.Player, {text, sdk::Cas{1000}}), base::BadArgument) << text.substr(0, 500);
-  EXPECT_EQ(world.Players.save(world.Player).User, own);
-  world.Server.TakeBack(world.Player, {with("Flags", 100, "1"), sdk::Cas{1000}});
-  EXPECT_NE(world.Players.save(world.Player).User, own);
+    EXPECT_THROW(world.server.takeBack(world.player, {text, sdk::Cas{1000}}), base::BadArgument) << text.substr(0, 500);
+  EXPECT_EQ(world.players.save(world.player).User, own);
+  world.server.takeBack(world.player, {with("Flags", 100, "1"), sdk::Cas{1000}});
+  EXPECT_NE(world.players.save(world.player).User, own);
 }
 
 // A tampered device sends a city that nobody built.
 TEST(UnaskedSave, IsRefusedIfTheServerHasLostNothing) {
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  world.Begin(world.Phone);
-  world.Mark(world.Phone);
-  world.Phone.Processor().SynchronizeAsync().value();
-  const base::OptText rich = world.Players.save(world.Player).User;
+  world.begin(world.phone);
+  world.mark(world.phone);
+  world.phone.processor().SynchronizeAsync().value();
+  const base::OptText rich = world.players.save(world.player).User;
   const sdk::Pid fresh(20000000002);
-  EXPECT_THROW(world.Server.TakeBack(world.Player, {rich, sdk::Cas{1000}}), base::BadOperation);
-  EXPECT_THROW(world.Server.TakeBack(fresh, {rich, sdk::Cas{1000}}), base::BadOperation);
-  EXPECT_EQ(world.Players.save(fresh).User, std::nullopt);
-  world.Players.forget(world.Player);
-  world.Server.TakeBack(world.Player, {rich, sdk::Cas{1000}});
-  EXPECT_EQ(world.Players.save(world.Player).User, rich);
+  EXPECT_THROW(world.server.takeBack(world.player, {rich, sdk::Cas{1000}}), base::BadOperation);
+  EXPECT_THROW(world.server.takeBack(fresh, {rich, sdk::Cas{1000}}), base::BadOperation);
+  EXPECT_EQ(world.players.save(fresh).User, std::nullopt);
+  world.players.forget(world.player);
+  world.server.takeBack(world.player, {rich, sdk::Cas{1000}});
+  EXPECT_EQ(world.players.save(world.player).User, rich);
 }
 
 }  // namespace

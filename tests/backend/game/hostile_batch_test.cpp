@@ -31,45 +31,45 @@ void damage(std::string& bytes, base::Random& random) {
 TEST(HostileBatches, NeverHarmTheServer) {
   kit::World world;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  world.Begin(world.Phone);
-  world.Phone.Processor().SynchronizeAsync().value();
+  world.begin(world.phone);
+  world.phone.processor().SynchronizeAsync().value();
   base::Random random(1);
   int judged = 0;
   for (int i = 0; i < 300; ++i) {
-    world.Clock->advance(1.0);
+    world.clock->advance(1.0);
     game::BatchEndpointArgs args;
     args.DeviceId = 666;
     args.Batch = std::make_shared<game::TransactionBatch>();
     args.Batch->Guid = base::Guid::random();
     for (int k = 0; k < 3; ++k)
       args.Batch->Transactions.push_back(
-          kit::anyAction(random, world.Phone.Blob(), *world.Shelf.Get({}, {}), world.Now()));
+          kit::anyAction(random, world.phone.blob(), *world.shelf.get({}, {}), world.now()));
     std::string bytes = GeneratedSerializer::Serialize(args);
     damage(bytes, random);
     try {
-      world.Server.Batch(world.Player, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(bytes));
+      world.server.batch(world.player, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(bytes));
       ++judged;
     } catch (const base::Error&) {  // the front turns this into a refusal
     }
   }
   EXPECT_GT(judged, 30);
-  world.StoredChecksum();
-  world.Phone.Processor().PullAsync(true).value();
-  world.Mark(world.Phone);
-  EXPECT_EQ(world.Phone.Processor().PushAsync().value().ResultType, game::PushResultType::PushedAllChanges);
+  world.storedChecksum();
+  world.phone.processor().PullAsync(true).value();
+  world.mark(world.phone);
+  EXPECT_EQ(world.phone.processor().PushAsync().value().ResultType, game::PushResultType::PushedAllChanges);
 }
 
 // Every name in a save is part of the checksum after every action, for as long as the player has it.
 TEST(HostileBatches, CannotFillASave) {
   kit::World world;
-  world.Begin(world.Phone);
-  world.Phone.Processor().SynchronizeAsync().value();
+  world.begin(world.phone);
+  world.phone.processor().SynchronizeAsync().value();
   const auto flags = [&] {
     int32_t count = 0;
-    world.Server.Edit(world.Player, [&](game::PlayerBlob& blob) { count = blob.Flags.Count(); });
+    world.server.edit(world.player, [&](game::PlayerBlob& blob) { count = blob.Flags.Count(); });
     return count;
   };
-  world.Server.Edit(world.Player, [&](game::PlayerBlob& blob) {
+  world.server.edit(world.player, [&](game::PlayerBlob& blob) {
     for (int i = 0; i < 2900; ++i) blob.Flags.Set("flag" + std::to_string(i), 1);
   });
   game::BatchEndpointArgs args;
@@ -78,7 +78,7 @@ TEST(HostileBatches, CannotFillASave) {
   for (int i = 0; i < 300; ++i)
     args.Batch->Transactions.push_back(std::make_shared<game::SetBlobFlag>("more" + std::to_string(i), 1));
   const int32_t before = flags();
-  const game::BatchResult result = world.Server.Batch(world.Player, args);
+  const game::BatchResult result = world.server.batch(world.player, args);
   EXPECT_TRUE(result.TransactionResults.front()->IsSuccess());
   EXPECT_FALSE(result.TransactionResults.back()->IsSuccess());
   EXPECT_LT(flags(), before + 200);
@@ -87,8 +87,8 @@ TEST(HostileBatches, CannotFillASave) {
 // Each house keeps the game of a visitor busy.
 TEST(HostileBatches, CannotBuildFarBeyondTheLand) {
   kit::World world;
-  world.Begin(world.Phone);
-  world.Phone.Processor().SynchronizeAsync().value();
+  world.begin(world.phone);
+  world.phone.processor().SynchronizeAsync().value();
   game::BatchEndpointArgs args;
   args.Batch = std::make_shared<game::TransactionBatch>();
   args.Batch->Guid = base::Guid::random();
@@ -97,42 +97,42 @@ TEST(HostileBatches, CannotBuildFarBeyondTheLand) {
     for (int z = -100; z < 100; ++z) row.push_back({x, z, std::make_shared<game::TileData>("BuildingHomeBasic_0", z)});
     args.Batch->Transactions.push_back(std::make_shared<game::ModifyCity>("0", std::move(row)));
   }
-  const game::BatchResult result = world.Server.Batch(world.Player, args);
+  const game::BatchResult result = world.server.batch(world.player, args);
   EXPECT_TRUE(result.TransactionResults.front()->IsSuccess());
   EXPECT_FALSE(result.TransactionResults.back()->IsSuccess());
-  world.Server.Edit(world.Player, [&](game::PlayerBlob& blob) {
+  world.server.edit(world.player, [&](game::PlayerBlob& blob) {
     EXPECT_LT((*blob.Cities.TryGetValue("0"))->TileDict.Count(), 2000);
   });
 }
 
 TEST(HostileBatches, StoreNothingForPlayersWhoDoNotExist) {
   kit::World world;
-  world.Begin(world.Phone);
-  world.Phone.Processor().SynchronizeAsync().value();
+  world.begin(world.phone);
+  world.phone.processor().SynchronizeAsync().value();
   const sdk::Pid host(40000000001), invented(40000000002);
-  world.Settle(host);
-  const size_t players = world.Players.all().size();
+  world.settle(host);
+  const size_t players = world.players.all().size();
   game::BatchEndpointArgs args;
   args.DeviceId = 666;
   args.Batch = std::make_shared<game::TransactionBatch>();
   args.Batch->Guid = base::Guid::random();
   for (const sdk::Pid visited : {invented, host}) {
     args.Batch->Transactions.push_back(std::make_shared<game::VisitCity>(
-        visited.Value(), "0", 1, std::vector<game::VisitCityAction>{{1, 1, "like"}}, 0, world.Now()));
+        visited.Value(), "0", 1, std::vector<game::VisitCityAction>{{1, 1, "like"}}, 0, world.now()));
   }
-  const game::BatchResult result = world.Server.Batch(world.Player, args);
+  const game::BatchResult result = world.server.batch(world.player, args);
   ASSERT_EQ(result.TransactionResults.size(), 2u) << result.Exception.value_or("");
   EXPECT_TRUE(result.TransactionResults.back()->IsSuccess());
-  EXPECT_EQ(world.Players.all().size(), players);
-  const std::string list = game::VisitText::BlobName("0", game::VisitText::Week(world.Now()));
-  EXPECT_TRUE(world.Players.blob(host, sdk::BlobType::Append, list));
+  EXPECT_EQ(world.players.all().size(), players);
+  const std::string list = game::VisitText::BlobName("0", game::VisitText::Week(world.now()));
+  EXPECT_TRUE(world.players.blob(host, sdk::BlobType::Append, list));
 }
 
 // The save is written with each batch, and read by everybody who visits.
 TEST(HostileBatches, MakeNoSaveTooLarge) {
   kit::World world;
-  world.Begin(world.Phone);
-  world.Phone.Processor().SynchronizeAsync().value();
+  world.begin(world.phone);
+  world.phone.processor().SynchronizeAsync().value();
   const auto paint = [&](int32_t tiles) {
     std::vector<game::ModifyCityAction> actions;
     for (int32_t i = 0; i < tiles; ++i) {
@@ -143,26 +143,26 @@ TEST(HostileBatches, MakeNoSaveTooLarge) {
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = base::Guid::random();
     args.Batch->Transactions = {std::make_shared<game::ModifyCity>("0", std::move(actions))};
-    return world.Server.Batch(world.Player, args).TransactionResults.at(0)->IsSuccess();
+    return world.server.batch(world.player, args).TransactionResults.at(0)->IsSuccess();
   };
   EXPECT_TRUE(paint(20));
   EXPECT_FALSE(paint(3000));
-  EXPECT_LT(world.Players.save(world.Player).User->size(), 200'000u);
+  EXPECT_LT(world.players.save(world.player).User->size(), 200'000u);
   EXPECT_TRUE(paint(30)) << "the player must still be able to paint";
 }
 
 // Winnings are compared with each other.
 TEST(HostileBatches, AreRefusedWithTooManyKindsOfWinnings) {
   kit::World world;
-  world.Begin(world.Phone);
-  world.Phone.Processor().SynchronizeAsync().value();
+  world.begin(world.phone);
+  world.phone.processor().SynchronizeAsync().value();
   const auto win = [&](int kinds) {
     std::vector<game::MinigameResult> results;
     for (int i = 0; i < kinds; ++i) results.push_back({std::to_string(i), 1});
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = base::Guid::random();
     args.Batch->Transactions = {std::make_shared<game::SetMinigameResult>(0, "0", "game", std::move(results))};
-    return world.Server.Batch(world.Player, args).TransactionResults.at(0)->IsSuccess();
+    return world.server.batch(world.player, args).TransactionResults.at(0)->IsSuccess();
   };
   EXPECT_TRUE(win(400));
   EXPECT_TRUE(win(1000)) << "the limit of the save is checked before each action";

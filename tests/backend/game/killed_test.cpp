@@ -30,18 +30,18 @@ class KilledGameAndServer : public testing::Test {
       std::memcpy(message + 1, &number, sizeof number);
       if (::write(out, message, sizeof message) != sizeof message) ::_exit(1);
     };
-    kit::Device& phone = world.Phone;
-    phone.Start();
-    if (!phone.Blob().Initialized) phone.Do<game::NewPlayer>(true);
-    if (!phone.Blob().Cities.ContainsKey("0")) phone.Do<game::NewCity>("0", world.Now());
-    tell('s', world.MarksOf(phone));
+    kit::Device& phone = world.phone;
+    phone.start();
+    if (!phone.blob().Initialized) phone.run<game::NewPlayer>(true);
+    if (!phone.blob().Cities.ContainsKey("0")) phone.run<game::NewCity>("0", world.now());
+    tell('s', world.marksOf(phone));
     for (int32_t count = 1;; ++count) {
-      world.Clock->advance(random.between(0, 2000) / 1000.0);
+      world.clock->advance(random.between(0, 2000) / 1000.0);
       tell('b', count);
-      world.Mark(phone);
+      world.mark(phone);
       tell('a', count);
-      if (random.between(0, 3) == 0) phone.Processor().SynchronizeAsync();
-      if (random.between(0, 9) == 0) phone.Processor().PullAsync();
+      if (random.between(0, 3) == 0) phone.processor().SynchronizeAsync();
+      if (random.between(0, 9) == 0) phone.processor().PullAsync();
     }
   }
 
@@ -79,8 +79,8 @@ class KilledGameAndServer : public testing::Test {
 
 TEST_F(KilledGameAndServer, LoseAndRepeatNoAcceptedAction) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  world.Phone.Kill();
-  world.Phone.CopiesToDisk = true;
+  world.phone.kill();
+  world.phone.copiesToDisk = true;
   const char* wanted = std::getenv("CITY_KILLS");
   const uint64_t kills = wanted ? std::strtoull(wanted, nullptr, 10) : 150;
   int32_t accepted = 0, possible = 0;  // the last action of a run may count without a report
@@ -93,16 +93,16 @@ TEST_F(KilledGameAndServer, LoseAndRepeatNoAcceptedAction) {
       accepted = possible = seen.atStart;
     }
     accepted += seen.accepted, possible += seen.begun;
-    world.Clock->advance(60.0);
+    world.clock->advance(60.0);
     if (HasFailure()) return;
     SUCCEED();
   }
-  world.Phone.Start();
-  world.Phone.Processor().SynchronizeAsync().value();
-  world.Phone.Processor().PullAsync().value();
-  EXPECT_GE(world.MarksOf(world.Phone), accepted);
-  EXPECT_LE(world.MarksOf(world.Phone), possible);
-  EXPECT_EQ(world.Phone.Blob().ComputeChecksum(), world.StoredChecksum());
+  world.phone.start();
+  world.phone.processor().SynchronizeAsync().value();
+  world.phone.processor().PullAsync().value();
+  EXPECT_GE(world.marksOf(world.phone), accepted);
+  EXPECT_LE(world.marksOf(world.phone), possible);
+  EXPECT_EQ(world.phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
 }  // namespace

@@ -37,23 +37,23 @@ constexpr int64_t kDay = base::TimeSpan::kDay / base::TimeSpan::kSecond;
 
 struct Town : kit::World {
   Town() : World({.seedCitizens = false}) {
-    Begin(Phone);
-    for (const auto& [index, tile] : Phone.Blob().Cities["0"]->TileDict) {
+    begin(phone);
+    for (const auto& [index, tile] : phone.blob().Cities["0"]->TileDict) {
       if (tile->IsEmptyPlot()) plots.push_back(index);
     }
   }
   void agree() {
     for (int i = 0; i < 3; ++i) {
-      for (kit::Device* device : {&Phone, &Tablet}) device->Processor().SynchronizeAsync().value();
+      for (kit::Device* device : {&phone, &tablet}) device->processor().SynchronizeAsync().value();
     }
-    for (kit::Device* device : {&Phone, &Tablet}) device->Processor().PullAsync().value();
+    for (kit::Device* device : {&phone, &tablet}) device->processor().PullAsync().value();
   }
 
   // Sets the phone's clock, and starts its game again.
   void turn(int64_t days) {
-    Clock->turn({days * base::TimeSpan::kDay});
+    clock->turn({days * base::TimeSpan::kDay});
     base::syncUtc();
-    Phone.Kill(), Phone.Start();
+    phone.kill(), phone.start();
   }
 
   // ---- what the player does; plots count from 0 ----
@@ -64,7 +64,7 @@ struct Town : kit::World {
       const TileCoordinates at(plots[plot]);
       changes.push_back({at.x, at.y, tile});
     }
-    EXPECT_TRUE(device.Do<ModifyCity>("0", std::move(changes))->IsSuccess());
+    EXPECT_TRUE(device.run<ModifyCity>("0", std::move(changes))->IsSuccess());
   }
   std::shared_ptr<TileData> building(const char* id) { return std::make_shared<TileData>(id, ++seed); }
   std::shared_ptr<TileData> lawn() { return building(TileData::kEmpty); }
@@ -78,19 +78,19 @@ struct Town : kit::World {
   void merge(kit::Device& device, const char* id, const std::vector<int>& targets) {
     std::vector<int32_t> tiles;
     for (const int plot : targets) tiles.push_back(plots[plot]);
-    EXPECT_TRUE(device.Do<MergeTiles>("0", id, tiles)->IsSuccess());
+    EXPECT_TRUE(device.run<MergeTiles>("0", id, tiles)->IsSuccess());
   }
   void earn(kit::Device& device, const char* item, int32_t amount) {
-    device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
-                                   std::vector<CurrencyPair>{{item, amount}}, Now());
+    device.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
+                                    std::vector<CurrencyPair>{{item, amount}}, now());
   }
   void openTheTablet() {  // ten minutes later; it counts what the city has earned meanwhile
-    Clock->advance(600.0);
-    Tablet.Do<CollectBank>("0", Now());
+    clock->advance(600.0);
+    tablet.run<CollectBank>("0", now());
   }
   void hireBaker() {
     agree();
-    Server.Edit(Player, [](PlayerBlob& blob) {
+    server.edit(player, [](PlayerBlob& blob) {
       const auto baker = std::make_shared<CitizenData>();
       baker->Id = "CitizenBaker", baker->Number = 1;
       blob.Citizens.Add(baker);
@@ -98,48 +98,48 @@ struct Town : kit::World {
     agree();
   }
   void errand(kit::Device& device) {
-    EXPECT_TRUE(device.Do<ExecuteCitizenAction>("BakerTastes", 1, plots[0], Now())->IsSuccess());
+    EXPECT_TRUE(device.run<ExecuteCitizenAction>("BakerTastes", 1, plots[0], now())->IsSuccess());
   }
   void finishErrand() {
-    errand(Phone);
-    Clock->advance(20.0);
-    const int32_t number = Phone.Blob().CitizenActions[0]->ActionNumber;
-    EXPECT_TRUE(Phone.Do<CollectCitizenAction>(number, Now())->IsSuccess());
+    errand(phone);
+    clock->advance(20.0);
+    const int32_t number = phone.blob().CitizenActions[0]->ActionNumber;
+    EXPECT_TRUE(phone.run<CollectCitizenAction>(number, now())->IsSuccess());
   }
   void greet(size_t times) {  // the same visitor, on plot 0
     agree();
-    Server.Edit(Player, [&](PlayerBlob& blob) {
+    server.edit(player, [&](PlayerBlob& blob) {
       blob.Cities["0"]->VisitData.Set(plots[0], std::make_shared<std::vector<TileVisit>>(times, TileVisit(7, "like")));
     });
   }
-  void seeGreeting(kit::Device& device) { device.Do<AcknowledgeVisit>("0", TileCoordinates(plots[0]), int64_t{7}); }
-  size_t greetings() { return Phone.Blob().Cities["0"]->VisitData[plots[0]]->size(); }
+  void seeGreeting(kit::Device& device) { device.run<AcknowledgeVisit>("0", TileCoordinates(plots[0]), int64_t{7}); }
+  size_t greetings() { return phone.blob().Cities["0"]->VisitData[plots[0]]->size(); }
   // On the roof of a plot. `isReward`: they did not fit into the purse.
   void leave(kit::Device& device, int plot, int32_t coins, bool isReward) {
     const TileCoordinates roof(plots[plot]);
     const auto action = std::make_shared<BankTapToCollectCurrency>(
         "0", std::vector{ModifyTapToCollectBankAction{roof.x, roof.y, {{"Coin", coins}}}},
-        BankTapToCollectCurrency::CollectReason::NORMAL, Now());
+        BankTapToCollectCurrency::CollectReason::NORMAL, now());
     action->IsReward = isReward;
-    device.Processor().CommitAsync(action).value();
+    device.processor().CommitAsync(action).value();
   }
   void collectRoof(kit::Device& device, int plot) {
-    device.Do<CollectTapToCollectCurrency>("0", TileCoordinates(plots[plot]), Now());
+    device.run<CollectTapToCollectCurrency>("0", TileCoordinates(plots[plot]), now());
   }
   void fillRoofAndPurse() {  // 1000 coins there, and room for 250
-    build(Phone, 0, kHome);
-    leave(Phone, 0, 1000, false);
-    earn(Phone, "Coin", 2000);
+    build(phone, 0, kHome);
+    leave(phone, 0, 1000, false);
+    earn(phone, "Coin", 2000);
   }
   void collectWhatFits() {
-    collectRoof(Phone, 0);
-    leave(Phone, 0, 750, true);
+    collectRoof(phone, 0);
+    leave(phone, 0, 750, true);
     EXPECT_EQ(has("Coin"), 2500);
   }
   void finishTasks(kit::Device& device) {  // merges, cars, painted houses: whatever today's tasks ask for
     for (int i = 0; i < 200; ++i) {
-      device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
-                                     Now());
+      device.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
+                                      now());
     }
     for (int i = 0; i < 20; ++i) {
       build(device, 20, kHome), build(device, 21, kHome);
@@ -149,30 +149,30 @@ struct Town : kit::World {
   }
   void plantPark() {  // on plot 0
     agree();
-    Server.Edit(Player, [](PlayerBlob& blob) { blob.Storage.Set(kPark, 1); });
+    server.edit(player, [](PlayerBlob& blob) { blob.Storage.Set(kPark, 1); });
     agree();
-    build(Phone, 0, kPark);
+    build(phone, 0, kPark);
   }
   void collectDucks(kit::Device& device, int count) {  // for that park
     const TileCoordinates park(plots[0]);
-    for (int i = 0; i < count; ++i) device.Do<CollectCritter>("0", park.x, park.y, "critter_duck", true);
+    for (int i = 0; i < count; ++i) device.run<CollectCritter>("0", park.x, park.y, "critter_duck", true);
   }
   int32_t collect(kit::Device& device) {
     int32_t done = 0;
-    for (int32_t i = 0; i < 3; ++i) done += device.Do<CompleteDailyTask>(i, Now())->IsSuccess();
+    for (int32_t i = 0; i < 3; ++i) done += device.run<CompleteDailyTask>(i, now())->IsSuccess();
     return done;
   }
 
   // ---- the result ----
-  const TileData& at(kit::Device& device, int plot) { return *device.Blob().Cities["0"]->TileDict[plots[plot]]; }
+  const TileData& at(kit::Device& device, int plot) { return *device.blob().Cities["0"]->TileDict[plots[plot]]; }
   std::string ids(int from, int to) {
     std::string all;
-    for (int plot = from; plot < to; ++plot) all += at(Phone, plot).Id.value_or("") + " ";
+    for (int plot = from; plot < to; ++plot) all += at(phone, plot).Id.value_or("") + " ";
     return all;
   }
-  int32_t has(const char* item) { return Phone.Blob().Inventory[item]; }
+  int32_t has(const char* item) { return phone.blob().Inventory[item]; }
   int32_t coinsWithRoof(int plot) {
-    const auto* roof = Phone.Blob().Cities["0"]->TapToCollect.find(plots[plot]);
+    const auto* roof = phone.blob().Cities["0"]->TapToCollect.find(plots[plot]);
     return has("Coin") + (roof ? (*roof)->Payload.valueOr("Coin", 0) : 0);
   }
 
@@ -194,24 +194,24 @@ TEST_P(LateAction, DoesNotUndoWhatAnotherDeviceHasDone) {
   Town town;
   if (test.before) test.before(town);
   town.agree();
-  town.Clock->advance(60.0);
+  town.clock->advance(60.0);
   test.phone(town);
-  town.Clock->advance(60.0);
+  town.clock->advance(60.0);
   test.tablet(town);
-  town.Tablet.Processor().SynchronizeAsync().value();
-  town.Phone.Kill(), town.Phone.Start();  // the actions come from its files
+  town.tablet.processor().SynchronizeAsync().value();
+  town.phone.kill(), town.phone.start();  // the actions come from its files
   town.agree();
   test.after(town);
-  for (kit::Device* device : {&town.Phone, &town.Tablet}) {
-    EXPECT_EQ(device->Blob().ComputeChecksum(), town.StoredChecksum());
-    EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
+  for (kit::Device* device : {&town.phone, &town.tablet}) {
+    EXPECT_EQ(device->blob().ComputeChecksum(), town.storedChecksum());
+    EXPECT_TRUE(device->processor().Batcher.BatchList.Batches.empty());
   }
 }
 
 const Case kCases[] = {
-    {"HouseOnATakenPlot", [](Town& t) { t.earn(t.Phone, "Coin", 1000); },
-     [](Town& t) { t.build(t.Phone, 0, kHome), t.build(t.Phone, 1, kHome); },
-     [](Town& t) { t.build(t.Tablet, 0, kShop); },
+    {"HouseOnATakenPlot", [](Town& t) { t.earn(t.phone, "Coin", 1000); },
+     [](Town& t) { t.build(t.phone, 0, kHome), t.build(t.phone, 1, kHome); },
+     [](Town& t) { t.build(t.tablet, 0, kShop); },
      [](Town& t) {
        EXPECT_EQ(t.ids(0, 2), std::string(kShop) + " " + kHome + " ");
        EXPECT_EQ(t.has("Coin"), 1300 - 80 - 50) << "buildings that were not built cost nothing";
@@ -219,127 +219,127 @@ const Case kCases[] = {
     {"MovedHouse",
      [](Town& t) {
        const auto site = t.building(kBetterHome);
-       site->ConstructionTime = t.Now().plusSeconds(90);
-       t.put(t.Phone, {{0, t.building(kBetterHome)}, {1, site}});
-       t.house(t.Phone, 1, 4);
+       site->ConstructionTime = t.now().plusSeconds(90);
+       t.put(t.phone, {{0, t.building(kBetterHome)}, {1, site}});
+       t.house(t.phone, 1, 4);
      },
-     [](Town& t) { t.move(t.Phone, 0, 2), t.move(t.Phone, 1, 3); },
+     [](Town& t) { t.move(t.phone, 0, 2), t.move(t.phone, 1, 3); },
      [](Town& t) {
-       t.build(t.Tablet, 2, kShop);
-       const auto finished = t.at(t.Tablet, 1).Clone();
+       t.build(t.tablet, 2, kShop);
+       const auto finished = t.at(t.tablet, 1).Clone();
        finished->ConstructionTime = {}, finished->Rotation = 3, finished->Population = 11;
-       t.put(t.Tablet, {{1, finished}});
-       t.Tablet.Do<PaintBuilding>("0", TileCoordinates(t.plots[1]).x, TileCoordinates(t.plots[1]).y, "red");
+       t.put(t.tablet, {{1, finished}});
+       t.tablet.run<PaintBuilding>("0", TileCoordinates(t.plots[1]).x, TileCoordinates(t.plots[1]).y, "red");
      },
      [](Town& t) {
        EXPECT_EQ(t.ids(0, 4), std::string(kBetterHome) + " " + kNothing + kShop + " " + kBetterHome + " ");
-       EXPECT_EQ(t.at(t.Phone, 3).PaletteId, "red");
-       EXPECT_EQ(t.at(t.Phone, 3).Population, 11) << "people have moved in meanwhile";
-       EXPECT_EQ(t.at(t.Phone, 3).Rotation, 3);
-       EXPECT_TRUE(t.at(t.Phone, 3).ConstructionTime.isNone()) << "it would be built again";
+       EXPECT_EQ(t.at(t.phone, 3).PaletteId, "red");
+       EXPECT_EQ(t.at(t.phone, 3).Population, 11) << "people have moved in meanwhile";
+       EXPECT_EQ(t.at(t.phone, 3).Rotation, 3);
+       EXPECT_TRUE(t.at(t.phone, 3).ConstructionTime.isNone()) << "it would be built again";
      }},
-    {"MoveOfAMergedHouse", [](Town& t) { t.build(t.Phone, 0, kHome), t.build(t.Phone, 1, kHome); },
-     [](Town& t) { t.move(t.Phone, 1, 2); },
+    {"MoveOfAMergedHouse", [](Town& t) { t.build(t.phone, 0, kHome), t.build(t.phone, 1, kHome); },
+     [](Town& t) { t.move(t.phone, 1, 2); },
      [](Town& t) {
-       t.merge(t.Tablet, kHome, {0, 1});
+       t.merge(t.tablet, kHome, {0, 1});
      },
      [](Town& t) { EXPECT_EQ(t.ids(0, 3), kBetterHome + (" " + kNothing) + kNothing); }},
     {"SameMerge",
      [](Town& t) {
-       for (int i = 0; i < 3; ++i) t.build(t.Phone, i, kHome);
+       for (int i = 0; i < 3; ++i) t.build(t.phone, i, kHome);
      },
      [](Town& t) {
-       t.merge(t.Phone, kHome, {0, 1});
+       t.merge(t.phone, kHome, {0, 1});
      },
      [](Town& t) {
-       t.merge(t.Tablet, kHome, {0, 1});
+       t.merge(t.tablet, kHome, {0, 1});
      },
      [](Town& t) { EXPECT_EQ(t.ids(0, 3), kBetterHome + (" " + kNothing) + kHome + " "); }},
     {"LandmarkPlacedTwice",
      [](Town& t) {
        t.agree();
-       t.Server.Edit(t.Player, [](PlayerBlob& blob) { blob.Storage.Set(kLandmark, 1); });
+       t.server.edit(t.player, [](PlayerBlob& blob) { blob.Storage.Set(kLandmark, 1); });
      },
-     [](Town& t) { t.build(t.Phone, 0, kLandmark); }, [](Town& t) { t.build(t.Tablet, 4, kLandmark); },
+     [](Town& t) { t.build(t.phone, 0, kLandmark); }, [](Town& t) { t.build(t.tablet, 4, kLandmark); },
      [](Town& t) { EXPECT_EQ(t.ids(0, 1) + t.ids(4, 5), kNothing + kLandmark + " "); }},
-    {"AnimalsOfAMovedPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.Phone, 5); },
-     [](Town& t) { t.move(t.Tablet, 0, 4); },
+    {"AnimalsOfAMovedPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.phone, 5); },
+     [](Town& t) { t.move(t.tablet, 0, 4); },
      [](Town& t) {
-       EXPECT_EQ(t.at(t.Phone, 4).Xp, 5);
-       EXPECT_EQ(t.at(t.Phone, 0).Xp, 0);
+       EXPECT_EQ(t.at(t.phone, 4).Xp, 5);
+       EXPECT_EQ(t.at(t.phone, 0).Xp, 0);
      }},
-    {"MovedPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.move(t.Phone, 0, 4); },
-     [](Town& t) { t.collectDucks(t.Tablet, 5); },
+    {"MovedPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.move(t.phone, 0, 4); },
+     [](Town& t) { t.collectDucks(t.tablet, 5); },
      [](Town& t) {
-       EXPECT_EQ(t.at(t.Phone, 4).Xp, 5);
-       EXPECT_EQ(t.at(t.Phone, 4).CritterId, "critter_duck");
+       EXPECT_EQ(t.at(t.phone, 4).Xp, 5);
+       EXPECT_EQ(t.at(t.phone, 4).CritterId, "critter_duck");
      }},
-    {"AnimalsOfAGrownPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.Phone, 5); },
+    {"AnimalsOfAGrownPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.phone, 5); },
      [](Town& t) {
-       t.collectDucks(t.Tablet, 8);
+       t.collectDucks(t.tablet, 8);
        const TileCoordinates park(t.plots[0]);
-       EXPECT_TRUE(t.Tablet.Do<UpgradeBuilding>("0", park.x, park.y)->IsSuccess());
+       EXPECT_TRUE(t.tablet.run<UpgradeBuilding>("0", park.x, park.y)->IsSuccess());
      },
-     [](Town& t) { EXPECT_EQ(t.at(t.Phone, 0).Xp, 5); }},
+     [](Town& t) { EXPECT_EQ(t.at(t.phone, 0).Xp, 5); }},
     {"Page",
      [](Town& t) {
-       for (const char* item : {"Coin", "EPGreen"}) t.earn(t.Phone, item, 2000);
+       for (const char* item : {"Coin", "EPGreen"}) t.earn(t.phone, item, 2000);
      },
      [](Town& t) {
-       EXPECT_TRUE(t.Phone.Do<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.Now())->IsSuccess());
+       EXPECT_TRUE(t.phone.run<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.now())->IsSuccess());
      },
      [](Town& t) {
-       t.Tablet.Do<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.Now());
-       t.earn(t.Tablet, "EPGreen", 70);
+       t.tablet.run<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.now());
+       t.earn(t.tablet, "EPGreen", 70);
      },
      [](Town& t) {
-       EXPECT_EQ(t.Phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1);
+       EXPECT_EQ(t.phone.blob().ProjectScheduleProgress["ScheduleGreen"], 1);
        EXPECT_EQ(t.has("EPGreen"), 70);
        EXPECT_EQ(t.has("Coin"), 2300 - 120);
      }},
     {"PageOfPaidHours",
      [](Town& t) {
-       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPGreen", 6}}, t.Now());
-       t.earn(t.Phone, "Coin", 2000);
+       t.phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPGreen", 6}}, t.now());
+       t.earn(t.phone, "Coin", 2000);
      },
      [](Town& t) {
-       t.Clock->advance(600.0);
-       t.earn(t.Phone, "EPGreen", 25);
-       EXPECT_TRUE(t.Phone.Do<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.Now())->IsSuccess());
+       t.clock->advance(600.0);
+       t.earn(t.phone, "EPGreen", 25);
+       EXPECT_TRUE(t.phone.run<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.now())->IsSuccess());
      },
-     &Town::openTheTablet, [](Town& t) { EXPECT_EQ(t.Phone.Blob().ProjectScheduleProgress["ScheduleGreen"], 1); }},
-    {"Errand", &Town::hireBaker, &Town::finishErrand, [](Town& t) { t.errand(t.Tablet); },
+     &Town::openTheTablet, [](Town& t) { EXPECT_EQ(t.phone.blob().ProjectScheduleProgress["ScheduleGreen"], 1); }},
+    {"Errand", &Town::hireBaker, &Town::finishErrand, [](Town& t) { t.errand(t.tablet); },
      [](Town& t) {
        EXPECT_EQ(t.has("Coin"), 300 + 5);
-       EXPECT_EQ(t.Phone.Blob().CitizenActions.Count(), 1) << "the tablet's errand still waits for a tap";
+       EXPECT_EQ(t.phone.blob().CitizenActions.Count(), 1) << "the tablet's errand still waits for a tap";
      }},
     {"RoofOfAFullPurse", &Town::fillRoofAndPurse, &Town::collectWhatFits,
      [](Town& t) {
-       t.earn(t.Tablet, "Coin", -2000);
-       t.collectRoof(t.Tablet, 0);
+       t.earn(t.tablet, "Coin", -2000);
+       t.collectRoof(t.tablet, 0);
      },
      [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 250 + 1000); }},
     {"RoofOfAPurseWithRoomByNow", &Town::fillRoofAndPurse, &Town::collectWhatFits,
-     [](Town& t) { t.earn(t.Tablet, "Coin", -2000); }, [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 250 + 1000); }},
+     [](Town& t) { t.earn(t.tablet, "Coin", -2000); }, [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 250 + 1000); }},
     {"RoofAfterALostRest",
      [](Town& t) {
        t.fillRoofAndPurse();
-       t.collectRoof(t.Phone, 0);
-       t.leave(t.Phone, 0, 1000, false);
+       t.collectRoof(t.phone, 0);
+       t.leave(t.phone, 0, 1000, false);
      },
      [](Town& t) {
-       t.collectRoof(t.Phone, 0);
-       t.leave(t.Phone, 0, 1000, true);
+       t.collectRoof(t.phone, 0);
+       t.leave(t.phone, 0, 1000, true);
      },
-     [](Town& t) { t.leave(t.Tablet, 1, 10, true); }, [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 2500 + 1000); }},
+     [](Town& t) { t.leave(t.tablet, 1, 10, true); }, [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 2500 + 1000); }},
     {"RoofOfPrizes",
      [](Town& t) {
-       t.Phone.Do<RefreshDailyTasks>(t.Now());
+       t.phone.run<RefreshDailyTasks>(t.now());
        t.fillRoofAndPurse();
        t.collectWhatFits();
-       t.earn(t.Phone, "Coin", 50);  // lost, as the purse is full
+       t.earn(t.phone, "Coin", 50);  // lost, as the purse is full
        t.agree();
-       t.Server.Edit(t.Player, [](PlayerBlob& blob) {
+       t.server.edit(t.player, [](PlayerBlob& blob) {
          for (const auto& task : blob.DailyTasks) task->Collected.SetValue(true);
          DailyTaskData& last = *blob.DailyTasks[0];
          last.Collected.SetValue(false);
@@ -348,101 +348,101 @@ const Case kCases[] = {
        });
      },
      [](Town& t) {
-       for (const int32_t task : {0, -1}) t.Phone.Do<CompleteDailyTask>(task, t.Now());
-       t.Phone.Do<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"Coin", 100}});
-       t.Phone.Do<AcknowledgeMinigameResult>("0", "Pachinko", t.Now());
-       t.Phone.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::BALLOON_TAP,
-                                       std::vector<CurrencyPair>{{"Coin", 30}}, t.Now());
-       t.leave(t.Phone, 0, 7, false);
-       t.leave(t.Phone, 0, 1000 + CompleteDailyTask::kBonus + 100 + 30, true);
+       for (const int32_t task : {0, -1}) t.phone.run<CompleteDailyTask>(task, t.now());
+       t.phone.run<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"Coin", 100}});
+       t.phone.run<AcknowledgeMinigameResult>("0", "Pachinko", t.now());
+       t.phone.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::BALLOON_TAP,
+                                        std::vector<CurrencyPair>{{"Coin", 30}}, t.now());
+       t.leave(t.phone, 0, 7, false);
+       t.leave(t.phone, 0, 1000 + CompleteDailyTask::kBonus + 100 + 30, true);
      },
      [](Town& t) {
-       t.earn(t.Tablet, "Coin", -2500);
-       for (const int32_t task : {0, -1}) t.Tablet.Do<CompleteDailyTask>(task, t.Now());
+       t.earn(t.tablet, "Coin", -2500);
+       for (const int32_t task : {0, -1}) t.tablet.run<CompleteDailyTask>(task, t.now());
      },
      [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 750 + 7 + 1000 + CompleteDailyTask::kBonus + 100 + 30); }},
-    {"TasksOfADayBegunTwice", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
+    {"TasksOfADayBegunTwice", [](Town& t) { t.phone.run<RefreshDailyTasks>(t.now()); },
      [](Town& t) {
-       t.Clock->advance(kDay);
-       t.Phone.Do<RefreshDailyTasks>(t.Now());
+       t.clock->advance(kDay);
+       t.phone.run<RefreshDailyTasks>(t.now());
      },
      [](Town& t) {
-       t.Tablet.Do<RefreshDailyTasks>(t.Now());
-       t.finishTasks(t.Tablet);
-       EXPECT_GT(t.collect(t.Tablet), 0);
+       t.tablet.run<RefreshDailyTasks>(t.now());
+       t.finishTasks(t.tablet);
+       EXPECT_GT(t.collect(t.tablet), 0);
      },
      [](Town& t) {
-       const auto& tasks = t.Phone.Blob().DailyTasks;
+       const auto& tasks = t.phone.blob().DailyTasks;
        EXPECT_TRUE(std::ranges::any_of(tasks, [](const auto& task) { return task->Collected.Value(); }));
      }},
-    {"PrizeOfYesterday", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
+    {"PrizeOfYesterday", [](Town& t) { t.phone.run<RefreshDailyTasks>(t.now()); },
      [](Town& t) {
-       t.finishTasks(t.Phone);
-       t.earn(t.Phone, "Coin", -t.has("Coin"));
-       EXPECT_GT(t.collect(t.Phone), 0);
+       t.finishTasks(t.phone);
+       t.earn(t.phone, "Coin", -t.has("Coin"));
+       EXPECT_GT(t.collect(t.phone), 0);
        EXPECT_GE(t.has("Coin"), 1000);
      },
      [](Town& t) {
-       t.Clock->advance(kDay);
-       t.Tablet.Do<RefreshDailyTasks>(t.Now());
+       t.clock->advance(kDay);
+       t.tablet.run<RefreshDailyTasks>(t.now());
      },
      [](Town& t) { EXPECT_GE(t.has("Coin"), 1000) << "the phone has already shown these coins"; }},
     {"ChestOfYesterday",
      [](Town& t) {
-       t.Phone.Do<RefreshDailyTasks>(t.Now());
+       t.phone.run<RefreshDailyTasks>(t.now());
        t.agree();
-       t.Server.Edit(t.Player, [](PlayerBlob& blob) {
+       t.server.edit(t.player, [](PlayerBlob& blob) {
          for (const auto& task : blob.DailyTasks) task->Collected.SetValue(true);
        });
      },
-     [](Town& t) { EXPECT_TRUE(t.Phone.Do<CompleteDailyTask>(-1, t.Now())->IsSuccess()); },
+     [](Town& t) { EXPECT_TRUE(t.phone.run<CompleteDailyTask>(-1, t.now())->IsSuccess()); },
      [](Town& t) {
-       EXPECT_TRUE(t.Tablet.Do<CompleteDailyTask>(-1, t.Now())->IsSuccess());
-       t.Clock->advance(kDay);
-       t.Tablet.Do<RefreshDailyTasks>(t.Now());
+       EXPECT_TRUE(t.tablet.run<CompleteDailyTask>(-1, t.now())->IsSuccess());
+       t.clock->advance(kDay);
+       t.tablet.run<RefreshDailyTasks>(t.now());
      },
      [](Town& t) { EXPECT_EQ(t.has("Coin"), 300 + CompleteDailyTask::kBonus); }},
-    {"PrizeOfAnotherSeason", [](Town& t) { t.Phone.Do<RefreshDailyTasks>(t.Now()); },
+    {"PrizeOfAnotherSeason", [](Town& t) { t.phone.run<RefreshDailyTasks>(t.now()); },
      [](Town& t) {
-       t.finishTasks(t.Phone);
-       t.earn(t.Phone, "Coin", -t.has("Coin"));
-       EXPECT_GT(t.collect(t.Phone), 0);
+       t.finishTasks(t.phone);
+       t.earn(t.phone, "Coin", -t.has("Coin"));
+       EXPECT_GT(t.collect(t.phone), 0);
      },
      [](Town& t) {
-       t.Clock->advance(100 * kDay);
-       t.Server.Edit(t.Player, [&](PlayerBlob& blob) {
-         for (int32_t day = 1; day < 90; ++day) PaidTasks::Take(blob, PaidTasks::DayOf(t.Now()) - day, 0);
+       t.clock->advance(100 * kDay);
+       t.server.edit(t.player, [&](PlayerBlob& blob) {
+         for (int32_t day = 1; day < 90; ++day) PaidTasks::Take(blob, PaidTasks::DayOf(t.now()) - day, 0);
        });
-       t.Tablet.Processor().PullAsync().value();
-       t.Tablet.Do<RefreshDailyTasks>(t.Now());
+       t.tablet.processor().PullAsync().value();
+       t.tablet.run<RefreshDailyTasks>(t.now());
      },
      [](Town& t) { EXPECT_GE(t.has("Coin"), 1000); }},
     {"Hours",
      [](Town& t) {
-       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.Now());
-       t.earn(t.Phone, "EPWhite", 0);
+       t.phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.now());
+       t.earn(t.phone, "EPWhite", 0);
      },
      [](Town& t) {
-       t.Clock->advance(4 * 3600.0);
-       t.Phone.Do<CollectBank>("0", t.Now());
+       t.clock->advance(4 * 3600.0);
+       t.phone.run<CollectBank>("0", t.now());
      },
      [](Town& t) {
-       t.Tablet.Do<CollectBank>("0", t.Now());
-       t.Clock->advance(3600.0);
+       t.tablet.run<CollectBank>("0", t.now());
+       t.clock->advance(3600.0);
        t.agree();
-       t.Tablet.Do<CollectBank>("0", t.Now());
+       t.tablet.run<CollectBank>("0", t.now());
      },
      [](Town& t) { EXPECT_EQ(t.has("EPWhite"), 5 * 3600 + 120); }},
     {"MinutesOfAnAbsence",
      [](Town& t) {
-       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}, {"Coin", 60}}, t.Now());
-       t.earn(t.Phone, "EPWhite", 0);
+       t.phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}, {"Coin", 60}}, t.now());
+       t.earn(t.phone, "EPWhite", 0);
      },
      [](Town& t) {
-       t.Clock->advance(600.0);
-       t.earn(t.Phone, "EPWhite", 600);
-       t.earn(t.Phone, "Marker", 1);
-       t.leave(t.Phone, 0, 10, false);
+       t.clock->advance(600.0);
+       t.earn(t.phone, "EPWhite", 600);
+       t.earn(t.phone, "Marker", 1);
+       t.leave(t.phone, 0, 10, false);
      },
      &Town::openTheTablet,
      [](Town& t) {
@@ -452,12 +452,12 @@ const Case kCases[] = {
      }},
     {"MinutesOfAnOldAbsence",
      [](Town& t) {
-       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.Now());
-       t.earn(t.Phone, "EPWhite", 0);
+       t.phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", 3600}}, t.now());
+       t.earn(t.phone, "EPWhite", 0);
      },
      [](Town& t) {
-       t.Clock->advance(600.0);
-       t.earn(t.Phone, "EPWhite", 600);
+       t.clock->advance(600.0);
+       t.earn(t.phone, "EPWhite", 600);
      },
      [](Town& t) {
        for (int i = 0; i < 50; ++i) {
@@ -467,55 +467,55 @@ const Case kCases[] = {
      [](Town& t) { EXPECT_EQ(t.has("EPWhite"), 51 * 600 + 120); }},
     {"Income", nullptr,
      [](Town& t) {
-       t.Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Coin", 100}}, t.Now());
+       t.phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Coin", 100}}, t.now());
      },
      [](Town& t) {
-       t.Tablet.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Coin", 200}}, t.Now());
+       t.tablet.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"Coin", 200}}, t.now());
      },
-     [](Town& t) { EXPECT_EQ(t.Phone.Blob().Cities["0"]->AverageCurrencyPerHour["Coin"], 200); }},
+     [](Town& t) { EXPECT_EQ(t.phone.blob().Cities["0"]->AverageCurrencyPerHour["Coin"], 200); }},
     {"Winnings",
      [](Town& t) {
-       t.Phone.Do<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPPink", 50}});
+       t.phone.run<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPPink", 50}});
      },
      [](Town& t) {
-       t.Phone.Do<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPPink", 70}});
-       t.Phone.Do<AcknowledgeMinigameResult>("0", "Pachinko", t.Now());
+       t.phone.run<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPPink", 70}});
+       t.phone.run<AcknowledgeMinigameResult>("0", "Pachinko", t.now());
      },
-     [](Town& t) { t.Tablet.Do<AcknowledgeMinigameResult>("0", "Pachinko", t.Now()); },
+     [](Town& t) { t.tablet.run<AcknowledgeMinigameResult>("0", "Pachinko", t.now()); },
      [](Town& t) { EXPECT_EQ(t.has("EPPink"), 70); }},
-    {"Greeting", [](Town& t) { t.greet(2); }, [](Town& t) { t.seeGreeting(t.Phone); },
-     [](Town& t) { t.seeGreeting(t.Tablet); }, [](Town& t) { EXPECT_EQ(t.greetings(), 1u); }},
-    {"GreetingBeforeTheNext", [](Town& t) { t.greet(1); }, [](Town& t) { t.seeGreeting(t.Phone); },
+    {"Greeting", [](Town& t) { t.greet(2); }, [](Town& t) { t.seeGreeting(t.phone); },
+     [](Town& t) { t.seeGreeting(t.tablet); }, [](Town& t) { EXPECT_EQ(t.greetings(), 1u); }},
+    {"GreetingBeforeTheNext", [](Town& t) { t.greet(1); }, [](Town& t) { t.seeGreeting(t.phone); },
      [](Town& t) {
-       t.Server.Edit(t.Player, [&](PlayerBlob& blob) {
+       t.server.edit(t.player, [&](PlayerBlob& blob) {
          blob.Cities["0"]->VisitData.Set(t.plots[0], std::make_shared<std::vector<TileVisit>>(2, TileVisit(7, "like")));
        });
      },
      [](Town& t) { EXPECT_EQ(t.greetings(), 1u); }},
     {"Fair", nullptr,
      [](Town& t) {
-       t.Phone.Do<SetMinigameResult>(
+       t.phone.run<SetMinigameResult>(
            0, "0", "Pachinko",
            std::vector<MinigameResult>{{SetMinigameResult::kDay, 2300}, {"EPPink", 20}, {"Coin", 3}});
      },
      [](Town& t) {
-       t.Tablet.Do<SetMinigameResult>(
+       t.tablet.run<SetMinigameResult>(
            0, "0", "Pachinko",
            std::vector<MinigameResult>{{SetMinigameResult::kDay, 2300}, {"EPPink", 50}, {"EPWhite", 4}});
      },
      [](Town& t) {
-       const auto& fair = *t.Phone.Blob().Minigames["Pachinko"];
+       const auto& fair = *t.phone.blob().Minigames["Pachinko"];
        EXPECT_EQ(fair.at(SetMinigameResult::kDay).Value(), 2300) << "the day decides which prizes the board has";
        EXPECT_EQ(fair.at("EPPink").Value(), 70);
        EXPECT_TRUE(fair.contains("Coin") && fair.contains("EPWhite")) << "what only one of the phones has won";
      }},
-    {"Trophy", nullptr, [](Town& t) { t.Phone.Do<AcknowledgeContest>(5, 1, t.Now()); },
+    {"Trophy", nullptr, [](Town& t) { t.phone.run<AcknowledgeContest>(5, 1, t.now()); },
      [](Town& t) {
-       for (const int contest : {5, 6}) t.Tablet.Do<AcknowledgeContest>(contest, 1, t.Now());
+       for (const int contest : {5, 6}) t.tablet.run<AcknowledgeContest>(contest, 1, t.now());
      },
      [](Town& t) {
-       EXPECT_EQ(t.Phone.Blob().GetStorageAmount(AcknowledgeContest::Trophy), 2);
-       EXPECT_EQ(t.Phone.Blob().ContestAck, 6);
+       EXPECT_EQ(t.phone.blob().GetStorageAmount(AcknowledgeContest::Trophy), 2);
+       EXPECT_EQ(t.phone.blob().ContestAck, 6);
      }},
 };
 
@@ -525,8 +525,8 @@ INSTANTIATE_TEST_SUITE_P(Actions, LateAction, testing::ValuesIn(kCases),
 // The player has collected the prizes of a day, and turns the clock back. Later the same day begins again.
 TEST(TurnedClock, PaysThePrizesOfADayOnce) {
   Town town;
-  kit::Device& phone = town.Phone;
-  phone.Do<RefreshDailyTasks>(town.Now());
+  kit::Device& phone = town.phone;
+  phone.run<RefreshDailyTasks>(town.now());
   town.finishTasks(phone);
   const int32_t paid = town.collect(phone);
   EXPECT_GT(paid, 0);
@@ -534,10 +534,10 @@ TEST(TurnedClock, PaysThePrizesOfADayOnce) {
   town.turn(-3);
   town.agree();
   for (const int64_t days : {0, 3}) {
-    town.Clock->advance(static_cast<double>(days * kDay));
-    phone.Do<RefreshDailyTasks>(town.Now());
+    town.clock->advance(static_cast<double>(days * kDay));
+    phone.run<RefreshDailyTasks>(town.now());
     const auto collected =
-        std::ranges::count_if(phone.Blob().DailyTasks, [](const auto& task) { return task->Collected.Value(); });
+        std::ranges::count_if(phone.blob().DailyTasks, [](const auto& task) { return task->Collected.Value(); });
     EXPECT_EQ(collected, days == 0 ? 0 : paid) << days << " days later";
   }
 }
@@ -545,27 +545,27 @@ TEST(TurnedClock, PaysThePrizesOfADayOnce) {
 struct EarningTown : Town {
   static constexpr int32_t kHour = 3600;
   EarningTown() {
-    Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", kHour}}, Now());
+    phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", kHour}}, now());
     returns();
     agree();
   }
-  void returns() { Phone.Do<CollectBank>("0", Now()); }
+  void returns() { phone.run<CollectBank>("0", now()); }
 };
 
 // For weeks the phone is used every hour, and each time also the tablet, which has no connection.
 TEST(LateEarnings, CountIfBothDevicesWereUsed) {
   EarningTown town;
-  town.earn(town.Tablet, "EPWhite", 10);
+  town.earn(town.tablet, "EPWhite", 10);
   town.agree();
   const int32_t before = town.has("EPWhite");
   constexpr int kTimes = 150;
   for (int i = 0; i < kTimes; ++i) {
-    town.Clock->advance(EarningTown::kHour);
+    town.clock->advance(EarningTown::kHour);
     town.returns();
-    town.Clock->advance(60.0);
-    town.earn(town.Tablet, "EPWhite", 10);
-    town.Clock->advance(60.0);
-    town.earn(town.Phone, "EPWhite", 10);
+    town.clock->advance(60.0);
+    town.earn(town.tablet, "EPWhite", 10);
+    town.clock->advance(60.0);
+    town.earn(town.phone, "EPWhite", 10);
   }
   town.agree();
   EXPECT_NEAR(town.has("EPWhite") - before, kTimes * (EarningTown::kHour + 20), 5);
@@ -574,24 +574,24 @@ TEST(LateEarnings, CountIfBothDevicesWereUsed) {
 // The clock is a year ahead when the phone pays for an absence. The tablet reports older actions once it is right.
 TEST(TurnedClock, PaysNoYearTwice) {
   EarningTown town;
-  kit::Device &phone = town.Phone, &tablet = town.Tablet;
+  kit::Device &phone = town.phone, &tablet = town.tablet;
   constexpr int32_t kHour = EarningTown::kHour;
   town.earn(tablet, "EPWhite", 1);
-  town.Clock->advance(8 * kHour);
+  town.clock->advance(8 * kHour);
   town.turn(365);
   town.returns();
-  phone.Processor().SynchronizeAsync().value();
+  phone.processor().SynchronizeAsync().value();
   int32_t paid = town.has("EPWhite");
   EXPECT_NEAR(paid, (365 * 24 + 8) * kHour, 5);
   town.turn(-365);
   town.agree();
   town.returns();
   EXPECT_NEAR(town.has("EPWhite"), paid, 5);
-  town.Clock->advance(kHour);
+  town.clock->advance(kHour);
   town.earn(tablet, "EPWhite", 100);
   town.agree();
   EXPECT_NEAR(town.has("EPWhite"), paid += 100, 5) << "the tablet has earned this after the clock was right";
-  town.Clock->advance(36 * kHour);
+  town.clock->advance(36 * kHour);
   town.returns();
   EXPECT_NEAR(town.has("EPWhite"), paid, 5);
 }
@@ -599,23 +599,23 @@ TEST(TurnedClock, PaysNoYearTwice) {
 // The clock falls back by a month, as with an empty battery. The tablet sends an older payment once it is right.
 TEST(TurnedClock, PaysNoMonthTwice) {
   EarningTown town;
-  kit::Device &phone = town.Phone, &tablet = town.Tablet;
+  kit::Device &phone = town.phone, &tablet = town.tablet;
   constexpr int32_t kHour = EarningTown::kHour;
-  town.Clock->advance(60.0 * kDay);
-  tablet.Do<CollectBank>("0", town.Now());
-  town.Clock->advance(kHour);
+  town.clock->advance(60.0 * kDay);
+  tablet.run<CollectBank>("0", town.now());
+  town.clock->advance(kHour);
   town.returns();
   const int32_t paid = town.has("EPWhite");
-  phone.Processor().SynchronizeAsync().value();
+  phone.processor().SynchronizeAsync().value();
   town.turn(-30);
-  phone.Processor().PullAsync().value();
-  town.Clock->advance(kHour);
+  phone.processor().PullAsync().value();
+  town.clock->advance(kHour);
   town.returns();
   EXPECT_NEAR(town.has("EPWhite"), paid, 5) << "a month ago this hour was paid";
-  phone.Processor().SynchronizeAsync().value();
+  phone.processor().SynchronizeAsync().value();
   town.turn(30);
   town.agree();
-  town.Clock->advance(kHour);
+  town.clock->advance(kHour);
   town.returns();
   EXPECT_NEAR(town.has("EPWhite"), paid + 2 * kHour, 5) << "the month was paid, but for its last two hours";
 }
@@ -625,15 +625,15 @@ TEST(TurnedClock, PaysAnErrandOnce) {
   Town town;
   town.hireBaker();
   constexpr base::TimeSpan kAhead{base::TimeSpan::kHour};
-  town.Clock->turn(kAhead);
+  town.clock->turn(kAhead);
   base::syncUtc();
-  town.Phone.Kill(), town.Phone.Start();
+  town.phone.kill(), town.phone.start();
   town.finishErrand();
-  town.Line.ServerTime = base::utcNow().plus(-kAhead);
-  town.Phone.Processor().PullAsync().value();
+  town.line.serverTime = base::utcNow().plus(-kAhead);
+  town.phone.processor().PullAsync().value();
   town.agree();
   EXPECT_EQ(town.has("Coin"), 300 + 5);
-  EXPECT_EQ(town.Phone.Blob().CitizenActions.Count(), 0);
+  EXPECT_EQ(town.phone.blob().CitizenActions.Count(), 0);
 }
 
 // A phone whose clock was days ahead pays the prizes of the day it had shown. Meanwhile the tablet has begun the
@@ -644,21 +644,21 @@ TEST(TurnedClock, LosesNoPrize) {
       SCOPED_TRACE(days);
       SCOPED_TRACE(wasSent);
       Town town;
-      kit::Device &phone = town.Phone, &tablet = town.Tablet;
+      kit::Device &phone = town.phone, &tablet = town.tablet;
       const auto collects = [&] {
         EXPECT_GT(town.collect(phone), 0);
         EXPECT_GE(town.has("Coin"), 1000);
       };
       town.agree();
       town.turn(days);
-      phone.Do<RefreshDailyTasks>(town.Now());
+      phone.run<RefreshDailyTasks>(town.now());
       town.finishTasks(phone);
       town.earn(phone, "Coin", -town.has("Coin"));
       wasSent ? town.agree() : collects();
       town.turn(-days);
-      if (wasSent) phone.Processor().PullAsync().value();
-      tablet.Do<RefreshDailyTasks>(town.Now());
-      tablet.Processor().SynchronizeAsync().value();
+      if (wasSent) phone.processor().PullAsync().value();
+      tablet.run<RefreshDailyTasks>(town.now());
+      tablet.processor().SynchronizeAsync().value();
       if (wasSent) collects();
       town.agree();
       EXPECT_GE(town.has("Coin"), 1000);

@@ -17,13 +17,13 @@ namespace {
 // A house on every tile of the land, each with earnings, after a thousand actions without a connection.
 TEST(Limits, AllowTheLargestCity) {
   kit::World world({.restored = true});
-  kit::Device& phone = world.Phone;
-  world.Begin(phone);
-  phone.Processor().SynchronizeAsync().value();
+  kit::Device& phone = world.phone;
+  world.begin(phone);
+  phone.processor().SynchronizeAsync().value();
   std::vector<game::ModifyCityAction> houses;
   std::vector<game::ModifyTapToCollectBankAction> earnings;
   const game::CityDimensions land =
-      world.Shelf.Get({}, {})->GetDataByTypeAndId<game::ProtoCity>("city_0")->GetDimensions();
+      world.shelf.get({}, {})->GetDataByTypeAndId<game::ProtoCity>("city_0")->GetDimensions();
   for (int32_t x = land.MinX; x <= land.MaxX; ++x) {
     for (int32_t z = land.MinZ; z <= land.MaxZ; ++z) {
       houses.push_back({x, z, std::make_shared<game::TileData>("BuildingHomeBasic_0", x * 256 + z)});
@@ -31,37 +31,37 @@ TEST(Limits, AllowTheLargestCity) {
     }
   }
   const size_t tiles = houses.size();
-  EXPECT_TRUE(phone.Do<game::ModifyCity>("0", std::move(houses))->IsSuccess());
+  EXPECT_TRUE(phone.run<game::ModifyCity>("0", std::move(houses))->IsSuccess());
   using Reason = game::BankTapToCollectCurrency::CollectReason;
   EXPECT_TRUE(
-      phone.Do<game::BankTapToCollectCurrency>("0", std::move(earnings), Reason::NORMAL, world.Now())->IsSuccess());
-  for (int i = 0; i < 1000; ++i) world.Mark(phone);
+      phone.run<game::BankTapToCollectCurrency>("0", std::move(earnings), Reason::NORMAL, world.now())->IsSuccess());
+  for (int i = 0; i < 1000; ++i) world.mark(phone);
 
   const auto expectAgreed = [&] {
-    for (int i = 0; i < 3; ++i) phone.Processor().SynchronizeAsync().value();
-    EXPECT_EQ(phone.Processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
-    EXPECT_EQ(phone.Blob().ComputeChecksum(), world.StoredChecksum());
-    EXPECT_GE(world.MarksOf(phone), 1000);
-    EXPECT_GE((*phone.Blob().Cities.TryGetValue("0"))->TileDict.Count(), static_cast<int32_t>(tiles));
+    for (int i = 0; i < 3; ++i) phone.processor().SynchronizeAsync().value();
+    EXPECT_EQ(phone.processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
+    EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
+    EXPECT_GE(world.marksOf(phone), 1000);
+    EXPECT_GE((*phone.blob().Cities.TryGetValue("0"))->TileDict.Count(), static_cast<int32_t>(tiles));
   };
   expectAgreed();
-  world.Players.forget(world.Player);
-  world.Mark(phone);
+  world.players.forget(world.player);
+  world.mark(phone);
   expectAgreed();  // the device has sent everything back
 }
 
 TEST(Limits, LetAHundredFriendsVisitInOneEvening) {
   kit::World world;
-  world.Settle(world.Player);
-  Storage storage(world.Players);
-  const sdk::BlobId list{world.Player, game::VisitText::BlobName("0", game::VisitText::Week(world.Now()))};
+  world.settle(world.player);
+  Storage storage(world.players);
+  const sdk::BlobId list{world.player, game::VisitText::BlobName("0", game::VisitText::Week(world.now()))};
   for (int64_t friendId = 1; friendId <= 100; ++friendId) {
     std::vector<game::VisitCityAction> likes;
     for (int32_t i = 0; i < 25; ++i) likes.push_back({i, -i, "like"});
     const std::string visit = game::VisitText::Entry(7, 1, 20000000000 + friendId, likes);
-    ASSERT_TRUE(storage.Append(list, visit, game::VisitText::kLifetime).IsSuccessful()) << friendId;
+    ASSERT_TRUE(storage.append(list, visit, game::VisitText::kLifetime).IsSuccessful()) << friendId;
   }
-  const std::string text = *storage.Read(list, sdk::BlobType::Append).SuccessValue().Blob;
+  const std::string text = *storage.read(list, sdk::BlobType::Append).SuccessValue().Blob;
   game::VisitMarks marks;
   game::VisitText::Read(text, 0, static_cast<int32_t>(text.size()), 7, marks);
   game::VisitText::Limit(marks);

@@ -12,12 +12,12 @@ namespace {
 
 TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   kit::World world;
-  settleNeighbours(world.Players, world.Server);
+  settleNeighbours(world.players, world.server);
   int32_t stadiums = 0;
   std::set<std::string> towns;
-  for (const sdk::Pid player : world.Players.all()) {
+  for (const sdk::Pid player : world.players.all()) {
     game::PlayerBlob blob;
-    blob.Deserialize(world.Players.save(player).User, true);
+    blob.Deserialize(world.players.save(player).User, true);
     EXPECT_EQ(blob.Rep.Count(), 2) << player.ToString();
     EXPECT_GE(blob.Cities["0"]->Placed.Items().valueOr("BuildingRoad_0", 0), 10);
     std::string town;
@@ -25,36 +25,36 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
     EXPECT_TRUE(towns.insert(town).second) << "no two neighbours have the same town";
     stadiums += blob.Cities["0"]->Placed.Items().valueOr("BuildingStadiumSoccer", 0);
   }
-  EXPECT_EQ(world.Players.all().size(), neighbours().size());
+  EXPECT_EQ(world.players.all().size(), neighbours().size());
   EXPECT_EQ(stadiums, 3);
-  const int64_t cas = world.Players.save(world.Players.all()[0]).Cas;
-  settleNeighbours(world.Players, world.Server);
-  EXPECT_EQ(world.Players.save(world.Players.all()[0]).Cas, cas) << "existing neighbours are not created again";
+  const int64_t cas = world.players.save(world.players.all()[0]).Cas;
+  settleNeighbours(world.players, world.server);
+  EXPECT_EQ(world.players.save(world.players.all()[0]).Cas, cas) << "existing neighbours are not created again";
 
   const sdk::Pid tariq(30000000004);
   const auto squares = [&] {
     game::PlayerBlob blob;
-    blob.Deserialize(world.Players.save(tariq).User, true);
+    blob.Deserialize(world.players.save(tariq).User, true);
     return blob.Cities["0"]->Placed.Items().valueOr("BuildingTownSquare", 0);
   };
-  world.Server.Edit(tariq, [](game::PlayerBlob& blob) {
+  world.server.edit(tariq, [](game::PlayerBlob& blob) {
     blob.Flags.Clear();
     blob.Cities["0"]->Placed.Clear();
   });
   ASSERT_EQ(squares(), 0);
-  settleNeighbours(world.Players, world.Server);
+  settleNeighbours(world.players, world.server);
   EXPECT_EQ(squares(), 1) << "a town from before the plans changed is built again";
 
-  const std::string damaged = world.Folder.file("players/30000000002/save.bin");
+  const std::string damaged = world.folder.file("players/30000000002/save.bin");
   base::removeFile(damaged + ".twin");
   base::writeFile(damaged, "\xFF\xFF");
-  settleNeighbours(world.Players, world.Server);
-  EXPECT_TRUE(world.Players.save(sdk::Pid(30000000002)).User) << "a neighbour with a damaged save gets a new city";
+  settleNeighbours(world.players, world.server);
+  EXPECT_TRUE(world.players.save(sdk::Pid(30000000002)).User) << "a neighbour with a damaged save gets a new city";
 
-  world.Begin(world.Phone);
-  world.Phone.Processor().SynchronizeAsync().value();
-  const game::CityData& city = *world.Phone.Blob().Cities["0"];
-  EXPECT_TRUE(world.Phone.Do<game::ConsumeCityVisits>("0", city.Salt, 1000, world.Now())->IsSuccess());
+  world.begin(world.phone);
+  world.phone.processor().SynchronizeAsync().value();
+  const game::CityData& city = *world.phone.blob().Cities["0"];
+  EXPECT_TRUE(world.phone.run<game::ConsumeCityVisits>("0", city.Salt, 1000, world.now())->IsSuccess());
   ASSERT_EQ(city.VisitData.Count(), 1);
 }
 

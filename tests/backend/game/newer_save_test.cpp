@@ -24,61 +24,61 @@ std::map<std::string, std::string> filesOf(const base::TempFolder& folder) {
 struct FromANewerGame : testing::Test {
   FromANewerGame() {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
-    world.Begin(world.Phone);
-    world.Mark(world.Phone);
-    world.Phone.Processor().SynchronizeAsync().value();
-    world.Mark(world.Phone);
+    world.begin(world.phone);
+    world.mark(world.phone);
+    world.phone.processor().SynchronizeAsync().value();
+    world.mark(world.phone);
   }
   kit::World world{{.seedCitizens = false}};
 };
 
 TEST_F(FromANewerGame, TheSaveAtTheServicesStays) {
-  StoredSave stored = world.Players.save(world.Player);
+  StoredSave stored = world.players.save(world.player);
   stored.User = newer(stored.User);
-  world.Players.keep(world.Player, stored);
-  game::ClientTransactionProcessor& processor = world.Phone.Processor();
+  world.players.keep(world.player, stored);
+  game::ClientTransactionProcessor& processor = world.phone.processor();
   EXPECT_EQ(processor.PushAsync().value().ResultType, game::PushResultType::RemoteBlobRequiresClientUpgrade);
   EXPECT_EQ(processor.PullAsync().value().ResultType, game::PullResultType::RemoteBlobRequiresClientUpgrade);
-  EXPECT_EQ(world.Players.save(world.Player).User, stored.User);
-  EXPECT_EQ(world.MarksOf(world.Phone), 2);
+  EXPECT_EQ(world.players.save(world.player).User, stored.User);
+  EXPECT_EQ(world.marksOf(world.phone), 2);
   EXPECT_EQ(processor.Batcher.BatchList.Batches.size(), 1u) << "the work waits for the newer game";
 }
 
 TEST_F(FromANewerGame, TheSaveOnTheDeviceStays) {
-  kit::Device& phone = world.Phone;
-  phone.Kill();
-  base::writeFile(phone.Folder.file("PlayerBlob.json"), newer(base::readFile(phone.Folder.file("PlayerBlob.json"))));
-  base::removeFile(phone.Folder.file("Seal.bin"));  // it has the sums of the files
-  const auto before = filesOf(phone.Folder);
-  EXPECT_THROW(phone.Start(), game::NewerSave);
-  phone.Processor().SaveWhatIsLeft();
-  phone.Kill();
-  EXPECT_EQ(filesOf(phone.Folder), before);
+  kit::Device& phone = world.phone;
+  phone.kill();
+  base::writeFile(phone.folder.file("PlayerBlob.json"), newer(base::readFile(phone.folder.file("PlayerBlob.json"))));
+  base::removeFile(phone.folder.file("Seal.bin"));  // it has the sums of the files
+  const auto before = filesOf(phone.folder);
+  EXPECT_THROW(phone.start(), game::NewerSave);
+  phone.processor().SaveWhatIsLeft();
+  phone.kill();
+  EXPECT_EQ(filesOf(phone.folder), before);
 }
 
 // The newer game has added an action, but its saves look the same.
 TEST_F(FromANewerGame, ItsActionsWait) {
-  kit::Device& phone = world.Phone;
-  phone.Kill();
-  const std::string file = phone.Folder.file("TransactionBatchList.bin");
+  kit::Device& phone = world.phone;
+  phone.kill();
+  const std::string file = phone.folder.file("TransactionBatchList.bin");
   const auto batch = std::make_shared<game::TransactionBatch>();
   batch->Transactions.emplace_back();  // an unknown kind reads as null
   const auto add = [&](int kinds) {
     batch->Kinds = kinds;
     base::writeFile(file,
                     base::readFile(file) + game::GeneratedSerializer::Serialize(game::TransactionBatchList{{batch}}));
-    base::removeFile(phone.Folder.file("Seal.bin"));
+    base::removeFile(phone.folder.file("Seal.bin"));
   };
   add(game::TransactionBatch::KnownKinds);  // a kind that was given up since
-  phone.Start();
-  EXPECT_EQ(world.MarksOf(phone), 2);
-  phone.Kill();
+  phone.start();
+  EXPECT_EQ(world.marksOf(phone), 2);
+  phone.kill();
   add(game::TransactionBatch::KnownKinds + 1);
-  const auto before = filesOf(phone.Folder);
-  EXPECT_THROW(phone.Start(), game::NewerSave);
-  phone.Processor().SaveWhatIsLeft();
-  phone.Kill();
-  EXPECT_EQ(filesOf(phone.Folder), before);
+  const auto before = filesOf(phone.folder);
+  EXPECT_THROW(phone.start(), game::NewerSave);
+  phone.processor().SaveWhatIsLeft();
+  phone.kill();
+  EXPECT_EQ(filesOf(phone.folder), before);
 }
 
 }  // namespace

@@ -17,75 +17,75 @@ using Trouble = kit::Line::Trouble;
 class Session : public kit::World {
  public:
   explicit Session(uint64_t seed) : random(seed) {
-    for (kit::Device* device : {&Phone, &Tablet}) {
+    for (kit::Device* device : {&phone, &tablet}) {
       start(*device);
-      Begin(*device);
+      begin(*device);
     }
-    Line.Next = [this] {
+    line.next = [this] {
       return quiet || random.between(0, 4) ? Trouble::None : Trouble(random.between(0, kit::Line::kTroubles));
     };
   }
 
   static void start(kit::Device& device) {
-    device.Kill();
-    device.Files = std::make_shared<kit::ShakyFiles>();
-    device.CopiesToDisk = true;
-    device.Start();
+    device.kill();
+    device.files = std::make_shared<kit::ShakyFiles>();
+    device.copiesToDisk = true;
+    device.start();
   }
 
   void play(int steps) {
     for (int i = 0; i < steps; ++i) {
-      Clock->advance(random.between(0, 5000) / 1000.0);
-      kit::Device& device = random.between(0, 2) ? Phone : Tablet;
+      clock->advance(random.between(0, 5000) / 1000.0);
+      kit::Device& device = random.between(0, 2) ? phone : tablet;
       const int what = random.between(0, 100);
       if (what < 3) {
-        Mark(device);
+        mark(device);
         ++marks;
         continue;
       }
-      const auto disk = std::static_pointer_cast<kit::ShakyFiles>(device.Files);
-      if (random.between(0, 20) == 0) disk->Left = random.between(0, 12), disk->Dies = random.between(0, 2);
+      const auto disk = std::static_pointer_cast<kit::ShakyFiles>(device.files);
+      if (random.between(0, 20) == 0) disk->left = random.between(0, 12), disk->dies = random.between(0, 2);
       act(device, what);
       if (testing::Test::HasFatalFailure()) return;
-      disk->Left = -1;
+      disk->left = -1;
       if (what == 4) {
-        Clock->advance(1.0);  // earlier changes are on the disk by then
-        device.LosePower();
+        clock->advance(1.0);  // earlier changes are on the disk by then
+        device.losePower();
       }
-      if (disk->Dead() || what == 3 || what == 4) start(device);
+      if (disk->dead() || what == 3 || what == 4) start(device);
     }
   }
 
   void act(kit::Device& device, int what) {
     if (what < 8)
-      device.Processor().SynchronizeAsync();
+      device.processor().SynchronizeAsync();
     else if (what < 10)
-      device.Processor().PullAsync();
+      device.processor().PullAsync();
     else if (what < 11)
-      Server.SetVariants(Player, random.between(0, 2) ? base::OptText("{}") : std::nullopt);
+      server.setVariants(player, random.between(0, 2) ? base::OptText("{}") : std::nullopt);
     else if (what < 12)
-      device.Processor().SwitchServerLabelAsync(random.between(0, 2) ? "v1" : "v2");
+      device.processor().SwitchServerLabelAsync(random.between(0, 2) ? "v1" : "v2");
     else
       commit(device);
   }
 
   // It may be refused, but never fail.
   void commit(kit::Device& device) {
-    const auto action = kit::anyAction(random, device.Blob(), *Shelf.Get({}, {}), Now());
-    const auto committing = device.Processor().CommitAsync(action);
+    const auto action = kit::anyAction(random, device.blob(), *shelf.get({}, {}), now());
+    const auto committing = device.processor().CommitAsync(action);
     ASSERT_EQ(committing.end(), base::End::Done);
     const game::TransactionResultType result = committing.value()->ResultType;
     ASSERT_NE(result, game::TransactionResultType::Exception) << committing.value()->ToString();
     ASSERT_NE(result, game::TransactionResultType::BlobModifiedByUnsuccessfulTransaction) << action->ToString();
-    checkCounts(device.Blob(), *action);
+    checkCounts(device.blob(), *action);
   }
 
   void settle() {
     quiet = true;
     for (int i = 0; i < 3; ++i) {
-      for (kit::Device* device : {&Phone, &Tablet}) device->Processor().SynchronizeAsync().value();
+      for (kit::Device* device : {&phone, &tablet}) device->processor().SynchronizeAsync().value();
     }
-    for (kit::Device* device : {&Phone, &Tablet}) device->Processor().PullAsync().value();
+    for (kit::Device* device : {&phone, &tablet}) device->processor().PullAsync().value();
   }
 
   // An action that changes tiles must also count them again, see `RecountPlaced`.
@@ -133,10 +133,10 @@ TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
     session.quiet = false;
     session.play(500);
     session.settle();
-    for (kit::Device* device : {&session.Phone, &session.Tablet}) {
-      EXPECT_EQ(device->Blob().ComputeChecksum(), session.StoredChecksum());
-      EXPECT_EQ(session.MarksOf(*device), session.marks);
-      EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
+    for (kit::Device* device : {&session.phone, &session.tablet}) {
+      EXPECT_EQ(device->blob().ComputeChecksum(), session.storedChecksum());
+      EXPECT_EQ(session.marksOf(*device), session.marks);
+      EXPECT_TRUE(device->processor().Batcher.BatchList.Batches.empty());
     }
   });
 }

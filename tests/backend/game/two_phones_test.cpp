@@ -36,33 +36,33 @@ class Ledger : public kit::World {
  public:
   explicit Ledger(uint64_t seed) : random_(seed) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // refusals are expected
-    Begin(Phone);
+    begin(phone);
     // The city earns one `kSecond` a second.
-    Phone.Do<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{kSecond, 3600}}, Now());
+    phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{kSecond, 3600}}, now());
     settle();
-    for (const auto& [index, tile] : Phone.Blob().Cities["0"]->TileDict) {
+    for (const auto& [index, tile] : phone.blob().Cities["0"]->TileDict) {
       if (!tile->IsEmptyPlot()) continue;
       if (plots_.size() < 40)
         plots_.push_back(index);
       else if (parkPlots_.size() < 5)
         parkPlots_.push_back(index);
     }
-    Server.Edit(Player, [](PlayerBlob& blob) { blob.Storage.Set(kPark, 2); });
+    server.edit(player, [](PlayerBlob& blob) { blob.Storage.Set(kPark, 2); });
     settle();
     for (int32_t park = 0; park < 2; ++park) {
       const TileCoordinates at(parkPlots_[park]);
-      Phone.Do<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>(kPark, --park_)}});
+      phone.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>(kPark, --park_)}});
     }
     settle();
-    Line.MostActions = static_cast<size_t>(random_.between(2, 100));
-    Line.Next = [this] {
+    line.mostActions = static_cast<size_t>(random_.between(2, 100));
+    line.next = [this] {
       return random_.between(0, 5) ? Trouble::None : Trouble(random_.between(0, kit::Line::kTroubles));
     };
   }
 
   void play(int sessions) {
     for (int i = 0; i < sessions; ++i) {
-      kit::Device& first = random_.between(0, 2) ? Phone : Tablet;
+      kit::Device& first = random_.between(0, 2) ? phone : tablet;
       kit::Device& second = other(first);
       const bool together = random_.between(0, 4) == 0, online = random_.between(0, 3) > 0;
       const int32_t wrong =
@@ -74,7 +74,7 @@ class Ledger : public kit::World {
       comeBack(first);
       if (together) comeBack(second);
       for (int step = random_.between(1, 25); step-- > 0;) {
-        Clock->advance(random_.between(100, 20000) / 1000.0);
+        clock->advance(random_.between(100, 20000) / 1000.0);
         kit::Device& device = together && random_.between(0, 2) ? second : first;
         act(device);
         if (testing::Test::HasFatalFailure()) return;
@@ -90,37 +90,37 @@ class Ledger : public kit::World {
       played_ += again * (base::steadyNow() - start).totalSeconds();
       turn(-wrong);
       knowsTime_ = knowsTime_ && wrong == 0;
-      if (random_.between(0, 3) == 0) first.Kill(), first.Start();
-      Clock->advance(random_.between(60, 30 * 3600) * 1.0);
+      if (random_.between(0, 3) == 0) first.kill(), first.start();
+      clock->advance(random_.between(60, 30 * 3600) * 1.0);
     }
-    comeBack(Phone);  // by the right clock
+    comeBack(phone);  // by the right clock
   }
 
-  double shown() const { return (Now() - beganAt_).totalSeconds(); }
+  double shown() const { return (now() - beganAt_).totalSeconds(); }
 
   // The player sets the clock of both phones.
   void turn(int32_t hours) {
     if (hours == 0) return;
-    Line.DeliverLate();
-    Clock->turn({hours * base::TimeSpan::kHour});
+    line.deliverLate();
+    clock->turn({hours * base::TimeSpan::kHour});
     base::syncUtc();
-    for (kit::Device* device : {&Phone, &Tablet}) device->Kill(), device->Start();
+    for (kit::Device* device : {&phone, &tablet}) device->kill(), device->start();
   }
 
   void settle() {
-    const auto next = std::exchange(Line.Next, [] { return Trouble::None; });
+    const auto next = std::exchange(line.next, [] { return Trouble::None; });
     for (int i = 0; i < 3; ++i) {
-      for (kit::Device* device : {&Phone, &Tablet}) exchange(*device);
+      for (kit::Device* device : {&phone, &tablet}) exchange(*device);
     }
-    Line.Next = next;
+    line.next = next;
   }
 
   void check() {
-    for (kit::Device* device : {&Phone, &Tablet}) {
-      EXPECT_EQ(device->Blob().ComputeChecksum(), StoredChecksum());
-      EXPECT_TRUE(device->Processor().Batcher.BatchList.Batches.empty());
+    for (kit::Device* device : {&phone, &tablet}) {
+      EXPECT_EQ(device->blob().ComputeChecksum(), storedChecksum());
+      EXPECT_TRUE(device->processor().Batcher.BatchList.Batches.empty());
     }
-    const PlayerBlob& blob = Phone.Blob();
+    const PlayerBlob& blob = phone.blob();
     std::map<std::string, int> standing;
     for (const auto& [index, tile] : blob.Cities["0"]->TileDict) {
       if (tile->PaletteId && tile->PaletteId->starts_with("house ")) ++standing[*tile->PaletteId];
@@ -132,11 +132,11 @@ class Ledger : public kit::World {
     }
     int32_t animals = 0;
     for (const int32_t at : parkPlots_)
-      animals += tile(Phone, at).Xp + (tile(Phone, at).Id == kGrownPark ? kToGrow : 0);
+      animals += tile(phone, at).Xp + (tile(phone, at).Id == kGrownPark ? kToGrow : 0);
     EXPECT_EQ(animals, animals_);
-    EXPECT_EQ(MarksOf(Phone), marks_);
+    EXPECT_EQ(marksOf(phone), marks_);
     for (const auto& [guest, marks] : guests_) {
-      Server.Edit(guest,
+      server.edit(guest,
                   [marks = marks](const PlayerBlob& save) { EXPECT_EQ(save.GetInventoryAmount("Marker"), marks); });
     }
     for (const auto& [schedule, pages] : pages_) {
@@ -150,7 +150,7 @@ class Ledger : public kit::World {
     EXPECT_EQ(won, won_);
     const int32_t today = PaidTasks::DayOf(blob);
     for (const auto& [day, task] : prizes_) {
-      if (day < PaidTasks::DayOf(Now()) - 10) continue;
+      if (day < PaidTasks::DayOf(now()) - 10) continue;
       const bool paid = day == today ? blob.DailyTasks[task]->Collected.Value()
                                      : blob.Flags.Items().valueOr("PaidTasks_" + std::to_string(day), 0) >> task & 1;
       EXPECT_TRUE(paid) << "task " << task << " of day " << day;
@@ -167,20 +167,20 @@ class Ledger : public kit::World {
                               *kGrownPark = "BuildingPark_1", *kPrize = "Rep";
   static constexpr int32_t kToGrow = 8;  // animals
 
-  const TileData& tile(kit::Device& device, int32_t index) { return *device.Blob().Cities["0"]->TileDict[index]; }
+  const TileData& tile(kit::Device& device, int32_t index) { return *device.blob().Cities["0"]->TileDict[index]; }
   std::string houseOn(kit::Device& device, int32_t index) { return tile(device, index).PaletteId.value_or(""); }
-  kit::Device& other(const kit::Device& device) { return &device == &Phone ? Tablet : Phone; }
+  kit::Device& other(const kit::Device& device) { return &device == &phone ? tablet : phone; }
   int32_t anyPlot() { return plots_[random_.between(0, static_cast<int32_t>(plots_.size()))]; }
 
   void tell(kit::Device& device, const std::string& house, const char* what, int32_t at) {
-    story_[house] += "\n" + base::toText(Now()) + (&device == &Phone ? " phone " : " tablet ") + what + " " +
+    story_[house] += "\n" + base::toText(now()) + (&device == &phone ? " phone " : " tablet ") + what + " " +
                      TileCoordinates(at).ToString();
   }
 
   void exchange(kit::Device& device) {
     watch(device, [&] {
-      device.Processor().SynchronizeAsync().value();
-      return device.Processor().PullAsync().value().ResultType != PullResultType::Exception;
+      device.processor().SynchronizeAsync().value();
+      return device.processor().PullAsync().value().ResultType != PullResultType::Exception;
     });
   }
 
@@ -188,10 +188,10 @@ class Ledger : public kit::World {
   // answers whether that save has come.
   void watch(kit::Device& device, const std::function<bool()>& pull) {
     std::map<std::string, int32_t> before;
-    if (device.Blob().Cities.ContainsKey("0")) {
+    if (device.blob().Cities.ContainsKey("0")) {
       for (const int32_t at : plots_) before[houseOn(device, at)] = at;
     }
-    const bool isSent = pull() && !device.Processor().Batcher.GetFirstTransaction();
+    const bool isSent = pull() && !device.processor().Batcher.GetFirstTransaction();
     knowsTime_ = knowsTime_ || isSent;
     for (const int32_t at : plots_) {
       before.erase(houseOn(device, at));
@@ -205,7 +205,7 @@ class Ledger : public kit::World {
       if (built_.contains(house) && (beaten_.contains(house) || news_[&device].contains(built_[house])))
         left_.insert(house);
     }
-    if (isSent && !other(device).Processor().Batcher.GetFirstTransaction()) news_[&device].clear();
+    if (isSent && !other(device).processor().Batcher.GetFirstTransaction()) news_[&device].clear();
   }
 
   void put(kit::Device& device, const std::map<int32_t, std::shared_ptr<TileData>>& plan) {
@@ -217,7 +217,7 @@ class Ledger : public kit::World {
       before.insert(houseOn(device, index));
       after.insert(data->PaletteId.value_or(""));
     }
-    ASSERT_TRUE(device.Do<ModifyCity>("0", std::move(changes))->IsSuccess());
+    ASSERT_TRUE(device.run<ModifyCity>("0", std::move(changes))->IsSuccess());
     for (const auto& [index, data] : plan) {
       const std::string house = data->PaletteId.value_or("");
       tell(device, house, "puts it to", index);
@@ -233,24 +233,24 @@ class Ledger : public kit::World {
 
   // Pays for the absence. From then on, `earn` pays for the time that the game is open.
   void comeBack(kit::Device& device) {
-    device.Do<CollectBank>("0", Now());
+    device.run<CollectBank>("0", now());
     earned_[&device] = base::steadyNow();
     ++banked_;
   }
   void earn(kit::Device& device) {
     const auto seconds = static_cast<int32_t>((base::steadyNow() - earned_[&device]).totalSeconds());
-    device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
-                                   std::vector<CurrencyPair>{{kSecond, seconds}}, Now());
+    device.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
+                                    std::vector<CurrencyPair>{{kSecond, seconds}}, now());
     earned_[&device] = earned_[&device] + base::TimeSpan{seconds * base::TimeSpan::kSecond};
   }
 
   // What is done in a lesson counts once it has ended; a player who is interrupted begins it again.
   void learn(kit::Device& device) {
-    device.Processor().SuspendAsync().value();
-    Mark(device);
-    device.Processor().SynchronizeAsync().value();
-    if (random_.between(0, 3) == 0) return device.Kill(), static_cast<void>(device.Start());
-    device.Processor().ResumeAsync(ResumeType::SaveChanges).value();
+    device.processor().SuspendAsync().value();
+    mark(device);
+    device.processor().SynchronizeAsync().value();
+    if (random_.between(0, 3) == 0) return device.kill(), static_cast<void>(device.start());
+    device.processor().ResumeAsync(ResumeType::SaveChanges).value();
     ++marks_;
   }
 
@@ -261,27 +261,27 @@ class Ledger : public kit::World {
     watch(device, [&] {
       if (!logIn(device, guest)) return false;
       for (int i = random_.between(1, 4); i-- > 0;) {
-        Mark(device);
+        mark(device);
         ++guests_[guest];
-        if (random_.between(0, 3) == 0) device.Processor().SynchronizeAsync().value();
-        if (random_.between(0, 3) == 0) device.Kill(), device.Start();
-        Clock->advance(10.0);
+        if (random_.between(0, 3) == 0) device.processor().SynchronizeAsync().value();
+        if (random_.between(0, 3) == 0) device.kill(), device.start();
+        clock->advance(10.0);
       }
-      while (!logIn(device, Player)) Clock->advance(10.0);
+      while (!logIn(device, player)) clock->advance(10.0);
       return true;
     });
     comeBack(device);
   }
 
   bool logIn(kit::Device& device, sdk::Pid player) {
-    const sdk::Pid before = Line.Player;
-    const auto change = [&](sdk::Pid to) { device.Player.SetValue(Line.Player = to); };
-    const auto changing = device.Processor().HardSynchronizeAsync([&] { return change(player), base::finished(); });
+    const sdk::Pid before = line.player;
+    const auto change = [&](sdk::Pid to) { device.player.SetValue(line.player = to); };
+    const auto changing = device.processor().HardSynchronizeAsync([&] { return change(player), base::finished(); });
     const HardSyncResultType result = changing.value().ResultType;
     if (result == HardSyncResultType::NoRemoteBlob) {
-      device.Processor().StartOver();
-      device.Processor().InitializeLastProcessedChecksum();
-      Begin(device);
+      device.processor().StartOver();
+      device.processor().InitializeLastProcessedChecksum();
+      begin(device);
     } else if (result != HardSyncResultType::Success) {
       change(before);
       return false;
@@ -291,7 +291,7 @@ class Ledger : public kit::World {
 
   void act(kit::Device& device) {
     if (random_.between(0, 3) == 0) earn(device);
-    const PlayerBlob& blob = device.Blob();
+    const PlayerBlob& blob = device.blob();
     const int32_t what = random_.between(0, 100);
     if (what < 30) {
       std::map<int32_t, std::shared_ptr<TileData>> plan;
@@ -300,13 +300,13 @@ class Ledger : public kit::World {
         if (!tile(device, at).IsEmptyPlot() && random_.between(0, 10)) continue;  // seldom over another house
         plan[at] = std::make_shared<TileData>(kHome, ++named_);
         plan[at]->PaletteId = "house " + std::to_string(named_);
-        if (random_.between(0, 2)) plan[at]->ConstructionTime = Now().plusSeconds(20);
+        if (random_.between(0, 2)) plan[at]->ConstructionTime = now().plusSeconds(20);
       }
       if (!plan.empty()) put(device, plan);
     } else if (what < 45) {  // finishes the building sites
       for (const int32_t at : plots_) {
         const TileData& site = tile(device, at);
-        if (site.ConstructionTime.isNone() || site.ConstructionTime > Now()) continue;
+        if (site.ConstructionTime.isNone() || site.ConstructionTime > now()) continue;
         const auto done = site.Clone();
         done->ConstructionTime = {};
         put(device, {{at, done}});
@@ -321,7 +321,7 @@ class Ledger : public kit::World {
     } else if (what < 75) {
       merge(device);
     } else if (what < 80) {
-      Mark(device);
+      mark(device);
       ++marks_;
     } else if (what < 85) {
       earn(device);
@@ -330,24 +330,24 @@ class Ledger : public kit::World {
       turnPage(device);
     } else if (what < 92) {
       const int32_t contest = blob.ContestAck + 1;
-      if (device.Do<AcknowledgeContest>(contest, 1, Now())->IsSuccess()) contests_.insert(contest);
+      if (device.run<AcknowledgeContest>(contest, 1, now())->IsSuccess()) contests_.insert(contest);
     } else if (what < 94) {
-      device.Do<RefreshDailyTasks>(Now());
+      device.run<RefreshDailyTasks>(now());
     } else if (what < 96) {
       tend(device);
     } else if (what < 98) {
       playAtFair(device);
-      if (device.Do<AdvancePopulation>("0")->IsSuccess())
+      if (device.run<AdvancePopulation>("0")->IsSuccess())
         growth_ = std::max(growth_, blob.PopulationMilestoneIndex.Value());
     } else {
       for (int i = 0; i < 15; ++i) {
-        device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
-                                       Now());
+        device.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::CAR_TAP, std::vector<CurrencyPair>(),
+                                        now());
       }
       for (int32_t task = 0; task < static_cast<int32_t>(blob.DailyTasks.size()); ++task) {
         if (blob.DailyTasks[task]->Collected.Value()) continue;
         const int32_t day = PaidTasks::DayOf(blob);
-        if (device.Do<CompleteDailyTask>(task, Now())->IsSuccess()) prizes_.insert({day, task});
+        if (device.run<CompleteDailyTask>(task, now())->IsSuccess()) prizes_.insert({day, task});
       }
     }
   }
@@ -360,24 +360,24 @@ class Ledger : public kit::World {
     if (park.IsEmptyPlot()) return;
     const TileCoordinates at(from), next(to);
     for (int32_t i = random_.between(0, 5); i-- > 0; ++animals_)
-      ASSERT_TRUE(device.Do<CollectCritter>("0", at.x, at.y, "critter_duck", false)->IsSuccess());
+      ASSERT_TRUE(device.run<CollectCritter>("0", at.x, at.y, "critter_duck", false)->IsSuccess());
     if (tile(device, from).Id == kPark && tile(device, from).Xp >= kToGrow) {
-      ASSERT_TRUE(device.Do<UpgradeBuilding>("0", at.x, at.y)->IsSuccess());
+      ASSERT_TRUE(device.run<UpgradeBuilding>("0", at.x, at.y)->IsSuccess());
     }
     if (random_.between(0, 2) && tile(device, to).IsEmptyPlot())
-      device.Do<ModifyCity>("0", std::vector<ModifyCityAction>{{at.x, at.y, tile(device, to).Clone()},
-                                                               {next.x, next.y, tile(device, from).Clone()}});
+      device.run<ModifyCity>("0", std::vector<ModifyCityAction>{{at.x, at.y, tile(device, to).Clone()},
+                                                                {next.x, next.y, tile(device, from).Clone()}});
   }
 
   // The prizes wait at the fair until the player collects them, perhaps with the other phone.
   void playAtFair(kit::Device& device) {
     const std::string fair = random_.between(0, 2) ? "Pachinko" : "PachinkoVisit";
-    const auto* open = device.Blob().Minigames.TryGetValue(fair);
+    const auto* open = device.blob().Minigames.TryGetValue(fair);
     const int32_t waiting = open ? (*open)->at(kPrize).Value() : 0, more = random_.between(1, 50);
-    ASSERT_TRUE(
-        device.Do<SetMinigameResult>(0, "0", fair, std::vector<MinigameResult>{{kPrize, waiting + more}})->IsSuccess());
+    ASSERT_TRUE(device.run<SetMinigameResult>(0, "0", fair, std::vector<MinigameResult>{{kPrize, waiting + more}})
+                    ->IsSuccess());
     won_ += more;
-    if (random_.between(0, 2)) device.Do<AcknowledgeMinigameResult>("0", fair, Now());
+    if (random_.between(0, 2)) device.run<AcknowledgeMinigameResult>("0", fair, now());
   }
 
   void merge(kit::Device& device) {
@@ -391,7 +391,7 @@ class Ledger : public kit::World {
       if (tiles.size() < 2 || id == "BuildingHomeBasic_9") continue;
       std::set<std::string> merged;
       for (const int32_t at : tiles) merged.insert(houseOn(device, at));
-      ASSERT_TRUE(device.Do<MergeTiles>("0", id, tiles)->IsSuccess());
+      ASSERT_TRUE(device.run<MergeTiles>("0", id, tiles)->IsSuccess());
       for (const int32_t at : tiles) merged.erase(houseOn(device, at));
       left_.insert(merged.begin(), merged.end());
       return;
@@ -399,20 +399,20 @@ class Ledger : public kit::World {
   }
 
   void turnPage(kit::Device& device) {
-    const PlayerBlob& blob = device.Blob();
-    const auto schedules = Shelf.Get({}, {})->GetDataByType<ProtoProjectSchedule>();
+    const PlayerBlob& blob = device.blob();
+    const auto schedules = shelf.get({}, {})->GetDataByType<ProtoProjectSchedule>();
     const ProtoProjectSchedule& schedule = schedules[random_.between(0, static_cast<int32_t>(schedules.size()))];
     const int32_t page = blob.ProjectScheduleProgress.Items().valueOr(schedule.id, 0);
     if (page >= static_cast<int32_t>(schedule.ProjectChoices.size()) || page > 3) return;
     const ProtoProjectChoice& choice = schedule.ProjectChoices[page];
     if (choice.Project1.empty() || !choice.Project2.empty() || schedule.ItemId == kSecond) return;
-    device.Do<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
-                                   std::vector<CurrencyPair>{{schedule.ItemId, choice.Points}, {"Coin", 1000}}, Now());
-    if (device.Do<CompleteProject>(schedule.id, choice.Project1, Now())->IsSuccess()) pages_[schedule.id].insert(page);
+    device.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
+                                    std::vector<CurrencyPair>{{schedule.ItemId, choice.Points}, {"Coin", 1000}}, now());
+    if (device.run<CompleteProject>(schedule.id, choice.Project1, now())->IsSuccess()) pages_[schedule.id].insert(page);
   }
 
   base::Random random_;
-  const base::OffsetDate beganAt_ = Now();
+  const base::OffsetDate beganAt_ = now();
   bool knowsTime_ = true;  // the server has met the right clock since the last wrong one
   // Seconds that may be paid twice: on both phones at the same time, around a wrong clock, or as an absence in advance.
   double played_ = 0;

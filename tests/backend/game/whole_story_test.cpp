@@ -37,12 +37,12 @@ constexpr ZoneType kZones[] = {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE,
 class Mayor : public kit::World {
  public:
   explicit Mayor(uint64_t seed) : random_(seed) {
-    Phone.Kill();
-    Phone.Files = std::make_shared<kit::FilesInMemory>();
-    Phone.Start();
-    Begin(Phone);
-    for (const char* card : {"coins_wanted", "helmet_round"}) Phone.Do<SetBlobFlag>(card, 1);  // not shown here
-    Phone.Processor().SynchronizeAsync().value();  // the first citizens move in, and count
+    phone.kill();
+    phone.files = std::make_shared<kit::FilesInMemory>();
+    phone.start();
+    begin(phone);
+    for (const char* card : {"coins_wanted", "helmet_round"}) phone.run<SetBlobFlag>(card, 1);  // not shown here
+    phone.processor().SynchronizeAsync().value();  // the first citizens move in, and count
     follow();
     const auto* plan = db.GetDataByTypeAndId<ProtoCity>("city_0");
     const CityDimensions size = plan->GetDimensions();
@@ -58,23 +58,23 @@ class Mayor : public kit::World {
   }
 
   // A few random things, and then the city earns for an hour.
-  void Act() {
-    Clock->advance(3600);
+  void act() {
+    clock->advance(3600);
     earn();
     void (Mayor::*const deeds[])() = {&Mayor::build,    &Mayor::build, &Mayor::merge, &Mayor::merge,
                                       &Mayor::layRoad,  &Mayor::clear, &Mayor::place, &Mayor::beginProject,
                                       &Mayor::openLand, &Mayor::play,  &Mayor::visit, &Mayor::store};
     for (int i = 0; i < 8; ++i) (this->*deeds[below(std::size(deeds))])();
     if (quest() && quest()->goalType == QuestGoalType::CITY_SCORE) look();
-    if (++acts_ % 100 == 0) rest([this] { Phone.Processor().SynchronizeAsync().value(); });
-    if (acts_ % 37 == 0) rest([this] { Phone.Kill(), Phone.Start(); });
+    if (++acts_ % 100 == 0) rest([this] { phone.processor().SynchronizeAsync().value(); });
+    if (acts_ % 37 == 0) rest([this] { phone.kill(), phone.start(); });
   }
 
   const ProtoQuest* quest() { return QuestHelper::GetQuest(blob(), db); }
-  PlayerBlob& blob() { return Phone.Blob(); }
-  const IProtoDatabase& db = *Shelf.Get({}, {});
-  double Hours = 0;
-  std::vector<std::string> Done;
+  PlayerBlob& blob() { return phone.blob(); }
+  const IProtoDatabase& db = *shelf.get({}, {});
+  double hours = 0;
+  std::vector<std::string> done;
 
   int32_t coins() { return blob().Inventory["Coin"]; }
   int32_t score() { return DailyTaskHelper::CalculateCityScore(db, blob()); }
@@ -100,7 +100,7 @@ class Mayor : public kit::World {
  private:
   void follow() {
     completed_ =
-        blob().CompletedQuest.Changed.on([this] { Done.push_back(blob().CompletedQuest.Value().value_or("")); });
+        blob().CompletedQuest.Changed.on([this] { done.push_back(blob().CompletedQuest.Value().value_or("")); });
   }
   // Whatever the device does in the middle of a quest, the progress is kept.
   void rest(const std::function<void()>& device) {
@@ -145,7 +145,7 @@ class Mayor : public kit::World {
     const auto tile = std::make_shared<TileData>(id, index);
     if (ModifyCity::GetCost(db, blob(), city().TileDict.TryGetValue(index)->get(), tile.get()) > coins()) return false;
     const TileCoordinates at(index);
-    return Phone.Do<ModifyCity>(kCity, std::vector{ModifyCityAction{at.x, at.y, tile}})->IsSuccess();
+    return phone.run<ModifyCity>(kCity, std::vector{ModifyCityAction{at.x, at.y, tile}})->IsSuccess();
   }
   void putAnywhere(const std::string& id) {
     const auto free = all(TileData::kEmpty);
@@ -179,7 +179,7 @@ class Mayor : public kit::World {
       tiles.resize(std::min<size_t>(tiles.size(), static_cast<size_t>(std::min(most, 2 + below(4)))));
       const int32_t count = static_cast<int32_t>(tiles.size());
       if (count < 2 || MergeTiles::GetMergeCost(db, blob(), id, count) > coins()) continue;
-      Phone.Do<MergeTiles>(kCity, id, tiles);
+      phone.run<MergeTiles>(kCity, id, tiles);
       return;
     }
   }
@@ -210,26 +210,26 @@ class Mayor : public kit::World {
     const auto books = db.GetDataByType<ProtoProjectSchedule>();
     const ProtoProjectSchedule& book = books[static_cast<size_t>(below(books.size()))];
     if (!blob().DiscoveredIds.Contains(book.ItemId)) return;
-    Phone.Do<ViewProject>(book.id);
+    phone.run<ViewProject>(book.id);
     const auto step = static_cast<size_t>(blob().ProjectScheduleProgress.Items().valueOr(book.id, 0));
     if (step >= book.ProjectChoices.size()) return;
     const base::OptText* other = blob().ProjectChoiceNext.TryGetValue(book.id);  // of the two offered
-    Phone.Do<CompleteProject>(book.id, other && *other ? **other : book.ProjectChoices[step].Project1, Now());
+    phone.run<CompleteProject>(book.id, other && *other ? **other : book.ProjectChoices[step].Project1, now());
   }
   void openLand() {
     for (const ProtoSubdivision& part : db.GetDataByTypeAndId<ProtoCity>("city_0")->Subdivisions) {
       const bool opens = part.UnlockAmount > 0 && score() >= part.UnlockAmount;
       if (opens && !city().UnlockedSubdivisions.Contains(part.SubdivisionId))
-        Phone.Do<UnlockLandSubdivision>(kCity, part.SubdivisionId);
+        phone.run<UnlockLandSubdivision>(kCity, part.SubdivisionId);
     }
   }
   void play() {
-    if (!all("BuildingStadiumSoccer").empty()) Phone.Do<AcknowledgeMinigameResult>(kCity, "Pachinko", Now());
+    if (!all("BuildingStadiumSoccer").empty()) phone.run<AcknowledgeMinigameResult>(kCity, "Pachinko", now());
   }
   void visit() {
     if (BuffHelper::Apply(db, blob(), BuffType::SOCIAL, 0) < 1) return;
-    Phone.Do<VisitCity>(int64_t{2}, kCity, Now());
-    Phone.Do<AcknowledgeMinigameResult>(kCity, "PachinkoVisit", Now());
+    phone.run<VisitCity>(int64_t{2}, kCity, now());
+    phone.run<AcknowledgeMinigameResult>(kCity, "PachinkoVisit", now());
   }
   // Any change makes the quest check again what the town has reached already.
   void look() {
@@ -238,7 +238,7 @@ class Mayor : public kit::World {
   }
 
   void earn() {
-    Hours += 1;
+    hours += 1;
     const int32_t perHour = earnsAnHour();
     std::vector<CurrencyPair> earned{{"Coin", 1 + perHour}};
     double guests = traffic().cars, targets = 0;
@@ -263,11 +263,11 @@ class Mayor : public kit::World {
     if (!roofs.empty()) {
       const TileCoordinates roof(roofs[0]);
       using Bank = BankTapToCollectCurrency;
-      Phone.Do<Bank>(kCity, std::vector{ModifyTapToCollectBankAction{roof.x, roof.y, earned}},
-                     Bank::CollectReason::NORMAL, Now());
-      Phone.Do<CollectTapToCollectCurrency>(kCity, roof, Now());
+      phone.run<Bank>(kCity, std::vector{ModifyTapToCollectBankAction{roof.x, roof.y, earned}},
+                      Bank::CollectReason::NORMAL, now());
+      phone.run<CollectTapToCollectCurrency>(kCity, roof, now());
     }
-    Phone.Do<SetCityCurrencyPerHour>(kCity, std::vector<CurrencyPair>{{"Coin", perHour}}, Now());
+    phone.run<SetCityCurrencyPerHour>(kCity, std::vector<CurrencyPair>{{"Coin", perHour}}, now());
   }
 
   base::Random random_;
@@ -288,17 +288,17 @@ TEST(WholeStory, EveryQuestCanBeDoneWhateverThePlayerDoesMeanwhile) {
     const bool tells = std::getenv("CITY_STORY") != nullptr;
     size_t before = 0;
     for (int idle = 0; mayor.quest() && idle < 20000; ++idle) {
-      mayor.Act();
-      if (mayor.Done.size() == before) continue;
-      before = mayor.Done.size(), idle = 0;
+      mayor.act();
+      if (mayor.done.size() == before) continue;
+      before = mayor.done.size(), idle = 0;
       if (tells)
-        std::printf("%s after %.0f h: score %d, %d/h, %d coins\n", mayor.Done.back().c_str(), mayor.Hours,
+        std::printf("%s after %.0f h: score %d, %d/h, %d coins\n", mayor.done.back().c_str(), mayor.hours,
                     mayor.score(), mayor.earnsAnHour(), mayor.coins());
     }
     ASSERT_EQ(mayor.quest(), nullptr) << mayor.quest()->id << " cannot be completed";
-    EXPECT_EQ(mayor.Done, line) << "each quest once, in order";
-    mayor.Phone.Processor().SynchronizeAsync().value();
-    EXPECT_EQ(mayor.blob().ComputeChecksum(), mayor.StoredChecksum());
+    EXPECT_EQ(mayor.done, line) << "each quest once, in order";
+    mayor.phone.processor().SynchronizeAsync().value();
+    EXPECT_EQ(mayor.blob().ComputeChecksum(), mayor.storedChecksum());
   });
 }
 

@@ -23,21 +23,21 @@ class ClockedCity : public kit::World {
  public:
   explicit ClockedCity(Reach reach, int64_t ahead = 0) : World({.seedCitizens = false}) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // differences between phone and server are expected
-    Clock->turn({ahead * base::TimeSpan::kSecond});
+    clock->turn({ahead * base::TimeSpan::kSecond});
     base::syncUtc();
-    for (kit::Device* device : {&Phone, &Tablet}) {
-      device->Kill();
-      device->Files = std::make_shared<kit::FilesInMemory>();
-      device->Start();
+    for (kit::Device* device : {&phone, &tablet}) {
+      device->kill();
+      device->files = std::make_shared<kit::FilesInMemory>();
+      device->start();
     }
-    Begin(Phone);
-    Phone.Do<game::SetCityCurrencyPerHour>(
-        "0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}, {"Coin", kCoinsPerHour}}, Now());
+    begin(phone);
+    phone.run<game::SetCityCurrencyPerHour>(
+        "0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}, {"Coin", kCoinsPerHour}}, now());
     spend(), spent_ = 0;
     ahead_ = earliest_ = latest_ = ahead;
-    Line.Next = [this, reach] {
+    line.next = [this, reach] {
       if (reach == Reach::OwnClock && ahead_ != 0) {  // the phone learns the time from the answer
-        Clock->turn({-std::exchange(ahead_, 0) * base::TimeSpan::kSecond});
+        clock->turn({-std::exchange(ahead_, 0) * base::TimeSpan::kSecond});
         base::syncUtc();
         earliest_ = std::min(earliest_, shown());
       }
@@ -51,34 +51,34 @@ class ClockedCity : public kit::World {
   int64_t passed() const { return static_cast<int64_t>((base::steadyNow() - beganAt_).totalSeconds()); }
   int64_t shown() const { return passed() + ahead_; }
   int64_t everShown() const { return latest_ - earliest_; }  // from the earliest to the latest time
-  int64_t paid() { return Used->Blob().GetInventoryAmount("EPWhite"); }
-  int64_t paidInCoins() { return (Phone.Blob().GetInventoryAmount("Coin") + spent_) * kHour / kCoinsPerHour; }
+  int64_t paid() { return used->blob().GetInventoryAmount("EPWhite"); }
+  int64_t paidInCoins() { return (phone.blob().GetInventoryAmount("Coin") + spent_) * kHour / kCoinsPerHour; }
 
   void turn(int64_t ahead) {
-    Clock->turn({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
+    clock->turn({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
     base::syncUtc();
     earliest_ = std::min(earliest_, shown());
-    for (kit::Device* device : {&Phone, &Tablet}) device->Kill(), device->Start();
+    for (kit::Device* device : {&phone, &tablet}) device->kill(), device->start();
   }
   void meet() {  // or try to
-    Used->Processor().PullAsync().value();
-    Used->Processor().SynchronizeAsync().value();
+    used->processor().PullAsync().value();
+    used->processor().SynchronizeAsync().value();
   }
   int64_t beAway(int64_t seconds) {
-    Clock->advance(static_cast<double>(seconds));
+    clock->advance(static_cast<double>(seconds));
     latest_ = std::max(latest_, shown());
     const int64_t before = paid();
-    Used->Do<game::CollectBank>("0", Now());
+    used->run<game::CollectBank>("0", now());
     return paid() - before;
   }
   void spend() {  // all coins
-    const int32_t coins = Phone.Blob().GetInventoryAmount("Coin");
-    Phone.Do<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::CAR_TAP,
-                                        std::vector<game::CurrencyPair>{{"Coin", -coins}}, Now());
+    const int32_t coins = phone.blob().GetInventoryAmount("Coin");
+    phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::CAR_TAP,
+                                         std::vector<game::CurrencyPair>{{"Coin", -coins}}, now());
     spent_ += coins;
   }
 
-  kit::Device* Used = &Phone;
+  kit::Device* used = &phone;
 
  private:
   static constexpr int32_t kCoinsPerHour = 500;  // fills the purse in five hours
@@ -132,10 +132,10 @@ TEST(WrongClock, TakesNoHoursThatWereNeverPaid) {
     city.turn(365 * kDay), city.meet();
     std::string_view(currency) == "EPWhite" ? city.spend() : void(city.beAway(kHour));
     city.meet(), city.turn(0), city.meet();
-    city.Phone.Do<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{currency, kHour}}, city.Now());
-    const int32_t before = city.Phone.Blob().GetInventoryAmount(currency);
+    city.phone.run<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{currency, kHour}}, city.now());
+    const int32_t before = city.phone.blob().GetInventoryAmount(currency);
     city.beAway(8 * kHour);
-    EXPECT_NEAR(city.Phone.Blob().GetInventoryAmount(currency) - before, 8 * kHour, 5) << currency;
+    EXPECT_NEAR(city.phone.blob().GetInventoryAmount(currency) - before, 8 * kHour, 5) << currency;
   }
 }
 
@@ -144,12 +144,12 @@ TEST(WrongClock, TakesNothingBackThatWasPaidOffline) {
   ClockedCity city(Reach::SameClock);
   city.turn(10 * kDay), city.meet(), city.beAway(8 * kHour), city.meet();
   city.turn(0), city.meet();
-  city.Line.Next = [] { return kit::Line::Trouble::Down; };
+  city.line.next = [] { return kit::Line::Trouble::Down; };
   int64_t offline = 0;
   for (int i = 0; i < 36; ++i) offline += city.beAway(8 * kHour);
   EXPECT_NEAR(offline, 2 * kDay, 5);
   const int64_t paid = city.paid();
-  city.Line.Next = [] { return kit::Line::Trouble::None; };
+  city.line.next = [] { return kit::Line::Trouble::None; };
   city.meet(), city.meet();
   EXPECT_NEAR(city.paid(), paid, 5);
 }
@@ -160,7 +160,7 @@ TEST(WrongClock, PaysNoHourTwiceInASaveFromBeforeTheseRecords) {
     ClockedCity city(Reach::SameClock);
     for (int i = 0; i < 60; ++i) city.beAway(kDay);
     city.meet();
-    city.Server.Edit(city.Player, [](game::PlayerBlob& blob) {
+    city.server.edit(city.player, [](game::PlayerBlob& blob) {
       blob.DailyTasks.push_back(std::make_shared<game::DailyTaskData>());
       for (const std::string& flag : blob.Flags.Keys()) {
         if (flag.find("Hours") != std::string::npos || flag.starts_with("Unpaid")) blob.Flags.Remove(flag);
@@ -216,9 +216,9 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgainOnTwoDevices) {
       base::Random random(seed);
       const int64_t founded = random.between(0, 2) * random.between(1, 60) * kDay;  // ahead
       ClockedCity city(reach, founded);
-      city.Used = &city.Tablet, city.meet();
+      city.used = &city.tablet, city.meet();
       for (int i = 0; i < 100; ++i) {
-        city.Used = random.between(0, 2) ? &city.Phone : &city.Tablet;
+        city.used = random.between(0, 2) ? &city.phone : &city.tablet;
         const int what = random.between(0, 10);
         if (what < 3) city.turn(random.between(-60, 60) * kDay / random.between(1, 25));
         if (what == 3 || what == 4) city.turn(0);

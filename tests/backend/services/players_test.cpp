@@ -591,7 +591,7 @@ TEST_F(PlayersServices, KeepVisitsThatTheHostReads) {
   backend->loop().call([&] {
     Storage storage(*backend->find<Players>());
     const auto leave = [&](const std::string& where) {
-      return storage.Append({host, where}, "~1|7|1|2|4,-2,like", 1000).IsSuccessful();
+      return storage.append({host, where}, "~1|7|1|2|4,-2,like", 1000).IsSuccessful();
     };
     const int32_t week = game::VisitText::Week(base::offsetNow());
     for (const std::string& read : {list, game::VisitText::BlobName("0", week + 1)}) EXPECT_TRUE(leave(read)) << read;

@@ -67,11 +67,11 @@ Resident::Resident() {
   base::chance() = base::Random(seed ? std::strtoull(seed, nullptr, 10) : 7);
   RegisterGameTypes();
   stage_.app->assets().addFolder(base::joinPath(base::folderOf(base::folderOf(shippedDefinitions())), "built-in"));
-  world_.Phone.Kill();
-  world_.Phone.Files = std::make_shared<FilesInMemory>();
-  world_.Phone.Start();
-  world_.Begin(world_.Phone);
-  for (const char* card : {"coins_wanted", "helmet_round"}) world_.Phone.Do<SetBlobFlag>(card, 1);  // not shown here
+  world_.phone.kill();
+  world_.phone.files = std::make_shared<FilesInMemory>();
+  world_.phone.start();
+  world_.begin(world_.phone);
+  for (const char* card : {"coins_wanted", "helmet_round"}) world_.phone.run<SetBlobFlag>(card, 1);  // not shown here
   start();
   hearQuest();
 }
@@ -80,16 +80,16 @@ Resident::~Resident() = default;
 
 void Resident::start() {
   host_ = &engine::makeObject("session");
-  city_ = std::make_unique<CitySystems>(CitySession{db, Blob(), *host_, &world_.Phone.Processor()});
-  Board().Start().value();
+  city_ = std::make_unique<CitySystems>(CitySession{db, blob(), *host_, &world_.phone.processor()});
+  board().Start().value();
 }
 
 void Resident::noteQuests() {
-  if (told_ == Quest()) return;
+  if (told_ == currentQuest()) return;
   telling_.minutes = (played_ - toldPlayed_) / 60;
-  telling_.days = (world_.Now() - toldAt_).totalHours() / 24;
+  telling_.days = (world_.now() - toldAt_).totalHours() / 24;
   telling_.visits = visit_ - toldVisit_ + 1;
-  for (; told_ && told_ != Quest(); telling_ = {}) {
+  for (; told_ && told_ != currentQuest(); telling_ = {}) {
     day_.quests[told_->id] = telling_;
     told_ = db.GetDataByTypeAndId<ProtoQuest>(told_->nextQuestId);
   }
@@ -97,29 +97,29 @@ void Resident::noteQuests() {
 }
 
 void Resident::hearQuest() {
-  told_ = Quest();
+  told_ = currentQuest();
   if (!told_) return;
   const QuestGoalType goal = told_->goalType;
-  telling_ = {told_->goalAmount, goal == QuestGoalType::COINS_PER_HOUR ? CoinsAnHour()
-                                 : goal == QuestGoalType::CITY_SCORE   ? Board().CityScore.Value()
-                                                                       : Blob().QuestProgress.Value()};
+  telling_ = {told_->goalAmount, goal == QuestGoalType::COINS_PER_HOUR ? coinsAnHour()
+                                 : goal == QuestGoalType::CITY_SCORE   ? board().CityScore.Value()
+                                                                       : blob().QuestProgress.Value()};
   toldPlayed_ = played_;
-  toldAt_ = world_.Now();
+  toldAt_ = world_.now();
   toldVisit_ = visit_;
 }
 
-void Resident::Leave(double seconds) {
+void Resident::leave(double seconds) {
   city_->GameboardModel->Banking.raise();
-  world_.Phone.Processor().SynchronizeAsync();
+  world_.phone.processor().SynchronizeAsync();
   stage_.frame(kFrameSeconds);
   city_.reset();
   engine::destroy(*host_);
   stage_.frame(kFrameSeconds);
-  world_.Phone.Kill();
+  world_.phone.kill();
   ++visit_;
-  world_.Clock->advance(seconds);
-  world_.Phone.Start();
-  const int32_t before = Blob().Inventory["Coin"];
+  world_.clock->advance(seconds);
+  world_.phone.start();
+  const int32_t before = blob().Inventory["Coin"];
   start();
   earned("while away", before);
   if (seconds > 600) wild_ = base::chance().between(1, 5);
@@ -127,29 +127,29 @@ void Resident::Leave(double seconds) {
 }
 
 void Resident::earned(const char* how, int32_t before) {
-  if (Coins() > before) day_.income[how] += Coins() - before;
+  if (coins() > before) day_.income[how] += coins() - before;
 }
 
-int32_t Resident::Coins() { return Board().GetInventoryObservable("Coin").Value(); }
-int32_t Resident::Purse() { return BuffHelper::GetMaxGold(db, Blob()); }
-int32_t Resident::CoinsAnHour() { return Board().City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }
+int32_t Resident::coins() { return board().GetInventoryObservable("Coin").Value(); }
+int32_t Resident::purse() { return BuffHelper::GetMaxGold(db, blob()); }
+int32_t Resident::coinsAnHour() { return board().City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }
 
-int32_t Resident::HappyHomes() {
-  const TileSet homes = Board().GetTilesByType(ZoneType::HOME);
+int32_t Resident::happyHomes() {
+  const TileSet homes = board().GetTilesByType(ZoneType::HOME);
   const auto happy =
       std::ranges::count_if(homes, [&](int32_t home) { return city_->HappinessSystem->GetHappiness(home) > 0; });
   return static_cast<int32_t>(100 * happy / std::max<int64_t>(1, std::ranges::distance(homes)));
 }
 
-void Resident::Play(double seconds) {
+void Resident::play(double seconds) {
   sinceStep_ = 0;
   for (const double deed = pace(), until = played_ + seconds; played_ < until;) {
     leaves_ = until - played_ < kLastPurchasesSeconds;
-    int32_t before = Coins();
+    int32_t before = coins();
     live(deed);
     earned("traffic", before);
     waitsFor_.clear();
-    before = Coins();
+    before = coins();
     const int32_t tasks = tasksDone();
     const bool did = act();
     if (tasksDone() > tasks) sinceStep_ = 0;
@@ -163,18 +163,18 @@ void Resident::Play(double seconds) {
     day_.waited[waitsFor_] += deed;
     day_.longestWait = std::max(day_.longestWait, waiting_ += deed);
   }
-  day_.coinsLeft = Coins();
+  day_.coinsLeft = coins();
 }
 
 void Resident::live(double seconds) {
   played_ += seconds, sinceTap_ += seconds;
   if ((sinceSync_ += seconds) > kSyncSeconds) {
     sinceSync_ = 0;
-    world_.Phone.Processor().SynchronizeAsync();
+    world_.phone.processor().SynchronizeAsync();
   }
   animals(seconds);
   for (; seconds > 0; seconds -= kFrameSeconds) {
-    world_.Clock->advance(kFrameSeconds);
+    world_.clock->advance(kFrameSeconds);
     stage_.frame(kFrameSeconds);
     city_->Update(kFrameSeconds);
     // The town's earnings are computed a little in each frame, and a phone draws more frames.
@@ -185,24 +185,24 @@ void Resident::live(double seconds) {
 
 // Finished buildings are revealed.
 void Resident::finishSites() {
-  const base::OffsetDate now = world_.Now();
-  for (const int32_t index : Board().constructing.items()) {
-    const TilePtr tile = Board().Get(index);
+  const base::OffsetDate now = world_.now();
+  for (const int32_t index : board().constructing.items()) {
+    const TilePtr tile = board().Get(index);
     if (!tile || tile->ConstructionTime > now) continue;
     const TilePtr finished = tile->Clone();
     finished->ConstructionTime = {};
     const TileCoordinates at(index);
-    world_.Phone.Do<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, finished}});
+    world_.phone.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, finished}});
   }
 }
 
 void Resident::animals(double seconds) {
-  if (BuffHelper::Apply(db, Blob(), BuffType::CRITTERS, 0) > 0 && (nextAnimal_ -= seconds) <= 0) {
+  if (BuffHelper::Apply(db, blob(), BuffType::CRITTERS, 0) > 0 && (nextAnimal_ -= seconds) <= 0) {
     wild_ = std::min(wild_ + 1, db.SettingAsInt("critterWildernessCap"));
     nextAnimal_ =
         base::chance().between(db.SettingAsInt("critterMinSpawnTime"), db.SettingAsInt("critterMaxSpawnTime"));
   }
-  if (Board().MergeCap() < 1 || (nextBalloon_ -= seconds) > 0) return;
+  if (board().MergeCap() < 1 || (nextBalloon_ -= seconds) > 0) return;
   nextBalloon_ = base::chance().between(150, 300);
   for (const ProtoCritter& critter : db.GetDataByType<ProtoCritter>()) {
     if (critter.CritterType != CritterType::Balloon || critter.Rewards.empty()) continue;
@@ -227,9 +227,9 @@ bool Resident::act() {
 // ---- small things --------------------------------------------------------------------------------------------------
 
 bool Resident::fetch() {
-  for (const auto& [tile, income] : Board().City()->TapToCollect) {
+  for (const auto& [tile, income] : board().City()->TapToCollect) {
     if (income->Payload.empty()) continue;
-    return commit<CollectTapToCollectCurrency>("roof", "0", TileCoordinates(tile), world_.Now());
+    return commit<CollectTapToCollectCurrency>("roof", "0", TileCoordinates(tile), world_.now());
   }
   return false;
 }
@@ -237,12 +237,12 @@ bool Resident::fetch() {
 // Now and then; one after the other when a task of the day asks for it.
 bool Resident::tapCar() {
   const bool wanted = isAsked(DailyTaskGoalType::COLLECT_FROM_CARS);
-  if ((sinceTap_ < kCarTapSeconds && !wanted) || !Board().AreCarTapsEnabled()) return false;
+  if ((sinceTap_ < kCarTapSeconds && !wanted) || !board().AreCarTapsEnabled()) return false;
   for (const auto& agent : city_->CitySim->Agents()) {
     const auto car = std::dynamic_pointer_cast<Car>(agent);
     if (!car || car->IsHidden()) continue;
     if ((wanted || car->Kind() != AgentKind::MovingTruck) && car->VisualState() != Car::State::MONEY) continue;
-    const int32_t before = Coins();
+    const int32_t before = coins();
     const CarTap what = TapCar(*city_->CitySim, *car).what;
     earned("cars", before);
     if (what != CarTap::Collected && what != CarTap::PeopleOut) continue;
@@ -257,7 +257,7 @@ bool Resident::feed() {
   if (!park) return false;
   --wild_;
   const TileCoordinates tile(static_cast<int32_t>(std::floor(park->x)), static_cast<int32_t>(std::floor(park->z)));
-  const TilePtr data = Board().Get(tile);
+  const TilePtr data = board().Get(tile);
   city_->BuildModeModel->AddCritterXP(tile, base::chance().between(0, 4) ? "critter_duck" : "critter_swan",
                                       !data->CritterId || data->CritterId->empty());
   city_->BuildModeModel->UpgradeBuildingLevel(tile);
@@ -265,29 +265,29 @@ bool Resident::feed() {
 }
 
 bool Resident::sendHero() {
-  for (const auto& action : Blob().CitizenActions) {
-    if (action->EndTime < world_.Now()) return commit<CollectCitizenAction>("hero", action->ActionNumber, world_.Now());
+  for (const auto& action : blob().CitizenActions) {
+    if (action->EndTime < world_.now()) return commit<CollectCitizenAction>("hero", action->ActionNumber, world_.now());
   }
   return false;
 }
 
 // Places gifts beside a road; in a full town they replace the cheapest houses.
 bool Resident::place() {
-  for (const auto& [id, owned] : Blob().Storage.Items()) {
-    if (Board().City()->Placed.Items().valueOr(id, 0) + city_->BuildModeModel->GetPlanningCount(id) >= owned) continue;
+  for (const auto& [id, owned] : blob().Storage.Items()) {
+    if (board().City()->Placed.Items().valueOr(id, 0) + city_->BuildModeModel->GetPlanningCount(id) >= owned) continue;
     const ProtoBuilding& kind = ProtoBuilding::Find(db, id);
     const auto gift = std::make_shared<TileData>(id, base::chance().between(0, 65535));
     gift->Rotation = 1;
-    auto at = Board().FindOpenPlacementForBuilding(kind, -4, 1);
+    auto at = board().FindOpenPlacementForBuilding(kind, -4, 1);
     if (!at) {
       int32_t least = std::numeric_limits<int32_t>::min();
-      for (const auto& [index, tile] : *Board().data()) {
-        HeldBuilding building(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift->Clone(),
+      for (const auto& [index, tile] : *board().AllTiles()) {
+        HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift->Clone(),
                               TileCoordinates(index));
         bool street = false;
         for (int32_t x = 0; x < building.Width(); ++x) {
           for (int32_t y = 0; y < building.Depth(); ++y)
-            street |= Board().IsRoad(TileCoordinates(index) + TileCoordinates(x, y));
+            street |= board().IsRoad(TileCoordinates(index) + TileCoordinates(x, y));
         }
         if (street || !nearRoad(index) || building.DropOutcome() == HeldBuilding::Drop::Nothing ||
             building.PlacingCost() <= least)
@@ -300,7 +300,7 @@ bool Resident::place() {
       waitsFor_ = "land for " + id;
       continue;
     }
-    HeldBuilding building(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift, *at);
+    HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift, *at);
     if (building.PutDown({})) return did("gift");
     waitsFor_ = "coins to place " + id;
   }
@@ -309,33 +309,33 @@ bool Resident::place() {
 
 bool Resident::openLand() {
   for (const ProtoSubdivision* part : city_->LandSubdivisionSystem->GetActiveSignSubdivisions()) {
-    if (!part->SignCoordinate || Board().CityScore.Value() < part->UnlockAmount) continue;
+    if (!part->SignCoordinate || board().CityScore.Value() < part->UnlockAmount) continue;
     city_->LandSubdivisionSystem->TryUnlockSubdivision(
         TileCoordinates(part->SignCoordinate->X, part->SignCoordinate->Z));
-    if (Board().City()->UnlockedSubdivisions.Contains(part->SubdivisionId)) return did("land");
+    if (board().City()->UnlockedSubdivisions.Contains(part->SubdivisionId)) return did("land");
   }
   return false;
 }
 
 bool Resident::tasks() {
-  if (Blob().Flags.Items().valueOr("dailytasks", 0) < 1) return false;
-  const bool isOver = (world_.Now() - Blob().DailyTaskStartTime.Value()).totalHours() >= 24;
-  if (isOver || (std::exchange(slept_, false) && RefreshDailyTasks::HasOutgrownReward(db, Blob()))) {
+  if (blob().Flags.Items().valueOr("dailytasks", 0) < 1) return false;
+  const bool isOver = (world_.now() - blob().DailyTaskStartTime.Value()).totalHours() >= 24;
+  if (isOver || (std::exchange(slept_, false) && RefreshDailyTasks::HasOutgrownReward(db, blob()))) {
     constexpr int kMidnight = -10 * 60;  // the tasks change at 10:00 UTC
-    return commit<RefreshDailyTasks>(isOver ? "day of tasks" : "better rewards", world_.Now().withOffset(kMidnight));
+    return commit<RefreshDailyTasks>(isOver ? "day of tasks" : "better rewards", world_.now().withOffset(kMidnight));
   }
-  bool all = !Blob().DailyTasks.empty();
-  for (int32_t i = 0; i < static_cast<int32_t>(Blob().DailyTasks.size()); ++i) {
-    const DailyTaskData& task = *Blob().DailyTasks[static_cast<size_t>(i)];
+  bool all = !blob().DailyTasks.empty();
+  for (int32_t i = 0; i < static_cast<int32_t>(blob().DailyTasks.size()); ++i) {
+    const DailyTaskData& task = *blob().DailyTasks[static_cast<size_t>(i)];
     if (!task.Collected.Value() && task.Progress.Value() >= task.Requirement)
-      return commit<CompleteDailyTask>("task", i, world_.Now());
+      return commit<CompleteDailyTask>("task", i, world_.now());
     all &= task.Collected.Value();
   }
-  return all && !Blob().DailyTasksRewardCollected.Value() && commit<CompleteDailyTask>("all tasks", -1, world_.Now());
+  return all && !blob().DailyTasksRewardCollected.Value() && commit<CompleteDailyTask>("all tasks", -1, world_.now());
 }
 
 bool Resident::isAsked(DailyTaskGoalType goal) {
-  return std::ranges::any_of(Blob().DailyTasks, [&](const auto& task) {
+  return std::ranges::any_of(blob().DailyTasks, [&](const auto& task) {
     const auto* kind = db.GetDataByTypeAndId<ProtoDailyTaskGoal>(task->GoalId.value_or(""));
     return kind && kind->goalType == goal && task->Progress.Value() < task->Requirement;
   });
@@ -343,7 +343,7 @@ bool Resident::isAsked(DailyTaskGoalType goal) {
 
 bool Resident::paint() {
   if (!isAsked(DailyTaskGoalType::PAINT)) return false;
-  for (const int32_t home : Board().GetTilesByType(ZoneType::HOME)) {
+  for (const int32_t home : board().GetTilesByType(ZoneType::HOME)) {
     const TileCoordinates at(home);
     return commit<PaintBuilding>("paint", "0", at.x, at.y, std::nullopt);
   }
@@ -352,31 +352,31 @@ bool Resident::paint() {
 
 int32_t Resident::tasksDone() {
   int32_t done = 0;
-  for (const auto& task : Blob().DailyTasks) done += std::min(task->Progress.Value(), task->Requirement);
+  for (const auto& task : blob().DailyTasks) done += std::min(task->Progress.Value(), task->Requirement);
   return done;
 }
 
 bool Resident::people() {
   const auto* plan = db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-  const auto next = static_cast<size_t>(Blob().PopulationMilestoneIndex.Value() + 1);
+  const auto next = static_cast<size_t>(blob().PopulationMilestoneIndex.Value() + 1);
   return plan && next < plan->Milestones.size() &&
-         DailyTaskHelper::CalculatePopulation(*Board().City()) >= plan->Milestones[next].Population &&
+         DailyTaskHelper::CalculatePopulation(*board().City()) >= plan->Milestones[next].Population &&
          commit<AdvancePopulation>("milestone", "0");
 }
 
 bool Resident::playBall(bool visits) {
   for (const ProtoMinigame& game : db.GetDataByType<ProtoMinigame>()) {
     if (visits == (game.id == kGame)) continue;
-    const base::OffsetDate* last = Blob().LastMinigameTimes.find(game.id);
-    if (last && (world_.Now() - *last).totalSeconds() < game.CooldownSeconds) continue;
-    if (visits ? BuffHelper::Apply(db, Blob(), BuffType::SOCIAL, 0) < 1 : !Board().TryFindBuilding(kStadium)) continue;
+    const base::OffsetDate* last = blob().LastMinigameTimes.find(game.id);
+    if (last && (world_.now() - *last).totalSeconds() < game.CooldownSeconds) continue;
+    if (visits ? BuffHelper::Apply(db, blob(), BuffType::SOCIAL, 0) < 1 : !board().TryFindBuilding(kStadium)) continue;
     live(visits ? kBallGameSeconds + kJourneySeconds : kBallGameSeconds);
     const float minutes = base::chance().between(4.5f, 10.0f);  // of the town's earnings
     const std::vector<MinigameResult> won{
-        {"Coin", std::max(75, static_cast<int32_t>(static_cast<float>(CoinsAnHour()) * minutes / 60))},
+        {"Coin", std::max(75, static_cast<int32_t>(static_cast<float>(coinsAnHour()) * minutes / 60))},
         {"EPYellow", base::chance().between(0, 60)}};
-    return world_.Phone.Do<SetMinigameResult>(visits ? kNeighbour : 0, "0", game.id, won)->IsSuccess() &&
-           commit<AcknowledgeMinigameResult>(visits ? "fair of a neighbour" : "fair", "0", game.id, world_.Now());
+    return world_.phone.run<SetMinigameResult>(visits ? kNeighbour : 0, "0", game.id, won)->IsSuccess() &&
+           commit<AcknowledgeMinigameResult>(visits ? "fair of a neighbour" : "fair", "0", game.id, world_.now());
   }
   return false;
 }
@@ -384,21 +384,21 @@ bool Resident::playBall(bool visits) {
 // ---- actions that cost coins ---------------------------------------------------------------------------------------
 
 bool Resident::beginProject() {
-  if (Blob().Flags.Items().valueOr("jobs", 0) < 1) return false;
+  if (blob().Flags.Items().valueOr("jobs", 0) < 1) return false;
   ProjectMonitoringSystem& books = *city_->ProjectMonitoringSystem;
   for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
     if (!books.IsUnlocked(book) || books.IsComplete(book)) continue;
-    const auto page = static_cast<size_t>(Blob().ProjectScheduleProgress.Items().valueOr(book.id, 0));
+    const auto page = static_cast<size_t>(blob().ProjectScheduleProgress.Items().valueOr(book.id, 0));
     const ProtoProjectChoice& choice = book.ProjectChoices[page];
     if (books.HasNew(book)) {
       books.MarkProjectAsViewed(book.id);
       return did("looked into a book");
     }
-    const base::OptText* other = Blob().ProjectChoiceNext.TryGetValue(book.id);  // of the two offered
+    const base::OptText* other = blob().ProjectChoiceNext.TryGetValue(book.id);  // of the two offered
     const auto& project = *db.GetDataByTypeAndId<ProtoProject>(other && *other ? **other : choice.Project1);
-    if (Blob().Inventory[book.ItemId] < choice.Points) continue;
+    if (blob().Inventory[book.ItemId] < choice.Points) continue;
     if (buy(Purchase{project.id, project.GoldCost, [&] {
-                       if (commit<CompleteProject>("project", book.id, project.id, world_.Now())) did(project.id);
+                       if (commit<CompleteProject>("project", book.id, project.id, world_.now())) did(project.id);
                      }}))
       return true;  // else another book may be cheaper
   }
@@ -407,33 +407,33 @@ bool Resident::beginProject() {
 
 bool Resident::buy(const std::optional<Purchase>& purchase) {
   if (!purchase) return false;
-  if (purchase->price > Coins()) {
+  if (purchase->price > coins()) {
     waitsFor_ = "coins for " + purchase->what;
-    if (purchase->price > Purse()) waitsFor_ = "a larger purse for " + purchase->what;
+    if (purchase->price > purse()) waitsFor_ = "a larger purse for " + purchase->what;
     return false;
   }
-  Board().Banking.raise();
+  board().Banking.raise();
   purchase->make();
   return did("bought " + purchase->what);
 }
 
 bool Resident::followQuest() {
   saves_ = false;
-  const ProtoQuest* quest = Quest();
+  const ProtoQuest* quest = currentQuest();
   if (!quest) return false;
   // If no buildings can merge yet, it builds some.
   const auto buyOr = [&](const std::optional<Purchase>& merge, ZoneType zone) {
     const std::optional<Purchase> wish = merge ? merge : building(zone);
-    saves_ = wish && wish->price > Coins() && wish->price < Purse() && wish->price - Coins() < CoinsAnHour() / 6;
+    saves_ = wish && wish->price > coins() && wish->price < purse() && wish->price - coins() < coinsAnHour() / 6;
     return buy(wish);
   };
   switch (quest->goalType) {
     case QuestGoalType::BUILD: {
       const ProtoBuilding& wanted = ProtoBuilding::Find(db, quest->goalTileId);
       if (!wanted.ZoneData || wanted.ZoneData->Type == ZoneType::FROSTING) return false;
-      const auto rising = std::ranges::count_if(Board().constructing.items(),
-                                                [&](int32_t site) { return Board().Get(site)->Id == wanted.id; });
-      if (Blob().QuestProgress.Value() + rising >= quest->goalAmount) return did("looked at a site");
+      const auto rising = std::ranges::count_if(board().constructing.items(),
+                                                [&](int32_t site) { return board().Get(site)->Id == wanted.id; });
+      if (blob().QuestProgress.Value() + rising >= quest->goalAmount) return did("looked at a site");
       if (wanted.ZoneData->Type == ZoneType::ROAD) return buy(road());
       if (!wanted.ConstructionData.UpgradeFrom.empty())
         return buyOr(merging(wanted.ZoneData->Type, wanted.id), wanted.ZoneData->Type);
@@ -452,14 +452,14 @@ bool Resident::followQuest() {
       return false;
     case QuestGoalType::CITY_SCORE:
       // Any change makes the quest check again what the town has reached already.
-      if (Board().CityScore.Value() < quest->goalAmount) return false;
-      for (const int32_t plot : Board().empty) {
+      if (board().CityScore.Value() < quest->goalAmount) return false;
+      for (const int32_t plot : board().empty) {
         const TileCoordinates at(plot);
-        return commit<ModifyCity>("score", "0", std::vector{ModifyCityAction{at.x, at.y, Board().Get(plot)->Clone()}});
+        return commit<ModifyCity>("score", "0", std::vector{ModifyCityAction{at.x, at.y, board().Get(plot)->Clone()}});
       }
       return false;
     case QuestGoalType::COINS_PER_HOUR:
-      if (CoinsAnHour() >= quest->goalAmount && !city_->CitySimFast->Simulating()) city_->CitySimFast->Recalculate();
+      if (coinsAnHour() >= quest->goalAmount && !city_->CitySimFast->Simulating()) city_->CitySimFast->Recalculate();
       return false;
     default:
       return false;
@@ -479,7 +479,7 @@ bool Resident::spend() {
     return false;
   }
   const auto [cheapest, dearest] = std::ranges::minmax_element(all, {}, &Purchase::price);
-  return buy(leaves_ && dearest->price <= Coins() ? *dearest : *cheapest);
+  return buy(leaves_ && dearest->price <= coins() ? *dearest : *cheapest);
 }
 
 // Near happy homes, and without smoke.
@@ -487,7 +487,7 @@ bool Resident::isPleasant(int32_t plot) {
   const HappinessSystem& mood = *city_->HappinessSystem;
   return !mood.IsBlighted(plot) && std::ranges::any_of(TileCoordinates::CardinalNeighbors, [&](TileCoordinates step) {
     const TileCoordinates street = TileCoordinates(plot) + step;
-    return Board().IsRoad(street) && mood.GetHappiness(street.index) > 0;
+    return board().IsRoad(street) && mood.GetHappiness(street.index) > 0;
   });
 }
 
@@ -495,33 +495,33 @@ bool Resident::isPleasant(int32_t plot) {
 bool Resident::cheerUp() {
   if (city_->HappinessSystem->IsWorking()) return false;
   std::vector<int32_t> better;
-  for (const int32_t plot : Board().empty) {
+  for (const int32_t plot : board().empty) {
     if (isOpen(plot) && nearRoad(plot) && isPleasant(plot)) better.push_back(plot);
   }
   for (const ZoneType zone : {ZoneType::SHOP, ZoneType::OFFICE}) {
-    for (const int32_t tile : Board().GetTilesByType(zone)) {
+    for (const int32_t tile : board().GetTilesByType(zone)) {
       if (isPleasant(tile)) better.push_back(tile);
     }
   }
   if (better.empty()) return false;
-  for (const int32_t home : Board().GetTilesByType(ZoneType::HOME)) {
-    if (city_->HappinessSystem->GetHappiness(home) > 0 || !IsBuilt(*Board().Get(home))) continue;
-    HeldBuilding building(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, TileCoordinates(home));
+  for (const int32_t home : board().GetTilesByType(ZoneType::HOME)) {
+    if (city_->HappinessSystem->GetHappiness(home) > 0 || !IsBuilt(*board().Get(home))) continue;
+    HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, TileCoordinates(home));
     building.MoveTo(TileCoordinates(better.front()));
     return building.PutDown({}) && did("home carried to a better street");
   }
   return false;
 }
 
-int32_t Resident::room(ZoneType zone) { return Board().GetZoneLimit(zone) - Board().GetZoneCount(zone); }
+int32_t Resident::room(ZoneType zone) { return board().GetZoneLimit(zone) - board().GetZoneCount(zone); }
 
 bool Resident::nearRoad(int32_t tile) {
   return std::ranges::any_of(TileCoordinates::CardinalNeighbors,
-                             [&](TileCoordinates step) { return Board().IsRoad(TileCoordinates(tile) + step); });
+                             [&](TileCoordinates step) { return board().IsRoad(TileCoordinates(tile) + step); });
 }
 
 bool Resident::isOpen(int32_t tile) {
-  return Board().empty.contains(tile) && city_->LandSubdivisionSystem->IsUnlocked(tile);
+  return board().empty.contains(tile) && city_->LandSubdivisionSystem->IsUnlocked(tile);
 }
 
 // How much new land a road on this plot would open.
@@ -538,12 +538,12 @@ int32_t Resident::opens(int32_t plot) {
 std::vector<int32_t> Resident::plots(ZoneType zone) {
   std::vector<int32_t> good, poor;
   const std::optional<int32_t> way = wayOn();
-  for (const int32_t plot : Board().empty) {
+  for (const int32_t plot : board().empty) {
     if (!isOpen(plot) || !nearRoad(plot) || plot == way) continue;
     const bool close = std::ranges::any_of(TileCoordinates::AllNeighbors, [&](TileCoordinates step) {
       const TileCoordinates at = TileCoordinates(plot) + step;
-      if (!Board().Has(at.index)) return false;
-      const ZoneType other = Board().ZoneAt(at.index);
+      if (!board().Has(at.index)) return false;
+      const ZoneType other = board().ZoneAt(at.index);
       return zone == ZoneType::HOME ? other == ZoneType::SHOP || other == ZoneType::OFFICE || other == ZoneType::FACTORY
                                     : other == ZoneType::HOME;
     });
@@ -558,7 +558,7 @@ std::vector<int32_t> Resident::plots(ZoneType zone) {
 std::optional<int32_t> Resident::wayOn() {
   std::optional<int32_t> best;
   int32_t most = 0;
-  for (const int32_t plot : Board().empty) {
+  for (const int32_t plot : board().empty) {
     if (!isOpen(plot) || !nearRoad(plot)) continue;
     const int32_t land = opens(plot);
     if (land > most) best = plot, most = land;
@@ -571,12 +571,12 @@ std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
   const std::vector<int32_t> places = plots(zone);
   if (places.empty()) return road();
   const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, zone, 0);
-  const int32_t price = kind->GetCost(db, Blob());
+  const int32_t price = kind->GetCost(db, blob());
   const int64_t row = std::clamp<int64_t>(
-      Coins() / std::max(price, 1), 1, std::min({kHousesPerStroke, room(zone), static_cast<int32_t>(places.size())}));
+      coins() / std::max(price, 1), 1, std::min({kHousesPerStroke, room(zone), static_cast<int32_t>(places.size())}));
   return Purchase{kind->id, price * static_cast<int32_t>(row),
                   [this, zone, here = std::vector(places.begin(), places.begin() + row)] {
-                    BuildTool tool(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
+                    BuildTool tool(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
                     tool.Take(BuildModeType::ZONE, zone);
                     for (const int32_t plot : here) tool.Tap(TileCoordinates(plot));
                     tool.Apply({});
@@ -587,28 +587,28 @@ std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
 // A road where it opens the most land. If houses are in the way, one of them is moved.
 std::optional<Resident::Purchase> Resident::road() {
   if (const auto way = wayOn()) {
-    return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, Blob()),
+    return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, blob()),
                     [this, at = TileCoordinates(*way)] {
-                      BuildTool tool(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
+                      BuildTool tool(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
                       tool.Take(BuildModeType::ROAD);
                       tool.Tap(at);
                       tool.Apply({});
                       tool.PutAway();
                     }};
   }
-  for (const int32_t street : Board().roads) {
+  for (const int32_t street : board().roads) {
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
       const TileCoordinates house = TileCoordinates(street) + step, behind = house + step;
       const TileCoordinates aside = behind + TileCoordinates(step.y, step.x);
-      const TilePtr stands = Board().Get(house);
-      if (!stands || !isOpen(behind.index) || !isOpen(aside.index) || Board().IsRoad(house) || stands->IsEmptyPlot())
+      const TilePtr stands = board().Get(house);
+      if (!stands || !isOpen(behind.index) || !isOpen(aside.index) || board().IsRoad(house) || stands->IsEmptyPlot())
         continue;
       const ProtoBuilding& kind = ProtoBuilding::Find(db, stands->Id.value_or(""));
       if (stands->Offset != TileReference::O || kind.ConstructionData.X * kind.ConstructionData.Z != 1 ||
           !IsBuilt(*stands))
         continue;
       return Purchase{"a way through", 0, [=, this] {
-                        HeldBuilding building(db, Board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem,
+                        HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem,
                                               house);
                         building.MoveTo(aside);
                         building.PutDown({});
@@ -622,24 +622,24 @@ std::optional<Resident::Purchase> Resident::road() {
 // Merges two equal buildings, or five: the cheapest or, before it leaves, the dearest that it can pay. They count as
 // already moved side by side.
 std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone, const std::string& wanted) {
-  if (Board().MergeCap() < 2) return {};
+  if (board().MergeCap() < 2) return {};
   std::optional<Purchase> best;
   for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
     const ProtoBuildingConstruction& plan = kind.ConstructionData;
     const bool merges = kind.ZoneData && (!zone || kind.ZoneData->Type == *zone) && !plan.UpgradeTo.empty() &&
                         plan.UpgradeXpProgression == BuildingXPProgression::NONE;
-    const TileSet* standing = merges ? Board().GetTilesById(kind.id) : nullptr;
+    const TileSet* standing = merges ? board().GetTilesById(kind.id) : nullptr;
     if (!standing) continue;
     std::vector<int32_t> twins;
     for (const int32_t tile : *standing) {
-      if (IsBuilt(*Board().Get(tile))) twins.push_back(tile);
+      if (IsBuilt(*board().Get(tile))) twins.push_back(tile);
     }
     if (twins.size() < 2) continue;
-    const bool five = twins.size() >= 5 && Board().MergeCap() >= 5;
-    const int32_t pair = kind.GetUpgradeCost(db, Blob());
-    twins.resize(five && pair * 5 / 2 <= Coins() ? 5 : 2);
+    const bool five = twins.size() >= 5 && board().MergeCap() >= 5;
+    const int32_t pair = kind.GetUpgradeCost(db, blob());
+    twins.resize(five && pair * 5 / 2 <= coins() ? 5 : 2);
     const int32_t price = pair * static_cast<int32_t>(twins.size()) / 2;
-    if (best && (leaves_ ? price > Coins() || best->price >= price : best->price <= price)) continue;
+    if (best && (leaves_ ? price > coins() || best->price >= price : best->price <= price)) continue;
     if (!wanted.empty() && plan.UpgradeTo == wanted) {
       return Purchase{plan.UpgradeTo, pair,
                       [this, two = std::vector{twins[0], twins[1]}] { city_->BuildModeModel->Merge(two, {}); }};
@@ -650,11 +650,11 @@ std::optional<Resident::Purchase> Resident::merging(std::optional<ZoneType> zone
                       for (size_t i = 0; i < twins.size(); ++i) {
                         std::vector<int32_t> group = twins;
                         std::swap(group[0], group[i]);
-                        const int32_t gain = MergeGain(db, Board(), *city_->CitySimFast, group);
+                        const int32_t gain = MergeGain(db, board(), *city_->CitySimFast, group);
                         if (gain > more) more = gain, std::swap(twins[0], twins[i]);
                       }
                       double& longest = day_.payback[plan.UpgradeTo];
-                      if (CoinsAnHour() > 0) longest = std::max(longest, price / 24.0 / std::max(more, 1));
+                      if (coinsAnHour() > 0) longest = std::max(longest, price / 24.0 / std::max(more, 1));
                       city_->BuildModeModel->Merge(twins, {});
                     }};
   }

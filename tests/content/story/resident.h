@@ -26,17 +26,17 @@ class Resident {
   Resident();
   ~Resident();
 
-  void Play(double seconds);
-  void Leave(double seconds);
+  void play(double seconds);
+  void leave(double seconds);
 
   // ---- results ----
-  const game::ProtoQuest* Quest() { return game::QuestHelper::GetQuest(Blob(), db); }
-  game::GameboardModel& Board() { return *city_->GameboardModel; }
-  game::PlayerBlob& Blob() { return world_.Phone.Blob(); }
-  int32_t Coins();
-  int32_t Purse();        // its limit
-  int32_t CoinsAnHour();  // as the bank calculates it
-  int32_t HappyHomes();   // in percent
+  const game::ProtoQuest* currentQuest() { return game::QuestHelper::GetQuest(blob(), db); }
+  game::GameboardModel& board() { return *city_->GameboardModel; }
+  game::PlayerBlob& blob() { return world_.phone.blob(); }
+  int32_t coins();
+  int32_t purse();        // its limit
+  int32_t coinsAnHour();  // as the bank calculates it
+  int32_t happyHomes();   // in percent
 
   struct Told {
     int32_t asked = 0, had = 0;    // the quest's goal, and how much of it the town had when it began
@@ -53,9 +53,9 @@ class Resident {
     double longestWait = 0;
     double longestStill = 0;  // without progress: only tapping cars and waiting for coins
   };
-  Day EndDay() { return std::exchange(day_, {}); }
+  Day endDay() { return std::exchange(day_, {}); }
 
-  const game::IProtoDatabase& db = *world_.Shelf.Get({}, {});
+  const game::IProtoDatabase& db = *world_.shelf.get({}, {});
 
  private:
   struct Purchase {
@@ -104,7 +104,7 @@ class Resident {
   int32_t room(game::ZoneType zone);
   template <class T, class... A>
   bool commit(const char* deed, A&&... arguments) {
-    if (!world_.Phone.Do<T>(std::forward<A>(arguments)...)->IsSuccess()) return false;
+    if (!world_.phone.run<T>(std::forward<A>(arguments)...)->IsSuccess()) return false;
     return did(deed);
   }
 

@@ -15,7 +15,7 @@ Visits visits() {
   return asked;
 }
 
-TEST(Story, CarriesAPlayerThroughFourWeeks) { PlayWeeks(visits(), 18, 28); }
+TEST(Story, CarriesAPlayerThroughFourWeeks) { playWeeks(visits(), 18, 28); }
 
 }  // namespace
 }  // namespace content

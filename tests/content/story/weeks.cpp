@@ -28,7 +28,7 @@ void list(const char* title, const std::map<std::string, Amount>& amounts, doubl
 
 // How many of today's tasks pay less than the town earned in ten minutes when the player came.
 int poorTasks(Resident& one, int32_t coinsAnHour) {
-  return static_cast<int>(std::ranges::count_if(one.Blob().DailyTasks, [&](const auto& task) {
+  return static_cast<int>(std::ranges::count_if(one.blob().DailyTasks, [&](const auto& task) {
     const auto* reward = one.db.GetDataByTypeAndId<game::ProtoDailyTaskReward>(task->RewardId.value_or(""));
     int32_t coins = 0;
     for (const auto& grant : reward ? reward->grant : std::vector<game::ProtoDailyTaskRewardPair>())
@@ -40,9 +40,10 @@ int poorTasks(Resident& one, int32_t coinsAnHour) {
 void tell(const Resident::Day& day, Resident& one, const std::string& when) {
   if (!std::getenv("CITY_STORY")) return;
   std::printf("%s: %s, %d coins left on leaving, in a purse of %d, %d coins an hour, score %d, %d people, %d%% happy\n",
-              when.c_str(), one.Quest() ? one.Quest()->id.c_str() : "story told", day.coinsLeft, one.Purse(),
-              one.CoinsAnHour(), one.Board().CityScore.Value(), one.Board().Population.Value(), one.HappyHomes());
-  std::printf("    tasks not worth ten minutes: %d\n", poorTasks(one, one.CoinsAnHour()));
+              when.c_str(), one.currentQuest() ? one.currentQuest()->id.c_str() : "story told", day.coinsLeft,
+              one.purse(), one.coinsAnHour(), one.board().CityScore.Value(), one.board().Population.Value(),
+              one.happyHomes());
+  std::printf("    tasks not worth ten minutes: %d\n", poorTasks(one, one.coinsAnHour()));
   for (const auto& [quest, told] : day.quests)
     std::printf("    %s: %d of %d when it was told, done after %.0f minutes of play, %d visits, %.1f days\n",
                 quest.c_str(), told.had, told.asked, told.minutes, told.visits, told.days);
@@ -68,36 +69,36 @@ double stood(const Resident::Day& day, bool forCoins) {
 
 }  // namespace
 
-void PlayWeeks(const Visits& comes, int firstDay, int lastDay) {
+void playWeeks(const Visits& comes, int firstDay, int lastDay) {
   const char* asked = std::getenv("CITY_DAYS");
   const bool usual = !std::getenv("CITY_VISITS");
   const int days = asked ? std::atoi(asked) : std::min(lastDay, kMostDays);
   Resident one;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  one.Play(comes.first * kMinute);
-  Resident::Day day = one.EndDay();
+  one.play(comes.first * kMinute);
+  Resident::Day day = one.endDay();
   tell(day, one, "The first hour");
   EXPECT_GT(static_cast<double>(day.quests.size()), std::min(20.0, comes.first));
   EXPECT_LT(day.longestWait, 3 * kMinute);
   EXPECT_LT(stood(day, false), 1);
 
-  one.Leave(12 * kHour);
+  one.leave(12 * kHour);
   double idleMinutes = 0;
   int quiet = 0, poor = 0, slow = 0;
   for (int number = 1; number <= days; ++number) {
-    const int32_t coinsAnHour = one.CoinsAnHour();
+    const int32_t coinsAnHour = one.coinsAnHour();
     const double away = 24 * kHour - comes.aDay * comes.each * kMinute, night = std::min(away, 9.3 * kHour);
     for (int visit = 1; visit <= comes.aDay; ++visit) {
-      one.Play(comes.each * kMinute);
-      one.Leave(visit < comes.aDay ? (away - night) / (comes.aDay - 1) : comes.aDay > 1 ? night : away);
+      one.play(comes.each * kMinute);
+      one.leave(visit < comes.aDay ? (away - night) / (comes.aDay - 1) : comes.aDay > 1 ? night : away);
     }
-    day = one.EndDay();
+    day = one.endDay();
     SUCCEED();  // marks progress in the output
     tell(day, one, "Day " + std::to_string(number));
-    if (one.Quest()) {  // after the last quest a town may be complete
+    if (one.currentQuest()) {  // after the last quest a town may be complete
       EXPECT_LT(stood(day, false), 3) << "on day " << number;
       // A night costs nothing, a day away little, and the price of the next merge still matters.
-      const double hours = static_cast<double>(one.Purse()) / one.CoinsAnHour();
+      const double hours = static_cast<double>(one.purse()) / one.coinsAnHour();
       EXPECT_TRUE(number < 2 || (hours > 10 && hours < 48))
           << "the purse fills in " << hours << " hours on day " << number;
       idleMinutes += stood(day, true);
@@ -112,13 +113,14 @@ void PlayWeeks(const Visits& comes, int firstDay, int lastDay) {
           << quest << " took " << told.visits << " visits in " << told.days << " days";
     }
     if (number == 10 && usual) {
-      EXPECT_NEAR(one.CoinsAnHour(), comes.earnsAnHour, comes.earnsAnHour / 3) << "coins an hour in the second week";
+      EXPECT_NEAR(one.coinsAnHour(), comes.earnsAnHour, comes.earnsAnHour / 3) << "coins an hour in the second week";
     }
-    EXPECT_TRUE(one.Quest() || number >= firstDay || !usual) << "the story was already told on day " << number;
-    if (!one.Quest() && !asked) break;  // nothing more is expected of the town, and its last days take the longest
+    EXPECT_TRUE(one.currentQuest() || number >= firstDay || !usual) << "the story was already told on day " << number;
+    if (!one.currentQuest() && !asked)
+      break;  // nothing more is expected of the town, and its last days take the longest
   }
   if (days < lastDay || !usual) return;
-  EXPECT_EQ(one.Quest(), nullptr) << "the story was not completed";
+  EXPECT_EQ(one.currentQuest(), nullptr) << "the story was not completed";
   EXPECT_LT(poor, 4) << "daily tasks are not worth ten minutes on more than one day";
   EXPECT_LT(slow, 4) << "too many merges take more than three weeks to earn their price";
   EXPECT_LT(quiet, 3) << "too many days without anything new";

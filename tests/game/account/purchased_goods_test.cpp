@@ -53,14 +53,14 @@ class BoughtGoods : public testing::Test {
     server_.emplace(line_->client, ClientPackages::BaseEndpointURL);
     device_.emplace(*server_, definitions_, anna_, 1001);
     TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions_.FunctionTable);
-    device_->Expressions = &expressions_;
+    device_->expressions = &expressions_;
   }
 
   // One run of the game, from start to end.
   struct Game {
     explicit Game(BoughtGoods& test) : Game(test, *test.device_, test.folder_) {}
     Game(BoughtGoods& test, kit::Device& device, const base::TempFolder& folder) : device(device) {
-      device.Start();
+      device.start();
       InAppPurchaseSettings settings;
       settings.Folder = folder.path();
       settings.AssetHost = "127.0.0.1:1";  // no server there
@@ -70,12 +70,12 @@ class BoughtGoods : public testing::Test {
                                               .Settings = settings.Build(),
                                               .Count = [](const PurchaseCount&) {}});
       end = purchaser->PurchaseFinished.on([this](const PurchaseEventArgs&) { ++finished; });
-      goods.emplace(*purchaser, device.Processor());
+      goods.emplace(*purchaser, device.processor());
     }
     ~Game() {
       goods.reset();
       purchaser.reset();
-      device.Kill();
+      device.kill();
     }
     kit::Device& device;
     std::optional<InAppPurchaser> purchaser;
@@ -89,8 +89,8 @@ class BoughtGoods : public testing::Test {
         until, [&] { line_->step(); }, place);
   }
   void begin() {
-    line_->wait(device_->Processor().CommitAsync(std::make_shared<NewPlayer>(true)));
-    line_->wait(device_->Processor().SynchronizeAsync());
+    line_->wait(device_->processor().CommitAsync(std::make_shared<NewPlayer>(true)));
+    line_->wait(device_->processor().SynchronizeAsync());
   }
   // The game has its goods, but the answer of the server is lost, so the store still reports the purchase.
   void buyWithoutAnswer(Game& game) {
@@ -98,10 +98,10 @@ class BoughtGoods : public testing::Test {
     backend_->fault("game", "lostAnswer");
     sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
     run([&] { return given() > before; });
-    line_->wait(device_->Processor().GetSuspendStateAsync());  // waits for the sync whose answer was lost
+    line_->wait(device_->processor().GetSuspendStateAsync());  // waits for the sync whose answer was lost
   }
-  int32_t given() { return device_->Blob().PurchaseHistory.Count(); }
-  int32_t gold() { return device_->Blob().GetInventoryAmount("gold"); }
+  int32_t given() { return device_->blob().PurchaseHistory.Count(); }
+  int32_t gold() { return device_->blob().GetInventoryAmount("gold"); }
 
   const sdk::Pid anna_{int64_t{20000000001}};
   const base::TempFolder folder_;
@@ -127,16 +127,16 @@ TEST_F(BoughtGoods, AreGivenOnceAndFinishedWhenTheServerAgrees) {
     Game game(*this);
     run([&] { return game.finished > 0; });
     EXPECT_EQ(given(), 1);
-    EXPECT_FALSE(device_->Blob().GrantedChests.Contains("chest_gold"));
+    EXPECT_FALSE(device_->blob().GrantedChests.Contains("chest_gold"));
     EXPECT_EQ(gold(), 100) << "50 at the start, 50 bought";
 
     // Two at once: the second must not replace the first.
     for (int i = 0; i < 2; ++i) sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
     run([&] { return game.finished == 3; });
     EXPECT_EQ(gold(), 200);
-    line_->wait(device_->Processor().SynchronizeAsync());
+    line_->wait(device_->processor().SynchronizeAsync());
     EXPECT_EQ(gold(), 200) << "the server agrees";
-    EXPECT_FALSE(device_->Processor().Batcher.GetFirstTransaction());
+    EXPECT_FALSE(device_->processor().Batcher.GetFirstTransaction());
   }
 }
 
@@ -145,22 +145,22 @@ TEST_F(BoughtGoods, AreGivenTwiceIfTwoPhonesBuyThemInTheSameMinute) {
   Game phone(*this);
   begin();
   kit::Device other(*server_, definitions_, anna_, 1002);
-  other.Expressions = &expressions_;
+  other.expressions = &expressions_;
   const base::TempFolder folder;
   Game tablet(*this, other, folder);
-  line_->wait(other.Processor().PullAsync(true));
+  line_->wait(other.processor().PullAsync(true));
   for (Game* game : {&phone, &tablet}) {
     sdk::LogExceptions(game->purchaser->Purchase(PurchaseRequest(kPack)));
     run([&] { return game->finished == 1; });
   }
   for (int i = 0; i < 2; ++i) {
     for (kit::Device* device : {&*device_, &other}) {
-      line_->wait(device->Processor().SynchronizeAsync());
-      line_->wait(device->Processor().PullAsync(true));
+      line_->wait(device->processor().SynchronizeAsync());
+      line_->wait(device->processor().PullAsync(true));
     }
   }
   EXPECT_EQ(gold(), 150) << "50 at the start, twice 50 bought";
-  EXPECT_EQ(other.Blob().GetInventoryAmount("gold"), 150);
+  EXPECT_EQ(other.blob().GetInventoryAmount("gold"), 150);
 }
 
 // Fifty more are bought elsewhere before the store can report the first five again.
@@ -170,26 +170,26 @@ TEST_F(BoughtGoods, AreNotGivenAgainOnceTheSaveNoLongerListsThem) {
     begin();
     for (int i = 0; i < 5; ++i) buyWithoutAnswer(game);
   }
-  device_->Start();
-  line_->wait(device_->Processor().SynchronizeAsync());
-  device_->Kill();
+  device_->start();
+  line_->wait(device_->processor().SynchronizeAsync());
+  device_->kill();
   kit::Device tablet(*server_, definitions_, anna_, 1002);
-  tablet.Expressions = &expressions_;
-  tablet.Start();
-  line_->wait(tablet.Processor().PullAsync(true));
+  tablet.expressions = &expressions_;
+  tablet.start();
+  line_->wait(tablet.processor().PullAsync(true));
   for (int i = 0; i < 50; ++i) {
     const auto purchase = std::make_shared<GrantPurchasedGoods>("elsewhere " + std::to_string(i), "pack1", "simulator",
                                                                 base::offsetNow());
-    EXPECT_TRUE(line_->wait(tablet.Processor().CommitAsync(purchase))->IsSuccess());
+    EXPECT_TRUE(line_->wait(tablet.processor().CommitAsync(purchase))->IsSuccess());
   }
-  line_->wait(tablet.Processor().SynchronizeAsync());
-  device_->Start();
-  line_->wait(device_->Processor().SynchronizeAsync());
-  line_->wait(device_->Processor().PullAsync(true));
-  device_->Kill();
+  line_->wait(tablet.processor().SynchronizeAsync());
+  device_->start();
+  line_->wait(device_->processor().SynchronizeAsync());
+  line_->wait(device_->processor().PullAsync(true));
+  device_->kill();
   Game game(*this);
   run([&] { return game.finished == 5; });
-  line_->wait(device_->Processor().SynchronizeAsync());
+  line_->wait(device_->processor().SynchronizeAsync());
   EXPECT_EQ(gold(), 50 + 55 * 50) << "50 at the start, 55 times 50 bought";
 }
 

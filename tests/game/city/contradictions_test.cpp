@@ -29,9 +29,9 @@ TEST(ContradictoryRecords, AreReportedAndDoNotStopTheGame) {
       "BuildingShop invites guests but lets none in.", "BuildingPark is a park but makes no residents happy.",
       "BuildingFactory delivers to buildings that do not exist."};
   EXPECT_EQ(ContradictionsIn(city.db), expected);
-  city.device.Blob().Flags.Set("cars", 1);
-  kit::acceptSave(city.device.Processor());
-  city.Show();
+  city.device.blob().Flags.Set("cars", 1);
+  kit::acceptSave(city.device.processor());
+  city.show();
   for (int i = 0; i < 600; ++i) {
     city.stage.frame(0.1);
     city.city.Update(0.1f);

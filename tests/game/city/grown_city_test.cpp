@@ -58,7 +58,7 @@ TEST(GrownCity, IsWhatTheNextStartReads) {
     for (int32_t left = random.between(1, 13); left > 0; --left) {
       const auto signs = town.city.LandSubdivisionSystem->GetActiveSignSubdivisions();
       if (random.between(0, 6) == 0 && !signs.empty()) {
-        town.device.Do<UnlockLandSubdivision>("0", signs.front()->SubdivisionId);
+        town.device.run<UnlockLandSubdivision>("0", signs.front()->SubdivisionId);
       } else {
         static constexpr const char* kKinds[] = {"BuildingRoad_0",   "BuildingHomeBasic_0", "BuildingShop_0",
                                                  "BuildingOffice_0", "BuildingFactory_0",   "BuildingPark_0",
@@ -66,11 +66,11 @@ TEST(GrownCity, IsWhatTheNextStartReads) {
         const auto tiles = town.board.City()->TileDict.Keys();
         const TileCoordinates at(tiles[random.next() % tiles.size()]);
         const auto made = std::make_shared<TileData>(kKinds[random.next() % std::size(kKinds)], at.index);
-        EXPECT_TRUE(town.device.Do<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, made}})->IsSuccess());
+        EXPECT_TRUE(town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, made}})->IsSuccess());
       }
-      town.Live(random.between(0, 4));
+      town.live(random.between(0, 4));
     }
-    town.LiveUntilRatesAreKnown();
+    town.liveUntilRatesAreKnown();
     const auto grown = known(town);
     town.board.Start().value();
     const auto read = known(town);

@@ -11,7 +11,7 @@ namespace {
 TEST(YoungTown, EveryNewShopAndOfficeRaisesItsIncome) {
   kit::LivingTown town(16, 0);
   const auto earned = [&] {
-    town.LiveUntilRatesAreKnown();
+    town.liveUntilRatesAreKnown();
     return town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
   };
   int32_t before = earned();
@@ -22,7 +22,7 @@ TEST(YoungTown, EveryNewShopAndOfficeRaisesItsIncome) {
                                [&](TileCoordinates step) { return town.board.IsRoad(at + step); }))
         continue;
       const auto house = std::make_shared<TileData>(building, plot);
-      town.device.Do<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, house}});
+      town.device.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, house}});
       break;
     }
     const int32_t after = earned();

@@ -34,7 +34,7 @@ struct PhoneWithStore final : sdk::NativePlugins {
     return std::make_shared<Thing>(*this);
   }
   sdk::NativeObjectPtr Class(const std::string&) override { return std::make_shared<Thing>(*this); }
-  int Started() const { return static_cast<int>(std::count(called.begin(), called.end(), "start")); }
+  int started() const { return static_cast<int>(std::count(called.begin(), called.end(), "start")); }
   std::vector<std::string> called;
 };
 
@@ -94,11 +94,11 @@ TEST_F(Selling, APurchaseIsGivenAndReportedOnce) {
   const ModelRoot& root = game.play();
   game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
   game.stage.frames(200);
-  EXPECT_EQ(phone->Started(), 0) << "the player has not agreed to advertisements";
+  EXPECT_EQ(phone->started(), 0) << "the player has not agreed to advertisements";
   EXPECT_TRUE(backend.received("tracking").empty());
 
   base::Task<bool> accepting = AcceptTerms(*root.TransactionProcessor);
-  game.run([&] { return accepting.ended() && phone->Started() == 1; });
+  game.run([&] { return accepting.ended() && phone->started() == 1; });
   const int32_t before = gold();
   sdk::payments::InAppPurchaser& purchaser = *root.ClientPackages->Sdk().Payments()->InAppPurchaser();
   std::string order;
@@ -119,7 +119,7 @@ TEST_F(Selling, APurchaseIsGivenAndReportedOnce) {
   EXPECT_EQ(gold(), before + 100) << "the purchase must survive a restart";
   EXPECT_EQ(told({"\"payment\"", order.c_str()}), 1);
   EXPECT_EQ(told({"finishPurchase", "completed"}), 1);
-  EXPECT_EQ(phone->Started(), 2);
+  EXPECT_EQ(phone->started(), 2);
   game.run([&] { return backend.received("experiments").size() >= 2; });
   EXPECT_EQ(backend.received("experiments").size(), 2u) << "once per run";
 }

@@ -64,7 +64,7 @@ struct Phone {
   void stop() { session.reset(), packages.reset(), stage.restart(); }
   void build() {
     int32_t plot = 0;
-    for (const auto& [index, tile] : *session->Root.GameboardModel->data())
+    for (const auto& [index, tile] : *session->Root.GameboardModel->AllTiles())
       plot = tile->Id == TileData::kEmpty ? index : plot;
     const TileCoordinates at(plot);
     const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", plot);

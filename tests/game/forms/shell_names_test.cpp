@@ -178,7 +178,7 @@ TEST(ShellNames, AGrantPaysOnlyWhatTapsHaveLeft) {
   Timeline timeline;
   const int32_t shop = kit::District::at(2, 0);
   CityEarnings& earnings = city.sim.Earnings;
-  const int32_t coins = city.device.Blob().GetInventoryAmount("Coin");
+  const int32_t coins = city.device.blob().GetInventoryAmount("Coin");
   EXPECT_FALSE(GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {}, 1));
   const auto coming = GrantPayload::Schedule(timeline, earnings, shop, shop, nullptr, {{"Coin", 5}, {"Cone", 3}}, 1);
   EXPECT_NE(timeline.DebugString().find("GrantPayload"), std::string::npos);
@@ -188,8 +188,8 @@ TEST(ShellNames, AGrantPaysOnlyWhatTapsHaveLeft) {
   timeline.Update(1);
   coming->TimelineAction();  // nothing is left
   earnings.CollectAccumulatedGold();
-  EXPECT_EQ(city.device.Blob().GetInventoryAmount("Cone"), 3);
-  EXPECT_EQ(city.device.Blob().GetInventoryAmount("Coin"), coins);
+  EXPECT_EQ(city.device.blob().GetInventoryAmount("Cone"), 3);
+  EXPECT_EQ(city.device.blob().GetInventoryAmount("Coin"), coins);
 }
 
 TEST(ShellNames, ObjectsAreFoundByTheirPaths) {

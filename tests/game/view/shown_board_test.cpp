@@ -87,8 +87,8 @@ class ShownCity : public testing::Test {
     engine::registerComponent<SubdivisionSign>();
     city->stage.app->assets().addFolder(build_ + "/content/built-in");
     city->stage.app->assets().addFolder(build_ + "/content/delivered");
-    city->Show();
-    board.emplace(ShowBoard({city->db, city->board, city->plan, city->land, &city->device.Processor()}));
+    city->show();
+    board.emplace(ShowBoard({city->db, city->board, city->plan, city->land, &city->device.processor()}));
     city->stage.frame();
   }
 
@@ -96,7 +96,7 @@ class ShownCity : public testing::Test {
   std::string at(int32_t x, int32_t y) const {
     const auto look = [](const std::string& name) { return name.substr(name.find('_') + 1); };
     const engine::SceneObject* building = board->city.GetBuilding({x, y});
-    const GameboardView::Data* land = board->land.find({x, y});
+    const GameboardView::Data* land = board->land.Find({x, y});
     return (building ? look(building->name()) : "-") + (land && land->go ? " " + look(land->go->name()) : "");
   }
 
@@ -125,7 +125,7 @@ TEST_F(ShownCity, TakesTouchesWhereItIsDrawn) {
   const glm::vec3 way = glm::normalize(target - corner);
   const auto touches = [&](const engine::Ray& ray) {
     return TouchedBuildingOrSign(ray, *board,
-                                 {city->db, city->board, city->plan, city->land, &city->device.Processor()});
+                                 {city->db, city->board, city->plan, city->land, &city->device.processor()});
   };
   EXPECT_EQ(touches({corner - way * 5.0f, way}), TileCoordinates(5, 3));
   const engine::Ray onRoof{(low + high) * 0.5f + glm::vec3(0, 5, 0), {0, -1, 0}};
@@ -157,7 +157,7 @@ TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
 // Its roof covers the next plot, which a touch on the ground would mean.
 TEST_F(ShownCity, AnOfferedHouseTakesTouchesWhereItIsDrawn) {
   show({"..........", "..........", "....##....", "..........", ".........."});
-  city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
+  city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
   board->ghosts.Offer({4, 3}, ProtoBuilding::Find(city->db, "BuildingHome"), 0, {}, true);
   city->stage.frames(10, 0.1);
   std::optional<glm::vec3> middle;
@@ -200,7 +200,7 @@ TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
     return street ? std::ranges::count(street->children(), GameboardView::kSight, &engine::SceneObject::name) : 0;
   };
   EXPECT_EQ(stalls({4, 1}), 0);
-  city->device.Do<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
+  city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
   city->stage.frames(2);
   const std::vector<TileCoordinates> market = board->sights.Of("ProjectMarketDay");
   ASSERT_GE(market.size(), 3u);
@@ -219,7 +219,7 @@ TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
 TEST_F(ShownCity, PeopleWalkAroundStalls) {
   constexpr float kWalker = 0.365f + 0.049f, kHead = 0.24f, kGate = 0.1f;  // from the middle of the street or tile
   show({".#........", ".########.", ".#........", ".#........"});
-  city->device.Do<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
+  city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
   city->stage.frames(2);
   int seen = 0;
   for (const TileCoordinates tile : board->sights.Of("ProjectMarketDay")) {
@@ -252,7 +252,7 @@ TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
   const auto build = [&](int32_t x, const char* id, int seconds) {
     const auto home = std::make_shared<TileData>(id, 5);
     home->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + seconds * base::TimeSpan::kSecond);
-    city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{x, 1, home}});
+    city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{x, 1, home}});
     city->stage.frames(2);
   };
   const auto blooms = [&](int32_t x) {
@@ -263,7 +263,7 @@ TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
   build(1, "BuildingHomeBasic_1", 60);
   build(2, "BuildingShop", 0);
   EXPECT_EQ(blooms(0), 0);
-  city->device.Do<CompleteProject>("leaves", "ProjectWindowBoxes", base::offsetNow());
+  city->device.run<CompleteProject>("leaves", "ProjectWindowBoxes", base::offsetNow());
   city->stage.frames(3);
   build(3, "BuildingHomeBasic_1", 0);
   for (const auto& [x, flowers] : {std::pair(0, 1), std::pair(1, 0), std::pair(2, 0), std::pair(3, 1)})
@@ -274,7 +274,7 @@ TEST_F(ShownCity, UnwrapsWhatIsFinished) {
   show({".....", ".....", ".....", ".....", "....."});
   const auto tile = std::make_shared<TileData>("BuildingHome", 5);
   tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + 10 * base::TimeSpan::kSecond);
-  city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
   city->stage.frames(9, 1);
   EXPECT_TRUE(at(4, 4).starts_with("site_")) << at(4, 4);
   EXPECT_TRUE(board->city.GetBuilding({4, 4})->child("Walls").active()) << "the site must have grown by now";
@@ -300,7 +300,7 @@ TEST_F(ShownCity, ANewSiteRisesFromTheGround) {
   engine::makeObject("Motions").add<QTween>();
   const auto tile = std::make_shared<TileData>("BuildingHome", 5);
   tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + 10 * base::TimeSpan::kSecond);
-  city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
   city->stage.frame(0.016);
   const engine::SceneObject* site = board->city.GetBuilding({4, 4});
   ASSERT_TRUE(site);
@@ -314,7 +314,7 @@ TEST_F(ShownCity, ABuildingThatTheSaveRefusesWaitsForAnotherTry) {
   show({".....", ".....", ".....", ".....", "....."});
   const auto tile = std::make_shared<TileData>("BuildingHome", 5);
   tile->ConstructionTime = base::OffsetDate::utc(base::utcNow().ticks + base::TimeSpan::kSecond);
-  city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
+  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, tile}});
   int unwrapped = 0;
   const auto heard = board->city.Unwrapped.on([&](const GameboardViewCity::Unwrapping&) { ++unwrapped; });
   city->board.CityId.SetValue("nowhere");
@@ -340,7 +340,7 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
   };
   std::vector<int32_t> homes;
   for (int32_t x = 3; x < 8; ++x) homes.push_back(TileCoordinates(x, 1).index);
-  city->device.Do<MergeTiles>("0", "BuildingHome", homes);
+  city->device.run<MergeTiles>("0", "BuildingHome", homes);
   city->stage.frames(2, 0.1);
   EXPECT_EQ(gleams(), "..*..");
   board->city.SwapMaterials({5, 1}, MaterialMapType::BRIGHT);
@@ -370,17 +370,17 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   city->plan.Set({4, 2}, std::make_shared<TileData>("BuildingRoad", 1));
   city->plan.Erase({5, 3}, false);
   city->stage.frame();
-  EXPECT_TRUE(board->plan.find({4, 2})->go);
-  EXPECT_TRUE(board->plan.find({4, 3})->go) << "the next road must get a new connection";
+  EXPECT_TRUE(board->plan.Find({4, 2})->go);
+  EXPECT_TRUE(board->plan.Find({4, 3})->go) << "the next road must get a new connection";
   EXPECT_FALSE(road()->activeSelf());
-  EXPECT_FALSE(board->land.find({4, 2})->go->activeSelf());
+  EXPECT_FALSE(board->land.Find({4, 2})->go->activeSelf());
   EXPECT_FALSE(board->city.GetBuilding({5, 3})->activeSelf());
-  EXPECT_TRUE(board->plan.find({5, 3})->go) << "the new building's place must show bare land";
+  EXPECT_TRUE(board->plan.Find({5, 3})->go) << "the new building's place must show bare land";
   city->plan.ClearPlanning();
   city->stage.frame();
-  EXPECT_FALSE(board->plan.find({4, 3})->go);
+  EXPECT_FALSE(board->plan.Find({4, 3})->go);
   EXPECT_TRUE(road()->activeSelf());
-  EXPECT_TRUE(board->land.find({4, 2})->go->activeSelf());
+  EXPECT_TRUE(board->land.Find({4, 2})->go->activeSelf());
   EXPECT_TRUE(board->city.GetBuilding({5, 3})->activeSelf());
 }
 
@@ -388,7 +388,7 @@ TEST_F(ShownCity, EachLayerKeepsTheLookOfATileWhileItIsPlannedAgain) {
   show({"......", "......", "......", "...##.", "......"});
   const TileCoordinates plot(5, 3);
   const auto pales = [&] {
-    return board->plan.find(plot)->go->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT");
+    return board->plan.Find(plot)->go->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT");
   };
   const auto plan = [&](const char* building) {
     city->plan.Set(plot, std::make_shared<TileData>(building, 1));
@@ -408,7 +408,7 @@ TEST_F(ShownCity, ALiftedBuildingLeavesLandOnAllItsTiles) {
   city->plan.Erase({4, 3}, false);
   city->stage.frame();
   for (const TileCoordinates tile : {TileCoordinates(4, 3), {5, 3}, {4, 4}, {5, 4}})
-    EXPECT_TRUE(board->plan.find(tile)->go) << tile.ToString();
+    EXPECT_TRUE(board->plan.Find(tile)->go) << tile.ToString();
 }
 
 TEST_F(ShownCity, MarksWhatTheToolActsOn) {
@@ -438,8 +438,8 @@ TEST_F(ShownCity, MarksWhatTheToolActsOn) {
     EXPECT_EQ(marked(), tiles) << base::nameOf(mode);
   }
   city->plan.BuildMode.SetValue(BuildModeType::ZONE);
-  EXPECT_EQ(board->land.find({4, 3})->go->layer(), engine::Layer::Overlay);
-  EXPECT_EQ(board->land.find({2, 4})->go->layer(), engine::Layer::Board);
+  EXPECT_EQ(board->land.Find({4, 3})->go->layer(), engine::Layer::Overlay);
+  EXPECT_EQ(board->land.Find({2, 4})->go->layer(), engine::Layer::Board);
 }
 
 TEST_F(ShownCity, PaintsByPalettes) {
@@ -468,7 +468,7 @@ TEST_F(ShownCity, WallsThatDifferByTheirPatternShareAMaterial) {
   };
   wall().materials().front()->values.set(engine::propertyId("_DesignerTilingData"), glm::vec4(1, 2, 3, 4));
   engine::load<BoardLook>("board/look")->TilingMaterial = engine::Ref<engine::MaterialAsset>(&shared);
-  city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{5, 3, std::make_shared<TileData>("BuildingHome", 9)}});
+  city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{5, 3, std::make_shared<TileData>("BuildingHome", 9)}});
   city->stage.frame();
   EXPECT_EQ(wall().materials().front(), shared.material());
   engine::ValueBlock values;
@@ -479,14 +479,14 @@ TEST_F(ShownCity, WallsThatDifferByTheirPatternShareAMaterial) {
 TEST_F(ShownCity, TurnsOpenedLandOverAwayFromItsSign) {
   show({"....", "....", "....", "....", "....", "...."});
   ASSERT_TRUE(board->land.SignAt({2, 5}));
-  city->device.Do<UnlockLandSubdivision>("0", "meadow");
+  city->device.run<UnlockLandSubdivision>("0", "meadow");
   city->stage.frames(6, 0.1);
   EXPECT_TRUE(at(2, 5).starts_with("- lawn")) << at(2, 5);
   EXPECT_EQ(at(0, 0), "- paper") << "the farthest corner must come last";
   city->stage.frames(20, 0.1);
   EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
   EXPECT_FALSE(board->land.IsTurning());
-  EXPECT_EQ(board->land.find({0, 0})->go->transform().localPosition().y, 0);
+  EXPECT_EQ(board->land.Find({0, 0})->go->transform().localPosition().y, 0);
 }
 
 TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
@@ -496,7 +496,7 @@ TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
   ASSERT_TRUE(sign);
   const auto size = [&sign] { return sign->transform().localScale().x; };
   EXPECT_EQ(size(), 1);
-  city->device.Do<UnlockLandSubdivision>("0", "meadow");
+  city->device.run<UnlockLandSubdivision>("0", "meadow");
   city->stage.frames(40, 0.1);
   ASSERT_TRUE(sign) << "it must not be replaced";
   EXPECT_FLOAT_EQ(size(), 1.3f);
@@ -507,7 +507,7 @@ TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
 
 TEST_F(ShownCity, ShowsAllOfTheNewLandWhenTheToolsOpen) {
   show({"....", "....", "...."});
-  city->device.Do<UnlockLandSubdivision>("0", "meadow");
+  city->device.run<UnlockLandSubdivision>("0", "meadow");
   city->stage.frames(2, 0.1);
   city->plan.IsBuildPanel.SetValue(true);
   city->stage.frame();
@@ -519,7 +519,7 @@ TEST_F(ShownCity, LandOpensOnlyAfterItsAnnouncement) {
   for (const bool leaves : {false, true}) {
     show({"....", "....", "...."});
     board->land.IsAnnouncementPending = [](const std::string&) { return true; };
-    city->device.Do<UnlockLandSubdivision>("0", "meadow");
+    city->device.run<UnlockLandSubdivision>("0", "meadow");
     city->plan.IsBuildPanel.SetValue(true);
     board->land.FinishUnlocks();  // called when a minigame starts, too
     city->stage.frames(50, 0.1);
@@ -535,8 +535,8 @@ TEST_F(ShownCity, LandOpensOnlyAfterItsAnnouncement) {
 
 TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   show({".....", ".....", ".....", "..###", "....."});
-  city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
-  const auto plants = [&](TileCoordinates tile) { return board->land.find(tile)->go->children().size(); };
+  city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
+  const auto plants = [&](TileCoordinates tile) { return board->land.Find(tile)->go->children().size(); };
   const TileCoordinates wild = plants({4, 4}) > plants({4, 2}) ? TileCoordinates{4, 4} : TileCoordinates{4, 2};
   const size_t before = plants(wild);
   board->ghosts.Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, false);
@@ -549,7 +549,7 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
 
 TEST_F(ShownCity, AnOfferedHouseMakesRoomForAPlan) {
   show({".....", ".....", ".....", "..###", "....."});
-  city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
+  city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
   board->ghosts.Offer({4, 4}, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, true);
   float size = -1;
   for (const bool planned : {false, true, false}) {
@@ -567,12 +567,12 @@ TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
   engine::makeObject("Motions").add<QTween>();
   const auto sizes = [&] {
     float sum = 0;
-    for (const engine::SceneObject* part : board->land.find({4, 4})->go->children())
+    for (const engine::SceneObject* part : board->land.Find({4, 4})->go->children())
       sum += part->transform().localScale().x;
     return sum;
   };
   for (const char* next : {"BuildingHome", "BuildingEmpty"}) {
-    city->device.Do<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, std::make_shared<TileData>(next, 9)}});
+    city->device.run<ModifyCity>("0", std::vector{ModifyCityAction{4, 4, std::make_shared<TileData>(next, 9)}});
     city->stage.frame();
   }
   const float first = sizes();
@@ -582,8 +582,8 @@ TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
 
 TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   show({".....", ".....", ".....", "..###", "....."});
-  city->device.Blob().Flags.Set("MaxCaps", 3);  // room for some
-  kit::acceptSave(city->device.Processor());
+  city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
+  kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
   board->ghosts.Offer({4, 2}, home, 1, {}, false);
   board->ghosts.Offer({4, 4}, home, 1, {}, true);
@@ -661,7 +661,7 @@ TEST_F(ShownCity, PlantsShrinkAwayForAPlanAndGrowAgainAfterIt) {
   engine::makeObject("Motions").add<QTween>();
   const auto plantOn = [&](TileCoordinates tile) {
     engine::Ref<engine::SceneObject> plant;
-    for (engine::SceneObject* child : board->land.find(tile)->go->children()) {
+    for (engine::SceneObject* child : board->land.Find(tile)->go->children()) {
       if (child->name() != "Model" && child->below<engine::MeshRenderer>()) plant = engine::Ref(child);
     }
     return plant;
@@ -673,7 +673,7 @@ TEST_F(ShownCity, PlantsShrinkAwayForAPlanAndGrowAgainAfterIt) {
   const float size = plant->transform().localScale().y;
   city->plan.Set(tile, std::make_shared<TileData>("BuildingHome", 1));
   city->stage.frame(0.02);
-  EXPECT_FALSE(board->land.find(tile)->go->active());
+  EXPECT_FALSE(board->land.Find(tile)->go->active());
   ASSERT_TRUE(plant && plant->active());
   EXPECT_GT(plant->transform().localScale().y, 0.5f * size);
   city->stage.frames(20, 0.02);

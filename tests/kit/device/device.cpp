@@ -42,8 +42,8 @@ base::Task<sdk::Result<StorageError>> NoServices::DeleteBlob(sdk::BlobId, sdk::B
 }
 
 bool ShakyFiles::Write(const std::string& path, std::string_view bytes, size_t start) {
-  if (Full) throw base::IoError(base::IoKind::NoSpace, "no space");
-  const bool spoils = Left == 0 && !dead_;
+  if (full) throw base::IoError(base::IoKind::NoSpace, "no space");
+  const bool spoils = left == 0 && !dead_;
   if (spoils) SaveFiles::Write(path, bytes.substr(0, bytes.size() / 2), start);
   step();
   return spoils ? SaveFiles::Read(path).substr(start) == bytes : SaveFiles::Write(path, bytes, start);
@@ -51,52 +51,52 @@ bool ShakyFiles::Write(const std::string& path, std::string_view bytes, size_t s
 
 void ShakyFiles::step() {
   if (dead_) throw base::Error("gone");
-  if (Left < 0 || Left-- > 0 || Lies) return;
-  dead_ = Dies;
+  if (left < 0 || left-- > 0 || lies) return;
+  dead_ = dies;
   throw base::IoError(base::IoKind::NoSpace, "no space");
 }
 
 Device::Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id)
-    : Player(player), Id(id), server_(server), definitions_(definitions) {
+    : player(player), id(id), server_(server), definitions_(definitions) {
   onlyTrouble();
 }
 
 Device::Session::Session(Device& device)
     : context({.ClientServer = game::ClientServerType::Client,
                .AppId = "1",
-               .PrimaryPid = &device.Player,
-               .DeviceId = &device.Id,
+               .PrimaryPid = &device.player,
+               .DeviceId = &device.id,
                .ProtoDB = &device.definitions_,
                .Patcher = std::make_shared<game::CompositePatcher>(),
-               .ExpressionContext = device.Expressions,
-               .ServiceLocator = device.Services.get()}),
-      blob(device.Player.Value(), &device.definitions_, context.Patcher()),
-      save(blob, device.Folder.path(), device.Files,
-           device.CopiesToDisk ? game::FlushedCopy::In(device.Folder.path(), game::PlayerSave::FileNames(),
+               .ExpressionContext = device.expressions,
+               .ServiceLocator = device.services.get()}),
+      blob(device.player.Value(), &device.definitions_, context.Patcher()),
+      save(blob, device.folder.path(), device.files,
+           device.copiesToDisk ? game::FlushedCopy::In(device.folder.path(), game::PlayerSave::FileNames(),
                                                        std::to_string(device.powerOns_))
                                : nullptr),
       processor(context, device.server_, blob, save, "") {}
 
-void Device::LosePower() {
-  const std::string copy = Folder.file(game::FlushedCopy::kFileName);
+void Device::losePower() {
+  const std::string copy = folder.file(game::FlushedCopy::kFileName);
   const base::OptText onDisk = base::fileExists(copy) ? base::OptText(base::readFile(copy)) : std::nullopt;
-  Kill();
+  kill();
   if (onDisk)
     base::writeFile(copy, *onDisk);
   else
     base::removeFile(copy);
   for (const std::string& name : game::PlayerSave::FileNames()) {
-    if (base::fileExists(Folder.file(name))) base::writeFile(Folder.file(name), "");
+    if (base::fileExists(folder.file(name))) base::writeFile(folder.file(name), "");
   }
   ++powerOns_;
 }
 
-bool Device::Start() {
+bool Device::start() {
   session_ = std::make_unique<Session>(*this);
   while (!session_->processor.ReadFiles()) {
   }
   session_->save.Blob.TryLoad();
-  session_->processor.GiveWayTo(Player.Value());
+  session_->processor.GiveWayTo(player.Value());
   session_->processor.RecoverBlobIfCorruptAsync().value();
   try {
     session_->processor.InitializeLastProcessedChecksum();

@@ -20,7 +20,7 @@ class NoServices : public game::IServiceLocator, public sdk::IStorageService {
   }
   base::Task<std::optional<game::PurchaseRecord>> ValidateReceipt(sdk::Pid, std::string) override;
   base::Task<sdk::Result<std::string, std::string>> Impersonate(sdk::Pid) override;
-  void Track(std::string event, std::string, base::Value) override { Tracked.push_back(std::move(event)); }
+  void Track(std::string event, std::string, base::Value) override { tracked.push_back(std::move(event)); }
   base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> blobIds, bool isAppend,
                                                 bool deleteOnGet) override;
   base::Task<sdk::BlobDataResult> GetBlob(sdk::BlobId blobId, sdk::BlobType type,
@@ -31,23 +31,23 @@ class NoServices : public game::IServiceLocator, public sdk::IStorageService {
   base::Task<sdk::Result<sdk::StorageError>> DeleteBlob(sdk::BlobId blobId, sdk::BlobType type,
                                                         std::optional<sdk::Cas> cas) override;
 
-  std::vector<std::string> Tracked;
+  std::vector<std::string> tracked;
 };
 
 // A disk that fails one call, or on which the program dies. A failed write leaves half of its bytes; with `Lies` it
 // reports success all the same.
 class ShakyFiles final : public game::SaveFiles {
  public:
-  int Left = -1;      // calls until it fails; below 0: never
-  bool Dies = false;  // and all later calls fail
-  bool Lies = false;
-  bool Full = false;  // nothing can be written
-  int Blind = 0;      // number of reads that fail, as if the device had no file handles left
-  bool Dead() const { return dead_; }
+  int left = -1;      // calls until it fails; below 0: never
+  bool dies = false;  // and all later calls fail
+  bool lies = false;
+  bool full = false;  // nothing can be written
+  int blind = 0;      // number of reads that fail, as if the device had no file handles left
+  bool dead() const { return dead_; }
 
   bool Exists(const std::string& path) override { return step(), SaveFiles::Exists(path); }
   std::string Read(const std::string& path) override {
-    if (Blind > 0 && Blind--) throw base::IoError(base::IoKind::Other, "too many open files");
+    if (blind > 0 && blind--) throw base::IoError(base::IoKind::Other, "too many open files");
     return step(), SaveFiles::Read(path);
   }
   bool Write(const std::string& path, std::string_view bytes, size_t start) override;
@@ -80,25 +80,25 @@ class Device {
   Device(game::IEndpointCaller& server, const game::IProtoDatabase& definitions, sdk::Pid player, int64_t id = 0);
 
   // Loads the save as the game does at its start. False if save and pending actions did not match.
-  bool Start();
-  void Kill() { session_.reset(); }
+  bool start();
+  void kill() { session_.reset(); }
   // Loses everything that the system has not yet written to the disk.
-  void LosePower();
+  void losePower();
 
-  game::PlayerBlob& Blob() { return session_->blob; }
-  game::ClientTransactionProcessor& Processor() { return session_->processor; }
+  game::PlayerBlob& blob() { return session_->blob; }
+  game::ClientTransactionProcessor& processor() { return session_->processor; }
   template <class T, class... A>
-  game::TransactionResultPtr Do(A&&... arguments) {
-    return Processor().CommitAsync(std::make_shared<T>(std::forward<A>(arguments)...)).value();
+  game::TransactionResultPtr run(A&&... arguments) {
+    return processor().CommitAsync(std::make_shared<T>(std::forward<A>(arguments)...)).value();
   }
 
-  game::Observable<sdk::Pid> Player;
-  game::Observable<int64_t> Id;
-  base::TempFolder Folder;
-  std::shared_ptr<game::SaveFiles> Files = std::make_shared<game::SaveFiles>();
-  bool CopiesToDisk = false;
-  std::shared_ptr<game::IServiceLocator> Services = std::make_shared<NoServices>();
-  game::ProtoExpressionBaseEvalContext* Expressions = nullptr;
+  game::Observable<sdk::Pid> player;
+  game::Observable<int64_t> id;
+  base::TempFolder folder;
+  std::shared_ptr<game::SaveFiles> files = std::make_shared<game::SaveFiles>();
+  bool copiesToDisk = false;
+  std::shared_ptr<game::IServiceLocator> services = std::make_shared<NoServices>();
+  game::ProtoExpressionBaseEvalContext* expressions = nullptr;
 
  private:
   struct Session {

@@ -60,15 +60,15 @@ game::CitySession District::begin(const std::function<void(game::ContentMaker&)>
     content.add<game::ProtoSetting>("happinessDelaySeconds").stringValue = "1";
     if (more) more(content);
   });
-  device.Start();
-  return {db, device.Blob(), host, &device.Processor()};
+  device.start();
+  return {db, device.blob(), host, &device.processor()};
 }
 
 District::District(const Map& map, const std::function<void(game::ContentMaker&)>& more) : city(begin(more)) {
-  heard_ += board.RoadsChanged.on([this] { ++RouteClears; });
-  heard_ += board.EconomyChanged.on([this](bool) { ++RateRuns; });
-  heard_ += board.PlotFilled.on([this](game::TileCoordinates) { ++FilledPlots; });
-  heard_ += board.Counted.on([this](const game::GameCount& count) { Counts.push_back(count); });
+  heard_ += board.RoadsChanged.on([this] { ++routeClears; });
+  heard_ += board.EconomyChanged.on([this](bool) { ++rateRuns; });
+  heard_ += board.PlotFilled.on([this](game::TileCoordinates) { ++filledPlots; });
+  heard_ += board.Counted.on([this](const game::GameCount& count) { counts.push_back(count); });
   const auto city = std::make_shared<game::CityData>();
   for (int32_t y = 0; y < static_cast<int32_t>(map.size()); ++y) {
     for (int32_t x = 0; x < static_cast<int32_t>(map[static_cast<size_t>(y)].size()); ++x) {
@@ -84,15 +84,15 @@ District::District(const Map& map, const std::function<void(game::ContentMaker&)
       }
     }
   }
-  device.Blob().Cities.Set("0", city);
-  device.Blob().Inventory.Set("Coin", 1000);
-  kit::acceptSave(device.Processor());
-  Show();
+  device.blob().Cities.Set("0", city);
+  device.blob().Inventory.Set("Coin", 1000);
+  kit::acceptSave(device.processor());
+  show();
 }
 
 void District::build(int32_t x, int32_t y, char letter) {
   const auto tile = std::make_shared<game::TileData>(buildingOf(letter), at(x, y));
-  device.Do<game::ModifyCity>("0", std::vector{game::ModifyCityAction{x, y, tile}});
+  device.run<game::ModifyCity>("0", std::vector{game::ModifyCityAction{x, y, tile}});
 }
 
 }  // namespace kit

@@ -26,11 +26,11 @@ class District : game::IEndpointCaller {
   static int32_t at(int32_t x, int32_t y) { return game::TileCoordinates::Index(x, y); }
   // By an action, as in the game.
   void build(int32_t x, int32_t y, char letter);
-  void Show() { board.Start().value(); }  // again, after the save was changed by hand
+  void show() { board.Start().value(); }  // again, after the save was changed by hand
 
   // ---- what it has reported ----
-  int RouteClears = 0, RateRuns = 0, FilledPlots = 0;
-  std::vector<game::GameCount> Counts;
+  int routeClears = 0, rateRuns = 0, filledPlots = 0;
+  std::vector<game::GameCount> counts;
 
   Stage stage;
   engine::SceneObject& host = engine::makeObject("session");

@@ -29,10 +29,10 @@ const base::Value& Line::reply(base::Value& last, std::string_view question, bas
 }
 
 base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText) {
-  const Trouble trouble = Next();
+  const Trouble trouble = next();
   if (trouble == Trouble::Down || trouble == Trouble::AnswerLost || trouble == Trouble::Late)
     return base::faulted<game::InitEndpointResponse>(base::Error("no line"));
-  const game::InitEndpointResponse response = server_.Init(Player);
+  const game::InitEndpointResponse response = server_.init(player);
   if (response.IsDamaged) return base::finished(response);
   if (trouble == Trouble::AnswerDamaged && response.InitResult->Blob)
     response.InitResult->Blob->resize(response.InitResult->Blob->size() / 3);
@@ -44,7 +44,7 @@ base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText
   try {
     auto parsed = game::EndpointResultParser::ParseInitResponse(
         200, reply(lastInit_, question, std::move(answer), trouble), question);
-    if (ServerTime) parsed.ServerTime = ServerTime;
+    if (serverTime) parsed.ServerTime = serverTime;
     return base::finished(std::move(parsed));
   } catch (const base::BadFormat& error) {
     return base::faulted<game::InitEndpointResponse>(error);
@@ -52,10 +52,10 @@ base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText
 }
 
 game::BatchResult Line::deliver(const Sent& sent) {
-  return server_.Batch(sent.player, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(sent.batch));
+  return server_.batch(sent.player, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(sent.batch));
 }
 
-void Line::DeliverLate() {
+void Line::deliverLate() {
   for (const Sent& sent : std::exchange(late_, {})) deliver(sent);
 }
 
@@ -64,21 +64,21 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
     return base::finished(game::BatchEndpointResponse{
         {}, std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception, why})});
   };
-  const Trouble trouble = Next();
+  const Trouble trouble = next();
   if (trouble == Trouble::Down) return failed("no line");
-  if (args.Batch->Transactions.size() > MostActions) {
+  if (args.Batch->Transactions.size() > mostActions) {
     const auto refused = std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception});
     return base::finished(game::BatchEndpointResponse{413, refused});
   }
-  const Sent sent{Player, GeneratedSerializer::Serialize(args)};
+  const Sent sent{player, GeneratedSerializer::Serialize(args)};
   if (trouble == Trouble::Late) {
     late_.push_back(sent);
     return failed("timeout");
   }
   if (trouble == Trouble::Twice) deliver(sent);
   game::BatchResult result = deliver(sent);
-  if (MostResults && result.TransactionResults.size() > *MostResults) result.TransactionResults.resize(*MostResults);
-  DeliverLate();
+  if (mostResults && result.TransactionResults.size() > *mostResults) result.TransactionResults.resize(*mostResults);
+  deliverLate();
   if (trouble == Trouble::AnswerLost) return failed("line lost");
   if (trouble == Trouble::AnswerDamaged) return base::faulted<game::BatchEndpointResponse>(base::BadFormat("damaged"));
   const std::string question = args.Batch->Guid.text();
@@ -92,9 +92,9 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
 }
 
 base::Task<bool> Line::CallGiveBackEndpointAsync(game::SaveGivenBack save) {
-  const Trouble trouble = Next();
+  const Trouble trouble = next();
   if (trouble == Trouble::Down) return base::finished(false);
-  server_.TakeBack(Player, save);
+  server_.takeBack(player, save);
   return base::finished(trouble == Trouble::None);
 }
 

@@ -15,14 +15,14 @@ class Line final : public game::IEndpointCaller {
   enum class Trouble { None, Down, AnswerLost, AnswerDamaged, Late, Twice, OldAnswer };
   static constexpr int kTroubles = 7;
 
-  Line(backend::GameServer& server, sdk::Pid player) : Player(player), server_(server) {}
-  sdk::Pid Player;  // who is logged in
-  std::function<Trouble()> Next = [] { return Trouble::None; };
-  std::optional<base::Date> ServerTime;  // told with the next answers, as the services do
-  std::optional<size_t> MostResults;     // a server that leaves later actions of a batch unanswered
-  size_t MostActions = SIZE_MAX;         // larger batches are refused
+  Line(backend::GameServer& server, sdk::Pid player) : player(player), server_(server) {}
+  sdk::Pid player;  // who is logged in
+  std::function<Trouble()> next = [] { return Trouble::None; };
+  std::optional<base::Date> serverTime;  // told with the next answers, as the services do
+  std::optional<size_t> mostResults;     // a server that leaves later actions of a batch unanswered
+  size_t mostActions = SIZE_MAX;         // larger batches are refused
 
-  void DeliverLate();  // what is still on its way
+  void deliverLate();  // what is still on its way
   base::Task<game::InitEndpointResponse> CallInitEndpointAsync(base::OptText initLabel) override;
   base::Task<game::BatchEndpointResponse> CallBatchEndpointAsync(game::BatchEndpointArgs args) override;
   base::Task<bool> CallGiveBackEndpointAsync(game::SaveGivenBack save) override;

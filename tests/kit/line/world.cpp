@@ -11,30 +11,30 @@
 
 namespace kit {
 
-World::World(backend::GameServerOptions options) : Server(Players, Shelf, options) {
+World::World(backend::GameServerOptions options) : server(players, shelf, options) {
   game::RegisterActions();
-  game::TransactionExpressionFunctionRegistry::RegisterFunctions(*Expressions.FunctionTable);
-  for (Device* device : {&Phone, &Tablet}) {
-    device->Expressions = &Expressions;
-    device->Services = std::make_shared<backend::GameServices>(Players, nullptr);
-    device->Start();
+  game::TransactionExpressionFunctionRegistry::RegisterFunctions(*expressions.FunctionTable);
+  for (Device* device : {&phone, &tablet}) {
+    device->expressions = &expressions;
+    device->services = std::make_shared<backend::GameServices>(players, nullptr);
+    device->start();
   }
 }
 
-void World::Begin(Device& device) {
-  ASSERT_TRUE(device.Do<game::NewPlayer>(true)->IsSuccess());
-  ASSERT_TRUE(device.Do<game::NewCity>("0", Now())->IsSuccess());
+void World::begin(Device& device) {
+  ASSERT_TRUE(device.run<game::NewPlayer>(true)->IsSuccess());
+  ASSERT_TRUE(device.run<game::NewCity>("0", now())->IsSuccess());
 }
 
-void World::Mark(Device& device) {
-  const auto result = device.Do<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
-                                                           std::vector<game::CurrencyPair>{{"Marker", 1}}, Now());
+void World::mark(Device& device) {
+  const auto result = device.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
+                                                            std::vector<game::CurrencyPair>{{"Marker", 1}}, now());
   ASSERT_TRUE(result->IsSuccess()) << result->ToString();
 }
 
-int32_t World::StoredChecksum() {
-  game::PlayerBlob stored(Player, Shelf.Get({}, {}).get(), nullptr);
-  stored.Deserialize(Players.save(Player).User, true);
+int32_t World::storedChecksum() {
+  game::PlayerBlob stored(player, shelf.get({}, {}).get(), nullptr);
+  stored.Deserialize(players.save(player).User, true);
   return stored.ComputeChecksum();
 }
 

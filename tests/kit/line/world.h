@@ -12,24 +12,24 @@ class World {
  public:
   explicit World(backend::GameServerOptions options = {});
 
-  void Begin(Device& device);  // as the game does for a new player
-  void Settle(sdk::Pid other) { Players.keep(other, {.User = R"({"Cities":{"0":{}}})", .Cas = 1}); }  // can be visited
+  void begin(Device& device);  // as the game does for a new player
+  void settle(sdk::Pid other) { players.keep(other, {.User = R"({"Cities":{"0":{}}})", .Cas = 1}); }  // can be visited
   // Adds one to an item that nothing else changes, by an action that is never refused.
-  void Mark(Device& device);
-  int32_t MarksOf(Device& device) { return device.Blob().GetInventoryAmount("Marker"); }
-  base::OffsetDate Now() const { return base::offsetNow(); }
-  int32_t StoredChecksum();  // checksum of the server's copy
+  void mark(Device& device);
+  int32_t marksOf(Device& device) { return device.blob().GetInventoryAmount("Marker"); }
+  base::OffsetDate now() const { return base::offsetNow(); }
+  int32_t storedChecksum();  // checksum of the server's copy
 
-  const std::shared_ptr<base::ManualClock> Clock = std::make_shared<base::ManualClock>();
-  const base::Hold UsesClock = base::useClock(Clock);
-  const sdk::Pid Player{20000000001};
-  base::TempFolder Folder;
-  backend::Players Players{Folder.path(), base::Flush::Never};
-  backend::DefinitionsShelf Shelf{Folder.path(), shippedDefinitions()};
-  backend::GameServer Server;
-  kit::Line Line{Server, Player};
-  game::ProtoExpressionBaseEvalContext Expressions;
-  Device Phone{Line, *Shelf.Get({}, {}), Player, 1001}, Tablet{Line, *Shelf.Get({}, {}), Player, 1002};
+  const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
+  const base::Hold usesClock = base::useClock(clock);
+  const sdk::Pid player{20000000001};
+  base::TempFolder folder;
+  backend::Players players{folder.path(), base::Flush::Never};
+  backend::DefinitionsShelf shelf{folder.path(), shippedDefinitions()};
+  backend::GameServer server;
+  kit::Line line{server, player};
+  game::ProtoExpressionBaseEvalContext expressions;
+  Device phone{line, *shelf.get({}, {}), player, 1001}, tablet{line, *shelf.get({}, {}), player, 1002};
 };
 
 }  // namespace kit

@@ -11,10 +11,10 @@ namespace kit {
 
 PlayedCity::PlayedCity(bool story) : root(&play()) {
   stage.frames(130);  // until the loading screen is gone and the camera stands still
-  if (!story) HearOut();
+  if (!story) hearOut();
 }
 
-void PlayedCity::HearOut() {
+void PlayedCity::hearOut() {
   const game::QuestStory* story = game::QuestStory::Instance();
   for (int frame = 0; frame < 2000 && (game::ToDoList::Busy() || game::ToDoList::OuterInstance().Controller() ||
                                        (story && story->IsTelling()));
@@ -26,13 +26,13 @@ void PlayedCity::HearOut() {
   }
 }
 
-void PlayedCity::StartAt(std::string_view quest) {
+void PlayedCity::startAt(std::string_view quest) {
   const auto quests = root->ProtoDB->GetDataByType<game::ProtoQuest>();
   const auto before = std::ranges::find(quests, quest, &game::ProtoQuest::nextQuestId);
   if (before == quests.end()) throw base::NotFound("No quest leads to " + std::string(quest));
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue((*before).id);
   acceptSave(*root->TransactionProcessor);
-  HearOut();
+  hearOut();
 }
 
 bool PlayedCity::until(const std::function<bool()>& there) {

@@ -41,9 +41,9 @@ base::Task<game::BatchEndpointResponse> LivingTown::CallBatchEndpointAsync(game:
 game::CitySession LivingTown::begin() {
   game::RegisterActions();
   if (!db.LoadFile(shippedDefinitions())) throw base::NotFound("The build has made no definitions.");
-  device.Files = std::make_shared<FilesInMemory>();
-  device.Start();
-  return {db, device.Blob(), host, &device.Processor()};
+  device.files = std::make_shared<FilesInMemory>();
+  device.start();
+  return {db, device.blob(), host, &device.processor()};
 }
 
 LivingTown::LivingTown(int buildings, int level, bool allWon) : city(begin()) {
@@ -61,7 +61,7 @@ LivingTown::LivingTown(int buildings, int level, bool allWon) : city(begin()) {
       plan->TileDict.Set(index, std::make_shared<game::TileData>(id, index));
     }
   }
-  game::PlayerBlob& blob = device.Blob();
+  game::PlayerBlob& blob = device.blob();
   for (const char* flag : {"cars", "recalculating", "complaints"}) blob.Flags.Set(flag, 1);
   for (const game::ProtoQuest& quest : db.GetDataByType<game::ProtoQuest>()) {
     if (allWon && quest.nextQuestId.empty()) blob.CompletedQuest.SetValue(quest.id);
@@ -73,32 +73,32 @@ LivingTown::LivingTown(int buildings, int level, bool allWon) : city(begin()) {
     blob.Citizens.Add(hero);
   }
   blob.Cities.Set("0", plan);
-  kit::acceptSave(device.Processor());
+  kit::acceptSave(device.processor());
   board.Start().value();
 }
 
-void LivingTown::Put(game::TileCoordinates tile, const std::string& building) {
+void LivingTown::put(game::TileCoordinates tile, const std::string& building) {
   board.City()->TileDict.Set(tile.index, std::make_shared<game::TileData>(building, tile.index));
 }
 
-void LivingTown::Live(double seconds, double frame) {
+void LivingTown::live(double seconds, double frame) {
   for (; seconds > 0; seconds -= frame) {
     if ((sinceSync_ += frame) > kSyncSeconds) {
       sinceSync_ = 0;
-      device.Processor().SynchronizeAsync();
+      device.processor().SynchronizeAsync();
     }
     stage.frame(frame);
     city.Update(static_cast<float>(frame));
   }
 }
 
-void LivingTown::LiveUntilRatesAreKnown() {
-  do Live(1, 1.0 / 60);
+void LivingTown::liveUntilRatesAreKnown() {
+  do live(1, 1.0 / 60);
   while (rates.Simulating());
 }
 
-int64_t LivingTown::Collected(const std::string& item) {
-  int64_t all = device.Blob().GetInventoryAmount(item);
+int64_t LivingTown::collected(const std::string& item) {
+  int64_t all = device.blob().GetInventoryAmount(item);
   for (const auto& [tile, held] : board.City()->TapToCollect) all += held->Payload.valueOr(item, 0);
   return all;
 }

@@ -21,10 +21,10 @@ class LivingTown : game::IEndpointCaller {
   // the town's earnings wait on its roofs.
   explicit LivingTown(int buildings, int level = 1, bool allWon = false);
 
-  void Live(double seconds, double frame = 0.25);
-  void LiveUntilRatesAreKnown();
-  void Put(game::TileCoordinates tile, const std::string& building);
-  int64_t Collected(const std::string& item);  // including what waits for a tap
+  void live(double seconds, double frame = 0.25);
+  void liveUntilRatesAreKnown();
+  void put(game::TileCoordinates tile, const std::string& building);
+  int64_t collected(const std::string& item);  // including what waits for a tap
 
   Stage stage;
   game::ProtoDatabase db;

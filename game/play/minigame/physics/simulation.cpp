@@ -73,7 +73,7 @@ void Simulation::step() {
   for (float elapsed = 0; elapsed < timestep;) {
     const float part = freeTime(timestep - elapsed);
     for (Sphere& body : points) body.velocity += gravity * part;
-    for (size_t i = 0; i < points.size(); ++i) Collide(points[i], around(i, points[i].position), part);
+    for (size_t i = 0; i < points.size(); ++i) collide(points[i], around(i, points[i].position), part);
     for (Sphere& body : points) body.Integrate(part);
     elapsed += part;
     time -= part;
@@ -83,7 +83,7 @@ void Simulation::step() {
 // The time until the first contact, found by halving; never 0.
 float Simulation::freeTime(float remaining) {
   float part = remaining;
-  for (float t = remaining; Test(t); t /= 2) {
+  for (float t = remaining; test(t); t /= 2) {
     part = t;
     if (t <= kShortestStepSeconds) break;
   }
@@ -112,7 +112,7 @@ Simulation::Near& Simulation::around(size_t body, const glm::vec3& place) {
   return near;
 }
 
-bool Simulation::Test(float t) {
+bool Simulation::test(float t) {
   for (size_t i = 0; i < points.size(); ++i) {
     const Sphere& body = points[i];
     const glm::vec3 p = body.Sample(t);
@@ -130,17 +130,17 @@ bool Simulation::Test(float t) {
   return false;
 }
 
-void Simulation::Collide(Sphere& body, Near& near, float step) {
+void Simulation::collide(Sphere& body, Near& near, float step) {
   for (WorldPlane& plane : worldPlanes) {
     if (!meets(plane, body.position, body)) continue;
     callHandlers(body, plane, plane.normal);
-    Impulse(body, plane.elastic, plane.friction, plane.normal, step);
+    impulse(body, plane.elastic, plane.friction, plane.normal, step);
   }
   const auto bounce = [&](auto& shape) {
     const auto offset = meets(shape, body.position, body);
     if (!offset) return;
     callHandlers(body, shape, *offset);
-    Impulse(body, shape.elastic, shape.friction, unit(*offset), step);
+    impulse(body, shape.elastic, shape.friction, unit(*offset), step);
   };
   for (WorldSphere* peg : near.spheres) bounce(*peg);
   for (WorldLineSweptSphere* rail : near.rails) bounce(*rail);
@@ -152,7 +152,7 @@ void Simulation::Collide(Sphere& body, Near& near, float step) {
 }
 
 // Adds forces that the next integration turns into speed: the bounce, and friction, which can at most stop the sliding.
-void Simulation::Impulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step) {
+void Simulation::impulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step) {
   const float bounce = (body.elastic + elastic) * 0.5f, grip = (body.friction + friction) * 0.5f;
   const glm::vec3 into = glm::dot(body.velocity, -normal) * -normal, along = body.velocity - into;
   const float push = (1 + bounce) * glm::length(into) * body.mass;

@@ -33,11 +33,11 @@ class Simulation {
     std::vector<WorldLineSweptSphere*> rails;
   };
   void step();
-  bool Test(float t);
+  bool test(float t);
   float freeTime(float remaining);
   Near& around(size_t body, const glm::vec3& place);
-  void Collide(Sphere& body, Near& near, float step);
-  void Impulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step);
+  void collide(Sphere& body, Near& near, float step);
+  void impulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step);
   std::vector<Near> near_;
 };
 

@@ -6,7 +6,7 @@
 namespace content {
 namespace {
 
-TEST(SeldomStory, SuitsPlayersWhoComeOnceADay) { PlayWeeks({.each = 20, .aDay = 1, .earnsAnHour = 450'000}, 19, 28); }
+TEST(SeldomStory, SuitsPlayersWhoComeOnceADay) { playWeeks({.each = 20, .aDay = 1, .earnsAnHour = 450'000}, 19, 28); }
 
 }  // namespace
 }  // namespace content

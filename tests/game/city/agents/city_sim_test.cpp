@@ -38,9 +38,9 @@ struct Town : District {
           for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
           content.add<ProtoSetting>("maxOutingDistance").stringValue = "20";
         }) {
-    device.Blob().Flags.Set("cars", 1);
-    kit::acceptSave(device.Processor());
-    Show();
+    device.blob().Flags.Set("cars", 1);
+    kit::acceptSave(device.processor());
+    show();
     rates.Recalculate();
   }
   void live(int seconds) {
@@ -69,8 +69,8 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   const int32_t coins = (*waiting)->Items().valueOr("Coin", 0);
   EXPECT_GT(coins, 0);
   EXPECT_EQ(coins % 3, 0);
-  EXPECT_EQ(town.device.Blob().GetInventoryAmount("Coin"), 1000);  // the player has not tapped yet
-  EXPECT_GT(town.device.Blob().GetInventoryAmount("Cone"), 0);
+  EXPECT_EQ(town.device.blob().GetInventoryAmount("Coin"), 1000);  // the player has not tapped yet
+  EXPECT_GT(town.device.blob().GetInventoryAmount("Cone"), 0);
 }
 
 TEST(CitySim, ACarsTimelineNamesItsErrand) {
@@ -124,8 +124,8 @@ TEST(CitySim, TrucksPassEachOtherWhereTheStreetIsStraight) {
       truck.Length = 0.5f, truck.Acceleration = 0.9f, truck.MaxSpeed = 1.2f;
     }
   });
-  town.device.Blob().Flags.Set("cars", 1);
-  town.Show();
+  town.device.blob().Flags.Set("cars", 1);
+  town.show();
   town.sim.Update(0.05f);
   const auto& trucks = town.sim.Agents();
   int met = 0;
@@ -180,7 +180,7 @@ void collectors(ContentMaker& content) {
 // Also coins that waited before, at houses without a bubble.
 TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
   District town({"H#S"}, collectors);
-  PlayerBlob& player = town.device.Blob();
+  PlayerBlob& player = town.device.blob();
   const int32_t before = player.GetInventoryAmount("Coin");
   player.CompletedQuest.SetValue("begun");
   for (const auto& [x, id] : {std::pair(0, "Coin"), {2, "EPGreen"}}) {
@@ -188,8 +188,8 @@ TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
     waiting->Payload.set(id, 7);
     player.Cities["0"]->TapToCollect.set(District::at(x, 0), waiting);
   }
-  kit::acceptSave(town.device.Processor());
-  town.Show();
+  kit::acceptSave(town.device.processor());
+  town.show();
   bool covered = true;
   town.sim.Earnings.MayFetch = [&] { return !covered; };
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
@@ -202,12 +202,12 @@ TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
 
 TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   District town({"H#S"}, collectors);
-  PlayerBlob& player = town.device.Blob();
+  PlayerBlob& player = town.device.blob();
   player.CompletedQuest.SetValue("begun");
   const int32_t most = BuffHelper::GetMaxGold(town.db, player);
   player.Inventory.Set("Coin", most - 3);
-  kit::acceptSave(town.device.Processor());
-  town.Show();
+  kit::acceptSave(town.device.processor());
+  town.show();
   const auto live = [&](int seconds) {
     for (int i = 0; i < seconds * 10; ++i) town.sim.Update(0.1f);
   };
@@ -230,7 +230,7 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   live(10);
   EXPECT_EQ(waiting(), 40) << "with the coins from a balloon";
   player.Inventory.Set("Coin", 0);
-  kit::acceptSave(town.device.Processor());
+  kit::acceptSave(town.device.processor());
   live(10);
   EXPECT_EQ(waiting(), 0);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), 40);
@@ -252,18 +252,18 @@ TEST(CitySim, CarsDoNotWaitForAnEmptyStreet) {
     for (const int32_t home : TileSet(town.board.outingSources)) town.sim.Start(TileCoordinates(home), true);
     town.live(1);
   };
-  town.device.Blob().Flags.Set("cars", 0);
+  town.device.blob().Flags.Set("cars", 0);
   town.live(3);
   sendAllOut();  // now their routes are known
   town.most = 0;
-  town.device.Blob().Flags.Set("cars", 1);
+  town.device.blob().Flags.Set("cars", 1);
   sendAllOut();
   EXPECT_EQ(town.most, 5u) << "the shop has five parking places";
 }
 
 TEST(CitySim, CarsDriveOnlyOnceTheyAreUnlocked) {
   Town town({"H###S"});
-  town.device.Blob().Flags.Set("cars", 0);
+  town.device.blob().Flags.Set("cars", 0);
   town.live(120);
   EXPECT_EQ(town.most, 0u);
 }

@@ -17,12 +17,12 @@ using kit::LivingTown;
 
 TEST(LivingCity, EarnsWhatTheBankCalculates) {
   LivingTown town(80);
-  town.LiveUntilRatesAreKnown();
+  town.liveUntilRatesAreKnown();
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
   ASSERT_GT(rate, 1000);
-  const int64_t before = town.Collected("Coin");
-  town.Live(3600);
-  EXPECT_NEAR(static_cast<double>(town.Collected("Coin") - before) / rate, 0.96, 0.06);
+  const int64_t before = town.collected("Coin");
+  town.live(3600);
+  EXPECT_NEAR(static_cast<double>(town.collected("Coin") - before) / rate, 0.96, 0.06);
 }
 
 // Everybody is on the road, or on their way straight through a gate.
@@ -37,7 +37,7 @@ bool standsFree(const LivingTown& town, const Agent& agent) {
 
 TEST(LivingCity, CarsAndPeopleComeAndGo) {
   LivingTown town(80, 1, true);
-  town.LiveUntilRatesAreKnown();
+  town.liveUntilRatesAreKnown();
   std::map<AgentKind, int> came;
   std::set<int32_t> heroes;
   size_t people = town.sim.Agents().size();
@@ -48,7 +48,7 @@ TEST(LivingCity, CarsAndPeopleComeAndGo) {
   const auto going = town.sim.OnAgentGone.on([&](Agent&) { --people; });
   size_t most = 0, waiting = 0, seen = 0, hidden = 0;
   for (int look = 0; look < 1200; ++look) {
-    town.Live(3);
+    town.live(3);
     for (const auto& agent : town.sim.Agents()) {
       ++(agent->IsHidden() ? hidden : seen);
       EXPECT_TRUE(agent->IsHidden() || standsFree(town, *agent)) << "an agent is visible inside a wall";
@@ -68,9 +68,9 @@ TEST(LivingCity, CarsAndPeopleComeAndGo) {
 // The way out would hide them in front of the door, as if they were behind it.
 TEST(LivingCity, VisitorsAreVisibleUntilTheyReachTheDoor) {
   LivingTown town(300, 2, true);
-  town.LiveUntilRatesAreKnown();
+  town.liveUntilRatesAreKnown();
   for (int look = 0; look < 6000; ++look) {
-    town.Live(0.05);
+    town.live(0.05);
     for (const auto& agent : town.sim.Agents()) {
       const Agent::Passage* gate = agent->AtGate();
       if (!gate || gate->enters) continue;
@@ -84,7 +84,7 @@ TEST(LivingCity, VisitorsAreVisibleUntilTheyReachTheDoor) {
 
 TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
   LivingTown town(80, 1, true);
-  town.LiveUntilRatesAreKnown();
+  town.liveUntilRatesAreKnown();
   const auto staysOutdoors = [](const auto& agent) {
     for (float time = 0; time < 4; time += 0.1f) {
       if (agent->IsOutOfSight(agent->OnTheWay() + time)) return false;
@@ -92,25 +92,25 @@ TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
     return !agent->IsHidden();
   };
   const auto& agents = town.sim.Agents();
-  for (int i = 0; i < 600 && std::ranges::none_of(agents, staysOutdoors); ++i) town.Live(1);
+  for (int i = 0; i < 600 && std::ranges::none_of(agents, staysOutdoors); ++i) town.live(1);
   const auto found = std::ranges::find_if(agents, staysOutdoors);
   ASSERT_NE(found, agents.end());
   const auto agent = *found;
   agent->Collide(1, std::make_shared<TrafficCapsuleChain>(), true);
-  town.Live(1);
+  town.live(1);
   EXPECT_TRUE(agent->IsHidden());
   EXPECT_FALSE(agent->IsHidden(true));
 }
 
 TEST(LivingCity, EachTripOfAHeroEarnsTheirHomeSomething) {
   LivingTown town(80, 1, true);
-  town.device.Do<SetBlobFlag>("cars", 0);
+  town.device.run<SetBlobFlag>("cars", 0);
   int journeys = 0;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) { journeys += agent.Kind() == AgentKind::Hero; });
-  const int64_t before = town.Collected("Coin");
-  town.Live(900);
+  const int64_t before = town.collected("Coin");
+  town.live(900);
   EXPECT_GT(journeys, 20);
-  EXPECT_GE(town.Collected("Coin") - before, journeys);
+  EXPECT_GE(town.collected("Coin") - before, journeys);
 }
 
 // Memory in use; 0 if a sanitizer replaces the allocator.
@@ -124,14 +124,14 @@ TEST(LivingCity, EarnsTheSameEveryHour) {
   const char* asked = std::getenv("CITY_HOURS");
   const int hours = asked ? std::atoi(asked) : 2;
   LivingTown town(300, 2);
-  town.LiveUntilRatesAreKnown();
+  town.liveUntilRatesAreKnown();
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
-  int64_t before = town.Collected("Coin");
+  int64_t before = town.collected("Coin");
   size_t firstHour = 0;
   int64_t memoryBefore = 0;
   for (int hour = 1; hour <= hours; ++hour) {
-    town.Live(3600);
-    const int64_t now = town.Collected("Coin");
+    town.live(3600);
+    const int64_t now = town.collected("Coin");
     EXPECT_NEAR(static_cast<double>(now - std::exchange(before, now)) / rate, 0.96, 0.08) << "hour " << hour;
     const size_t about = town.sim.Agents().size() + town.sim.Traffic.Waiting().size();
     if (hour == 1) firstHour = about, memoryBefore = memoryHeld();
@@ -142,14 +142,14 @@ TEST(LivingCity, EarnsTheSameEveryHour) {
 
 TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   LivingTown town(80, 1, true);
-  town.LiveUntilRatesAreKnown();
+  town.liveUntilRatesAreKnown();
   std::shared_ptr<Agent> truck;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {
     if (agent.Kind() == AgentKind::MovingTruck) truck = agent.shared_from_this();
   });
-  for (int i = 0; i < 600 && !truck; ++i) town.Live(1);
+  for (int i = 0; i < 600 && !truck; ++i) town.live(1);
   ASSERT_TRUE(truck);
-  town.Live(8);
+  town.live(8);
   const int32_t before = town.board.Population.Value();
   EXPECT_EQ(static_cast<Car&>(*truck).CurrentJob().key, "MovingTruck_out");
   EXPECT_EQ(TapCar(town.sim, static_cast<Car&>(*truck)).what, CarTap::PeopleOut);
@@ -160,7 +160,7 @@ TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   const auto home = town.sim.Walkers.MovedIn.on([&](TileCoordinates, int32_t people) { arrived += people; });
   int hides = 0;
   for (int i = 0; i < 480; ++i) {
-    town.Live(0.25);
+    town.live(0.25);
     for (const auto& agent : town.sim.Agents())
       hides += agent->Kind() == AgentKind::Walker && agent->IsHidden() && !agent->IsHidden(true);
   }
@@ -175,24 +175,24 @@ TEST(LivingCity, AHeroWithANewRouteWaitsUntilTheWayIsFree) {
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {
     if (agent.Kind() == AgentKind::Hero) hero = std::static_pointer_cast<Citizen>(agent.shared_from_this());
   });
-  for (int i = 0; i < 600 && !hero; ++i) town.Live(1);
+  for (int i = 0; i < 600 && !hero; ++i) town.live(1);
   ASSERT_TRUE(hero);
-  town.Live(5);
+  town.live(5);
   const glm::vec2 place = hero->Sample().position;
   const auto away = [&] { return glm::distance(hero->Sample().position, place); };
   hero->Reroute({hero->Route().data, {}, {}});  // starts again at home
   hero->Update(1);
   EXPECT_NEAR(away(), 0, 1e-4f);
-  town.Live(1);
+  town.live(1);
   EXPECT_GT(away(), 0.1f);
 }
 
 TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   LivingTown town(80, 1, true);
-  town.LiveUntilRatesAreKnown();
+  town.liveUntilRatesAreKnown();
   std::shared_ptr<Car> rich;
   for (int i = 0; i < 600 && !rich; ++i) {
-    town.Live(0.5);
+    town.live(0.5);
     for (const auto& agent : town.sim.Agents()) {
       const auto car = std::dynamic_pointer_cast<Car>(agent);
       if (car && car->VisualState() == Car::State::MONEY) rich = car;
@@ -201,18 +201,18 @@ TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   ASSERT_TRUE(rich);
   CarTapReminder& reminder = *town.city.CarTapReminder;
   EXPECT_TRUE(reminder.TaggedCar()) << "the player has never tapped a car";
-  const int64_t before = town.Collected("Coin");
+  const int64_t before = town.collected("Coin");
   const CarTapResult tap = TapCar(town.sim, *rich);
   ASSERT_EQ(tap.what, CarTap::Collected);
   EXPECT_EQ(tap.collected[0].first->id, "Coin");
-  EXPECT_GE(town.Collected("Coin") - before, tap.collected[0].second);
+  EXPECT_GE(town.collected("Coin") - before, tap.collected[0].second);
   EXPECT_EQ(rich->VisualState(), Car::State::TAPPED);
   EXPECT_EQ(TapCar(town.sim, *rich).what, CarTap::Inspect);
   reminder.ConsumeCarTapReminder();
-  town.Live(60);
+  town.live(60);
   EXPECT_FALSE(reminder.TaggedCar());
-  town.device.Do<SetBlobFlag>("has_tapped_car", 0);
-  for (int i = 0; i < 600 && !reminder.TaggedCar(); ++i) town.Live(0.5);
+  town.device.run<SetBlobFlag>("has_tapped_car", 0);
+  for (int i = 0; i < 600 && !reminder.TaggedCar(); ++i) town.live(0.5);
   EXPECT_TRUE(reminder.TaggedCar()) << "the reminder appears again, as for a new player";
 }
 

@@ -40,12 +40,12 @@ TEST(Gameboard, AllOfALargeBuildingIsOpenOnceItIsFinished) {
     auto& block = content.add<ProtoBuilding>("BuildingBlock");
     block.OutingData.OutingTarget = true, block.ConstructionData.X = block.ConstructionData.Z = 2;
   });
-  auto& tiles = city.device.Blob().Cities["0"]->TileDict;
+  auto& tiles = city.device.blob().Cities["0"]->TileDict;
   const TilePtr finished = tiles[District::at(0, 0)];
   const auto site = std::make_shared<TileData>(*finished);
   site->ConstructionTime = base::OffsetDate::utc(base::Date::of(2030, 1, 1));
   tiles.Set(District::at(0, 0), site);
-  city.Show();
+  city.show();
   EXPECT_EQ(city.board.OutingTargets().size(), 0u);
   tiles.Set(District::at(0, 0), finished);  // the other tiles do not change
   EXPECT_EQ(city.board.OutingTargets().size(), 4u);
@@ -57,18 +57,18 @@ TEST(Gameboard, AGoalIsReachedWhenPeopleMoveInButNotAtEachStart) {
   });
   int reached = 0;
   const base::Subscription counting = city.board.MilestoneReached.on([&] { ++reached; });
-  auto& tiles = city.device.Blob().Cities["0"]->TileDict;
+  auto& tiles = city.device.blob().Cities["0"]->TileDict;
   const auto moveIn = [&](int32_t x, int32_t people) {
     const auto home = std::make_shared<TileData>("BuildingHome", 1);
     home->Population = people;
     tiles.Set(District::at(x, 0), home);
   };
   moveIn(0, 3);
-  city.Show();
+  city.show();
   moveIn(1, 2);
   EXPECT_EQ(reached, 1);
   city.board.Population.SetValue(0);  // as before the first start
-  city.Show();
+  city.show();
   EXPECT_EQ(reached, 1);
 }
 
@@ -76,7 +76,7 @@ TEST(Gameboard, LandAndStreetsAreNoBuildings) {
   District city({"#.", ".#"});
   EXPECT_FALSE(city.board.AnyBuildings());
   EXPECT_FALSE(city.board.AreJobsEnabled());
-  city.device.Blob().Flags.Set("work", 1);
+  city.device.blob().Flags.Set("work", 1);
   EXPECT_TRUE(city.board.AreJobsEnabled());
 }
 
@@ -86,28 +86,28 @@ TEST(Gameboard, FollowsEachChangeAndRaisesOnlyTheEventsItNeeds) {
   int changes = 0;
   const auto drawing = city.board.OnChanged.on([&](TileCoordinates tile) { redrawn.push_back(tile.ToString()); });
   const auto done = city.board.TilesChanged.on([&] { ++changes; });
-  const int rates = city.RateRuns, routes = city.RouteClears;
-  city.Counts.clear();
+  const int rates = city.rateRuns, routes = city.routeClears;
+  city.counts.clear();
 
   const auto shop = std::make_shared<TileData>("BuildingHome", 1);
   shop->ConstructionTime = base::OffsetDate::utc(base::Date::of(2030, 1, 1));
-  city.device.Blob().Cities["0"]->TileDict.Set(District::at(2, 0), shop);
+  city.device.blob().Cities["0"]->TileDict.Set(District::at(2, 0), shop);
   EXPECT_EQ(redrawn.size(), 25);
-  EXPECT_EQ(city.FilledPlots, 1);
-  EXPECT_EQ(city.RateRuns, rates) << "a building under construction earns nothing";
+  EXPECT_EQ(city.filledPlots, 1);
+  EXPECT_EQ(city.rateRuns, rates) << "a building under construction earns nothing";
   EXPECT_EQ(city.board.CityScore.Value(), 5);
   EXPECT_TRUE(city.board.AnyConstructing());
-  kit::acceptSave(city.device.Processor());
+  kit::acceptSave(city.device.processor());
 
   city.build(2, 0, 'H');
   EXPECT_EQ(city.board.CityScore.Value(), 10);
-  ASSERT_EQ(city.Counts.size(), 1);
-  EXPECT_EQ(city.Counts[0].Genus, "10");
-  EXPECT_EQ(city.Counts[0].Value, 5);
-  EXPECT_EQ(city.RateRuns, rates + 1);
-  EXPECT_EQ(city.RouteClears, routes);
+  ASSERT_EQ(city.counts.size(), 1);
+  EXPECT_EQ(city.counts[0].Genus, "10");
+  EXPECT_EQ(city.counts[0].Value, 5);
+  EXPECT_EQ(city.rateRuns, rates + 1);
+  EXPECT_EQ(city.routeClears, routes);
   city.build(0, 1, '#');
-  EXPECT_GT(city.RouteClears, routes);
+  EXPECT_GT(city.routeClears, routes);
   EXPECT_EQ(changes, 3);
 }
 
@@ -116,21 +116,21 @@ TEST(Gameboard, ActionsThatRunAgainAreNotCountedAgain) {
     auto& plan = content.add<ProtoCity>("city_0");
     plan.Width = plan.Height = 6;
   });
-  const auto begins = city.device.Processor().CommitAsync(std::make_shared<NewPlayer>());
+  const auto begins = city.device.processor().CommitAsync(std::make_shared<NewPlayer>());
   city.stage.frames(1);  // the board then creates a city
   ASSERT_TRUE(begins.value()->IsSuccess());
   city.build(1, 0, 'H');
   ASSERT_EQ(city.board.CityScore.Value(), 5);
-  city.Counts.clear();
-  ASSERT_TRUE(city.device.Processor().LoadLastSyncedBlobAndRebaseAsync().value());
+  city.counts.clear();
+  ASSERT_TRUE(city.device.processor().LoadLastSyncedBlobAndRebaseAsync().value());
   EXPECT_EQ(city.board.CityScore.Value(), 5);
-  EXPECT_EQ(city.Counts.size(), 0);
+  EXPECT_EQ(city.counts.size(), 0);
 }
 
 TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
   District city({"#"}, [](ContentMaker& content) { content.add<ProtoCityItem>("Coin"); });
-  city.device.Blob().Inventory.Set("Coin", 2490);
-  city.Show();
+  city.device.blob().Inventory.Set("Coin", 2490);
+  city.show();
   auto& coins = city.board.GetInventoryObservable("Coin");
   city.board.AddCurrency("Coin", 50);
   EXPECT_EQ(coins.Value(), 2500);
@@ -138,7 +138,7 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
   city.board.AddCurrency("Unknown", 5);
   EXPECT_EQ(city.board.GetInventoryObservable("Unknown").Value(), 0);
 
-  city.device.Blob().Inventory.Set("Coin", 100);
+  city.device.blob().Inventory.Set("Coin", 100);
   {
     const base::Hold outer = city.board.PauseGoldAccumulation();
     base::Hold inner = city.board.PauseGoldAccumulation();
@@ -149,12 +149,12 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
   EXPECT_EQ(coins.Value(), 130);
   {
     const base::Hold frozen = city.board.FreezeInventory({"Coin"});
-    city.device.Blob().Inventory.Set("EPGreen", 3);
+    city.device.blob().Inventory.Set("EPGreen", 3);
     EXPECT_EQ(city.board.GetInventoryObservable("EPGreen").Value(), 3)
         << "only items that fly to a counter are held back";
-    city.device.Blob().Inventory.Set("Coin", 150);
+    city.device.blob().Inventory.Set("Coin", 150);
     EXPECT_EQ(coins.Value(), 130);
-    city.device.Blob().Inventory.Set("Coin", 90);  // but coins that are spent meanwhile are gone
+    city.device.blob().Inventory.Set("Coin", 90);  // but coins that are spent meanwhile are gone
     EXPECT_EQ(coins.Value(), 70);
   }
   EXPECT_EQ(coins.Value(), 90);
@@ -162,7 +162,7 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
 
 TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
   District city({"#"});
-  auto& save = city.device.Blob().Inventory;
+  auto& save = city.device.blob().Inventory;
   save.Set("Coin", 250);
   ModelRootInventoryHelper helper(city.db);
   helper.Follow(city.board.Blob());
@@ -183,8 +183,8 @@ TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
 TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
   District city({"H#"});
   auto& coins = city.board.GetInventoryObservable("Coin");
-  city.device.Blob().Inventory.Set("EPGreen", 3);
-  city.device.Blob().Cities["0"]->AverageCurrencyPerHour.Set("Coin", 9);
+  city.device.blob().Inventory.Set("EPGreen", 3);
+  city.device.blob().Cities["0"]->AverageCurrencyPerHour.Set("Coin", 9);
   const auto &green = city.board.GetInventoryObservable("EPGreen"),
              &earned = city.board.GetAverageCurrencyPerHourObservable("Coin");
   EXPECT_EQ(green.Value(), 3);
@@ -198,8 +198,8 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
   EXPECT_EQ(green.Value(), 0) << "the host has none";
   EXPECT_EQ(earned.Value(), 0) << "the host's city earns nothing";
   EXPECT_EQ(city.board.CityScore.Value(), 0);
-  city.device.Blob().Inventory.Set("Coin", 500);
-  city.device.Blob().Citizens.Add(std::make_shared<CitizenData>());
+  city.device.blob().Inventory.Set("Coin", 500);
+  city.device.blob().Citizens.Add(std::make_shared<CitizenData>());
   EXPECT_EQ(coins.Value(), 7);
   EXPECT_EQ(city.board.Citizens.Count(), 0);
   city.board.EndVisit();
@@ -211,10 +211,10 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
 TEST(Gameboard, ARewardThatFliesIsNotCountedTwiceAfterAVisit) {
   District city({"H#"});
   auto& coins = city.board.GetInventoryObservable("Coin");
-  city.device.Blob().Inventory.Set("Coin", 100);
+  city.device.blob().Inventory.Set("Coin", 100);
   {
     const base::Hold flies = city.board.FreezeInventory({"Coin"});
-    city.device.Blob().Inventory.Set("Coin", 350);
+    city.device.blob().Inventory.Set("Coin", 350);
     city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0",
                      std::make_shared<CityData>());
     city.board.EndVisit();
@@ -233,7 +233,7 @@ TEST(Gameboard, ScoresCitizensByLevelAndRarity) {
     citizen->Id = "Baker", citizen->Level = level;
     return citizen;
   };
-  auto& citizens = city.device.Blob().Citizens;
+  auto& citizens = city.device.blob().Citizens;
   const std::pair<std::function<void()>, int32_t> steps[] = {{[&] { citizens.Add(baker(1)); }, 8},
                                                              {[&] { citizens.Set(0, baker(2)); }, 12},
                                                              {[&] { citizens.Insert(0, baker(99)); }, 12},
@@ -249,22 +249,22 @@ TEST(Gameboard, AWalkingCitizenChangesNoScore) {
     content.add<ProtoCitizen>("Baker").RarityId = "rare";
     content.add<ProtoCitizenRarity>("rare").CityScore = {5};
   });
-  auto& citizens = city.device.Blob().Citizens;
+  auto& citizens = city.device.blob().Citizens;
   for (int32_t number = 1; number <= 3; ++number) {
     const auto baker = std::make_shared<CitizenData>();
     baker->Id = "Baker", baker->Number = number;
     citizens.Add(baker);
   }
-  kit::acceptSave(city.device.Processor());
-  city.Counts.clear();
+  kit::acceptSave(city.device.processor());
+  city.counts.clear();
   int32_t changes = 0;
   const auto score = city.board.CityScore.Changed.on([&] { ++changes; });
-  for (const int32_t number : {2, 1, 1}) EXPECT_TRUE(city.device.Do<WanderCitizen>(number, 0)->IsSuccess());
+  for (const int32_t number : {2, 1, 1}) EXPECT_TRUE(city.device.run<WanderCitizen>(number, 0)->IsSuccess());
   std::vector<int32_t> order;
   for (const auto& citizen : city.board.Citizens) order.push_back(citizen->Number);
   EXPECT_EQ(order, (std::vector<int32_t>{3, 2, 1}));
   EXPECT_EQ(changes, 0);
-  EXPECT_TRUE(city.Counts.empty()) << "the statistics would be full of losses and gains that never happened";
+  EXPECT_TRUE(city.counts.empty()) << "the statistics would be full of losses and gains that never happened";
   EXPECT_EQ(city.board.CityScore.Value(), 15);
 }
 

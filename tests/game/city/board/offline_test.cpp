@@ -15,14 +15,14 @@ struct Away : District {
       : District({"H#S"}, [](ContentMaker& content) {
           for (const char* id : {"Coin", "Cone"}) content.add<ProtoCityItem>(id);
         }) {
-    PlayerBlob& blob = device.Blob();
+    PlayerBlob& blob = device.blob();
     CityData& mine = *blob.Cities["0"];
     mine.AverageCurrencyPerHour.Set("Cone", 100);
     mine.LastBankTime.SetValue(base::offsetNow().plus(base::TimeSpan{-away.ticks}));
     blob.Flags.Set("offlinecollect", asks);
-    kit::acceptSave(device.Processor());
+    kit::acceptSave(device.processor());
   }
-  int32_t cones() { return device.Blob().GetInventoryAmount("Cone"); }
+  int32_t cones() { return device.blob().GetInventoryAmount("Cone"); }
   void earn(int32_t amount) {
     sim.Earnings.Grant({at(2, 0)}, "Cone", static_cast<float>(amount));
     sim.Earnings.CollectAccumulatedGold();
@@ -36,7 +36,7 @@ TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
     int32_t told = 0;
     const auto telling =
         city.board.OfflineEarningsBanked.on([&](const auto& earned) { told += earned.valueOr("Cone", 0); });
-    city.Show();
+    city.show();
     city.board.BankGoldOffline();
     EXPECT_EQ(city.cones(), paid) << seconds;
     EXPECT_EQ(told, paid) << seconds;
@@ -46,7 +46,7 @@ TEST(Offline, PaysWhatTheCityHasEarnedMeanwhile) {
 // The game notices the sleep only afterwards, and a coin from before is still in the air.
 TEST(Offline, PaysForTheSleepOfALaptop) {
   Away mine(base::TimeSpan::exact(0), false);
-  mine.Show();
+  mine.show();
   mine.city.Update(0.1f);
   mine.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
   mine.stage.clock->advance(7200);
@@ -62,7 +62,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   const auto asking = city.board.OfflineEarningsFound.on([&](const std::string& id) { asked.push_back(id); });
   const auto telling = city.board.OfflineEarningsBanked.on(
       [](const auto&) { ADD_FAILURE() << "the player already saw these earnings when collecting them"; });
-  city.Show();
+  city.show();
   EXPECT_EQ(asked.size(), 1u);
   city.earn(5);
   city.sim.Earnings.Grant(CollectCityCurrency::CollectReason::CAR_TAP, "Cone", 7);
@@ -82,15 +82,15 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
 // What a neighbour's city earns during a visit is not the player's, and must not make the bank forget what it owes.
 TEST(Offline, PaysForTheTimeOfAVisit) {
   Away city(base::TimeSpan::exact(60), false);
-  city.Show();
+  city.show();
   const auto neighbour = std::make_shared<PlayerBlob>(0, &city.db);
   const auto theirs = std::make_shared<CityData>();
   theirs->TileDict.Set(District::at(2, 0), std::make_shared<TileData>("BuildingShop", 1));
   city.board.Visit(sdk::Pid(int64_t{42}), neighbour, "0", theirs);
   city.sim.Earnings.Grant({District::at(2, 0)}, "Cone", 5);
-  CityData& mine = *city.device.Blob().Cities["0"];
+  CityData& mine = *city.device.blob().Cities["0"];
   mine.LastBankTime.SetValue(base::offsetNow().plusSeconds(-7200));
-  kit::acceptSave(city.device.Processor());
+  kit::acceptSave(city.device.processor());
   city.board.EndVisit();
   EXPECT_EQ(city.cones(), 200);
 }

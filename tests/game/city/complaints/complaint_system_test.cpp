@@ -66,7 +66,7 @@ TEST(Complaints, ComeFromALandmarkToWhichNoRoadLeads) {
   });
   const ComplaintSystemCutOff sad(city.city.Session, city.board, city.rates);
   const auto library = std::make_shared<TileData>("BuildingLibrary", 1);
-  city.device.Do<ModifyCity>("0", std::vector{ModifyCityAction{0, 2, library}});
+  city.device.run<ModifyCity>("0", std::vector{ModifyCityAction{0, 2, library}});
   city.rates.OnReport.raise();
   EXPECT_TRUE(sad.IsSad(District::at(0, 2)));
   city.build(1, 1, '#');  // cars turn in across the corner

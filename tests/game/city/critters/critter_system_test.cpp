@@ -56,7 +56,7 @@ TEST(Critters, FindTheParkThatNeedsThem) {
   ASSERT_EQ(view.balloons.size(), 1u);
   EXPECT_EQ(view.balloons[0].x, city.board.CityDimensions.MinX - 1)
       << "the first balloon appears where a new player is looking";
-  kit::acceptSave(city.device.Processor());
+  kit::acceptSave(city.device.processor());
   city.build(2, 0, 'H');
   EXPECT_EQ(view.filled, 1);
   critters.SetView(nullptr);

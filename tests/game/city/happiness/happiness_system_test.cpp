@@ -85,7 +85,7 @@ TEST(Happiness, ALargeParkCountsOnceUntilItIsGone) {
   std::vector<ModifyCityAction> cleared;
   for (const auto& [x, y] : {std::pair(0, 0), {1, 0}, {0, 1}, {1, 1}})
     cleared.push_back({x, y, std::make_shared<TileData>("BuildingEmpty", 0)});
-  city.device.Do<ModifyCity>("0", cleared);
+  city.device.run<ModifyCity>("0", cleared);
   city.stage.frames(300);
   EXPECT_EQ(told, std::vector<int32_t>{0});
 }
@@ -96,7 +96,7 @@ TEST(Happiness, ReturnsIfABetterFactoryHasASmallerRange) {
     better.ZoneData.emplace().Type = ZoneType::FACTORY, better.HappinessRange = -1;
   });
   ASSERT_TRUE(city.happiness.IsBlighted(District::at(2, 0)));
-  city.device.Do<ModifyCity>(
+  city.device.run<ModifyCity>(
       "0", std::vector{ModifyCityAction{0, 0, std::make_shared<TileData>("BuildingFactoryBetter", 0)}});
   city.stage.frames(300);
   EXPECT_TRUE(city.happiness.IsBlighted(District::at(1, 0)));

@@ -31,7 +31,7 @@ TEST(LootTables, LeadToWhatThePlayerGets) {
   });
   const auto open = [&](const char* item, float amount) {
     Found found;
-    LootTables(city.db, city.device.Blob())
+    LootTables(city.db, city.device.blob())
         .Expand(
             item, amount, [&](const std::string& id, float count) { found[id] += count; },
             [](const auto& group, float total, const auto& take) {

@@ -16,8 +16,8 @@ TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
   ToolBox& tools = *city.city.ToolBox;
   const auto homes = [&] { return tools.GetZoneStatus(ZoneType::HOME); };
   EXPECT_EQ(homes(), Locked) << "no homes can be built in this city yet";
-  city.device.Blob().Flags.Set("MaxCaps", 1);  // now it takes two
-  kit::acceptSave(city.device.Processor());
+  city.device.blob().Flags.Set("MaxCaps", 1);  // now it takes two
+  kit::acceptSave(city.device.processor());
   EXPECT_EQ(homes(), Active);
   int told = 0;
   const auto heard = tools.ZonesChanged.on([&] { ++told; });
@@ -36,7 +36,7 @@ TEST(ToolBox, AQuestHasTheLastWordUntilTheToolIsChosen) {
 TEST(ToolBox, TheStoreHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {
   District city({"H#.."});
   ToolBox& tools = *city.city.ToolBox;
-  city.device.Blob().Storage.Set("BuildingPark", 3);
+  city.device.blob().Storage.Set("BuildingPark", 3);
   EXPECT_EQ(tools.NumBuildingsStored(), 3);
   city.plan.Set({2, 0}, std::make_shared<TileData>("BuildingPark", 1));
   EXPECT_EQ(tools.NumBuildingsStored(), 2);
@@ -46,7 +46,7 @@ TEST(ToolBox, TheStoreHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {
   tools.SetBlockStorage(true);
   EXPECT_FALSE(tools.HasStorageBuilding());
   tools.SetBlockStorage(false);
-  city.device.Blob().Storage.Set("BuildingPark", 2);
+  city.device.blob().Storage.Set("BuildingPark", 2);
   EXPECT_FALSE(tools.HasStorageBuilding());
 }
 

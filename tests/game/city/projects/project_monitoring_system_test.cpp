@@ -28,7 +28,7 @@ TEST(Projects, FollowWhatThePlayerCollects) {
     content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
   });
   auto& projects = *city.city.ProjectMonitoringSystem;
-  PlayerBlob& blob = city.device.Blob();
+  PlayerBlob& blob = city.device.blob();
   const ProjectMonitoringSystem::ProjectState& state = *projects.GetProgress("parks");
   int told = 0;
   const auto telling = projects.OnProjectStatusChanged.on([&](const std::string&) { ++told; });
@@ -48,13 +48,13 @@ TEST(Projects, FollowWhatThePlayerCollects) {
     EXPECT_EQ(state.Current, state.State == LOCKED ? 0 : amount);
     EXPECT_EQ(told, changes) << "of " << amount;
   }
-  EXPECT_EQ(city.Counts.back().Family, "pond:grove");
+  EXPECT_EQ(city.counts.back().Family, "pond:grove");
 }
 
 TEST(Projects, CostWhatTheirOwnPageSays) {
   District city({"#"}, [](ContentMaker& content) { addParks(content, {{5, "grove"}, {5, "pond"}}); });
-  city.Show();
-  PlayerBlob& blob = city.device.Blob();
+  city.show();
+  PlayerBlob& blob = city.device.blob();
   blob.DiscoveredIds.Add("Leaf");
   blob.Inventory.Set("Leaf", 10);
   blob.Inventory.Set("Coin", 2000);
@@ -71,11 +71,11 @@ TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
     parks.ItemId = "Leaf";
     parks.ProjectChoices = {{5, "pond"}, {8, "pond"}};
   });
-  PlayerBlob& blob = city.device.Blob();
+  PlayerBlob& blob = city.device.blob();
   blob.DiscoveredIds.Add("Leaf");
   blob.ProjectScheduleProgress.Set("parks", 1);
   blob.Inventory.Set("Leaf", 9);
-  const auto told = [&] { return std::ranges::count(city.Counts, "ready", &GameCount::Phylum); };
+  const auto told = [&] { return std::ranges::count(city.counts, "ready", &GameCount::Phylum); };
   ASSERT_EQ(told(), 1);
   PlayerBlob servers;
   servers.CopyFrom(blob);
@@ -92,9 +92,9 @@ TEST(Projects, AreBroughtToMindAfterAWhile) {
     parks.ProjectChoices = {{5, "pond"}, {8, "pond"}};
     content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
   });
-  PlayerBlob& blob = city.device.Blob();
+  PlayerBlob& blob = city.device.blob();
   blob.DiscoveredIds.Add("Leaf");
-  city.Show();
+  city.show();
   const auto& state = *city.city.ProjectMonitoringSystem->GetProgress("parks");
   EXPECT_EQ(state.State, ACTIVE);
   blob.NewProjects.set("parks", base::offsetNow());

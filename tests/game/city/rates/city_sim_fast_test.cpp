@@ -46,9 +46,9 @@ struct QuietTown : District {
           bag.WeightedDrops.push_back({ProtoCityLootDropWeighted{3, ""}, "EPGreen", 4});
           content.add<ProtoSetting>("maxOutingDistance").stringValue = "20";
         }) {
-    device.Blob().Flags.Set("recalculating", 1);
-    kit::acceptSave(device.Processor());
-    Show();
+    device.blob().Flags.Set("recalculating", 1);
+    kit::acceptSave(device.processor());
+    show();
     rates.Recalculate();
   }
   void run() {

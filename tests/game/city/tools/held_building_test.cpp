@@ -36,10 +36,10 @@ struct Town : District {
           quest.first = true;
           quest.Rewards.emplace_back().buffId = "merge";
         }) {
-    device.Blob().CompletedQuest.SetValue("begun");
-    device.Blob().Inventory.Set("Coin", coins);
-    kit::acceptSave(device.Processor());
-    Show();
+    device.blob().CompletedQuest.SetValue("begun");
+    device.blob().Inventory.Set("Coin", coins);
+    kit::acceptSave(device.processor());
+    show();
   }
 };
 
@@ -97,7 +97,7 @@ TEST(HeldBuilding, MergesFiveToThree) {
   }
   EXPECT_EQ(row, "EVVVE");
   EXPECT_EQ(gifts, 1);
-  EXPECT_EQ(town.device.Blob().Inventory.Items().valueOr("Coin", 0), 10);
+  EXPECT_EQ(town.device.blob().Inventory.Items().valueOr("Coin", 0), 10);
 }
 
 TEST(HeldBuilding, SaysWhyItStaysInTheHand) {
@@ -105,7 +105,7 @@ TEST(HeldBuilding, SaysWhyItStaysInTheHand) {
   Town town({"HH#.HH"}, 10);
   const TilePtr site = town.board.Get(District::at(5, 0))->Clone();
   site->ConstructionTime = base::offsetNow().plus(base::TimeSpan::exact(60));
-  town.device.Processor()
+  town.device.processor()
       .CommitAsync(std::make_shared<ModifyCity>(town.board.CityId.Value(), std::vector<ModifyCityAction>{{5, 0, site}}))
       .value();
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
@@ -135,7 +135,7 @@ TEST(HeldBuilding, ANewOneStaysInTheHandUntilItCanBePaid) {
     HeldBuilding held(town.db, town.board, town.plan, town.land, std::make_shared<TileData>("BuildingHome", 7), {1, 0});
     EXPECT_EQ(held.DropOutcome(), drop) << coins;
     EXPECT_EQ(held.PutDown(nullptr), drop == Drop::Move);
-    EXPECT_EQ(town.device.Blob().GetInventoryAmount("Coin"), drop == Drop::Move ? 0 : coins);
+    EXPECT_EQ(town.device.blob().GetInventoryAmount("Coin"), drop == Drop::Move ? 0 : coins);
   }
 }
 
@@ -167,7 +167,7 @@ TEST(HeldBuilding, TheOtherBuildingIsShownAsItWillBe) {
   for (const auto& [x, rotation] : std::map<int32_t, int32_t>{{0, 1}, {3, 3}}) {
     const TilePtr turned = town.board.Get(District::at(x, 0))->Clone();
     turned->Rotation = rotation;
-    town.device.Do<ModifyCity>(town.board.CityId.Value(), std::vector{ModifyCityAction{x, 0, turned}});
+    town.device.run<ModifyCity>(town.board.CityId.Value(), std::vector{ModifyCityAction{x, 0, turned}});
   }
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
   EXPECT_FALSE(held.Other()) << "the building is over its own place";
@@ -203,9 +203,9 @@ TEST(BuildTool, AStrokeSaysOnceWhyItLaysNothing) {
     home.ZoneData->Rule = AdjacencyRule::ROAD, home.ZoneData->Weight = 1000;
     home.ConstructionData.X = home.ConstructionData.Z = 1;
   });
-  city.device.Blob().Flags.Set("MaxCaps", 9);  // room for many
-  kit::acceptSave(city.device.Processor());
-  city.Show();
+  city.device.blob().Flags.Set("MaxCaps", 9);  // room for many
+  kit::acceptSave(city.device.processor());
+  city.show();
   BuildTool tool(city.db, city.board, city.plan, city.land);
   std::vector<BuildTool::Trouble> told;
   const base::Subscription heard =
@@ -224,8 +224,8 @@ TEST(BuildTool, AStrokeSaysOnceWhyItLaysNothing) {
 TEST(BuildTool, ReplacesNoUnknownBuilding) {
   Town town({"H#."}, 1000);
   const auto put = [&](const char* id) {
-    return town.device.Do<ModifyCity>(town.board.CityId.Value(),
-                                      std::vector{ModifyCityAction{2, 0, std::make_shared<TileData>(id, 7)}});
+    return town.device.run<ModifyCity>(town.board.CityId.Value(),
+                                       std::vector{ModifyCityAction{2, 0, std::make_shared<TileData>(id, 7)}});
   };
   ASSERT_TRUE(put("BuildingOfTomorrow")->IsSuccess());
   {

@@ -12,19 +12,19 @@ namespace {
 
 struct RichTown : kit::LivingTown {
   RichTown() : LivingTown(150, 4, true) {
-    device.Blob().Inventory.Set("Coin", 20'000'000);
-    kit::acceptSave(device.Processor());
-    LiveUntilRatesAreKnown();
+    device.blob().Inventory.Set("Coin", 20'000'000);
+    kit::acceptSave(device.processor());
+    liveUntilRatesAreKnown();
   }
   int32_t earned() { return board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }
   void build(TileCoordinates tile, const std::string& id) {
     const std::vector<ModifyCityAction> built{{tile.x, tile.y, std::make_shared<TileData>(id, tile.index)}};
-    ASSERT_TRUE(device.Processor().CommitAsync(std::make_shared<ModifyCity>("0", built)).value()->IsSuccess());
+    ASSERT_TRUE(device.processor().CommitAsync(std::make_shared<ModifyCity>("0", built)).value()->IsSuccess());
     settle();
   }
   void settle() {
-    Live(120, 0.5);
-    LiveUntilRatesAreKnown();
+    live(120, 0.5);
+    liveUntilRatesAreKnown();
   }
 };
 
@@ -57,7 +57,7 @@ TEST(MergeGain, IsWhatTheCityEarnsMoreWithTheBetterBuildingAtThatPlace) {
 
 TEST(RatesOfAPlan, IncludeAShopThatIsNotBuiltYet) {
   RichTown town;
-  for (const auto& [tile, data] : *town.board.data()) {
+  for (const auto& [tile, data] : *town.board.AllTiles()) {
     if (!data->IsEmptyPlot()) continue;
     const int32_t before = town.earned(), promised = town.rates.Gain({{tile, "BuildingShop_0"}});
     town.build(TileCoordinates(tile), "BuildingShop_0");

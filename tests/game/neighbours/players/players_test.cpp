@@ -38,7 +38,7 @@ TEST(Contest, RanksEqualScoresAlikeAndSkipsThePlacesAfterThem) {
 // Saves of other players, as the services have them.
 struct Shelf final : kit::NoServices {
   std::map<int64_t, std::string> saves;
-  std::set<int64_t> left_out;  // missing from the reply
+  std::set<int64_t> missing;  // from the reply
   int failures = 0;
   std::vector<size_t> batches;
   base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId> ids, bool, bool) override {
@@ -48,7 +48,7 @@ struct Shelf final : kit::NoServices {
     sdk::BlobDataResults found;
     for (const sdk::BlobId& id : ids) {
       const auto save = saves.find(id.UserId.Value());
-      if (left_out.count(id.UserId.Value())) continue;
+      if (missing.count(id.UserId.Value())) continue;
       found.set(id, save == saves.end() ? sdk::BlobDataResult::Error(sdk::StorageError::DoesNotExist)
                                         : sdk::BlobDataResult::Success({save->second, sdk::Cas{1}}));
     }
@@ -61,7 +61,7 @@ struct Neighbours : testing::Test {
   ~Neighbours() override { chats.Dispose(); }
   std::string saveWith(int32_t points, int32_t stadiums) {
     PlayerBlob blob(sdk::Pid(kBen), &city.db, nullptr);
-    blob.CopyFrom(city.device.Blob());
+    blob.CopyFrom(city.device.blob());
     const auto home = std::make_shared<CityData>(*blob.Cities["0"]);
     home->Placed.Set(PlayerNameCache::kMinigameBuilding, stadiums);
     blob.Cities.Set("0", home);
@@ -115,7 +115,7 @@ TEST_F(Neighbours, DoNotGiveThePlayerTheNameOfAnEarlierOne) {
 
 TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
   shelf.saves = {{kBen, saveWith(40, 1)}, {kCleo, saveWith(70, 0)}};
-  shelf.left_out = {20000000005};
+  shelf.missing = {20000000005};
   for (int64_t player = kBen; player < kBen + 12; ++player) players.AddPlayer(player);
   EXPECT_FALSE(players.AreContestsReady());
   city.stage.frames(30);

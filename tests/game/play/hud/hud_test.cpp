@@ -438,7 +438,7 @@ TEST_F(Hud, AFullPurseNamesWhatHelps) {
 
 // Otherwise a player who has seen the whole story would have no goal in sight.
 TEST_F(Hud, TheNextTitleFollowsTheLastQuest) {
-  city.HearOut();
+  city.hearOut();
   const engine::SceneObject& next = *city.find("HUD/Safe/QuestCard/NextTitle");
   EXPECT_FALSE(next.active());
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;

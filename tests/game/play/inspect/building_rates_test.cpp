@@ -12,9 +12,9 @@ namespace {
 // What the bubbles of all buildings promise together for an hour.
 std::map<std::string, float> promisedBy(kit::LivingTown& town) {
   std::map<std::string, float> promised;
-  for (const auto& [index, tile] : *town.board.data()) {
+  for (const auto& [index, tile] : *town.board.AllTiles()) {
     if (tile->Offset != TileReference::O) continue;
-    const BuildingRates rates(town.db, town.board, town.device.Blob(), town.rates, TileCoordinates(index));
+    const BuildingRates rates(town.db, town.board, town.device.blob(), town.rates, TileCoordinates(index));
     for (const auto* earnings : {&rates.fromGuests, &rates.fromCars}) {
       for (const auto& one : *earnings) promised[one.item->id] += one.perHour;
     }
@@ -26,18 +26,18 @@ std::map<std::string, float> promisedBy(kit::LivingTown& town) {
 TEST(Inspect, ShowsWhatAnHourReallyBrings) {
   kit::LivingTown town(40, 2);  // without heroes, whose finds would be added
   town.rates.Recalculate();
-  town.LiveUntilRatesAreKnown();
+  town.liveUntilRatesAreKnown();
   const std::map<std::string, float> promised = promisedBy(town);
   ASSERT_GT(promised.at("Coin"), 100);
   const auto& paid = town.board.City()->AverageCurrencyPerHour;
   std::map<std::string, int64_t> before;
   for (const auto& [item, amount] : promised) {
     EXPECT_NEAR(paid.Items().valueOr(item, 0), amount, 1 + amount * 1e-4) << item;
-    before[item] = town.Collected(item);
+    before[item] = town.collected(item);
   }
-  town.Live(3600);
+  town.live(3600);
   for (const auto& [item, amount] : promised)
-    EXPECT_NEAR(static_cast<float>(town.Collected(item) - before[item]), amount, 10 + amount * 0.08f) << item;
+    EXPECT_NEAR(static_cast<float>(town.collected(item) - before[item]), amount, 10 + amount * 0.08f) << item;
 }
 
 TEST(Inspect, ShowsNoShareOfACoin) {

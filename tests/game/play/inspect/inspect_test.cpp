@@ -50,7 +50,7 @@ TEST(Inspect, TurnsABuildingWhereThereIsRoom) {
            {{"...."}, {"1,0 BuildingLong 0 2"}}}) {
     District city(map, longHouse);
     const auto tile = std::make_shared<TileData>("BuildingLong", 0);
-    city.device.Processor()
+    city.device.processor()
         .CommitAsync(std::make_shared<ModifyCity>(
             city.board.CityId.Value(),
             std::vector<ModifyCityAction>{{1, 0, tile},
@@ -116,7 +116,7 @@ class Inspecting : public testing::Test {
       for (const CitySim::AgentPtr& agent : root.CitySim->Agents())
         if (const auto one = std::dynamic_pointer_cast<Car>(agent); one && !one->CurrentJob().key.empty()) car = one;
     }
-    city.HearOut();
+    city.hearOut();
     return car;
   }
   TileCoordinates aPlotAtAStreet() {
@@ -481,7 +481,7 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
   };
   for (int i = 0; i < 9000 && !sends(); ++i) stage.frame(0.05);
   ASSERT_TRUE(sends());
-  city.HearOut();
+  city.hearOut();
   const Observable<float>& zoom = root.GameboardCameraSystem->Zoom;
   root.GameboardCameraSystem->Zoom.SetValue(0.2f);
   look(factory);

@@ -51,11 +51,14 @@ struct Markers : testing::Test, kit::PlayedCity {
   void SetUp() override {
     for (FreeRoom* room : engine::World::current().all<FreeRoom>()) room->object().setActive(false);
   }
-  void tap(std::string_view name = "") {
-    engine::PointerEvent event;
+  static GuitarPick& bubble(std::string_view kind) {
     for (GuitarPick* pick : engine::World::current().all<GuitarPick>())
-      if (pick->object().name().starts_with(name)) return pick->OnPointerClicked(event);
-    FAIL() << "no " << name;
+      if (pick->object().name().starts_with(kind)) return *pick;
+    throw base::BadOperation("there is no bubble " + std::string(kind));
+  }
+  void tap(std::string_view kind) {
+    engine::PointerEvent event;
+    bubble(kind).OnPointerClicked(event);
   }
 };
 
@@ -65,7 +68,7 @@ TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
   ComplaintSystem& system = *root->City->ComplaintSystemHappiness;
   system.SpawnComplaint.raise(aHome());
   EXPECT_EQ(shown("Complaint"), std::vector<std::string>{"ComplaintGuitarPickHappiness"});
-  tap();  // it shows the reason
+  tap("Complaint");  // it shows the reason
   const auto says = [] {
     const auto* bubble = engine::World::current().all<MakesRoom>().front();
     return bubble->More->activeSelf();
@@ -102,16 +105,10 @@ TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {
   stage.frames(2);
   root->City->ComplaintSystemIsolated->SpawnComplaint.raise(tile.index);
   ASSERT_EQ(shown("Complaint"), std::vector<std::string>{"ComplaintGuitarPickRoads"});
-  tap();
+  tap("Complaint");
   stage.frames(30);
   engine::PointerEvent finger;
-  engine::World::current()
-      .all<GuitarPick>()
-      .front()
-      ->object()
-      .find("Face/More/Buttons/Done")
-      ->get<engine::Button>()
-      ->OnPointerClicked(finger);
+  bubble("Complaint").object().find("Face/More/Buttons/Done")->get<engine::Button>()->OnPointerClicked(finger);
   EXPECT_TRUE(until([&] { return root->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD; }));
   const auto isMarked = [] {
     return std::ranges::any_of(engine::World::current().all<GuitarPick>(), [](const GuitarPick* one) {
@@ -129,9 +126,9 @@ TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
   for (const float zoom : {0.0f, 0.5f, 1.0f}) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
     ASSERT_EQ(shown("Complaint").size(), 1u);
-    tap();
+    tap("Complaint");
     stage.frames(60);
-    const auto& roof = engine::World::current().all<GuitarPick>().front()->Follow;
+    const auto& roof = bubble("Complaint").Follow;
     const glm::vec3 seen = UIContext::Instance().CityCamera->worldToViewport(roof->transform().position());
     EXPECT_NEAR(seen.x, 0.5f, 0.02f) << zoom;
     EXPECT_NEAR(seen.y, 0.45f, 0.02f) << zoom;
@@ -149,11 +146,11 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
     return std::ranges::count(engine::World::current().all<FlyoffTextSimple>(), "CitizenActionFlyoff_EPViolet",
                               &Flyoff::GetLocKey);
   };
-  tap();
+  tap("CitizenAction");
   EXPECT_EQ(rising(), 0) << "the action has not finished yet";
   for (int i = 0; i < 60; ++i) stage.frame(0.1);
-  tap();
-  tap();
+  tap("CitizenAction");
+  tap("CitizenAction");
   EXPECT_EQ(rising(), 1);
 }
 
@@ -170,7 +167,7 @@ TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
   root->GameboardModel->CitizenActions.Add(action);
   ASSERT_EQ(shown("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
   const glm::vec3 middle = root->ShownBoard->city.GetBuilding(first)->transform().position(),
-                  marked = engine::World::current().all<GuitarPick>().front()->Follow->transform().position();
+                  marked = bubble("CitizenAction").Follow->transform().position();
   EXPECT_EQ(glm::vec2(marked.x, marked.z), glm::vec2(middle.x, middle.z));
   EXPECT_TRUE(root->ShownBoard->root.below<BuildingMarkers>()->HandleClick(first)) << "a tap on the building counts";
 }
@@ -179,7 +176,7 @@ TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
   const int32_t home = aHome();
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   EXPECT_EQ(shown("Visit"), std::vector<std::string>{});
-  StartAt("Quest004");
+  startAt("Quest004");
   for (int32_t left = 2; left > 0; --left) {
     root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(left, TileVisit(7, {})));
     stage.frames(30);
@@ -191,7 +188,7 @@ TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
 
 TEST_F(Markers, TheNoteOfAVisitWaitsForTheBuildingsPanel) {
   const int32_t home = aHome();
-  StartAt("Quest004");
+  startAt("Quest004");
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));
   stage.frames(30);
   const auto told = [] { return engine::World::current().all<FlyoffTextVisitor>().size(); };
@@ -234,7 +231,7 @@ TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {
   EXPECT_EQ(told(), "Coin 12, EPPink 1, ");
   waits.Set("Coin", 15);
   EXPECT_EQ(told(), "Coin 15, EPPink 1, ");
-  tap();
+  tap("BuildingCollect");
   stage.frame(0.1);
   EXPECT_EQ(told(), "Coin 15 gone, EPPink 1, ");
   for (int i = 0; i < 7; ++i) stage.frame(0.1);
@@ -250,11 +247,11 @@ TEST_F(Markers, ALongHoldOnABubbleMeansTheHouseBehindIt) {
   ASSERT_EQ(shown("BuildingCollect").size(), 1u);
   int felt = 0;
   const auto heard = root->GameboardInputSystem->OnPressed.on([&] { ++felt; });
-  const GuitarPick* bubble = engine::World::current().all<GuitarPick>().front();
-  const auto* face = bubble->Content->get<engine::Rect>();
+  const GuitarPick& tapped = bubble("BuildingCollect");
+  const auto* face = tapped.Content->get<engine::Rect>();
   const engine::Box box = face->box();
   const glm::vec3 middle = face->transform().toWorld(glm::vec3((box.low + box.high) / 2.0f, 0));
-  const glm::vec2 point = engine::cameraOf(bubble->object())->worldToScreen(middle);
+  const glm::vec2 point = engine::cameraOf(tapped.object())->worldToScreen(middle);
   const auto finger = [&](engine::InputEvent::Kind kind) {
     engine::input().post({.kind = kind, .number = 0, .position = point});
   };
@@ -275,7 +272,7 @@ TEST_F(Markers, AHouseThatEarnsWhileItsCoinsFlyCanBeTappedAgain) {
   const std::vector<std::string> bubble{"BuildingCollectGuitarPick"};
   root->GameboardModel->GetTapToCollectObservable(home).Set("Coin", 12);
   ASSERT_EQ(shown("BuildingCollect"), bubble);
-  tap();
+  tap("BuildingCollect");
   stage.frame();
   const auto city = root->GameboardModel->City();
   const auto more = std::make_shared<TapToCollectData>();
@@ -298,9 +295,12 @@ TEST_F(Markers, BubblesMakeRoomForEachOther) {
   const auto seen = [&](float zoom) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
     stage.frames(60);
-    std::vector<const GuitarPick*> visible;
-    for (const GuitarPick* pick : engine::World::current().all<GuitarPick>())
-      if (pick->Content->activeSelf()) visible.push_back(pick);
+    std::vector<GuitarPick*> visible;
+    for (GuitarPick* pick : engine::World::current().all<GuitarPick>()) {
+      const std::string& name = pick->object().name();
+      if (pick->Content->activeSelf() && (name.starts_with("BuildingCollect") || name.starts_with("Complaint")))
+        visible.push_back(pick);
+    }
     return visible;
   };
   EXPECT_EQ(seen(1).size(), 3u);
@@ -318,7 +318,7 @@ TEST_F(Markers, BubblesMakeRoomForEachOther) {
 
   ASSERT_EQ(seen(0).size(), 1u);
   engine::PointerEvent event;
-  const_cast<GuitarPick*>(seen(0).front())->OnPointerClicked(event);
+  seen(0).front()->OnPointerClicked(event);
   stage.frames(2);
   EXPECT_EQ(seen(0).size(), 0u) << "one tap must collect them all";
 }
@@ -338,18 +338,18 @@ TEST_F(Markers, ABubbleAtTheBorderGoesOnce) {
   root->LocalPlayerInfo->Blob.Flags.Set("complaints", 1);
   root->City->ComplaintSystemHappiness->SpawnComplaint.raise(aHome());
   ASSERT_EQ(shown("Complaint").size(), 1u);
-  const GuitarPick& bubble = *engine::World::current().all<GuitarPick>().front();
+  const GuitarPick& moved = bubble("Complaint");
   float right = -1e9f;
-  for (const glm::vec3& corner : bubble.object().need<engine::Rect>().corners()) right = std::max(right, corner.x);
+  for (const glm::vec3& corner : moved.object().need<engine::Rect>().corners()) right = std::max(right, corner.x);
   engine::SceneObject& free = engine::makeObject("Free");
   free.add<engine::Rect>().setSizeDelta({2000, 4000});
   free.add<FreeRoom>();
   int changes = 0;
   for (int step = 0; step < 12; ++step) {
-    const bool was = bubble.RoomScale > 0;
+    const bool was = moved.RoomScale > 0;
     free.transform().setPosition({right - 1000 + (step % 2 ? 5.0f : -15.0f), 0, 0});
     stage.frames(15);
-    changes += was != (bubble.RoomScale > 0);
+    changes += was != (moved.RoomScale > 0);
   }
   EXPECT_EQ(changes, 1);
 }

@@ -81,7 +81,7 @@ struct Merging : testing::Test, kit::PlayedCity {
     beyondLessons();
   }
   // From here on no lesson interferes.
-  void beyondLessons() { StartAt("Quest007"); }
+  void beyondLessons() { startAt("Quest007"); }
   void takeOut(const char* building, TileCoordinates tile) {
     auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
     screen.TakeOut(std::make_shared<TileData>(building, 7), tile);
@@ -367,7 +367,7 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
   for (int frame = 0; frame < 600; ++frame) ScrollAtEdge(*root, finger), stage.frame();
   camera.EndDrag();
   const glm::vec2 away = camera.FocusPoint.Value();
-  EXPECT_TRUE(std::ranges::any_of(*root->GameboardModel->data(), [&](const auto& tile) {
+  EXPECT_TRUE(std::ranges::any_of(*root->GameboardModel->AllTiles(), [&](const auto& tile) {
     const TileCoordinates at(tile.first);
     return root->LandSubdivisionSystem->IsUnlocked(at.index) && glm::distance(glm::vec2(at.x, at.y), away) < 4;
   }));
@@ -428,7 +428,7 @@ TEST_F(Merging, FiveBecomeThree) {
   root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(), row))
       .value();
   PlayerBlob& blob = root->LocalPlayerInfo->Blob;
-  StartAt("Quest004");  // merging is unlocked
+  startAt("Quest004");  // merging is unlocked
   blob.Inventory.Set("Coin", 320);
   kit::acceptSave(*root->TransactionProcessor);
   const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
@@ -503,7 +503,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
     }
     EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), kCoins - kPrice);
     stage.frames(240);
-    HearOut();
+    hearOut();
   }
 }
 
@@ -574,7 +574,7 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
       ->CommitAsync(std::make_shared<ModifyCity>(root->GameboardModel->CityId.Value(),
                                                  std::vector<ModifyCityAction>{{kSite.x, kSite.y, site}}))
       .value();
-  StartAt("Quest004");  // merging is unlocked
+  startAt("Quest004");  // merging is unlocked
   GameboardInputSystem& input = *root->GameboardInputSystem;
   int said = 0;
   const base::Subscription heard = input.HeldTooEarly.on([&](TileCoordinates) { ++said; });
@@ -675,7 +675,7 @@ TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
   };
   for (const auto& [tool, zone, from] :
        {Stroke{BuildModeType::ROAD, ZoneType::ROAD, {-5, 1}}, Stroke{BuildModeType::ZONE, ZoneType::HOME, {-5, 2}}}) {
-    StartAt("Quest007");  // there is room for homes
+    startAt("Quest007");  // there is room for homes
     root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{tool, zone});
     ShowBuildTools();
     stage.frames(60);

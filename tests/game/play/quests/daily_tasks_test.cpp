@@ -136,7 +136,7 @@ TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
   unlockBooks({"EPYellow"});
   for (const char* flag : {"dailytasks", "largegifts", "greatgifts"}) save.Flags.Set(flag, 1);
   changed();
-  city.HearOut();
+  city.hearOut();
   bool drawn = false;
   story.Day.Draw([&] { drawn = true; });
   ASSERT_TRUE(until([&] { return drawn; }));
@@ -146,7 +146,7 @@ TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
 }
 
 TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
-  city.HearOut();
+  city.hearOut();
   unlockBooks({"EPYellow"});
   save.Flags.Set("largegifts", 1);
   beginDay({"task_score", "task_merge"});
@@ -154,7 +154,7 @@ TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
   save.DailyTasks[0]->Progress.SetValue(2);
   changed();
   const auto isPaidBetter = [&] { return save.DailyTasks[0]->RewardId != "reward_coins_250"; };
-  city.HearOut();
+  city.hearOut();
   city.stage.frames(600);
   EXPECT_FALSE(isPaidBetter()) << "the first evening is not over";
   comeBack();
@@ -213,7 +213,7 @@ TEST_F(DailyTasks, ATaskForTheScoreLeadsToWhatRaisesItNow) {
   std::vector<ModifyCityAction> twins;
   for (const int32_t x : {-7, -6}) twins.push_back({x, 0, std::make_shared<TileData>("BuildingHomeBasic_0", x + 100)});
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", twins)).value();
-  city.StartAt("Quest004");  // merging is unlocked
+  city.startAt("Quest004");  // merging is unlocked
   const base::Hold still = city.root->GameboardModel->PauseGoldAccumulation();
   int shown = 0;
   const auto asked = city.root->Wishes->TwinsAsked.on([&](const Twins* pair) { shown += pair != nullptr; });
@@ -238,7 +238,7 @@ TEST_F(DailyTasks, ATaskForPeopleLeadsToHomes) {
   std::vector<ModifyCityAction> built;
   for (const auto& [at, id] : town) built.push_back({at.x, at.y, std::make_shared<TileData>(id, at.x + 100)});
   city.root->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>("0", built)).value();
-  city.StartAt("Quest004");  // merging is unlocked
+  city.startAt("Quest004");  // merging is unlocked
   GameboardModel& board = *city.root->GameboardModel;
   for (const int32_t plot : board.empty.items()) board.empty.remove(plot);
   std::vector<TileCoordinates> shown;
@@ -521,13 +521,13 @@ TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
   reachGoal();
   save.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_TRUE(noneBefore("AdvisorScene"));
-  city.HearOut();
+  city.hearOut();
   EXPECT_TRUE(tells(1));
   reachGoal();
   EXPECT_TRUE(tells(2));
   EXPECT_EQ(top(), "");
   EXPECT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  city.HearOut();
+  city.hearOut();
 
   comeBack();
   save.DailyTasks[1]->Progress.SetValue(3);

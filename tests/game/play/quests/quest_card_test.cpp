@@ -17,7 +17,7 @@ using QuestCards = Quests;
 
 // Those who merge for the third week know how, but not that homes of every level count.
 TEST_F(QuestCards, TheCardTeachesABasicOnce) {
-  city.HearOut();
+  city.hearOut();
   const auto explain = [&](const char* quest) {
     card.Show(*db.GetDataByTypeAndId<ProtoQuest>(quest));
     card.Explain();
@@ -100,7 +100,7 @@ TEST_F(QuestCards, TheCardIsBackBeforeItsBarFills) {
 // Players who come several times a day see such a card more than once.
 TEST_F(QuestCards, TheCardCountsTheHoursOfALongConstruction) {
   save.Storage.Set("BuildingLighthouse", 2);
-  city.StartAt("Quest041");
+  city.startAt("Quest041");
   ASSERT_EQ(card.GetCount(), "0/1");
   const auto site = std::make_shared<TileData>("BuildingLighthouse", 7), later = site->Clone();
   site->ConstructionTime = base::offsetNow().plusSeconds(19800);

@@ -55,7 +55,7 @@ TEST_F(Hints, APlayerWhoBuildsBeforeTheQuestBeginsMayFinish) {
 
 // The player first has time to find the tool. Nothing is asked for that is already being built.
 TEST_F(Hints, TheToolIsHighlightedAfterAWhile) {
-  city.StartAt("Quest005");
+  city.startAt("Quest005");
   const auto hand = [&] { return shownHint(city, "hand"); };
   city.stage.frames(5 * 60);
   EXPECT_FALSE(hand());
@@ -78,7 +78,7 @@ TEST_F(Hints, TheToolIsHighlightedAfterAWhile) {
 
 TEST_F(Hints, NothingIsAskedForThatIsBeingBuiltAlready) {
   reachGoal();
-  city.HearOut();  // this quest gives two cottages
+  city.hearOut();  // this quest gives two cottages
   changed();
   city.stage.frames(5);
   ASSERT_TRUE(city.find("Hand"));
@@ -96,7 +96,7 @@ TEST_F(Hints, NothingIsAskedForThatIsBeingBuiltAlready) {
 
 TEST_F(Hints, OfferedPlacesAreNotHintedOnceThePlanHasThem) {
   reachGoal();
-  city.HearOut();  // this quest asks for two homes, and offers places for them
+  city.hearOut();  // this quest asks for two homes, and offers places for them
   changed();
   ShowBuildTools();
   BuildModeModel& plan = *city.root->BuildModeModel;
@@ -148,7 +148,7 @@ TEST_F(Hints, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
 TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
   auto& quest = *kit::editable<ProtoQuest>(db, QuestHelper::GetQuest(save, db)->id);
   const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
-  city.HearOut();
+  city.hearOut();
   city.root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD});
   ShowBuildTools();
   ASSERT_TRUE(until([&] { return QuestHints::Instance()->EnabledTiles().has_value(); }));

@@ -26,7 +26,7 @@ namespace {
 struct QuestRewards : Quests {
   engine::RoutineRef sendBalloon() {
     save.Flags.Set("camera", 1);
-    city.HearOut();
+    city.hearOut();
     ProtoQuestReward gift;
     gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
     return story.Present(gift);
@@ -35,7 +35,7 @@ struct QuestRewards : Quests {
 
 TEST_F(QuestRewards, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   reachGoal();
-  city.HearOut();  // the second quest gives 140 coins and room
+  city.hearOut();  // the second quest gives 140 coins and room
   ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest002");
   EXPECT_EQ(card.GetState(), State::OPEN);
   city.stage.frames(60);  // until it is there
@@ -48,12 +48,12 @@ TEST_F(QuestRewards, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
   EXPECT_TRUE(until([&] { return coins.Value() == before + 140; }));
-  city.HearOut();
+  city.hearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
 
 TEST_F(QuestRewards, LandOpensAfterAnAdvisorHasAnnouncedIt) {
-  city.StartAt("Quest010");
+  city.startAt("Quest010");
   const GameboardViewEmpty& land = city.root->ShownBoard->land;
   ASSERT_FALSE(land.IsTurning());
   reachGoal();
@@ -67,7 +67,7 @@ TEST_F(QuestRewards, LandOpensAfterAnAdvisorHasAnnouncedIt) {
 
 // The player opened the build tools as soon as the last dialog was over.
 TEST_F(QuestRewards, TheCameraStaysWithAPlayerWhoBuildsWhenNewLandOpens) {
-  city.StartAt("Quest010");
+  city.startAt("Quest010");
   const GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
@@ -138,7 +138,7 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
 }
 
 TEST_F(QuestRewards, AdvisorsWaitWhileCoinsFlyToThePurse) {
-  city.HearOut();
+  city.hearOut();
   std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", 200}})->OnlyFly([&](const std::string&) {
     return &card.object();
   });
@@ -183,7 +183,7 @@ TEST_F(QuestRewards, RoomForBuildingsLeavesOutThoseThatStandAlready) {
 }
 
 TEST_F(QuestRewards, TheCardPromisesMoreOfficesEvenIfThatDoublesThem) {
-  city.StartAt("Quest020");
+  city.startAt("Quest020");
   std::vector<int32_t> more;
   card.RewardAnchor->each<QuestRewardCellZone>([&](auto& cell) { more.push_back(cell.GetAmount()); },
                                                engine::Search::Active);
@@ -251,7 +251,7 @@ TEST_F(QuestRewards, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
 
 TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoof) {
   reachGoal();
-  city.HearOut();  // the second quest gives 140 coins and room
+  city.hearOut();  // the second quest gives 140 coins and room
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 40);
   reachGoal();
   changed();

@@ -50,7 +50,7 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
     SCOPED_TRACE(std::string(row.done) + (row.plays ? " busy" : ""));
     save.CompletedQuest.SetValue(base::OptText(row.done));
     changed();
-    city.HearOut();
+    city.hearOut();
     reachGoal();
     ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
     ToDoList::Instance().Controller()->OnBackButton();
@@ -68,7 +68,7 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
 }
 
 TEST_F(Quests, TheOnlyPointThatAQuestAsksForDoesNotDependOnLuck) {
-  city.StartAt("Quest007");
+  city.startAt("Quest007");
   const double told = engine::frameTime().now;
   EXPECT_TRUE(until([&] {
     return std::ranges::any_of(save.Cities["0"]->TapToCollect,
@@ -79,7 +79,7 @@ TEST_F(Quests, TheOnlyPointThatAQuestAsksForDoesNotDependOnLuck) {
 
 // An advisor may have just asked the player to tap a house.
 TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
-  city.StartAt("Quest009");
+  city.startAt("Quest009");
   const int32_t before = coins.Value();
   reachGoal();
   EXPECT_FALSE(card.TakesBuildingTaps());
@@ -99,7 +99,7 @@ TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
 }
 
 TEST_F(Quests, TheCameraStaysAtAnInspectedBuildingWhenAnOutroEnds) {
-  city.StartAt("Quest006");  // the next outro ends by zooming out
+  city.startAt("Quest006");  // the next outro ends by zooming out
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ToDoList::Instance().Controller()->OnBackButton();
@@ -127,7 +127,7 @@ TEST_F(Quests, TheStoryWaitsOnlyForShortConstructions) {
 }
 
 TEST_F(Quests, ABuildingJustBegunIsFinishedBeforeAnAdvisorSpeaks) {
-  city.StartAt("Quest008");
+  city.startAt("Quest008");
   const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", 7);
   home->ConstructionTime = base::offsetNow().plusSeconds(20);
   const std::vector<ModifyCityAction> begun{{-7, 0, home}};
@@ -142,7 +142,7 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   save.CompletedQuest.SetValue(base::OptText("Quest006"));
   save.Flags.Set("camera", 1);
   changed();
-  city.HearOut();
+  city.hearOut();
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const TileCoordinates roof(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
   const glm::vec2 place(roof.x + 0.5f, roof.y + 0.5f), away = place + glm::vec2(-12, 0);
@@ -171,7 +171,7 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   std::string told;
   engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
   reachGoal();
-  city.HearOut();
+  city.hearOut();
   engine::sendFaultsTo({});
   end = before;
   EXPECT_NE(told.find("Quest001"), std::string::npos) << told;
@@ -184,7 +184,7 @@ TEST_F(Quests, TheStoryContinuesAfterASceneAtItsEnd) {
   const auto before = std::exchange(
       end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}, {ProtoQuestSequenceType::ADVISOR_SCENE, "", 0, {}}});
   reachGoal();
-  city.HearOut();
+  city.hearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   EXPECT_EQ(card.GetState(), State::OPEN);
   end = before;
@@ -240,7 +240,7 @@ TEST_F(Quests, TwoQuestsThatEndAtOnceAreBothTold) {
 
 // They pay more than the card of the first one has promised.
 TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
-  city.StartAt("Quest011");
+  city.startAt("Quest011");
   ShowSettings();
   reachGoal();
   reachGoal();
@@ -282,7 +282,7 @@ TEST_F(Quests, AQuestFromTheLastVisitIsNotCalledEarly) {
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.Set({-4, 2}, std::make_shared<TileData>("BuildingOffice_0", 0));
   plan.ApplyPlanning({});
-  city.HearOut();
+  city.hearOut();
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   const engine::SceneObject* words = nullptr;
@@ -297,7 +297,7 @@ struct NewLand : Quests {
     const int32_t goal = std::exchange(fold.goalAmount, 1);
     save.CompletedQuest.SetValue(base::OptText("Quest008"));
     changed();
-    city.HearOut();
+    city.hearOut();
     reachGoal();
     if (together) reachGoal();
     changed();
@@ -355,7 +355,7 @@ TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingStands) {
 
 TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
   save.Flags.Set("camera", 1);
-  city.HearOut();
+  city.hearOut();
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const glm::vec2 town = camera.FocusPoint.Value();
   camera.LookAtMe(town + glm::vec2(-40, 0), 0.1f);  // behind a balloon
@@ -376,7 +376,7 @@ TEST_F(Quests, AQuestForAMergedBuildingAcceptsAnExistingOne) {
   reachGoal();
   changed();
   ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest018");
-  city.HearOut();
+  city.hearOut();
   EXPECT_TRUE(until([&] { return QuestHelper::GetQuest(save, db)->id == "Quest019"; }));
 }
 
@@ -397,10 +397,10 @@ TEST_F(Quests, AQuestEndsAtOnceIfItsGoalIsAlreadyReached) {
     const int32_t goal = std::exchange(kit::editable<ProtoQuest>(db, wish->id)->goalAmount, 1);
     save.CompletedQuest.SetValue(before->id);
     changed();
-    city.HearOut();
+    city.hearOut();
     for (int frame = 0; frame < 1200 && QuestHelper::GetQuest(save, db) == wish; ++frame) city.stage.frame(0.1);
     EXPECT_NE(QuestHelper::GetQuest(save, db), wish);
-    city.HearOut();
+    city.hearOut();
     kit::editable<ProtoQuest>(db, wish->id)->goalAmount = goal;
   }
 }
@@ -415,7 +415,7 @@ TEST_F(Quests, CoinsCountOnlyOnceTheQuestHasAskedForThem) {
   save.CompletedQuest.SetValue("Quest003");
   collect();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  city.HearOut();
+  city.hearOut();
   ASSERT_EQ(save.CompletedQuest.Value(), "Quest003");
   EXPECT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
   collect();
@@ -442,7 +442,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
   until([&] { return top() == "ProjectCompleteDialog"; });
   ToDoList::Instance().Controller()->OnBackButton();
   reachGoal();
-  city.HearOut();
+  city.hearOut();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   const std::string second = save.Serialize();
   save.Deserialize(second, true);
@@ -451,11 +451,11 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
     ASSERT_EQ(top(), "");
   }
   reachGoal();
-  city.HearOut();
+  city.hearOut();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest003_directive");
   save.Deserialize(second, true);  // the last quest was lost
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  city.HearOut();
+  city.hearOut();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   EXPECT_EQ(card.GetState(), State::OPEN);
   reachGoal();
@@ -466,7 +466,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
 TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
   const std::string synced = save.Serialize();
   reachGoal(), changed();
-  city.HearOut();
+  city.hearOut();
   city.root->TransactionProcessor->PlayerChanged.raise();  // the story forgets, as between two starts
   story.Begin();
   save.Deserialize(synced, true);
@@ -512,7 +512,7 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   reachGoal();
   EXPECT_TRUE(story.IsCompletePending());
   another();
-  city.HearOut();
+  city.hearOut();
   EXPECT_EQ(endings, 0) << "somebody else has reached that goal";
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
@@ -558,7 +558,7 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
     city.stage.frames(random.between(0, 90));
   }
   for (int i = 0; i < 200 && (ToDoList::Busy() || story.IsTelling()); ++i) goBack(), city.stage.frames(30);
-  city.HearOut();
+  city.hearOut();
   const ProtoQuest* now = QuestHelper::GetQuest(save, db);
   ASSERT_TRUE(now);
   EXPECT_EQ(card.GetDirectiveKey(), now->id + "_directive");

@@ -2,6 +2,7 @@
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/new_city.h"
+#include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/actions/upgrade_building.h"
 #include "tests/game/transactions/actions/action_town.h"
@@ -160,6 +161,18 @@ TEST(ModifyCity, OnlyWhatIsBuiltCountsForAQuestAndEndsAnErrand) {
     EXPECT_EQ(town.blob.CitizenActions.Count(), step.errands) << step.what;
   }
   EXPECT_EQ(town.tile(free).Id, kHome);
+}
+
+TEST(PaintBuilding, ChangesOnlyTheColoursOfABuildingInThisCity) {
+  ActionTown town;
+  const int32_t home = town.build(2, 1, kHome, 5);
+  EXPECT_EQ(town.run(PaintBuilding("0", 2, 1, "red"))->ResultType, Success);
+  EXPECT_EQ(town.tile(home).PaletteId, "red");
+  EXPECT_EQ(shownTiles(town, {home}), "0:5");
+  EXPECT_EQ(town.run(PaintBuilding("1", 2, 1, "blue"))->ResultType, UnknownCity);
+  EXPECT_EQ(town.tile(home).PaletteId, "red");
+  EXPECT_EQ(town.run(PaintBuilding("0", 2, 1, std::nullopt))->ResultType, Success);
+  EXPECT_EQ(town.tile(home).PaletteId, std::nullopt) << "its first colours";
 }
 
 TEST(UpgradeBuilding, SpendsTheExperience) {

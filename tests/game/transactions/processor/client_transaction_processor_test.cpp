@@ -23,26 +23,26 @@ struct Give final : Transaction {
     NeedsDefinitions,
     Broken
   };
-  int32_t Amount = 0, How = Well;
-  bool First = false;
+  int32_t Amount = 0, how = Well;
+  bool first = false;
 
   Give() = default;
-  explicit Give(int32_t amount, Way way = Well) : Amount(amount), How(way) {}
+  explicit Give(int32_t amount, Way way = Well) : Amount(amount), how(way) {}
   base::Task<> RequestData(OperationContext& operation) override {
-    if (How == NeedsFriend) operation.BlobContext().RequestOtherPlayerBlob({sdk::Pid(7), PlayerBlob::kSummaryBlobName});
-    if (How == NeedsStorage || How == NeedsFriend) operation.BlobContext().RequestAppendBlob({sdk::Pid(7), "visits"});
+    if (how == NeedsFriend) operation.BlobContext().RequestOtherPlayerBlob({sdk::Pid(7), PlayerBlob::kSummaryBlobName});
+    if (how == NeedsStorage || how == NeedsFriend) operation.BlobContext().RequestAppendBlob({sdk::Pid(7), "visits"});
     return Transaction::RequestData(operation);
   }
   base::Task<TransactionResultPtr> ProcessAsync(OperationContext& operation) override {
-    if (How == Broken) throw base::Error("broken");
-    if (How == NeedsDefinitions) operation.TransactionContext().EnsureProtoDBIsLoadedOrThrow();
+    if (how == Broken) throw base::Error("broken");
+    if (how == NeedsDefinitions) operation.TransactionContext().EnsureProtoDBIsLoadedOrThrow();
     PlayerBlob& blob = operation.BlobContext().GetPrimaryPlayerBlobOrThrow();
-    if (How == Refused || blob.GetInventoryAmount("Coin") + Amount < 0)
+    if (how == Refused || blob.GetInventoryAmount("Coin") + Amount < 0)
       return result(TransactionResultType::NotEnoughCurrency);
     VerifyAboveModifyBelowCheckpoint(operation);
     blob.AddInventoryAmount("Coin", Amount, false);
-    if (How == ChangedThenThrown) throw base::Error("broken");
-    return result(How == ChangedThenRefused ? TransactionResultType::InvalidQuantity : TransactionResultType::Success);
+    if (how == ChangedThenThrown) throw base::Error("broken");
+    return result(how == ChangedThenRefused ? TransactionResultType::InvalidQuantity : TransactionResultType::Success);
   }
   static base::Task<TransactionResultPtr> result(TransactionResultType type) {
     return base::finished(TransactionResultPtr(std::make_shared<TransactionResult>(type)));
@@ -51,7 +51,7 @@ struct Give final : Transaction {
     return ProgressLossInfo(ProgressLossSeverity::Major);
   }
   std::string ToString() const override { return "Give(" + std::to_string(Amount) + ")"; }
-  bool BeginsNewSave() const override { return First; }
+  bool BeginsNewSave() const override { return first; }
 };
 
 }  // namespace game
@@ -61,7 +61,7 @@ struct base::Fields<game::Give> {
   using Base = game::Transaction;
   static constexpr int tag = 9001;
   static constexpr Entry list[] = {field<&game::Give::Amount>("Amount").wire(1),
-                                   field<&game::Give::How>("How").wire(2)};
+                                   field<&game::Give::how>("How").wire(2)};
 };
 
 namespace game {
@@ -75,36 +75,36 @@ TransactionResultPtr answer(TransactionResultType type) { return std::make_share
 class Server final : public IEndpointCaller {
  public:
   base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText) override {
-    ++Inits;
-    if (InitLine) return InitLine->task();
-    if (NightHasPassed) return base::faulted<InitEndpointResponse>(SessionEnded());
-    if (Fail-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
-    return base::finished(InitEndpointResponse{200, std::make_shared<InitResult>(Init), Settled});
+    ++inits;
+    if (initLine) return initLine->task();
+    if (nightHasPassed) return base::faulted<InitEndpointResponse>(SessionEnded());
+    if (fail-- > 0) return base::faulted<InitEndpointResponse>(base::Error("no line"));
+    return base::finished(InitEndpointResponse{200, std::make_shared<InitResult>(init), settled});
   }
   base::Task<BatchEndpointResponse> CallBatchEndpointAsync(BatchEndpointArgs args) override {
-    Sent.push_back(GeneratedSerializer::Serialize(args));
-    if (Line) return Line->task();
+    sent.push_back(GeneratedSerializer::Serialize(args));
+    if (line) return line->task();
     std::shared_ptr<BatchResult> result;
-    if (!Answers.empty()) {
-      result = std::make_shared<BatchResult>(Answers.front());
-      Answers.erase(Answers.begin());
+    if (!answers.empty()) {
+      result = std::make_shared<BatchResult>(answers.front());
+      answers.erase(answers.begin());
     } else {
       result = std::make_shared<BatchResult>();
       for (size_t i = 0; i < args.Batch->Transactions.size(); ++i)
         result->TransactionResults.push_back(answer(Success));
     }
-    if (!result->Cas) result->Cas = sdk::Cas{++LastCas};
+    if (!result->Cas) result->Cas = sdk::Cas{++lastCas};
     return base::finished(BatchEndpointResponse{200, result});
   }
-  std::vector<std::string> Sent;
-  std::vector<BatchResult> Answers;
-  std::optional<base::TaskSource<BatchEndpointResponse>> Line;  // answers when the test wants
-  std::optional<base::TaskSource<InitEndpointResponse>> InitLine;
-  InitResult Init{.VariantHash = "0"};
-  base::OrderedSet<std::string> Settled;
-  int Inits = 0, Fail = 0;
-  bool NightHasPassed = false;  // and with it the session
-  int64_t LastCas = 0;
+  std::vector<std::string> sent;
+  std::vector<BatchResult> answers;
+  std::optional<base::TaskSource<BatchEndpointResponse>> line;  // answers when the test wants
+  std::optional<base::TaskSource<InitEndpointResponse>> initLine;
+  InitResult init{.VariantHash = "0"};
+  base::OrderedSet<std::string> settled;
+  int inits = 0, fail = 0;
+  bool nightHasPassed = false;  // and with it the session
+  int64_t lastCas = 0;
 };
 
 class Processor : public testing::Test {
@@ -113,13 +113,13 @@ class Processor : public testing::Test {
     wire::RegisterSubtypes<Give, NestedTransactionResult>();
     base::MainThread::adopt();
   }
-  void SetUp() override { ASSERT_TRUE(device.Start()); }
+  void SetUp() override { ASSERT_TRUE(device.start()); }
 
   TransactionResultType give(int32_t amount, Give::Way way = Give::Well) {
-    return device.Do<Give>(amount, way)->ResultType;
+    return device.run<Give>(amount, way)->ResultType;
   }
-  int32_t coins() { return device.Blob().GetInventoryAmount("Coin"); }
-  size_t pending() { return device.Processor().Batcher.BatchList.Batches.size(); }
+  int32_t coins() { return device.blob().GetInventoryAmount("Coin"); }
+  size_t pending() { return device.processor().Batcher.BatchList.Batches.size(); }
   // The save of another copy of this player, with `coins`.
   std::string savedWith(int32_t coins) {
     PlayerBlob other(0, nullptr);
@@ -127,8 +127,8 @@ class Processor : public testing::Test {
     return other.Serialize();
   }
   bool restart() {
-    device.Kill();
-    return device.Start();
+    device.kill();
+    return device.start();
   }
 
   ProtoDatabase definitions;
@@ -140,25 +140,25 @@ TEST_F(Processor, KeepsSuccessfulActionsOverARestart) {
   EXPECT_EQ(give(5), Success);
   EXPECT_EQ(give(-9), NotEnoughCurrency);
   EXPECT_EQ(give(7), Success);
-  const int32_t sum = device.Blob().ComputeChecksum();
+  const int32_t sum = device.blob().ComputeChecksum();
   EXPECT_TRUE(restart());
   EXPECT_EQ(coins(), 12);
-  EXPECT_EQ(device.Blob().ComputeChecksum(), sum);
+  EXPECT_EQ(device.blob().ComputeChecksum(), sum);
   EXPECT_EQ(give(1), Success);
   // The first batch may have been sent before the restart; nothing may join it.
   ASSERT_EQ(pending(), 2);
-  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions.size(), 2);
-  EXPECT_NE(device.Processor().Batcher.BatchList.Batches[0]->Transactions[0]->ClientProcessLog->find(
+  EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->Transactions.size(), 2);
+  EXPECT_NE(device.processor().Batcher.BatchList.Batches[0]->Transactions[0]->ClientProcessLog->find(
                 "Inventory.Add(Coin, 5)"),
             std::string::npos);
 }
 
 TEST_F(Processor, ASessionThatHasEndedIsNoErrorAndNotAskedTwice) {
-  server.NightHasPassed = true;
-  const int before = server.Inits;
+  server.nightHasPassed = true;
+  const int before = server.inits;
   sdk::LogRecorder log(sdk::LogLevel::Error);
-  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Exception);
-  EXPECT_EQ(server.Inits, before + 1);
+  EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::Exception);
+  EXPECT_EQ(server.inits, before + 1);
   EXPECT_EQ(log.take(), std::vector<std::string>());
 }
 
@@ -176,10 +176,10 @@ TEST_F(Processor, ContinuesAfterAnActionThatFails) {
   EXPECT_EQ(give(1, Give::ChangedThenRefused), BlobModifiedByUnsuccessfulTransaction);
   EXPECT_EQ(give(1, Give::ChangedThenThrown), Exception);
   EXPECT_EQ(give(5), Success);
-  device.Blob().Inventory.Set("Coin", 99);  // not by an action
+  device.blob().Inventory.Set("Coin", 99);  // not by an action
   EXPECT_EQ(give(5), BlobModifiedOutsideOfTransactionSystem);
-  server.Init.Blob = savedWith(1);
-  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Rebased);
+  server.init.Blob = savedWith(1);
+  EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 11);
   EXPECT_EQ(give(5), Success);
 }
@@ -193,15 +193,15 @@ TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
     bool reached = true;
     for (int step = 0; reached; ++step) {
       const auto files = std::make_shared<kit::ShakyFiles>();
-      device.Files = files;
+      device.files = files;
       restart();
       ASSERT_EQ(coins(), expected) << step;
       if (later) expected += give(1) == Success;
       int failures = 0;
-      const auto seen = device.Processor().SaveFailed.on([&](std::exception_ptr) { ++failures; });
-      files->Left = step, files->Dies = dies;
+      const auto seen = device.processor().SaveFailed.on([&](std::exception_ptr) { ++failures; });
+      files->left = step, files->dies = dies;
       EXPECT_EQ(give(5), Success);
-      reached = files->Left < 0;
+      reached = files->left < 0;
       EXPECT_EQ(failures, reached ? 1 : 0);
       if (!dies) {
         expected += 5;
@@ -211,22 +211,22 @@ TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
         }
         continue;
       }
-      device.Files = std::make_shared<SaveFiles>();
+      device.files = std::make_shared<SaveFiles>();
       restart();
       EXPECT_TRUE(coins() == expected || coins() == expected + 5) << step;
       expected = coins();
       EXPECT_EQ(give(1), Success) << step;
       ++expected;
-      EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
+      EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
     }
   }
 }
 
 class CountingFiles final : public SaveFiles {
  public:
-  size_t Written = 0;
+  size_t written = 0;
   bool Write(const std::string& path, std::string_view bytes, size_t start) override {
-    Written += bytes.size();
+    written += bytes.size();
     return SaveFiles::Write(path, bytes, start);
   }
 };
@@ -234,12 +234,12 @@ class CountingFiles final : public SaveFiles {
 // After a day offline an action costs as much as the first one did.
 TEST_F(Processor, WritesOnlyWhatIsNewOfAllThatWaits) {
   const auto files = std::make_shared<CountingFiles>();
-  device.Files = files;
+  device.files = files;
   restart();
   const auto cost = [&] {
-    const size_t before = files->Written;
+    const size_t before = files->written;
     EXPECT_EQ(give(1), Success);
-    return files->Written - before;
+    return files->written - before;
   };
   cost();
   const size_t early = cost();
@@ -248,46 +248,46 @@ TEST_F(Processor, WritesOnlyWhatIsNewOfAllThatWaits) {
   EXPECT_TRUE(restart());
   EXPECT_EQ(coins(), 503);
   ASSERT_EQ(pending(), 1);
-  EXPECT_EQ(device.Processor().Batcher.AllTransactions().size(), 503);
+  EXPECT_EQ(device.processor().Batcher.AllTransactions().size(), 503);
 }
 
 // The disk stays full while the player goes on; once there is room again, everything is written.
 TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
   const auto disk = std::make_shared<kit::ShakyFiles>();
-  device.Files = disk;
+  device.files = disk;
   restart();
   give(1);
-  disk->Full = true;
+  disk->full = true;
   sdk::LogRecorder log(sdk::LogLevel::Warn);
   for (int i = 0; i < 20; ++i) EXPECT_EQ(give(1), Success);
-  device.Processor().SaveWhatIsLeft();
+  device.processor().SaveWhatIsLeft();
   EXPECT_EQ(log.take().size(), 1) << "the disk may stay full for hours";
-  EXPECT_TRUE(device.Processor().Unsaved.Value());
-  EXPECT_EQ(device.Processor().WhyUnsaved(), SaveTrouble::Disk);
-  device.Processor().SuspendAsync().value();  // goes back to the last kept state, not to the file
+  EXPECT_TRUE(device.processor().Unsaved.Value());
+  EXPECT_EQ(device.processor().WhyUnsaved(), SaveTrouble::Disk);
+  device.processor().SuspendAsync().value();  // goes back to the last kept state, not to the file
   give(50);
-  device.Processor().ResumeAsync(ResumeType::RevertChanges).value();
+  device.processor().ResumeAsync(ResumeType::RevertChanges).value();
   EXPECT_EQ(coins(), 21);
-  disk->Full = false;
+  disk->full = false;
   log.take();
-  device.Processor().SaveWhatIsLeft();
+  device.processor().SaveWhatIsLeft();
   EXPECT_EQ(log.take().size(), 1);
-  EXPECT_FALSE(device.Processor().Unsaved.Value());
+  EXPECT_FALSE(device.processor().Unsaved.Value());
   EXPECT_TRUE(restart());
   EXPECT_EQ(coins(), 21);
-  EXPECT_EQ(device.Processor().Batcher.AllTransactions().size(), 21);
+  EXPECT_EQ(device.processor().Batcher.AllTransactions().size(), 21);
 }
 
 TEST_F(Processor, LosesAtMostASecondWithThePower) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold held = base::useClock(clock);
-  device.CopiesToDisk = true;
+  device.copiesToDisk = true;
   restart();
   give(5);
   clock->advance(1.0);
   give(7);
-  device.LosePower();
-  EXPECT_TRUE(device.Start());
+  device.losePower();
+  EXPECT_TRUE(device.start());
   EXPECT_EQ(coins(), 5);
   EXPECT_EQ(give(1), Success);
   EXPECT_TRUE(restart());
@@ -297,7 +297,7 @@ TEST_F(Processor, LosesAtMostASecondWithThePower) {
 TEST_F(Processor, StartsWithDamagedSmallFiles) {
   give(5);
   for (const char* name : {"TransactionBatchList.bin", "LastSyncedChecksum.bin", "LastSyncedCas.bin"}) {
-    base::writeFile(device.Folder.file(name), "\xFF\xFF\xFF");
+    base::writeFile(device.folder.file(name), "\xFF\xFF\xFF");
   }
   restart();
   EXPECT_EQ(coins(), 5);
@@ -305,84 +305,84 @@ TEST_F(Processor, StartsWithDamagedSmallFiles) {
 }
 
 TEST_F(Processor, PushesInOrderAndForgetsWhatTheServerTook) {
-  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::NoLocalChanges);
+  EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::NoLocalChanges);
   give(5), give(6);
   restart();
   give(7);
-  const PushResult pushed = device.Processor().PushAsync().value();
+  const PushResult pushed = device.processor().PushAsync().value();
   EXPECT_EQ(pushed.ResultType, PushResultType::PushedAllChanges);
-  ASSERT_EQ(server.Sent.size(), 2);
-  const auto first = GeneratedSerializer::Deserialize<BatchEndpointArgs>(server.Sent[0]);
+  ASSERT_EQ(server.sent.size(), 2);
+  const auto first = GeneratedSerializer::Deserialize<BatchEndpointArgs>(server.sent[0]);
   EXPECT_EQ(first.Batch->Transactions.size(), 2);
   EXPECT_EQ(first.Batch->Transactions[0]->ClientProcessLog, std::nullopt);  // stays on the device
-  EXPECT_EQ(GeneratedSerializer::Deserialize<BatchEndpointArgs>(server.Sent[1]).Cas, sdk::Cas{1});
+  EXPECT_EQ(GeneratedSerializer::Deserialize<BatchEndpointArgs>(server.sent[1]).Cas, sdk::Cas{1});
   EXPECT_EQ(pending(), 0);
   restart();
   EXPECT_EQ(pending(), 0);
-  EXPECT_EQ(device.Processor().LastSyncedCas(), sdk::Cas{2});
-  EXPECT_EQ(device.Processor().LastSyncedChecksum(), device.Blob().ComputeChecksum());
+  EXPECT_EQ(device.processor().LastSyncedCas(), sdk::Cas{2});
+  EXPECT_EQ(device.processor().LastSyncedChecksum(), device.blob().ComputeChecksum());
 }
 
 // The first batch is accepted, the connection breaks before the second; then the save has to be rebuilt here.
 TEST_F(Processor, RebuildsADamagedSaveWithActionsThatTheServerHasTaken) {
   give(1);
-  device.Processor().PushAsync().value();
+  device.processor().PushAsync().value();
   give(5);
-  device.Processor().Batcher.EndCurrentBatch();
+  device.processor().Batcher.EndCurrentBatch();
   give(7);
-  server.Answers = {{BatchResultType::Success, {}, {answer(Success)}}, {BatchResultType::Exception, "line"}};
-  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::Exception);
+  server.answers = {{BatchResultType::Success, {}, {answer(Success)}}, {BatchResultType::Exception, "line"}};
+  EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::Exception);
   ASSERT_EQ(pending(), 1);
   for (const bool damaged : {false, true}) {
-    device.Kill();
-    if (damaged) base::writeFile(device.Folder.file("PlayerBlob.json"), "{");
-    device.Start();
-    EXPECT_TRUE(device.Processor().LoadLastSyncedBlobAndRebaseAsync().value());
+    device.kill();
+    if (damaged) base::writeFile(device.folder.file("PlayerBlob.json"), "{");
+    device.start();
+    EXPECT_TRUE(device.processor().LoadLastSyncedBlobAndRebaseAsync().value());
     EXPECT_EQ(coins(), 13);
   }
 }
 
 // The server refuses, and its save stays as it was. The answer to the following pull is lost.
 TEST_F(Processor, UndoesARefusedActionEvenIfTheNextPullFails) {
-  server.Init.Blob = savedWith(10);
-  device.Processor().PullAsync().value();
+  server.init.Blob = savedWith(10);
+  device.processor().PullAsync().value();
   give(500);
-  server.Answers = {{BatchResultType::TransactionFailure, {}, {answer(NotEnoughCurrency)}}};
-  server.Fail = 2;
-  device.Processor().SynchronizeAsync().value();
+  server.answers = {{BatchResultType::TransactionFailure, {}, {answer(NotEnoughCurrency)}}};
+  server.fail = 2;
+  device.processor().SynchronizeAsync().value();
   EXPECT_EQ(coins(), 510);
   restart();
-  device.Processor().PullAsync().value();
+  device.processor().PullAsync().value();
   EXPECT_EQ(coins(), 10);
 }
 
 // A server that was set back must not set back the player.
 TEST_F(Processor, NeverTakesAnOlderSaveThanBothHadAgreedOn) {
-  server.LastCas = 6;
+  server.lastCas = 6;
   give(5);
-  device.Processor().PushAsync().value();
+  device.processor().PushAsync().value();
   restart();
-  server.Init.Blob = savedWith(1), server.Init.Cas = sdk::Cas{3};
-  EXPECT_EQ(device.Processor().PullAsync(true).value().ResultType, PullResultType::Exception);
-  EXPECT_TRUE(device.Processor().ServerIsBehind());
+  server.init.Blob = savedWith(1), server.init.Cas = sdk::Cas{3};
+  EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Exception);
+  EXPECT_TRUE(device.processor().ServerIsBehind());
   give(7);
-  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::Exception);
+  EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::Exception);
   EXPECT_EQ(coins(), 12);
-  server.Init.Blob = savedWith(5), server.Init.Cas = sdk::Cas{7};  // the server has the newer save again
-  EXPECT_EQ(device.Processor().PullAsync(true).value().ResultType, PullResultType::Rebased);
+  server.init.Blob = savedWith(5), server.init.Cas = sdk::Cas{7};  // the server has the newer save again
+  EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 12);
-  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
+  EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
 }
 
 TEST_F(Processor, KeepsWhatTheServerCouldNotJudge) {
   const auto one = std::make_shared<Give>(1), two = std::make_shared<Give>(2), three = std::make_shared<Give>(3);
-  for (const auto& action : {one, two, three}) device.Processor().CommitAsync(action).value();
-  server.Answers = {{BatchResultType::TransactionFailure, {}, {answer(Success), answer(NotEnoughCurrency)}}};
-  const PushResult pushed = device.Processor().PushAsync().value();
+  for (const auto& action : {one, two, three}) device.processor().CommitAsync(action).value();
+  server.answers = {{BatchResultType::TransactionFailure, {}, {answer(Success), answer(NotEnoughCurrency)}}};
+  const PushResult pushed = device.processor().PushAsync().value();
   EXPECT_EQ(pushed.ResultType, PushResultType::FailedToPushSomeChanges);
   EXPECT_EQ(pushed.TransactionResults.at(three)->ResultType, NotProcessed);
   ASSERT_EQ(pending(), 1);
-  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions, std::vector<TransactionPtr>{three});
+  EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->Transactions, std::vector<TransactionPtr>{three});
   EXPECT_EQ(LossOf(pushed.TransactionResults).Severity, ProgressLossSeverity::Major);
 }
 
@@ -398,39 +398,39 @@ TEST_F(Processor, TellsHowAPushEnded) {
   give(5);
   int sent = 0;
   for (const auto& [verdict, expected] : cases) {
-    server.Answers = {verdict};
-    EXPECT_EQ(device.Processor().PushAsync().value().ResultType, expected);
+    server.answers = {verdict};
+    EXPECT_EQ(device.processor().PushAsync().value().ResultType, expected);
     EXPECT_EQ(pending(), 1);  // there was no answer about the action itself
-    EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->PushCount, ++sent);
+    EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->PushCount, ++sent);
   }
 }
 
 TEST_F(Processor, TakesTheServersSaveAndRepeatsOnlyWhatItLacks) {
   give(5);
-  device.Processor().Batcher.EndCurrentBatch();
+  device.processor().Batcher.EndCurrentBatch();
   give(7), give(-12);
-  server.Settled.add(device.Processor().Batcher.BatchList.Batches[0]->Guid.text());  // accepted, but the answer is lost
-  server.Init.Blob = savedWith(5);
-  server.Init.Version = "v2", server.Init.Variants = "{}", server.Init.VariantHash = "h";
-  server.Fail = 1;  // the first call of a start often fails
-  const PullResult pulled = device.Processor().PullAsync().value();
+  server.settled.add(device.processor().Batcher.BatchList.Batches[0]->Guid.text());  // accepted, but the answer is lost
+  server.init.Blob = savedWith(5);
+  server.init.Version = "v2", server.init.Variants = "{}", server.init.VariantHash = "h";
+  server.fail = 1;  // the first call of a start often fails
+  const PullResult pulled = device.processor().PullAsync().value();
   EXPECT_EQ(pulled.ResultType, PullResultType::Rebased);
   EXPECT_EQ(pulled.RebaseResult->NumSuccessfulTransactions, 2);
-  EXPECT_EQ(server.Inits, 2);
+  EXPECT_EQ(server.inits, 2);
   EXPECT_EQ(coins(), 0);
-  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->ServerLabel, "v2");
-  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->VariantHash, "h");
+  EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->ServerLabel, "v2");
+  EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->VariantHash, "h");
 
   // What no longer fits is dropped, and the next action starts a batch that is saved and sent.
-  server.Init.Blob = savedWith(2);
-  server.Settled = {};
-  server.Init.Version = "a/b";  // not allowed in a path
-  device.Processor().Batcher.Clear();
-  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::FastForward);
-  EXPECT_EQ(device.Processor().BatchLabel(), "v2");
+  server.init.Blob = savedWith(2);
+  server.settled = {};
+  server.init.Version = "a/b";  // not allowed in a path
+  device.processor().Batcher.Clear();
+  EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::FastForward);
+  EXPECT_EQ(device.processor().BatchLabel(), "v2");
   give(-2);
-  server.Init.Blob = savedWith(1);
-  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::FastForward);
+  server.init.Blob = savedWith(1);
+  EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::FastForward);
   EXPECT_EQ(pending(), 0);
   give(3);
   restart();
@@ -446,54 +446,54 @@ TEST_F(Processor, LeavesTheSaveAloneWhenTheAnswerIsNoSave) {
       {"", PullResultType::Exception},
       {"{\"Ver\":999}", PullResultType::RemoteBlobRequiresClientUpgrade}};
   for (const auto& [blob, expected] : cases) {
-    server.Init.Blob = blob;
-    EXPECT_EQ(device.Processor().PullAsync(true).value().ResultType, expected) << blob.value_or("none");
+    server.init.Blob = blob;
+    EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, expected) << blob.value_or("none");
     EXPECT_EQ(coins(), 5);
     EXPECT_EQ(pending(), 1);
   }
-  server.Fail = 2;
-  EXPECT_EQ(device.Processor().PullAsync().value().Message, "no line");
-  server.Init.VariantHash = {};
-  EXPECT_EQ(device.Processor().PullAsync().value().Message, "VariantHash is null");
+  server.fail = 2;
+  EXPECT_EQ(device.processor().PullAsync().value().Message, "no line");
+  server.init.VariantHash = {};
+  EXPECT_EQ(device.processor().PullAsync().value().Message, "VariantHash is null");
 }
 
 // The server's save is available, but not the data that pending actions need.
 TEST_F(Processor, KeepsPendingWorkThatCannotRunAgainNow) {
   const auto waiting = std::make_shared<Give>(5);
-  device.Processor().CommitAsync(waiting).value();
+  device.processor().CommitAsync(waiting).value();
   give(7);
-  server.Init.Blob = savedWith(100);
-  waiting->How = Give::NeedsStorage;
-  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Exception);
+  server.init.Blob = savedWith(100);
+  waiting->how = Give::NeedsStorage;
+  EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::Exception);
   EXPECT_EQ(coins(), 12);
   EXPECT_EQ(give(1), Success);
 
-  waiting->How = Give::NeedsDefinitions;
-  EXPECT_EQ(device.Processor().PullAsync().value().ResultType, PullResultType::Rebased);
+  waiting->how = Give::NeedsDefinitions;
+  EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 108);
   ASSERT_EQ(pending(), 1);
-  EXPECT_EQ(device.Processor().Batcher.BatchList.Batches[0]->Transactions.size(), 3) << "the server decides about them";
+  EXPECT_EQ(device.processor().Batcher.BatchList.Batches[0]->Transactions.size(), 3) << "the server decides about them";
 }
 
 TEST_F(Processor, DropsActionsThatFailOnBothSides) {
   const auto broken = std::make_shared<Give>(5);
-  device.Processor().CommitAsync(broken).value();
-  broken->How = Give::Broken;
-  server.Init.Blob = savedWith(100);
-  server.Answers.assign(99, {BatchResultType::TransactionFailure, {}, {answer(Exception)}});
-  device.Processor().SynchronizeAsync().value();
+  device.processor().CommitAsync(broken).value();
+  broken->how = Give::Broken;
+  server.init.Blob = savedWith(100);
+  server.answers.assign(99, {BatchResultType::TransactionFailure, {}, {answer(Exception)}});
+  device.processor().SynchronizeAsync().value();
   EXPECT_EQ(pending(), 1) << "the error may be temporary";
-  for (int i = 0; i < 9; ++i) device.Processor().SynchronizeAsync().value();
+  for (int i = 0; i < 9; ++i) device.processor().SynchronizeAsync().value();
   EXPECT_EQ(pending(), 0);
   EXPECT_EQ(coins(), 100);
 }
 
 TEST_F(Processor, SynchronisesUntilNothingMovesAnyMore) {
   const auto action = std::make_shared<Give>(5);
-  device.Processor().CommitAsync(action).value();
-  server.Init.Blob = savedWith(10);
-  server.Answers = {{BatchResultType::ChecksumMismatch}};
-  SyncResult synced = device.Processor().SynchronizeAsync().value();
+  device.processor().CommitAsync(action).value();
+  server.init.Blob = savedWith(10);
+  server.answers = {{BatchResultType::ChecksumMismatch}};
+  SyncResult synced = device.processor().SynchronizeAsync().value();
   EXPECT_EQ(synced.Iterations.size(), 2);
   EXPECT_EQ(synced.GetLastPush().ResultType, PushResultType::PushedAllChanges);
   EXPECT_EQ(synced.GetTransactionResult(action, SyncOperationMask::All)->ResultType, Success);
@@ -501,37 +501,37 @@ TEST_F(Processor, SynchronisesUntilNothingMovesAnyMore) {
   EXPECT_EQ(coins(), 15);
 
   give(5);
-  server.Answers.assign(9, {BatchResultType::ChecksumMismatch});
-  synced = device.Processor().SynchronizeAsync().value();
+  server.answers.assign(9, {BatchResultType::ChecksumMismatch});
+  synced = device.processor().SynchronizeAsync().value();
   EXPECT_EQ(synced.Iterations.size(), 2);
 }
 
 TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
   give(5);
-  server.Answers = {{BatchResultType::Exception, "down"}};
+  server.answers = {{BatchResultType::Exception, "down"}};
   bool worked = false;
   const auto work = [&] { return worked = true, base::finished(); };
-  EXPECT_EQ(device.Processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::PushFailed);
+  EXPECT_EQ(device.processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::PushFailed);
   EXPECT_FALSE(worked);
   EXPECT_EQ(pending(), 1);
-  server.Init.Blob = savedWith(77);
-  EXPECT_EQ(device.Processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
+  server.init.Blob = savedWith(77);
+  EXPECT_EQ(device.processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
   EXPECT_TRUE(worked);
   EXPECT_EQ(coins(), 77);
   restart();
   EXPECT_EQ(coins(), 77);
 
   give(5);  // accepted, but the server has changed something itself
-  server.Answers = {{BatchResultType::HandledCasMismatch, {}, {answer(Success)}}};
-  server.Init.Blob = savedWith(83);
-  EXPECT_EQ(device.Processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
+  server.answers = {{BatchResultType::HandledCasMismatch, {}, {answer(Success)}}};
+  server.init.Blob = savedWith(83);
+  EXPECT_EQ(device.processor().HardSynchronizeAsync(work).value().ResultType, HardSyncResultType::Success);
 
   // The city continues to earn while the save is loading.
-  server.InitLine.emplace();
-  const auto syncing = device.Processor().HardSynchronizeAsync(work);
+  server.initLine.emplace();
+  const auto syncing = device.processor().HardSynchronizeAsync(work);
   give(1);
-  const auto line = *std::exchange(server.InitLine, std::nullopt);
-  line.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.Init), {}});
+  const auto line = *std::exchange(server.initLine, std::nullopt);
+  line.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.init), {}});
   base::MainThread::queue()->run();
   EXPECT_EQ(syncing.value().ResultType, HardSyncResultType::Success);
   EXPECT_EQ(coins(), 84);
@@ -539,35 +539,35 @@ TEST_F(Processor, HardSyncDropsNothingThatWasNotSent) {
 
 TEST_F(Processor, ChangesPlayerAndCityTogether) {
   give(5);
-  device.Processor().PushAsync().value();
+  device.processor().PushAsync().value();
   int changed = 0;
-  const auto heard = device.Processor().PlayerChanged.on([&] { ++changed; });
-  const sdk::Pid player = device.Player.Value();
+  const auto heard = device.processor().PlayerChanged.on([&] { ++changed; });
+  const sdk::Pid player = device.player.Value();
   base::Task<TransactionResultPtr> meanwhile;
   const auto logIn = [&] {
-    meanwhile = device.Processor().CommitAsync(std::make_shared<Give>(1000));
-    return device.Player.SetValue(sdk::Pid(8)), base::finished();
+    meanwhile = device.processor().CommitAsync(std::make_shared<Give>(1000));
+    return device.player.SetValue(sdk::Pid(8)), base::finished();
   };
 
   // The other city does not arrive: this one stays, with everything its player has done.
-  server.Fail = 9;
-  EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
+  server.fail = 9;
+  EXPECT_EQ(device.processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
-  server.Sent.clear();
-  server.Fail = 0;
-  server.Init.Blob = savedWith(77);
-  device.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(device.Processor().PullAsync(true).value().ResultType, PullResultType::Suspended);
-  EXPECT_TRUE(server.Sent.empty());
+  server.sent.clear();
+  server.fail = 0;
+  server.init.Blob = savedWith(77);
+  device.processor().SynchronizeAsync().value();
+  EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Suspended);
+  EXPECT_TRUE(server.sent.empty());
   EXPECT_EQ(coins(), 1005);
-  device.Player.SetValue(player);
-  device.Processor().SynchronizeAsync().value();
-  EXPECT_EQ(server.Sent.size(), 1u);
+  device.player.SetValue(player);
+  device.processor().SynchronizeAsync().value();
+  EXPECT_EQ(server.sent.size(), 1u);
   EXPECT_EQ(changed, 0);
 
   give(9);
-  server.Answers = {{BatchResultType::Success}};  // no answer about the action: it stays, and belongs to this city
-  EXPECT_EQ(device.Processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::Success);
+  server.answers = {{BatchResultType::Success}};  // no answer about the action: it stays, and belongs to this city
+  EXPECT_EQ(device.processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::Success);
   kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
   EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "the action was meant for the other city";
   EXPECT_EQ(coins(), 77);
@@ -576,35 +576,35 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
 
 TEST_F(Processor, ActionsWhileSuspendedAreKeptOrUndone) {
   give(5);
-  EXPECT_EQ(device.Processor().SuspendAsync().value(), SuspendState::Suspended);
-  EXPECT_EQ(device.Processor().SuspendAsync().value(), SuspendState::AlreadySuspended);
+  EXPECT_EQ(device.processor().SuspendAsync().value(), SuspendState::Suspended);
+  EXPECT_EQ(device.processor().SuspendAsync().value(), SuspendState::AlreadySuspended);
   give(10);
-  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::Suspended);
-  EXPECT_EQ(device.Processor().ResumeAsync(ResumeType::RevertChanges).value(), ResumeResultType::Reverted);
+  EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::Suspended);
+  EXPECT_EQ(device.processor().ResumeAsync(ResumeType::RevertChanges).value(), ResumeResultType::Reverted);
   EXPECT_EQ(coins(), 5);
   EXPECT_EQ(give(1), Success);
-  device.Processor().SuspendAsync().value();
+  device.processor().SuspendAsync().value();
   give(10);
-  EXPECT_EQ(device.Processor().ResumeAsync(ResumeType::SaveChanges).value(), ResumeResultType::Saved);
+  EXPECT_EQ(device.processor().ResumeAsync(ResumeType::SaveChanges).value(), ResumeResultType::Saved);
   restart();
   EXPECT_EQ(coins(), 16);
 }
 
 TEST_F(Processor, RecoversADamagedSave) {
   give(5);
-  device.Processor().PushAsync().value();
+  device.processor().PushAsync().value();
   give(7);
-  device.Kill();
-  base::writeFile(device.Folder.file("PlayerBlob.json"), "{\"inven");
-  device.Start();
+  device.kill();
+  base::writeFile(device.folder.file("PlayerBlob.json"), "{\"inven");
+  device.start();
   EXPECT_EQ(coins(), 12);  // from the last synced copy and the pending actions
-  device.Kill();
-  base::writeFile(device.Folder.file("PlayerBlob.json"), "{\"inven");
-  base::writeFile(device.Folder.file("LastSyncedBlob.json"), "{\"inven");
-  server.Init.Blob = savedWith(20);
-  device.Start();
+  device.kill();
+  base::writeFile(device.folder.file("PlayerBlob.json"), "{\"inven");
+  base::writeFile(device.folder.file("LastSyncedBlob.json"), "{\"inven");
+  server.init.Blob = savedWith(20);
+  device.start();
   EXPECT_EQ(coins(), 27);
-  EXPECT_EQ(device.Blob().LoadState.Value(), BlobLoadState::LoadedExisting);
+  EXPECT_EQ(device.blob().LoadState.Value(), BlobLoadState::LoadedExisting);
   EXPECT_EQ(give(1), Success);
 }
 
@@ -615,14 +615,14 @@ TEST_F(Processor, ShowsTheSameCityUntilWaitingWorkCanRunAgain) {
     base::Task<sdk::MultiBlobDataResult> GetBlobs(std::vector<sdk::BlobId>, bool, bool) override { return late.task(); }
   };
   const auto slow = std::make_shared<Slow>();
-  device.Services = slow;
+  device.services = slow;
   restart();
   const auto waiting = std::make_shared<Give>(5);
-  device.Processor().CommitAsync(waiting).value();
+  device.processor().CommitAsync(waiting).value();
   give(7);
-  waiting->How = Give::NeedsStorage;
-  server.Init.Blob = savedWith(100);
-  const auto pulling = device.Processor().PullAsync();
+  waiting->how = Give::NeedsStorage;
+  server.init.Blob = savedWith(100);
+  const auto pulling = device.processor().PullAsync();
   EXPECT_EQ(coins(), 12);
   EXPECT_EQ(give(1), Success);
   EXPECT_EQ(coins(), 13);
@@ -642,7 +642,7 @@ TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
     }
   };
   const auto slow = std::make_shared<Slow>();
-  device.Services = slow;
+  device.services = slow;
   restart();
   EXPECT_THROW(give(1, Give::NeedsFriend), base::Error);
   slow->late.tryDone(sdk::MultiBlobDataResult::Success({{{sdk::Pid(7), "visits"}, sdk::BlobDataResult::Success({})}}));
@@ -654,41 +654,41 @@ TEST_F(Processor, ForgetsReadsThatOutliveTheirAction) {
 // However slow the server is: actions count at once, and are kept if the game is closed meanwhile.
 TEST_F(Processor, MayEndBeforeTheServerAnswers) {
   give(5);
-  server.Line.emplace();
-  const auto pushing = device.Processor().PushAsync();
+  server.line.emplace();
+  const auto pushing = device.processor().PushAsync();
   EXPECT_EQ(give(1), Success);
-  device.Kill();
-  server.Line->tryDone();
+  device.kill();
+  server.line->tryDone();
   base::MainThread::queue()->run();
   EXPECT_FALSE(pushing.ended());
-  server.Line.reset();
-  EXPECT_TRUE(device.Start());
+  server.line.reset();
+  EXPECT_TRUE(device.start());
   EXPECT_EQ(coins(), 6);
 
-  server.InitLine.emplace();
-  const auto pulling = device.Processor().PullAsync(true);
+  server.initLine.emplace();
+  const auto pulling = device.processor().PullAsync(true);
   for (int i = 0; i < 5; ++i) EXPECT_EQ(give(1), Success);
-  device.Kill();
-  server.InitLine.reset();
-  EXPECT_TRUE(device.Start());
+  device.kill();
+  server.initLine.reset();
+  EXPECT_TRUE(device.start());
   EXPECT_FALSE(pulling.ended());
   EXPECT_EQ(coins(), 11);
-  EXPECT_EQ(device.Processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
+  EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::PushedAllChanges);
 }
 
 TEST_F(Processor, SendsActionsMadeWhileItWaitedForTheServer) {
   give(5);
-  server.Line.emplace();
-  const auto pushing = device.Processor().PushAsync();
+  server.line.emplace();
+  const auto pushing = device.processor().PushAsync();
   give(1);
   give(2);
-  const auto line = *std::exchange(server.Line, std::nullopt);
+  const auto line = *std::exchange(server.line, std::nullopt);
   line.tryDone(BatchEndpointResponse{
       200, std::make_shared<BatchResult>(BatchResult{BatchResultType::Success, {}, {answer(Success)}, sdk::Cas{1}})});
   base::MainThread::queue()->run();
   EXPECT_EQ(pushing.value().ResultType, PushResultType::PushedAllChanges);
   EXPECT_EQ(pushing.value().TransactionResults.size(), 3);
-  EXPECT_EQ(server.Sent.size(), 2);
+  EXPECT_EQ(server.sent.size(), 2);
   EXPECT_TRUE(restart());
   EXPECT_EQ(coins(), 8);
   EXPECT_EQ(pending(), 0);
@@ -697,13 +697,13 @@ TEST_F(Processor, SendsActionsMadeWhileItWaitedForTheServer) {
 // Nothing is removed while an operation still works with it.
 TEST_F(Processor, DropsUnsentActionsOnlyBetweenTwoOperations) {
   give(5);
-  server.Line.emplace();
-  const auto pushing = device.Processor().PushAsync();
-  server.Init.Blob = savedWith(3);
-  const auto pulling = device.Processor().PullAsync(true, [&] { device.Processor().Batcher.Clear(); });
+  server.line.emplace();
+  const auto pushing = device.processor().PushAsync();
+  server.init.Blob = savedWith(3);
+  const auto pulling = device.processor().PullAsync(true, [&] { device.processor().Batcher.Clear(); });
   give(7);
   EXPECT_EQ(pending(), 2);
-  const auto line = *std::exchange(server.Line, std::nullopt);
+  const auto line = *std::exchange(server.line, std::nullopt);
   line.tryDone(BatchEndpointResponse{503, nullptr});
   base::MainThread::queue()->run();
   EXPECT_EQ(pulling.value().ResultType, PullResultType::FastForward);
@@ -713,12 +713,12 @@ TEST_F(Processor, DropsUnsentActionsOnlyBetweenTwoOperations) {
 
 TEST_F(Processor, RepeatsOnTheServersSaveWhatWasDoneBeforeItCame) {
   give(5);
-  server.InitLine.emplace();
-  const auto pulling = device.Processor().PullAsync();
+  server.initLine.emplace();
+  const auto pulling = device.processor().PullAsync();
   give(1);
-  const auto line = *std::exchange(server.InitLine, std::nullopt);
-  server.Init.Blob = savedWith(100);
-  line.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.Init), {}});
+  const auto line = *std::exchange(server.initLine, std::nullopt);
+  server.init.Blob = savedWith(100);
+  line.tryDone(InitEndpointResponse{200, std::make_shared<InitResult>(server.init), {}});
   base::MainThread::queue()->run();
   EXPECT_EQ(pulling.value().ResultType, PullResultType::Rebased);
   EXPECT_EQ(coins(), 106);

@@ -37,7 +37,7 @@ class AdLibrary : public testing::Test, protected NativePlugins {
     library().reset();
     NativePlugins::SetCurrent(nullptr);
   }
-  int Called(const std::string& method) const {
+  int called(const std::string& method) const {
     return static_cast<int>(std::count(calls.begin(), calls.end(), method));
   }
   std::vector<std::string> calls;
@@ -69,7 +69,7 @@ TEST_F(AdLibrary, TellsEachPlaceOfItsAd) {
     for (const char* nobody : {"", "x", "12345", "99999999999"}) receive("OnRewardedAdLoaded", nobody);
     EXPECT_EQ(heard, "loaded paid left show");
   }
-  EXPECT_EQ(Called("destroyRewardedAd"), 1);
+  EXPECT_EQ(called("destroyRewardedAd"), 1);
 }
 
 // The library uses the same number for objects of different kinds.
@@ -103,8 +103,8 @@ TEST_F(AdLibrary, StartsWithThePlayersId) {
   EXPECT_EQ(heard, "mopub ready");
   calls.clear();
   AdsRunner::Start(std::nullopt, 3);
-  EXPECT_EQ(Called("start"), 0) << "no app";
-  EXPECT_EQ(Called("getSharedInstance"), 0);
+  EXPECT_EQ(called("start"), 0) << "no app";
+  EXPECT_EQ(called("getSharedInstance"), 0);
 }
 
 TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
@@ -112,10 +112,10 @@ TEST_F(AdLibrary, KeepsARewardWhileItIsInUse) {
   const RewardedAd ad("coins");
   const RewardPtr reward = ad.Reward();
   EXPECT_EQ(ad.Reward()->Value(), "50");
-  EXPECT_EQ(Called("destroyReward"), 0) << "the reward is still in use";
+  EXPECT_EQ(called("destroyReward"), 0) << "the reward is still in use";
   RewardedAd other("gems");
   for (int twice = 0; twice < 2; ++twice) other.Dispose();
-  EXPECT_EQ(Called("destroyRewardedAd"), 1);
+  EXPECT_EQ(called("destroyRewardedAd"), 1);
 }
 
 struct AdCredits : AdLibrary {
@@ -165,10 +165,10 @@ TEST_F(AdCredits, StayValidUntilTheyAreDisposedOf) {
   validate();
   credit.reset();
   receive("OnValidationSuccess", "-7,8");
-  EXPECT_EQ(Called("destroyCredit"), 0);
+  EXPECT_EQ(called("destroyCredit"), 0);
   offer(kWhole);
   for (int twice = 0; twice < 2; ++twice) credit->Dispose();
-  EXPECT_EQ(Called("destroyCredit"), 1);
+  EXPECT_EQ(called("destroyCredit"), 1);
   unknown = true;
   offer("-9:late:payload:sealed:claim:sealed too");
   EXPECT_EQ(credit->ImpressionId, "late") << "a credit that the library no longer knows must still arrive";
@@ -187,12 +187,12 @@ TEST_F(AdLibrary, HandsOverContentToDraw) {
   const CustomContent copy = got[0];
   got[0].Dispose();
   copy.Dispose();
-  EXPECT_EQ(Called("destroyCustomContent"), 1);
+  EXPECT_EQ(called("destroyCustomContent"), 1);
   got.clear();
   receive("OnCustomContentLoaded", hash + "|slot|1:slot:%%%");
   EXPECT_TRUE(got.empty());
   for (int twice = 0; twice < 2; ++twice) loader.Dispose();
-  EXPECT_EQ(Called("destroyCustomContentLoader"), 1);
+  EXPECT_EQ(called("destroyCustomContentLoader"), 1);
   receive("OnCustomContentLoaded", hash + "|slot|1:slot:w6Q=");
   EXPECT_TRUE(got.empty()) << "nobody waits for it any more";
 }

@@ -24,7 +24,7 @@ struct Told : track::Tracker {
   void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) override { tell(Pid(int64_t{20000000001})); }
 
   // The counts of one counter since the last call, as "kingdom/phylum=value".
-  std::vector<std::string> Counts(const std::string& counter) {
+  std::vector<std::string> counts(const std::string& counter) {
     std::vector<std::string> found;
     for (const auto& [name, data] : std::exchange(events, {})) {
       if (name != "count" || data["counter"] != Value(counter)) continue;
@@ -55,7 +55,7 @@ struct Logged : ILogService {
     return sent;
   }
   void Dispose() override {}
-  std::map<std::string, double> Figures(const char* field, std::string_view kind = "") {
+  std::map<std::string, double> figuresOf(const char* field, std::string_view kind = "") {
     std::map<std::string, double> all;
     for (const Value& one : std::exchange(figures, {})) {
       if (one[field].isNumber() && one["category"].asText().starts_with(kind))
@@ -67,7 +67,7 @@ struct Logged : ILogService {
 
 class Analytics : public testing::Test {
  protected:
-  void Start() {
+  void start() {
     Settings settings;
     settings.AppId = "7";
     settings.AppVersion = "1.0";
@@ -77,7 +77,7 @@ class Analytics : public testing::Test {
                     settings.Build());
     EXPECT_TRUE(service->OnAppStarted());
   }
-  void Wait(double seconds) {
+  void wait(double seconds) {
     clock->advance(seconds);
     queue->run();
   }
@@ -95,42 +95,42 @@ class Analytics : public testing::Test {
 
 TEST_F(Analytics, SessionsOutliveShortPausesAndCrashes) {
   using Counts = std::vector<std::string>;
-  Start();
+  start();
   const std::string first = service->SessionId();
-  EXPECT_EQ(told->Counts("session"), Counts{"started/cold_start=1"});
-  Wait(120);
+  EXPECT_EQ(told->counts("session"), Counts{"started/cold_start=1"});
+  wait(120);
   service->OnAppPaused();
-  EXPECT_EQ(told->Counts("session"), Counts{"backgrounded/background=120"});
+  EXPECT_EQ(told->counts("session"), Counts{"backgrounded/background=120"});
   EXPECT_FALSE(service->OnAppPaused()) << "twice";
 
-  Wait(600);  // killed, and started again after ten minutes
-  Start();
+  wait(600);  // killed, and started again after ten minutes
+  start();
   EXPECT_EQ(service->SessionId(), first);
-  EXPECT_EQ(told->Counts("session"), Counts());
+  EXPECT_EQ(told->counts("session"), Counts());
 
-  for (int i = 0; i < 5; ++i) Wait(30), service->OnHeartBeat();
-  Wait(900);  // killed after two and a half minutes, and started again after exactly a quarter of an hour
-  Start();
+  for (int i = 0; i < 5; ++i) wait(30), service->OnHeartBeat();
+  wait(900);  // killed after two and a half minutes, and started again after exactly a quarter of an hour
+  start();
   EXPECT_NE(service->SessionId(), first);
-  EXPECT_EQ(told->Counts("session"), (Counts{"ended/background=840", "started/cold_start=1"}));
+  EXPECT_EQ(told->counts("session"), (Counts{"ended/background=840", "started/cold_start=1"}));
 
   service->OnAppPaused();
-  Wait(1200);
+  wait(1200);
   told->events.clear();
   service->OnAppResumed();
-  EXPECT_EQ(told->Counts("session"),
+  EXPECT_EQ(told->counts("session"),
             (Counts{"foregrounded/warm_start=1200", "ended/background=0", "started/warm_start=1"}));
 
-  for (int i = 0; i < 2; ++i) Wait(30), service->OnHeartBeat();
-  Wait(30000);  // the laptop slept with the game open, and reports it when it wakes
+  for (int i = 0; i < 2; ++i) wait(30), service->OnHeartBeat();
+  wait(30000);  // the laptop slept with the game open, and reports it when it wakes
   told->events.clear();
   service->OnAppPaused();
   service->OnAppResumed();
-  EXPECT_EQ(told->Counts("session"), (Counts{"backgrounded/background=60", "foregrounded/warm_start=30000",
+  EXPECT_EQ(told->counts("session"), (Counts{"backgrounded/background=60", "foregrounded/warm_start=30000",
                                              "ended/background=60", "started/warm_start=1"}));
-  Wait(5);
+  wait(5);
   service->OnAppShutdown();
-  EXPECT_EQ(told->Counts("session"), Counts{"ended/cold_close=5"});
+  EXPECT_EQ(told->counts("session"), Counts{"ended/cold_close=5"});
   EXPECT_FALSE(service->OnLevelUp("3")) << "the app has not started";
 }
 
@@ -139,7 +139,7 @@ TEST_F(Analytics, ASessionEndsUnderThePlayerWhoPlayedIt) {
   kit::Connection line("http://127.0.0.1:1");
   line.login("first", Pid(int64_t{20000000001}));
   client = line.client;
-  Start();
+  start();
   service->OnUserAuthenticated(Snid::QisGameAccount);
   for (const char* player : {"20000000001", "20000000002"}) {
     line.login("next", Pid(int64_t{20000000002}));
@@ -152,7 +152,7 @@ TEST_F(Analytics, ASessionEndsUnderThePlayerWhoPlayedIt) {
 }
 
 TEST_F(Analytics, TheDeviceIsIntroducedOnce) {
-  Start();
+  start();
   EXPECT_TRUE(service->OnUserAuthenticated(Snid::QisGameAccount));
   std::map<std::string, int> names;
   for (const auto& [name, data] : std::exchange(told->events, {})) {
@@ -164,7 +164,7 @@ TEST_F(Analytics, TheDeviceIsIntroducedOnce) {
   for (const char* name : {"install", "visit", "language", "demographic"}) EXPECT_EQ(names[name], 1) << name;
   EXPECT_EQ(names["associate"], 3);
   EXPECT_FALSE(service->OnUserAuthenticated(Snid::QisGameAccount));
-  Start();
+  start();
   service->OnUserAuthenticated(Snid::QisGameAccount);
   names.clear();
   for (const auto& [name, data] : told->events) ++names[name];
@@ -173,26 +173,26 @@ TEST_F(Analytics, TheDeviceIsIntroducedOnce) {
 }
 
 TEST_F(Analytics, FramesAndLoadsAreReportedAsNumbers) {
-  Start();
-  Wait(3.5);
+  start();
+  wait(3.5);
   service->OnStartInteractive();
-  EXPECT_EQ(log->Figures("loadTime"), (std::map<std::string, double>{{"cold_boot", 5.5}}));
+  EXPECT_EQ(log->figuresOf("loadTime"), (std::map<std::string, double>{{"cold_boot", 5.5}}));
   service->DoTrackFrameTime(GamePhase::InAppStartLoading, "", 16.5);
-  Wait(60);
+  wait(60);
   service->DoTrackFrameTime(GamePhase::InAppStartLoading, "", 33.2);
   const std::map<std::string, double> figures = {{"fps_average", 24}, {"fps_p50", 16}, {"fps_p90", 16},
                                                  {"fps_p95", 16},     {"fps_p99", 16}, {"fps_p100", 33}};
-  EXPECT_EQ(log->Figures("frameTime", "fps"), figures);
-  Wait(61);
+  EXPECT_EQ(log->figuresOf("frameTime", "fps"), figures);
+  wait(61);
   service->DoTrackFrameTime(GamePhase::InAppStartLoading, "", 10);
-  EXPECT_TRUE(log->Figures("frameTime", "fps").empty()) << "the interval between reports must grow";
+  EXPECT_TRUE(log->figuresOf("frameTime", "fps").empty()) << "the interval between reports must grow";
 
   const std::pair<double, size_t> buckets[] = {{0, 0}, {16.5, 16}, {16.7, 17}, {17, 17}, {33.2, 33}, {400, 249}};
   for (const auto& [milliseconds, bucket] : buckets) EXPECT_EQ(frameBucket(milliseconds, 250), bucket) << milliseconds;
 }
 
 TEST_F(Analytics, CodeFlowsSucceedFailOrAreLost) {
-  Start();
+  start();
   Telemetry& telemetry = service->Telemetry();
   std::vector<RecordedEvent> events;
   const auto heard = service->Hooks.RecordedEvent.on([&](const RecordedEvent& event) { events.push_back(event); });
@@ -203,13 +203,13 @@ TEST_F(Analytics, CodeFlowsSucceedFailOrAreLost) {
   const uint32_t event = telemetry.BeginRecordedEvent("trip");
   service->OnAppPaused();
   const uint32_t inBackground = telemetry.BeginRecordedEvent("late");
-  Wait(600);
+  wait(600);
   service->OnAppResumed();  // the lost flow now counts as missing, and everything gathered is sent
   EXPECT_FALSE(telemetry.EndCodeFlowWithSuccess(lost, ""));
-  const auto figures = log->Figures("frameTime");
+  const auto figures = log->figuresOf("frameTime");
   EXPECT_EQ(figures.at("codeFlow_load_Success_"), 1);
   EXPECT_EQ(figures.at("codeFlow_load_Missing_"), 1);
-  Wait(2);
+  wait(2);
   telemetry.EndRecordedEvent(event);
   telemetry.EndRecordedEvent(inBackground);
   ASSERT_GE(events.size(), 2u);
@@ -220,7 +220,7 @@ TEST_F(Analytics, CodeFlowsSucceedFailOrAreLost) {
 // What is measured belongs to the phase in which it began, and a label lasts as long as its frames.
 TEST_F(Analytics, MeasurementsCountForThePhaseInWhichTheyBegan) {
   remote = nullptr;
-  Start();
+  start();
   Telemetry& telemetry = service->Telemetry();
   service->OnStartInteractive("shop");
   telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exact(1));
@@ -230,10 +230,10 @@ TEST_F(Analytics, MeasurementsCountForThePhaseInWhichTheyBegan) {
   telemetry.Phase = GamePhase::InMainMenu;
   telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exact(1));
   told->events.clear();
-  Wait(61);
+  wait(61);
   telemetry.EndRecordedEvent(inShop);
   std::set<std::string> sums;
-  for (const std::string& one : told->Counts("event")) {
+  for (const std::string& one : told->counts("event")) {
     if (one.find("/average/") != std::string::npos) sums.insert(one.substr(0, one.find('=')));
   }
   EXPECT_EQ(sums, (std::set<std::string>{"trip/InGame-shop/average/2", "trip/InGame/average/1",
@@ -244,12 +244,12 @@ TEST_F(Analytics, MeasurementsCountForThePhaseInWhichTheyBegan) {
 }
 
 TEST_F(Analytics, AFailingListenerDoesNotStopTheGame) {
-  Start();
+  start();
   const auto rule = service->Sampler.Asked.on([](Question&) { throw base::Error("broken"); });
   EXPECT_FALSE(service->Count({"gems"}));
   const auto hook = service->Hooks.RecordedEvent.on([](const RecordedEvent&) { throw base::Error("broken"); });
   service->Telemetry().BeginRecordedEvent("trip");
-  Wait(400);
+  wait(400);
   EXPECT_TRUE(service->OnHeartBeat());
 }
 
@@ -278,7 +278,7 @@ TEST(AnalyticsLocales, HaveALanguageAndAPlace) {
 }
 
 TEST_F(Analytics, TheEconomyIsReportedWithItsBalances) {
-  Start();
+  start();
   struct Case {
     EconomyAction action;
     int64_t paidStart, freeStart;
@@ -317,7 +317,7 @@ TEST_F(Analytics, TheEconomyIsReportedWithItsBalances) {
 }
 
 TEST_F(Analytics, ListenersChooseWhatIsReported) {
-  Start();
+  start();
   const auto rule = service->Sampler.Asked.on([](Question& question) { question.Tracked = question.Name != "steps"; });
   int heard = 0;
   const auto hook = service->Hooks.Count.on([&](const Counted&) { ++heard; });
@@ -325,7 +325,7 @@ TEST_F(Analytics, ListenersChooseWhatIsReported) {
   service->Count({"steps"});
   EXPECT_TRUE(told->events.empty());
   service->Count({"gems", 5, {" shop ", "", std::nullopt}});
-  EXPECT_EQ(told->Counts("gems"), std::vector<std::string>{"shop=5"});
+  EXPECT_EQ(told->counts("gems"), std::vector<std::string>{"shop=5"});
   EXPECT_EQ(heard, 2);
 }
 

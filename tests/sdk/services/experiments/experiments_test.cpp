@@ -27,7 +27,7 @@ TEST(Experiments, AreAssignedAndReported) {
   EXPECT_EQ(roads.Variables.at("price"), roads.Variant == "A" ? "7" : "8");
   EXPECT_EQ(roads.Experiment, "roads");
   base::OptText gameWide;
-  backend.loop().call([&] { gameWide = backend.find<backend::Experiments>()->VariantsOf(anna.pid.ToString()); });
+  backend.loop().call([&] { gameWide = backend.find<backend::Experiments>()->variantsOf(anna.pid.ToString()); });
   EXPECT_EQ(*gameWide, R"({"roads":")" + roads.Variant + R"("})") << "the game server must use the same variant";
 
   const auto logged = anna.wait(
@@ -49,7 +49,7 @@ TEST(Experiments, EachAssignsThePlayersIndependently) {
   std::set<std::string> groups;
   backend.loop().call([&] {
     for (int i = 0; i < 100; ++i)
-      groups.insert(backend.find<backend::Experiments>()->VariantsOf(std::to_string(20000000001 + i)).value());
+      groups.insert(backend.find<backend::Experiments>()->variantsOf(std::to_string(20000000001 + i)).value());
   });
   EXPECT_EQ(groups.size(), 4u);
 }

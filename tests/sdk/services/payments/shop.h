@@ -13,23 +13,23 @@ namespace sdk::payments {
 
 class Shop : public NativePlugins, public NativeObject, public std::enable_shared_from_this<Shop> {
  public:
-  static constexpr const char* Key = "store key";
+  static constexpr const char* kKey = "store key";
 
-  enum class Answers { Once, Twice, Never } Purchases = Answers::Once;
-  bool Dead = false;                          // the calling game has ended
-  std::map<std::string, std::string> Unused;  // paid, but not consumed: order and product
-  std::vector<std::string> Paid;              // every order
-  std::vector<std::string> Calls;
-  PluginCallbacks* Game = nullptr;
+  enum class Answers { Once, Twice, Never } purchases = Answers::Once;
+  bool dead = false;                          // the calling game has ended
+  std::map<std::string, std::string> unused;  // paid, but not consumed: order and product
+  std::vector<std::string> paid;              // every order
+  std::vector<std::string> calls;
+  PluginCallbacks* game = nullptr;
 
-  void Step() {
+  void step() {
     if (open_.empty()) return;
     const auto [callback, data] = open_.front();
     open_.pop_front();
-    Game->InvokeCallback(Json::Serialize(
+    game->InvokeCallback(Json::Serialize(
         base::Value::map({{"callbackId", callback}, {"data", Json::Serialize(data)}, {"error", "{}"}})));
   }
-  void Forget() { open_.clear(); }
+  void forget() { open_.clear(); }
 
   NativeObjectPtr Create(const std::string&, const NativeArguments& arguments) override {
     ids_.clear();
@@ -43,8 +43,8 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
 
   NativeValue Call(const std::string& method, const NativeArguments& arguments) override {
     using base::Value;
-    if (Dead) return {};
-    Calls.push_back(method);
+    if (dead) return {};
+    calls.push_back(method);
     const Value wish = arguments.empty() ? Value() : Json::Deserialize(std::get<std::string>(arguments[0]));
     if (method == "startServiceConnection") {
       answer(0, Value::map({{"status", true}}));
@@ -60,16 +60,16 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
       }
       answer(1, Value::map({{"status", true}, {"products", products}}));
     } else if (method == "purchase") {
-      const std::string order = "order-" + std::to_string(Paid.size() + 1);
-      Paid.push_back(order);
-      Unused[order] = wish["product_id"].asText();
-      if (Purchases != Answers::Never) tell(order);
-      if (Purchases == Answers::Twice) tell(order);
+      const std::string order = "order-" + std::to_string(paid.size() + 1);
+      paid.push_back(order);
+      unused[order] = wish["product_id"].asText();
+      if (purchases != Answers::Never) tell(order);
+      if (purchases == Answers::Twice) tell(order);
     } else if (method == "getPurchases") {
-      for (const auto& [order, product] : Unused) tell(order);
+      for (const auto& [order, product] : unused) tell(order);
     } else if (method == "consumeAsync") {
       const std::string token(wish["token"].asText());
-      const bool wasUnused = Unused.erase(token.substr(0, token.find('/'))) > 0;
+      const bool wasUnused = unused.erase(token.substr(0, token.find('/'))) > 0;
       answer(4, Value::map({{"status", wasUnused}, {"token", token}, {"errorCode", wasUnused ? "" : "8"}}));
     }
     return {};
@@ -80,14 +80,14 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
   void tell(const std::string& order) {
     const std::string receipt = Json::Serialize(base::Value::map({{"orderId", order},
                                                                   {"packageName", "com.example.city"},
-                                                                  {"productId", Unused.at(order)},
+                                                                  {"productId", unused.at(order)},
                                                                   {"purchaseTime", 1700000000500},
                                                                   {"purchaseToken", order + "/token"}}));
     answer(2, base::Value::map({{"status", true},
                                 {"RESULT_CODE", -1},
                                 {"RESPONSE_CODE", 0},
                                 {"INAPP_PURCHASE_DATA", receipt},
-                                {"INAPP_DATA_SIGNATURE", backend::Payments::Seal(Key, receipt)}}));
+                                {"INAPP_DATA_SIGNATURE", backend::Payments::seal(kKey, receipt)}}));
   }
 
   std::vector<std::string> ids_;

@@ -195,7 +195,7 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
   save.Flags.Set(first->flag, 1);
   kit::acceptSave(*city.root->TransactionProcessor);
   ASSERT_TRUE(until([&] { return runs(); }));
-  city.HearOut();
+  city.hearOut();
   ASSERT_TRUE(save.CompletedFTUEs.Contains(first->id));
   save.Deserialize(save.Serialize(), true);  // all fields are empty for a moment
   city.stage.frames(5);
@@ -294,7 +294,7 @@ TEST_F(Tutorial, WaitsOnlyWhileAQuestNeedsAFewPoints) {
   lesson.startState = ProtoFTUEStartState::Idle;
   system.TryLater(lesson);
   for (const auto& [quest, waits] : {std::pair("Quest007", true), std::pair("Quest035", false)}) {
-    city.StartAt(quest);
+    city.startAt(quest);
     city.stage.frames(30 * 60);
     EXPECT_NE(save.CompletedFTUEs.Contains(lesson.id), waits) << quest;
   }

@@ -37,7 +37,7 @@ std::string catalogue() {
 struct StandIn final : StoreBase {
   using StoreBase::StoreBase;
   Task<Result<>> hear(const std::string& wish) {
-    Heard.insert(wish);
+    heard.insert(wish);
     return base::finished(Result<>::Success());
   }
   Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }
@@ -51,7 +51,7 @@ struct StandIn final : StoreBase {
     return hear("buy" + request.ProductUrl);
   }
   Task<Result<>> FinishPurchase(const TransactionData&) override { return hear("finish"); }
-  std::set<std::string> Heard;
+  std::set<std::string> heard;
 };
 
 class Purchases : public testing::Test {
@@ -69,10 +69,10 @@ class Purchases : public testing::Test {
          int stepsToLive = 1000000)
         : shop_(*test.shop_), line_(test.backend_.url()), left_(stepsToLive) {
       line_.login(token, player);
-      shop_.Game = callbacks_.get();
-      shop_.Dead = false;
-      shop_.Forget();
-      InAppPurchaseSettings settings = test.Settings;
+      shop_.game = callbacks_.get();
+      shop_.dead = false;
+      shop_.forget();
+      InAppPurchaseSettings settings = test.settings_;
       settings.Folder = folder.path();
       purchaser_ = std::make_unique<InAppPurchaser>(
           InAppPurchaser::Needs{.Client = line_.client,
@@ -80,39 +80,39 @@ class Purchases : public testing::Test {
                                 .Settings = settings.Build(),
                                 .Count =
                                     [this](const PurchaseCount& count) {
-                                      Counted.push_back(count);
-                                      if (--left_ <= 0) shop_.Dead = true;
+                                      counted.push_back(count);
+                                      if (--left_ <= 0) shop_.dead = true;
                                     },
                                 .Callbacks = [this] { return callbacks_; },
                                 .FindResource = [](const std::string&) { return catalogue(); }});
       listening_ += purchaser_->PurchaseCompleted.on([this, &ledger](const PurchaseEventArgs& bought) {
-        if (shop_.Dead) return;
+        if (shop_.dead) return;
         ledger[bought.Transaction.TransactionId()] = 1;  // the server grants a transaction once
         purchaser_->FinishTransaction(bought.Transaction.TransactionId());
       });
       listening_ += purchaser_->PurchaseFailed.on(
-          [this](const PurchaseEventArgs& failed) { Failures.push_back(failed.Transaction.Failed->Error); });
+          [this](const PurchaseEventArgs& failed) { failures.push_back(failed.Transaction.Failed->Error); });
     }
 
     InAppPurchaser* operator->() { return purchaser_.get(); }
-    const kit::Connection& Line() const { return line_; }
-    void Buy() { LogExceptions(purchaser_->Purchase(PurchaseRequest(kGems, Value::map({{"from", "shop"}})))); }
+    const kit::Connection& line() const { return line_; }
+    void buy() { LogExceptions(purchaser_->Purchase(PurchaseRequest(kGems, Value::map({{"from", "shop"}})))); }
     // Runs until the game is killed, or until `reached`.
     template <class F>
-    void Play(F&& reached, kit::Place place = kit::Place::current()) {
-      kit::waitUntil([&] { return shop_.Dead || reached(); }, [&] { Step(); }, place);
+    void play(F&& reached, kit::Place place = kit::Place::current()) {
+      kit::waitUntil([&] { return shop_.dead || reached(); }, [&] { step(); }, place);
     }
-    void Step() {
+    void step() {
       line_.step();
-      shop_.Step();
+      shop_.step();
     }
-    bool Started() { return purchaser_->GetDiagnosticInfo().IsStoreInitialized; }
-    bool Settled() {  // nothing is pending
+    bool started() { return purchaser_->GetDiagnosticInfo().IsStoreInitialized; }
+    bool settled() {  // nothing is pending
       const DiagnosticInfo now = purchaser_->GetDiagnosticInfo();
-      return Started() && shop_.Unused.empty() && now.PendingSave == 0 && now.PendingComplete == 0;
+      return started() && shop_.unused.empty() && now.PendingSave == 0 && now.PendingComplete == 0;
     }
-    std::vector<PurchaseCount> Counted;
-    std::vector<PurchaseError> Failures;
+    std::vector<PurchaseCount> counted;
+    std::vector<PurchaseError> failures;
 
    private:
     Shop& shop_;
@@ -129,21 +129,21 @@ class Purchases : public testing::Test {
       backend_.tokens().allow("anna", anna_.ToString());
       backend_.tokens().allow("ben", ben_.ToString());
     });
-    Settings.Environment = Environment::Production;
-    Settings.AssetHost = "127.0.0.1:1";  // no server there
-    Settings.ClientSharedKey = "sealed";
-    Settings.StoreOverride = Store::GooglePlay;
+    settings_.Environment = Environment::Production;
+    settings_.AssetHost = "127.0.0.1:1";  // no server there
+    settings_.ClientSharedKey = "sealed";
+    settings_.StoreOverride = Store::GooglePlay;
     const base::TimeSpan moment = base::TimeSpan::exact(0.002);
-    Settings.Catalog = {0, moment, moment};
-    Settings.Transaction = {1000, moment, moment};
-    Settings.CompleteTransaction = {10, moment, moment};
+    settings_.Catalog = {0, moment, moment};
+    settings_.Transaction = {1000, moment, moment};
+    settings_.CompleteTransaction = {10, moment, moment};
   }
   ~Purchases() override { NativePlugins::SetCurrent(nullptr); }
 
-  InAppPurchaseSettings Settings;
+  InAppPurchaseSettings settings_;
   const Pid anna_{int64_t{20000000001}}, ben_{int64_t{20000000002}};
   const std::shared_ptr<Shop> shop_ = std::make_shared<Shop>();
-  backend::Backend backend_{backend::Options{.storeKey = Shop::Key}, backend::allServices()};
+  backend::Backend backend_{backend::Options{.storeKey = Shop::kKey}, backend::allServices()};
 };
 
 TEST_F(Purchases, AreGivenOnceWhereverTheGameIsKilled) {
@@ -151,17 +151,17 @@ TEST_F(Purchases, AreGivenOnceWhereverTheGameIsKilled) {
   for (int steps = 1; killed; ++steps) {
     const base::TempFolder folder;
     Ledger given;
-    const size_t before = shop_->Paid.size();
+    const size_t before = shop_->paid.size();
     {
       Game game(*this, folder, "anna", anna_, given, steps);
-      game.Play([&] { return game.Started(); });
-      if (!shop_->Dead) game.Buy();
-      game.Play([&] { return shop_->Paid.size() > before && game.Settled(); });
-      killed = shop_->Dead;
+      game.play([&] { return game.started(); });
+      if (!shop_->dead) game.buy();
+      game.play([&] { return shop_->paid.size() > before && game.settled(); });
+      killed = shop_->dead;
     }
     Game again(*this, folder, "anna", anna_, given);
-    again.Play([&] { return again.Settled(); });
-    ASSERT_EQ(given.size(), shop_->Paid.size() - before) << "killed at step " << steps;
+    again.play([&] { return again.settled(); });
+    ASSERT_EQ(given.size(), shop_->paid.size() - before) << "killed at step " << steps;
     ASSERT_TRUE(killed || given.size() == 1);
     ASSERT_LT(steps, 100);
   }
@@ -182,22 +182,22 @@ TEST_F(Purchases, ArriveHoweverTheStoreAndTheServiceAnswer) {
     SCOPED_TRACE(mood.name);
     const base::TempFolder folder;
     Ledger given;
-    shop_->Purchases = mood.answers;
-    const size_t before = shop_->Paid.size();
+    shop_->purchases = mood.answers;
+    const size_t before = shop_->paid.size();
     std::optional<Game> game(std::in_place, *this, folder, "anna", anna_, given);
-    game->Play([&] { return game->Started(); });
+    game->play([&] { return game->started(); });
     if (mood.fault) backend_.fault("payments", mood.fault, 2, mood.detail);
-    game->Buy();
-    game->Play([&] { return shop_->Paid.size() > before; });
+    game->buy();
+    game->play([&] { return shop_->paid.size() > before; });
     if (mood.answers == Shop::Answers::Never) {
-      for (int i = 0; i < 200; ++i) game->Step();
+      for (int i = 0; i < 200; ++i) game->step();
       EXPECT_TRUE(given.empty());
       game.reset();
       game.emplace(*this, folder, "anna", anna_, given);
     }
-    game->Play([&] { return game->Settled(); });
+    game->play([&] { return game->settled(); });
     EXPECT_EQ(given.size(), 1u);
-    EXPECT_TRUE(game->Failures.empty());
+    EXPECT_TRUE(game->failures.empty());
   }
 }
 
@@ -205,31 +205,31 @@ TEST_F(Purchases, CountOnlyWhenTheServiceFindsThemGenuine) {
   const base::TempFolder phone, tablet;
   Ledger annas, bens;
   Game game(*this, phone, "anna", anna_, annas);
-  game.Play([&] { return game.Started(); });
-  game.Buy();
-  game.Play([&] { return annas.size() == 1 && game.Settled(); });
+  game.play([&] { return game.started(); });
+  game.buy();
+  game.play([&] { return annas.size() == 1 && game.settled(); });
   const std::string order = annas.begin()->first;
 
   // The same purchase also appears on the player's second device, and on another player's.
-  shop_->Unused[order] = kGems;
+  shop_->unused[order] = kGems;
   Game second(*this, tablet, "anna", anna_, annas);
-  second.Play([&] { return second.Settled(); });
+  second.play([&] { return second.settled(); });
   EXPECT_EQ(annas.size(), 1u);
-  shop_->Unused[order] = kGems;
+  shop_->unused[order] = kGems;
   Game stranger(*this, tablet, "ben", ben_, bens);
-  stranger.Play([&] { return !stranger.Failures.empty(); });
-  EXPECT_EQ(stranger.Failures, (std::vector{PurchaseError::ReceiptValidationError}));
+  stranger.play([&] { return !stranger.failures.empty(); });
+  EXPECT_EQ(stranger.failures, (std::vector{PurchaseError::ReceiptValidationError}));
 
   // A refunded purchase no longer counts.
   backend_.fault("payments", "refund", 1, order);
   Game later(*this, phone, "anna", anna_, annas);
-  later.Play([&] { return !later.Failures.empty(); });
+  later.play([&] { return !later.failures.empty(); });
   EXPECT_TRUE(bens.empty());
-  PaymentsValidationService lookup(game.Line().client);
-  EXPECT_EQ(game.Line().wait(lookup.ValidateReceipt(order)).ErrorValue(), ValidationError::NotFound);
-  EXPECT_EQ(game.Line().wait(lookup.GetTransactionHistory(anna_, 250)).SuccessValue().at(0).Status, "refunded");
-  EXPECT_EQ(game.Line().wait(game->FetchTransactionHistory({})).SuccessValue().at(0).TransactionId, order);
-  EXPECT_TRUE(game.Line().wait(game->FetchTransactionHistory({2, 50})).SuccessValue().empty());
+  PaymentsValidationService lookup(game.line().client);
+  EXPECT_EQ(game.line().wait(lookup.ValidateReceipt(order)).ErrorValue(), ValidationError::NotFound);
+  EXPECT_EQ(game.line().wait(lookup.GetTransactionHistory(anna_, 250)).SuccessValue().at(0).Status, "refunded");
+  EXPECT_EQ(game.line().wait(game->FetchTransactionHistory({})).SuccessValue().at(0).TransactionId, order);
+  EXPECT_TRUE(game.line().wait(game->FetchTransactionHistory({2, 50})).SuccessValue().empty());
 }
 
 // All players can read the number of a purchase in the save of its buyer.
@@ -237,14 +237,14 @@ TEST_F(Purchases, AreGoneOnceTheBuyersAccountIsDeleted) {
   const base::TempFolder folder;
   Ledger annas;
   Game game(*this, folder, "anna", anna_, annas);
-  game.Play([&] { return game.Started(); });
-  game.Buy();
-  game.Play([&] { return annas.size() == 1 && game.Settled(); });
+  game.play([&] { return game.started(); });
+  game.buy();
+  game.play([&] { return annas.size() == 1 && game.settled(); });
   backend_.loop().call([&] {
     auto& payments = *backend_.find<backend::Payments>();
-    EXPECT_FALSE(payments.Find(annas.begin()->first).isNull());
+    EXPECT_FALSE(payments.find(annas.begin()->first).isNull());
     payments.forgetPlayer(anna_.ToString());
-    EXPECT_TRUE(payments.Find(annas.begin()->first).isNull());
+    EXPECT_TRUE(payments.find(annas.begin()->first).isNull());
   });
 }
 
@@ -254,7 +254,7 @@ TEST_F(Purchases, ShowTheStoresPricesAndKeepThem) {
   const auto priceIn = [&](Game& game) { return game->ItemByProductCode("pack1")->DisplayPrice; };
   Game game(*this, folder, "anna", anna_, none);
   EXPECT_EQ(priceIn(game), "$1.99");
-  game.Play([&] { return priceIn(game) == "2,50 €"; });
+  game.play([&] { return priceIn(game) == "2,50 €"; });
   EXPECT_EQ(game->ItemByProductCode("pack1")->PriceAmount, base::Decimal::fromDouble(2.5));
   Game offline(*this, folder, "nobody", anna_, none);
   EXPECT_EQ(priceIn(offline), "2,50 €");
@@ -277,18 +277,18 @@ TEST_F(Purchases, AreOfferedAgainAfterABrokenDownload) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
   kit::Connection line("http://127.0.0.1:1");
-  Settings.ThreadDispatcher = line.dispatcher;
+  settings_.ThreadDispatcher = line.dispatcher;
   for (const auto& [end, why] : ends) {
     const base::TempFolder folder;
     const auto web = std::make_shared<Broken>();
     web->end = end;
-    Settings.Folder = folder.path();
-    Settings.StoreOverride = Store::Simulator;
+    settings_.Folder = folder.path();
+    settings_.StoreOverride = Store::Simulator;
     int told = 0;
     const auto count = [&, &why = why](const PurchaseCount& one) { told += one.class_ == why; };
     const InAppPurchaser purchaser({.Client = line.client,
                                     .Web = web,
-                                    .Settings = Settings.Build(),
+                                    .Settings = settings_.Build(),
                                     .Count = count,
                                     .FindResource = [](const std::string&) { return catalogue(); }});
     for (int minutes = 0; minutes < 20; ++minutes) {
@@ -307,21 +307,21 @@ TEST_F(Purchases, NeverReachTheStoreIfTheServiceRejectsThem) {
   const base::TempFolder folder;
   Ledger none;
   Game game(*this, folder, "anna", anna_, none);
-  game.Play([&] { return game.Started(); });
+  game.play([&] { return game.started(); });
   backend_.fault("payments", "risk");
-  game.Buy();
-  game.Play([&] { return !game.Failures.empty(); });
-  EXPECT_EQ(game.Failures, (std::vector{PurchaseError::RiskScreenFailed}));
-  EXPECT_TRUE(shop_->Paid.empty());
+  game.buy();
+  game.play([&] { return !game.failures.empty(); });
+  EXPECT_EQ(game.failures, (std::vector{PurchaseError::RiskScreenFailed}));
+  EXPECT_TRUE(shop_->paid.empty());
 }
 
 // The services don't answer then, but the store itself can start.
 TEST_F(Purchases, CanBeShownWithoutTheServices) {
   const base::TempFolder folder;
-  Settings.Folder = folder.path();
-  Settings.StoreOverride = Store::Simulator;
+  settings_.Folder = folder.path();
+  settings_.StoreOverride = Store::Simulator;
   const kit::Connection line("http://127.0.0.1:1");
-  InAppPurchaser purchaser({.Web = line.web, .Settings = Settings.Build(), .Count = [](const PurchaseCount&) {}});
+  InAppPurchaser purchaser({.Web = line.web, .Settings = settings_.Build(), .Count = [](const PurchaseCount&) {}});
   kit::waitUntil([&] { return purchaser.GetDiagnosticInfo().IsStoreInitialized; }, [&] { line.step(); });
   EXPECT_FALSE(line.wait(purchaser.FetchTransactionHistory({})).IsSuccessful());
 }
@@ -347,16 +347,16 @@ TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
   kit::WebServer services;
   kit::Connection line(services.url());
   line.login("anna", anna_);
-  Settings.StoreOverride = Store::Simulator;
+  settings_.StoreOverride = Store::Simulator;
   for (const auto& [answer, refused, logged] : screenings) {
     services.on("iap/v3/transactions/initialize", answer);
     LogRecorder log;
     const base::TempFolder folder;
-    Settings.Folder = folder.path();
+    settings_.Folder = folder.path();
     bool sold = false;
     std::optional<PurchaseError> failed;
     InAppPurchaser purchaser(
-        {.Client = line.client, .Web = line.web, .Settings = Settings.Build(), .Count = [&](const PurchaseCount& one) {
+        {.Client = line.client, .Web = line.web, .Settings = settings_.Build(), .Count = [&](const PurchaseCount& one) {
            sold |= one.phylum == "store_purchase_started";
          }});
     const auto failing =
@@ -377,13 +377,13 @@ TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
   {
     Game game(*this, folder, "anna", anna_, given);
     const auto other = std::make_shared<StandIn>(
-        StoreNeeds{*game.operator->(), nullptr, Settings.Build(), nullptr, [](const PurchaseCount&) {}, {}});
+        StoreNeeds{*game.operator->(), nullptr, settings_.Build(), nullptr, [](const PurchaseCount&) {}, {}});
     other->Saver().JudgedElsewhere = true;
     InAppPurchaser::OverrideStore() = other;
-    game.Play([&] { return game.Started(); });
-    game.Buy();
-    game.Play([&] { return other->Heard == std::set<std::string>{"buy", "finish"}; });
-    EXPECT_TRUE(shop_->Paid.empty());
+    game.play([&] { return game.started(); });
+    game.buy();
+    game.play([&] { return other->heard == std::set<std::string>{"buy", "finish"}; });
+    EXPECT_TRUE(shop_->paid.empty());
   }
   EXPECT_FALSE(InAppPurchaser::OverrideStore()) << "the store override must not outlive its purchaser";
 }
@@ -397,16 +397,16 @@ TEST_F(Purchases, FromABrowserShopNeedNoValidation) {
     page = made.get();
     return made;
   };
-  Settings.StoreOverride = Store::Stripe;
+  settings_.StoreOverride = Store::Stripe;
   Ledger given;
   Game game(*this, folder, "anna", anna_, given);
   OptionalStores().clear();
-  game.Play([&] { return game.Started(); });
+  game.play([&] { return game.started(); });
   PurchaseRequest request(kGems);
   request.ProductUrl = " at its page";  // the service's answer names no other
   LogExceptions(game->Purchase(request));
-  game.Play([&] { return page->Heard.size() == 2 || !game.Failures.empty(); });
-  EXPECT_EQ(page->Heard, (std::set<std::string>{"buy at its page", "finish"}));
+  game.play([&] { return page->heard.size() == 2 || !game.failures.empty(); });
+  EXPECT_EQ(page->heard, (std::set<std::string>{"buy at its page", "finish"}));
 }
 
 TEST_F(Purchases, AreReportedOnlyWithAReceiptAndWhileTheShopIsOpen) {
@@ -414,18 +414,18 @@ TEST_F(Purchases, AreReportedOnlyWithAReceiptAndWhileTheShopIsOpen) {
   base::makeFolder(folder.file("IAP"));
   base::writeFile(folder.file("IAP/SIMULATOR.json"), catalogue());
   engine::deviceFacts().contentFolder = folder.path();
-  Settings.StoreOverride = Store::Simulator;
-  Settings.Folder = folder.file("player");
+  settings_.StoreOverride = Store::Simulator;
+  settings_.Folder = folder.file("player");
   struct Leaving final : ISimulatorStoreController {
     Task<SimulatorPurchaseConfig> OnPurchase(const PurchaseRequest&, const AdditionalPurchaseParams&) override {
       return base::finished(SimulatorPurchaseConfig{.Status = SimulatorPurchaseConfig::Cancelled});
     }
   };
-  Settings.SimulatorStoreController = std::make_shared<Leaving>();
+  settings_.SimulatorStoreController = std::make_shared<Leaving>();
   kit::Connection line(backend_.url());
   line.login("anna", anna_);
   InAppPurchaser purchaser(
-      {.Client = line.client, .Web = line.web, .Settings = Settings.Build(), .Count = [](const PurchaseCount&) {}});
+      {.Client = line.client, .Web = line.web, .Settings = settings_.Build(), .Count = [](const PurchaseCount&) {}});
   engine::deviceFacts().contentFolder.clear();
   EXPECT_TRUE(purchaser.ItemByProductId(kGems)) << "the catalogue was packed with the game";
 
@@ -456,14 +456,14 @@ TEST_F(Purchases, AreReportedOnlyWithAReceiptAndWhileTheShopIsOpen) {
 
 // Anybody can make up a simulated purchase: it only counts where cheats are allowed.
 TEST_F(Purchases, FromTheSimulatedStoreAreValidated) {
-  Settings.StoreOverride = Store::Simulator;
+  settings_.StoreOverride = Store::Simulator;
   backend::Backend cheating(backend::Options{.allowCheats = true}, backend::allServices());
   for (backend::Backend* backend : {&backend_, &cheating}) {
     const base::TempFolder folder;
     backend->loop().call([&] { backend->tokens().allow("anna", anna_.ToString()); });
     kit::Connection line(backend->url());
     line.login("anna", anna_);
-    InAppPurchaseSettings settings = Settings;
+    InAppPurchaseSettings settings = settings_;
     settings.Folder = folder.path();
     InAppPurchaser purchaser(
         {.Client = line.client, .Web = line.web, .Settings = settings.Build(), .Count = [](const PurchaseCount&) {}});
@@ -482,8 +482,8 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   backend::Backend backend(backend::Options{.allowCheats = true}, backend::allServices());
   backend.loop().call([&] { backend.tokens().allow("anna", anna_.ToString()); });
   const base::TempFolder folder;
-  Settings.StoreOverride = Store::Simulator;
-  Settings.Folder = folder.path();
+  settings_.StoreOverride = Store::Simulator;
+  settings_.Folder = folder.path();
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
   kit::Connection line(backend.url());
@@ -492,10 +492,11 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   std::set<std::string> steps;
   const auto start = [&] {
     steps.clear();
-    purchaser.emplace(InAppPurchaser::Needs{
-        .Client = line.client, .Web = line.web, .Settings = Settings.Build(), .Count = [&](const PurchaseCount& count) {
-          steps.insert(count.phylum.value_or(""));
-        }});
+    purchaser.emplace(
+        InAppPurchaser::Needs{.Client = line.client,
+                              .Web = line.web,
+                              .Settings = settings_.Build(),
+                              .Count = [&](const PurchaseCount& count) { steps.insert(count.phylum.value_or("")); }});
   };
   const auto until = [&](const auto& reached) {
     kit::waitUntil(reached, [&] {
@@ -518,7 +519,7 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   const auto end = purchaser->PurchaseFinished.on([&](const PurchaseEventArgs&) { ++finished; });
   until([&] { return finished > 0; });
   EXPECT_EQ(told, 2);
-  const auto open = line.wait(InAppPurchaseService(line.client, Settings.Build()).FetchUnconsumed());
+  const auto open = line.wait(InAppPurchaseService(line.client, settings_.Build()).FetchUnconsumed());
   EXPECT_TRUE(open.SuccessValue().empty());
 }
 
