@@ -48,7 +48,7 @@ class GameService : public Service {
     }
     server_.openAccount = [&backend](sdk::Pid player) {
       const auto opened = impersonate(backend, player);
-      return opened.IsSuccessful() ? GameServices::Account::Success(sdk::jsonText(sdk::toJson(opened.SuccessValue())))
+      return opened.IsSuccessful() ? GameServices::Account::Success(sdk::JsonText(sdk::ToJson(opened.SuccessValue())))
                                    : GameServices::Account::Error(opened.ErrorValue());
     };
     if (backend.options().seedCitizens) {

@@ -464,7 +464,7 @@ base::Task<sdk::Result<std::string, std::string>> ClientPackages::Impersonate(sd
   if (!sdk_->Identity()) co_return R::Error("This game knows no accounts.");
   const auto asking = sdk_->Identity()->Service()->Impersonate(playerId);
   const auto result = co_await asking.inlined();
-  if (result.IsSuccessful()) co_return R::Success(sdk::jsonText(sdk::toJson(result.SuccessValue())));
+  if (result.IsSuccessful()) co_return R::Success(sdk::JsonText(sdk::ToJson(result.SuccessValue())));
   co_return R::Error(result.ErrorInfo()->Error.Message.value_or("Only developers may do that."));
 }
 // Sends an event that an action has created.

@@ -32,7 +32,7 @@ bool HeldAccount::HoldsCity() const {
 std::optional<sdk::AccountDetails> HeldAccount::kept() const {
   try {
     const auto stored = fileAt(file()).read();
-    auto account = stored ? sdk::fromJson<sdk::AccountDetails>(base::parseJson(stored->content)) : std::nullopt;
+    auto account = stored ? sdk::FromJson<sdk::AccountDetails>(base::parseJson(stored->content)) : std::nullopt;
     if (account && account->IsWhole()) return account;
   } catch (const base::Error& error) {
     HeldLog::Error(error, "The key to the city's account cannot be read.");
@@ -125,7 +125,7 @@ void HeldAccount::Keep(const sdk::AccountDetails& account) const {
       own->CanComeBack() || (isSamePlayer && account.CanComeBack()) ? dropKey(*own) : setKeyAside();
     }
     base::makeFolder(folder_);
-    fileAt(file()).write(sdk::jsonText(sdk::toJson(account)), base::Flush::Later);
+    fileAt(file()).write(sdk::JsonText(sdk::ToJson(account)), base::Flush::Later);
   } catch (const base::Error& error) {
     HeldLog::Error(error, "The key to the city's account cannot be stored with the save.");
   }

@@ -33,7 +33,7 @@ void RegisterGameTypes() {
   engine::registerDrawTypes();
   engine::registerSoundTypes();
   engine::registerWidgetTypes();
-  sdk::registerDeviceTypes();
+  sdk::RegisterDeviceTypes();
   engine::registerComponent<QTween>();
   RegisterAudioTypes();
   RegisterAnimationTypes();

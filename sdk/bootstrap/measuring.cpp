@@ -51,8 +51,9 @@ void ZarediVireve::buildAnalytics() {
   analyticsEvents_ += client->Events().SessionIsSet.on(whileOn(feature, [this, running, client = client.get()] {
     const ServiceSessionPtr session = client->HasUserAuth() ? client->Session() : nullptr;
     if (!session) return;
-    const std::string before = std::exchange(measured_, session->Qid().ToString());
-    if (running() && !before.empty() && before != measured_) analytics_->OnRenewSession(!net_->NetStatus()->IsOnline());
+    const std::string before = std::exchange(measuredAccount_, session->Qid().ToString());
+    if (running() && !before.empty() && before != measuredAccount_)
+      analytics_->OnRenewSession(!net_->NetStatus()->IsOnline());
   }));
   analyticsEvents_ += heartBeat_->HeartBeat.on([this] { analytics_->OnHeartBeat(); });
   WhenReady([this](const ServiceSession& session) { analytics_->OnUserAuthenticated(session.Snid()); });
@@ -120,8 +121,8 @@ void ZarediVireve::SetAgreedToTracking(bool agreed) {
   agreed_ = agreed;
   if (track_) track_->Service()->SetAgreed(agreed);
   if (log_) log_->Service()->HoldMetrics(!agreed);
-  if (log_) log_->Appender().NamesDevice = agreed;
-  if (authentication_) authentication_->Flow()->NamesDevice = agreed;
+  if (log_) log_->Appender().SendsDeviceIds = agreed;
+  if (authentication_) authentication_->Flow()->SendsDeviceIds = agreed;
   if (attribution_) attribution_->SetEnabled(agreed);
   if (FeaturesEnabledSwitch::Current().KilnAdsEnabled) agreed ? ads::AdsRunner::Resume() : ads::AdsRunner::Pause();
   if (!agreed) return;

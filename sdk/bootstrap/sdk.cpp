@@ -18,13 +18,13 @@ using SdkLog = Log<ZarediVireve>;
 using FlowLog = Log<AuthenticationFlow>;
 
 // Logs exceptions that end the program, so that developers can see the cause.
-class ZarediVireve::EscapeLog {
+class ZarediVireve::TerminateLog {
  public:
-  EscapeLog() : before_(std::set_terminate(logAndEnd)) { next() = before_; }
-  ~EscapeLog() {
+  TerminateLog() : before_(std::set_terminate(logAndEnd)) { next() = before_; }
+  ~TerminateLog() {
     if (std::get_terminate() == logAndEnd) std::set_terminate(before_);
   }
-  EscapeLog(const EscapeLog&) = delete;
+  TerminateLog(const TerminateLog&) = delete;
 
  private:
   static std::terminate_handler& next() {
@@ -221,8 +221,8 @@ void ZarediVireve::buildCommon() {
         };
         dispatcher->IsDisposed() ? told() : dispatcher->Invoke(told);
       });
-  if (common.ForwardKilnLogs) forwarder_ = std::make_shared<LogCallbackForwarder>();
-  escapes_ = std::make_unique<EscapeLog>();
+  if (common.ForwardKilnLogs) consoleForwarder_ = std::make_shared<LogCallbackForwarder>();
+  terminateLog_ = std::make_unique<TerminateLog>();
   if (common.ConsoleLoggingMatchPattern && common.RuntimeEnvironment != RuntimeEnvironment::UnitTest) {
     const auto rule =
         std::make_shared<Config::LogConfig>(true, common.ConsoleLoggingLevel, *common.ConsoleLoggingMatchPattern,
@@ -253,8 +253,8 @@ void ZarediVireve::releaseCommon() {
   threadDispatcher_.reset();
   preferences_.reset();
   faults_.end();
-  escapes_.reset();
-  forwarder_.reset();
+  terminateLog_.reset();
+  consoleForwarder_.reset();
   if (settings_) TaskUtil::Cleanup();
 }
 

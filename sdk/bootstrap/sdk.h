@@ -155,7 +155,7 @@ class ZarediVireve {
   base::Subscriptions trackAreasEvents_;
   std::shared_ptr<analytics::Service> analytics_;
   base::Subscriptions analyticsEvents_;
-  std::string measured_;  // the account of the current analytics session
+  std::string measuredAccount_;  // the account of the current analytics session
   analytics::GamePhase phase_{};
   std::string phaseData_;
   std::shared_ptr<IdentityPackageBase> identity_;
@@ -178,9 +178,9 @@ class ZarediVireve {
   base::Subscriptions paymentsEvents_;
   bool agreed_ = false;
   std::vector<ForSession> whenAgreed_;
-  std::shared_ptr<LogCallbackForwarder> forwarder_;
-  class EscapeLog;
-  std::unique_ptr<EscapeLog> escapes_;
+  std::shared_ptr<LogCallbackForwarder> consoleForwarder_;
+  class TerminateLog;
+  std::unique_ptr<TerminateLog> terminateLog_;
   base::Subscription faults_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // late callbacks test it
 };

@@ -121,7 +121,7 @@ void validateHash(const Value& value, std::string_view json) {
     throw base::BadFormat("Manifest hash does not match its contents.");
 }
 
-Value written(const ManifestGroup& group) {
+Value toValue(const ManifestGroup& group) {
   base::ValueMap map = write(group, kGroup);
   base::ValueList files, names;
   for (const ManifestFile& file : group.Files) files.emplace_back(write(file, kFile));
@@ -133,7 +133,7 @@ Value written(const ManifestGroup& group) {
 
 // Adds to an error what was being done.
 template <class F>
-auto wrapped(const char* what, F&& work) {
+auto withErrorPrefix(const char* what, F&& work) {
   try {
     return work();
   } catch (const std::exception& error) {
@@ -167,7 +167,7 @@ std::string ManifestSerializer::Serialize(const Manifest& manifest, bool humanRe
   head.Meta = manifest.Meta;
   base::ValueMap map = write(head, kManifest);
   base::ValueList groups;
-  for (const ManifestGroup* group : manifest.Groups) groups.push_back(written(*group));
+  for (const ManifestGroup* group : manifest.Groups) groups.push_back(toValue(*group));
   if (manifest.ListsGroups || !groups.empty()) map.set(Keys::Groups, Value(std::move(groups)));
 
   const Value value(std::move(map));
@@ -192,13 +192,13 @@ void ManifestUtil::SaveToZip(const Manifest& manifest, base::Stream& target) {
 
 std::shared_ptr<Manifest> ManifestUtil::LoadFromDiskZipped(const std::string& path, bool validate) {
   const auto file = std::make_shared<base::FileStream>(path, base::FileOpen::Read);
-  return wrapped("Failed to load manifest from disk: ", [&] { return LoadFromZip(file, validate); });
+  return withErrorPrefix("Failed to load manifest from disk: ", [&] { return LoadFromZip(file, validate); });
 }
 
 std::shared_ptr<Manifest> ManifestUtil::LoadFromDiskRaw(const std::string& path, bool validate) {
   base::FileStream file(path, base::FileOpen::Read);
-  return wrapped("Failed to load raw manifest from disk: ",
-                 [&] { return ManifestDeserializer::Deserialize(base::readAll(file), validate); });
+  return withErrorPrefix("Failed to load raw manifest from disk: ",
+                         [&] { return ManifestDeserializer::Deserialize(base::readAll(file), validate); });
 }
 
 static base::FileStream newFile(const std::string& path) {
@@ -208,13 +208,13 @@ static base::FileStream newFile(const std::string& path) {
 
 void ManifestUtil::SaveToDiskZipped(const Manifest& manifest, const std::string& path) {
   base::FileStream file = newFile(path);
-  wrapped("Failed to save manifest to disk: ", [&] { SaveToZip(manifest, file); });
+  withErrorPrefix("Failed to save manifest to disk: ", [&] { SaveToZip(manifest, file); });
 }
 
 void ManifestUtil::SaveToDiskRaw(const Manifest& manifest, const std::string& path, bool humanReadable,
                                  bool embedHash) {
   base::FileStream file = newFile(path);
-  wrapped("Failed to save raw manifest to disk: ", [&] {
+  withErrorPrefix("Failed to save raw manifest to disk: ", [&] {
     std::string hash;
     file.write(ManifestSerializer::Serialize(manifest, humanReadable, embedHash ? &hash : nullptr));
   });

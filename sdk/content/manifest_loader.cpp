@@ -38,7 +38,7 @@ ManifestPtr ManifestLoader::Load(bool copyToPersistentDataPath, std::optional<Fi
   }
   if (!chosen.manifest) {
     Error(config_->Logger, "No manifests could be loaded!");
-  } else if (copyToPersistentDataPath && !keeps(chosen)) {
+  } else if (copyToPersistentDataPath && !isAlreadySaved(chosen)) {
     Trace(config_->Logger, "Copying manifest {0} to persistent location: {1}", *chosen.file, persistent_);
     persistent_.FileSystem()->ReplaceFile(persistent_.Path(), chosen.bytes);
   }
@@ -50,7 +50,7 @@ ManifestPtr ManifestLoader::Load(bool copyToPersistentDataPath, std::optional<Fi
 }
 
 // True if the persistent copy is already the chosen one, as at most starts: then nothing is written.
-bool ManifestLoader::keeps(const Candidate& chosen) const {
+bool ManifestLoader::isAlreadySaved(const Candidate& chosen) const {
   return *chosen.file == persistent_ || (persistent_.Exists() && persistent_.ReadAll() == chosen.bytes);
 }
 

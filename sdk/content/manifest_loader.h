@@ -35,7 +35,7 @@ class ManifestLoader {
     std::optional<FileRef> file;
     std::string bytes;
   };
-  bool keeps(const Candidate& chosen) const;
+  bool isAlreadySaved(const Candidate& chosen) const;
   Candidate loadBest(const std::vector<FileRef>& files);
   Candidate loadFirst(const std::vector<FileRef>& files);
   Candidate load(const FileRef& file);

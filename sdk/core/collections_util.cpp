@@ -26,7 +26,7 @@ Value CollectionsUtil::GetObjectOrThrow(Dict dict, Key key) {
   return *value;
 }
 
-Value CollectionsUtil::ofKind(Dict dict, Key key, base::Kind kind) {
+Value CollectionsUtil::getOfKindOrThrow(Dict dict, Key key, base::Kind kind) {
   const Value value = GetObjectOrThrow(dict, key);
   if (value.kind() == kind) return value;
   throw base::WrongType("The value for " + std::string(key) + " is not of type " + std::string(base::kindName(kind)) +

@@ -70,10 +70,10 @@ class CollectionsUtil {
     return Convert<base::Decimal>(GetObjectOrThrow(dict, key));
   }
   static std::string GetStringOrThrow(Dict dict, Key key) { return Convert<std::string>(GetObjectOrThrow(dict, key)); }
-  static base::Value GetDictionaryOrThrow(Dict dict, Key key) { return ofKind(dict, key, base::Kind::Map); }
+  static base::Value GetDictionaryOrThrow(Dict dict, Key key) { return getOfKindOrThrow(dict, key, base::Kind::Map); }
   template <class T>
   static std::vector<T> GetListOrThrow(Dict dict, Key key) {
-    return ListObjectToListT<T>(ofKind(dict, key, base::Kind::List), true);
+    return ListObjectToListT<T>(getOfKindOrThrow(dict, key, base::Kind::List), true);
   }
 
   // Empty if the value does not convert; with `throwOnError` it throws instead, except for maps and lists.
@@ -126,7 +126,7 @@ class CollectionsUtil {
   static std::string GetContentsAsString(const base::Value& items);
 
  protected:
-  static base::Value ofKind(Dict dict, Key key, base::Kind kind);
+  static base::Value getOfKindOrThrow(Dict dict, Key key, base::Kind kind);
 
  private:
   template <class T = int64_t>

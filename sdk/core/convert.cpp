@@ -22,7 +22,7 @@ unsigned style() {
 }
 
 template <class T>
-T parsed(std::string_view text, const base::Culture& culture) {
+T parseText(std::string_view text, const base::Culture& culture) {
   T result{};
   base::Parse outcome;
   if constexpr (std::is_same_v<T, bool>) {
@@ -36,7 +36,7 @@ T parsed(std::string_view text, const base::Culture& culture) {
 }
 
 template <class T>
-T ofDouble(double value) {
+T fromDouble(double value) {
   if constexpr (std::is_same_v<T, base::Decimal>) {
     return base::Decimal::fromDouble(value);
   } else if constexpr (std::is_same_v<T, bool>) {
@@ -49,7 +49,7 @@ T ofDouble(double value) {
 }
 
 template <class T>
-T ofInt(int64_t value) {
+T fromInt(int64_t value) {
   if constexpr (std::is_same_v<T, int32_t>) {
     if (value < INT32_MIN || value > INT32_MAX)
       throw base::Overflow("The number is too large or too small for its type.");
@@ -66,13 +66,13 @@ T Convert(const Value& value, const base::Culture& culture) {
     case Kind::Null:
       return T{};
     case Kind::Bool:
-      return ofInt<T>(value.asBool());
+      return fromInt<T>(value.asBool());
     case Kind::Int:
-      return ofInt<T>(value.asInt());
+      return fromInt<T>(value.asInt());
     case Kind::Double:
-      return ofDouble<T>(value.asDouble());
+      return fromDouble<T>(value.asDouble());
     case Kind::Text:
-      return parsed<T>(value.asText(), culture);
+      return parseText<T>(value.asText(), culture);
     default:
       throw base::WrongType("A " + std::string(base::kindName(value.kind())) + " cannot be converted to a " +
                             std::string(kTarget<T>) + ".");

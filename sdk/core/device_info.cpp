@@ -68,14 +68,14 @@ void store(std::string_view name, std::any value) {
 }
 
 template <class V>
-void trace(const DeviceInfoBase& instance, std::string_view name, std::string_view ending, const V& value) {
+void logAnswer(const DeviceInfoBase& instance, std::string_view name, std::string_view ending, const V& value) {
   InfoLog::Trace("{0}.{1}" + std::string(ending), instance.TypeName(), name, value);
 }
 
 // How every fact is read: from the cache, else from the platform, else the default value.
 template <class Answer, class V>
-V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::string_view (*refuse)(const Answer&),
-       V standIn) {
+V askOrCached(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep,
+              std::string_view (*refuse)(const Answer&), V standIn) {
   if (keep >= Accepted) {
     if (auto known = cached<V>(name)) return *known;
   }
@@ -100,7 +100,7 @@ V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::s
       if (worthKeeping) store(name, value);
       if (keep == Private) return value;
       const bool measured = std::is_arithmetic_v<V> && keep == Accepted;  // sizes of the screen
-      trace(*instance, name, worthKeeping && !measured ? " {2} cached." : " returned {2}.", value);
+      logAnswer(*instance, name, worthKeeping && !measured ? " {2} cached." : " returned {2}.", value);
       return value;
     }
   } catch (...) {
@@ -110,79 +110,84 @@ V read(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep, std::s
   return standIn;
 }
 
-std::string text(std::string_view name, OptText (DeviceInfoBase::*ask)(), Keep keep = Never,
-                 std::string_view (*refuse)(const OptText&) = refuseNull) {
-  return read(name, ask, keep, refuse, std::string(DeviceInfo::UnknownValue));
+std::string askText(std::string_view name, OptText (DeviceInfoBase::*ask)(), Keep keep = Never,
+                    std::string_view (*refuse)(const OptText&) = refuseNull) {
+  return askOrCached(name, ask, keep, refuse, std::string(DeviceInfo::UnknownValue));
 }
 
 }  // namespace
 
 std::string DeviceInfo::PersistentDataPath() {
-  return read("PersistentDataPath", &DeviceInfoBase::PersistentDataPath, Always, refuseNull, std::string());
+  return askOrCached("PersistentDataPath", &DeviceInfoBase::PersistentDataPath, Always, refuseNull, std::string());
 }
 std::string DeviceInfo::DeviceUniqueIdentifier() {
-  return text("DeviceUniqueIdentifier", &DeviceInfoBase::DeviceUniqueIdentifier, Always, refuseEmpty);
+  return askText("DeviceUniqueIdentifier", &DeviceInfoBase::DeviceUniqueIdentifier, Always, refuseEmpty);
 }
-std::string DeviceInfo::CarrierName() { return text("CarrierName", &DeviceInfoBase::CarrierName, Accepted); }
-std::string DeviceInfo::AndroidId() { return text("AndroidId", &DeviceInfoBase::AndroidId, Accepted); }
+std::string DeviceInfo::CarrierName() { return askText("CarrierName", &DeviceInfoBase::CarrierName, Accepted); }
+std::string DeviceInfo::AndroidId() { return askText("AndroidId", &DeviceInfoBase::AndroidId, Accepted); }
 std::string DeviceInfo::OperatingSystem() {
-  return text("OperatingSystem", &DeviceInfoBase::OperatingSystem, Accepted);
+  return askText("OperatingSystem", &DeviceInfoBase::OperatingSystem, Accepted);
 }
-std::string DeviceInfo::Manufacturer() { return text("Manufacturer", &DeviceInfoBase::Manufacturer, Accepted); }
-std::string DeviceInfo::DeviceModel() { return text("DeviceModel", &DeviceInfoBase::DeviceModel, Accepted); }
+std::string DeviceInfo::Manufacturer() { return askText("Manufacturer", &DeviceInfoBase::Manufacturer, Accepted); }
+std::string DeviceInfo::DeviceModel() { return askText("DeviceModel", &DeviceInfoBase::DeviceModel, Accepted); }
 std::string DeviceInfo::ConnectionType() {
-  return text("ConnectionType", &DeviceInfoBase::ConnectionType, Never, refuseEmpty);
+  return askText("ConnectionType", &DeviceInfoBase::ConnectionType, Never, refuseEmpty);
 }
-std::string DeviceInfo::LocaleCode() { return text("LocaleCode", &DeviceInfoBase::LocaleCode, Never, refuseEmpty); }
-std::string DeviceInfo::TimeZone() { return text("TimeZone", &DeviceInfoBase::TimeZone, Never, refuseEmpty); }
+std::string DeviceInfo::LocaleCode() { return askText("LocaleCode", &DeviceInfoBase::LocaleCode, Never, refuseEmpty); }
+std::string DeviceInfo::TimeZone() { return askText("TimeZone", &DeviceInfoBase::TimeZone, Never, refuseEmpty); }
 std::string DeviceInfo::GoogleAdvertisingId() {
-  return text("GoogleAdvertisingId", &DeviceInfoBase::GoogleAdvertisingId);
+  return askText("GoogleAdvertisingId", &DeviceInfoBase::GoogleAdvertisingId);
 }
-std::string DeviceInfo::DeviceName() { return text("DeviceName", &DeviceInfoBase::DeviceName, Private); }
+std::string DeviceInfo::DeviceName() { return askText("DeviceName", &DeviceInfoBase::DeviceName, Private); }
 
 sdk::FormFactor DeviceInfo::FormFactor() {
   if (const auto known = cached<sdk::FormFactor>("FormFactor")) return *known;
   if (const auto tablet = OverrideIsTablet()) {
     const auto value = *tablet ? sdk::FormFactor::Tablet : sdk::FormFactor::Phone;
     store("FormFactor", value);
-    trace(*BaseInstance(), "FormFactor", " {2} cached.", value);
+    logAnswer(*BaseInstance(), "FormFactor", " {2} cached.", value);
     return value;
   }
-  return read("FormFactor", &DeviceInfoBase::FormFactor, Accepted, refuseNoValue, sdk::FormFactor::Unknown);
+  return askOrCached("FormFactor", &DeviceInfoBase::FormFactor, Accepted, refuseNoValue, sdk::FormFactor::Unknown);
 }
 sdk::ClientId DeviceInfo::ClientId() {
-  return read("ClientId", &DeviceInfoBase::ClientId, Accepted, refuseNoValue, sdk::ClientId::Unknown);
+  return askOrCached("ClientId", &DeviceInfoBase::ClientId, Accepted, refuseNoValue, sdk::ClientId::Unknown);
 }
 sdk::Platform DeviceInfo::Platform() {
-  return read("Platform", &DeviceInfoBase::Platform, Accepted, refuseNoValue, sdk::Platform::Unknown);
+  return askOrCached("Platform", &DeviceInfoBase::Platform, Accepted, refuseNoValue, sdk::Platform::Unknown);
 }
 
 TriState DeviceInfo::AreRemoteNotificationsEnabled() {
-  return read("AreRemoteNotificationsEnabled", &DeviceInfoBase::AreRemoteNotificationsEnabled, Never, refuseNothing,
-              TriState::Unknown);
+  return askOrCached("AreRemoteNotificationsEnabled", &DeviceInfoBase::AreRemoteNotificationsEnabled, Never,
+                     refuseNothing, TriState::Unknown);
 }
 TriState DeviceInfo::AreNotificationsDisplayed() {
-  return read("AreNotificationsDisplayed", &DeviceInfoBase::AreNotificationsDisplayed, Never, refuseNothing,
-              TriState::Unknown);
+  return askOrCached("AreNotificationsDisplayed", &DeviceInfoBase::AreNotificationsDisplayed, Never, refuseNothing,
+                     TriState::Unknown);
 }
 TriState DeviceInfo::IsAdTrackingEnabled() {
-  return read("IsAdTrackingEnabled", &DeviceInfoBase::IsAdTrackingEnabled, Never, refuseNothing, TriState::Unknown);
+  return askOrCached("IsAdTrackingEnabled", &DeviceInfoBase::IsAdTrackingEnabled, Never, refuseNothing,
+                     TriState::Unknown);
 }
 
 double DeviceInfo::DeviceMemoryMB() {
-  return read("DeviceMemoryMB", &DeviceInfoBase::DeviceMemoryMB, WithZero, refuseNegative, 0.0f);
+  return askOrCached("DeviceMemoryMB", &DeviceInfoBase::DeviceMemoryMB, WithZero, refuseNegative, 0.0f);
 }
 double DeviceInfo::CurrentMemoryMB() {
-  return read("CurrentMemoryMB", &DeviceInfoBase::CurrentMemoryMB, Never, refuseNegative, 0.0);
+  return askOrCached("CurrentMemoryMB", &DeviceInfoBase::CurrentMemoryMB, Never, refuseNegative, 0.0);
 }
 double DeviceInfo::RemainingMemoryMB() {
-  return read("RemainingMemoryMB", &DeviceInfoBase::RemainingMemoryMB, Never, refuseNothing, 0.0);
+  return askOrCached("RemainingMemoryMB", &DeviceInfoBase::RemainingMemoryMB, Never, refuseNothing, 0.0);
 }
-int DeviceInfo::ScreenWidth() { return read("ScreenWidth", &DeviceInfoBase::ScreenWidth, Accepted, refuseNegative, 0); }
+int DeviceInfo::ScreenWidth() {
+  return askOrCached("ScreenWidth", &DeviceInfoBase::ScreenWidth, Accepted, refuseNegative, 0);
+}
 int DeviceInfo::ScreenHeight() {
-  return read("ScreenHeight", &DeviceInfoBase::ScreenHeight, Accepted, refuseNegative, 0);
+  return askOrCached("ScreenHeight", &DeviceInfoBase::ScreenHeight, Accepted, refuseNegative, 0);
 }
-double DeviceInfo::ScreenDpi() { return read("ScreenDpi", &DeviceInfoBase::ScreenDpi, Accepted, refuseNegative, 0.0); }
+double DeviceInfo::ScreenDpi() {
+  return askOrCached("ScreenDpi", &DeviceInfoBase::ScreenDpi, Accepted, refuseNegative, 0.0);
+}
 
 std::shared_ptr<DeviceInfoBase> DeviceInfo::BaseInstance() {
   constexpr std::string_view name = "Qorvane.Core.Platform.DeviceInfoKilnAndroid";

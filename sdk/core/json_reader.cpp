@@ -106,7 +106,7 @@ void JsonReader::expect(JsonToken actual, JsonToken expected) const {
     ThrowError(base::format("Unexpected token '{0}' expected '{1}'", nameOf(actual), nameOf(expected)));
 }
 
-void JsonReader::word(std::string_view expected, std::string_view kind) {
+void JsonReader::expectWord(std::string_view expected, std::string_view kind) {
   if (text_.size() - token_ < expected.size() && expected.starts_with(text_.substr(token_))) at(text_.size());
   if (text_.substr(token_, expected.size()) != expected) {
     ThrowError(base::format("Unexpected string when {0} expected at '{1}'", kind, base::unitAt(text_, token_)));
@@ -114,22 +114,22 @@ void JsonReader::word(std::string_view expected, std::string_view kind) {
   position_ = token_ + expected.size();
 }
 
-bool JsonReader::boolean(JsonToken token) {
-  word(token == T::True ? "true" : "false", "bool");
+bool JsonReader::readBoolean(JsonToken token) {
+  expectWord(token == T::True ? "true" : "false", "bool");
   return token == T::True;
 }
 
 bool JsonReader::ReadObjectStart() {
   const JsonToken token = Next();
   expect(token, T::ObjectBegin | T::Null);
-  if (token == T::Null) word("null", "null");
+  if (token == T::Null) expectWord("null", "null");
   return token == T::ObjectBegin;
 }
 
 bool JsonReader::ReadArrayStart() {
   const JsonToken token = Next();
   expect(token, T::ArrayBegin | T::Null);
-  if (token == T::Null) word("null", "null");
+  if (token == T::Null) expectWord("null", "null");
   return token == T::ArrayBegin;
 }
 
@@ -138,7 +138,7 @@ std::optional<JsonString> JsonReader::ReadKey() {
   if (token == T::ObjectEnd) return std::nullopt;
   if (token == T::Comma) token = Next();
   expect(token, T::String);
-  const JsonString key = string();
+  const JsonString key = readText();
   expect(Next(), T::Colon);
   return key;
 }
@@ -158,14 +158,14 @@ bool JsonReader::ReadArrayNext() {
 
 void JsonReader::ReadNull() {
   expect(Next(), T::Null);
-  word("null", "null");
+  expectWord("null", "null");
 }
 
 std::optional<double> JsonReader::ReadDouble() {
   const JsonToken token = Next();
   expect(token, T::Number | T::Null);
-  if (token == T::Null) return word("null", "null"), std::nullopt;
-  return number();
+  if (token == T::Null) return expectWord("null", "null"), std::nullopt;
+  return readNumber();
 }
 
 std::optional<float> JsonReader::ReadFloat() {
@@ -181,25 +181,25 @@ std::optional<int32_t> JsonReader::ReadInt() {
 std::optional<int64_t> JsonReader::ReadLong() {
   const auto value = ReadDouble();
   if (!value) return std::nullopt;
-  const auto whole = wholeNumber();
+  const auto whole = tokenAsWholeNumber();
   return whole ? *whole : base::saturated<int64_t>(*value);
 }
 
 std::optional<bool> JsonReader::ReadBool() {
   const JsonToken token = Next();
   expect(token, T::True | T::False | T::Null);
-  if (token == T::Null) return word("null", "null"), std::nullopt;
-  return boolean(token);
+  if (token == T::Null) return expectWord("null", "null"), std::nullopt;
+  return readBoolean(token);
 }
 
 std::optional<JsonString> JsonReader::ReadString() {
   const JsonToken token = Next();
   expect(token, T::String | T::Null);
-  if (token == T::Null) return word("null", "null"), std::nullopt;
-  return string();
+  if (token == T::Null) return expectWord("null", "null"), std::nullopt;
+  return readText();
 }
 
-JsonString JsonReader::string() {
+JsonString JsonReader::readText() {
   const size_t from = position_;
   for (;;) {
     position_ = base::endOfPlainJson(text_.data() + position_, text_.data() + text_.size()) - text_.data();
@@ -211,7 +211,7 @@ JsonString JsonReader::string() {
 
 // Gathers the digits in one double and scales it once: the same text gives the same bits everywhere, though not always
 // the nearest double.
-double JsonReader::number() {
+double JsonReader::readNumber() {
   size_t place = token_;
   const bool negative = at(place) == '-';
   if (negative) ++place;
@@ -237,7 +237,7 @@ double JsonReader::number() {
   return negative && value != 0 ? -value : value;
 }
 
-std::optional<int64_t> JsonReader::wholeNumber() const {
+std::optional<int64_t> JsonReader::tokenAsWholeNumber() const {
   int64_t value = 0;
   const auto [end, error] = std::from_chars(text_.data() + token_, text_.data() + position_, value);
   return error == std::errc() && end == text_.data() + position_ ? std::optional(value) : std::nullopt;
@@ -248,77 +248,77 @@ void JsonReader::eachElement(F&& read) {
   for (bool more = ReadArrayInitial(); more; more = ReadArrayNext()) read();
 }
 
-base::Value JsonReader::ReadObject(bool keepWholeNumbers) { return read(keepWholeNumbers, 0); }
+base::Value JsonReader::ReadObject(bool keepWholeNumbers) { return readValue(keepWholeNumbers, 0); }
 
-base::Value JsonReader::read(bool keepWholeNumbers, int depth) {
+base::Value JsonReader::readValue(bool keepWholeNumbers, int depth) {
   const JsonToken token = Next();
-  if (depth >= kDepth) ThrowError("Nested too deeply");
+  if (depth >= kMaxDepth) ThrowError("Nested too deeply");
   switch (token) {
     case T::Null:
-      word("null", "null");
+      expectWord("null", "null");
       return {};
     case T::True:
     case T::False:
-      return boolean(token);
+      return readBoolean(token);
     case T::String:
-      return string().ToString();
+      return readText().ToString();
     case T::Number: {
-      const double value = number();
-      const auto whole = keepWholeNumbers ? wholeNumber() : std::nullopt;
+      const double value = readNumber();
+      const auto whole = keepWholeNumbers ? tokenAsWholeNumber() : std::nullopt;
       return whole ? base::Value(*whole) : base::Value(value);
     }
     case T::ObjectBegin:
-      return items(keepWholeNumbers, depth);
+      return readMembers(keepWholeNumbers, depth);
     case T::ArrayBegin:
-      return elements(keepWholeNumbers, depth);
+      return readElements(keepWholeNumbers, depth);
     default:
       ThrowError("Unexpected token: " + nameOf(token));
   }
 }
 
-base::ValueMap JsonReader::items(bool keepWholeNumbers, int depth) {
+base::ValueMap JsonReader::readMembers(bool keepWholeNumbers, int depth) {
   base::ValueMap items;
   while (const auto key = ReadKey()) {
-    base::Value value = read(keepWholeNumbers, depth + 1);
+    base::Value value = readValue(keepWholeNumbers, depth + 1);
     items.set(key->ToString(), std::move(value));
   }
   return items;
 }
 
-base::ValueList JsonReader::elements(bool keepWholeNumbers, int depth) {
+base::ValueList JsonReader::readElements(bool keepWholeNumbers, int depth) {
   base::ValueList elements;
-  eachElement([&] { elements.push_back(read(keepWholeNumbers, depth + 1)); });
+  eachElement([&] { elements.push_back(readValue(keepWholeNumbers, depth + 1)); });
   return elements;
 }
 
 std::optional<base::ValueMap> JsonReader::ReadDictionary() {
-  return ReadObjectStart() ? std::optional(items(false, 0)) : std::nullopt;
+  return ReadObjectStart() ? std::optional(readMembers(false, 0)) : std::nullopt;
 }
 
 std::optional<base::ValueList> JsonReader::ReadList() {
-  return ReadArrayStart() ? std::optional(elements(false, 0)) : std::nullopt;
+  return ReadArrayStart() ? std::optional(readElements(false, 0)) : std::nullopt;
 }
 
-void JsonReader::IgnoreObject() { ignore(0); }
+void JsonReader::IgnoreObject() { skipValue(0); }
 
-void JsonReader::ignore(int depth) {
+void JsonReader::skipValue(int depth) {
   const JsonToken token = Next();
-  if (depth >= kDepth) ThrowError("Nested too deeply");
+  if (depth >= kMaxDepth) ThrowError("Nested too deeply");
   switch (token) {
     case T::Null:
-      return word("null", "null");
+      return expectWord("null", "null");
     case T::True:
     case T::False:
-      return (void)boolean(token);
+      return (void)readBoolean(token);
     case T::String:
-      return (void)string();
+      return (void)readText();
     case T::Number:
-      return (void)number();
+      return (void)readNumber();
     case T::ObjectBegin:
-      while (ReadKey()) ignore(depth + 1);
+      while (ReadKey()) skipValue(depth + 1);
       return;
     case T::ArrayBegin:
-      return eachElement([&] { ignore(depth + 1); });
+      return eachElement([&] { skipValue(depth + 1); });
     default:
       ThrowError("Unexpected token: " + nameOf(token));
   }

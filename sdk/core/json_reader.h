@@ -120,20 +120,20 @@ class JsonReader {
   [[noreturn]] void ThrowError(std::string message) const;
 
  private:
-  static constexpr int kDepth = 512;
+  static constexpr int kMaxDepth = 512;
   unsigned char at(size_t byte) const;
   void expect(JsonToken actual, JsonToken expected) const;
-  void word(std::string_view expected, std::string_view kind);
-  bool boolean(JsonToken token);
-  double number();
-  std::optional<int64_t> wholeNumber() const;
-  JsonString string();
+  void expectWord(std::string_view expected, std::string_view kind);
+  bool readBoolean(JsonToken token);
+  double readNumber();
+  std::optional<int64_t> tokenAsWholeNumber() const;
+  JsonString readText();
   template <class F>
   void eachElement(F&& read);
-  base::Value read(bool keepWholeNumbers, int depth);
-  base::ValueMap items(bool keepWholeNumbers, int depth);  // of an open object
-  base::ValueList elements(bool keepWholeNumbers, int depth);
-  void ignore(int depth);
+  base::Value readValue(bool keepWholeNumbers, int depth);
+  base::ValueMap readMembers(bool keepWholeNumbers, int depth);  // of an open object
+  base::ValueList readElements(bool keepWholeNumbers, int depth);
+  void skipValue(int depth);
 
   std::string_view text_;
   size_t position_, token_;

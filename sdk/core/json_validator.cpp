@@ -14,11 +14,11 @@ constexpr auto isDigit = base::isJsonDigit;
 
 class JsonValidator {
  public:
-  JsonValidator(JsonWriter& writer, std::string_view source) : w_(writer), out_(*writer.out_), s_(source) {}
+  JsonValidator(JsonWriter& writer, std::string_view source) : writer_(writer), out_(*writer.out_), source_(source) {}
 
   void run() {
-    while (at_ < s_.size()) {
-      const char c = s_[at_];
+    while (at_ < source_.size()) {
+      const char c = source_[at_];
       if (base::isJsonBlank(c)) {
         ++at_;
       } else if (c == '"') {
@@ -28,11 +28,12 @@ class JsonValidator {
         if (valueEnded()) failAt(c, "Unexpected number start {0} in serialized json string at index {1}.  String: {2}");
         number();
       } else {
-        sign(c);
+        punctuationOrLiteral(c);
       }
     }
     if (previous_ == ',')
-      throw base::BadArgument(base::format("Ending comma in serialized JSON string.  String: {0}", shown(s_.size())));
+      throw base::BadArgument(
+          base::format("Ending comma in serialized JSON string.  String: {0}", excerptAround(source_.size())));
   }
 
  private:
@@ -44,25 +45,25 @@ class JsonValidator {
   }
   void write(char c) { out_ += previous_ = c; }
 
-  std::string shown(size_t at) const { return detail::excerpt(s_, at); }
-  size_t unit(size_t at) const { return base::unitAt(s_, at); }
+  std::string excerptAround(size_t at) const { return detail::excerpt(source_, at); }
+  size_t unitIndex(size_t at) const { return base::unitAt(source_, at); }
   [[noreturn]] void fail(std::string_view message) const {
-    throw base::BadArgument(base::format(message, unit(at_), shown(at_)));
+    throw base::BadArgument(base::format(message, unitIndex(at_), excerptAround(at_)));
   }
   template <class What>
   [[noreturn]] void failAt(What what, std::string_view message) const {
-    throw base::BadArgument(base::format(message, what, unit(at_), shown(at_)));
+    throw base::BadArgument(base::format(message, what, unitIndex(at_), excerptAround(at_)));
   }
 
-  void sign(char c) {
+  void punctuationOrLiteral(char c) {
     switch (c) {
       case ',':
         if (!valueEnded()) fail("Unexpected comma in serialized JSON string at index {0}.  String: {1}");
         write(c);
-        w_.line(w_.groups_.size());
+        writer_.startLine(writer_.groups_.size());
         break;
       case ':':
-        if (previous_ != '"' || (!w_.groups_.empty() && w_.groups_.back() != Group::Object)) {
+        if (previous_ != '"' || (!writer_.groups_.empty() && writer_.groups_.back() != Group::Object)) {
           fail("Unexpected colon not after a string terminator for an object key at index {0}.  String: {1}");
         }
         write(c);
@@ -74,8 +75,8 @@ class JsonValidator {
                         : "Unexpected object start in serialized JSON string at index {0}.  String: {1}");
         }
         write(c);
-        w_.groups_.push_back(c == '[' ? Group::Array : Group::Object);
-        w_.line(w_.groups_.size());
+        writer_.groups_.push_back(c == '[' ? Group::Array : Group::Object);
+        writer_.startLine(writer_.groups_.size());
         break;
       case ']':
       case '}':
@@ -89,8 +90,8 @@ class JsonValidator {
         return literal("null");
       default: {
         size_t end = at_;
-        base::nextCode(s_, end);
-        failAt(s_.substr(at_, end - at_),
+        base::nextCode(source_, end);
+        failAt(source_.substr(at_, end - at_),
                "Unexpected character '{0}' in serialized JSON string at index {1}.  String: {2}");
       }
     }
@@ -98,19 +99,19 @@ class JsonValidator {
   }
 
   void close(char c, Group group) {
-    const Group open = w_.groups_.empty() ? Group::Array : w_.groups_.back();
-    const bool none = w_.groups_.empty();
-    if (!none) w_.groups_.pop_back();
+    const Group open = writer_.groups_.empty() ? Group::Array : writer_.groups_.back();
+    const bool none = writer_.groups_.empty();
+    if (!none) writer_.groups_.pop_back();
     if (none || open != group || previous_ == ':' || previous_ == ',') {
       fail(c == ']' ? "Serialized JSON string will unexpectedly terminate an array at index {0}.  String: {1}"
                     : "Serialized JSON string will unexpectedly terminate an object at index {0}.  String: {1}");
     }
-    w_.line(w_.groups_.size());
+    writer_.startLine(writer_.groups_.size());
     write(c);
   }
 
   void literal(std::string_view word) {
-    if (s_.substr(at_, word.size()) != word)
+    if (source_.substr(at_, word.size()) != word)
       fail("Unexpected token in serialized JSON string at index {0}.  String: {1}");
     out_ += word;
     previous_ = word.back();
@@ -119,52 +120,52 @@ class JsonValidator {
 
   void string() {
     const size_t from = at_++;
-    const auto keep = [&] { out_.append(s_, from, at_ - from); };  // valid text stays in the output
+    const auto copyValidPart = [&] { out_.append(source_, from, at_ - from); };  // valid text stays in the output
     for (;; ++at_) {
-      if (at_ >= s_.size()) {
-        keep();
+      if (at_ >= source_.size()) {
+        copyValidPart();
         throw base::BadArgument(
-            base::format("String unterminated in serialized JSON string.  String: {0}", shown(s_.size())));
+            base::format("String unterminated in serialized JSON string.  String: {0}", excerptAround(source_.size())));
       }
-      const char c = s_[at_];
+      const char c = source_[at_];
       if (c == '"') break;
       if (static_cast<unsigned char>(c) < 32) {
-        keep();
+        copyValidPart();
         failAt(static_cast<int>(c), "Unescaped control character {0} found in JSON string at index {1}.  String: {2}");
       }
-      if (c == '\\' && at_ + 1 < s_.size()) escape(keep);
+      if (c == '\\' && at_ + 1 < source_.size()) escape(copyValidPart);
     }
     ++at_;
-    keep();
+    copyValidPart();
     previous_ = '"';
   }
 
   template <class K>
-  void escape(K& keep) {
-    const char letter = s_[at_ + 1];
-    const base::JsonEscape escape(s_.data() + at_ + 1, s_.data() + s_.size());
+  void escape(K& copyValidPart) {
+    const char letter = source_[at_ + 1];
+    const base::JsonEscape escape(source_.data() + at_ + 1, source_.data() + source_.size());
     if (!escape.known && letter != 'u') {
-      keep();
+      copyValidPart();
       failAt(letter, "Unexpected escape sequence \\{0} in JSON string at index {1}.  String: {2}");
     }
     ++at_;
     if (letter != 'u') return;
-    if (at_ + 5 >= s_.size()) {
-      keep();
+    if (at_ + 5 >= source_.size()) {
+      copyValidPart();
       fail("Unexpected end of string where hex digit is expected in serialized JSON string at index {0}.  String: {1}");
     }
-    at_ = escape.at - s_.data();
+    at_ = escape.at - source_.data();
     if (escape.known) return void(--at_);
-    keep();
-    failAt(s_[at_],
+    copyValidPart();
+    failAt(source_[at_],
            "Unexpected character {0} where hex digit expected in serialized JSON string at index {1}.  String: {2}");
   }
 
   void number() {
     bool decimal = false, exponent = false;
-    write(s_[at_++]);
-    for (; at_ < s_.size(); ++at_) {
-      const char c = s_[at_];
+    write(source_[at_++]);
+    for (; at_ < source_.size(); ++at_) {
+      const char c = source_[at_];
       if (isDigit(c)) {
       } else if (c == '+' || c == '-') {
         if (previous_ != 'e' && previous_ != 'E') {
@@ -187,9 +188,9 @@ class JsonValidator {
     }
   }
 
-  JsonWriter& w_;
+  JsonWriter& writer_;
   std::string& out_;
-  const std::string_view s_;
+  const std::string_view source_;
   size_t at_ = 0;
   char previous_ = ' ';
 };

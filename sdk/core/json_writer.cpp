@@ -10,32 +10,32 @@ void JsonWriter::beforeValue() {
   if (!groups_.empty() && groups_.back() == Group::Object && !keyWritten_) {
     throw base::BadOperation("Attempted to write a value when an object key was expected.");
   }
-  if (comma_) {
+  if (needsComma_) {
     *out_ += ',';
-    line(groups_.size());
+    startLine(groups_.size());
   }
-  comma_ = false;
+  needsComma_ = false;
 }
 
 void JsonWriter::afterValue() {
   keyWritten_ = false;
-  comma_ = true;
+  needsComma_ = true;
 }
 
-void JsonWriter::line(size_t depth) {
+void JsonWriter::startLine(size_t depth) {
   if (!PrettyPrint) return;
   *out_ += '\n';
   while (depth-- > 0) *out_ += TabString;
 }
 
-void JsonWriter::begin(Group group) {
+void JsonWriter::beginGroup(Group group) {
   beforeValue();
   *out_ += group == Group::Array ? '[' : '{';
-  line(groups_.size() + 1);
+  startLine(groups_.size() + 1);
   groups_.push_back(group);
 }
 
-void JsonWriter::end(Group group) {
+void JsonWriter::endGroup(Group group) {
   const bool array = group == Group::Array;
   if (groups_.empty()) {
     throw base::BadOperation(array ? "Attempted to end an array while not in an array."
@@ -47,12 +47,12 @@ void JsonWriter::end(Group group) {
     throw base::BadOperation(array ? "Attempted to end an array while inside an object."
                                    : "Attempted to end an object while inside an array.");
   }
-  line(groups_.size());
+  startLine(groups_.size());
   *out_ += array ? ']' : '}';
   afterValue();
 }
 
-void JsonWriter::text(std::string_view value) {
+void JsonWriter::writeQuoted(std::string_view value) {
   *out_ += '"';
   size_t from = 0;
   for (size_t i = 0; i < value.size(); ++i) {
@@ -98,14 +98,14 @@ void JsonWriter::text(std::string_view value) {
 void JsonWriter::ObjectKey(std::string_view key) {
   keyWritten_ = true;
   beforeValue();
-  text(key);
+  writeQuoted(key);
   *out_ += ':';
 }
 
 void JsonWriter::takeStateOf(const JsonWriter& other) {
   PrettyPrint = other.PrettyPrint;
   TabString = other.TabString;
-  comma_ = other.comma_;
+  needsComma_ = other.needsComma_;
   keyWritten_ = other.keyWritten_;
   groups_ = other.groups_;
 }
@@ -142,13 +142,13 @@ void JsonWriter::Write(double value) {
 
 void JsonWriter::Write(std::string_view value) {
   beforeValue();
-  text(value);
+  writeQuoted(value);
   afterValue();
 }
 
-void JsonWriter::Write(const JsonFragment& json) { copyIn(json.ToString()); }
+void JsonWriter::Write(const JsonFragment& json) { appendUnchecked(json.ToString()); }
 
-void JsonWriter::copyIn(std::string_view json) {
+void JsonWriter::appendUnchecked(std::string_view json) {
   keyWritten_ = true;
   beforeValue();
   *out_ += json;

@@ -53,17 +53,17 @@ class JsonWriter {
   void PutNull(std::string_view key) { ObjectKey(key), WriteNull(); }
   void PutSerialized(std::string_view key, std::string_view json) { ObjectKey(key), WriteSerialized(json); }
 
-  void ArrayBegin() { begin(Group::Array); }
-  void ArrayEnd() { end(Group::Array); }
-  void ObjectBegin() { begin(Group::Object); }
-  void ObjectEnd() { end(Group::Object); }
+  void ArrayBegin() { beginGroup(Group::Array); }
+  void ArrayEnd() { endGroup(Group::Array); }
+  void ObjectBegin() { beginGroup(Group::Object); }
+  void ObjectEnd() { endGroup(Group::Object); }
   void ObjectKey(std::string_view key);
 
  protected:
   JsonWriter(const JsonWriter& other, std::string& writer) : JsonWriter(other) { out_ = &writer; }
   JsonWriter(const JsonWriter&) = default;
   void takeStateOf(const JsonWriter& other);  // takes over its state, but not its output
-  void copyIn(std::string_view json);         // unchecked
+  void appendUnchecked(std::string_view json);
 
  private:
   enum class Group : char { Array, Object };
@@ -71,13 +71,13 @@ class JsonWriter {
 
   void beforeValue();
   void afterValue();
-  void line(size_t depth);
-  void begin(Group group);
-  void end(Group group);
-  void text(std::string_view value);
+  void startLine(size_t depth);
+  void beginGroup(Group group);
+  void endGroup(Group group);
+  void writeQuoted(std::string_view value);
 
   std::string* out_;
-  bool comma_ = false, keyWritten_ = false;
+  bool needsComma_ = false, keyWritten_ = false;
   std::vector<Group> groups_;
 };
 

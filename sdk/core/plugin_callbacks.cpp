@@ -11,7 +11,7 @@ namespace sdk {
 using Bridge = Log<PluginCallbacks>;
 
 // Hides plain texts, which may be tokens.
-static std::string shown(const base::Value& value) {
+static std::string textForLog(const base::Value& value) {
   if (value.isNull()) return {};
   return value.isText() ? "***" : logText(value);
 }
@@ -89,7 +89,7 @@ void PluginCallbacks::InvokeCallback(std::string_view rawResponse) {
     return Bridge::Warn(
         "Callback with ID {0} cannot be found. This may have been unregistered purposely, but notifying just in case "
         "not. Called with data: {1}, error: {2}",
-        *id, shown(data), shown(error));
+        *id, textForLog(data), textForLog(error));
   }
   (*callback)(PluginCallbackResult(*id, data, error));
   Bridge::Trace("Plugin callback with id: {0} invoked", *id);

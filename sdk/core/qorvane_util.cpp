@@ -35,9 +35,9 @@ Value QorvaneUtil::GetOrThrow(Dict obj, Key key, Kind kind) {
 }
 
 Value QorvaneUtil::GetDictionary(Dict dict, Key key) { return collection(dict, key, Kind::Map, "GetDictionary"); }
-Value QorvaneUtil::anyList(Dict dict, Key key) { return collection(dict, key, Kind::List, "GetList"); }
+Value QorvaneUtil::getAnyList(Dict dict, Key key) { return collection(dict, key, Kind::List, "GetList"); }
 Value QorvaneUtil::GetList(Dict dict, Key key) {
-  const Value found = anyList(dict, key);
+  const Value found = getAnyList(dict, key);
   if (!found.isList()) return found;
   Value maps = Value::list();
   for (const Value& item : found.asList()) {

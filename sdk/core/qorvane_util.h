@@ -34,7 +34,7 @@ class QorvaneUtil {
   template <class T>
   static std::vector<T> GetList(Dict dict, Key key) {  // elements that do not convert are left out
     std::vector<T> list;
-    const base::Value found = anyList(dict, key);
+    const base::Value found = getAnyList(dict, key);
     if (!found.isList()) return list;
     for (const base::Value& item : found.asList()) {
       try {
@@ -59,7 +59,7 @@ class QorvaneUtil {
   static std::string GenerateDeviceAndTimeHashGuid();
 
  private:
-  static base::Value anyList(Dict dict, Key key);  // with all its elements
+  static base::Value getAnyList(Dict dict, Key key);  // with all its elements
 };
 
 }  // namespace sdk

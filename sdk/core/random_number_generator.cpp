@@ -13,16 +13,16 @@ constexpr uint64_t kMultiplier = 1181783497276652981;
 Xorshift1024Star::Xorshift1024Star() : Xorshift1024Star(static_cast<uint64_t>(base::utcNow().ticks)) {}
 
 Xorshift1024Star::Xorshift1024Star(uint64_t seed) {
-  for (uint64_t& word : s_) word = seed += kMultiplier;
+  for (uint64_t& word : state_) word = seed += kMultiplier;
 }
 
 uint64_t Xorshift1024Star::NextValue() {
-  const uint64_t s0 = s_[p_];
-  p_ = (p_ + 1) & 15;
-  uint64_t s1 = s_[p_];
+  const uint64_t s0 = state_[index_];
+  index_ = (index_ + 1) & 15;
+  uint64_t s1 = state_[index_];
   s1 ^= s1 << 31;
-  s_[p_] = s1 ^ s0 ^ (s1 >> 11) ^ (s0 >> 30);
-  return s_[p_] * kMultiplier;
+  state_[index_] = s1 ^ s0 ^ (s1 >> 11) ^ (s0 >> 30);
+  return state_[index_] * kMultiplier;
 }
 
 int32_t Xorshift1024Star::Range(int32_t min, int32_t max) {
@@ -47,8 +47,8 @@ std::string Xorshift1024Star::WriteInternalState() const {
   const auto put = [&](uint64_t value, int size) {
     for (int i = 0; i < size; ++i) bytes += static_cast<char>(value >> 8 * i);
   };
-  for (const uint64_t word : s_) put(word, 8);
-  put(static_cast<uint32_t>(p_), 4);
+  for (const uint64_t word : state_) put(word, 8);
+  put(static_cast<uint32_t>(index_), 4);
   return bytes;
 }
 
@@ -61,8 +61,8 @@ void Xorshift1024Star::ReadInternalState(std::string_view& bytes) {
   };
   const auto index = static_cast<int32_t>(get(128, 4));
   if (index < 0 || index > 15) throw base::OutOfRange("The stored generator has a wrong index.");
-  for (size_t i = 0; i < 16; ++i) s_[i] = get(8 * i, 8);
-  p_ = index;
+  for (size_t i = 0; i < 16; ++i) state_[i] = get(8 * i, 8);
+  index_ = index;
   bytes.remove_prefix(132);
 }
 

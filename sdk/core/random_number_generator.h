@@ -25,8 +25,8 @@ class Xorshift1024Star {
   void ReadInternalState(std::string_view& bytes);
 
  private:
-  std::array<uint64_t, 16> s_;
-  int32_t p_ = 0;
+  std::array<uint64_t, 16> state_;
+  int32_t index_ = 0;
 };
 
 }  // namespace sdk

@@ -49,16 +49,16 @@ Value readJson(std::string_view text) {
   return reader.ReadObject(true);
 }
 
-std::string jsonText(const Value& json) { return Json::Serialize(json); }
+std::string JsonText(const Value& json) { return Json::Serialize(json); }
 
-std::string logText(const Value& json) { return jsonText(masked(json)); }
+std::string logText(const Value& json) { return JsonText(masked(json)); }
 
 Value detail::writeRecord(const base::Record& record, const void* object) {
   base::ValueMap items;
   for (const base::Record::Member& member : record.members) {
-    if (member.entry->marks & (kOnlyRead | kNotLogged)) continue;
+    if (member.entry->marks & (kReadOnly | kNotLogged)) continue;
     Value value = static_cast<const JsonMember*>(member.entry->extra)->write(member.value(object));
-    if (!value.isNull() || (member.entry->marks & kAlways)) items.set(member.entry->name, std::move(value));
+    if (!value.isNull() || (member.entry->marks & kWriteNull)) items.set(member.entry->name, std::move(value));
   }
   return items;
 }
@@ -88,7 +88,7 @@ void detail::readRecord(const JsonRecord& record, const Value& json, void* objec
   }
 }
 
-int64_t detail::wholeNumber(const Value& json, int64_t least, int64_t most) {
+int64_t detail::clampedWholeNumber(const Value& json, int64_t least, int64_t most) {
   if (json.kind() != base::Kind::Double) return std::clamp(json.asInt(), least, most);
   const double number = json.asDouble();
   if (std::isnan(number)) return 0;
@@ -96,14 +96,14 @@ int64_t detail::wholeNumber(const Value& json, int64_t least, int64_t most) {
   return number >= static_cast<double>(most) ? most : static_cast<int64_t>(number);
 }
 
-bool detail::textNumber(const Value& json, int64_t& number) {
+bool detail::parseWholeNumber(const Value& json, int64_t& number) {
   return base::parse(json.asText(), number) == base::Parse::Ok;
 }
 
 Value SecondsText::write(const base::Date& date) { return std::to_string(TimeUtil::DateTimeToTimestamp(date)); }
 void SecondsText::read(const Value& json, base::Date& date) {
   int64_t seconds = 0;
-  if (detail::textNumber(json, seconds)) date = TimeUtil::TimestampToDateTime(static_cast<double>(seconds));
+  if (detail::parseWholeNumber(json, seconds)) date = TimeUtil::TimestampToDateTime(static_cast<double>(seconds));
 }
 Value Seconds::write(const base::Date& date) { return TimeUtil::DateTimeToTimestamp(date); }
 void Seconds::read(const Value& json, base::Date& date) { date = TimeUtil::TimestampToDateTime(json.asDouble()); }

@@ -9,8 +9,8 @@
 //                                      sdk::json<&sdk::EmailState::Verified>("verified")};
 //   };
 //
-//   sdk::toJson(state)                     the JSON object, members in the order of the table
-//   sdk::fromJson<EmailState>(answer)      empty for null; throws if a value has the wrong type
+//   sdk::ToJson(state)                     the JSON object, members in the order of the table
+//   sdk::FromJson<EmailState>(answer)      empty for null; throws if a value has the wrong type
 //   sdk::logText(state)                    for the log: without secrets
 //
 // An optional member without a value is left out. A null leaves its member as it is; with `static constexpr bool
@@ -26,8 +26,8 @@
 
 namespace sdk {
 
-constexpr uint32_t kOnlyRead = 1;    // never written
-constexpr uint32_t kAlways = 2;      // written as null where there is no value
+constexpr uint32_t kReadOnly = 1;    // never written
+constexpr uint32_t kWriteNull = 2;   // written as null where there is no value
 constexpr uint32_t kNotLogged = 4;   // a name that is known and skipped: see `skipped`
 constexpr uint32_t kMayBeNull = 8;   // also where the table refuses nulls
 constexpr uint32_t kReadsNull = 16;  // its form can read a null
@@ -38,11 +38,11 @@ template <class T>
 struct JsonForm;
 
 template <class T>
-base::Value toJson(const T& value) {
+base::Value ToJson(const T& value) {
   return JsonForm<T>::write(value);
 }
 template <class T>
-std::optional<T> fromJson(const base::Value& json) {
+std::optional<T> FromJson(const base::Value& json) {
   if (json.isNull()) return std::nullopt;
   std::optional<T> value(std::in_place);
   JsonForm<T>::read(json, *value);
@@ -51,16 +51,16 @@ std::optional<T> fromJson(const base::Value& json) {
 // Null for an empty text; throws ParseException if the text is not JSON.
 base::Value readJson(std::string_view text);
 template <class T>
-std::optional<T> fromJsonText(std::string_view text) {
-  return fromJson<T>(readJson(text));
+std::optional<T> FromJsonText(std::string_view text) {
+  return FromJson<T>(readJson(text));
 }
-std::string jsonText(const base::Value& json);
+std::string JsonText(const base::Value& json);
 
 // The JSON with the values of all passwords, tokens and secrets hidden, at any depth.
 std::string logText(const base::Value& json);
 template <class T>
 std::string logText(const T& record) {
-  return logText(toJson(record));
+  return logText(ToJson(record));
 }
 
 namespace detail {
@@ -82,8 +82,8 @@ struct JsonRecord {
 base::Value writeRecord(const base::Record& record, const void* object);
 void readRecord(const JsonRecord& record, const base::Value& json, void* object);
 
-int64_t wholeNumber(const base::Value& json, int64_t least, int64_t most);  // truncated toward zero and clamped
-bool textNumber(const base::Value& json, int64_t& number);                  // false if the text is not a number
+int64_t clampedWholeNumber(const base::Value& json, int64_t least, int64_t most);  // truncated toward zero and clamped
+bool parseWholeNumber(const base::Value& json, int64_t& number);                   // false if the text is not a number
 
 template <class Table>
 concept NamedForJson = requires {
@@ -142,14 +142,14 @@ struct JsonForm {
     } else if constexpr (std::is_same_v<T, base::Value>) {
       return value;
     } else if constexpr (base::detail::isOptional<T>) {
-      return value ? toJson(*value) : base::Value();
+      return value ? ToJson(*value) : base::Value();
     } else if constexpr (base::detail::isOrderedMap<T>) {
       base::ValueMap items;
       for (const auto& [key, item] : value) {
         if constexpr (detail::TextId<typename T::key_type>)
-          items.set(key.ToString(), toJson(item));
+          items.set(key.ToString(), ToJson(item));
         else
-          items.set(key, toJson(item));
+          items.set(key, ToJson(item));
       }
       return items;
     } else if constexpr (base::Named<T>) {
@@ -160,7 +160,7 @@ struct JsonForm {
       return value.ToString();
     } else {
       base::ValueList items;
-      for (const auto& item : value) items.push_back(toJson(item));
+      for (const auto& item : value) items.push_back(ToJson(item));
       return items;
     }
   }
@@ -186,7 +186,8 @@ struct JsonForm {
     } else if constexpr (std::is_same_v<T, bool>) {
       value = json.asBool();
     } else if constexpr (std::is_integral_v<T>) {
-      value = static_cast<T>(detail::wholeNumber(json, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+      value = static_cast<T>(
+          detail::clampedWholeNumber(json, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
     } else if constexpr (std::is_floating_point_v<T>) {
       value = static_cast<T>(json.asDouble());
     } else if constexpr (std::is_same_v<T, std::string> || detail::TextId<T>) {
@@ -217,7 +218,7 @@ struct NumberText {
   template <class T>
   static void read(const base::Value& json, T& value) {
     int64_t number = 0;
-    if (!detail::textNumber(json, number)) return;
+    if (!detail::parseWholeNumber(json, number)) return;
     if constexpr (base::detail::isOptional<T>)
       value = static_cast<typename T::value_type>(number);
     else

@@ -1,7 +1,7 @@
 // The scene object that receives messages from the native ads library, which calls its functions by name.
 #include "sdk/device/ads_receiver.h"
 
-#include "sdk/device/host.h"
+#include "sdk/device/persistent_component.h"
 #include "sdk/services/ads/plugin.h"
 
 namespace sdk {
@@ -46,7 +46,7 @@ constexpr std::array<std::string_view, 37> kAdMessages = {"OnSessionStartSuccess
 
 struct AdsReceiver : engine::Component {
   template <size_t I>
-  void Hear(const std::string& payload) {
+  void Receive(const std::string& payload) {
     ads::receive(std::string(kAdMessages[I]), payload);
   }
 };
@@ -57,7 +57,7 @@ namespace base {
 
 template <size_t... I>
 constexpr std::array<Entry, sizeof...(I)> adMessages(std::index_sequence<I...>) {
-  return {call<&sdk::AdsReceiver::Hear<I>>(sdk::kAdMessages[I])...};
+  return {call<&sdk::AdsReceiver::Receive<I>>(sdk::kAdMessages[I])...};
 }
 template <>
 struct Fields<sdk::AdsReceiver> {
@@ -71,7 +71,7 @@ namespace sdk {
 void addAdsReceiver() {
   ads::makeReceiver() = [] {
     auto& receiver = engine::singleton<AdsReceiver>;
-    if (!receiver) receiver = &makeHost<AdsReceiver>(ads::kReceiver);
+    if (!receiver) receiver = &MakePersistentComponent<AdsReceiver>(ads::kReceiver);
   };
 }
 

@@ -5,7 +5,7 @@
 
 #include "base/tasks/thread_queue.h"
 #include "base/text/format.h"
-#include "sdk/device/host.h"
+#include "sdk/device/persistent_component.h"
 
 namespace sdk {
 namespace {
@@ -57,7 +57,7 @@ class QLoggerDispatcherScript : public engine::Component {
 }  // namespace
 
 KilnConsoleAppender::KilnConsoleAppender() : lines_(std::make_shared<Lines>()) {
-  makeHost<QLoggerDispatcherScript>("Kiln QLogger Dispatcher").lines = lines_;
+  MakePersistentComponent<QLoggerDispatcherScript>("Kiln QLogger Dispatcher").lines = lines_;
 }
 
 void KilnConsoleAppender::WriteMessage(const LogMessage& line) {

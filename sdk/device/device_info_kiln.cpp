@@ -161,7 +161,7 @@ sdk::ClientId DeviceInfoKilnAndroid::ClientId() {
 }
 
 // False without usable store services, which some devices lack.
-bool DeviceInfoKilnAndroid::mayAskForAds(std::string_view caller) {
+bool DeviceInfoKilnAndroid::hasAdvertisingId(std::string_view caller) {
   const auto services = engine::NativeBridge::current()
                             .type("com.google.android.gms.common.GoogleApiAvailability")
                             .call<engine::NativeObject>("getInstance");
@@ -173,12 +173,12 @@ bool DeviceInfoKilnAndroid::mayAskForAds(std::string_view caller) {
 }
 
 TriState DeviceInfoKilnAndroid::IsAdTrackingEnabled() {
-  return mayAskForAds("IsAdTrackingEnabled") && ask<bool>("IsAdTrackingEnabled") ? TriState::True : TriState::False;
+  return hasAdvertisingId("IsAdTrackingEnabled") && ask<bool>("IsAdTrackingEnabled") ? TriState::True : TriState::False;
 }
 
 base::OptText DeviceInfoKilnAndroid::GoogleAdvertisingId() {
-  return mayAskForAds("GoogleAdvertisingId") ? ask<std::string>("GoogleAdvertisingId")
-                                             : std::string(DeviceInfo::UnknownValue);
+  return hasAdvertisingId("GoogleAdvertisingId") ? ask<std::string>("GoogleAdvertisingId")
+                                                 : std::string(DeviceInfo::UnknownValue);
 }
 
 int ScreenInfo::Width() {

@@ -58,7 +58,7 @@ class DeviceInfoKilnAndroid : public DeviceInfoKilnCommon {
 
  private:
   bool isAmazon();
-  bool mayAskForAds(std::string_view caller);
+  bool hasAdvertisingId(std::string_view caller);
 };
 
 // Answers from what the engine knows, on platforms without a native side.

@@ -2,7 +2,7 @@
 
 #include "base/tasks/thread_queue.h"
 #include "engine/scene/routine.h"
-#include "sdk/device/host.h"
+#include "sdk/device/persistent_component.h"
 
 namespace sdk {
 
@@ -74,7 +74,7 @@ std::shared_ptr<KilnThreadDispatcher> KilnThreadDispatcher::Make(std::function<b
 
 KilnThreadDispatcher::KilnThreadDispatcher(std::function<bool()> forceQueueing)
     : FrameThreadDispatcher(std::move(forceQueueing)), host_(std::make_shared<Host>()) {
-  auto& script = makeHost<KilnThreadDispatcherScript>("Kiln Thread Dispatcher");
+  auto& script = MakePersistentComponent<KilnThreadDispatcherScript>("Kiln Thread Dispatcher");
   host_->script = script;
   script.host = host_;
   script.update = [this] {

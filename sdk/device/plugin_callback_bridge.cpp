@@ -1,13 +1,13 @@
 #include "sdk/device/plugin_callback_bridge.h"
 
-#include "sdk/device/host.h"
+#include "sdk/device/persistent_component.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace sdk {
 
 PluginCallbackBridge& PluginCallbackBridge::Instance() {
   const auto& one = engine::singleton<PluginCallbackBridge>;
-  return one ? *one : makeHost<PluginCallbackBridge>(ObjectName);
+  return one ? *one : MakePersistentComponent<PluginCallbackBridge>(ObjectName);
 }
 
 void PluginCallbackBridge::onCreated() {

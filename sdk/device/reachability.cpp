@@ -12,7 +12,7 @@ static bool isMobileData(const std::string& name) {
   return std::ranges::any_of(kCarrierPrefixes, [&](std::string_view begin) { return name.starts_with(begin); });
 }
 
-ReachabilityKind reachabilityBy(const std::vector<base::NetworkInterface>& interfaces) {
+ReachabilityKind reachabilityOf(const std::vector<base::NetworkInterface>& interfaces) {
   if (interfaces.empty()) return ReachabilityKind::LocalArea;  // unknown: let the requests find out
   ReachabilityKind found = ReachabilityKind::NotReachable;
   for (const base::NetworkInterface& one : interfaces) {
@@ -26,9 +26,9 @@ ReachabilityKind reachabilityBy(const std::vector<base::NetworkInterface>& inter
   return found;
 }
 
-ReachabilityKind deviceReachability() { return reachabilityBy(base::networkInterfaces()); }
+ReachabilityKind deviceReachability() { return reachabilityOf(base::networkInterfaces()); }
 
-std::string deviceConnection() {
+std::string deviceConnectionName() {
   switch (deviceReachability()) {
     case ReachabilityKind::CarrierData:
       return "Carrier";

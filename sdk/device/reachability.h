@@ -14,8 +14,8 @@ namespace sdk {
 // What the device says about its network: whether it is connected at all, not whether any server answers. Asked each
 // time.
 ReachabilityKind deviceReachability();
-std::string deviceConnection();  // the same for reports: "None", "Carrier", "Local"
+std::string deviceConnectionName();  // the same for reports: "None", "Carrier", "Local"
 
-ReachabilityKind reachabilityBy(const std::vector<base::NetworkInterface>& interfaces);
+ReachabilityKind reachabilityOf(const std::vector<base::NetworkInterface>& interfaces);
 
 }  // namespace sdk

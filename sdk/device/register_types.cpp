@@ -10,7 +10,7 @@
 
 namespace sdk {
 
-void registerDeviceTypes() {
+void RegisterDeviceTypes() {
   addDeviceInfoStandIn();
   addAdsReceiver();
   engine::registerComponent<ListOf>();

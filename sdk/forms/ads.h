@@ -16,7 +16,7 @@ struct NativeHandle : ads::Handle {
   }
 };
 template <class T>
-using WeakReferenceMap = ads::Listening<T>;
+using WeakReferenceMap = ads::MessageReceiver<T>;
 using ContentLoadedEventArgs = std::vector<ads::CustomContent>;
 struct CustomContentLoader : ads::CustomContentLoader {
   static ContentLoadedEventArgs CreateCustomContent(const std::string& payload) {

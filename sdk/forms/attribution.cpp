@@ -11,9 +11,9 @@ namespace {
 
 std::string androidId() {
   NativePlugins& plugins = NativePlugins::Current();
-  const auto resolver = call<NativeObjectPtr>(plugins.CurrentActivity(), "getContentResolver");
-  return call<std::string>(plugins.Class("android.provider.Settings$Secure"), "getString",
-                           {resolver, std::string("android_id")});
+  const auto resolver = callNative<NativeObjectPtr>(plugins.CurrentActivity(), "getContentResolver");
+  return callNative<std::string>(plugins.Class("android.provider.Settings$Secure"), "getString",
+                                 {resolver, std::string("android_id")});
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ struct CollectionsUtil : sdk::CollectionsUtil {
     base::OrderedMap<std::string, T> values;
     const base::Value found = GetDictionary(dict, key);
     if (!found.isMap()) return values;
-    for (const auto& [name, value] : found.asMap()) values.set(name.str(), fromJson<T>(value).value_or(T()));
+    for (const auto& [name, value] : found.asMap()) values.set(name.str(), FromJson<T>(value).value_or(T()));
     return values;
   }
 
@@ -59,7 +59,7 @@ struct CollectionsUtil : sdk::CollectionsUtil {
   using sdk::CollectionsUtil::GetObjectOrThrow;
   template <class T>
   static T GetObjectOrThrow(Dict dict, Key key) {
-    return *ConvertValue<T>(ofKind(dict, key, base::Value(T()).kind()), true);
+    return *ConvertValue<T>(getOfKindOrThrow(dict, key, base::Value(T()).kind()), true);
   }
   // Converts with the caller's function, which also gets the culture. False if that fails; `result` is the default
   // then.

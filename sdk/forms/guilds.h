@@ -27,7 +27,7 @@ struct GuildCreateSuccess {
   base::Value ToJson() const {  // for the log, so without the object
     return base::Value::map({{"id", std::to_string(Id)}, {"location", Location}, {"object", "..."}});
   }
-  std::string ToString() const { return jsonText(ToJson()); }
+  std::string ToString() const { return sdk::JsonText(ToJson()); }
 };
 
 struct GuildsUtil {
@@ -47,7 +47,7 @@ struct GuildsUtil {
   static base::OptText ToGuildService(GuildFieldSort order) { return guilds::textOf(order); }
   static base::OptText ToFinderService(GuildFieldSort order);  // "asc", "desc"
   static base::OptText ToGuildService(GuildResultFormat format) { return guilds::textOf(format); }
-  static base::Value ToJson(const guilds::Transactions& transactions) { return toJson(transactions); }
+  static base::Value ToJson(const guilds::Transactions& transactions) { return sdk::ToJson(transactions); }
 
   // ---- answers of the service ----
   template <class E, class F>
@@ -55,7 +55,7 @@ struct GuildsUtil {
                                 F reader) {
     return ServiceUtils::ExtractResponse(
         std::move(request), std::move(errors), unknown, internal,
-        [reader](const base::OptText& reply) { return reader(GuildResponse::Good(reply).Data); });
+        [reader](const base::OptText& reply) { return reader(GuildResponse::ParseSuccess(reply).Data); });
   }
   template <class E>
   static Task<Result<E>> ParseDataResponse(Task<StringResult> request, ServiceErrorTable<E> errors, E unknown,
@@ -68,7 +68,7 @@ struct GuildsUtil {
                                 Known<Success> successes) {
     return ServiceUtils::ExtractResponse(std::move(request), std::move(errors), unknown, internal,
                                          [successes](const base::OptText& reply) {
-                                           const GuildResponse answer = GuildResponse::Good(reply);
+                                           const GuildResponse answer = GuildResponse::ParseSuccess(reply);
                                            const std::string code = answer.Code.value_or("");
                                            if (!successes.contains(code))
                                              throw base::BadOperation(code + "-" + answer.Message.value_or(""));
@@ -84,7 +84,7 @@ struct GuildsUtil {
   }
   static base::Value ParseReadOnlyDictionary(const base::Value& json) { return guilds::valuesIn(json); }
   static guilds::Currencies ParseIntReadOnlyDictionary(const base::Value& json) {
-    return fromJson<guilds::Amounts>(json);
+    return FromJson<guilds::Amounts>(json);
   }
   static GuildRole ParseCustomRoles(const base::Value& list, std::vector<std::string>& names) {
     return guilds::rolesIn(list, names);

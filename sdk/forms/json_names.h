@@ -56,7 +56,7 @@ class JsonFragment : public sdk::JsonFragment {
   void ArrayBegin(int32_t /*length*/ = 0) { sdk::JsonFragment::ArrayBegin(); }
   void ObjectBegin(int32_t /*length*/ = 0) { sdk::JsonFragment::ObjectBegin(); }
   using sdk::JsonFragment::WriteSerialized;
-  void WriteSerialized(const std::string& sb, bool validate) { validate ? WriteSerialized(sb) : copyIn(sb); }
+  void WriteSerialized(const std::string& sb, bool validate) { validate ? WriteSerialized(sb) : appendUnchecked(sb); }
   void WriteTo(std::string& sb) const { sb += ToString(); }
 };
 

@@ -1,6 +1,6 @@
 #include "sdk/forms/kiln_coroutines.h"
 
-#include "sdk/device/host.h"
+#include "sdk/device/persistent_component.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace sdk {
@@ -35,7 +35,7 @@ class KilnCoroutineAdapter : public ICoroutineAdapter {
                         std::shared_ptr<engine::Operation>>(*other);
     }
     if (!wait) return nullptr;
-    if (!runner_) runner_ = makeHost<YieldRunner>("Kiln Coroutine Runner").object();
+    if (!runner_) runner_ = MakePersistentComponent<YieldRunner>("Kiln Coroutine Runner").object();
     return std::make_shared<YieldInstructionWrapper>(std::move(*wait), *runner_->get<YieldRunner>());
   }
 

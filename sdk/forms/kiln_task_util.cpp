@@ -2,7 +2,7 @@
 
 #include "sdk/core/preconditions.h"
 #include "sdk/core/time_util.h"
-#include "sdk/device/host.h"
+#include "sdk/device/persistent_component.h"
 #include "sdk/forms/reflection.h"
 
 namespace sdk {
@@ -72,7 +72,7 @@ engine::Routine lasting(std::function<bool()> ended, std::optional<base::TimeSpa
 KilnTaskRunner& KilnTaskRunnerProvider::GetOrCreateInstance() {
   static base::Subscription cleanup = TaskUtil::OnCleanup().on([] { KilnTaskUtil::Cleanup(); });
   auto& runner = engine::singleton<KilnTaskRunner>;
-  if (!runner) runner = makeHost<KilnTaskRunner>("Kiln Task Runner");
+  if (!runner) runner = MakePersistentComponent<KilnTaskRunner>("Kiln Task Runner");
   return *runner;
 }
 

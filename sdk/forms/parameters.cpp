@@ -20,14 +20,14 @@ size_t hashOfRecord(const base::Value& json) {
   } else if (json.isList()) {
     for (const base::Value& item : json.asList()) hash += hashOfRecord(item);
   } else {
-    hash = std::hash<std::string>()(jsonText(json));
+    hash = std::hash<std::string>()(JsonText(json));
   }
   return hash;
 }
 
 namespace conversation {
 
-static bool same(const Metadata& a, const Metadata& b) { return jsonText(a) == jsonText(b); }  // the order matters, too
+static bool same(const Metadata& a, const Metadata& b) { return JsonText(a) == JsonText(b); }  // the order matters, too
 bool operator==(const MessageParameters& a, const MessageParameters& b) {
   return a.ConversationId == b.ConversationId && same(a.MetaData, b.MetaData);
 }

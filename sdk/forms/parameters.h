@@ -47,7 +47,7 @@ SDK_KEY(sdk::conversation::Message, one.MessageId);
 #define SDK_RECORD(Type)                                                                          \
   template <>                                                                                     \
   struct std::hash<sdk::Type> {                                                                   \
-    size_t operator()(const sdk::Type& one) const { return sdk::hashOfRecord(sdk::toJson(one)); } \
+    size_t operator()(const sdk::Type& one) const { return sdk::hashOfRecord(sdk::ToJson(one)); } \
   }
 SDK_RECORD(InstallCredentials);
 SDK_RECORD(GameAccount);

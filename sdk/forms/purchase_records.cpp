@@ -45,7 +45,7 @@ PurchaseRequestInfo::PurchaseRequestInfo(std::string requestId, Value metadata, 
                          "PurchasableItem is null when constructing PurchaseRequestInfo. RequestId={0}", RequestId);
 }
 std::string PurchaseRequestInfo::ToString() const {
-  return "RequestId: " + RequestId + ", Metadata: " + jsonText(Metadata) +
+  return "RequestId: " + RequestId + ", Metadata: " + JsonText(Metadata) +
          ", PurchasableItem: " + (PurchasableItem ? PurchasableItem->ProductId : "");
 }
 

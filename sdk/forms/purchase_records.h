@@ -23,7 +23,7 @@ struct PurchasableItem : payments::PurchasableItem {
   using payments::PurchasableItem::PurchasableItem;
   explicit PurchasableItem(std::string productId) { ProductId = std::move(productId); }
   const std::string& Id() const { return ProductCode; }
-  base::Value ToDictionary() const { return toJson<payments::PurchasableItem>(*this); }
+  base::Value ToDictionary() const { return ToJson<payments::PurchasableItem>(*this); }
   static payments::PurchasableItemPtr FromDictionary(const base::Value& map) {
     return payments::readPurchasableItem(map);
   }

@@ -200,7 +200,7 @@ struct PurchaseGoogleCallbackResponse : payments::GooglePlayAnswer {
     if (!PurchasableItem) PurchasableItem = request.PurchasableItem;
   }
   static PurchaseGoogleCallbackResponse Parse(const std::string& response) {
-    return PurchaseGoogleCallbackResponse(payments::parsed(response));
+    return PurchaseGoogleCallbackResponse(payments::parseJson(response));
   }
   bool IsPurchaseSuccess() const { return kind() == Kind::Success; }
   bool IsPurchaseCancelled() const { return kind() == Kind::Cancelled; }
@@ -243,7 +243,7 @@ struct InAppPurchaseServiceBase : payments::InAppPurchaseService {
 // A product in the publisher's catalogue.
 struct CatalogProduct : payments::CatalogProduct {
   static CatalogProduct FromDictionary(const base::Value& map) { return {payments::readCatalogProduct(map)}; }
-  base::Value AsDictionary() const { return toJson<payments::CatalogProduct>(*this); }
+  base::Value AsDictionary() const { return ToJson<payments::CatalogProduct>(*this); }
   const std::string& Id() const { return ProductCode; }
 };
 

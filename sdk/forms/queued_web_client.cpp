@@ -55,7 +55,7 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
           "continuing.");
       return {};
     }
-    wrapped_->SetFront(shared_from_this());
+    wrapped_->SetWrapper(shared_from_this());
     return wrapped_->Send();
   }
   void Forward(const Task<WebResult>& sent) {
@@ -65,14 +65,14 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     sent.end() == base::End::Cancelled ? source.tryCancel() : source.tryFault(sent.errors().front());
   }
   void Break(const std::exception_ptr& error) {  // sending failed immediately
-    wrapped_->SetFront(nullptr);
+    wrapped_->SetWrapper(nullptr);
     if (std::exchange(ended_, true)) return;
     const TaskSource<WebResult> source = std::exchange(source_, {});
     source.tryFault(error);
   }
 
  private:
-  void reportBehind(const WebResult* result) override {
+  void reportFromWrapped(const WebResult* result) override {
     if (!result) return report(nullptr);
     const WebResult own = mine(*result);
     own.PreventUncheckedError();
@@ -137,7 +137,7 @@ WebRequestPtr QueuedWebClient::CreateRequest(const base::OptText& url, const Web
 WebRequestPtr QueuedWebClient::queued(WebRequestPtr request) {
   if (!request) return nullptr;
   request->Call.HoldCompletion = HoldCompletion;
-  return announced(std::make_shared<QueuedRequest>(weak_from_this(), std::move(request)));
+  return withClientEvents(std::make_shared<QueuedRequest>(weak_from_this(), std::move(request)));
 }
 
 void QueuedWebClient::QueueDelayedRequest(DelayedWebRequest requestFunc) {

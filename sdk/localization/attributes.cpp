@@ -14,14 +14,14 @@ constexpr std::string_view kCases[] = {"accusative",   "nominative", "genitive",
 constexpr std::string_view kPlurals[] = {"singular", "two", "few", "plural"};
 
 template <class E>
-std::optional<E> parsed(std::span<const std::string_view> words, std::string_view word) {
+std::optional<E> fromWord(std::span<const std::string_view> words, std::string_view word) {
   for (size_t i = 0; i < words.size(); ++i)
     if (words[i] == word) return static_cast<E>(i + 1);
   return std::nullopt;
 }
 
 template <class E>
-std::string_view written(std::span<const std::string_view> words, E value) {
+std::string_view wordOf(std::span<const std::string_view> words, E value) {
   const auto index = static_cast<size_t>(value) - 1;
   return index < words.size() ? words[index] : std::string_view();
 }
@@ -29,14 +29,14 @@ std::string_view written(std::span<const std::string_view> words, E value) {
 }  // namespace
 
 namespace LocaleEnums {
-std::optional<Gender> GenderFromString(std::string_view word) { return parsed<Gender>(kGenders, word); }
-std::optional<Article> ArticleFromString(std::string_view word) { return parsed<Article>(kArticles, word); }
-std::optional<Case> CaseFromString(std::string_view word) { return parsed<Case>(kCases, word); }
-std::optional<Plural> PluralFromString(std::string_view word) { return parsed<Plural>(kPlurals, word); }
-std::string_view StringValue(Gender value) { return written(kGenders, value); }
-std::string_view StringValue(Article value) { return written(kArticles, value); }
-std::string_view StringValue(Case value) { return written(kCases, value); }
-std::string_view StringValue(Plural value) { return written(kPlurals, value); }
+std::optional<Gender> GenderFromString(std::string_view word) { return fromWord<Gender>(kGenders, word); }
+std::optional<Article> ArticleFromString(std::string_view word) { return fromWord<Article>(kArticles, word); }
+std::optional<Case> CaseFromString(std::string_view word) { return fromWord<Case>(kCases, word); }
+std::optional<Plural> PluralFromString(std::string_view word) { return fromWord<Plural>(kPlurals, word); }
+std::string_view StringValue(Gender value) { return wordOf(kGenders, value); }
+std::string_view StringValue(Article value) { return wordOf(kArticles, value); }
+std::string_view StringValue(Case value) { return wordOf(kCases, value); }
+std::string_view StringValue(Plural value) { return wordOf(kPlurals, value); }
 }  // namespace LocaleEnums
 
 LocStringAttributes::LocStringAttributes(std::string_view encoded, size_t start) {
@@ -92,10 +92,10 @@ std::string LocStringAttributes::ToStringVerbose() const {
                                                "Instrumental", "Vocative",   "Locative", "Prepositional"};
   static constexpr std::string_view plurals[] = {"Singular", "Two", "Few", "Plural"};
   std::string text;
-  if (const auto value = Article()) text.append(written(articles, *value)) += ' ';
-  if (const auto value = Case()) text.append(written(cases, *value)) += ' ';
-  if (const auto value = Plural()) text.append(written(plurals, *value)) += ' ';
-  if (const auto value = Gender()) text.append(written(genders, *value)) += ' ';
+  if (const auto value = Article()) text.append(wordOf(articles, *value)) += ' ';
+  if (const auto value = Case()) text.append(wordOf(cases, *value)) += ' ';
+  if (const auto value = Plural()) text.append(wordOf(plurals, *value)) += ' ';
+  if (const auto value = Gender()) text.append(wordOf(genders, *value)) += ' ';
   return text;
 }
 

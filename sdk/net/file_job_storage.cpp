@@ -26,18 +26,18 @@ Registry& registry() {
   return *one;
 }
 
-constexpr const char* kSafeSuffix = ".safe";
-constexpr size_t kSafeBytes = 256 * 1024;  // some hundred jobs: what may arrive while the disk is slow
-constexpr size_t kJobsInFrame = 100;
+constexpr const char* kBackupSuffix = ".safe";
+constexpr size_t kBackupBytes = 256 * 1024;  // some hundred jobs: what may arrive while the disk is slow
+constexpr size_t kJobsPerFrame = 100;
 // Limit for files of earlier runs: a device offline for weeks must not fill its disk, and each start reads all files.
 // The newest is kept whatever its size.
-constexpr int64_t kMostBytesLeft = 1 << 20;
-constexpr size_t kMostFilesLeft = 100;
+constexpr int64_t kMostLeftoverBytes = 1 << 20;
+constexpr size_t kMostLeftoverFiles = 100;
 
 // Jobs that could not be written to a file, in all storages.
 std::atomic<int64_t> unstored{0};
 
-std::vector<std::shared_ptr<JobFiles>> everyStorage() {
+std::vector<std::shared_ptr<JobFiles>> allStorages() {
   std::vector<std::shared_ptr<JobFiles>> all;
   const std::lock_guard guard(registry().lock);
   for (const auto& [folder, weak] : registry().byFolder) {
@@ -120,11 +120,11 @@ void JobFiles::Init(ReadLine read, bool inParts) {
   StorageLog::Trace("Initialized called.");
   initialized_ = true;
   read_ = std::move(read);
-  inParts_ = inParts;
-  makeSafe();  // immediately: the program may be killed before the worker has started
-  worker_.Invoke([this] { findLeft(); });
-  worker_.Invoke([this] { open(0); });
-  worker_.Invoke([this] { readLeft(); });
+  loadsInParts_ = inParts;
+  createBackup();  // immediately: the program may be killed before the worker has started
+  worker_.Invoke([this] { findLeftovers(); });
+  worker_.Invoke([this] { openBatchFile(0); });
+  worker_.Invoke([this] { readNextLeftover(); });
 }
 
 // Renames a file of an earlier run, so that this and later runs recognise it.
@@ -136,7 +136,7 @@ std::string JobFiles::putAside(const std::string& file, const std::string& name)
 }
 
 // Finds the files of earlier runs. They are only deleted after their jobs have been stored again.
-void JobFiles::findLeft() {
+void JobFiles::findLeftovers() {
   StorageLog::Trace("Loading track calls from file storage.");
   base::makeFolder(path_);
   std::vector<std::tuple<std::filesystem::file_time_type, size_t, std::string>> found;
@@ -145,7 +145,7 @@ void JobFiles::findLeft() {
     std::string file = base::joinPath(path_, name);
     try {
       if (!name.ends_with(".old")) file = putAside(file, name);
-      if (base::fileSize(file) == static_cast<int64_t>(kSafeBytes)) trim(file);
+      if (base::fileSize(file) == static_cast<int64_t>(kBackupBytes)) trim(file);
       if (base::fileSize(file) > 0)
         found.emplace_back(std::filesystem::last_write_time(file), file.size(), file);
       else
@@ -159,73 +159,74 @@ void JobFiles::findLeft() {
   int64_t bytes = 0;
   for (auto& [time, length, file] : found) {
     bytes += base::fileSize(file);
-    if (left_.files.empty() || (bytes <= kMostBytesLeft && left_.files.size() < kMostFilesLeft)) {
-      left_.files.push_back(std::move(file));
+    if (leftovers_.files.empty() || (bytes <= kMostLeftoverBytes && leftovers_.files.size() < kMostLeftoverFiles)) {
+      leftovers_.files.push_back(std::move(file));
     } else {
       StorageLog::Info("Dropped {0}: the queue is full.", file);
       base::removeFile(file);
     }
   }
   // Jobs that had no batch file when the program was killed come after all batches.
-  const std::string safe = base::joinPath(path_, fileName_ + kSafeSuffix);
-  std::stable_partition(left_.files.begin(), left_.files.end(),
+  const std::string safe = base::joinPath(path_, fileName_ + kBackupSuffix);
+  std::stable_partition(leftovers_.files.begin(), leftovers_.files.end(),
                         [&](const std::string& file) { return file.starts_with(safe); });
 }
 
-void JobFiles::readLeft() {
-  while (left_.lines.empty() && !left_.files.empty()) {
-    const std::string& file = left_.files.back();
-    left_.unstored = unstored;
+void JobFiles::readNextLeftover() {
+  while (leftovers_.lines.empty() && !leftovers_.files.empty()) {
+    const std::string& file = leftovers_.files.back();
+    leftovers_.unstored = unstored;
     try {
       StorageLog::Info("Loading jobs from file {0}.", file);
-      left_.lines = linesOf(file, static_cast<size_t>(std::max(settings_->MaxQueuedJobs, 0)));
-      StorageLog::Info("Loaded {0} calls from {1}.", left_.lines.size(), file);
-      if (!left_.lines.empty()) break;
-      forget(file, left_.unstored);
+      leftovers_.lines = linesOf(file, static_cast<size_t>(std::max(settings_->MaxQueuedJobs, 0)));
+      StorageLog::Info("Loaded {0} calls from {1}.", leftovers_.lines.size(), file);
+      if (!leftovers_.lines.empty()) break;
+      deleteWhenStored(file, leftovers_.unstored);
     } catch (...) {
       StorageLog::Error(std::current_exception(),
                         "Error while loading track calls from file: {0} -- skipping remainder of file after line #{1}",
                         file, 0);
     }
-    left_.files.pop_back();
+    leftovers_.files.pop_back();
   }
-  if (!left_.lines.empty()) sendNextJobs();
+  if (!leftovers_.lines.empty()) sendNextJobs();
 }
 
 // Only some per frame, as each job causes work for its listeners.
 void JobFiles::sendNextJobs() {
   std::vector<std::function<void()>> jobs;
-  const std::string file = left_.files.back();
-  for (; !left_.lines.empty() && jobs.size() < kJobsInFrame; left_.lines.pop_front()) {
+  const std::string file = leftovers_.files.back();
+  for (; !leftovers_.lines.empty() && jobs.size() < kJobsPerFrame; leftovers_.lines.pop_front()) {
     try {
-      jobs.push_back(read_(left_.lines.front()));
+      jobs.push_back(read_(leftovers_.lines.front()));
     } catch (...) {
       StorageLog::Error(std::current_exception(),
                         "Error while deserializing saved call from line: {0} in file {1} -- skipping line.",
-                        left_.lines.front(), file);
+                        leftovers_.lines.front(), file);
     }
   }
-  const bool last = left_.lines.empty();
-  if (last) left_.files.pop_back();
-  const bool more = !last || !left_.files.empty();
-  mainThread_->Invoke([weak = weak_from_this(), jobs = std::move(jobs), file, last, more, before = left_.unstored] {
-    const auto self = weak.lock();
-    if (!self || self->disposed_) return;  // the next run reads them once more
-    for (const auto& job : jobs) job();
-    if (self->disposed_) return;
-    if (last) self->forget(file, before);
-    self->hasMore_ = more;
-    if (!self->inParts_) self->LoadMore();
-  });
+  const bool last = leftovers_.lines.empty();
+  if (last) leftovers_.files.pop_back();
+  const bool more = !last || !leftovers_.files.empty();
+  mainThread_->Invoke(
+      [weak = weak_from_this(), jobs = std::move(jobs), file, last, more, before = leftovers_.unstored] {
+        const auto self = weak.lock();
+        if (!self || self->disposed_) return;  // the next run reads them once more
+        for (const auto& job : jobs) job();
+        if (self->disposed_) return;
+        if (last) self->deleteWhenStored(file, before);
+        self->hasMore_ = more;
+        if (!self->loadsInParts_) self->LoadMore();
+      });
 }
 
 void JobFiles::LoadMore() {
-  if (!disposed_ && std::exchange(hasMore_, false)) worker_.Invoke([this] { readLeft(); });
+  if (!disposed_ && std::exchange(hasMore_, false)) worker_.Invoke([this] { readNextLeftover(); });
 }
 
 // Other storages may have taken over the jobs, so each first writes what it has been given. Then the last reference
 // removes the file, unless a job could not be stored elsewhere.
-void JobFiles::forget(std::string file, int64_t unstoredBefore) {
+void JobFiles::deleteWhenStored(std::string file, int64_t unstoredBefore) {
   const std::shared_ptr<void> removal(nullptr, [file = std::move(file), unstoredBefore](void*) {
     if (unstored != unstoredBefore) return;
     try {
@@ -234,32 +235,32 @@ void JobFiles::forget(std::string file, int64_t unstoredBefore) {
       StorageLog::Error(error, "Could not delete {0}", file);
     }
   });
-  for (const auto& storage : everyStorage()) storage->worker_.Invoke([removal] {});
+  for (const auto& storage : allStorages()) storage->worker_.Invoke([removal] {});
 }
 
-void JobFiles::open(int id) {
+void JobFiles::openBatchFile(int id) {
   StorageLog::Trace("Open file {0}/{1}{2}.txt", path_, fileName_, id);
-  if (!safe_) makeSafe();  // the disk may have been full before
+  if (!backup_) createBackup();  // the disk may have been full before
   try {
     base::makeFolder(path_);
     writer_ = std::make_shared<Writer>(fileOf(id));
     using std::filesystem::perms;  // readable only by the player
     std::filesystem::permissions(fileOf(id), perms::owner_read | perms::owner_write);
   } catch (...) {
-    failed("Error while opening stream for new batch: " + std::to_string(id), onFull);
+    reportFailure("Error while opening stream for new batch: " + std::to_string(id), onFull);
   }
 }
 
-void JobFiles::makeSafe() {
-  const std::string file = path_ + kSafeSuffix;
+void JobFiles::createBackup() {
+  const std::string file = path_ + kBackupSuffix;
   try {
     base::makeFolder(path_);
-    if (base::fileExists(file)) putAside(file, fileName_ + kSafeSuffix);  // left by a killed program
-    auto safe = std::make_unique<base::LastingBytes>(file, kSafeBytes);
+    if (base::fileExists(file)) putAside(file, fileName_ + kBackupSuffix);  // left by a killed program
+    auto safe = std::make_unique<base::LastingBytes>(file, kBackupBytes);
     const std::lock_guard guard(lock_);
-    safe_ = std::move(safe);
+    backup_ = std::move(safe);
     if (!arriving_) return;
-    for (const Line& line : *arriving_) safe_->add(line.text);
+    for (const Line& line : *arriving_) backup_->add(line.text);
   } catch (const base::Error& error) {  // jobs are then safe only once the worker has written them
     StorageLog::Info("Jobs are not backed up before they are written: {0}", error.message());
   }
@@ -282,14 +283,14 @@ void JobFiles::Store(const std::function<std::string()>& text, std::function<voi
   {
     const std::lock_guard guard(lock_);
     ++queued_;
-    if (safe_ && !line.error) safe_->add(line.text);
+    if (backup_ && !line.error) backup_->add(line.text);
     if (!arriving_) first = arriving_ = std::make_shared<Lines>();
     arriving_->push_back(std::move(line));
   }
-  if (first) worker_.Invoke([this, first] { write(first); });
+  if (first) worker_.Invoke([this, first] { writeLines(first); });
 }
 
-void JobFiles::write(const std::shared_ptr<Lines>& lines) {
+void JobFiles::writeLines(const std::shared_ptr<Lines>& lines) {
   // Waits for further lines of the same frame: waking the worker for each would cost the main thread more than the
   // line.
   if (!disposed_) base::rest(0.001);
@@ -305,20 +306,20 @@ void JobFiles::write(const std::shared_ptr<Lines>& lines) {
     try {
       if (line.error) std::rethrow_exception(line.error);
       writer_->write(line.text);
-      currentEmpty_ = false;
+      isCurrentBatchEmpty_ = false;
     } catch (...) {
       writer_ = nullptr;
       ++unstored;
-      failed("Could not write job to a file for backup, disabling future writes for the remainder of the batch.",
-             line.full);
+      reportFailure("Could not write job to a file for backup, disabling future writes for the remainder of the batch.",
+                    line.full);
     }
   }
   const std::lock_guard guard(lock_);
   queued_ -= static_cast<int>(lines->size());
-  if (queued_ == 0 && safe_) safe_->clear();
+  if (queued_ == 0 && backup_) backup_->clear();
 }
 
-void JobFiles::failed(std::string text, const std::function<void()>& full) {
+void JobFiles::reportFailure(std::string text, const std::function<void()>& full) {
   mainThread_->Invoke([error = std::current_exception(), text = std::move(text), full] {
     if (!isFull(error)) return StorageLog::Error(error, text);
     StorageLog::Info(error, "Disk is full. {0}", text);
@@ -329,14 +330,14 @@ void JobFiles::failed(std::string text, const std::function<void()>& full) {
 int JobFiles::BeginBatch() {
   StorageLog::Trace("Beginning batch #{0}", ids_.Current());
   const int ended = ids_.Next(settings_->MaxConcurrentBatches);
-  currentEmpty_ = true;
+  isCurrentBatchEmpty_ = true;
   {
     const std::lock_guard guard(lock_);
     arriving_ = nullptr;  // later lines belong to the next batch
   }
   worker_.Invoke([this, id = ids_.Current()] {
     writer_ = nullptr;
-    open(id);
+    openBatchFile(id);
   });
   StorageLog::Trace("Current batch switched to #{0}", ids_.Current());
   return ended;
@@ -345,10 +346,10 @@ int JobFiles::BeginBatch() {
 void JobFiles::EndBatch(int id) {
   StorageLog::Trace("Ending batch #{0}", id);
   ids_.End(id);
-  worker_.Invoke([this, id] { remove(id); });
+  worker_.Invoke([this, id] { deleteBatchFile(id); });
 }
 
-void JobFiles::remove(int id) {
+void JobFiles::deleteBatchFile(int id) {
   StorageLog::Trace("Deleting file {0}/{1}{2}.txt", path_, fileName_, id);
   try {
     base::removeFile(fileOf(id));
@@ -379,8 +380,8 @@ void JobFiles::Dispose() {
 void JobFiles::close() {
   if (std::exchange(writer_, nullptr))
     StorageLog::Trace("Closing stream {0}/{1}{2}.txt", path_, fileName_, ids_.Current());
-  if (std::exchange(safe_, nullptr)) base::removeFile(path_ + kSafeSuffix);
-  if (!initialized_ || !currentEmpty_) return;
+  if (std::exchange(backup_, nullptr)) base::removeFile(path_ + kBackupSuffix);
+  if (!initialized_ || !isCurrentBatchEmpty_) return;
   StorageLog::Trace("Deleting empty file {0}/{1}{2}.txt", path_, fileName_, ids_.Current());
   base::removeFile(fileOf(ids_.Current()));
   if (base::folderExists(path_) && base::listFiles(path_).empty() && base::listFolders(path_).empty())

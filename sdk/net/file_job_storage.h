@@ -50,23 +50,23 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
     std::function<void()> full;
   };
   using Lines = std::vector<Line>;
-  struct Left {  // left by an earlier run and not yet passed on
+  struct Leftovers {  // left by an earlier run and not yet passed on
     std::vector<std::string> files;
     std::deque<std::string> lines;  // of the last file
     int64_t unstored = 0;           // the counter when the file was opened
   };
 
   std::string fileOf(int id) const;
-  void write(const std::shared_ptr<Lines>& lines);
+  void writeLines(const std::shared_ptr<Lines>& lines);
   std::string putAside(const std::string& file, const std::string& name) const;
-  void makeSafe();
-  void findLeft();
-  void readLeft();
+  void createBackup();
+  void findLeftovers();
+  void readNextLeftover();
   void sendNextJobs();
-  void forget(std::string file, int64_t unstoredBefore);
-  void open(int id);
-  void remove(int id);
-  void failed(std::string text, const std::function<void()>& full);
+  void deleteWhenStored(std::string file, int64_t unstoredBefore);
+  void openBatchFile(int id);
+  void deleteBatchFile(int id);
+  void reportFailure(std::string text, const std::function<void()>& full);
   void close();
 
   const std::shared_ptr<ThreadDispatcherBase> mainThread_;
@@ -74,16 +74,16 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   const std::shared_ptr<BatcherSettings> settings_;
   SingleThreadDispatcher worker_{1000};
   std::shared_ptr<Writer> writer_;  // worker thread only
-  Left left_;                       // worker thread only
+  Leftovers leftovers_;             // worker thread only
   ReadLine read_;
-  bool inParts_ = false, hasMore_ = false;
-  std::atomic<bool> currentEmpty_{true}, disposed_{false};
+  bool loadsInParts_ = false, hasMore_ = false;
+  std::atomic<bool> isCurrentBatchEmpty_{true}, disposed_{false};
   bool initialized_ = false;
   BatchIds ids_;
 
-  std::mutex lock_;                           // guards the members below
-  std::shared_ptr<Lines> arriving_;           // lines that the worker will write next
-  std::unique_ptr<base::LastingBytes> safe_;  // copy of lines that are not in a batch file yet
+  std::mutex lock_;                             // guards the members below
+  std::shared_ptr<Lines> arriving_;             // lines that the worker will write next
+  std::unique_ptr<base::LastingBytes> backup_;  // copy of lines that are not in a batch file yet
   std::atomic<int> queued_{0};
 };
 
@@ -132,8 +132,8 @@ class FileJobStorage : public IBatchedJobStorage<T> {
   }
 
   void Store(const T& job) override {
-    const bool given = isJob(job, "!jobCall.Equals(default(TJob))");
-    if (!ready() || !given) return;
+    const bool isValid = isValidJob(job, "!jobCall.Equals(default(TJob))");
+    if (!ready() || !isValid) return;
     files_->Store([&] { return serializer_->Serialize(job); },
                   [this, alive = std::weak_ptr(alive_), job] {
                     if (!alive.expired()) this->OnInsufficientJobStorage.raise(&job);

@@ -37,19 +37,19 @@ bool KilnWebRequestWrapper::HasStalled(base::TimeSpan limit) {
 
 // Keeps the request alive while it is running. If all its callbacks are dropped, as at the end of the game, this also
 // drops the waiting code, which may in turn keep the request alive.
-struct KilnWebRequest::Trip {
-  Trip(std::shared_ptr<KilnWebRequest> request, int number) : request(std::move(request)), number(number) {}
-  ~Trip() {
-    if (number != request->trips_) return;  // a newer trip has started
-    request->leaveFront();
+struct KilnWebRequest::KeepAlive {
+  KeepAlive(std::shared_ptr<KilnWebRequest> request, int number) : request(std::move(request)), number(number) {}
+  ~KeepAlive() {
+    if (number != request->keepAliveNumber_) return;  // a newer one has started
+    request->releaseWrapper();
     const auto waiting = std::exchange(request->source_, std::nullopt);
   }
   const std::shared_ptr<KilnWebRequest> request;
   const int number;
 };
 
-std::shared_ptr<KilnWebRequest::Trip> KilnWebRequest::depart() {
-  return std::make_shared<Trip>(std::static_pointer_cast<KilnWebRequest>(shared_from_this()), ++trips_);
+std::shared_ptr<KilnWebRequest::KeepAlive> KilnWebRequest::keepAlive() {
+  return std::make_shared<KeepAlive>(std::static_pointer_cast<KilnWebRequest>(shared_from_this()), ++keepAliveNumber_);
 }
 
 KilnWebRequest::KilnWebRequest(WebCall call, const NetSettings& settings, RewriteHook rewriteHook,
@@ -90,7 +90,7 @@ Task<WebResult> KilnWebRequest::Send() {
   checks.False(disposed_, "disposed");
   checks.False(sent_, "sent");
   checks.NotNullOrEmpty(Call.Url, "No URL specified for web request.");
-  if (!checks.IsSuccessful()) return base::finished(failed(WebError::UnknownError, checks.ErrorMessage()));
+  if (!checks.IsSuccessful()) return base::finished(failure(WebError::UnknownError, checks.ErrorMessage()));
   RequestLog::Trace("Sending HTTP request.");
   sent_ = true;
   if (rewriteHook_) rewriteHook_(*this);
@@ -99,25 +99,25 @@ Task<WebResult> KilnWebRequest::Send() {
     address_ = base::absoluteUrl(Call.Url);
   } catch (const base::Error& error) {
     return base::finished(
-        failed(WebError::UnknownError,
-               "The URL given was not valid: " + base::withoutSecret(Call.Url) + ".  Exception: " + error.message()));
+        failure(WebError::UnknownError,
+                "The URL given was not valid: " + base::withoutSecret(Call.Url) + ".  Exception: " + error.message()));
   }
   report(nullptr);
   source_.emplace();
   const Task<WebResult> task = source_->task();
-  attempt(maxRetries_);
+  startAttempt(maxRetries_);
   return task;
 }
 
-void KilnWebRequest::attempt(int retriesLeft) {
-  if (disposed_) return fault(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
+void KilnWebRequest::startAttempt(int retriesLeft) {
+  if (disposed_) return failWith(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
   base::HttpCall call;
   if (Call.TimeoutTimeSpan.ticks != 0) {
     const base::TimeSpan left = Call.TimeoutTimeSpan - AgeTimeSpan();
     if (left.ticks <= 0) {
       RequestLog::Info("Request timed out before it could be sent: {0}", ForLog(Call.Url));
-      return finish(failed(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."),
-                    true);
+      return finish(
+          failure(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."), true);
     }
     call.timeoutSeconds = static_cast<int>(std::min(std::ceil(left.totalSeconds()), 1e9));
   }
@@ -132,65 +132,65 @@ void KilnWebRequest::attempt(int retriesLeft) {
     attempt->Proxy->Send();
     const auto pump = pump_.lock();
     if (!pump) throw base::BadOperation("The web client has been destroyed.");
-    pump->Run([trip = depart(), attempt] { return trip->request->step(*attempt); });
+    pump->Run([running = keepAlive(), attempt] { return running->request->checkProgress(*attempt); });
   } catch (...) {
-    fault(std::current_exception());
+    failWith(std::current_exception());
   }
 }
 
 // Checks the transfer; true if the attempt is over.
-bool KilnWebRequest::step(KilnWebRequestWrapper& attempt) {
+bool KilnWebRequest::checkProgress(KilnWebRequestWrapper& attempt) {
   try {
     if (disposed_) {
-      fault(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
+      failWith(std::make_exception_ptr(base::BadOperation("The web request was disposed.")));
       return true;
     }
     const bool stalled = attempt.HasStalled(Call.ProgressTimeoutTimeSpan);
     const bool timedOut = attempt.IsWebRequestTimedOut(), finished = attempt.IsDone(Call.HoldCompletion);
     if (!timedOut && !finished && !stalled) return false;
-    process(attempt, timedOut, finished);
+    handleEnd(attempt, timedOut, finished);
   } catch (...) {
-    fault(std::current_exception());
+    failWith(std::current_exception());
   }
   return true;
 }
 
-void KilnWebRequest::process(KilnWebRequestWrapper& attempt, bool timedOut, bool finished) {
+void KilnWebRequest::handleEnd(KilnWebRequestWrapper& attempt, bool timedOut, bool finished) {
   if (timedOut) {
     RequestLog::Info("Request timed out: {0}", ForLog(Call.Url));
-    return finish(failed(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."));
+    return finish(failure(WebError::Timeout, "Request timed out after " + seconds(Call.TimeoutTimeSpan) + " seconds."));
   }
   if (!finished) {
     const std::string limit = seconds(Call.ProgressTimeoutTimeSpan);
     RequestLog::Info("Request made no progress for {0} seconds and timed out: {1}", limit, ForLog(Call.Url));
     return finish(
-        failed(WebError::ProgressTimeout, "Request made no progress for " + limit + " seconds and timed out."));
+        failure(WebError::ProgressTimeout, "Request made no progress for " + limit + " seconds and timed out."));
   }
   const std::string error = attempt.Error();
   if (IsLowLevelNetworkError(error)) {
-    if (const auto result = retried(attempt, error)) finish(*result);
+    if (const auto result = retryOrFail(attempt, error)) finish(*result);
     return;
   }
-  const WebResult result = classified(attempt, error);
+  const WebResult result = resultOf(attempt, error);
   RequestLog::Trace("Request to {0} finished, result: {1}", ForLog(Call.Url), ForLog(result));
   finish(result);
 }
 
 // Returns a result only if no retries are left.
-std::optional<WebResult> KilnWebRequest::retried(const KilnWebRequestWrapper& attempt, const std::string& error) {
+std::optional<WebResult> KilnWebRequest::retryOrFail(const KilnWebRequestWrapper& attempt, const std::string& error) {
   const int left = attempt.RetriesLeft;
   RequestLog::Info("Detected low-level network error, retries left: {0}", left);
   OnInternalWebError.raise({shared_from_this(), error, left > 0});
   if (left <= 0) {
     RequestLog::Warn("Not retrying after low-level network error.");
-    return failed(WebErrorOf(error), "Gave up retrying after low-level network error: " + error);
+    return failure(WebErrorOf(error), "Gave up retrying after low-level network error: " + error);
   }
   attempt_ = nullptr;
-  threadDispatcher_->Invoke([trip = depart(), left] { trip->request->attempt(left - 1); });
+  threadDispatcher_->Invoke([running = keepAlive(), left] { running->request->startAttempt(left - 1); });
   return std::nullopt;
 }
 
-WebResult KilnWebRequest::classified(const KilnWebRequestWrapper& attempt, const std::string& error) {
+WebResult KilnWebRequest::resultOf(const KilnWebRequestWrapper& attempt, const std::string& error) {
   WebHeaders headers;
   for (const auto& [name, value] : attempt.ResponseHeaders()) headers.set(name, value);
   const int32_t status = StatusOf(attempt.Proxy->responseCode(), headers, error);
@@ -204,7 +204,7 @@ WebResult KilnWebRequest::classified(const KilnWebRequestWrapper& attempt, const
   return WebResult(shared_from_this(), response, isRetryable(status, code), code, error);
 }
 
-WebResult KilnWebRequest::failed(WebError error, std::string message) {
+WebResult KilnWebRequest::failure(WebError error, std::string message) {
   return WebResult(shared_from_this(), nullptr, true, error, std::move(message));
 }
 
@@ -218,21 +218,21 @@ void KilnWebRequest::finish(const WebResult& result, bool quiet) {
   source_.reset();
   source.tryDone(result);
   if (!quiet) report(&result);
-  leaveFront();
+  releaseWrapper();
 }
 
-void KilnWebRequest::fault(std::exception_ptr error) {
+void KilnWebRequest::failWith(std::exception_ptr error) {
   const auto self = shared_from_this();
   attempt_ = nullptr;
   if (source_ && base::errorAs<base::Cancelled>(error)) {
     RequestLog::Info("Request canceled for: {0}", ForLog(Call.Url));
     try {
-      return finish(failed(WebError::Canceled, "Request canceled."));
+      return finish(failure(WebError::Canceled, "Request canceled."));
     } catch (...) {  // thrown by a listener
-      return fault(std::current_exception());
+      return failWith(std::current_exception());
     }
   }
-  leaveFront();
+  releaseWrapper();
   if (!source_) return RequestLog::Error(error, "Encountered exception in event handler: {0}.", base::nameOf(error));
   const TaskSource<WebResult> source = std::move(*source_);
   source_.reset();

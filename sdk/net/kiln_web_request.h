@@ -72,16 +72,16 @@ class KilnWebRequest : public WebRequestBase {
   KilnWebRequestWrapper* WrappedRequest() const { return disposed_ ? nullptr : attempt_.get(); }
 
  private:
-  struct Trip;
-  std::shared_ptr<Trip> depart();
-  void attempt(int retriesLeft);
-  bool step(KilnWebRequestWrapper& attempt);
-  void process(KilnWebRequestWrapper& attempt, bool timedOut, bool finished);
-  std::optional<WebResult> retried(const KilnWebRequestWrapper& attempt, const std::string& error);
-  WebResult classified(const KilnWebRequestWrapper& attempt, const std::string& error);
-  WebResult failed(WebError error, std::string message);
+  struct KeepAlive;
+  std::shared_ptr<KeepAlive> keepAlive();
+  void startAttempt(int retriesLeft);
+  bool checkProgress(KilnWebRequestWrapper& attempt);
+  void handleEnd(KilnWebRequestWrapper& attempt, bool timedOut, bool finished);
+  std::optional<WebResult> retryOrFail(const KilnWebRequestWrapper& attempt, const std::string& error);
+  WebResult resultOf(const KilnWebRequestWrapper& attempt, const std::string& error);
+  WebResult failure(WebError error, std::string message);
   void finish(const WebResult& result, bool quiet = false);
-  void fault(std::exception_ptr error);
+  void failWith(std::exception_ptr error);
 
   const int maxRetries_;
   RewriteHook rewriteHook_;
@@ -92,7 +92,7 @@ class KilnWebRequest : public WebRequestBase {
   std::shared_ptr<KilnWebRequestWrapper> attempt_;
   base::TimeSpan sentTime_;
   std::string address_;  // the address at the time of sending
-  int trips_ = 0;
+  int keepAliveNumber_ = 0;
   bool sent_ = false, finished_ = false, disposed_ = false;
 };
 

@@ -12,7 +12,7 @@ namespace {
 
 // Marks the errors of a task as handled; its callback deals with them.
 template <class T>
-void settled(const Task<T>& task) {
+void markErrorsHandled(const Task<T>& task) {
   task.onEnd([task] { (void)task.errors(); });
 }
 
@@ -52,7 +52,7 @@ void NetStatus::onRequest(const WebRequestEventArgs& args) {
   }
 }
 
-void NetStatus::end(std::shared_ptr<Check> check, bool online) {
+void NetStatus::endCheck(std::shared_ptr<Check> check, bool online) {
   if (check != check_) return;  // replaced by a newer check
   check_ = nullptr;
   // Also if a listener throws, or there would be no further check.
@@ -61,45 +61,45 @@ void NetStatus::end(std::shared_ptr<Check> check, bool online) {
   StatusLog::Debug("Active check finished, IsOnline: {0}", online);
 }
 
-void NetStatus::giveUp() {
+void NetStatus::cancelCheck() {
   if (!check_) return;
   StatusLog::Trace("canceling ActiveCheck, treating operation as failed / offline");
-  end(check_, false);
+  endCheck(check_, false);
 }
 
 Task<bool> NetStatus::ActiveCheck() {
   StatusLog::Trace("Started active check");
-  giveUp();
+  cancelCheck();
   const auto check = std::make_shared<Check>();
   check_ = check;
   const Task<bool> task = check->source.task();
   if (const auto literal = base::parseAddress(settings_->ActiveCheckUrl)) {
-    probe(check, literal->text);
+    connectTo(check, literal->text);
     return task;
   }
-  settled(CallbackWithTimeout(
+  markErrorsHandled(CallbackWithTimeout(
       dnsResolver_(settings_->ActiveCheckUrl),
-      [this, later = later(), check](const Task<std::vector<base::Address>>& found, bool timedOut) {
+      [this, invoke = invoker(), check](const Task<std::vector<base::Address>>& found, bool timedOut) {
         base::OptText address;
         if (!timedOut && found.done()) {
           for (const base::Address& one : found.value()) {
             if (one.kind == base::AddressKind::V4 && !address) address = one.text;
           }
         }
-        later([this, check, address] { probe(check, address); });
+        invoke([this, check, address] { connectTo(check, address); });
       },
       settings_->ActiveCheckTimeoutTimeSpan, threadDispatcher_));
   return task;
 }
 
-void NetStatus::probe(const std::shared_ptr<Check>& check, const base::OptText& address) {
+void NetStatus::connectTo(const std::shared_ptr<Check>& check, const base::OptText& address) {
   if (check != check_) return;
-  if (!address) return end(check, false);
-  settled(CallbackWithTimeout(
+  if (!address) return endCheck(check, false);
+  markErrorsHandled(CallbackWithTimeout(
       TestConnect(*address, settings_->ActiveCheckPort),
-      [this, later = later(), check](const Task<bool>& connected, bool timedOut) {
+      [this, invoke = invoker(), check](const Task<bool>& connected, bool timedOut) {
         const bool reached = !timedOut && connected.done() && connected.value();
-        later([this, check, reached] { end(check, reached && !ForceFailPeriodicCheck); });
+        invoke([this, check, reached] { endCheck(check, reached && !ForceFailPeriodicCheck); });
       },
       settings_->ActiveCheckTimeoutTimeSpan, threadDispatcher_));
 }
@@ -122,7 +122,7 @@ Task<bool> NetStatus::TestConnect(std::string host, int port) {
 
 void NetStatus::Dispose() {
   if (disposed()) return;
-  giveUp();
+  cancelCheck();
   requests_.end();
   NetStatusCommon::Dispose();
 }
@@ -135,11 +135,11 @@ ReachabilityNetStatus::ReachabilityNetStatus(std::function<ReachabilityKind()> i
     NetStatusCommon::Dispose();
     return;
   }
-  ask_ = std::move(internetReachabilityFunc);
+  askReachability_ = std::move(internetReachabilityFunc);
 }
 
 Task<bool> ReachabilityNetStatus::ActiveCheck() {
-  SetReachability(ask_());
+  SetReachability(askReachability_());
   return base::finished(true);
 }
 
@@ -160,17 +160,17 @@ void ReachabilityNetStatus::SetReachability(ReachabilityKind value) {
 
 bool ReachabilityNetStatus::GetLatestOnlineStatus() {
   if (!usable()) return false;
-  if (!monitoring_) SetIsOnline(ask_() != ReachabilityKind::NotReachable);
+  if (!isChecking_) SetIsOnline(askReachability_() != ReachabilityKind::NotReachable);
   return IsOnline();
 }
 
 void ReachabilityNetStatus::StartPeriodicCheck() {
-  if (!usable() || std::exchange(monitoring_, true)) return;
+  if (!usable() || std::exchange(isChecking_, true)) return;
   NetStatusCommon::StartPeriodicCheck();
 }
 
 void ReachabilityNetStatus::StopPeriodicCheck() {
-  if (std::exchange(monitoring_, false)) NetStatusCommon::StopPeriodicCheck();
+  if (std::exchange(isChecking_, false)) NetStatusCommon::StopPeriodicCheck();
 }
 
 }  // namespace sdk

@@ -50,7 +50,7 @@ class NetStatusCommon : public NetStatusBase {
   Task<bool> WaitForFirstCheck() override;
   void AfterFirstCheckPerformed(std::function<void(bool)> action) override;
   void StartPeriodicCheck() override;
-  void StopPeriodicCheck() override { running_ = false; }
+  void StopPeriodicCheck() override { checksPeriodically_ = false; }
   void NotifyRequestStarted(base::TimeSpan timeout) override;
   void NotifyRequestSuccess(const WebRequestEventArgs* request = nullptr) override;
   void NotifyRequestError() override;
@@ -62,7 +62,7 @@ class NetStatusCommon : public NetStatusBase {
   bool usable() const { return Preconditions::False(disposed_, "disposed"); }
   bool disposed() const { return disposed_; }
   // Returns a function that passes work from any thread to the dispatcher, where it runs unless this object is gone.
-  auto later() const {
+  auto invoker() const {
     return [dispatcher = threadDispatcher_, alive = alive()](std::function<void()> work) {
       dispatcher->Invoke([alive, work = std::move(work)] {
         if (!alive.expired()) work();
@@ -75,12 +75,12 @@ class NetStatusCommon : public NetStatusBase {
   std::shared_ptr<ThreadDispatcherBase> threadDispatcher_;
 
  private:
-  void cycle(int number);
+  void checkRepeatedly(int number);
 
-  bool disposed_ = false, online_ = false, known_ = false, running_ = false;
-  bool tracked_ = false, lagging_ = false;  // whether a request is timed; whether the last one was slow
-  base::TimeSpan lagTime_;
-  int cycle_ = 0;  // number of the current check loop; older loops stop
+  bool disposed_ = false, online_ = false, hasChecked_ = false, checksPeriodically_ = false;
+  bool isTimingRequest_ = false, lagging_ = false;  // whether a request is timed; whether the last one was slow
+  base::TimeSpan lagStartsAt_;
+  int checkLoop_ = 0;  // number of the current check loop; older loops stop
   TaskSource<bool> wentOnline_, firstCheck_;
   const std::shared_ptr<const bool> alive_ = std::make_shared<const bool>(true);
 };
@@ -107,9 +107,9 @@ class NetStatus : public NetStatusCommon {
     TaskSource<bool> source;
   };
   void onRequest(const WebRequestEventArgs& args);
-  void probe(const std::shared_ptr<Check>& check, const base::OptText& address);
-  void end(std::shared_ptr<Check> check, bool online);
-  void giveUp();
+  void connectTo(const std::shared_ptr<Check>& check, const base::OptText& address);
+  void endCheck(std::shared_ptr<Check> check, bool online);
+  void cancelCheck();
 
   std::shared_ptr<WebClientBase> webClient_;
   DnsResolver dnsResolver_;
@@ -139,9 +139,9 @@ class ReachabilityNetStatus : public NetStatusCommon {
   Task<bool> ActiveCheck() override;
 
  private:
-  std::function<ReachabilityKind()> ask_;
+  std::function<ReachabilityKind()> askReachability_;
   ReachabilityKind reachability_ = ReachabilityKind::NotReachable;
-  bool monitoring_ = false;
+  bool isChecking_ = false;
 };
 
 }  // namespace sdk

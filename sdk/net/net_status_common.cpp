@@ -15,7 +15,7 @@ NetStatusCommon::NetStatusCommon(std::shared_ptr<const NetSettings> settings,
 
 void NetStatusCommon::SetIsOnline(bool online) {
   if (!usable()) return;
-  const bool before = std::exchange(online_, online), first = !std::exchange(known_, true);
+  const bool before = std::exchange(online_, online), first = !std::exchange(hasChecked_, true);
   ConnectionUpdated.raise();
   if (first) {
     FirstCheckPerformed.raise();
@@ -34,7 +34,7 @@ void NetStatusCommon::SetIsOnline(bool online) {
 }
 
 bool NetStatusCommon::IsLagging() const {
-  return usable() && (lagging_ || (tracked_ && base::steadyNow() >= lagTime_));
+  return usable() && (lagging_ || (isTimingRequest_ && base::steadyNow() >= lagStartsAt_));
 }
 
 Task<bool> NetStatusCommon::WaitUntilOnline() {
@@ -51,7 +51,7 @@ Task<bool> NetStatusCommon::RunWhenOnline(std::function<void(bool)> action, base
 
 Task<bool> NetStatusCommon::WaitForFirstCheck() {
   if (!usable()) return base::finished(false);
-  return known_ ? base::finished(true) : firstCheck_.task();
+  return hasChecked_ ? base::finished(true) : firstCheck_.task();
 }
 
 void NetStatusCommon::AfterFirstCheckPerformed(std::function<void(bool)> action) {
@@ -65,8 +65,9 @@ void NetStatusCommon::AfterFirstCheckPerformed(std::function<void(bool)> action)
 void NetStatusCommon::NotifyRequestStarted(base::TimeSpan timeout) {
   if (!usable()) return;
   CommonLog::Trace("Network request started at {0}.", base::utcNow());
-  if (std::exchange(tracked_, true)) return;
-  lagTime_ = base::steadyNow() + base::TimeSpan::exact(settings_->LagSignalThresholdFraction * timeout.totalSeconds());
+  if (std::exchange(isTimingRequest_, true)) return;
+  lagStartsAt_ =
+      base::steadyNow() + base::TimeSpan::exact(settings_->LagSignalThresholdFraction * timeout.totalSeconds());
 }
 
 void NetStatusCommon::NotifyRequestSuccess(const WebRequestEventArgs* request) {
@@ -74,27 +75,27 @@ void NetStatusCommon::NotifyRequestSuccess(const WebRequestEventArgs* request) {
   CommonLog::Trace("Network request successful.");
   const bool local = request && request->Request && request->Request->Call.Url.starts_with("file://");
   if (!local) SetIsOnline(true);  // local files say nothing about the network
-  tracked_ = false;
-  lagging_ = lagTime_.ticks != 0 && base::steadyNow() >= lagTime_;
+  isTimingRequest_ = false;
+  lagging_ = lagStartsAt_.ticks != 0 && base::steadyNow() >= lagStartsAt_;
 }
 
 void NetStatusCommon::NotifyRequestError() {
   if (!usable()) return;
   CommonLog::Trace("Network request unsuccessful, going offline.");
   SetIsOnline(false);
-  tracked_ = lagging_ = false;
+  isTimingRequest_ = lagging_ = false;
 }
 
 void NetStatusCommon::StartPeriodicCheck() {
-  if (!usable() || std::exchange(running_, true)) return;
+  if (!usable() || std::exchange(checksPeriodically_, true)) return;
   CommonLog::Trace("Starting periodic check.");
-  cycle(++cycle_);
+  checkRepeatedly(++checkLoop_);
 }
 
 // One check, then a pause, then the next. The pause counts from the end of the check.
-void NetStatusCommon::cycle(int number) {
-  if (number != cycle_ || !usable()) return;
-  if (!running_) return CommonLog::Trace("Exiting periodic check.");
+void NetStatusCommon::checkRepeatedly(int number) {
+  if (number != checkLoop_ || !usable()) return;
+  if (!checksPeriodically_) return CommonLog::Trace("Exiting periodic check.");
   CommonLog::Trace("Running periodic net status check now.");
   const Task<bool> check = ActiveCheck();
   check.onEnd([this, alive = alive(), check, number] {
@@ -102,12 +103,12 @@ void NetStatusCommon::cycle(int number) {
     if (check.end() == base::End::Faulted) {
       CommonLog::Info(check.errors().front(), "Error during active check, ignoring.");
     }
-    if (!running_ || number != cycle_) return CommonLog::Trace("Exiting periodic check.");
+    if (!checksPeriodically_ || number != checkLoop_) return CommonLog::Trace("Exiting periodic check.");
     const Task<> pause = TaskUtil::Delay(settings_->PeriodicCheckDelayTimeSpan, {}, threadDispatcher_);
-    pause.onEnd([this, later = later(), pause, number] {
+    pause.onEnd([this, invoke = invoker(), pause, number] {
       if (!pause.done()) return;
-      later([this, number] {
-        if (!disposed_) cycle(number);
+      invoke([this, number] {
+        if (!disposed_) checkRepeatedly(number);
       });
     });
   });
@@ -116,7 +117,7 @@ void NetStatusCommon::cycle(int number) {
 void NetStatusCommon::Dispose() {
   if (std::exchange(disposed_, true)) return;
   CommonLog::Trace("Setting flag to STOP periodic check.");
-  running_ = false;
+  checksPeriodically_ = false;
 }
 
 }  // namespace sdk

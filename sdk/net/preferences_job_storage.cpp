@@ -21,13 +21,13 @@ void JobPreferences::Load(int highest, const std::function<void(std::string_view
   }
 }
 
-void JobPreferences::Store(int id, const std::string& line, int most) {
+void JobPreferences::Store(int id, const std::string& line, int maxJobs) {
   if (line.find('\n') != std::string::npos) throw base::BadFormat("A stored job must be a single line.");
   const int count = prefs->GetInt(countKey(id));
   std::string jobs;
   if (count > 0) {
     jobs = prefs->GetString(jobsKey(id));
-    if (count >= most) jobs.erase(0, jobs.find('\n') == std::string::npos ? 0 : jobs.find('\n') + 1);
+    if (count >= maxJobs) jobs.erase(0, jobs.find('\n') == std::string::npos ? 0 : jobs.find('\n') + 1);
     jobs += '\n';
   }
   prefs->SetString(jobsKey(id), jobs + line);

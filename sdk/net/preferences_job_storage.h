@@ -20,7 +20,7 @@ namespace detail {
 class JobPreferences {
  public:
   void Load(int highest, const std::function<void(std::string_view line)>& each);
-  void Store(int id, const std::string& line, int most);
+  void Store(int id, const std::string& line, int maxJobs);
   void Clear(int id, bool jobs);
 
   std::shared_ptr<PreferencesBase> prefs;
@@ -59,17 +59,17 @@ class PreferencesJobStorage : public IBatchedJobStorage<T> {
 
   void Init() override {
     const bool fresh = static_cast<bool>(Preconditions::True(!initialized_ && !disposed_, "!initialized && !disposed"));
-    const bool heard =
+    const bool hasListeners =
         static_cast<bool>(Preconditions::NotNull(this->OnJobLoaded.empty() ? nullptr : this, "OnJobLoaded"));
-    if (!fresh || !heard) return;
+    if (!fresh || !hasListeners) return;
     initialized_ = true;
     store_.Load(settings_->MaxConcurrentBatches,
                 [this](std::string_view line) { this->OnJobLoaded.raise(readStoredJob(*serializer_, line)); });
   }
 
   void Store(const T& job) override {
-    const bool given = isJob(job, "!job.Equals(default(TJob))");
-    if (!ready("Store: initialized && !disposed") || !given) return;
+    const bool isValid = isValidJob(job, "!job.Equals(default(TJob))");
+    if (!ready("Store: initialized && !disposed") || !isValid) return;
     guarded("Error saving job to preferences: {0}", job,
             [&] { store_.Store(ids_.Current(), serializer_->Serialize(job), MaxCallsPerBatch); });
   }

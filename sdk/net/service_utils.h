@@ -21,7 +21,7 @@ struct HeaderErrors {
   explicit HeaderErrors(const BasicWebResponse& response);
   bool any() const { return (category && !category->empty()) || (message && !message->empty()); }
   template <class TError>
-  const TError* in(const ServiceErrorTable<TError>& table) const {
+  const TError* find(const ServiceErrorTable<TError>& table) const {
     for (const auto& [key, error] : table) {
       if (combined.find(key) != std::string::npos) return &error;
     }
@@ -83,13 +83,13 @@ class ServiceUtils {
   static Task<ResultOf<S, TContent, TError>> ExtractResponse(Task<ServiceClientResult<TContent>> call,
                                                              ServiceErrorTable<TError> table, TError unknownError,
                                                              TError internalError, S success) {
-    return extracted(call, judgedByHeaders<TContent>(std::move(table), unknownError, internalError), unknownError,
-                     std::move(success));
+    return extractAtEnd(call, byHeaders<TContent>(std::move(table), unknownError, internalError), unknownError,
+                        std::move(success));
   }
   template <class TContent, class TError, class S>
   static Task<ResultOf<S, TContent, TError>> ExtractResponse(Task<ServiceClientResult<TContent>> call,
                                                              TError unknownError, TError internalError, S success) {
-    return extracted(call, judgedAlone<TContent>(internalError), unknownError, std::move(success));
+    return extractAtEnd(call, byResult<TContent>(internalError), unknownError, std::move(success));
   }
 
   // For answers with {"status":0} on success, otherwise {"error":{"code":12,"message":"…"}}.
@@ -103,10 +103,10 @@ class ServiceUtils {
                                                         TError internalError) {
     using R = Result<TError>;
     co_await AtEnd(call);
-    if (!call.done()) co_return R::Error(interrupted(call, internalError, "CheckIfResponseSuccessful"));
+    if (!call.done()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
     const auto& result = call.value();
     const bool clean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).any();
-    co_return clean ? R::Success() : R::Error(headerFailure(result, table, unknownError, internalError));
+    co_return clean ? R::Success() : R::Error(faultFromHeaders(result, table, unknownError, internalError));
   }
 
   // The service's own error object in an answer; throws if there is none.
@@ -170,62 +170,62 @@ class ServiceUtils {
   template <class TError>
   using Fault = typename Result<TError>::Info;
   template <class TContent, class TError>
-  using Judge = std::function<Fault<TError>(const Task<ServiceClientResult<TContent>>&)>;
+  using FindFault = std::function<Fault<TError>(const Task<ServiceClientResult<TContent>>&)>;
 
   template <class TContent, class TError>
-  static Judge<TContent, TError> judgedByHeaders(ServiceErrorTable<TError> table, TError unknownError,
-                                                 TError internalError) {
+  static FindFault<TContent, TError> byHeaders(ServiceErrorTable<TError> table, TError unknownError,
+                                               TError internalError) {
     return [table = std::move(table), unknownError, internalError](const auto& call) -> Fault<TError> {
-      if (!call.done()) return interrupted(call, internalError, "ExtractResponse");
+      if (!call.done()) return interruptedFault(call, internalError, "ExtractResponse");
       if (call.value().IsSuccessful()) return nullptr;
-      return headerFailure(call.value(), table, unknownError, internalError);
+      return faultFromHeaders(call.value(), table, unknownError, internalError);
     };
   }
   template <class TContent, class TError>
-  static Judge<TContent, TError> judgedAlone(TError internalError) {
+  static FindFault<TContent, TError> byResult(TError internalError) {
     return [internalError](const auto& call) -> Fault<TError> {
-      if (!call.done()) return interrupted(call, internalError, "ExtractResponse");
+      if (!call.done()) return interruptedFault(call, internalError, "ExtractResponse");
       if (call.value().IsSuccessful()) return nullptr;
-      return fault(internalError, "ExtractResponse antecedent was not successful.", call.value().ErrorInfo());
+      return makeFault(internalError, "ExtractResponse antecedent was not successful.", call.value().ErrorInfo());
     };
   }
 
   template <class TError>
-  static Fault<TError> fault(TError code, base::OptText message, ErrorInfo<>::Inner inner = nullptr,
-                             std::exception_ptr exception = nullptr) {
+  static Fault<TError> makeFault(TError code, base::OptText message, ErrorInfo<>::Inner inner = nullptr,
+                                 std::exception_ptr exception = nullptr) {
     return std::make_shared<const ErrorInfo<TError>>(code, std::move(message), std::move(inner), std::move(exception));
   }
   template <class T, class TError>
-  static Fault<TError> interrupted(const Task<T>& call, TError internalError, const std::string& who) {
-    if (call.end() == base::End::Cancelled) return fault(internalError, who + " antecedent was canceled.");
-    return fault(internalError, who + " antecedent was faulted.", nullptr, call.errors().front());
+  static Fault<TError> interruptedFault(const Task<T>& call, TError internalError, const std::string& operation) {
+    if (call.end() == base::End::Cancelled) return makeFault(internalError, operation + " antecedent was canceled.");
+    return makeFault(internalError, operation + " antecedent was faulted.", nullptr, call.errors().front());
   }
   template <class TContent, class TError>
-  static Fault<TError> headerFailure(const ServiceClientResult<TContent>& result,
-                                     const ServiceErrorTable<TError>& table, TError unknownError,
-                                     TError internalError) {
-    if (!result.Response) return fault(internalError, "No response.", result.ErrorInfo());
+  static Fault<TError> faultFromHeaders(const ServiceClientResult<TContent>& result,
+                                        const ServiceErrorTable<TError>& table, TError unknownError,
+                                        TError internalError) {
+    if (!result.Response) return makeFault(internalError, "No response.", result.ErrorInfo());
     const detail::HeaderErrors headers(*result.Response);
-    if (const TError* known = headers.in(table)) return fault(*known, headers.message);
-    if (headers.any()) return fault(unknownError, "Error unrecognized: " + headers.combined, result.ErrorInfo());
-    return fault(internalError, "Error occured, but no error headers were provided.", result.ErrorInfo());
+    if (const TError* known = headers.find(table)) return makeFault(*known, headers.message);
+    if (headers.any()) return makeFault(unknownError, "Error unrecognized: " + headers.combined, result.ErrorInfo());
+    return makeFault(internalError, "Error occured, but no error headers were provided.", result.ErrorInfo());
   }
 
   template <class TContent, class TError, class S>
-  static auto extracted(const Task<ServiceClientResult<TContent>>& call, Judge<TContent, TError> judge,
-                        TError unknownError, S success) {
+  static auto extractAtEnd(const Task<ServiceClientResult<TContent>>& call, FindFault<TContent, TError> findFault,
+                           TError unknownError, S success) {
     using R = ResultOf<S, TContent, TError>;
     TaskSource<R> source;
     const Task<R> answer = source.task();
-    call.onEnd([call, source = std::move(source), judge = std::move(judge), unknownError,
+    call.onEnd([call, source = std::move(source), findFault = std::move(findFault), unknownError,
                 success = std::move(success)]() mutable {
-      Fault<TError> failed = judge(call);
+      Fault<TError> failed = findFault(call);
       std::optional<R> result;
       try {
         if (!failed) result = R::Success(success(call.value().ResponseValue));
       } catch (...) {
-        failed =
-            fault(unknownError, "An exception occured while parsing the response.", nullptr, std::current_exception());
+        failed = makeFault(unknownError, "An exception occured while parsing the response.", nullptr,
+                           std::current_exception());
       }
       source.tryDone(failed ? R::Error(std::move(failed)) : std::move(*result));
     });
@@ -262,7 +262,7 @@ auto ServiceUtils::ExtractResponse(const ServiceClientResult<TContent>& result, 
     return fail(internalError, "No response.", transport);
   }
   const detail::HeaderErrors headers(*result.Response);
-  if (const TError* known = headers.in(table)) {
+  if (const TError* known = headers.find(table)) {
     detail::logMapping(LogLevel::Error, "error {1} contains error.  Result: {0}", shown, nullptr, headers.combined);
     return fail(*known, headers.message, nullptr);
   }
@@ -287,9 +287,10 @@ Task<Result<TError>> ServiceUtils::CheckIfResponseSuccessful(Task<JsonResult> ca
                                                              TError internalError) {
   using R = Result<TError>;
   co_await AtEnd(call);
-  if (!call.done()) co_return R::Error(interrupted(call, internalError, "CheckIfResponseSuccessful"));
+  if (!call.done()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
   const JsonResult& result = call.value();
-  if (!result.IsSuccessful()) co_return R::Error(fault(internalError, result.ErrorInfo()->Message, result.ErrorInfo()));
+  if (!result.IsSuccessful())
+    co_return R::Error(makeFault(internalError, result.ErrorInfo()->Message, result.ErrorInfo()));
   auto status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status");
   if (!status) status = CollectionsUtil::GetNullableInt(result.ResponseValue, "status_code");
   if (!status) co_return R::Error(internalError, "Unable to parse status/status_code from response data.");

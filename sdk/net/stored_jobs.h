@@ -42,7 +42,7 @@ T readStoredJob(IJobSerializer<T>& serializer, std::string_view line) {
 }
 
 template <class T>
-bool isJob(const T& job, const char* condition) {
+bool isValidJob(const T& job, const char* condition) {
   if constexpr (requires { job == T(); }) {
     return static_cast<bool>(Preconditions::False(job == T(), condition));
   } else {

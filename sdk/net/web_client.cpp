@@ -13,7 +13,7 @@ bool WebClientBase::canCreate(const base::OptText& url) const {
   return checks.IsSuccessful();
 }
 
-WebRequestPtr WebClientBase::announced(WebRequestPtr request) const {
+WebRequestPtr WebClientBase::withClientEvents(WebRequestPtr request) const {
   request->ReportTo(events_);
   return request;
 }
@@ -49,11 +49,11 @@ WebRequestPtr KilnWebClient::CreateRequest(WebMethod method, const base::OptText
   call.Url = *url;
   call.Bytes = std::move(payload);
   call.HoldCompletion = HoldCompletion;
-  return announced(std::make_shared<KilnWebRequest>(std::move(call), *settings_, RewriteHook(), threadDispatcher_,
-                                                    pump_, CreateKilnWebRequestProxy));
+  return withClientEvents(std::make_shared<KilnWebRequest>(std::move(call), *settings_, RewriteHook(),
+                                                           threadDispatcher_, pump_, CreateKilnWebRequestProxy));
 }
 
-void WebRequestManual::set(Outcome outcome) {
+void WebRequestManual::setOutcome(Outcome outcome) {
   outcome_ = std::move(outcome);
   if (!sending_) return;
   const auto self = shared_from_this();
@@ -65,12 +65,12 @@ void WebRequestManual::set(Outcome outcome) {
                                : WebResult(self, nullptr, now.isRetryable, now.error, now.message);
   source.tryDone(result);
   report(&result);
-  leaveFront();
+  releaseWrapper();
 }
 
-void WebRequestManual::SetSuccess(WebResponsePtr response) { set({std::move(response)}); }
+void WebRequestManual::SetSuccess(WebResponsePtr response) { setOutcome({std::move(response)}); }
 void WebRequestManual::SetError(bool isRetryable, WebError error, std::string message) {
-  set({nullptr, isRetryable, error, std::move(message)});
+  setOutcome({nullptr, isRetryable, error, std::move(message)});
 }
 
 Task<WebResult> WebRequestManual::Send() {
@@ -78,7 +78,7 @@ Task<WebResult> WebRequestManual::Send() {
   const Task<WebResult> task = sending_->task();
   report(nullptr);
   sent_ = base::steadyNow();
-  if (outcome_) set(*outcome_);
+  if (outcome_) setOutcome(*outcome_);
   return task;
 }
 
@@ -94,7 +94,7 @@ WebRequestPtr WebClientNoOp::CreateRequest(WebMethod method, const base::OptText
   call.Url = url.value_or("");
   call.Bytes = std::move(payload);
   const auto request = std::make_shared<WebRequestManual>(std::move(call));
-  announced(request);
+  withClientEvents(request);
   request->SetError(false, WebError::NoInternet, "WebClientNoOp always returning WebError.NoInternet");
   return request;
 }

@@ -24,7 +24,7 @@ class WebClientBase {
  protected:
   WebClientBase() = default;
   bool canCreate(const base::OptText& url) const;
-  WebRequestPtr announced(WebRequestPtr request) const;
+  WebRequestPtr withClientEvents(WebRequestPtr request) const;
 
   bool disposed_ = false;
 
@@ -72,7 +72,7 @@ class WebRequestManual : public WebRequestBase {
     WebError error = WebError::None;
     std::string message;
   };
-  void set(Outcome outcome);
+  void setOutcome(Outcome outcome);
   std::optional<Outcome> outcome_;
   std::optional<TaskSource<WebResult>> sending_;
   std::optional<base::TimeSpan> sent_;

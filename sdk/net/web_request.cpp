@@ -64,11 +64,11 @@ void WebEvents::raise(const WebRequestEventArgs& args) const {
 
 void WebRequestBase::report(const WebResult* result) {
   const WebRequestEventArgs args{shared_from_this(), result};
-  const WebRequestPtr front = front_;
+  const WebRequestPtr wrapper = wrapper_;
   const int kind = !result ? 0 : result->PeekSuccessful() ? 1 : 2;
-  if (const auto client = client_.lock(); client && !std::exchange(told_[kind], true)) client->raise(args);
+  if (const auto client = client_.lock(); client && !std::exchange(reported_[kind], true)) client->raise(args);
   Events.raise(args);
-  if (front) front->reportBehind(result);
+  if (wrapper) wrapper->reportFromWrapped(result);
 }
 
 }  // namespace sdk

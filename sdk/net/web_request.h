@@ -131,21 +131,21 @@ class WebRequestBase : public std::enable_shared_from_this<WebRequestBase> {
 
   // The client gets each kind of event once.
   void ReportTo(std::weak_ptr<const WebEvents> client) { client_ = std::move(client); }
-  // Until its end, the request also reports to `front`, the request that wraps it, and keeps that alive.
-  void SetFront(WebRequestPtr front) { front_ = std::move(front); }
+  // Until its end, the request also reports to `wrapper`, the request that wraps it, and keeps that alive.
+  void SetWrapper(WebRequestPtr wrapper) { wrapper_ = std::move(wrapper); }
 
  protected:
   explicit WebRequestBase(std::shared_ptr<WebCall> call) : Call(*call), call_(std::move(call)) {}
   static const std::shared_ptr<WebCall>& callOf(const WebRequestBase& request) { return request.call_; }
   void report(const WebResult* result);  // null: the start
-  virtual void reportBehind(const WebResult* result) { report(result); }
-  WebRequestPtr leaveFront() { return std::exchange(front_, nullptr); }
+  virtual void reportFromWrapped(const WebResult* result) { report(result); }
+  WebRequestPtr releaseWrapper() { return std::exchange(wrapper_, nullptr); }
 
  private:
   const std::shared_ptr<WebCall> call_;
   std::weak_ptr<const WebEvents> client_;
-  WebRequestPtr front_;
-  bool told_[3] = {};
+  WebRequestPtr wrapper_;
+  bool reported_[3] = {};
 };
 
 }  // namespace sdk

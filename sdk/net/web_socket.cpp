@@ -9,21 +9,21 @@ namespace sdk {
 
 using SocketLog = Log<WebSocketPackageWrapper>;
 
-bool WebSocketPackageWrapper::checked(const base::OptText& url) const {
+bool WebSocketPackageWrapper::checkUrl(const base::OptText& url) const {
   if (!Preconditions::NotNull(url, "url")) return false;
   SocketLog::Trace("Connect url {0}", ForLog(*url));
   return true;
 }
 
 void WebSocketPackageWrapper::Connect(const base::OptText& url, std::vector<std::string> protocols) {
-  if (!checked(url)) return;
+  if (!checkUrl(url)) return;
   base::WebSocketHandlers handlers;
-  handlers.open = [this] { heardOpen(); };
-  handlers.message = [this](std::string data, bool binary) { heardMessage(std::move(data), binary); };
+  handlers.open = [this] { raiseOpen(); };
+  handlers.message = [this](std::string data, bool binary) { raiseMessage(std::move(data), binary); };
   handlers.close = [this](uint16_t code, std::string reason, bool clean) {
-    heardClose(code, std::move(reason), clean);
+    raiseClose(code, std::move(reason), clean);
   };
-  handlers.error = [this](const std::string& message) { heardError(message); };
+  handlers.error = [this](const std::string& message) { raiseError(message); };
   socket_ = std::make_unique<base::WebSocket>(*url, std::move(protocols), std::move(handlers));
   socket_->connect();
 }
@@ -60,30 +60,30 @@ void WebSocketPackageWrapper::Dispose() {
   socket_.reset();
 }
 
-void WebSocketPackageWrapper::heardOpen() {
+void WebSocketPackageWrapper::raiseOpen() {
   SocketLog::Trace("OnOpen");
   OnOpen.raise();
 }
-void WebSocketPackageWrapper::heardMessage(std::string data, bool binary) {
+void WebSocketPackageWrapper::raiseMessage(std::string data, bool binary) {
   SocketLog::Trace("OnMessageHandler {0} length {1}", binary ? "byte[]" : "string",
                    binary ? data.size() : base::units(data));
   OnMessage.raise({std::move(data), binary});
 }
-void WebSocketPackageWrapper::heardClose(uint16_t code, std::string reason, bool clean) {
+void WebSocketPackageWrapper::raiseClose(uint16_t code, std::string reason, bool clean) {
   SocketLog::Trace("OnCloseHandler - {0}, {1}, {2}", code, reason, clean);
   OnClose.raise({code, std::move(reason), clean});
 }
-void WebSocketPackageWrapper::heardError(const std::string& message) {
+void WebSocketPackageWrapper::raiseError(const std::string& message) {
   SocketLog::Trace("OnErrorHandler - {0}", message);
   OnError.raise();
 }
 
 void WebSocketPackageWrapperNoOp::Connect(const base::OptText& url, std::vector<std::string>) {
-  if (!checked(url)) return;
+  if (!checkUrl(url)) return;
   state_ = sdk::ReadyState::Open;
   base::Pool::post([this, life = life_] {
     const std::lock_guard guard(life->lock);
-    if (!life->over) heardOpen();
+    if (!life->over) raiseOpen();
   });
 }
 
@@ -95,14 +95,14 @@ WebSocketPackageWrapperNoOp::~WebSocketPackageWrapperNoOp() {
 void WebSocketPackageWrapperNoOp::echo(const base::OptText& data, bool binary) {
   if (!Preconditions::NotNull(data, "data")) return;
   logSend(*data, binary);
-  if (!binary && base::equalIgnoringCase(*data, "ERROR")) return heardError("Test WebSocket Error");
-  heardMessage(base::outward(*data), false);
+  if (!binary && base::equalIgnoringCase(*data, "ERROR")) return raiseError("Test WebSocket Error");
+  raiseMessage(base::outward(*data), false);
 }
 
 void WebSocketPackageWrapperNoOp::Close(uint16_t code, std::string reason) {
   SocketLog::Trace("Close {0}, {1}", code, reason);
   state_ = sdk::ReadyState::Closed;
-  heardClose(1005, "", true);  // the code for closing without a reason
+  raiseClose(1005, "", true);  // the code for closing without a reason
 }
 
 }  // namespace sdk

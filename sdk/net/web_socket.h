@@ -52,11 +52,11 @@ class WebSocketPackageWrapper : public WebSocketBase {
   void Dispose() override;
 
  protected:
-  bool checked(const base::OptText& url) const;
-  void heardOpen();
-  void heardMessage(std::string data, bool binary);
-  void heardClose(uint16_t code, std::string reason, bool clean);
-  void heardError(const std::string& message);
+  bool checkUrl(const base::OptText& url) const;
+  void raiseOpen();
+  void raiseMessage(std::string data, bool binary);
+  void raiseClose(uint16_t code, std::string reason, bool clean);
+  void raiseError(const std::string& message);
   static void logSend(const std::string& data, bool binary);
 
  private:

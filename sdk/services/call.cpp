@@ -2,14 +2,14 @@
 
 namespace sdk {
 
-PlainPart joinedPart(const std::vector<std::string>& names) {
-  PlainPart part;
+RawPathPart joinedPart(const std::vector<std::string>& names) {
+  RawPathPart part;
   for (const std::string& name : names) part.text += (part.text.empty() ? "" : ",") + base::encodeUrlPart(name);
   return part;
 }
 
 ServiceRequest::ServiceRequest(ServiceClientPtr client, WebMethod method, std::string_view pattern,
-                               std::vector<PlainPart> parts)
+                               std::vector<RawPathPart> parts)
     : client_(std::move(client)), method_(method) {
   Checks.NotNull(client_, "serviceClient");
   const auto settings = client_ ? client_->Settings() : nullptr;
@@ -28,7 +28,7 @@ ServiceRequest::ServiceRequest(ServiceClientPtr client, WebMethod method, std::s
   }
 }
 
-void ServiceRequest::fill(std::string_view key, base::Value value) {
+void ServiceRequest::setMember(std::string_view key, base::Value value) {
   if (body_.isNull()) body_ = base::Value::map();
   body_.asMap().set(key, std::move(value));
 }
@@ -41,7 +41,7 @@ void ServiceRequest::addQuery(std::string_view name, std::string_view value) {
 std::string ServiceRequest::logText() const { return body_.isNull() ? "" : sdk::logText(body_); }
 
 ServiceCall ServiceRequest::call() const {
-  return {path_, method_, text_ ? ServiceBody(*text_) : ServiceBody(body_), options_, headers_, plain_};
+  return {path_, method_, text_ ? ServiceBody(*text_) : ServiceBody(body_), options_, headers_, withoutSession_};
 }
 
 Task<StringResult> ServiceRequest::sendText() const {

@@ -5,7 +5,7 @@
 //         .needs(id, "conversationId")
 //         .actingFor(player)
 //         .with("id", id)
-//         .read([](const base::Value& answer) { return *fromJson<Conversation>(answer); });
+//         .read([](const base::Value& answer) { return *FromJson<Conversation>(answer); });
 //   }
 //
 // If a check fails, nothing is sent and the operation ends with the service's error for that. The same happens without
@@ -63,11 +63,11 @@ const ServiceErrorTable<TError>& errorTable() {
 // ---- the call -------------------------------------------------------------------------------------------------------
 
 // A part of a path that is not escaped.
-struct PlainPart {
+struct RawPathPart {
   std::string text;
 };
 // Names as one part, separated by commas.
-PlainPart joinedPart(const std::vector<std::string>& names);
+RawPathPart joinedPart(const std::vector<std::string>& names);
 
 // The part that does not depend on the type of errors.
 class ServiceRequest {
@@ -82,8 +82,8 @@ class ServiceRequest {
   Task<StringResult> sendText() const;
 
  protected:
-  ServiceRequest(ServiceClientPtr client, WebMethod method, std::string_view pattern, std::vector<PlainPart> parts);
-  void fill(std::string_view key, base::Value value);
+  ServiceRequest(ServiceClientPtr client, WebMethod method, std::string_view pattern, std::vector<RawPathPart> parts);
+  void setMember(std::string_view key, base::Value value);
   void addQuery(std::string_view name, std::string_view value);
 
   ServiceClientPtr client_;
@@ -93,7 +93,7 @@ class ServiceRequest {
   std::optional<std::string> text_;  // a body that is no JSON object
   ServiceOptions options_;
   std::optional<WebHeaders> headers_;
-  bool plain_ = false;
+  bool withoutSession_ = false;
   base::OptText refusal_;
 
  private:
@@ -105,7 +105,7 @@ class ServiceOperation : public ServiceRequest {
  public:
   template <class... P>
   ServiceOperation(ServiceClientPtr client, WebMethod method, std::string_view pattern, const P&... parts)
-      : ServiceRequest(std::move(client), method, pattern, {partOf(parts)...}) {}
+      : ServiceRequest(std::move(client), method, pattern, {toPathPart(parts)...}) {}
 
   // ---- requirements ----
   //
@@ -127,7 +127,7 @@ class ServiceOperation : public ServiceRequest {
     return *this;
   }
   // If several fail, the caller only gets the message of the first of these.
-  ServiceOperation& must(bool holds, std::string_view message) {
+  ServiceOperation& refuseUnless(bool holds, std::string_view message) {
     if (!Checks.True(holds, message) && !refusal_) refusal_ = message;
     return *this;
   }
@@ -151,17 +151,17 @@ class ServiceOperation : public ServiceRequest {
   template <class T>
   ServiceOperation& with(std::string_view key, const T& value) {
     if constexpr (base::detail::isOptional<T>) {
-      if (value) fill(key, toJson(*value));
+      if (value) setMember(key, ToJson(*value));
     } else if constexpr (std::is_convertible_v<const T&, base::Value>) {
-      fill(key, value);
+      setMember(key, value);
     } else {
-      fill(key, toJson(value));
+      setMember(key, ToJson(value));
     }
     return *this;
   }
   // Leaves out an empty list, map or text.
   template <class T>
-  ServiceOperation& withAny(std::string_view key, const T& value) {
+  ServiceOperation& withNonEmpty(std::string_view key, const T& value) {
     return value.empty() ? *this : with(key, value);
   }
   ServiceOperation& body(base::Value whole) {
@@ -176,9 +176,9 @@ class ServiceOperation : public ServiceRequest {
   template <class T>
   ServiceOperation& query(std::string_view name, const T& value) {
     if constexpr (base::detail::isOptional<T>) {
-      if (value) addQuery(name, partOf(*value).text);
+      if (value) addQuery(name, toPathPart(*value).text);
     } else {
-      addQuery(name, partOf(value).text);
+      addQuery(name, toPathPart(value).text);
     }
     return *this;
   }
@@ -186,18 +186,18 @@ class ServiceOperation : public ServiceRequest {
     headers_ = std::move(headers);
     return *this;
   }
-  ServiceOperation& at(ServicesSettingsPtr elsewhere) {
+  ServiceOperation& withSettings(ServicesSettingsPtr elsewhere) {
     options_.Settings = std::move(elsewhere);
     return *this;
   }
   // Uses another session than the client's.
-  ServiceOperation& as(ServiceSessionPtr session) {
+  ServiceOperation& withSession(ServiceSessionPtr session) {
     options_.Session = std::move(session);
     return *this;
   }
   // Sends no session, and only the headers given here.
-  ServiceOperation& plain() {
-    plain_ = true;
+  ServiceOperation& withoutSession() {
+    withoutSession_ = true;
     return *this;
   }
 
@@ -207,7 +207,7 @@ class ServiceOperation : public ServiceRequest {
   template <class F>
   auto read(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
-    if (!allowed()) return refused<R>();
+    if (!allowed()) return refusedResult<R>();
     return ServiceUtils::ExtractResponse(sendJson(), errorTable<TError>(), Errors::unknown, Errors::internal,
                                          std::move(read));
   }
@@ -215,41 +215,41 @@ class ServiceOperation : public ServiceRequest {
   template <class F>
   auto readUnnamed(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
-    if (!allowed()) return refused<R>();
+    if (!allowed()) return refusedResult<R>();
     return ServiceUtils::ExtractResponse(sendJson(), Errors::unknown, Errors::internal, std::move(read));
   }
   // `read(text)` gets the text of an answer in another format.
   template <class F>
   auto readText(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::OptText&>>, TError>;
-    if (!allowed()) return refused<R>();
+    if (!allowed()) return refusedResult<R>();
     return ServiceUtils::ExtractResponse(sendText(), errorTable<TError>(), Errors::unknown, Errors::internal,
                                          std::move(read));
   }
   // Only checks for success: by the error headers, or by the answer's "status".
   Task<Result<TError>> check() const {
-    if (!allowed()) return refused<Result<TError>>();
+    if (!allowed()) return refusedResult<Result<TError>>();
     return ServiceUtils::CheckIfResponseSuccessful(sendText(), errorTable<TError>(), Errors::unknown, Errors::internal);
   }
   Task<Result<TError>> checkStatus() const {
-    if (!allowed()) return refused<Result<TError>>();
+    if (!allowed()) return refusedResult<Result<TError>>();
     return ServiceUtils::CheckIfResponseSuccessful(sendJson(), Errors::unknown, Errors::internal);
   }
 
  private:
   using Errors = ServiceErrors<TError>;
 
-  typename Result<TError>::Info why() const {
+  typename Result<TError>::Info refusalInfo() const {
     return std::make_shared<const ErrorInfo<TError>>(Errors::refused, refusal_.value_or(Checks.ErrorMessage()));
   }
 
   template <class R>
-  Task<R> refused() const {
-    return base::finished(R::Error(why()));
+  Task<R> refusedResult() const {
+    return base::finished(R::Error(refusalInfo()));
   }
-  static PlainPart partOf(const PlainPart& part) { return part; }
+  static RawPathPart toPathPart(const RawPathPart& part) { return part; }
   template <class T>
-  static PlainPart partOf(const T& value) {
+  static RawPathPart toPathPart(const T& value) {
     if constexpr (std::is_convertible_v<const T&, std::string_view>) {
       return {base::encodeUrlPart(value)};
     } else if constexpr (std::is_same_v<T, bool>) {

@@ -1,7 +1,7 @@
 // Reads answers in the envelope {"http_code":200,"data":…} or {"http_code":404,"error_data":…}, where errors are
 // records:
 //
-//   return readEnvelope<ProfileErrorData>(operation, [](const base::Value& data) { return *fromJson<Profile>(data); },
+//   return readEnvelope<ProfileErrorData>(operation, [](const base::Value& data) { return *FromJson<Profile>(data); },
 //                                         [](Trouble trouble, std::string text) { return ProfileErrorData{…}; });
 #pragma once
 
@@ -38,7 +38,7 @@ auto readEnvelope(const ServiceRequest& request, F read, G own, bool complete = 
       return at ? at->ReadObject(true) : base::Value();
     };
     if (envelope->IsSuccess()) co_return R::Success(read(part(envelope->Data)));
-    auto error = fromJson<TError>(part(envelope->ErrorData));
+    auto error = FromJson<TError>(part(envelope->ErrorData));
     co_return R::Error(error ? std::move(*error) : own(Trouble::Unreadable, "The service gave no reason."));
   } catch (const std::exception&) {
     co_return R::Error(own(Trouble::Unreadable, "Failed to parse result."), {}, nullptr, std::current_exception());

@@ -88,7 +88,9 @@ class Batcher {
   void Pause() { core_->paused = true; }
   void Resume() { core_->paused = false; }
   bool IsPaused() const { return core_->paused; }
-  int QueuedJobs() const { return core_->disposed ? 0 : static_cast<int>(core_->aside.size() + core_->queue.size()); }
+  int QueuedJobs() const {
+    return core_->disposed ? 0 : static_cast<int>(core_->remaining.size() + core_->queue.size());
+  }
   base::Date TimeOfLastBatch() const { return core_->timeOfLastBatch; }
 
   const BatcherSettings& Settings() const { return *core_->settings; }
@@ -106,7 +108,7 @@ class Batcher {
   Jobs DrainBatch() {
     Jobs jobs;
     if (core_->queue.empty() || core_->disposed || core_->running >= core_->settings->MaxConcurrentBatches) return jobs;
-    for (Queued& queued : core_->take(core_->queue)) jobs.push_back(std::move(queued.job));
+    for (Queued& queued : core_->takeBatch(core_->queue)) jobs.push_back(std::move(queued.job));
     return jobs;
   }
 
@@ -134,7 +136,7 @@ class Batcher {
     std::shared_ptr<BatcherSettings> settings;
     RunJob runJob;
     Queue queue;
-    Queue aside;  // while batches are taken: the rest of the previously queued jobs
+    Queue remaining;  // while batches are taken: the rest of the previously queued jobs
     int running = 0;
     bool disposed = false, updating = false, paused = false;
     base::Date timeOfLastBatch = TimeUtil::Epoch;
@@ -151,7 +153,7 @@ class Batcher {
     void drop(const TJob& job, JobDroppedCause cause, Batcher* owner, std::string reason = {}) {
       if (!disposed && !owner->OnJobDropped.empty()) owner->OnJobDropped.raise({job, cause, std::move(reason)});
     }
-    std::vector<Queued> take(Queue& from) const {
+    std::vector<Queued> takeBatch(Queue& from) const {
       const size_t count = std::min<size_t>(from.size(), std::max(settings->MaxBatchSize, 1));
       std::vector<Queued> batch(std::make_move_iterator(from.begin()), std::make_move_iterator(from.begin() + count));
       from.erase(from.begin(), from.begin() + count);
@@ -167,26 +169,26 @@ class Batcher {
   // Handlers may add jobs or destroy the batcher, so `core` is passed by value.
   static void process(std::shared_ptr<Core> core, Batcher& owner, bool ignorePause) {
     const base::Date now = TimeUtil::CurrentDateTime();
-    const auto free = [&] { return !core->disposed && core->running < core->settings->MaxConcurrentBatches; };
-    if (core->updating || core->queue.empty() || !free()) return;
+    const auto canSend = [&] { return !core->disposed && core->running < core->settings->MaxConcurrentBatches; };
+    if (core->updating || core->queue.empty() || !canSend()) return;
     if (static_cast<int>(core->queue.size()) < core->settings->MaxBatchSize &&
         !TimeUtil::HasPassed(core->timeOfLastBatch, now, core->settings->IntervalTimeSpan)) {
       return;
     }
     core->updating = true;
-    Queue& aside = core->aside;
-    aside.swap(core->queue);
-    bool cut = false;
+    Queue& remaining = core->remaining;
+    remaining.swap(core->queue);
+    bool tookBatch = false;
     // In every case: remaining jobs go back before those queued in the meantime.
     const base::Hold restore([&] {
-      if (cut) core->timeOfLastBatch = now;
-      std::move(core->queue.begin(), core->queue.end(), std::back_inserter(aside));
-      core->queue = std::exchange(aside, {});
+      if (tookBatch) core->timeOfLastBatch = now;
+      std::move(core->queue.begin(), core->queue.end(), std::back_inserter(remaining));
+      core->queue = std::exchange(remaining, {});
       core->updating = false;
     });
-    while (!aside.empty() && free() && (ignorePause || !core->paused)) {
-      std::vector<Queued> batch = core->take(aside);
-      cut = true;
+    while (!remaining.empty() && canSend() && (ignorePause || !core->paused)) {
+      std::vector<Queued> batch = core->takeBatch(remaining);
+      tookBatch = true;
       if (!owner.OnBeforeBatch.empty()) cancelSome(*core, owner, batch);
       if (!batch.empty() && !core->disposed) send(core, owner, std::move(batch));
     }

@@ -4,7 +4,7 @@
 #include "game/account/client_packages.h"
 #include "sdk/core/collections_util.h"
 #include "sdk/core/json.h"
-#include "sdk/device/host.h"
+#include "sdk/device/persistent_component.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -29,7 +29,7 @@ Value readMap(const std::string& text) {
 
 QorvaneKilnCallbacks& QorvaneKilnCallbacks::Instance() {
   const auto& one = engine::singleton<QorvaneKilnCallbacks>;
-  return one ? *one : sdk::makeHost<QorvaneKilnCallbacks>(ObjectName);
+  return one ? *one : sdk::MakePersistentComponent<QorvaneKilnCallbacks>(ObjectName);
 }
 
 void QorvaneKilnCallbacks::onCreated() {

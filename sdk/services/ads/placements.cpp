@@ -36,8 +36,8 @@ Handle make(Kind kind, const base::OptText& slot) {
   if (!slot || !library()) return {};
   NativeObjectPtr place = NativePlugins::Current().CurrentActivity();
   // A rewarded ad may outlive the screen.
-  if (kind == Kind::Rewarded && !(place = call<NativeObjectPtr>(place, "getApplicationContext"))) return {};
-  return {call<NativeObjectPtr>(library(), of(kind).create, {place, *slot}), of(kind).destroy};
+  if (kind == Kind::Rewarded && !(place = callNative<NativeObjectPtr>(place, "getApplicationContext"))) return {};
+  return {callNative<NativeObjectPtr>(library(), of(kind).create, {place, *slot}), of(kind).destroy};
 }
 
 }  // namespace
@@ -46,17 +46,17 @@ Placement::Placement(Kind kind, const base::OptText& slot)
     : kind_(kind), handle_(make(kind, slot)), listening_(*this, handle_, static_cast<int>(kind)) {}
 
 void Placement::Precache() {
-  if (of(kind_).precache) handle_.Do(of(kind_).precache);
+  if (of(kind_).precache) handle_.Call(of(kind_).precache);
 }
-bool Placement::Available() const { return of(kind_).available && handle_.Do<bool>(of(kind_).available); }
+bool Placement::Available() const { return of(kind_).available && handle_.Call<bool>(of(kind_).available); }
 void Placement::Show() {
   if (kind_ == Kind::Rewarded)
-    handle_.Do(of(kind_).show, {NativePlugins::Current().CurrentActivity()});
+    handle_.Call(of(kind_).show, {NativePlugins::Current().CurrentActivity()});
   else
-    handle_.Do(of(kind_).show);
+    handle_.Call(of(kind_).show);
 }
 
-bool Placement::Hear(const std::string& event, const std::vector<std::string>& fields) {
+bool Placement::HandleMessage(const std::string& event, const std::vector<std::string>& fields) {
   if (event == "FailedMemoryThreshold") {
     if (fields.size() > 1) AdFailedMemoryThreshold.raise(fields[1]);
     return true;
@@ -79,8 +79,8 @@ bool Placement::Hear(const std::string& event, const std::vector<std::string>& f
 }
 
 RewardPtr RewardedAd::Reward() const {
-  const auto reward = handle_.Do<NativeObjectPtr>("getReward");
-  return reward ? ads::Reward::Of(reward, call<int32_t>(reward, "hashCode")) : nullptr;
+  const auto reward = handle_.Call<NativeObjectPtr>("getReward");
+  return reward ? ads::Reward::Of(reward, callNative<int32_t>(reward, "hashCode")) : nullptr;
 }
 RewardPtr Reward::Of(const NativeObjectPtr& object, int32_t hash) { return theOnly<Reward>(object, hash); }
 
@@ -92,19 +92,19 @@ base::Event<const std::shared_ptr<Credit>&>& Credit::Available() {
 }
 
 std::shared_ptr<Credit> Credit::of(int32_t hash) {
-  return theOnly<Credit>(call<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash);
+  return theOnly<Credit>(callNative<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash);
 }
 
 void Credit::Validate(Good onSuccess, Bad onFailure) {
   waiting_.calls.emplace_back(std::move(onSuccess), std::move(onFailure));
   if (handle_) waiting_.self = weak_from_this().lock();
-  handle_.DoOnScreen("validateCredit");
+  handle_.CallOnScreen("validateCredit");
 }
 
 // ---- ads drawn by the game ----
 
 CustomContentLoader::CustomContentLoader()
-    : handle_(call<NativeObjectPtr>(library(), "createCustomContentLoader"), "destroyCustomContentLoader"),
+    : handle_(callNative<NativeObjectPtr>(library(), "createCustomContentLoader"), "destroyCustomContentLoader"),
       listening_(*this, handle_) {}
 
 }  // namespace sdk::ads

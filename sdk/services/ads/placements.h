@@ -27,7 +27,7 @@ class Placement {
   }
 
   // Raises the event for a message of the library; false if this kind of ad does not know it.
-  bool Hear(const std::string& event, const std::vector<std::string>& fields);
+  bool HandleMessage(const std::string& event, const std::vector<std::string>& fields);
 
  protected:
   Placement(Kind kind, const base::OptText& slot);
@@ -35,21 +35,21 @@ class Placement {
   Handle handle_;
 
  private:
-  Listening<Placement> listening_;
+  MessageReceiver<Placement> listening_;
 };
 
 class BannerAd : public Placement {
  public:
   explicit BannerAd(const base::OptText& slot) : Placement(Kind::Banner, slot) {}
-  void Hide() { handle_.Do("hide"); }
+  void Hide() { handle_.Call("hide"); }
   void SetPosition(int32_t x, int32_t y, int32_t width, int32_t height) {
-    handle_.DoOnScreen("setFrame", {x, y, width, height});
+    handle_.CallOnScreen("setFrame", {x, y, width, height});
   }
 };
 class InterstitialAd : public Placement {
  public:
   explicit InterstitialAd(const base::OptText& slot) : Placement(Kind::Interstitial, slot) {}
-  std::string OfferImageUrl() const { return handle_.Do<std::string>("getOfferImageURL"); }
+  std::string OfferImageUrl() const { return handle_.Call<std::string>("getOfferImageURL"); }
 };
 class PrestitialAd : public Placement {
  public:
@@ -61,10 +61,10 @@ class Reward {
  public:
   explicit Reward(Handle handle) : handle_(std::move(handle)) {}
   static std::shared_ptr<Reward> Of(const NativeObjectPtr& object, int32_t hash);  // never null
-  std::string Type() const { return handle_.Do<std::string>("getRewardType"); }
-  std::string Value() const { return handle_.Do<std::string>("getRewardValue"); }
-  std::string Validity() const { return handle_.Do<std::string>("getValidity"); }
-  std::string ValiditySignature() const { return handle_.Do<std::string>("getValiditySignature"); }
+  std::string Type() const { return handle_.Call<std::string>("getRewardType"); }
+  std::string Value() const { return handle_.Call<std::string>("getRewardValue"); }
+  std::string Validity() const { return handle_.Call<std::string>("getValidity"); }
+  std::string ValiditySignature() const { return handle_.Call<std::string>("getValiditySignature"); }
   void Dispose() { handle_.Destroy("destroyReward"); }
   bool IsDisposed() const { return !handle_; }
 
@@ -76,9 +76,9 @@ using RewardPtr = std::shared_ptr<Reward>;
 class RewardedAd : public Placement {
  public:
   explicit RewardedAd(const base::OptText& slot) : Placement(Kind::Rewarded, slot) {}
-  std::string OfferImageUrl() const { return handle_.Do<std::string>("getOfferImageURL"); }
-  void DidOfferAd() { handle_.Do("didOfferAd"); }
-  void DidNotOfferAd() { handle_.Do("didNotOfferAd"); }
+  std::string OfferImageUrl() const { return handle_.Call<std::string>("getOfferImageURL"); }
+  void DidOfferAd() { handle_.Call("didOfferAd"); }
+  void DidNotOfferAd() { handle_.Call("didNotOfferAd"); }
   RewardPtr Reward() const;  // null until the library knows it
 };
 
@@ -92,7 +92,7 @@ class Credit : public std::enable_shared_from_this<Credit> {
   using Good = std::function<void(const RewardPtr&)>;
   using Bad = std::function<void(const std::string& code, const std::string& message)>;
   void Validate(Good onSuccess, Bad onFailure);  // one of them is called, once; both may be empty
-  void NotifyGranted() { handle_.Do("notifyCreditProcessed"); }
+  void NotifyGranted() { handle_.Call("notifyCreditProcessed"); }
   void Dispose() { handle_.Destroy("destroyCredit"); }
   bool IsDisposed() const { return !handle_; }
 
@@ -113,16 +113,18 @@ class Credit : public std::enable_shared_from_this<Credit> {
 struct CustomContent {
   std::string LineItemId, SlotName, Json;
   std::shared_ptr<bool> Disposed = std::make_shared<bool>(false);  // shared by all copies
-  void TrackDisplayed() const { call(library(), "trackDisplayedCustomContent", {LineItemId}); }
+  void TrackDisplayed() const { callNative(library(), "trackDisplayedCustomContent", {LineItemId}); }
   void TrackFailedToDisplay(const std::string& why) const {
-    call(library(), "trackFailedToDisplayCustomContent", {LineItemId, why});
+    callNative(library(), "trackFailedToDisplayCustomContent", {LineItemId, why});
   }
-  void TrackClicked(const std::string& url) const { call(library(), "trackClickedCustomContent", {LineItemId, url}); }
+  void TrackClicked(const std::string& url) const {
+    callNative(library(), "trackClickedCustomContent", {LineItemId, url});
+  }
   void TrackAndHandleClicked(const std::string& url) const {  // also opens the address
-    call(library(), "trackAndHandleClickedCustomContent", {LineItemId, url});
+    callNative(library(), "trackAndHandleClickedCustomContent", {LineItemId, url});
   }
   void Dispose() const {
-    if (!std::exchange(*Disposed, true)) call(library(), "destroyCustomContent", {LineItemId});
+    if (!std::exchange(*Disposed, true)) callNative(library(), "destroyCustomContent", {LineItemId});
   }
 };
 // Parses the library's message from the third field on: "line item:slot:JSON in base64". Empty if it is damaged.
@@ -134,7 +136,7 @@ class CustomContentLoader {
     std::string SlotName, LineItemId, Url, ErrorMessage;
   };
   CustomContentLoader();
-  void Load(const std::string& slot) { handle_.DoOnScreen("loadCustomContent", {slot}); }
+  void Load(const std::string& slot) { handle_.CallOnScreen("loadCustomContent", {slot}); }
   base::Event<const std::string&, const std::vector<CustomContent>&> ContentLoaded;  // slot, contents
   base::Event<const std::string&, const std::string&> ContentFailedToLoad;           // slot, reason
   base::Event<const Click&> HandledClick, FailedHandleClick;
@@ -145,7 +147,7 @@ class CustomContentLoader {
 
  private:
   Handle handle_;
-  Listening<CustomContentLoader> listening_;
+  MessageReceiver<CustomContentLoader> listening_;
 };
 
 }  // namespace sdk::ads

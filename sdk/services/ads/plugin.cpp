@@ -16,11 +16,11 @@ static bool& logs() {
   return enabled;
 }
 bool Logger::Enabled() { return logs(); }
-void Logger::SetEnabled(bool enabled) { call(library(), "enableLog", {logs() = enabled}); }
-void Logger::SetMemoryLogEnabled(bool enabled) { call(library(), "enableMemoryLog", {enabled}); }
+void Logger::SetEnabled(bool enabled) { callNative(library(), "enableLog", {logs() = enabled}); }
+void Logger::SetMemoryLogEnabled(bool enabled) { callNative(library(), "enableMemoryLog", {enabled}); }
 
 Handle::Handle(NativeObjectPtr object, const char* destroy)
-    : object_(std::move(object)), hash_(call<int32_t>(object_, "hashCode")), destroy_(destroy) {}
+    : object_(std::move(object)), hash_(callNative<int32_t>(object_, "hashCode")), destroy_(destroy) {}
 
 Handle& Handle::operator=(Handle&& other) noexcept {
   if (this == &other) return *this;
@@ -31,11 +31,11 @@ Handle& Handle::operator=(Handle&& other) noexcept {
   return *this;
 }
 
-void Handle::DoOnScreen(const char* method, const NativeArguments& more) const {
+void Handle::CallOnScreen(const char* method, const NativeArguments& more) const {
   if (!object_) return;
   NativeArguments arguments{NativePlugins::Current().CurrentActivity(), object_};
   arguments.insert(arguments.end(), more.begin(), more.end());
-  call(library(), method, arguments);
+  callNative(library(), method, arguments);
 }
 
 // ---- messages ----
@@ -58,10 +58,10 @@ std::optional<int32_t> hashIn(const Fields& fields, size_t at = 0) {
   return at < fields.size() && base::parse(fields[at], hash) == base::Parse::Ok ? std::optional(hash) : std::nullopt;
 }
 
-void hearRunner(const std::string& event, const Fields& fields) {
+void handleRunnerMessage(const std::string& event, const Fields& fields) {
   if (fields.size() < 2) return;
   const auto network = fields[0] == "mopub" ? AdsRunner::Network::mopub : AdsRunner::Network::orlin;
-  AdsRunner::Events& events = AdsRunner::Hear();
+  AdsRunner::Events& events = AdsRunner::SharedEvents();
   (event == "OnSessionStartSuccess"   ? events.SessionStartSuccess
    : event == "OnSessionStartFailure" ? events.SessionStartFailure
                                       : events.MediatorSdkInitializationFinished)
@@ -82,7 +82,7 @@ std::optional<std::vector<CustomContent>> contentsIn(const Fields& fields) {
 
 namespace {
 
-void hearLoader(CustomContentLoader& loader, const std::string& event, const Fields& fields) {
+void handleLoaderMessage(CustomContentLoader& loader, const std::string& event, const Fields& fields) {
   if (event == "OnCustomContentLoaded") {
     if (const auto contents = contentsIn(fields); contents && fields.size() > 1)
       loader.ContentLoaded.raise(fields[1], *contents);
@@ -100,7 +100,7 @@ void hearLoader(CustomContentLoader& loader, const std::string& event, const Fie
 
 void receive(const std::string& name, const std::string& payload) try {
   for (const char* runner : {"OnSessionStart", "OnMediatorSdk"}) {
-    if (name.starts_with(runner)) return hearRunner(name, fieldsOf(payload, ':'));
+    if (name.starts_with(runner)) return handleRunnerMessage(name, fieldsOf(payload, ':'));
   }
   static constexpr std::pair<std::string_view, Kind> kinds[] = {{"OnBannerAd", Kind::Banner},
                                                                 {"OnInterstitialAd", Kind::Interstitial},
@@ -110,8 +110,8 @@ void receive(const std::string& name, const std::string& payload) try {
     if (!name.starts_with(start)) continue;
     const Fields fields = fieldsOf(payload, ':');
     const auto hash = hashIn(fields);
-    Placement* placement = hash ? Listening<Placement>::Find(*hash, static_cast<int>(kind)) : nullptr;
-    if (placement) placement->Hear(name.substr(start.size()), fields);
+    Placement* placement = hash ? MessageReceiver<Placement>::Find(*hash, static_cast<int>(kind)) : nullptr;
+    if (placement) placement->HandleMessage(name.substr(start.size()), fields);
     return;
   }
   if (name == "OnCreditAvailable") {
@@ -140,7 +140,8 @@ void receive(const std::string& name, const std::string& payload) try {
         if (bad) bad(told ? words[0] : "Unknown", told ? words[1] : "System error");
       }
     } else if (!waiting.calls.empty()) {
-      const RewardPtr given = Reward::Of(call<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward);
+      const RewardPtr given =
+          Reward::Of(callNative<NativeObjectPtr>(library(), "getRewardFromMap", {*reward}), *reward);
       for (const auto& [good, _] : waiting.calls) {
         if (good) good(given);
       }
@@ -149,8 +150,8 @@ void receive(const std::string& name, const std::string& payload) try {
   }
   const Fields fields = fieldsOf(payload, '|');
   const auto hash = hashIn(fields);
-  CustomContentLoader* loader = hash ? Listening<CustomContentLoader>::Find(*hash) : nullptr;
-  if (loader) hearLoader(*loader, name, fields);
+  CustomContentLoader* loader = hash ? MessageReceiver<CustomContentLoader>::Find(*hash) : nullptr;
+  if (loader) handleLoaderMessage(*loader, name, fields);
 } catch (const base::BadFormat&) {
   // Not a message of this library.
 }

@@ -36,22 +36,22 @@ class Handle {
 
   // Calls a method of the library with this object.
   template <class T = std::monostate>
-  T Do(const char* method, const NativeArguments& more = {}) const {
+  T Call(const char* method, const NativeArguments& more = {}) const {
     if (!object_) return T();
     NativeArguments arguments{object_};
     arguments.insert(arguments.end(), more.begin(), more.end());
-    return call<T>(library(), method, arguments);
+    return callNative<T>(library(), method, arguments);
   }
   // The same, with the current screen.
-  void DoOnScreen(const char* method, const NativeArguments& more = {}) const;
+  void CallOnScreen(const char* method, const NativeArguments& more = {}) const;
   void Destroy(const char* method) {
-    Do(method);
+    Call(method);
     object_ = nullptr;
   }
 
  private:
   void end() {
-    if (object_ && destroy_) Do(destroy_);
+    if (object_ && destroy_) Call(destroy_);
   }
   NativeObjectPtr object_;
   int32_t hash_ = 0;
@@ -61,18 +61,18 @@ class Handle {
 // Registers a receiver for messages by its object's number. Objects of different kinds may share a number; within one
 // kind a duplicate throws BadArgument, as messages would be ambiguous.
 template <class T>
-class Listening {
+class MessageReceiver {
  public:
-  explicit Listening(T& one, const Handle& handle, int kind = 0) : key_(kind, handle.Hash()) {
+  explicit MessageReceiver(T& one, const Handle& handle, int kind = 0) : key_(kind, handle.Hash()) {
     listens_ = static_cast<bool>(handle);
     if (listens_ && !all().emplace(key_, &one).second)
       throw base::BadArgument("There is already an ad with the number " + std::to_string(handle.Hash()) + ".");
   }
-  ~Listening() { End(); }
+  ~MessageReceiver() { End(); }
   void End() {
     if (std::exchange(listens_, false)) all().erase(key_);
   }
-  Listening(const Listening&) = delete;
+  MessageReceiver(const MessageReceiver&) = delete;
   static T* Find(int32_t hash, int kind = 0) {
     const auto found = all().find({kind, hash});
     return found == all().end() ? nullptr : found->second;

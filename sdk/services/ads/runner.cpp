@@ -5,7 +5,7 @@ namespace sdk::ads {
 TargetingContext::TargetingContext()
     : object_(NativePlugins::Current().Create("com.qorvane.sdk.mobileads.kiln.KilnTargetingContext", {})) {}
 
-AdsRunner::Events& AdsRunner::Hear() {
+AdsRunner::Events& AdsRunner::SharedEvents() {
   static Events events;
   return events;
 }
@@ -24,19 +24,19 @@ void AdsRunner::Start(TargetingContext& context, const base::OptText& appId, int
       {"setMoatEnabled", options.MoatEnabled},
       {"setAmazonPrebidEnabled", options.AmazonPrebidEnabled}};
   for (const auto& [method, value] : switches) {
-    if (value) call(config, method, {*value});
+    if (value) callNative(config, method, {*value});
   }
   context.AddTargetingParameter("client.kilnVersion", Version);
   if (makeReceiver()) makeReceiver()();
   library() = plugins.Class("com.qorvane.sdk.mobileads.kiln.KilnHelper");
   if (!appId) return;
-  const auto permit = call<NativeObjectPtr>(plugins.Class("com.qorvane.sdk.mobileads.auth.QapAnonymousAuthorization"),
-                                            "getSharedInstance", {*appId});
-  call(library(), "start", {plugins.CurrentActivity(), permit, *appId, clientId, context.object_, config});
+  const auto permit = callNative<NativeObjectPtr>(
+      plugins.Class("com.qorvane.sdk.mobileads.auth.QapAnonymousAuthorization"), "getSharedInstance", {*appId});
+  callNative(library(), "start", {plugins.CurrentActivity(), permit, *appId, clientId, context.object_, config});
 }
 
 void AdsRunner::StartStandInAdLoad() {
-  call(library(), "startStandInAdLoad", {NativePlugins::Current().CurrentActivity()});
+  callNative(library(), "startStandInAdLoad", {NativePlugins::Current().CurrentActivity()});
 }
 
 void AdsRunner::Start(const base::OptText& appId, int32_t clientId) {

@@ -9,22 +9,24 @@ namespace sdk::ads {
 class TargetingContext {
  public:
   TargetingContext();
-  void SetAppNetworkUserId(const std::string& id) { call(object_, "setAppNetworkUserId", {id}); }
-  void SetPlayerId(const std::string& id) { call(object_, "setPlayerId", {id}); }
-  void SetQLiveId(const std::string& id) { call(object_, "setQLiveId", {id}); }
-  void SetQLiveToken(const std::string& token) { call(object_, "setQLiveToken", {token}); }
-  void SetFacebookId(const std::string& id) { call(object_, "setFacebookId", {id}); }
-  void SetFacebookToken(const std::string& token) { call(object_, "setFacebookToken", {token}); }
-  void SetVyrId(const std::string& id) { call(object_, "setVyrId", {id}); }
-  void SetVyrToken(const std::string& token) { call(object_, "setVyrToken", {token}); }
+  void SetAppNetworkUserId(const std::string& id) { callNative(object_, "setAppNetworkUserId", {id}); }
+  void SetPlayerId(const std::string& id) { callNative(object_, "setPlayerId", {id}); }
+  void SetQLiveId(const std::string& id) { callNative(object_, "setQLiveId", {id}); }
+  void SetQLiveToken(const std::string& token) { callNative(object_, "setQLiveToken", {token}); }
+  void SetFacebookId(const std::string& id) { callNative(object_, "setFacebookId", {id}); }
+  void SetFacebookToken(const std::string& token) { callNative(object_, "setFacebookToken", {token}); }
+  void SetVyrId(const std::string& id) { callNative(object_, "setVyrId", {id}); }
+  void SetVyrToken(const std::string& token) { callNative(object_, "setVyrToken", {token}); }
   void SetUserAuthInfo(const std::string& network, const std::string& id, const std::string& token) {
-    call(object_, "setUserAuthInfo", {network, id, token});
+    callNative(object_, "setUserAuthInfo", {network, id, token});
   }
   void AddTargetingParameter(const std::string& key, const std::string& value) {
-    call(object_, "addGlobalTargetingParameter", {key, value});
+    callNative(object_, "addGlobalTargetingParameter", {key, value});
   }
-  void RemoveTargetingParameter(const std::string& key) { call(object_, "removeGlobalTargetingParameter", {key}); }
-  void RemoveTargetingParameters() { call(object_, "removeAllGlobalTargetingParameters"); }
+  void RemoveTargetingParameter(const std::string& key) {
+    callNative(object_, "removeGlobalTargetingParameter", {key});
+  }
+  void RemoveTargetingParameters() { callNative(object_, "removeAllGlobalTargetingParameters"); }
 
  private:
   friend class AdsRunner;
@@ -47,23 +49,23 @@ class AdsRunner {
                     const AdClientConfigOptions& options = {.DevelopmentModeEnabled = false});
   static void Start(const base::OptText& appId, int32_t clientId);  // with an empty context
   static void StartStandInAdLoad();
-  static void Pause() { call(library(), "pause"); }
-  static void Resume() { call(library(), "resume"); }
-  static bool Started() { return call<bool>(library(), "isStarted"); }
-  static bool Paused() { return call<bool>(library(), "isPaused"); }
+  static void Pause() { callNative(library(), "pause"); }
+  static void Resume() { callNative(library(), "resume"); }
+  static bool Started() { return callNative<bool>(library(), "isStarted"); }
+  static bool Paused() { return callNative<bool>(library(), "isPaused"); }
   static void SetProduction(bool production) {
-    call(library(), "setEnvironment", {std::string(production ? "production" : "staging")});
+    callNative(library(), "setEnvironment", {std::string(production ? "production" : "staging")});
   }
-  static std::string LibraryVersion() { return call<std::string>(library(), "version"); }
+  static std::string LibraryVersion() { return callNative<std::string>(library(), "version"); }
   // With less free memory than this, no ad is loaded.
-  static void SetMemoryThresholdEnabled(bool enabled) { call(library(), "enableMemoryThreshold", {enabled}); }
-  static void SetMemoryThreshold(int64_t bytes) { call(library(), "setMemoryThresholdValue", {bytes}); }
+  static void SetMemoryThresholdEnabled(bool enabled) { callNative(library(), "enableMemoryThreshold", {enabled}); }
+  static void SetMemoryThreshold(int64_t bytes) { callNative(library(), "setMemoryThresholdValue", {bytes}); }
 
   struct Events {
     base::Event<Network, const std::string&> SessionStartSuccess, SessionStartFailure,
         MediatorSdkInitializationFinished;
   };
-  static Events& Hear();
+  static Events& SharedEvents();
 };
 
 }  // namespace sdk::ads

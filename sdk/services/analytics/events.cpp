@@ -52,17 +52,17 @@ std::optional<track::Taxonomy> levelsOf(std::string_view path) {
 }  // namespace
 
 bool Service::Count(const Counted& what) try {
-  if (!started("Count") ||
+  if (!checkStarted("Count") ||
       !Preconditions::NotNullOrEmpty(what.Name, "Count() has been called with an empty or null counter."))
     return false;
   const Parameters& p = what.Parameters;
   if (Sampler.ShouldTrack(Fact::Count, what.Name, p))
-    counted(what.Name.c_str(), what.Value, {at(p, 0), at(p, 1), at(p, 2), at(p, 3), at(p, 4)}, SessionId());
+    sendCount(what.Name.c_str(), what.Value, {at(p, 0), at(p, 1), at(p, 2), at(p, 3), at(p, 4)}, SessionId());
   Hooks::Tell("Count", Hooks.Count, what);
   beat();
   return true;
 } catch (...) {
-  return failed("OnCount");
+  return logFailure("OnCount");
 }
 
 Result<track::EventError> Service::LogEvent(const track::EventPtr& event) {
@@ -80,21 +80,21 @@ Result<track::EventError> Service::LogEvent(const track::EventPtr& event) {
 }
 
 bool Service::OnGameAction(const Counted& what) try {
-  if (!started("OnGameAction") ||
+  if (!checkStarted("OnGameAction") ||
       !Preconditions::NotNullOrEmpty(what.Name, "OnGameAction() has been called with an empty or null gameAction."))
     return false;
   const Parameters& p = what.Parameters;
   if (Sampler.ShouldTrack(Fact::GameAction, what.Name, p))
-    counted("game_actions", what.Value, {what.Name, at(p, 0), at(p, 1), at(p, 2), at(p, 3)}, SessionId());
+    sendCount("game_actions", what.Value, {what.Name, at(p, 0), at(p, 1), at(p, 2), at(p, 3)}, SessionId());
   Hooks::Tell("GameAction", Hooks.GameAction, what);
   beat();
   return true;
 } catch (...) {
-  return failed("OnGameAction");
+  return logFailure("OnGameAction");
 }
 
 bool Service::OnLevelUp(const std::string& level) try {
-  if (!started("OnLevelUp") ||
+  if (!checkStarted("OnLevelUp") ||
       !Preconditions::NotNullOrEmpty(level, "OnLevelUp() has been called with an empty or null level."))
     return false;
   if (Sampler.ShouldTrack(Fact::LevelUp, level)) {
@@ -106,37 +106,37 @@ bool Service::OnLevelUp(const std::string& level) try {
   beat();
   return true;
 } catch (...) {
-  return failed("OnLevelUp");
+  return logFailure("OnLevelUp");
 }
 
 bool Service::OnFtueCompleted() try {
-  if (!started("OnFtueCompleted")) return false;
-  if (Sampler.ShouldTrack(Fact::FtueCompleted)) counted("game_actions", 1, {}, "FTUEComplete");
+  if (!checkStarted("OnFtueCompleted")) return false;
+  if (Sampler.ShouldTrack(Fact::FtueCompleted)) sendCount("game_actions", 1, {}, "FTUEComplete");
   Hooks::Tell("FtueCompleted", Hooks.FtueCompleted);
   beat();
   return true;
 } catch (...) {
-  return failed("OnFtueCompleted");
+  return logFailure("OnFtueCompleted");
 }
 
 bool Service::OnTutorialCompleted(const std::string& name) try {
-  if (!started("OnTutorialCompleted")) return false;
-  if (Sampler.ShouldTrack(Fact::TutorialCompleted, name)) counted("game_actions", 1, {name}, "TutorialComplete");
+  if (!checkStarted("OnTutorialCompleted")) return false;
+  if (Sampler.ShouldTrack(Fact::TutorialCompleted, name)) sendCount("game_actions", 1, {name}, "TutorialComplete");
   Hooks::Tell("TutorialCompleted", Hooks.TutorialCompleted, name);
   beat();
   return true;
 } catch (...) {
-  return failed("OnTutorialCompleted");
+  return logFailure("OnTutorialCompleted");
 }
 
 bool Service::OnUserRegistered(Snid network) try {
-  if (!started("OnUserRegistered")) return false;
-  counted("game_actions", 1, {base::nameOf(network)}, "Registration");
+  if (!checkStarted("OnUserRegistered")) return false;
+  sendCount("game_actions", 1, {base::nameOf(network)}, "Registration");
   Hooks::Tell("UserRegistered", Hooks.UserRegistered, network);
   beat();
   return true;
 } catch (...) {
-  return failed("OnUserRegistered");
+  return logFailure("OnUserRegistered");
 }
 
 bool Service::OnSuccessfulPurchase(const SuccessfulPurchase& purchase) try {
@@ -161,7 +161,7 @@ bool Service::OnSuccessfulPurchase(const SuccessfulPurchase& purchase) try {
   beat();
   return true;
 } catch (...) {
-  return failed("OnSuccessfulPurchase");
+  return logFailure("OnSuccessfulPurchase");
 }
 
 static const char* operationOf(const LocalNotification& notification) {
@@ -206,11 +206,11 @@ bool Service::OnLocalNotification(const LocalNotification& notification) try {
   beat();
   return true;
 } catch (...) {
-  return failed(operationOf(notification));
+  return logFailure(operationOf(notification));
 }
 
 bool Service::OnPushNotificationClicked(const std::string& sendKey) try {
-  if (!started("OnPushNotificationClicked") ||
+  if (!checkStarted("OnPushNotificationClicked") ||
       !Preconditions::NotNullOrEmpty(sendKey,
                                      "OnPushNotificationClicked() has been called with an empty or null sendKey."))
     return false;
@@ -220,7 +220,7 @@ bool Service::OnPushNotificationClicked(const std::string& sendKey) try {
   beat();
   return true;
 } catch (...) {
-  return failed("OnPushNotificationClicked");
+  return logFailure("OnPushNotificationClicked");
 }
 
 bool Service::OnGameEconomyAction(const EconomyAction& given) try {
@@ -278,7 +278,7 @@ bool Service::OnGameEconomyAction(const EconomyAction& given) try {
   beat();
   return true;
 } catch (...) {
-  return failed("OnGameEconomyAction");
+  return logFailure("OnGameEconomyAction");
 }
 
 }  // namespace sdk::analytics

@@ -47,30 +47,30 @@ Service::~Service() {
   if (log_.Facade()) log_.Facade()->ClearTelemetryEvents();
 }
 
-bool Service::failed(const char* operation) {
+bool Service::logFailure(const char* operation) {
   Log<Service>::Error(std::current_exception(), "{0}() failed", operation);
   return false;
 }
 
 // Dates are stored as whole seconds; 0 means never.
-base::Date Service::dateAt(const std::string& key) const {
+base::Date Service::storedDate(const std::string& key) const {
   const int32_t seconds = needs_.Preferences->GetInt(key);
   return seconds == 0 ? base::Date() : TimeUtil::TimestampToDateTime(seconds);
 }
-void Service::keep(const std::string& key, base::Date date) {
+void Service::storeDate(const std::string& key, base::Date date) {
   needs_.Preferences->SetInt(key, date.ticks == 0 ? 0 : static_cast<int32_t>(TimeUtil::DateTimeToTimestamp(date)));
 }
-bool Service::due(const std::string& key, base::TimeSpan every) const {
-  return TimeUtil::HasPassed(dateAt(key), now(), every);
+bool Service::isDue(const std::string& key, base::TimeSpan every) const {
+  return TimeUtil::HasPassed(storedDate(key), now(), every);
 }
 
-bool Service::started(const char* operation) const {
+bool Service::checkStarted(const char* operation) const {
   if (!started_ && EnableLoggerError) Log<Service>::Error("{0}() has been called before OnAppStarted().", operation);
   return started_;
 }
 
-bool Service::counted(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
-                      std::optional<base::Date> at) {
+bool Service::sendCount(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
+                        std::optional<base::Date> at) {
   return needs_.Tracker->Log(
       track::Count{.Counter = counter, .Value = value, .Levels = std::move(levels), .Attribute = std::move(attribute)},
       at);
@@ -81,7 +81,7 @@ bool Service::counted(const char* counter, int64_t value, track::Taxonomy levels
 void Service::beginSession(const char* how) {
   session_.start = now();
   log_.SessionId = base::Guid::random().text();
-  counted("session", 1, {"started", how}, SessionId());
+  sendCount("session", 1, {"started", how}, SessionId());
 }
 
 void Service::endSession(const Session& session, const char* how, std::optional<Pid> player) {
@@ -115,9 +115,9 @@ std::optional<Pid> Service::loggedIn() const {
 
 // If the program is killed, the next run learns from this how long the session lasted.
 void Service::recordPossibleEnd(bool save) {
-  keep(keys_.start, session_.start);
-  keep(keys_.active, session_.active);
-  keep(keys_.end, now());
+  storeDate(keys_.start, session_.start);
+  storeDate(keys_.active, session_.active);
+  storeDate(keys_.end, now());
   needs_.Preferences->SetString(keys_.id, SessionId());
   if (save) needs_.Preferences->Save();
 }
@@ -126,7 +126,8 @@ void Service::forgetPossibleEnd() {
     needs_.Preferences->DeleteKey(*key);
 }
 auto Service::storedSession() const -> std::optional<Session> {
-  Session stored{dateAt(keys_.start), dateAt(keys_.active), dateAt(keys_.end), needs_.Preferences->GetString(keys_.id)};
+  Session stored{storedDate(keys_.start), storedDate(keys_.active), storedDate(keys_.end),
+                 needs_.Preferences->GetString(keys_.id)};
   return stored.end.ticks == 0 || stored.id.empty() ? std::nullopt : std::optional(std::move(stored));
 }
 
@@ -138,8 +139,8 @@ bool Service::OnAppStarted() try {
   state_ = GameState::StartedApp;
   const base::Date start = now();
   foregroundSince_ = start;
-  if (dateAt(keys_.installedAt).ticks == 0) {
-    keep(keys_.installedAt, start);
+  if (storedDate(keys_.installedAt).ticks == 0) {
+    storeDate(keys_.installedAt, start);
     needs_.Preferences->Save();
   }
   const std::optional<Session> stored = storedSession();
@@ -163,11 +164,11 @@ bool Service::OnAppStarted() try {
   needs_.Tracker->InitializeAppLoadId("OnAppStarted", true);
   return true;
 } catch (...) {
-  return failed("OnAppStarted");
+  return logFailure("OnAppStarted");
 }
 
 bool Service::OnAppShutdown() try {
-  if (!started("OnAppShutdown")) return false;
+  if (!checkStarted("OnAppShutdown")) return false;
   beat();
   endSession(current(now()), "cold_close");
   forgetPossibleEnd();
@@ -179,13 +180,13 @@ bool Service::OnAppShutdown() try {
   Hooks::Tell("AppShutdown", Hooks.AppShutdown);
   return true;
 } catch (...) {
-  return failed("OnAppShutdown");
+  return logFailure("OnAppShutdown");
 }
 
 // If the device slept with the game open, that is only noticed afterwards: the session then counts up to the last
 // recorded activity.
 base::Date Service::playedUntil() const {
-  const base::Date at = now(), seen = std::max({dateAt(keys_.end), session_.start, session_.active, loadSince_});
+  const base::Date at = now(), seen = std::max({storedDate(keys_.end), session_.start, session_.active, loadSince_});
   return at - seen < settings_->NewSessionAfterInactivity ? at : seen;
 }
 
@@ -199,14 +200,14 @@ bool Service::OnAppPaused() try {
   state_ = GameState::PausedApp;
   recordPossibleEnd(true);
   backgroundSince_ = at;
-  counted("session", wholeSeconds(at - foregroundSince_), {"backgrounded", "background"}, SessionId());
+  sendCount("session", wholeSeconds(at - foregroundSince_), {"backgrounded", "background"}, SessionId());
   needs_.Tracker->RefreshAppLoadId("OnAppPaused", true);
   Hooks::Tell("AppPaused", Hooks.AppPaused);
   if (needs_.SendImmediately) needs_.SendImmediately();
   beat();
   return true;
 } catch (...) {
-  return failed("InternalOnAppPaused");
+  return logFailure("InternalOnAppPaused");
 }
 
 bool Service::OnAppResumed() try {
@@ -214,7 +215,7 @@ bool Service::OnAppResumed() try {
   if (!paused_) return Log<Service>::Debug("OnAppResumed() has been called, but OnAppPaused() was not called."), false;
   const base::Date at = now();
   foregroundSince_ = at;
-  counted("session", wholeSeconds(at - backgroundSince_), {"foregrounded", "warm_start"}, SessionId());
+  sendCount("session", wholeSeconds(at - backgroundSince_), {"foregrounded", "warm_start"}, SessionId());
   load_ == Load::None ? measureLoad(Load::AfterResume, 0) : void(loadSince_ = at);
   telemetry_.OnAppResumed();
   if (at - backgroundSince_ >= settings_->NewSessionAfterInactivity) {
@@ -230,12 +231,12 @@ bool Service::OnAppResumed() try {
   beat();
   return true;
 } catch (...) {
-  return failed("InternalOnAppResumed");
+  return logFailure("InternalOnAppResumed");
 }
 
 // Keeps the stored end of the session at most about a minute old.
 void Service::beat() {
-  if (due(keys_.end, settings_->AutoSaveEndSessionAfter)) recordPossibleEnd(false);
+  if (isDue(keys_.end, settings_->AutoSaveEndSessionAfter)) recordPossibleEnd(false);
   telemetry_.OnHeartBeat();
 }
 bool Service::OnHeartBeat() try {
@@ -244,7 +245,7 @@ bool Service::OnHeartBeat() try {
   Hooks::Tell("HeartBeat", Hooks.HeartBeat);
   return true;
 } catch (...) {
-  return failed("InternalHeartBeat");
+  return logFailure("InternalHeartBeat");
 }
 
 void Service::measureLoad(Load kind, double before) {
@@ -254,7 +255,7 @@ void Service::measureLoad(Load kind, double before) {
 }
 
 bool Service::OnStartInteractive(const std::string& userData) try {
-  if (!started("OnStartInteractive")) return false;
+  if (!checkStarted("OnStartInteractive")) return false;
   if (interactive_ && state_ != GameState::ResumedApp) {
     static constexpr const char* names[] = {"StartedApp", "ShutDownApp",        "PausedApp",
                                             "ResumedApp", "StartedInteractive", "StoppedInteractive"};
@@ -280,11 +281,11 @@ bool Service::OnStartInteractive(const std::string& userData) try {
   beat();
   return true;
 } catch (...) {
-  return failed("OnStartInteractive");
+  return logFailure("OnStartInteractive");
 }
 
 bool Service::OnStopInteractive() try {
-  if (!started("OnStopInteractive") ||
+  if (!checkStarted("OnStopInteractive") ||
       !Preconditions::True(interactive_,
                            "OnStopInteractive() has been called, but OnStartInteractive() was not called."))
     return false;
@@ -296,11 +297,11 @@ bool Service::OnStopInteractive() try {
   beat();
   return true;
 } catch (...) {
-  return failed("OnStopInteractive");
+  return logFailure("OnStopInteractive");
 }
 
 bool Service::OnRenewSession(bool isOffline) try {
-  if (!started("OnRenewSession") ||
+  if (!checkStarted("OnRenewSession") ||
       !Preconditions::True(network_.has_value(),
                            "OnRenewSession() has been called without calling OnUserAuthenticated() first."))
     return false;
@@ -315,7 +316,7 @@ bool Service::OnRenewSession(bool isOffline) try {
   beat();
   return true;
 } catch (...) {
-  return failed("OnRenewSession");
+  return logFailure("OnRenewSession");
 }
 
 bool Service::OnCrash(const std::string& text) try {
@@ -330,19 +331,19 @@ bool Service::OnCrash(const std::string& text) try {
   if (started_) beat();
   return true;
 } catch (...) {
-  return failed("OnCrash");
+  return logFailure("OnCrash");
 }
 
 bool Service::SetOfflineStatus(bool isOffline) try {
-  if (!started("SetOfflineStatus")) return false;
+  if (!checkStarted("SetOfflineStatus")) return false;
   offline_ = isOffline;
   return true;
 } catch (...) {
-  return failed("SetOfflineStatus");
+  return logFailure("SetOfflineStatus");
 }
 
 bool Service::DoTrackFrameTime(GamePhase phase, const std::string& userData, double milliseconds) try {
-  if (!started("DoTrackFrameTime") || !Preconditions::True(milliseconds >= 0, "Passed frame time is negative."))
+  if (!checkStarted("DoTrackFrameTime") || !Preconditions::True(milliseconds >= 0, "Passed frame time is negative."))
     return false;
   if (settings_->MaxFrameTimeStored == 0) return true;
   telemetry_.UserData = userData;
@@ -352,7 +353,7 @@ bool Service::DoTrackFrameTime(GamePhase phase, const std::string& userData, dou
   beat();
   return true;
 } catch (...) {
-  return failed("InternalDoTrackFrameTime");
+  return logFailure("InternalDoTrackFrameTime");
 }
 
 }  // namespace sdk::analytics

@@ -19,7 +19,7 @@ const char* choose(TriState state, const char* yes, const char* no) {
 
 // The tracking client stores accepted events until the server has them, so each is reported only once.
 bool Service::OnUserAuthenticated(Snid network) try {
-  if (!started("OnUserAuthenticated")) return false;
+  if (!checkStarted("OnUserAuthenticated")) return false;
   if (!Preconditions::False(network_.has_value(), "OnUserAuthenticated() has been called twice.")) return false;
   network_ = network;
   player_ = loggedIn();
@@ -30,12 +30,12 @@ bool Service::OnUserAuthenticated(Snid network) try {
   beat();
   return true;
 } catch (...) {
-  return failed("OnUserAuthenticated");
+  return logFailure("OnUserAuthenticated");
 }
 
 void Service::reportInstall(Snid network) {
   if (needs_.Preferences->GetInt(keys_.installed) != 0) return;
-  const base::Date at = dateAt(keys_.installedAt);
+  const base::Date at = storedDate(keys_.installedAt);
   if (needs_.Tracker->Log(track::Install{.Channel = base::nameOf(network)},
                           at.ticks == 0 ? std::nullopt : std::optional(at)))
     needs_.Preferences->SetInt(keys_.installed, 1);
@@ -51,24 +51,25 @@ void Service::reportVisit() {
 
 void Service::reportDevice() {
   const base::Date now = TimeUtil::CurrentDateTime();
-  if (due(keys_.language, settings_->BetweenLanguageLog) &&
+  if (isDue(keys_.language, settings_->BetweenLanguageLog) &&
       needs_.Tracker->Log(track::Language{.Code = GetOSLocale(), .Levels = {"os_locale"}, .IsChanged = false}))
-    keep(keys_.language, now);
-  if (due(keys_.demographic, settings_->BetweenDemographicLog)) {
+    storeDate(keys_.language, now);
+  if (isDue(keys_.demographic, settings_->BetweenDemographicLog)) {
     track::Demographic player = settings_->Demographic;
     player.Gender = track::StringToGender(settings_->Demographic.Gender);
-    if (needs_.Tracker->Log(player)) keep(keys_.demographic, now);
+    if (needs_.Tracker->Log(player)) storeDate(keys_.demographic, now);
   }
-  counted("sku", 1,
-          {settings_->AppVersion, DeviceInfo::OperatingSystem(), DeviceInfo::DeviceModel(), DeviceInfo::CarrierName(),
-           DeviceInfo::ConnectionType()},
-          SessionId());
-  if (due(keys_.notification, settings_->BetweenNotificationLog) &&
-      counted("notification", 1,
-              {"game", "push_notif", "all", choose(DeviceInfo::AreRemoteNotificationsEnabled(), "enabled", "disabled"),
-               choose(DeviceInfo::AreNotificationsDisplayed(), "displayed", "hidden")},
-              SessionId()))
-    keep(keys_.notification, now);
+  sendCount("sku", 1,
+            {settings_->AppVersion, DeviceInfo::OperatingSystem(), DeviceInfo::DeviceModel(), DeviceInfo::CarrierName(),
+             DeviceInfo::ConnectionType()},
+            SessionId());
+  if (isDue(keys_.notification, settings_->BetweenNotificationLog) &&
+      sendCount(
+          "notification", 1,
+          {"game", "push_notif", "all", choose(DeviceInfo::AreRemoteNotificationsEnabled(), "enabled", "disabled"),
+           choose(DeviceInfo::AreNotificationsDisplayed(), "displayed", "hidden")},
+          SessionId()))
+    storeDate(keys_.notification, now);
 
   const char* limited = choose(DeviceInfo::IsAdTrackingEnabled(), "false", "true");
   const std::pair<const char*, std::string> ids[] = {{"Android_id", DeviceInfo::AndroidId()},
@@ -83,7 +84,7 @@ void Service::reportDevice() {
   const std::string dpi = std::to_string(static_cast<int>(DeviceInfo::ScreenDpi()));
   needs_.Tracker->Log(
       track::Associate{.Attribute = "screen_details", .Value1 = "", .Levels = {.Class = size, .Family = dpi}});
-  counted("device_name", 1, {.Genus = DeviceInfo::DeviceName()}, SessionId());
+  sendCount("device_name", 1, {.Genus = DeviceInfo::DeviceName()}, SessionId());
 }
 
 // Reports the versions of the app's packages, once for each version of the app.
@@ -91,13 +92,13 @@ void Service::reportVersions() {
   if (needs_.Preferences->GetString(keys_.version) == settings_->AppVersion) return;
   for (const PackageInfo& package : PackageInfo::All()) {
     const bool own = package.PackageName.starts_with("Qorvane.");
-    counted("package_version", 1,
-            {package.PackageName, package.PackageVersion, own ? base::OptText("c++") : std::nullopt,
-             own ? "qdk" : "3p_sdk"},
-            SessionId());
+    sendCount("package_version", 1,
+              {package.PackageName, package.PackageVersion, own ? base::OptText("c++") : std::nullopt,
+               own ? "qdk" : "3p_sdk"},
+              SessionId());
   }
-  counted("package_version", 1, {.Kingdom = "kiln_3d", .Phylum = settings_->EngineVersion, .Family = "3p_sdk"},
-          SessionId());
+  sendCount("package_version", 1, {.Kingdom = "kiln_3d", .Phylum = settings_->EngineVersion, .Family = "3p_sdk"},
+            SessionId());
   needs_.Preferences->SetString(keys_.version, settings_->AppVersion);
   needs_.Preferences->Save();
 }
@@ -109,20 +110,20 @@ bool Service::CheckLocale(std::string_view locale) {
 }
 
 bool Service::OnSetGameLanguage(const std::string& locale, const std::string& localeType) try {
-  if (!started("OnSetGameLanguage") ||
+  if (!checkStarted("OnSetGameLanguage") ||
       !Preconditions::NotNullOrEmpty(locale, "OnSetGameLanguage() has been called with an empty or null inGameLocale."))
     return false;
   if (Sampler.ShouldTrack(Fact::GameLanguage, locale)) {
     const std::string type = localeType.empty() ? track::GameLocaleEvent::GameUiLang : localeType;
     needs_.Tracker->Log(track::Language{.Code = locale, .Levels = {"game_locale"}, .IsChanged = true});
-    counted("locale", 1, {locale, type}, std::nullopt);
+    sendCount("locale", 1, {locale, type}, std::nullopt);
     needs_.Tracker->Log(track::GameLocaleEvent{type, locale});
   }
   Hooks::Tell("SetGameLanguage", Hooks.SetGameLanguage, locale);
   beat();
   return true;
 } catch (...) {
-  return failed("OnSetGameLanguage");
+  return logFailure("OnSetGameLanguage");
 }
 
 }  // namespace sdk::analytics

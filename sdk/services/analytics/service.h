@@ -79,14 +79,14 @@ class Service {
   std::string key(const char* name) const {
     return "Qorvane_Metrics_Analytics_" + std::string(name) + "_" + settings_->AppId;
   }
-  base::Date dateAt(const std::string& key) const;
-  void keep(const std::string& key, base::Date date);
-  bool due(const std::string& key, base::TimeSpan every) const;
+  base::Date storedDate(const std::string& key) const;
+  void storeDate(const std::string& key, base::Date date);
+  bool isDue(const std::string& key, base::TimeSpan every) const;
 
-  bool started(const char* operation) const;
-  bool counted(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
-               std::optional<base::Date> at = {});
-  static bool failed(const char* operation);  // only inside a `catch`
+  bool checkStarted(const char* operation) const;
+  bool sendCount(const char* counter, int64_t value, track::Taxonomy levels, base::OptText attribute,
+                 std::optional<base::Date> at = {});
+  static bool logFailure(const char* operation);  // only inside a `catch`
 
   std::optional<Session> storedSession() const;
   void beginSession(const char* how);

@@ -14,7 +14,7 @@ uint32_t Telemetry::begin(OpenWork& open, size_t limit, const std::string& name,
   const bool event = &open == &events_;
   const char* operation = event ? "BeginRecordedEvent" : "BeginCodeFlow";
   const bool allowed =
-      running(operation) &&
+      checkRunning(operation) &&
       Preconditions::NotNullOrEmpty(name, "{0} can't be null or empty.", event ? "EventName" : "CodeFlowName") &&
       Preconditions::True(open.size() < limit, "The {0} of {1} has been reached",
                           event ? "TelemetryRecordEventLimit" : "TelemetryCodeFlowLimit", limit);
@@ -38,12 +38,12 @@ base::TimeSpan Telemetry::durationOf(const Open& event, base::TimeSpan now) cons
   return now - event.begun - event.background - away;
 }
 
-bool Telemetry::running(const char* operation) const {
+bool Telemetry::checkRunning(const char* operation) const {
   return static_cast<bool>(Preconditions::True(IsActive, "{0}() has been called before OnAppStarted().", operation));
 }
 
 bool Telemetry::EndRecordedEvent(uint32_t id) {
-  if (!running("EndRecordedEvent")) return false;
+  if (!checkRunning("EndRecordedEvent")) return false;
   const auto found = events_.find(id);
   if (!Preconditions::True(found != events_.end(), "Analytics Telemetry: EndRecordedEvent('unknown')")) return false;
   const Open event = found->second;
@@ -56,7 +56,7 @@ bool Telemetry::EndRecordedEvent(uint32_t id) {
 }
 
 bool Telemetry::OnRecordedEvent(const std::string& name, const std::string& userData, base::TimeSpan duration) {
-  if (!running("OnRecordedEvent")) return false;
+  if (!checkRunning("OnRecordedEvent")) return false;
   const Key key{Phase, UserData, name, userData};
   add(key, duration.totalSeconds() * 1000);
   raiseHook(key, duration);
@@ -74,7 +74,7 @@ void Telemetry::raiseHook(const Key& key, CodeFlowState state, const std::string
 
 bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
   const char* operation = state == CodeFlowState::Success ? "EndCodeFlowWithSuccess" : "EndCodeFlowWithFailure";
-  if (!running(operation)) return false;
+  if (!checkRunning(operation)) return false;
   const auto found = flows_.find(id);
   if (found == flows_.end()) {
     TelemetryLog::Info("Analytics Telemetry: {0}('unknown') was already removed", operation);
@@ -143,7 +143,7 @@ void Telemetry::OnAppResumed() {
 
 // ---- sums ----
 
-bool Telemetry::Throttle::due(base::TimeSpan every, double multiplier) {
+bool Telemetry::Throttle::isDue(base::TimeSpan every, double multiplier) {
   const base::Date now = TimeUtil::CurrentDateTime();
   if (static_cast<double>((now - sent).ticks) < static_cast<double>(every.ticks) * limiter) return false;
   limiter *= multiplier;
@@ -179,7 +179,7 @@ void Telemetry::add(const Key& key, double milliseconds) {
   }
   ++samples.buckets[at];
   samples.totals[at] += static_cast<float>(milliseconds);
-  if (!eventsSent_.due(settings_->SendRecordedEventEvery, settings_->SentRecordedEventLimiterMultiplier)) return;
+  if (!eventsSent_.isDue(settings_->SendRecordedEventEvery, settings_->SentRecordedEventLimiterMultiplier)) return;
   // Sending a report is measured, too, so the samples must be complete before that.
   for (auto& [name, one] : samples_) {
     Samples told = one;
@@ -234,7 +234,7 @@ void Telemetry::add(const Key& key, CodeFlowState state, const std::string& info
   const size_t most = settings_->TelemetryCodeFlowLimit;
   if (!Preconditions::True(outcomes_.size() < most, "The TelemetryCodeFlowLimit of {0} has been reached", most)) return;
   ++outcomes_[key][base::nameOf(state) + "_" + info];
-  if (!maySend || !flowsSent_.due(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier)) return;
+  if (!maySend || !flowsSent_.isDue(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier)) return;
   for (const auto& [name, outcomes] : std::exchange(outcomes_, {})) report(name, outcomes);
 }
 

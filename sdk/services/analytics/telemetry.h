@@ -75,7 +75,7 @@ class Telemetry {
   struct Throttle {
     base::Date sent;
     double limiter = 0;
-    bool due(base::TimeSpan every, double multiplier);
+    bool isDue(base::TimeSpan every, double multiplier);
   };
 
   template <class R>
@@ -96,7 +96,7 @@ class Telemetry {
       co_return std::string("TaskFaulted");
     }
   }
-  bool running(const char* operation) const;  // logs if it is not active
+  bool checkRunning(const char* operation) const;  // logs if it is not active
   Task<> follow(Task<base::OptText> outcome, uint32_t flow, uint32_t event);
   uint32_t begin(OpenWork& open, size_t limit, const std::string& name, const std::string& userData);
   bool end(uint32_t id, CodeFlowState state, const std::string& info);

@@ -119,7 +119,7 @@ void AdjustStrategy::UpdateAppLoadId(int64_t id) {
   if (started_) sdk_->AddSessionParameter("AppLoadID", appLoadId_);
 }
 
-bool AdjustStrategy::keep(Waiting event) {
+bool AdjustStrategy::queueEvent(Waiting event) {
   AdjustLog::Debug(
       "StartTrackingSession has not been called yet. Keeping {0} in a queue for sending when StartTrackingSession has "
       "been called.",
@@ -135,7 +135,7 @@ bool AdjustStrategy::keep(Waiting event) {
 bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& parameters, double revenue,
                                 const std::string& currency, const TransactionInfo* transaction) {
   if (!started_)
-    return keep({name, parameters, revenue, currency, transaction ? std::optional(*transaction) : std::nullopt});
+    return queueEvent({name, parameters, revenue, currency, transaction ? std::optional(*transaction) : std::nullopt});
   if (!enabled_) return false;
   const std::string* token =
       settings_.EventTokens.find(name == kDeviceEvent ? std::string("AdjustDeviceTracking") : name);
@@ -145,7 +145,7 @@ bool AdjustStrategy::TrackEvent(const std::string& name, const Parameters& param
   }
   const std::string id = base::Guid::random().text();
   EventsUtil::SafeInvoke(OnTrackEventStarted, AdjustLog::Instance(), TrackedEvent{name, session_.Qid, id});
-  open_[*token].push_back(id);
+  unansweredEvents_[*token].push_back(id);
   AdjustLog::Trace("Tracking {0} with {1}", name, "AdjustTrackerStrategy");
   AttributionSdk::Event event{.Token = *token, .Parameters = {{"event_name", name}}};
   if (revenue != 0 && !currency.empty()) {
@@ -166,14 +166,14 @@ AdjustStrategy::Answers& AdjustStrategy::SharedAnswers() {
 
 void AdjustStrategy::onAttribution(const AttributionSdk::Attribution& attribution) {
   AdjustLog::Trace("Attribution changed.");
-  for (Answers* heard : {&Heard, &SharedAnswers()})
+  for (Answers* heard : {&AnswerEvents, &SharedAnswers()})
     EventsUtil::SafeInvoke(heard->OnAttributionChange, AdjustLog::Instance(), attribution);
 }
 
 void AdjustStrategy::onAnswer(const AttributionSdk::Answer& answer) {
   if (answer.Success) {
     AdjustLog::Trace("Tracking for event with token \"{0}\" succeeded.", answer.Token);
-    if (!std::exchange(deviceTold_, true)) trackDevice(answer.DeviceId);
+    if (!std::exchange(isDeviceReported_, true)) trackDevice(answer.DeviceId);
   } else if (answer.Message.find("unique") != std::string::npos) {
     AdjustLog::Info("Tracking for event \"{0}\" failed because it is unique and has already been tracked.",
                     answer.Token);
@@ -181,20 +181,20 @@ void AdjustStrategy::onAnswer(const AttributionSdk::Answer& answer) {
     AdjustLog::Warn("Tracking for event with token \"{0}\" failed: {1}", answer.Token, answer.Message);
   }
   const auto event = answer.Success ? &Answers::OnEventSuccess : &Answers::OnEventFailure;
-  EventsUtil::SafeInvoke(Heard.*event, AdjustLog::Instance(), answer);
+  EventsUtil::SafeInvoke(AnswerEvents.*event, AdjustLog::Instance(), answer);
   finish(answer);
   EventsUtil::SafeInvoke(SharedAnswers().*event, AdjustLog::Instance(), answer);
 }
 
 void AdjustStrategy::finish(const AttributionSdk::Answer& answer) {
-  const auto found = open_.find(answer.Token);
-  if (found == open_.end()) {
+  const auto found = unansweredEvents_.find(answer.Token);
+  if (found == unansweredEvents_.end()) {
     return AdjustLog::Info("No event could be found for the eventToken {0} in the eventToken dictionary.",
                            answer.Token);
   }
   const std::string id = found->second.front();
   found->second.pop_front();
-  if (found->second.empty()) open_.erase(found);
+  if (found->second.empty()) unansweredEvents_.erase(found);
   EventsUtil::SafeInvoke(OnTrackEventEnded, AdjustLog::Instance(),
                          TrackedEvent{"", session_.Qid, id, answer.Success, answer.Message});
 }

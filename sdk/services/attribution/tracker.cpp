@@ -39,7 +39,7 @@ UATracker::UATracker(std::shared_ptr<PreferencesBase> preferences, std::vector<s
 void UATracker::StartTrackingSession(const Session& session) {
   if (!session.IsValid()) return;
   for (const auto& strategy : strategies_) strategy->StartTrackingSession(session);
-  opened();
+  trackAppOpen();
   if (checkGameUpdated_) checkUpdate(session.GameBundleVersion);
 }
 
@@ -50,7 +50,7 @@ bool UATracker::OnApplicationPaused() {
 }
 bool UATracker::OnApplicationResumed() {
   for (const auto& strategy : strategies_) strategy->OnApplicationResumed();
-  opened();
+  trackAppOpen();
   TrackerLog::Trace("OnApplicationResumed call successful.");
   return true;
 }
@@ -61,7 +61,7 @@ void UATracker::SetEnabled(bool enabled) {
 }
 
 // Logs a failure only if tracking is enabled, as the player may have refused it.
-bool UATracker::taken(const char* operation, bool all, const char* failure) const {
+bool UATracker::logOutcome(const char* operation, bool all, const char* failure) const {
   if (all)
     TrackerLog::Trace("{0} call successful.", operation);
   else if (enabled_)
@@ -71,28 +71,28 @@ bool UATracker::taken(const char* operation, bool all, const char* failure) cons
 
 bool UATracker::OnFTUECompleted() {
   TrackerLog::Trace("Attempting to track FTUE completion.");
-  return taken("OnFTUECompleted", track("FTUEComplete"), "{0} failed.");
+  return logOutcome("OnFTUECompleted", track("FTUEComplete"), "{0} failed.");
 }
 bool UATracker::OnRegistration(Snid network) {
   TrackerLog::Trace("Attempting to track registration for {0}.", network);
-  return taken("OnRegistration", track("Registration", {{"registrar", base::nameOf(network)}}));
+  return logOutcome("OnRegistration", track("Registration", {{"registrar", base::nameOf(network)}}));
 }
 bool UATracker::OnLeveledUp(const std::string& level) {
   TrackerLog::Trace("Attempting to track level up to {0}", level);
-  return taken("OnLeveledUp", track("LeveledUp", {{"newLevel", level}}));
+  return logOutcome("OnLeveledUp", track("LeveledUp", {{"newLevel", level}}));
 }
 bool UATracker::OnGameUpdated() {
   TrackerLog::Trace("Attempting to track game updated.");
-  return taken("OnGameUpdated", track("GameUpdated"));
+  return logOutcome("OnGameUpdated", track("GameUpdated"));
 }
 bool UATracker::OnTutorialCompleted(const std::string& id) {
   TrackerLog::Trace("Attempting to track tutorial completion for \"{0}\".", id);
-  return taken("OnTutorialCompleted", track("TutorialComplete", {{"tutorialIdentifier", id}}));
+  return logOutcome("OnTutorialCompleted", track("TutorialComplete", {{"tutorialIdentifier", id}}));
 }
 bool UATracker::TrackCustomEvent(const std::string& name, const std::string& currency, double revenue,
                                  const TransactionInfo* transaction, const Parameters& parameters) {
   TrackerLog::Trace("Attempting to track custom event: {0}.", name);
-  return taken("TrackCustomEvent", track(name, parameters, revenue, currency, transaction));
+  return logOutcome("TrackCustomEvent", track(name, parameters, revenue, currency, transaction));
 }
 
 void UATracker::checkUpdate(const std::string& version) {
@@ -128,13 +128,13 @@ bool UATracker::TrackPurchase(const std::string& currency, double revenue, const
   if (!Preconditions::NotNullOrEmpty(currency, "currencyCode") || !Preconditions::True(revenue != 0, "revenue != 0.0"))
     return false;
   TrackerLog::Trace("Attempting to track purchase: {0} {1}.", revenue, currency);
-  return taken("TrackPurchase", track("Purchase", {}, revenue, currency, &transaction));
+  return logOutcome("TrackPurchase", track("Purchase", {}, revenue, currency, &transaction));
 }
 
 bool UATracker::TrackPurchase(const std::string& transactionId) {
   TrackerLog::Trace("Attempting to track purchase: {0}.", transactionId);
   const TransactionInfo transaction{.TransactionId = transactionId};
-  return taken("TrackPurchase", track("Purchase", {}, 0, {}, &transaction));
+  return logOutcome("TrackPurchase", track("Purchase", {}, 0, {}, &transaction));
 }
 
 bool UATracker::HasEventDefinition(const std::string& name) const {

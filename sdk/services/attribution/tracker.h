@@ -98,7 +98,7 @@ class AdjustStrategy : public Strategy {
     base::Event<const AttributionSdk::Answer&> OnEventSuccess, OnEventFailure;
     base::Event<const AttributionSdk::Attribution&> OnAttributionChange;
   };
-  Answers Heard;
+  Answers AnswerEvents;
   static Answers& SharedAnswers();  // the same events for all strategies of the program
 
  protected:
@@ -115,7 +115,7 @@ class AdjustStrategy : public Strategy {
   };
   bool hasTokens() const;
   AttributionSdk::Config configFor(const Session& session);
-  bool keep(Waiting event);
+  bool queueEvent(Waiting event);
   void onAnswer(const AttributionSdk::Answer& answer);
   void onAttribution(const AttributionSdk::Attribution& attribution);
   void finish(const AttributionSdk::Answer& answer);
@@ -125,10 +125,10 @@ class AdjustStrategy : public Strategy {
   const std::shared_ptr<track::Tracker> tracker_;
   const Settings settings_;
   Session session_;
-  bool deviceTold_ = false, enabled_ = true;
+  bool isDeviceReported_ = false, enabled_ = true;
   std::string appLoadId_;
   std::deque<Waiting> waiting_;
-  std::map<std::string, std::deque<std::string>> open_;  // ids of events without an answer, by token
+  std::map<std::string, std::deque<std::string>> unansweredEvents_;  // ids of events without an answer, by token
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };
 
@@ -169,8 +169,8 @@ class UATracker {
                      const std::string& currency = {}, const TransactionInfo* transaction = nullptr);
 
  private:
-  bool opened() { return track("AppOpen", {{"UASDKVersion", Version}}); }
-  bool taken(const char* operation, bool all, const char* failure = "{0} call failed.") const;
+  bool trackAppOpen() { return track("AppOpen", {{"UASDKVersion", Version}}); }
+  bool logOutcome(const char* operation, bool all, const char* failure = "{0} call failed.") const;
   void checkUpdate(const std::string& version);
 
   const std::shared_ptr<PreferencesBase> preferences_;

@@ -26,14 +26,15 @@ VerifyResult unverified(VerifyError error, base::OptText message = {}) {
 
 // ---- email address ----
 Task<AttachResult> AuthenticationFlow::UpdateEmail() {
-  return alone([this, self = shared_from_this()] {
+  return runAlone([this, self = shared_from_this()] {
     if (!usable()) return base::finished(failedAttach(LoginError::Preconditions));
     const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
-        AuthenticationMethod::QorvaneEmailUnverified, tracking_, true,
-        [this, self](LoginCredentials login) { return inside([this, self, login] { return updateEmail(login); }); });
+        AuthenticationMethod::QorvaneEmailUnverified, tracking_, true, [this, self](LoginCredentials login) {
+          return handleAnswer([this, self, login] { return updateEmail(login); });
+        });
     const Task<AttachResult> entered = prompt->CompletionTask();
     settings_.AuthFlowCallbacks->OnPromptEmailChange(prompt);
-    return outside(entered);
+    return awaitExternal(entered);
   });
 }
 
@@ -53,7 +54,7 @@ Task<AttachResult> AuthenticationFlow::updateEmail(LoginCredentials login) {
 }
 
 Task<VerifyResult> AuthenticationFlow::VerifyAccount() {
-  return alone([this] { return verifyAccount(); });
+  return runAlone([this] { return verifyAccount(); });
 }
 
 Task<VerifyResult> AuthenticationFlow::verifyAccount() {
@@ -90,7 +91,7 @@ Task<VerifyResult> AuthenticationFlow::verifyAccount() {
 // ---- impersonation ----
 Task<Result<AccountDetails, ImpersonateError>> AuthenticationFlow::Impersonate(AccountImpersonated impersonated) {
   using R = Result<AccountDetails, ImpersonateError>;
-  return alone([this, impersonated = std::move(impersonated)] {
+  return runAlone([this, impersonated = std::move(impersonated)] {
     if (!usable() || !Preconditions::NotNullOrEmpty(impersonated.Token.Token, "impersonated"))
       return base::finished(R::Error(ImpersonateError::Preconditions));
     impersonating_ = true;
@@ -102,7 +103,7 @@ Task<Result<AccountDetails, ImpersonateError>> AuthenticationFlow::Impersonate(A
 
 // ---- logging out ----
 Task<Result<LogoutError>> AuthenticationFlow::Logout() {
-  return alone([this] { return logout(); });
+  return runAlone([this] { return logout(); });
 }
 
 Task<Result<LogoutError>> AuthenticationFlow::logout() {
@@ -186,7 +187,7 @@ Task<> AuthenticationFlow::forget(AccountDetails refused) {
   const bool another = account_ && account_->InstallCredentials->Identifier != refused.InstallCredentials->Identifier;
   clear(refused, false);
   if (another) co_return;
-  if (refused.GameAccount) lost_ = refused.GameAccount->PlayerId;
+  if (refused.GameAccount) lostPlayer_ = refused.GameAccount->PlayerId;
   const auto networks = leaveNetworks([](const LoginChannelBase&) { return true; });
   co_await networks;
 }

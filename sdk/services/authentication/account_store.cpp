@@ -26,7 +26,7 @@ Reading read(const std::string& text) {
     for (bool more = reader.ReadArrayInitial(); more; more = reader.ReadArrayNext()) {
       const Value element = reader.ReadObject(true);
       try {
-        if (auto account = fromJson<AccountDetails>(element)) reading.accounts.push_back(std::move(*account));
+        if (auto account = FromJson<AccountDetails>(element)) reading.accounts.push_back(std::move(*account));
       } catch (const base::Error& error) {
         reading.damaged = true;
         StoreLog::Error("An account of this device cannot be read: {0}", error.message());
@@ -126,7 +126,7 @@ void AccountStorePreferences::DeleteAll() {
 
 // Writes the copy first: if the two differ, the newer version must not be the one that gets lost.
 void AccountStorePreferences::keep(const std::vector<AccountDetails>& accounts, base::Flush flush) {
-  const std::string text = jsonText(toJson(accounts));
+  const std::string text = JsonText(ToJson(accounts));
   // After a player has deleted their account, only the copy still holds those of the others.
   const bool isOnlyCopy = !preferences_.HasKey(key_) && !read(copied()).accounts.empty();
   keepCopy(text, isOnlyCopy ? base::Flush::Data : flush);

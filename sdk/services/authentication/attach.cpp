@@ -34,7 +34,7 @@ constexpr flow::Reaction kAttach[] = {{.category = Category::NoConnection,
 
 Task<AttachResult> AuthenticationFlow::Attach(AuthenticationMethod method) {
   const auto self = shared_from_this();
-  const auto attaching = alone([this, method] { return attachBy(method); });
+  const auto attaching = runAlone([this, method] { return attachBy(method); });
   const AttachResult result = co_await attaching.inlined();
   if (result.PeekSuccessful()) Registered.raise(IdentityServiceUtils::ToSnid(method));
   co_return result;
@@ -42,7 +42,7 @@ Task<AttachResult> AuthenticationFlow::Attach(AuthenticationMethod method) {
 
 Task<AttachResult> AuthenticationFlow::Attach(SsoToken token) {
   const auto self = shared_from_this();
-  const auto attaching = alone([this, token] {
+  const auto attaching = runAlone([this, token] {
     if (impersonating_) return base::finished(failedAttach(LoginError::Impersonating));
     FlowLog::Trace("Attaching user account via sso token");
     MultiPreconditions checks;
@@ -68,10 +68,11 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   if (!checks.IsSuccessful()) co_return failedAttach(LoginError::Preconditions);
   Task<AttachResult> next;
   if (isEmail(method)) {
-    const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
-        method, tracking_, false,
-        [this, self](LoginCredentials login) { return inside([this, self, login] { return attachEmail(login); }); });
-    next = outside(prompt->CompletionTask());
+    const auto prompt =
+        std::make_shared<QorvaneAccountLoginFlow>(method, tracking_, false, [this, self](LoginCredentials login) {
+          return handleAnswer([this, self, login] { return attachEmail(login); });
+        });
+    next = awaitExternal(prompt->CompletionTask());
     settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
   } else if (method == AuthenticationMethod::QorvaneSso) {
     const auto info = tokenStore_->Get();
@@ -80,7 +81,7 @@ Task<AttachResult> AuthenticationFlow::attachBy(AuthenticationMethod method) {
   } else {
     LoginChannelBase* channel = channelOf(method);
     if (!channel) co_return failedAttach(LoginError::ChannelNotConfigured);
-    const auto asking = outside(channel->Login());
+    const auto asking = awaitExternal(channel->Login());
     const ChannelLoginResult login = co_await asking;
     if (!login.IsSuccessful()) co_return flow::asAttach(flow::channelFailed(method, login.ErrorInfo()));
     next = attach(login.SuccessValue());
@@ -145,7 +146,7 @@ Task<AttachResult> AuthenticationFlow::createOrAttachEmail(LoginCredentials logi
   }
   const std::string shown = show ? "optin_requested" : "na";
   tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::View, shown);
-  const auto confirming = outside(settings_.AuthFlowCallbacks->OnConfirmCreateAccount(address, show));
+  const auto confirming = awaitExternal(settings_.AuthFlowCallbacks->OnConfirmCreateAccount(address, show));
   const ConfirmCreateResult confirmed = co_await confirming;
   if (!confirmed.Confirmed) {
     tracking_->FlowStep(login.Type, CreateConfirm, TrackPromptAction::Cancel, shown);
@@ -180,7 +181,7 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
     if (answer.IsSuccessful()) {
       FlowLog::Info("account secured: {0}", answer.SuccessValue());
       const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
-      if (!co_await adopting) co_return flow::asAttach(flow::kept());
+      if (!co_await adopting) co_return flow::asAttach(flow::playerKept());
       keepLogin(login);
       const auto verifying = verifyNew(login, answer.SuccessValue().VerificationMethod);
       const LoginResult verified = co_await verifying;

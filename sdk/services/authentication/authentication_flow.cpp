@@ -38,7 +38,7 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
   const auto self = shared_from_this();
   if (disposed_) co_return false;  // the answer came after the end of the game
   const auto isAnother = [&] {
-    const Pid current = account_ && account_->GameAccount ? account_->GameAccount->PlayerId : lost_;
+    const Pid current = account_ && account_->GameAccount ? account_->GameAccount->PlayerId : lostPlayer_;
     return current != Pid() && current != account.GameAccount->PlayerId;
   };
   if (MayLeave && isAnother()) {
@@ -51,12 +51,12 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
   // As after a logout: if a login leads back to the player, their key does not stay on the device.
   if (account_ && isAnother() && !impersonating_ && account_->CanComeBack()) dropKeys(*account_);
   account_ = std::move(account);
-  lost_ = {};
+  lostPlayer_ = {};
   SaveAndSetSession(*account_);
   co_return true;
 }
 
-LoginResult flow::kept() { return failed(LoginError::Unknown, {}, "The game could not release its player."); }
+LoginResult flow::playerKept() { return failed(LoginError::Unknown, {}, "The game could not release its player."); }
 
 // Saved first: setting the session notifies all listeners, and requests are sent for this player from then on.
 void AuthenticationFlow::SaveAndSetSession(const AccountDetails& account) {
@@ -77,7 +77,7 @@ Task<LoginResult> AuthenticationFlow::refreshMeanwhile() {
   return refreshing_;
 }
 
-Task<> AuthenticationFlow::refreshEnds() const {
+Task<> AuthenticationFlow::waitForRefresh() const {
   const auto open = refreshing_;
   if (!open) co_return;
   try {

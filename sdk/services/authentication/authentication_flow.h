@@ -69,7 +69,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   const std::vector<std::shared_ptr<LoginChannelBase>>& LoginChannels() const { return channels_; }
   // Whether requests for new and recovered accounts include the device's advertising ids; only with the player's
   // consent.
-  bool NamesDevice = false;
+  bool SendsDeviceIds = false;
   // Called when all questions are answered, before another player, or none, replaces the current one. The answer false
   // keeps the current player, and the operation fails. For work that needs the current session.
   std::function<Task<bool>()> MayLeave;
@@ -90,16 +90,16 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   using MaybeLogin = std::optional<LoginCredentials>;
   using Act = std::function<Task<AttachResult>()>;
 
-  class Stay;
+  class ScopedCount;
   template <class F>
-  auto alone(F operation) -> std::invoke_result_t<F&>;  // waits for earlier operations
+  auto runAlone(F operation) -> std::invoke_result_t<F&>;  // waits for earlier operations
   template <class T>
-  Task<T> outside(Task<T> answer);
+  Task<T> awaitExternal(Task<T> answer);
   template <class F>
-  auto inside(F operation) -> std::invoke_result_t<F&>;
+  auto handleAnswer(F operation) -> std::invoke_result_t<F&>;
   bool mayRefresh() const { return account_ && !impersonating_ && running_ > 0 && IsAsking(); }
   Task<LoginResult> refreshMeanwhile();
-  Task<> refreshEnds() const;
+  Task<> waitForRefresh() const;
   bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }
   Task<bool> adopt(AccountDetails account);  // false: the current player stays
   Task<> forget(AccountDetails refused);
@@ -156,7 +156,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   const EmailConsent consent_;
   std::vector<std::shared_ptr<LoginChannelBase>> channels_;
   std::optional<AccountDetails> account_;
-  Pid lost_;  // the player before, if the services no longer know them: the game still shows their city
+  Pid lostPlayer_;  // the player before, if the services no longer know them: the game still shows their city
   base::AsyncLock gate_;
   int running_ = 0, asking_ = 0, answering_ = 0;
   Task<LoginResult> refreshing_;  // set while the player is asked

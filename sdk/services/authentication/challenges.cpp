@@ -54,7 +54,7 @@ Task<ProofResult> AuthenticationFlow::ResolveSecurityChallenge(SecurityChallenge
   if (!usable()) co_return unproven(LoginError::Preconditions);
   tracking_->SecurityChallengePrompt(TrackPromptAction::View);
   const base::OptText identifier = login ? login->Identifier : std::nullopt;
-  const auto choosing = outside(settings_.AuthFlowCallbacks->OnHandleSecurityChallenge(identifier, challenge));
+  const auto choosing = awaitExternal(settings_.AuthFlowCallbacks->OnHandleSecurityChallenge(identifier, challenge));
   const SecurityMethodChoice choice = co_await choosing;
   tracking_->SecurityChallengePrompt(TrackPromptAction::Submit, choice);
   Task<ProofResult> proving;
@@ -118,7 +118,7 @@ Task<ProofResult> AuthenticationFlow::proveByCaptcha(SecurityChallengeInfo chall
   Task<CaptchaResult> answering;
   {
     const auto prompt = std::make_shared<CaptchaChallengeFlow>(challenge.Captcha->Label, tracking_);
-    answering = outside(prompt->CompletionTask());
+    answering = awaitExternal(prompt->CompletionTask());
     settings_.AuthFlowCallbacks->OnPromptCaptcha(prompt);
   }
   const CaptchaResult answer = co_await answering;
@@ -139,7 +139,7 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::promptAuthCode(std::str
       AuthenticationMethod::QorvaneEmailUnverified, tracking_, address, context,
       [this, self, context](LoginCredentials login) { return checkCode(std::move(login), context); },
       [this, self, address, context] { return sendCode(address, context); });
-  const Task<MaybeLogin> entered = outside(prompt->CompletionTask());
+  const Task<MaybeLogin> entered = awaitExternal(prompt->CompletionTask());
   settings_.AuthFlowCallbacks->OnPromptAuthCode(prompt);
   return entered;
 }
@@ -179,7 +179,9 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::promptConfirmAuthCode(s
   const auto self = shared_from_this();
   const auto prompt = std::make_shared<QorvaneAccountAuthCodeFlow>(
       AuthenticationMethod::QorvaneEmailUnverified, tracking_, address, AuthContext::ChangeEmail,
-      [this, self](LoginCredentials login) { return inside([this, self, login] { return confirmEmail(login); }); },
+      [this, self](LoginCredentials login) {
+        return handleAnswer([this, self, login] { return confirmEmail(login); });
+      },
       [this, self, address]() -> Task<Result<IdentityServiceError>> {
         tracking_->EmailEditVerifyAction(TrackPromptAction::Resend, address);
         if (!account_)
@@ -188,7 +190,7 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::promptConfirmAuthCode(s
         return identity_->UpdateEmail(login, *account_->InstallCredentials);
       });
   tracking_->EmailEditVerifyAction(TrackPromptAction::View, address);
-  const Task<MaybeLogin> entered = outside(prompt->CompletionTask());
+  const Task<MaybeLogin> entered = awaitExternal(prompt->CompletionTask());
   settings_.AuthFlowCallbacks->OnPromptAuthCode(prompt);
   return entered;
 }

@@ -57,7 +57,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
     track(TrackPromptAction::Submit);
     LoginRequest wanted = request(login, security);
     if (!login) wanted.Locale = "en_US";
-    if (NamesDevice) wanted.AdvertisementIdentifiers = advertisementIds();
+    if (SendsDeviceIds) wanted.AdvertisementIdentifiers = advertisementIds();
     const auto asking = identity_->Create(wanted);
     const auto answer = co_await asking;
     if (answer.IsSuccessful()) {
@@ -65,7 +65,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
       track(TrackPromptAction::Success);
       FlowLog::Info(login ? "secure account created: {0}" : "account created: {0}", created);
       const auto adopting = adopt(AccountDetails::From(created, nullptr));
-      if (!co_await adopting) co_return flow::kept();
+      if (!co_await adopting) co_return flow::playerKept();
       if (!login) co_return LoginResult::Success(*account_);
       keepLogin(*login);
       const auto verifying = verifyNew(*login, created.VerificationMethod);
@@ -112,7 +112,7 @@ Task<LoginResult> AuthenticationFlow::verifyNew(LoginCredentials login, std::opt
 Task<> AuthenticationFlow::notifyOfLink(std::string address, TrackEmailLinkReason reason) {
   const auto self = shared_from_this();
   tracking_->EmailLink(reason, TrackPromptAction::View);
-  const auto telling = outside(settings_.AuthFlowCallbacks->OnVerificationLinkSent(address));
+  const auto telling = awaitExternal(settings_.AuthFlowCallbacks->OnVerificationLinkSent(address));
   co_await telling;
   tracking_->EmailLink(reason, TrackPromptAction::Success);
 }
@@ -185,14 +185,14 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
   for (;;) {
     track(TrackPromptAction::Submit);
     LoginRequest wanted = request(login, security);
-    if (NamesDevice) wanted.AdvertisementIdentifiers = advertisementIds();
+    if (SendsDeviceIds) wanted.AdvertisementIdentifiers = advertisementIds();
     const auto asking = identity_->Recover(wanted);
     const auto answer = co_await asking;
     if (answer.IsSuccessful()) {
       FlowLog::Info("account recovered: {0}", answer.SuccessValue());
       track(TrackPromptAction::Success);
       const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), nullptr));
-      if (!co_await adopting) co_return flow::kept();
+      if (!co_await adopting) co_return flow::playerKept();
       keepLogin(login);
       co_return LoginResult::Success(*account_);
     }

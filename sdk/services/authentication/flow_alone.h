@@ -3,9 +3,10 @@
 // An operation that waits for the player or an external network may never end. Until the answer comes, the current
 // account may be refreshed, so that an open question does not cost the player the session:
 //
-//   const auto asking = outside(channel->Login());   // others may refresh
+//   const auto asking = awaitExternal(channel->Login());   // others may refresh
 //   const auto login = co_await asking;
-//   const auto acting = inside([&] { … });           // handles the answer of an open screen: no refresh meanwhile
+//   const auto acting = handleAnswer([&] { … });           // handles the answer of an open screen: no refresh
+//   meanwhile
 #pragma once
 
 #include "sdk/services/authentication/authentication_flow.h"
@@ -13,11 +14,11 @@
 namespace sdk {
 
 // Increments a counter while it exists, even if the coroutine that holds it is abandoned.
-class AuthenticationFlow::Stay {
+class AuthenticationFlow::ScopedCount {
  public:
-  explicit Stay(int& count) : count_(&count) { ++count; }
-  Stay(const Stay&) = delete;
-  ~Stay() { end(); }
+  explicit ScopedCount(int& count) : count_(&count) { ++count; }
+  ScopedCount(const ScopedCount&) = delete;
+  ~ScopedCount() { end(); }
   void end() {
     if (count_) --*std::exchange(count_, nullptr);
   }
@@ -27,10 +28,10 @@ class AuthenticationFlow::Stay {
 };
 
 template <class F>
-auto AuthenticationFlow::alone(F operation) -> std::invoke_result_t<F&> {
+auto AuthenticationFlow::runAlone(F operation) -> std::invoke_result_t<F&> {
   const auto self = shared_from_this();
   if (running_) Log<AuthenticationFlow>::Info("An account operation is waiting for the previous one.");
-  const Stay running(running_);
+  const ScopedCount running(running_);
   const auto turn = gate_.take();
   const base::Hold hold = co_await turn;
   const auto acting = operation();
@@ -39,24 +40,24 @@ auto AuthenticationFlow::alone(F operation) -> std::invoke_result_t<F&> {
 }
 
 template <class T>
-Task<T> AuthenticationFlow::outside(Task<T> answer) {
+Task<T> AuthenticationFlow::awaitExternal(Task<T> answer) {
   const auto self = shared_from_this();
-  Stay asking(asking_);
+  ScopedCount asking(asking_);
   try {
     (void)co_await answer;
   } catch (...) {  // thrown again below
   }
   asking.end();
-  const auto refreshed = refreshEnds();
+  const auto refreshed = waitForRefresh();
   co_await refreshed;
   co_return answer.value();
 }
 
 template <class F>
-auto AuthenticationFlow::inside(F operation) -> std::invoke_result_t<F&> {
+auto AuthenticationFlow::handleAnswer(F operation) -> std::invoke_result_t<F&> {
   const auto self = shared_from_this();
-  Stay answering(answering_);
-  const auto refreshed = refreshEnds();
+  ScopedCount answering(answering_);
+  const auto refreshed = waitForRefresh();
   co_await refreshed;
   const auto acting = operation();
   const auto result = co_await acting;

@@ -30,7 +30,7 @@ LoginResult failed(LoginError error, std::optional<LoginCredentials> login = {},
 LoginResult failed(const Reaction& reaction, const IdentityFailure& failure,
                    const std::optional<LoginCredentials>& login);
 
-LoginResult kept();  // `MayLeave` has kept the current player
+LoginResult playerKept();  // `MayLeave` has kept the current player
 
 // The error that the player sees for a refused code.
 AuthSecretError secretError(Category category);

@@ -28,13 +28,13 @@ constexpr flow::Reaction kRefresh[] = {
 // ---- entry points ----
 Task<LoginResult> AuthenticationFlow::Login(bool frictionlessRecover) {
   if (mayRefresh()) return refreshMeanwhile();
-  return alone([this, frictionlessRecover] { return loginDefault(frictionlessRecover); });
+  return runAlone([this, frictionlessRecover] { return loginDefault(frictionlessRecover); });
 }
 Task<LoginResult> AuthenticationFlow::LoginNew(bool frictionlessRecover) {
-  return alone([this, frictionlessRecover] { return loginNew(frictionlessRecover); });
+  return runAlone([this, frictionlessRecover] { return loginNew(frictionlessRecover); });
 }
 Task<LoginResult> AuthenticationFlow::LoginExisting() {
-  return alone([this] {
+  return runAlone([this] {
     FlowLog::Trace("logging in existing flow");
     if (!usable()) return base::finished(unusable());
     const auto last = accountStore_->GetLastUsedAccount();
@@ -42,7 +42,7 @@ Task<LoginResult> AuthenticationFlow::LoginExisting() {
   });
 }
 Task<LoginResult> AuthenticationFlow::Login(AccountDetails stored) {
-  return alone([this, stored = std::move(stored)] {
+  return runAlone([this, stored = std::move(stored)] {
     MultiPreconditions checks;
     checks.True(stored.InstallCredentials && stored.QisToken, "accountToLogin");
     checks.False(disposed_, "isDisposed");
@@ -51,21 +51,21 @@ Task<LoginResult> AuthenticationFlow::Login(AccountDetails stored) {
 }
 Task<LoginResult> AuthenticationFlow::Renew() {
   if (mayRefresh()) return refreshMeanwhile();
-  return alone([this] {
+  return runAlone([this] {
     if (!usable()) return base::finished(unusable());
     const bool stored = account_ && account_->InstallCredentials && account_->QisToken;
     return stored ? refresh(*account_) : base::finished(failed(LoginError::NoLoginAvailable));
   });
 }
 Task<LoginResult> AuthenticationFlow::Login(AuthenticationMethod method, bool createIfNotFound) {
-  return alone([this, method, createIfNotFound] { return loginBy(method, createIfNotFound); });
+  return runAlone([this, method, createIfNotFound] { return loginBy(method, createIfNotFound); });
 }
 Task<LoginResult> AuthenticationFlow::Login(SsoToken token, bool createIfNotFound) {
   FlowLog::Trace("logging in user account via sso token");
   return Login(LoginCredentials{AuthenticationMethod::QorvaneSso, {}, std::move(token.Token)}, createIfNotFound);
 }
 Task<LoginResult> AuthenticationFlow::Login(LoginCredentials login, bool createIfNotFound) {
-  return alone([this, login = std::move(login), createIfNotFound] {
+  return runAlone([this, login = std::move(login), createIfNotFound] {
     FlowLog::Trace("logging in user account via login credentials");
     return usable() ? createOrRecover(login, createIfNotFound) : base::finished(unusable());
   });
@@ -108,7 +108,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
       FlowLog::Trace("token refreshed: {0}", answer.SuccessValue());
       track(TrackPromptAction::Success);
       const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
-      if (!co_await adopting) co_return flow::kept();
+      if (!co_await adopting) co_return flow::playerKept();
       co_return LoginResult::Success(*account_);
     }
     const auto failure = answer.ErrorInfo();
@@ -152,10 +152,10 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
     {
       const auto prompt = std::make_shared<QorvaneAccountLoginFlow>(
           method, tracking_, false, [this, self, createIfNotFound](LoginCredentials login) {
-            return flow::asAttach(
-                inside([this, self, login, createIfNotFound] { return createOrRecover(login, createIfNotFound); }));
+            return flow::asAttach(handleAnswer(
+                [this, self, login, createIfNotFound] { return createOrRecover(login, createIfNotFound); }));
           });
-      entered = outside(prompt->CompletionTask());
+      entered = awaitExternal(prompt->CompletionTask());
       settings_.AuthFlowCallbacks->OnPromptUserAccountLogin(prompt);
     }  // now only the screen holds the prompt
     const AttachResult result = co_await entered;
@@ -171,7 +171,7 @@ Task<LoginResult> AuthenticationFlow::loginBy(AuthenticationMethod method, bool 
   }
   LoginChannelBase* channel = channelOf(method);
   if (!channel) co_return failed(LoginError::ChannelNotConfigured);
-  const auto asking = outside(channel->Login());
+  const auto asking = awaitExternal(channel->Login());
   const ChannelLoginResult login = co_await asking;
   if (!login.IsSuccessful()) co_return flow::channelFailed(method, login.ErrorInfo());
   const auto recovering = createOrRecover(login.SuccessValue(), createIfNotFound);
@@ -224,7 +224,7 @@ Task<LoginResult> AuthenticationFlow::loginFrictionless() {
       tracking_->FlowStep(login->Type, FrictionlessChoice, action, std::move(text));
     };
     track(TrackPromptAction::View);
-    const auto asking = outside(settings_.HandleFrictionlessRecovery(FrictionlessRecovery{login->Type}));
+    const auto asking = awaitExternal(settings_.HandleFrictionlessRecovery(FrictionlessRecovery{login->Type}));
     const FrictionlessRecoveryChoice choice = co_await asking;
     if (choice == FrictionlessRecoveryChoice::RecoverOrCreateAttached) {
       FlowLog::Trace("game requested account recover");

@@ -21,24 +21,25 @@ void guarded(const char* operation, F call) {
 SsoTokenStoreAndroid::SsoTokenStoreAndroid() {
   guarded("GetNativeTokenStore", [this] {
     NativePlugins& plugins = NativePlugins::Current();
-    const auto context = call<NativeObjectPtr>(plugins.CurrentActivity(), "getApplicationContext");
+    const auto context = callNative<NativeObjectPtr>(plugins.CurrentActivity(), "getApplicationContext");
     store_ = plugins.Create(StoreClass, {context});
     if (store_) tokens_ = plugins.Class(TokenClass);
   });
 }
 
 SsoTokenStoreAndroid::~SsoTokenStoreAndroid() {
-  guarded("Dispose", [this] { call(store_, "close"); });
+  guarded("Dispose", [this] { callNative(store_, "close"); });
 }
 
 std::vector<SsoTokenInfo> SsoTokenStoreAndroid::Get() {
   std::vector<SsoTokenInfo> infos;
   guarded("Get", [&] {
-    const auto list = call<NativeObjectPtr>(store_, "get");
-    for (int32_t i = 0, count = call<int32_t>(list, "size"); i < count; ++i) {
-      const auto json = call<NativeObjectPtr>(call<NativeObjectPtr>(list, "get", {i}), "toJson");
+    const auto list = callNative<NativeObjectPtr>(store_, "get");
+    for (int32_t i = 0, count = callNative<int32_t>(list, "size"); i < count; ++i) {
+      const auto json = callNative<NativeObjectPtr>(callNative<NativeObjectPtr>(list, "get", {i}), "toJson");
       try {
-        if (const auto info = fromJsonText<SsoTokenInfo>(call<std::string>(json, "toString"))) infos.push_back(*info);
+        if (const auto info = FromJsonText<SsoTokenInfo>(callNative<std::string>(json, "toString")))
+          infos.push_back(*info);
       } catch (const base::Error& error) {  // written by another app; others may be valid
         Log<SsoTokenStoreAndroid>::Error("A shared sign-on token cannot be read: {0}", error.name());
       }
@@ -49,22 +50,22 @@ std::vector<SsoTokenInfo> SsoTokenStoreAndroid::Get() {
 
 void SsoTokenStoreAndroid::Save(const SsoTokenInfo& info) {
   guarded("Save", [&] {
-    const std::string text = jsonText(toJson(info));
-    call(store_, "save", {call<NativeObjectPtr>(tokens_, "Parse", {text})});
+    const std::string text = JsonText(ToJson(info));
+    callNative(store_, "save", {callNative<NativeObjectPtr>(tokens_, "Parse", {text})});
   });
 }
 void SsoTokenStoreAndroid::Delete(Qid userAccountId) {
-  guarded("Delete", [&] { call(store_, "delete", {userAccountId.Value()}); });
+  guarded("Delete", [&] { callNative(store_, "delete", {userAccountId.Value()}); });
 }
 void SsoTokenStoreAndroid::DeleteAll() {
-  guarded("DeleteAll", [&] { call(store_, "deleteAll"); });
+  guarded("DeleteAll", [&] { callNative(store_, "deleteAll"); });
 }
 
 // ---- for this app only ----
 std::vector<SsoTokenInfo> SsoTokenStorePreferences::Get() {
   try {
     const auto infos =
-        fromJsonText<std::vector<SsoTokenInfo>>(preferences_.HasKey(key_) ? preferences_.GetString(key_) : "");
+        FromJsonText<std::vector<SsoTokenInfo>>(preferences_.HasKey(key_) ? preferences_.GetString(key_) : "");
     return infos.value_or(std::vector<SsoTokenInfo>());
   } catch (const base::Error& error) {  // tokens are optional, so this is not a failure
     Log<SsoTokenStorePreferences>::Error("The sign-on tokens cannot be read: {0}", error.name());
@@ -73,7 +74,7 @@ std::vector<SsoTokenInfo> SsoTokenStorePreferences::Get() {
 }
 
 void SsoTokenStorePreferences::keep(const std::vector<SsoTokenInfo>& infos) {
-  preferences_.SetString(key_, jsonText(toJson(infos)));
+  preferences_.SetString(key_, JsonText(ToJson(infos)));
   preferences_.Save();
 }
 

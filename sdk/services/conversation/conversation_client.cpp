@@ -50,7 +50,7 @@ constexpr int32_t GET_SUBSCRIBER_MAX_COUNT = 50;
 
 Value filtersOf(const std::vector<Pid>& players, const std::optional<conversation::Range>& range, const Value& names) {
   Value filters = Value::map();
-  if (!players.empty()) filters.asMap().set("qids", toJson(players));
+  if (!players.empty()) filters.asMap().set("qids", ToJson(players));
   if (range) filters.asMap().set("range", conversation::objectOf(*range));
   if (!names.asList().empty()) filters.asMap().set("attrs", names);
   return filters;
@@ -62,7 +62,7 @@ void fillNew(ServiceOperation<TError>& call, const auto& parameters) {
   std::string access = base::nameOf(parameters.AccessType);
   access[0] |= 0x20;
   call.with("accessType", access).with("ttl", parameters.TimeToLive.totalSeconds());
-  call.withAny("subscribers", parameters.Subscribers).actingFor(parameters.AppAuthTarget);
+  call.withNonEmpty("subscribers", parameters.Subscribers).actingFor(parameters.AppAuthTarget);
 }
 
 // The filter only knows languages, without country or script.
@@ -84,7 +84,7 @@ ConversationService::ConversationService(ServiceClientPtr serviceClient) : clien
 
 // Always sends a JSON object, even an empty one.
 template <class TError>
-ServiceOperation<TError> ConversationService::on(std::string_view operation) const {
+ServiceOperation<TError> ConversationService::newRequest(std::string_view operation) const {
   ServiceOperation<TError> call(client_, WebMethod::Post, "conversation/" + std::string(operation));
   return call.body(Value::map());
 }
@@ -94,8 +94,8 @@ ServiceOperation<TError> ConversationService::on(std::string_view operation) con
 
 auto ConversationService::Create(conversation::CreateParameters parameters)
     -> Answer<ConversationPtr, CreateConversationError> {
-  auto call = on<CreateConversationError>("create");
-  call.withAny("id", parameters.ConversationId);
+  auto call = newRequest<CreateConversationError>("create");
+  call.withNonEmpty("id", parameters.ConversationId);
   fillNew(call, parameters);
   if (parameters.Audience != Audience::Unspecified)
     call.with("audience", parameters.Audience == Audience::OneToOne ? "1:1" : "1:Many");
@@ -110,7 +110,7 @@ auto ConversationService::Create(conversation::CreateParameters parameters)
 }
 
 auto ConversationService::Get(conversation::GetParameters parameters) -> Read {
-  auto call = on<ConversationReadError>("get");
+  auto call = newRequest<ConversationReadError>("get");
   call.with("ids", parameters.ConversationId).actingFor(parameters.AppAuthTarget);
   const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.FilterAttributes));
   if (!filters.asMap().empty()) call.with("filters", filters);
@@ -121,7 +121,7 @@ base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string
                                                          FilterAttribute filters, std::vector<Pid> filterPids,
                                                          std::optional<conversation::Range> range,
                                                          Target appAuthTarget) {
-  auto call = on<ConversationReadError>("get");
+  auto call = newRequest<ConversationReadError>("get");
   call.with("ids", conversationIds).actingFor(appAuthTarget);
   const Value sent = filtersOf(filterPids, range, namesOf(filters));
   if (!sent.asMap().empty()) call.with("filters", sent);
@@ -135,22 +135,22 @@ base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string
 
 auto ConversationService::Join(conversation::JoinParameters parameters)
     -> Answer<ConversationPtr, JoinConversationError> {
-  auto call = on<JoinConversationError>("join");
+  auto call = newRequest<JoinConversationError>("join");
   call.needs(parameters.ConversationId, "parameters.conversationId").with("id", parameters.ConversationId);
   fillNew(call, parameters);
   const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.JoinAttributes));
   if (!filters.asMap().empty()) call.with("filters", filters);
-  return call.withAny("retentionPolicy", parameters.RetentionPolicy) ANSWER;
+  return call.withNonEmpty("retentionPolicy", parameters.RetentionPolicy) ANSWER;
 }
 
 auto ConversationService::Subscribe(std::string conversationId, Target appAuthTarget) -> Read {
-  return on<ConversationReadError>("subscribe")
+  return newRequest<ConversationReadError>("subscribe")
       .needs(conversationId, "conversationId")
       .actingFor(appAuthTarget)
       .with("id", conversationId) ANSWER;
 }
 auto ConversationService::Unsubscribe(std::string conversationId, Target appAuthTarget) -> Read {
-  return on<ConversationReadError>("unsubscribe")
+  return newRequest<ConversationReadError>("unsubscribe")
       .needs(conversationId, "conversationId")
       .actingFor(appAuthTarget)
       .with("id", conversationId) ANSWER;
@@ -158,14 +158,14 @@ auto ConversationService::Unsubscribe(std::string conversationId, Target appAuth
 
 base::Task<Result<ConversationRemoveError>> ConversationService::RemoveConversation(std::string conversationId,
                                                                                     Pid appAuthTarget) {
-  auto call = on<ConversationRemoveError>("remove");
+  auto call = newRequest<ConversationRemoveError>("remove");
   call.needs(conversationId, "conversationId").Checks.HasInternalAuth(client_.get());
   return call.with("id", conversationId).with("qid", appAuthTarget).check();
 }
 
 auto ConversationService::usersAction(std::string_view operation, const std::string& id,
                                       const std::vector<Pid>& players, Target target) -> Read {
-  return on<ConversationReadError>(operation)
+  return newRequest<ConversationReadError>(operation)
       .needs(id, "conversationId")
       .actingFor(target)
       .needs(!players.empty(), "Must provide at least one user.")
@@ -190,14 +190,14 @@ auto ConversationService::UnblockUsers(std::string conversationId, std::vector<P
 }
 
 auto ConversationService::IgnoreUsers(std::vector<Pid> offensivePids, Target appAuthTarget) -> Done {
-  return on<ConversationReadError>("ignoreUsers")
+  return newRequest<ConversationReadError>("ignoreUsers")
       .actingFor(appAuthTarget)
       .needs(!offensivePids.empty(), "Must provide at least one user.")
       .with("offensiveQIDs", offensivePids)
       .check();
 }
 auto ConversationService::AcknowledgeUsers(std::vector<Pid> offensivePids, Target appAuthTarget) -> Done {
-  return on<ConversationReadError>("acknowledgeUsers")
+  return newRequest<ConversationReadError>("acknowledgeUsers")
       .actingFor(appAuthTarget)
       .needs(!offensivePids.empty(), "Must provide at least one user.")
       .with("offensiveQIDs", offensivePids)
@@ -206,7 +206,7 @@ auto ConversationService::AcknowledgeUsers(std::vector<Pid> offensivePids, Targe
 
 auto ConversationService::RemoveUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
     -> Answer<conversation::ConversationRemoveUsersData, ConversationReadError> {
-  return on<ConversationReadError>("removePlayers")
+  return newRequest<ConversationReadError>("removePlayers")
       .actingFor(appAuthTarget)
       .needs(!offensivePids.empty(), "Must provide at least one user.")
       .with("id", conversationId)
@@ -217,21 +217,21 @@ auto ConversationService::RemoveUsers(std::string conversationId, std::vector<Pi
 }
 
 auto ConversationService::ReportUsers(conversation::ReportUsersParameters parameters) -> Read {
-  return on<ConversationReadError>("reportUsers")
+  return newRequest<ConversationReadError>("reportUsers")
       .actingFor(parameters.AppAuthTarget)
       .needs(!parameters.OffensivePids.empty(), "Must provide at least one user.")
       .with("id", parameters.ConversationId)
       .with("offensiveQIDs", parameters.OffensivePids)
-      .withAny("categoryCodes", positionsOf(parameters.CategoryCodes))
-      .withAny("reason", parameters.Reason) ANSWER;
+      .withNonEmpty("categoryCodes", positionsOf(parameters.CategoryCodes))
+      .withNonEmpty("reason", parameters.Reason) ANSWER;
 }
 
 auto ConversationService::Message(conversation::MessageParameters parameters) -> base::Task<MessageResult> {
-  auto call = on<ConversationMessageError>("message");
+  auto call = newRequest<ConversationMessageError>("message");
   call.needs(parameters.ConversationId, "parameters").actingFor(parameters.AppAuthTarget);
   call.with("filters", Value::map({{"attrs", Value::list({"messages"})}})).with("id", parameters.ConversationId);
   call.with("text", parameters.Text);
-  call.withAny("profanityFilterLocales", filterLanguage(parameters.ProfanityFilterLanguage));
+  call.withNonEmpty("profanityFilterLocales", filterLanguage(parameters.ProfanityFilterLanguage));
   if (!parameters.MetaData.isNull()) call.with("meta", parameters.MetaData);
   if (parameters.IgnorePermissionChecks) call.with("ignorePermissionChecks", true);
   return call.read(firstMessage);
@@ -239,7 +239,7 @@ auto ConversationService::Message(conversation::MessageParameters parameters) ->
 
 auto ConversationService::RemoveMessage(std::string conversationId, int64_t messageId, Pid appAuthTarget)
     -> base::Task<MessageResult> {
-  auto call = on<ConversationMessageError>("removeMessage");
+  auto call = newRequest<ConversationMessageError>("removeMessage");
   call.needs(conversationId, "conversationId").Checks.HasInternalAuth(client_.get());
   return call.needs(messageId > 0, "Must be higher then zero.")
       .with("id", conversationId)
@@ -249,7 +249,7 @@ auto ConversationService::RemoveMessage(std::string conversationId, int64_t mess
 }
 auto ConversationService::EditMessage(std::string conversationId, int64_t messageId, conversation::Metadata metadata,
                                       Target appAuthTarget) -> base::Task<MessageResult> {
-  return on<ConversationMessageError>("editMessage")
+  return newRequest<ConversationMessageError>("editMessage")
       .needs(!metadata.isNull(), "metadata")
       .needs(conversationId, "conversationId")
       .actingFor(appAuthTarget)
@@ -261,7 +261,7 @@ auto ConversationService::EditMessage(std::string conversationId, int64_t messag
 }
 auto ConversationService::MarkRead(std::string conversationId, int64_t messageId, FilterAttribute filters,
                                    Target appAuthTarget) -> Done {
-  return on<ConversationReadError>("markRead")
+  return newRequest<ConversationReadError>("markRead")
       .needs(conversationId, "conversationId")
       .actingFor(appAuthTarget)
       .needs(messageId > 0, "Must be higher then zero.")
@@ -271,14 +271,14 @@ auto ConversationService::MarkRead(std::string conversationId, int64_t messageId
       .check();
 }
 auto ConversationService::ReportMessage(conversation::ReportMessageParameters parameters) -> base::Task<MessageResult> {
-  return on<ConversationMessageError>("reportMessage")
+  return newRequest<ConversationMessageError>("reportMessage")
       .actingFor(parameters.AppAuthTarget)
       .needs(parameters.MessageId > 0, "Must be higher then zero.")
       .needs(parameters.CategoryCodes != ReportCategoryCode{}, "CategoryCodes must be set.")
       .with("id", parameters.ConversationId)
       .with("messageID", parameters.MessageId)
-      .withAny("categoryCodes", positionsOf(parameters.CategoryCodes))
-      .withAny("reason", parameters.Reason)
+      .withNonEmpty("categoryCodes", positionsOf(parameters.CategoryCodes))
+      .withNonEmpty("reason", parameters.Reason)
       .read(firstMessage);
 }
 
@@ -290,7 +290,7 @@ auto ConversationService::GetSubscribedConversations(conversation::GetSubscribed
   filters.asMap().set("size", GET_SUBSCRIBER_MAX_COUNT);
   using Subscribed = base::OrderedMap<std::string, SubscribedConversation>;
   using R = Result<Subscribed, SubscribedConversationsError>;
-  auto call = on<SubscribedConversationsError>("getSubscribedConversations");
+  auto call = newRequest<SubscribedConversationsError>("getSubscribedConversations");
   call.actingFor(parameters.AppAuthTarget).with("filters", filters);
   if (!call.allowed()) return base::finished(R::Error(SubscribedConversationsError::PreconditionFailure));
   return call.read([](const Value& reply) {
@@ -307,7 +307,7 @@ auto ConversationService::GetSubscribedConversations(conversation::GetSubscribed
 
 auto ConversationService::EditMeta(conversation::EditMetaParameters parameters)
     -> Answer<conversation::EditConversationData, ConversationReadError> {
-  return on<ConversationReadError>("editConversationMeta")
+  return newRequest<ConversationReadError>("editConversationMeta")
       .needs(parameters.ConversationId, "parameters.ConversationId")
       .actingFor(parameters.AppAuthTarget)
       .with("id", parameters.ConversationId)
@@ -320,7 +320,7 @@ auto ConversationService::EditMeta(conversation::EditMetaParameters parameters)
 
 auto ConversationService::Invite(std::string conversationId, std::vector<Pid> players, Target appAuthTarget)
     -> Answer<conversation::InviteData, InviteError> {
-  return on<InviteError>("invite")
+  return newRequest<InviteError>("invite")
       .actingFor(appAuthTarget)
       .with("id", conversationId)
       .with("qids", players)
@@ -337,7 +337,7 @@ auto ConversationService::Invite(std::string conversationId, std::vector<Pid> pl
 }
 auto ConversationService::CancelInvite(std::string conversationId, std::vector<Pid> players, Target appAuthTarget)
     -> Answer<conversation::CancelInviteData, CancelInviteError> {
-  return on<CancelInviteError>("cancelInvite")
+  return newRequest<CancelInviteError>("cancelInvite")
       .actingFor(appAuthTarget)
       .with("id", conversationId)
       .with("qids", players)
@@ -350,21 +350,21 @@ auto ConversationService::CancelInvite(std::string conversationId, std::vector<P
 }
 base::Task<Result<RespondToInviteError>> ConversationService::AcceptInvite(std::string conversationId,
                                                                            Target appAuthTarget) {
-  return on<RespondToInviteError>("accept").actingFor(appAuthTarget).with("id", conversationId).check();
+  return newRequest<RespondToInviteError>("accept").actingFor(appAuthTarget).with("id", conversationId).check();
 }
 base::Task<Result<RespondToInviteError>> ConversationService::DeclineInvite(std::string conversationId,
                                                                             Target appAuthTarget) {
-  return on<RespondToInviteError>("decline").actingFor(appAuthTarget).with("id", conversationId).check();
+  return newRequest<RespondToInviteError>("decline").actingFor(appAuthTarget).with("id", conversationId).check();
 }
 auto ConversationService::GetIncomingPendingInvites(Target appAuthTarget)
     -> Answer<std::vector<conversation::IncomingInvitation>, PendingInvitesError> {
-  return on<PendingInvitesError>("getIncomingPendingInvites")
+  return newRequest<PendingInvitesError>("getIncomingPendingInvites")
       .actingFor(appAuthTarget)
       .readUnnamed([](const Value& reply) { return invitationsIn(reply, &conversation::IncomingInvitation::Sender); });
 }
 auto ConversationService::GetOutgoingPendingInvites(Target appAuthTarget)
     -> Answer<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> {
-  return on<PendingInvitesError>("getOutgoingPendingInvites")
+  return newRequest<PendingInvitesError>("getOutgoingPendingInvites")
       .actingFor(appAuthTarget)
       .readUnnamed(
           [](const Value& reply) { return invitationsIn(reply, &conversation::OutgoingInvitation::Receiver); });
@@ -372,7 +372,7 @@ auto ConversationService::GetOutgoingPendingInvites(Target appAuthTarget)
 
 // Acknowledging nobody returns the list of ignored players.
 auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> Answer<std::vector<Pid>, ConversationReadError> {
-  return on<ConversationReadError>("acknowledgeUsers")
+  return newRequest<ConversationReadError>("acknowledgeUsers")
       .actingFor(appAuthTarget)
       .with("offensiveQIDs", "0")
       .read([client = client_, appAuthTarget](const Value& reply) {
@@ -386,20 +386,24 @@ auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> Answer<std::v
 
 auto ConversationService::GetSupportedLanguages(Target appAuthTarget)
     -> Answer<base::OrderedSet<std::string>, SupportedLanguagesError> {
-  return on<SupportedLanguagesError>("listSupportedLanguages").actingFor(appAuthTarget).read([](const Value& reply) {
-    base::OrderedSet<std::string> languages;
-    for (const auto& [language, name] : reply.asMap()) languages.add(std::string(std::string_view(language)));
-    return languages;
-  });
+  return newRequest<SupportedLanguagesError>("listSupportedLanguages")
+      .actingFor(appAuthTarget)
+      .read([](const Value& reply) {
+        base::OrderedSet<std::string> languages;
+        for (const auto& [language, name] : reply.asMap()) languages.add(std::string(std::string_view(language)));
+        return languages;
+      });
 }
 auto ConversationService::GetUserLanguage(Target appAuthTarget) -> Answer<base::OptText, UserLanguageError> {
-  return on<UserLanguageError>("getUserLanguage").actingFor(appAuthTarget).read([client = client_](const Value& reply) {
-    return Util::GetNullableString(ownEntry(client, reply), "language");
-  });
+  return newRequest<UserLanguageError>("getUserLanguage")
+      .actingFor(appAuthTarget)
+      .read([client = client_](const Value& reply) {
+        return Util::GetNullableString(ownEntry(client, reply), "language");
+      });
 }
 auto ConversationService::SetUserLanguage(base::OptText language, Target appAuthTarget)
     -> Answer<base::OptText, UserLanguageError> {
-  return on<UserLanguageError>("setUserLanguage")
+  return newRequest<UserLanguageError>("setUserLanguage")
       .actingFor(appAuthTarget)
       .with("language", Value(language))
       .read([client = client_](const Value& reply) {
@@ -408,7 +412,7 @@ auto ConversationService::SetUserLanguage(base::OptText language, Target appAuth
 }
 auto ConversationService::SetUserTranslationStatus(bool realtime, Target appAuthTarget)
     -> Answer<bool, TranslationStatusError> {
-  return on<TranslationStatusError>("setUserTranslationStatus")
+  return newRequest<TranslationStatusError>("setUserTranslationStatus")
       .actingFor(appAuthTarget)
       .with("translationEnabled", realtime)
       .read([client = client_](const Value& reply) {
@@ -416,7 +420,7 @@ auto ConversationService::SetUserTranslationStatus(bool realtime, Target appAuth
       });
 }
 auto ConversationService::GetUserTranslationStatus(Target appAuthTarget) -> Answer<bool, TranslationStatusError> {
-  return on<TranslationStatusError>("getUserTranslationStatus")
+  return newRequest<TranslationStatusError>("getUserTranslationStatus")
       .actingFor(appAuthTarget)
       .read([client = client_](const Value& reply) {
         return Util::GetBool(ownEntry(client, reply), "translationEnabled");

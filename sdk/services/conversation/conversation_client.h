@@ -64,7 +64,7 @@ class ConversationService final : public ConversationServiceBase {
 
  private:
   template <class TError>
-  ServiceOperation<TError> on(std::string_view operation) const;
+  ServiceOperation<TError> newRequest(std::string_view operation) const;
   Read usersAction(std::string_view operation, const std::string& id, const std::vector<Pid>& players, Target target);
 
   const ServiceClientPtr client_;

@@ -69,7 +69,7 @@ auto AbexService::call(std::string_view path, std::optional<Qid> player, AbexEnv
       .with("debug", false)
       .with("qid", player)
       .with("environment", base::nameOf(environment))
-      .withAny("client-ip", clientIp);
+      .withNonEmpty("client-ip", clientIp);
   return call;
 }
 
@@ -107,7 +107,7 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Logged>, AbexServiceE
     told.asList().push_back(Value::map({{"experiment", event.Experiment},
                                         {"type", base::nameOf(event.Type)},
                                         {"eventPayload", event.Payload},
-                                        {"attributes", toJson(event.Attributes)}}));
+                                        {"attributes", ToJson(event.Attributes)}}));
   }
   Operation call = this->call("optimize/v3/events", player, environment, clientIp);
   return byExperiment<Logged>(call.with("events", told), [](const Value& one) {

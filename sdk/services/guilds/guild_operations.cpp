@@ -4,7 +4,7 @@
 
 namespace sdk::guilds {
 
-PlainPart orAll(const MaybeNames& names) { return {names ? "/" + joinedPart(*names).text : ""}; }
+RawPathPart orAll(const MaybeNames& names) { return {names ? "/" + joinedPart(*names).text : ""}; }
 
 Operation& withPresence(Operation& call, bool presence, bool memberMeta) {
   if (presence) call.query("addition", std::string("presence"));
@@ -31,7 +31,7 @@ GuildResponse GuildResponse::Parse(const base::OptText& reply) {
   const std::string why = reply ? "Not object." : "Null string.";
   return {"fail", "EXCEPTION", "Unable to parse guild response json. " + why, {}};
 }
-GuildResponse GuildResponse::Good(const base::OptText& reply) {
+GuildResponse GuildResponse::ParseSuccess(const base::OptText& reply) {
   GuildResponse response = Parse(reply);
   if (response.Status != "success")
     throw base::BadOperation(response.Code.value_or("") + " - " + response.Message.value_or(""));
@@ -56,11 +56,11 @@ Value firstCreated(const Value& data) {
 
 Members membersIn(const Value& data) { return listIn<GuildMemberView>(data, "members"); }
 std::vector<Pid> bannedIn(const Value& data) {
-  return fromJson<GuildMembersBannedView>(data).value_or(GuildMembersBannedView()).Banned;
+  return FromJson<GuildMembersBannedView>(data).value_or(GuildMembersBannedView()).Banned;
 }
 
-Task<Result<Amounts, GuildError>> amounts(const Operation& call) {
-  return read(call, [](const Value& data) { return fromJson<Amounts>(data).value_or(Amounts()); });
+Task<Result<Amounts, GuildError>> readAmounts(const Operation& call) {
+  return readData(call, [](const Value& data) { return FromJson<Amounts>(data).value_or(Amounts()); });
 }
 
 Value valuesIn(const Value& data) {

@@ -43,12 +43,12 @@ using Util = CollectionsUtil;
 using Operation = ServiceOperation<GuildError>;
 using enum WebMethod;
 
-inline const std::string kNothing = "{}";
+inline const std::string kEmptyBody = "{}";
 
 // ---- paths ----------------------------------------------------------------------------------------------------------
 
 // "/a,b" at the end of a path; empty for all.
-PlainPart orAll(const MaybeNames& names);
+RawPathPart orAll(const MaybeNames& names);
 Operation& withPresence(Operation& call, bool presence, bool memberMeta = false);
 
 base::OptText textOf(GuildFieldSort order);      // "ASC"; empty for an unknown value, which is logged
@@ -60,24 +60,25 @@ struct GuildResponse {
   base::OptText Status, Code, Message;
   Value Data;
   static GuildResponse Parse(const base::OptText& reply);
-  static GuildResponse Good(const base::OptText& reply);  // throws unless the status is "success"
+  static GuildResponse ParseSuccess(const base::OptText& reply);  // throws unless the status is "success"
 };
 
 template <class F>
-auto read(const Operation& call, F reader) {
-  return call.readText([reader](const base::OptText& reply) { return reader(GuildResponse::Good(reply).Data); });
+auto readData(const Operation& call, F reader) {
+  return call.readText(
+      [reader](const base::OptText& reply) { return reader(GuildResponse::ParseSuccess(reply).Data); });
 }
 template <class T>
-auto record(const Operation& call) {
-  return read(call, [](const Value& data) {
-    auto made = fromJson<T>(data);
+auto readRecord(const Operation& call) {
+  return readData(call, [](const Value& data) {
+    auto made = FromJson<T>(data);
     if (!made) throw base::NoObject("The answer is empty.");
     return std::move(*made);
   });
 }
 template <class T>
-auto listOf(const Operation& call) {
-  return read(call, [](const Value& data) { return fromJson<std::vector<T>>(data).value_or(std::vector<T>()); });
+auto readList(const Operation& call) {
+  return readData(call, [](const Value& data) { return FromJson<std::vector<T>>(data).value_or(std::vector<T>()); });
 }
 
 // For JSON that is read by hand: logs its unknown members.
@@ -86,15 +87,15 @@ void logUnknown(const Value& json, const char* record, std::initializer_list<std
 // Throws if the list is missing, as that does not mean an empty one.
 template <class T>
 std::vector<T> listIn(const Value& data, const char* name) {
-  auto list = fromJson<std::vector<T>>(data[name]);
+  auto list = FromJson<std::vector<T>>(data[name]);
   if (!list) throw base::NoObject("The answer lacks its list.");
   return std::move(*list);
 }
 
 // The records under a name of the answer, keyed by their ids.
 template <class T, class K>
-auto byId(const Operation& call, const char* answer, const char* name, K T::*id) {
-  return read(call, [answer, name, id](const Value& data) {
+auto readById(const Operation& call, const char* answer, const char* name, K T::*id) {
+  return readData(call, [answer, name, id](const Value& data) {
     logUnknown(data, answer, {name});
     base::OrderedMap<K, T> all;
     std::vector<T> records = listIn<T>(data, name);
@@ -109,8 +110,8 @@ auto byId(const Operation& call, const char* answer, const char* name, K T::*id)
 // From {"objects":[{"id":…,"location":…,"object":…}]}: only the first is used. Null if nothing was created.
 Value firstCreated(const Value& data);
 template <class F>
-auto created(const Operation& call, F reader) {
-  return read(call, [reader](const Value& data) {
+auto readCreated(const Operation& call, F reader) {
+  return readData(call, [reader](const Value& data) {
     const Value made = firstCreated(data);
     if (made.isNull()) throw base::NoObject("The answer lacks the created object.");
     return reader(made["object"]);
@@ -119,8 +120,8 @@ auto created(const Operation& call, F reader) {
 
 Members membersIn(const Value& data);
 std::vector<Pid> bannedIn(const Value& data);
-Task<Result<Amounts, GuildError>> amounts(const Operation& call);  // an empty answer is valid
-Value valuesIn(const Value& data);                                 // a map or null
+Task<Result<Amounts, GuildError>> readAmounts(const Operation& call);  // an empty answer is valid
+Value valuesIn(const Value& data);                                     // a map or null
 void countMembers(GuildAct& act, const Members& members);
 
 Value answerTo(bool accept);
@@ -130,33 +131,33 @@ Value answerTo(bool accept);
 namespace sdk {
 
 template <class... P>
-guilds::Operation GuildsService::on(WebMethod method, std::string_view path, const P&... parts) const {
+guilds::Operation GuildsService::newRequest(WebMethod method, std::string_view path, const P&... parts) const {
   return {client_, method, "guilds/v3/app/{app}/" + std::string(path), parts...};
 }
 
 template <class R, class Know>
-Task<R> GuildsService::acted(Task<R> answer, GuildAct act, Know know) {
+Task<R> GuildsService::reportAct(Task<R> answer, GuildAct act, Know know) {
   answer.onEnd([this, alive = std::weak_ptr(alive_), answer, act = std::move(act), know]() mutable {
     if (alive.expired() || !answer.done() || !answer.value().PeekSuccessful()) return;
     if constexpr (!std::is_same_v<Know, std::nullptr_t>) know(act, answer.value().SuccessValue());
-    if (act.Action == "create_guild") led_.insert(act.Guild);
-    act.ByLeader = led_.contains(act.Guild);
+    if (act.Action == "create_guild") ledTeams_.insert(act.Guild);
+    act.ByLeader = ledTeams_.contains(act.Guild);
     Acted.raise(act);
   });
   return answer;
 }
 
 template <class R, class F>
-Task<R> GuildsService::learnt(Task<R> answer, F player) {
+Task<R> GuildsService::rememberLedTeams(Task<R> answer, F player) {
   answer.onEnd([this, alive = std::weak_ptr(alive_), answer, player] {
     if (alive.expired() || !answer.done() || !answer.value().PeekSuccessful()) return;
     const GuildPlayerBlob* known = player(answer.value().GetValueOrDefaultOnError());
     const auto session = client_ ? client_->Session() : nullptr;
     if (!known || !session || session->PlayerId() != known->PlayerId) return;
-    led_.clear();
+    ledTeams_.clear();
     for (const GuildMemberBlob& team : known->Guilds) {
       const auto roles = static_cast<int32_t>(team.Roles);
-      if (roles & static_cast<int32_t>(GuildRole::Leader | GuildRole::Owner)) led_.insert(team.GuildId);
+      if (roles & static_cast<int32_t>(GuildRole::Leader | GuildRole::Owner)) ledTeams_.insert(team.GuildId);
     }
   });
   return answer;

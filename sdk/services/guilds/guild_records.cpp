@@ -77,12 +77,12 @@ void readRoles(const Value& json, guilds::RoleNames& to) {
   if (json["roles"].isList()) to.Roles = guilds::rolesIn(json["roles"], to.CustomRoles);
 }
 void writeRoles(Value& json, const guilds::RoleNames& from) {
-  if (from.Roles != GuildRole::None) json.asMap().set("roles", toJson(guilds::namesOf(from.Roles)));
+  if (from.Roles != GuildRole::None) json.asMap().set("roles", ToJson(guilds::namesOf(from.Roles)));
 }
 
 template <class T>
 void set(Value& json, std::string_view key, const T& value) {
-  Value written = toJson(value);
+  Value written = ToJson(value);
   if (!written.isNull()) json.asMap().set(key, std::move(written));
 }
 template <class T>
@@ -144,9 +144,9 @@ void JsonForm<GuildMemberBlob>::read(const Value& json, GuildMemberBlob& value) 
 // Read as nested JSON, but written flat.
 Value JsonForm<GuildBlobFull>::write(const GuildBlobFull& value) {
   Value members = Value::map();
-  for (const auto& [player, member] : value.Members) members.asMap().set(player.ToString(), toJson(member));
+  for (const auto& [player, member] : value.Members) members.asMap().set(player.ToString(), ToJson(member));
   Value json = Value::map({{"members", members}});
-  const Value team = toJson(static_cast<const GuildBlob&>(value));
+  const Value team = ToJson(static_cast<const GuildBlob&>(value));
   for (const auto& [key, field] : team.asMap()) json.asMap().set(key, field);
   return json;
 }

@@ -216,9 +216,9 @@ template <>
 struct base::Fields<sdk::GuildAttributes> {
   using T = sdk::GuildAttributes;
   static constexpr bool refusesNull = true;
-  static constexpr Entry list[] = {sdk::json<&T::Name>("name").mark(sdk::kAlways),
-                                   sdk::json<&T::Description>("description").mark(sdk::kAlways),
-                                   sdk::json<&T::Alias>("alias").mark(sdk::kAlways),
+  static constexpr Entry list[] = {sdk::json<&T::Name>("name").mark(sdk::kWriteNull),
+                                   sdk::json<&T::Description>("description").mark(sdk::kWriteNull),
+                                   sdk::json<&T::Alias>("alias").mark(sdk::kWriteNull),
                                    sdk::json<&T::InviteStatus>("inviteStatus"),
                                    sdk::json<&T::MemberCount>("memberCount"),
                                    sdk::json<&T::AdditionalMaxMembers>("additionalMaxMembers"),
@@ -292,7 +292,7 @@ struct base::Fields<sdk::GuildSearch> {
 template <>
 struct base::Fields<sdk::GuildSessionStart> {
   using T = sdk::GuildSessionStart;
-  static constexpr Entry list[] = {sdk::json<&T::FullGuild>("fullGuild").mark(sdk::kOnlyRead),
+  static constexpr Entry list[] = {sdk::json<&T::FullGuild>("fullGuild").mark(sdk::kReadOnly),
                                    sdk::json<&T::FullGuild>("guild"),
                                    sdk::json<&T::LastActivities, sdk::UnixTime<1>>("lastActivities"),
                                    sdk::json<&T::User>("user"), sdk::skipped("version")};
@@ -300,7 +300,7 @@ struct base::Fields<sdk::GuildSessionStart> {
 template <>
 struct base::Fields<sdk::GuildCurrencyTransaction> {
   using T = sdk::GuildCurrencyTransaction;
-  static constexpr Entry list[] = {sdk::json<&T::Name>("name").mark(sdk::kAlways), sdk::json<&T::Amount>("amount"),
+  static constexpr Entry list[] = {sdk::json<&T::Name>("name").mark(sdk::kWriteNull), sdk::json<&T::Amount>("amount"),
                                    sdk::json<&T::Comment>("comment")};
 };
 template <>

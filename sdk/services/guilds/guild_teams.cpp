@@ -7,43 +7,43 @@ using namespace guilds;
 auto GuildsService::GuildCreate(GuildCreateParameters parameters) -> Answer<GuildId> {
   static constexpr const char* joining[] = {"open", "close", "secret"};
   const GuildInviteStatus open = parameters.InviteStatus.value_or(GuildInviteStatus::Open);
-  auto call = on(Post, "guild");
+  auto call = newRequest(Post, "guild");
   if (!parameters.Locales.empty()) call.query("locales", joinedPart(parameters.Locales));
-  return acted(
-      read(call.body(toJson(parameters)), [](const Value& data) { return fromJson<GuildBlob>(data).value().GuildId; }),
-      {.Action = "create_guild", .InviteStatus = joining[static_cast<size_t>(open)]},
-      [](GuildAct& act, GuildId made) { act.Guild = made; });
+  return reportAct(readData(call.body(ToJson(parameters)),
+                            [](const Value& data) { return FromJson<GuildBlob>(data).value().GuildId; }),
+                   {.Action = "create_guild", .InviteStatus = joining[static_cast<size_t>(open)]},
+                   [](GuildAct& act, GuildId made) { act.Guild = made; });
 }
 auto GuildsService::GuildGet(GuildId guildId) -> Answer<GuildBlob> {
-  return record<GuildBlob>(on(Get, "guild/{}", guildId));
+  return readRecord<GuildBlob>(newRequest(Get, "guild/{}", guildId));
 }
 auto GuildsService::GuildGetFull(GuildId guildId, bool addPresence, bool addMemberMeta) -> Answer<GuildBlobFull> {
-  auto call = on(Get, "guild/{}/full", guildId);
-  return record<GuildBlobFull>(withPresence(call, addPresence, addMemberMeta));
+  auto call = newRequest(Get, "guild/{}/full", guildId);
+  return readRecord<GuildBlobFull>(withPresence(call, addPresence, addMemberMeta));
 }
 auto GuildsService::GuildGetFull(std::vector<GuildId> guildIds, bool addPresence, bool addMemberMeta)
     -> Answer<Map<GuildId, GuildBlobFull>> {
-  auto call = on(Post, "batch/full");
-  withPresence(call, addPresence, addMemberMeta).body(toJson(guildIds));
-  return byId<GuildBlobFull>(call, "BatchGuildBlobFull response", "guildList",
-                             static_cast<GuildId GuildBlobFull::*>(&GuildBlob::GuildId));
+  auto call = newRequest(Post, "batch/full");
+  withPresence(call, addPresence, addMemberMeta).body(ToJson(guildIds));
+  return readById<GuildBlobFull>(call, "BatchGuildBlobFull response", "guildList",
+                                 static_cast<GuildId GuildBlobFull::*>(&GuildBlob::GuildId));
 }
 auto GuildsService::GuildDelete(GuildId guildId) -> Done {
-  return acted(on(Delete, "guild/{}", guildId).body(kNothing).check(), {"delete_guild", guildId});
+  return reportAct(newRequest(Delete, "guild/{}", guildId).body(kEmptyBody).check(), {"delete_guild", guildId});
 }
 auto GuildsService::GuildUpdate(GuildId guildId, GuildUpdateParameters parameters) -> Answer<GuildBlob> {
-  return acted(record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(toJson(parameters))),
-               {"update_guild_attribute", guildId});
+  return reportAct(readRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).body(ToJson(parameters))),
+                   {"update_guild_attribute", guildId});
 }
 auto GuildsService::GuildMembers(GuildId guildId, Names roles, bool addPresence, bool addMemberMeta)
     -> Answer<Members> {
   const std::string names = joinedPart(roles).text;
-  auto call = on(Get, "guild/{}/members{}", guildId, PlainPart{names.empty() ? "" : "/roles/" + names});
-  return read(withPresence(call, addPresence, addMemberMeta), membersIn);
+  auto call = newRequest(Get, "guild/{}/members{}", guildId, RawPathPart{names.empty() ? "" : "/roles/" + names});
+  return readData(withPresence(call, addPresence, addMemberMeta), membersIn);
 }
 auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence) -> Answer<Map<GuildId, Members>> {
-  auto call = on(Post, "batch/members");
-  return read(withPresence(call, addPresence).body(toJson(guildIds)), [](const Value& data) {
+  auto call = newRequest(Post, "batch/members");
+  return readData(withPresence(call, addPresence).body(ToJson(guildIds)), [](const Value& data) {
     logUnknown(data, "BatchGuildMembersView response", {"members"});
     Map<GuildId, Members> all;
     std::vector<GuildMembersView> teams = listIn<GuildMembersView>(data, "members");
@@ -52,93 +52,97 @@ auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence
   });
 }
 auto GuildsService::GuildInvitePlayer(GuildId guildId, Pid playerId) -> Done {
-  return acted(on(Put, "player/{}/invite/guild/{}", playerId, guildId).body(kNothing).check(),
-               {"invite_player", guildId, playerId});
+  return reportAct(newRequest(Put, "player/{}/invite/guild/{}", playerId, guildId).body(kEmptyBody).check(),
+                   {"invite_player", guildId, playerId});
 }
 auto GuildsService::GuildInvitePlayerCancel(GuildId guildId, Pid playerId) -> Done {
-  return acted(on(Delete, "player/{}/invite/guild/{}", playerId, guildId).body(kNothing).check(),
-               {"cancel_invite_player", guildId, playerId});
+  return reportAct(newRequest(Delete, "player/{}/invite/guild/{}", playerId, guildId).body(kEmptyBody).check(),
+                   {"cancel_invite_player", guildId, playerId});
 }
 auto GuildsService::GuildInvitesSent(GuildId guildId) -> Answer<std::vector<Pid>> {
-  return listOf<Pid>(on(Get, "guild/{}/invite", guildId));
+  return readList<Pid>(newRequest(Get, "guild/{}/invite", guildId));
 }
 auto GuildsService::GuildRequestsReceived(GuildId guildId) -> Answer<std::vector<Pid>> {
-  return listOf<Pid>(on(Get, "guild/{}/request", guildId));
+  return readList<Pid>(newRequest(Get, "guild/{}/request", guildId));
 }
 auto GuildsService::GuildRequestRespond(GuildId guildId, Pid playerId, bool accept) -> Done {
-  return acted(on(Post, "guild/{}/request/player/{}", guildId, playerId).body(answerTo(accept)).check(),
-               {accept ? "accept_request" : "decline_request", guildId, playerId});
+  return reportAct(newRequest(Post, "guild/{}/request/player/{}", guildId, playerId).body(answerTo(accept)).check(),
+                   {accept ? "accept_request" : "decline_request", guildId, playerId});
 }
 auto GuildsService::GuildAttributesGet(GuildId guildId) -> Answer<GuildAttributes> {
-  return record<GuildAttributes>(on(Get, "guild/{}/attributes", guildId));
+  return readRecord<GuildAttributes>(newRequest(Get, "guild/{}/attributes", guildId));
 }
 auto GuildsService::GuildAttributesGet(GuildId guildId, Names attributes) -> Answer<Values> {
-  return read(on(Get, "guild/{}/attributes/{}", guildId, joinedPart(attributes)), valuesIn);
+  return readData(newRequest(Get, "guild/{}/attributes/{}", guildId, joinedPart(attributes)), valuesIn);
 }
 auto GuildsService::GuildAttributesUpdate(GuildId guildId, Values attributeValues) -> Answer<GuildBlob> {
-  return acted(record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(attributeValues)),
-               {"update_guild_attribute", guildId});
+  return reportAct(readRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).body(attributeValues)),
+                   {"update_guild_attribute", guildId});
 }
 auto GuildsService::GuildAttributesUpdate(GuildId guildId, GuildAttributesUpdateParameters attributeValues)
     -> Answer<GuildBlob> {
-  return acted(record<GuildBlob>(on(Put, "guild/{}/attributes", guildId).body(toJson(attributeValues))),
-               {"update_guild_attribute", guildId});
+  return reportAct(readRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).body(ToJson(attributeValues))),
+                   {"update_guild_attribute", guildId});
 }
 auto GuildsService::GuildCurrenciesGet(GuildId guildId, MaybeNames currencies) -> Answer<Amounts> {
-  return amounts(on(Get, "guild/{}/currencies{}", guildId, orAll(currencies)));
+  return readAmounts(newRequest(Get, "guild/{}/currencies{}", guildId, orAll(currencies)));
 }
 auto GuildsService::GuildCurrenciesUpdate(GuildId guildId, Amounts currencyValues) -> Answer<GuildBlob> {
-  return acted(record<GuildBlob>(on(Put, "guild/{}/currencies", guildId).body(toJson(currencyValues))),
-               {"update_guild_currency", guildId});
+  return reportAct(readRecord<GuildBlob>(newRequest(Put, "guild/{}/currencies", guildId).body(ToJson(currencyValues))),
+                   {"update_guild_currency", guildId});
 }
 auto GuildsService::GuildCurrenciesTransaction(GuildId guildId, Transactions transactions)
     -> Answer<std::vector<GuildCurrencyTransactionResult>> {
   using Results = std::vector<GuildCurrencyTransactionResult>;
-  return acted(created(on(Post, "guild/{}/currencies/transaction", guildId)
-                           .must(!transactions.empty(), "transactions cannot be null or empty")
-                           .body(toJson(transactions)),
-                       [](const Value& made) { return fromJson<Results>(made).value_or(Results()); }),
-               {"update_guild_currency", guildId});
+  return reportAct(readCreated(newRequest(Post, "guild/{}/currencies/transaction", guildId)
+                                   .refuseUnless(!transactions.empty(), "transactions cannot be null or empty")
+                                   .body(ToJson(transactions)),
+                               [](const Value& made) { return FromJson<Results>(made).value_or(Results()); }),
+                   {"update_guild_currency", guildId});
 }
 auto GuildsService::GuildMetaGet(GuildId guildId, MaybeNames metaNames) -> Answer<Values> {
-  return read(on(Get, "guild/{}/meta{}", guildId, orAll(metaNames)), valuesIn);
+  return readData(newRequest(Get, "guild/{}/meta{}", guildId, orAll(metaNames)), valuesIn);
 }
 auto GuildsService::GuildMetaGet(std::vector<GuildId> guildIds) -> Answer<Map<GuildId, Values>> {
-  return read(on(Post, "batch/meta").must(!guildIds.empty(), "guildIds cannot be null or empty").body(toJson(guildIds)),
-              [](const Value& data) {
-                Map<GuildId, Values> all;
-                if (!data.isMap()) return all;
-                constexpr const char* answer = "BatchGuildMetaGet response";
-                logUnknown(data, answer, {"metaList"});
-                if (!data["metaList"].isList()) return all;
-                for (const Value& one : data["metaList"].asList()) {
-                  if (one.isMap()) logUnknown(one, answer, {"guildId", "meta"});
-                  if (one["guildId"].isText() && one["meta"].isMap())
-                    all.set(GuildId(one["guildId"].asText()), one["meta"]);
-                }
-                return all;
-              });
+  return readData(newRequest(Post, "batch/meta")
+                      .refuseUnless(!guildIds.empty(), "guildIds cannot be null or empty")
+                      .body(ToJson(guildIds)),
+                  [](const Value& data) {
+                    Map<GuildId, Values> all;
+                    if (!data.isMap()) return all;
+                    constexpr const char* answer = "BatchGuildMetaGet response";
+                    logUnknown(data, answer, {"metaList"});
+                    if (!data["metaList"].isList()) return all;
+                    for (const Value& one : data["metaList"].asList()) {
+                      if (one.isMap()) logUnknown(one, answer, {"guildId", "meta"});
+                      if (one["guildId"].isText() && one["meta"].isMap())
+                        all.set(GuildId(one["guildId"].asText()), one["meta"]);
+                    }
+                    return all;
+                  });
 }
 auto GuildsService::GuildMetaGroupGet(GuildId guildId, std::string metaGroup, Names metaNames) -> Answer<Values> {
-  return read(on(Get, "guild/{}/meta/{}/{}", guildId, metaGroup, joinedPart(metaNames))
-                  .must(!metaGroup.empty(), "metaGroup cannot be null or empty")
-                  .must(!metaNames.empty(), "metaNames cannot be null or empty"),
-              valuesIn);
+  return readData(newRequest(Get, "guild/{}/meta/{}/{}", guildId, metaGroup, joinedPart(metaNames))
+                      .refuseUnless(!metaGroup.empty(), "metaGroup cannot be null or empty")
+                      .refuseUnless(!metaNames.empty(), "metaNames cannot be null or empty"),
+                  valuesIn);
 }
 auto GuildsService::GuildMetaUpdate(GuildId guildId, Values metas) -> Answer<GuildBlob> {
-  return acted(record<GuildBlob>(on(Put, "guild/{}/meta", guildId).body(metas)), {"update_guild_meta", guildId});
+  return reportAct(readRecord<GuildBlob>(newRequest(Put, "guild/{}/meta", guildId).body(metas)),
+                   {"update_guild_meta", guildId});
 }
 auto GuildsService::GuildMetaDelete(GuildId guildId, Names metaNames) -> Answer<GuildBlob> {
-  return acted(record<GuildBlob>(on(Delete, "guild/{}/meta/{}", guildId, joinedPart(metaNames))
-                                     .must(!metaNames.empty(), "metaNames cannot be null or empty")
-                                     .body(kNothing)),
-               {"update_guild_meta", guildId});
+  return reportAct(readRecord<GuildBlob>(newRequest(Delete, "guild/{}/meta/{}", guildId, joinedPart(metaNames))
+                                             .refuseUnless(!metaNames.empty(), "metaNames cannot be null or empty")
+                                             .body(kEmptyBody)),
+                   {"update_guild_meta", guildId});
 }
 auto GuildsService::GuildMetaPatch(GuildId guildId, std::vector<JsonPatchOperation> operations) -> Answer<GuildBlob> {
-  return acted(record<GuildBlob>(on(Patch, "guild/{}/meta", guildId)
-                                     .headers({{"Content-Type", std::string(JsonPatchOperationUtil::MediaType)}})
-                                     .body(JsonPatchOperationUtil::ToJson(operations).ToString())),
-               {"update_guild_meta", guildId});
+  return reportAct(
+      readRecord<GuildBlob>(newRequest(Patch, "guild/{}/meta", guildId)
+                                .headers({{"Content-Type", std::string(JsonPatchOperationUtil::MediaType)}})
+                                .body(JsonPatchOperationUtil::ToJson(operations).ToString())),
+      {"update_guild_meta", guildId});
 }
 
 }  // namespace sdk

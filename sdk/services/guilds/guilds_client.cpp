@@ -11,32 +11,35 @@ GuildsService::GuildsService(ServiceClientPtr serviceClient) : client_(std::move
 }
 
 auto GuildsService::Search(guilds::SearchParameters parameters) -> Answer<GuildSearch> {
-  auto call = on(Get, "guild/search");
+  auto call = newRequest(Get, "guild/search");
   const auto text = [&](const char* name, const std::string& value) { call.query(name, value); };
   text("search", parameters.Search.empty() ? "*" : parameters.Search);
   call.query("limit", parameters.Limit).query("offset", parameters.Offset);
-  if (parameters.CustomFields) text("customFields", jsonText(toJson(*parameters.CustomFields)));
-  if (parameters.CustomRanges) text("customRanges", jsonText(toJson(*parameters.CustomRanges)));
+  if (parameters.CustomFields) text("customFields", JsonText(ToJson(*parameters.CustomFields)));
+  if (parameters.CustomRanges) text("customRanges", JsonText(ToJson(*parameters.CustomRanges)));
   if (!parameters.SortFields.empty()) {
     Value fields = Value::list();
     for (const auto& [field, order] : parameters.SortFields)
       fields.asList().push_back(Value::map({{field, Value(textOf(order))}}));
-    text("sortFields", jsonText(fields));
+    text("sortFields", JsonText(fields));
   }
   if (parameters.ResultFormat) text("resultFormat", textOf(*parameters.ResultFormat).value_or(""));
-  if (parameters.Flags) text("flags", jsonText(toJson(*parameters.Flags)));
+  if (parameters.Flags) text("flags", JsonText(ToJson(*parameters.Flags)));
   withPresence(call, parameters.AddPresence);
   if (parameters.Escape) call.query("escape", true);
-  return record<GuildSearch>(call);
+  return readRecord<GuildSearch>(call);
 }
 
 auto GuildsService::RecommendedGuilds(std::optional<int32_t> limit, std::optional<int32_t> offset, Values contextValues,
                                       std::optional<Pid> appAuthPid) -> Answer<std::vector<GuildBlob>> {
   const auto session = client_ ? client_->Session() : nullptr;
-  auto call = on(Post, "player/{}/recommendation", appAuthPid ? *appAuthPid : session ? session->PlayerId() : Pid());
+  auto call = newRequest(Post, "player/{}/recommendation",
+                         appAuthPid ? *appAuthPid
+                         : session  ? session->PlayerId()
+                                    : Pid());
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
   call.query("limit", limit).query("offset", offset);
-  return listOf<GuildBlob>(call.with("context", contextValues.isMap() ? contextValues : Value::map()));
+  return readList<GuildBlob>(call.with("context", contextValues.isMap() ? contextValues : Value::map()));
 }
 
 }  // namespace sdk

@@ -89,15 +89,15 @@ class GuildsService final : public GuildsServiceBase {
  private:
   // Raises `Acted` if the answer is a success; `know` adds data from the answer.
   template <class R, class Know = std::nullptr_t>
-  Task<R> acted(Task<R> answer, GuildAct act, Know know = {});
+  Task<R> reportAct(Task<R> answer, GuildAct act, Know know = {});
   // Remembers which teams the player leads, from an answer about that player; `player` extracts the data.
   template <class R, class F>
-  Task<R> learnt(Task<R> answer, F player);
-  std::set<GuildId> led_;
+  Task<R> rememberLedTeams(Task<R> answer, F player);
+  std::set<GuildId> ledTeams_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   // Starts a request; each operation adds its own parameters.
   template <class... P>
-  ServiceOperation<GuildError> on(WebMethod method, std::string_view path, const P&... parts) const;
+  ServiceOperation<GuildError> newRequest(WebMethod method, std::string_view path, const P&... parts) const;
   const ServiceClientPtr client_;
 };
 

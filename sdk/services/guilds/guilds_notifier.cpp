@@ -53,7 +53,7 @@ void TesselGuildsNotifier::ProcessGuildsCommand(const Value& json) {
   const auto with = [&]<class T>(T args) {
     static_cast<GuildEventArgs&>(args) = what;
     if constexpr (std::is_base_of_v<GuildEventArgsWithMemberView, T>)
-      args.MemberView = fromJson<GuildMemberView>(json["memberData"]);
+      args.MemberView = FromJson<GuildMemberView>(json["memberData"]);
     return args;
   };
   const std::string type = Util::GetString(json, "type");
@@ -89,7 +89,7 @@ void TesselGuildsNotifier::ProcessGuildsCommand(const Value& json) {
   if (type == "metaPatch") {
     auto args = with(MetaPatchRequestReceivedEventArgs());
     if (json["patchRequest"].isNull()) return;
-    args.MetaPatchRequests = JsonPatchOperationUtil::Parse(jsonText(json["patchRequest"])).value();
+    args.MetaPatchRequests = JsonPatchOperationUtil::Parse(JsonText(json["patchRequest"])).value();
     return raise(MetaPatchRequestReceived, args);
   }
   if (type == "currency") {

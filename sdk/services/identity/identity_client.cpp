@@ -59,7 +59,7 @@ struct CategoryText {
 struct DetailText {
   static Value write(const base::OptText& detail) { return detail; }
   static void read(const Value& json, base::OptText& detail) {
-    detail = json.isText() ? std::string(json.asText()) : jsonText(json);
+    detail = json.isText() ? std::string(json.asText()) : JsonText(json);
   }
 };
 
@@ -79,14 +79,14 @@ Value listOf(const AdvertisementIds& ids) {
 // Throws if the answer lacks the account.
 template <class T>
 T account(const Value& data) {
-  auto read = fromJson<T>(data);
+  auto read = FromJson<T>(data);
   if (!read || !read->GameAccount || !read->QisToken || read->QisToken->Token.empty())
     throw base::BadFormat("The answer has no account.");
   return std::move(*read);
 }
 template <class T>
 T whole(const Value& data) {
-  auto read = fromJson<T>(data);
+  auto read = FromJson<T>(data);
   if (!read) throw base::BadFormat("The answer has no data.");
   return std::move(*read);
 }
@@ -105,10 +105,10 @@ auto flag(const char* name, const char* what) {
 
 std::span<const IdentityErrorCode> identityErrorCodes() { return kErrors; }
 
-std::string IdentityServiceError::ToString() const { return jsonText(toJson(*this)); }
+std::string IdentityServiceError::ToString() const { return JsonText(ToJson(*this)); }
 
-IdentityService::Operation IdentityService::on(WebMethod method, const char* what) const {
-  Operation operation(client_, method, "qis/v2/app/{app}/{}", PlainPart{what});
+IdentityService::Operation IdentityService::newRequest(WebMethod method, const char* what) const {
+  Operation operation(client_, method, "qis/v2/app/{app}/{}", RawPathPart{what});
   if (client_) operation.needs(keepsSecrets(*client_), "The identity service must be reached over https.");
   return operation;
 }
@@ -140,21 +140,23 @@ O& fill(O&& operation, const LoginRequest& request) {
 }  // namespace
 
 Task<IdentityResult<AccountCreated>> IdentityService::Create(LoginRequest request) {
-  return answer(
-      fill(on(WebMethod::Post, "account/create").plain(), request).with("custom_attributes", request.CustomAttributes),
-      account<AccountCreated>);
+  return answer(fill(newRequest(WebMethod::Post, "account/create").withoutSession(), request)
+                    .with("custom_attributes", request.CustomAttributes),
+                account<AccountCreated>);
 }
 
 Task<IdentityResult<AccountCreated>> IdentityService::Recover(LoginRequest request) {
-  return answer(fill(on(WebMethod::Post, "account/recover").plain().needs(request.Login, "loginCredentials"), request)
-                    .with("custom_attributes", request.CustomAttributes),
-                account<AccountCreated>);
+  return answer(
+      fill(newRequest(WebMethod::Post, "account/recover").withoutSession().needs(request.Login, "loginCredentials"),
+           request)
+          .with("custom_attributes", request.CustomAttributes),
+      account<AccountCreated>);
 }
 
 Task<IdentityResult<AccountUpdated>> IdentityService::Attach(InstallCredentials install, LoginRequest request) {
   request.AdvertisementIdentifiers.reset();
   return answer(
-      fill(on(WebMethod::Put, "account/attach").needsPlayer().needs(request.Login, "loginCredentials"), request)
+      fill(newRequest(WebMethod::Put, "account/attach").needsPlayer().needs(request.Login, "loginCredentials"), request)
           .with("install_credentials", install)
           .with("custom_attributes", request.CustomAttributes),
       account<AccountUpdated>);
@@ -164,8 +166,8 @@ Task<IdentityResult<AccountUpdated>> IdentityService::RefreshToken(InstallCreden
                                                                    std::optional<SecurityLoginCredentials> security,
                                                                    base::OptText ssoToken,
                                                                    std::optional<CustomAttributes> attributes) {
-  return answer(on(WebMethod::Post, "token/refresh")
-                    .plain()
+  return answer(newRequest(WebMethod::Post, "token/refresh")
+                    .withoutSession()
                     .with("install_credentials", install)
                     .with("security_challenge_login", security)
                     .with("sso_token", ssoToken)
@@ -187,8 +189,8 @@ Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playe
     result.GameAccount.AppId = static_cast<int32_t>(CollectionsUtil::GetNullableInt(account, "app_id").value_or(0));
     if (const Value& id = account["id"]; id.isText()) result.GameAccount.PlayerId = Pid(id.asText());
     const Value& expires = token["expires_at"];
-    int64_t seconds = expires.isNumber() ? detail::wholeNumber(expires, 0, INT64_MAX) : 0;
-    if (expires.isText() && !detail::textNumber(expires, seconds)) seconds = 0;
+    int64_t seconds = expires.isNumber() ? detail::clampedWholeNumber(expires, 0, INT64_MAX) : 0;
+    if (expires.isText() && !detail::parseWholeNumber(expires, seconds)) seconds = 0;
     result.Token.Token = token["token"].isText() ? std::string(token["token"].asText()) : "";
     result.Token.ExpiresAt = TimeUtil::TimestampToDateTime(static_cast<double>(seconds));
     result.Token.IssuedAt = TimeUtil::TimestampToDateTime(static_cast<double>(seconds) - 7200);
@@ -198,8 +200,8 @@ Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playe
 
 Task<IdentityResult<VerificationMethod>> IdentityService::RequestAuthCode(LoginCredentials login, base::OptText locale,
                                                                           std::optional<AuthContext> context) {
-  return answer(on(WebMethod::Post, "auth_code/request")
-                    .plain()
+  return answer(newRequest(WebMethod::Post, "auth_code/request")
+                    .withoutSession()
                     .with("login", login)
                     .with("locale", locale)
                     .with("context", context),
@@ -213,17 +215,20 @@ Task<IdentityResult<VerificationMethod>> IdentityService::RequestAuthCode(LoginC
 
 Task<IdentityResult<AccountInfo>> IdentityService::Info(LoginCredentials login,
                                                         std::optional<CustomAttributes> attributes) {
-  return answer(on(WebMethod::Put, "account/info").plain().with("login", login).with("custom_attributes", attributes),
+  return answer(newRequest(WebMethod::Put, "account/info")
+                    .withoutSession()
+                    .with("login", login)
+                    .with("custom_attributes", attributes),
                 whole<AccountInfo>);
 }
 
 Task<IdentityResult<bool>> IdentityService::UserAccountExists(LoginCredentials login) {
-  return answer(on(WebMethod::Put, "user_account/exists").plain().with("login", login),
+  return answer(newRequest(WebMethod::Put, "user_account/exists").withoutSession().with("login", login),
                 flag("user_account_exists", "UserAccountExists"));
 }
 
 Task<IdentityResult<bool>> IdentityService::GameAccountExists(LoginCredentials login) {
-  return answer(on(WebMethod::Put, "account/game_account/exists").plain().with("login", login),
+  return answer(newRequest(WebMethod::Put, "account/game_account/exists").withoutSession().with("login", login),
                 flag("game_account_exists", "GameAccountExists response"));
 }
 
@@ -234,18 +239,20 @@ Task<IdentityResult<IdentityService::GameAccounts>> IdentityService::GameAccount
     wanted.asList().push_back(
         Value::map({{"type", IdentityServiceUtils::ToServiceString(login.Type)}, {"id", login.Identifier}}));
   }
-  return answer(
-      on(WebMethod::Post, "accounts").needsPlayerOrApp().needs(logins, "loginCredentials").with("logins", wanted),
-      [logins](const Value& data) {
-        GameAccounts accounts;
-        size_t next = 0;  // the answer has the order of the question
-        for (const Value& item : data.asList()) accounts.set(logins.at(next++), fromJson<GameAccount>(item));
-        return accounts;
-      });
+  return answer(newRequest(WebMethod::Post, "accounts")
+                    .needsPlayerOrApp()
+                    .needs(logins, "loginCredentials")
+                    .with("logins", wanted),
+                [logins](const Value& data) {
+                  GameAccounts accounts;
+                  size_t next = 0;  // the answer has the order of the question
+                  for (const Value& item : data.asList()) accounts.set(logins.at(next++), FromJson<GameAccount>(item));
+                  return accounts;
+                });
 }
 
 Task<Result<IdentityServiceError>> IdentityService::UpdateEmail(LoginCredentials newLogin, InstallCredentials install) {
-  const auto sent = answer(on(WebMethod::Put, "user_account/email/update")
+  const auto sent = answer(newRequest(WebMethod::Put, "user_account/email/update")
                                .needsPlayer()
                                .with("login", newLogin)
                                .with("install_credentials", install),
@@ -261,7 +268,7 @@ Task<Result<IdentityServiceError>> IdentityService::UpdateEmail(LoginCredentials
 Task<IdentityResult<AccountUpdated>> IdentityService::ConfirmUpdateEmail(LoginCredentials login,
                                                                          InstallCredentials install,
                                                                          std::optional<CustomAttributes> attributes) {
-  return answer(on(WebMethod::Post, "user_account/email/confirm_update")
+  return answer(newRequest(WebMethod::Post, "user_account/email/confirm_update")
                     .needsPlayer()
                     .with("login", login)
                     .with("install_credentials", install)
@@ -272,7 +279,7 @@ Task<IdentityResult<AccountUpdated>> IdentityService::ConfirmUpdateEmail(LoginCr
 Task<IdentityResult<AccountCreated>> IdentityService::Migrate(
     LoginRequest request, std::optional<std::vector<LoginCredentials>> externalLogins,
     bool partialFacebookMigrationEnabled) {
-  Operation operation = on(WebMethod::Post, "migrate").needs(request.Login, "loginCredentials");
+  Operation operation = newRequest(WebMethod::Post, "migrate").needs(request.Login, "loginCredentials");
   operation.with("auth_login", request.Login).with("locale", request.Locale);
   if (externalLogins) {
     Value list = Value::list();
@@ -289,7 +296,7 @@ Task<IdentityResult<AccountCreated>> IdentityService::Migrate(
 }
 
 Task<IdentityResult<FolioAccount>> IdentityService::RollbackQISToFolio(std::string qisToken, base::OptText password) {
-  return answer(on(WebMethod::Post, "rollback")
+  return answer(newRequest(WebMethod::Post, "rollback")
                     .needs(qisToken, "qisToken")
                     .with("token", qisToken)
                     .with("password", Value(password)),
@@ -297,7 +304,7 @@ Task<IdentityResult<FolioAccount>> IdentityService::RollbackQISToFolio(std::stri
 }
 
 Task<IdentityResult<AccountCreated>> IdentityService::RecoverAndMigrate(LoginRequest request) {
-  return answer(on(WebMethod::Post, "recoverAndMigrate")
+  return answer(newRequest(WebMethod::Post, "recoverAndMigrate")
                     .needs(request.Login, "loginCredentials")
                     .with("login", request.Login)
                     .with("locale", request.Locale)
@@ -308,6 +315,6 @@ Task<IdentityResult<AccountCreated>> IdentityService::RecoverAndMigrate(LoginReq
 
 }  // namespace sdk
 
-CITY_TABLE_OF(sdk, IdentityServiceError, json<&T::Code>("code").mark(kAlways),
-              json<&T::Category, CategoryText>("category"), json<&T::Message>("message").mark(kAlways),
-              json<&T::Detail, DetailText>("detail").mark(kAlways));
+CITY_TABLE_OF(sdk, IdentityServiceError, json<&T::Code>("code").mark(kWriteNull),
+              json<&T::Category, CategoryText>("category"), json<&T::Message>("message").mark(kWriteNull),
+              json<&T::Detail, DetailText>("detail").mark(kWriteNull));

@@ -37,7 +37,7 @@ class IdentityService final : public IdentityServiceBase {
 
  private:
   using Operation = ServiceOperation<IdentityServiceError>;
-  Operation on(WebMethod method, const char* what) const;
+  Operation newRequest(WebMethod method, const char* what) const;
   template <class F>
   static auto answer(const Operation& operation, F read);
 

@@ -83,7 +83,7 @@ struct SsoName {
 };
 template <class Token>
 struct Methods {
-  static Value write(const std::vector<AuthenticationMethod>& methods) { return toJson(methods); }
+  static Value write(const std::vector<AuthenticationMethod>& methods) { return ToJson(methods); }
   static void read(const Value& json, std::vector<AuthenticationMethod>& methods) {
     for (const Value& item : json.asList()) {
       const auto method = item.isText() ? methodOf(item.asText()) : std::nullopt;
@@ -196,7 +196,7 @@ std::optional<SecurityChallengeInfo> SecurityChallengeInfo::ParseUnwrapping(cons
     const Value wrapper = readJson(detail.value_or(""));
     if (wrapper.isNull()) return std::nullopt;
     logUnknownKeys<RecordsLog>(wrapper, "SecurityChallengeInfo wrapper", {kOptions});
-    return fromJson<SecurityChallengeInfo>(wrapper[kOptions]);
+    return FromJson<SecurityChallengeInfo>(wrapper[kOptions]);
   } catch (const base::Error& error) {
     RecordsFaults::Warn("The services ask for a proof that cannot be read: {0}", error.message());
     return std::nullopt;
@@ -216,10 +216,10 @@ std::optional<Pid> conflictingPlayer(const base::OptText& detail) {
 
 }  // namespace sdk
 
-CITY_TABLE_OF(sdk, LoginCredentials, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kAlways),
-              json<&T::Secret>("secret").mark(kAlways));
-CITY_TABLE_OF(sdk, SecurityLoginCredentials, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kAlways),
-              json<&T::Secret>("secret").mark(kAlways));
+CITY_TABLE_OF(sdk, LoginCredentials, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kWriteNull),
+              json<&T::Secret>("secret").mark(kWriteNull));
+CITY_TABLE_OF(sdk, SecurityLoginCredentials, json<&T::Type>("type"), json<&T::Identifier>("id").mark(kWriteNull),
+              json<&T::Secret>("secret").mark(kWriteNull));
 CITY_TABLE_OF(sdk, InstallCredentials, json<&T::Identifier, NumberText>("id"), json<&T::Secret>("secret"));
 CITY_TABLE_OF(sdk, GameAccount, json<&T::AppId>("app_id"), json<&T::PlayerId>("player_id"), json<&T::Active>("active"),
               json<&T::Logins, Logins>("logins"));
@@ -227,8 +227,8 @@ CITY_TABLE_OF(sdk, EmailState, json<&T::Id>("id"), json<&T::Verified>("verified"
               json<&T::MarketingOptIn>("marketing_opt_in"));
 CITY_TABLE_OF(sdk, FacebookState, json<&T::Verified>("verified"), skipped("connected"));
 CITY_TABLE_OF(sdk, SiwaState, json<&T::Id>("qid"), json<&T::Verified>("verified"));
-CITY_TABLE_OF(sdk, UserAccount, json<&T::Id>("id"), json<&T::Name>("name").mark(kAlways), json<&T::Email>("email"),
-              json<&T::Facebook>("facebook"), json<&T::Siwa>("siwa").mark(kOnlyRead));
+CITY_TABLE_OF(sdk, UserAccount, json<&T::Id>("id"), json<&T::Name>("name").mark(kWriteNull), json<&T::Email>("email"),
+              json<&T::Facebook>("facebook"), json<&T::Siwa>("siwa").mark(kReadOnly));
 CITY_TABLE_OF(sdk, QisToken, json<&T::Token>("token"), json<&T::IssuedAt, SecondsText>("issued_at"),
               json<&T::ExpiresAt, SecondsText>("expires_at"),
               json<&T::AuthenticationContexts, Methods<QisName>>("auth_context"));
@@ -237,10 +237,10 @@ CITY_TABLE_OF(sdk, SsoToken, json<&T::Token>("token"), json<&T::IssuedAt, Second
 CITY_TABLE_OF(sdk, AccountCreated, json<&T::InstallCredentials>("install_credentials"),
               json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
               json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
-              json<&T::VerificationMethod>("verification_method").mark(kOnlyRead));
+              json<&T::VerificationMethod>("verification_method").mark(kReadOnly));
 CITY_TABLE_OF(sdk, AccountUpdated, json<&T::GameAccount>("game_account"), json<&T::QisToken>("qis_token"),
               json<&T::UserAccount>("user_account"), json<&T::SsoToken>("sso_token"),
-              json<&T::VerificationMethod>("verification_method").mark(kOnlyRead));
+              json<&T::VerificationMethod>("verification_method").mark(kReadOnly));
 CITY_TABLE_OF(sdk, AccountInfo, json<&T::GameAccount>("game_account"), json<&T::UserAccount>("user_account"));
 CITY_TABLE_OF(sdk, AccountImpersonated, json<&T::GameAccount>("account"), json<&T::Token>("token"));
 CITY_TABLE_OF(sdk, FolioAccount, json<&T::Token>("token"), json<&T::UserId>("userId"), json<&T::Id, IdNumber>("qid"),

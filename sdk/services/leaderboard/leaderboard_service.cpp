@@ -86,7 +86,7 @@ std::optional<Metadata> metadataIn(const Value& data, const LeaderboardId& leade
       all.InWindows.push_back({*start, *end});
     else
       BoardLog::Warn("Could not parse start/end times for leaderboard active window.  Skipping.  {0}",
-                     jsonText(window));
+                     JsonText(window));
   }
   return all;
 }
@@ -138,8 +138,8 @@ std::string LeaderboardV2ServiceJson::own(std::optional<Pid> target) const {
 }
 
 // The answer is keyed by the player whose score was written.
-auto LeaderboardV2ServiceJson::written(const Operation& call, const LeaderboardId& leaderboard,
-                                       const std::string& player) -> Written {
+auto LeaderboardV2ServiceJson::sendScore(const Operation& call, const LeaderboardId& leaderboard,
+                                         const std::string& player) -> Written {
   const auto done = read<LeaderboardResult>(call, [leaderboard, player](const Value& data, LeaderboardResult&) {
     if (!objectIn(data, leaderboard.ToString()).find(player)) throw base::NotFound("The answer is another player's.");
   });
@@ -152,21 +152,22 @@ auto LeaderboardV2ServiceJson::SetScore(LeaderboardId leaderboard, int64_t value
   const std::string player = own(targetId);
   Operation call(client_, WebMethod::Put, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  player);
-  return written(call.with("score", value).withAny("extra", extra).withAny("tier", tier), leaderboard, player);
+  return sendScore(call.with("score", value).withNonEmpty("extra", extra).withNonEmpty("tier", tier), leaderboard,
+                   player);
 }
 auto LeaderboardV2ServiceJson::IncrementScore(LeaderboardId leaderboard, int64_t value, std::string defaultTier,
                                               std::string extra, std::optional<Pid> targetId) -> Written {
   const std::string player = own(targetId);
   Operation call(client_, WebMethod::Post, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  player);
-  call.with("incr", value).withAny("extra", extra).withAny("default_tier", defaultTier);
-  return written(call, leaderboard, player);
+  call.with("incr", value).withNonEmpty("extra", extra).withNonEmpty("default_tier", defaultTier);
+  return sendScore(call, leaderboard, player);
 }
 auto LeaderboardV2ServiceJson::DeleteScore(LeaderboardId leaderboard) -> Written {
   const std::string player = own(std::nullopt);
   Operation call(client_, WebMethod::Delete, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  player);
-  return written(call.body(Value::map()), leaderboard, player);
+  return sendScore(call.body(Value::map()), leaderboard, player);
 }
 
 Task<GetScoresFromListResult> LeaderboardV2ServiceJson::GetScoresFromList(std::vector<Pid> playerIds,

@@ -71,7 +71,7 @@ Value BasicNotificationParameters::ToDictionary(std::optional<Pid> recipient) co
 
 Value PushNotificationParameters::ToDictionary(std::optional<Pid> recipient) const {
   const Value all = BasicNotificationParameters::ToDictionary(recipient);
-  if (ExtraData) all.asMap().set("extra", toJson(*ExtraData));
+  if (ExtraData) all.asMap().set("extra", ToJson(*ExtraData));
   if (AndroidOptions) all.asMap().set("android", Value::map({{"collapse_key", AndroidOptions->CollapseKey}}));
   if (IOSOptions) {
     const PnOptionsIOS& ios = *IOSOptions;
@@ -117,7 +117,7 @@ auto MessagingService::savePush(PushNotificationPlatform platform, const std::st
       .with("product_id", productId)
       .with("token", token)
       .with("locale", locale)
-      .withAny("device_credential", credential.value_or(""))
+      .withNonEmpty("device_credential", credential.value_or(""))
       .checkStatus();
 }
 auto MessagingService::SavePushNotificationContact(PushNotificationPlatform platform, std::string productId,
@@ -171,7 +171,7 @@ template <class E, class TBatch>
 auto MessagingService::sendAll(const char* channel, Value entries) const -> BatchSent<E, TBatch> {
   return ServiceOperation<TBatch>(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/batchsend", channel)
       .needsPlayerOrApp()
-      .body(jsonText(entries))
+      .body(JsonText(entries))
       .readUnnamed([](const Value& answer) {
         std::vector<Result<E>> results;
         for (const Value& one : answer["data"].asList()) {
@@ -247,7 +247,7 @@ auto MessagingService::SetOptInStatus(bool optIn, std::optional<Pid> appAuthPid)
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
   if (!call.allowed()) return call.checkStatus();
   const std::string app = client_->Settings()->QorvaneAppId.value_or("");
-  call.body(toJson(OptOutStatusParams{{{app, optIn ? 0 : 1}}}));
+  call.body(ToJson(OptOutStatusParams{{{app, optIn ? 0 : 1}}}));
   if (optIn) call.with("global", Value::map({{"opt_out", 0}}));
   return call.checkStatus();
 }

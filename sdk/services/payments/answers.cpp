@@ -11,7 +11,7 @@ using ServiceLog = Log<InAppPurchaseService>;
 namespace {
 
 template <class T>
-Task<PaymentsAnswer> answered(Task<ServiceClientResult<T>> sending) {
+Task<PaymentsAnswer> toAnswer(Task<ServiceClientResult<T>> sending) {
   PaymentsAnswer answer;
   try {
     const ServiceClientResult<T> sent = co_await sending;
@@ -29,11 +29,11 @@ Task<PaymentsAnswer> answered(Task<ServiceClientResult<T>> sending) {
 
 }  // namespace
 
-Task<PaymentsAnswer> askJson(ServiceRequest request) { return answered(request.sendJson()); }
-Task<PaymentsAnswer> askText(ServiceRequest request) { return answered(request.sendText()); }
-Task<PaymentsAnswer> refused(const char* why) { return base::finished(PaymentsAnswer{.Error = why}); }
+Task<PaymentsAnswer> askJson(ServiceRequest request) { return toAnswer(request.sendJson()); }
+Task<PaymentsAnswer> askText(ServiceRequest request) { return toAnswer(request.sendText()); }
+Task<PaymentsAnswer> unsentRequest(const char* why) { return base::finished(PaymentsAnswer{.Error = why}); }
 
-Task<PaymentsAnswer> forwarded(const char* operation, Task<PaymentsAnswer> asking) {
+Task<PaymentsAnswer> logProblems(const char* operation, Task<PaymentsAnswer> asking) {
   const PaymentsAnswer answer = co_await asking;
   if (answer.End == base::End::Faulted)
     logFailure(ServiceLog::Instance(), operation, {&answer.Fault, 1});
@@ -44,7 +44,7 @@ Task<PaymentsAnswer> forwarded(const char* operation, Task<PaymentsAnswer> askin
   co_return answer;
 }
 
-Task<PaymentsAnswer> orElse(Task<PaymentsAnswer> asking, const char* neverCame) {
+Task<PaymentsAnswer> withErrorText(Task<PaymentsAnswer> asking, const char* neverCame) {
   PaymentsAnswer answer = co_await asking;
   if (answer.End != base::End::Done) answer.Error = neverCame;
   co_return answer;

@@ -17,11 +17,11 @@ struct PaymentsAnswer {
 
 Task<PaymentsAnswer> askJson(ServiceRequest request);
 Task<PaymentsAnswer> askText(ServiceRequest request);
-Task<PaymentsAnswer> refused(const char* why);  // an answer for a request that is not sent
+Task<PaymentsAnswer> unsentRequest(const char* why);  // an answer for a request that is not sent
 // For callers that read the answer themselves; logs what was wrong with it.
-Task<PaymentsAnswer> forwarded(const char* operation, Task<PaymentsAnswer> asking);
+Task<PaymentsAnswer> logProblems(const char* operation, Task<PaymentsAnswer> asking);
 // Uses this error text if no answer came.
-Task<PaymentsAnswer> orElse(Task<PaymentsAnswer> asking, const char* neverCame);
+Task<PaymentsAnswer> withErrorText(Task<PaymentsAnswer> asking, const char* neverCame);
 
 // A date in the service's format; empty for anything else.
 std::optional<base::Date> dateIn(const base::Value& json, std::string_view key);

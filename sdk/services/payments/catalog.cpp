@@ -59,7 +59,7 @@ CatalogResult parseCatalog(const base::OptText& text, const std::string& sharedK
     return failed(InvalidDigest,
                   "Invalid catalog digest. code=s3_catalog_failure category=s3_catalog_invalid_digest digest={0} "
                   "computed_digest={1} Data={2}",
-                  digest, "hidden", jsonText(list));
+                  digest, "hidden", JsonText(list));
   }
 
   CatalogProducts found;
@@ -150,7 +150,7 @@ Result<CachedCatalog, CacheError> CatalogCache::Load() const {
 
 Result<> CatalogCache::Save(const CachedCatalog& catalog) const {
   Value items = Value::list();
-  for (const auto& item : catalog.Items) items.asList().push_back(toJson(*item));
+  for (const auto& item : catalog.Items) items.asList().push_back(ToJson(*item));
   CacheLog::Trace("Entered JsonCatalogSerializerCommon.Save() catalog = {0}", items);
   const Value file =
       Value::map({{"timestamp", TimeUtil::DateTimeToTimestamp(catalog.CatalogTimestamp)}, {"catalog", items}});

@@ -38,7 +38,7 @@ std::string InAppPurchaseService::serviceName() const {
 }
 auto InAppPurchaseService::addressed(Call call) const -> Call {
   call.headers({{"IAP-User-Agent", userAgent()}});
-  if (elsewhere_) call.at(elsewhere_);
+  if (elsewhere_) call.withSettings(elsewhere_);
   return call;
 }
 
@@ -61,7 +61,7 @@ Task<PaymentsAnswer> InAppPurchaseService::InitializePurchase(const PurchaseRequ
   if (!hasPlayer()) {
     constexpr const char* why = "No session is available to screen the user for risk.";
     ServiceLog::Warn(why);
-    return refused(why);
+    return unsentRequest(why);
   }
   Call call = this->call(WebMethod::Post, "transactions/initialize");
   call.with("store", settings_->ActiveStoreName())
@@ -70,11 +70,11 @@ Task<PaymentsAnswer> InAppPurchaseService::InitializePurchase(const PurchaseRequ
       .with("request_date", serviceDate(request.StartTime))
       .with("custom_attributes", request.Metadata)
       .with("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
-      .withAny("locale", locale)
-      .withAny("localized_currency", currency);
+      .withNonEmpty("locale", locale)
+      .withNonEmpty("localized_currency", currency);
   ServiceLog::Debug("Calling Initialize Purchase Request {0} with args {1}", call.path(),
                     [&] { return call.logText(); });
-  return forwarded("InitializePurchase", askJson(call));
+  return logProblems("InitializePurchase", askJson(call));
 }
 
 static Task<PaymentsAnswer> jsonWhenReady(Task<bool> login, ServiceRequest request) {
@@ -88,11 +88,11 @@ static Task<PaymentsAnswer> jsonWhenReady(Task<bool> login, ServiceRequest reque
 Task<PaymentsAnswer> InAppPurchaseService::FetchProducts(std::vector<std::string> productIds, std::string currency,
                                                          std::string locale) const {
   ServiceLog::Trace("Entered InAppPurchaseService.FetchProducts() productIds = {0}", productIds);
-  if (!client_) return refused("There is no client to ask for products.");
+  if (!client_) return unsentRequest("There is no client to ask for products.");
   Call call = this->call(WebMethod::Post, "products");
   call.with("product_ids", productIds).with("locale", locale).with("currency", currency).with("device", device());
   if (!settings_->GameSkuLabel.empty()) call.with("game_sku", settings_->GameSku());
-  return forwarded("FetchProducts", jsonWhenReady(client_->WaitForReady(), call));
+  return logProblems("FetchProducts", jsonWhenReady(client_->WaitForReady(), call));
 }
 
 auto InAppPurchaseService::transaction(const std::string& path, const TransactionData& transaction,
@@ -148,19 +148,19 @@ Task<PaymentsAnswer> InAppPurchaseService::FailedTransaction(const TransactionDa
                                                              const Passthrough& request) const {
   ServiceLog::Trace("Entered InAppPurchaseService.Failed() transactionData = {0}, passthroughData = {1}", transaction,
                     request);
-  if (!hasPlayer()) return refused("No session is available to fail the transaction.");
+  if (!hasPlayer()) return unsentRequest("No session is available to fail the transaction.");
   Call call = this->transaction("failed_transactions", transaction, request);
   call.needs(transaction.State == TransactionState::Failed, "The transaction has not failed.");
-  return forwarded("Failed", askJson(call));
+  return logProblems("Failed", askJson(call));
 }
 
 Task<PaymentsAnswer> InAppPurchaseService::FetchTransactionHistory(TransactionHistoryRequest page) const {
   ServiceLog::Trace("Entered InAppPurchaseService.FetchTransactionHistory() page = {0}, perPage = {1}", page.Page,
                     page.PerPage);
-  if (!hasPlayer()) return refused("No session is available with a user to get transaction history for.");
+  if (!hasPlayer()) return unsentRequest("No session is available with a user to get transaction history for.");
   const auto session = client_->Session();
   if (!session || !session->HasPlayerId())
-    return refused("User does not have a player ID to get transaction history for.");
+    return unsentRequest("User does not have a player ID to get transaction history for.");
   if (page.Page < 1) {
     ServiceLog::Warn("Page cannot be less than 1 - changed value to 1.");
     page.Page = 1;
@@ -171,7 +171,7 @@ Task<PaymentsAnswer> InAppPurchaseService::FetchTransactionHistory(TransactionHi
   }
   Call call = this->call(WebMethod::Get, "transactions");
   call.query("page", page.Page).query("per_page", page.PerPage);
-  return forwarded("FetchTransactionHistory", askJson(call));
+  return logProblems("FetchTransactionHistory", askJson(call));
 }
 
 namespace {

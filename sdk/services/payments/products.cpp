@@ -50,7 +50,7 @@ void Price::read(const Value& json, base::Decimal& price) {
 }
 
 CatalogProduct readCatalogProduct(const Value& json) {
-  CatalogProduct product = fromJson<CatalogProduct>(json).value();
+  CatalogProduct product = FromJson<CatalogProduct>(json).value();
   product.ProductCode = codeIn(json);
   return product;
 }
@@ -58,7 +58,7 @@ CatalogProduct readCatalogProduct(const Value& json) {
 PurchasableItemPtr readPurchasableItem(const Value& json) {
   ItemLog::Trace("Entered PurchasableItem.FromDictionary() itemMap = {0}", json);
   if (!Preconditions::True(json.isMap(), "itemMap")) return nullptr;
-  const auto item = std::make_shared<PurchasableItem>(fromJson<PurchasableItem>(json).value());
+  const auto item = std::make_shared<PurchasableItem>(FromJson<PurchasableItem>(json).value());
   item->ProductCode = codeIn(json);
   if (!item->ProductCode.empty() && !item->ProductId.empty()) return item;
   ItemLog::Warn("PurchasableItem is not valid. PurchasableItem={0}", json);

@@ -103,7 +103,7 @@ struct PurchaseRequest {
 struct Lenient {
   template <class T>
   static base::Value write(const T& value) {
-    return toJson(value);
+    return ToJson(value);
   }
   static void read(const base::Value& json, std::string& value);
   static void read(const base::Value& json, base::OptText& value);
@@ -127,13 +127,13 @@ struct PlainMap {
 struct IfSaid {
   template <class T>
   static base::Value write(const std::optional<T>& value) {
-    return toJson(value);
+    return ToJson(value);
   }
   template <class T>
   static void read(const base::Value& json, std::optional<T>& value) {
     if (!json.isMap() || json.size() == 0) return value.reset();
     for (const std::string_view key : T::Needed) {
-      if (json[key].isNull()) throw base::BadFormat("There is no \"" + std::string(key) + "\": " + jsonText(json));
+      if (json[key].isNull()) throw base::BadFormat("There is no \"" + std::string(key) + "\": " + JsonText(json));
     }
     JsonForm<T>::read(json, value.emplace());
   }
@@ -144,7 +144,7 @@ struct StrictName {
   static base::Value write(E value) { return base::nameOf(value); }
   static void read(const base::Value& json, E& value) {
     const auto named = json.isText() ? base::parseName<E>(json.asText(), true) : std::optional(E(json.asInt()));
-    if (!named || !base::isDeclared(*named)) throw base::BadFormat("Unknown member: " + jsonText(json));
+    if (!named || !base::isDeclared(*named)) throw base::BadFormat("Unknown member: " + JsonText(json));
     value = *named;
   }
 };

@@ -17,7 +17,7 @@ Value writeRequest(const PassthroughData& request, const RequestKeys& keys) {
        {keys.ProductIdKey, request.ProductId},
        {keys.StartTimeKey, base::toText(request.StartTime, "o")},
        {keys.MetadataKey, request.Metadata},
-       {keys.PurchasableItemKey, request.PurchasableItem ? toJson(*request.PurchasableItem) : Value::map()}});
+       {keys.PurchasableItemKey, request.PurchasableItem ? ToJson(*request.PurchasableItem) : Value::map()}});
 }
 
 PassthroughData readRequest(const Value& json, const RequestKeys& keys) try {
@@ -53,7 +53,7 @@ auto completeness(const PassthroughData& request) {
   return std::tuple(!request.ProductId.empty(), !request.PurchaseRequestId.empty(), request.PurchasableItem != nullptr);
 }
 
-Value parsed(const base::OptText& text) {
+Value parseJson(const base::OptText& text) {
   try {
     return text ? Json::Deserialize(*text) : Value();
   } catch (const base::Error&) {
@@ -76,7 +76,7 @@ RequestRepository::RequestRepository(std::shared_ptr<TextStorage> storage, std::
 
 void RequestRepository::load() {
   const auto text = storage_->Load(file_);
-  const Value stored = parsed(text);
+  const Value stored = parseJson(text);
   if (!stored["passthroughData"].isMap()) {
     // The file may contain paid purchases, so it is copied before the next change overwrites it.
     KeptLog::Error("json is malformed: {0}, code=passthrough_data_load_failed", text);
@@ -93,7 +93,7 @@ void RequestRepository::load() {
 }
 
 std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
-  const Value list = parsed(file);
+  const Value list = parseJson(file);
   if (!list.isList()) return std::nullopt;
   HeldRequests requests;
   for (const Value& stored : list.asList()) {
@@ -130,7 +130,7 @@ void RequestRepository::takeOver(const std::string& legacyKey) {
 bool RequestRepository::save() {
   Value requests = Value::map();
   for (const auto& [id, request] : requests_) requests.asMap().set(id, writeRequest(request));
-  const Value all = Value::map({{"passthroughData", requests}, {"associated", toJson(transactions_)}});
+  const Value all = Value::map({{"passthroughData", requests}, {"associated", ToJson(transactions_)}});
   const bool saved = storage_->Save(file_, Json::Serialize(all));
   if (!saved) KeptLog::Warn("PassthroughDataRepository - Saving Failed");
   return saved;

@@ -15,14 +15,14 @@ void RetryPolicy::Check() const {
   if (InitialDelay.ticks == 0) Log<RetryHelper>::Warn("Initial retry delay should not be zero");
 }
 
-void Retried::Failed(const Result<>& result, base::TimeSpan delay) const {
+void RetryLog::LogFailure(const Result<>& result, base::TimeSpan delay) const {
   log.Warn("{0}.{1}: Failed, will retry in {2} seconds.  Error: {3}", log.Name(), name, delay.totalSeconds(),
            result.ErrorInfo());
 }
-void Retried::Faulted(const std::exception_ptr& error, base::TimeSpan delay) const {
+void RetryLog::LogException(const std::exception_ptr& error, base::TimeSpan delay) const {
   log.Warn(error, "{0}.{1}: Faulted, will retry in {2} seconds.", log.Name(), name, delay.totalSeconds());
 }
-void Retried::Again(int32_t retry, base::TimeSpan delay) const {
+void RetryLog::LogRetry(int32_t retry, base::TimeSpan delay) const {
   log.Info("{0}.{1}: retrying number {2} with delay time of {3}", log.Name(), name, retry, delay);
 }
 

@@ -29,86 +29,87 @@ struct RetryPolicy {
   static constexpr int32_t Forever = std::numeric_limits<int32_t>::max();
 
   void Check() const;  // only logs invalid values
-  base::TimeSpan After(base::TimeSpan delay) const {
+  base::TimeSpan NextDelay(base::TimeSpan delay) const {
     const double grown = static_cast<double>(delay.ticks) * std::max(Multiplier, 1.0);
     return grown >= static_cast<double>(MaxDelay.ticks) ? MaxDelay : base::TimeSpan{static_cast<int64_t>(grown)};
   }
 };
 
 // The operation's name and logger.
-struct Retried {
+struct RetryLog {
   Logger& log;
   const char* name;
 
-  void Failed(const Result<>& result, base::TimeSpan delay) const;
-  void Faulted(const std::exception_ptr& error, base::TimeSpan delay) const;
-  void Again(int32_t retry, base::TimeSpan delay) const;
+  void LogFailure(const Result<>& result, base::TimeSpan delay) const;
+  void LogException(const std::exception_ptr& error, base::TimeSpan delay) const;
+  void LogRetry(int32_t retry, base::TimeSpan delay) const;
 };
 
 template <class R>
 class Retry {
  public:
   using Attempt = std::function<Task<R>()>;
-  Retry(Retried what, Attempt attempt, RetryPolicy policy, std::shared_ptr<ThreadDispatcherBase> dispatcher = nullptr)
-      : work_(std::make_shared<Work>(what, std::move(attempt), policy, std::move(dispatcher))) {
+  Retry(RetryLog retryLog, Attempt attempt, RetryPolicy policy,
+        std::shared_ptr<ThreadDispatcherBase> dispatcher = nullptr)
+      : work_(std::make_shared<Work>(retryLog, std::move(attempt), policy, std::move(dispatcher))) {
     policy.Check();
   }
 
-  Task<R> Run() const { return run(work_, reins_); }
+  Task<R> Run() const { return run(work_, control_); }
   void ForceRetryNow() const {  // ends the wait that began last
-    if (auto waiting = reins_->waiting) waiting->cancel();
+    if (auto waiting = control_->waiting) waiting->cancel();
   }
-  void Stop() const { reins_->stopped = true; }  // the next attempt is the last one
+  void Stop() const { control_->stopped = true; }  // the next attempt is the last one
 
  private:
   // Kept alive until the last attempt has ended.
   struct Work {
-    Work(Retried what, Attempt attempt, RetryPolicy policy, std::shared_ptr<ThreadDispatcherBase> dispatcher)
-        : what(what), attempt(std::move(attempt)), policy(policy), dispatcher(std::move(dispatcher)) {}
-    const Retried what;
+    Work(RetryLog retryLog, Attempt attempt, RetryPolicy policy, std::shared_ptr<ThreadDispatcherBase> dispatcher)
+        : retryLog(retryLog), attempt(std::move(attempt)), policy(policy), dispatcher(std::move(dispatcher)) {}
+    const RetryLog retryLog;
     const Attempt attempt;
     const RetryPolicy policy;
     const std::shared_ptr<ThreadDispatcherBase> dispatcher;
   };
   // Held only by the owner: a running wait that referred to its own cancel source would never be freed.
-  struct Reins {
+  struct Control {
     bool stopped = false;
     std::optional<base::CancelSource> waiting;
   };
 
-  static Task<R> run(std::shared_ptr<const Work> work, std::weak_ptr<Reins> reins) {
+  static Task<R> run(std::shared_ptr<const Work> work, std::weak_ptr<Control> control) {
     base::TimeSpan delay = work->policy.InitialDelay;
     for (int32_t retries = 0;; ++retries) {
       const Task<R> trying = work->attempt();
-      const Task<> ended = settled(trying);
+      const Task<> ended = whenEnded(trying);
       co_await ended;
-      const bool last = isStopped(reins) || retries >= work->policy.MaxRetries;
+      const bool last = isStopped(control) || retries >= work->policy.MaxRetries;
       if (last || trying.end() == base::End::Cancelled || (trying.done() && trying.value().IsSuccessful()))
         co_return trying.value();
       if (trying.done())
-        work->what.Failed(trying.value(), delay);
+        work->retryLog.LogFailure(trying.value(), delay);
       else
-        work->what.Faulted(trying.errors().front(), delay);
-      const Task<> waited = wait(reins, delay, work->dispatcher);
+        work->retryLog.LogException(trying.errors().front(), delay);
+      const Task<> waited = wait(control, delay, work->dispatcher);
       co_await waited;
-      work->what.Again(retries + 1, delay);
-      delay = work->policy.After(delay);
+      work->retryLog.LogRetry(retries + 1, delay);
+      delay = work->policy.NextDelay(delay);
     }
   }
-  static bool isStopped(const std::weak_ptr<Reins>& weak) {
-    const auto reins = weak.lock();
-    return reins && reins->stopped;
+  static bool isStopped(const std::weak_ptr<Control>& weak) {
+    const auto control = weak.lock();
+    return control && control->stopped;
   }
-  static Task<> wait(const std::weak_ptr<Reins>& weak, base::TimeSpan delay,
+  static Task<> wait(const std::weak_ptr<Control>& weak, base::TimeSpan delay,
                      const std::shared_ptr<ThreadDispatcherBase>& dispatcher) {
-    const auto reins = weak.lock();
-    if (!reins) return settled(Pause(delay, dispatcher));
-    reins->waiting.emplace();
-    return settled(Pause(delay, dispatcher, reins->waiting->token()));
+    const auto control = weak.lock();
+    if (!control) return whenEnded(Pause(delay, dispatcher));
+    control->waiting.emplace();
+    return whenEnded(Pause(delay, dispatcher, control->waiting->token()));
   }
   // Succeeds, however the other task ends.
   template <class T>
-  static Task<> settled(const Task<T>& task) {
+  static Task<> whenEnded(const Task<T>& task) {
     base::TaskSource<> source;
     task.onEnd([source, task] {
       (void)task.errors();
@@ -118,7 +119,7 @@ class Retry {
   }
 
   std::shared_ptr<const Work> work_;
-  std::shared_ptr<Reins> reins_ = std::make_shared<Reins>();
+  std::shared_ptr<Control> control_ = std::make_shared<Control>();
 };
 
 }  // namespace sdk::payments

@@ -23,7 +23,7 @@ void logSaving(const TransactionData& transaction, const Passthrough& request) {
   SaverLog::Info("Saving Transaction. transactionData={0}, request={1}", transaction, request);
 }
 
-Result<> again(const char* why) { return Result<>::Error(base::Any(), why); }
+Result<> retryableError(const char* why) { return Result<>::Error(base::Any(), why); }
 
 }  // namespace
 
@@ -35,7 +35,7 @@ void TransactionSaver::count(const char* kingdom, const char* phylum, const Tran
 
 void TransactionSaver::Save(const TransactionData& transaction, const Passthrough& request) {
   const bool sold = transaction.State == TransactionState::Pending || transaction.State == TransactionState::Completed;
-  if (JudgedElsewhere) return reportOutcome(transaction, request);
+  if (ValidatedElsewhere) return reportOutcome(transaction, request);
   if (!sold || !transaction.Purchase) {
     logSaving(transaction, request);
     return reportOutcome(transaction, request);
@@ -86,10 +86,10 @@ Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthroug
   const std::string ids = idsOf(transaction, request);
   const char* trouble = nullptr;
   try {
-    const auto judging = service_->CreateTransaction(transaction, request);
-    const CreateTransactionResult judged = co_await base::within(life_, judging);
+    const auto validating = service_->CreateTransaction(transaction, request);
+    const CreateTransactionResult validation = co_await base::within(life_, validating);
     trouble = "Exception during saving transaction.";  // for errors from here on
-    co_return applyJudgement(judged, transaction, request);
+    co_return applyValidation(validation, transaction, request);
   } catch (const base::Cancelled&) {
     trouble = "Validation canceled.";
     SaverLog::Info("Validate transaction canceled, code=validating_transaction_canceled {0}", ids);
@@ -104,12 +104,12 @@ Task<Result<>> TransactionSaver::attempt(TransactionData transaction, Passthroug
     count("save_transaction", "failed", transaction, request, error.message());
   }
   purchaser_.OnPurchaseWarning(transaction, request, trouble);
-  co_return again(trouble);
+  co_return retryableError(trouble);
 }
 
-Result<> TransactionSaver::applyJudgement(CreateTransactionResult judged, TransactionData transaction,
-                                          const Passthrough& request) {
-  switch (judged) {
+Result<> TransactionSaver::applyValidation(CreateTransactionResult validation, TransactionData transaction,
+                                           const Passthrough& request) {
+  switch (validation) {
     case CreateTransactionResult::Successful:
       count("purchase", "validation_success", transaction, request, transaction.TransactionId(),
             request ? std::optional(request->MillisecondsSinceStart()) : std::nullopt);
@@ -119,7 +119,7 @@ Result<> TransactionSaver::applyJudgement(CreateTransactionResult judged, Transa
       return Result<>::Success();
     case CreateTransactionResult::Pending:
       purchaser_.OnPurchasePending(transaction, request, true);
-      return again("Validate Transaction Pending.");
+      return retryableError("Validate Transaction Pending.");
     case CreateTransactionResult::InvalidTransaction:
       count("purchase", "validation_failed", transaction, request);
       SaverLog::Info("Receipt validation failed. (this is likely a hacking attempt) transactionId={0}.",
@@ -132,11 +132,11 @@ Result<> TransactionSaver::applyJudgement(CreateTransactionResult judged, Transa
       SaverLog::Warn("Validate transaction failed, code=validating_transaction_failed, {0}",
                      idsOf(transaction, request));
       purchaser_.OnPurchaseWarning(transaction, request, "Validation failed.");
-      return again("Validation failed.");
+      return retryableError("Validation failed.");
     case CreateTransactionResult::NoUserAuth:
       break;
   }
-  return again("Unhandled Create Transaction Request.");
+  return retryableError("Unhandled Create Transaction Request.");
 }
 
 void TransactionSaver::reportOutcome(const TransactionData& transaction, const Passthrough& request) {

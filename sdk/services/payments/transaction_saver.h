@@ -18,7 +18,7 @@ class TransactionSaver {
   void Save(const TransactionData& transaction, const Passthrough& request);
   int32_t Saving() const { return static_cast<int32_t>(saving_.size()); }  // number of unchecked purchases
   void ForceRetryNow();                                                    // when the service may be available again
-  bool JudgedElsewhere = false;  // for browser shops, which sell through the service itself
+  bool ValidatedElsewhere = false;  // for browser shops, which sell through the service itself
 
  private:
   struct Trying {
@@ -27,7 +27,7 @@ class TransactionSaver {
   };
   Task<> save(TransactionData transaction, Passthrough request);
   Task<Result<>> attempt(TransactionData transaction, Passthrough request);
-  Result<> applyJudgement(CreateTransactionResult judged, TransactionData transaction, const Passthrough& request);
+  Result<> applyValidation(CreateTransactionResult validation, TransactionData transaction, const Passthrough& request);
   void reportOutcome(const TransactionData& transaction, const Passthrough& request);
   void count(const char* kingdom, const char* phylum, const TransactionData& transaction, const Passthrough& request,
              base::OptText family = {}, std::optional<int64_t> value = 1);

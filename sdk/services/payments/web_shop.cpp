@@ -46,9 +46,9 @@ Task<PaymentsAnswer> InAppPurchaseService::MakeWebPurchase(const WebPurchase& pu
       .with("client_id", static_cast<int32_t>(DeviceInfo::ClientId()))
       .with("save_card", purchase.ShouldSaveCard && !purchase.IsUsingSavedCard)
       .with(purchase.IsUsingSavedCard ? "card_to_charge" : "payment_source_id", purchase.Id)
-      .withAny("receipt_email", purchase.Email);
+      .withNonEmpty("receipt_email", purchase.Email);
   if (!purchase.Metadata.isNull()) call.with("metadata", purchase.Metadata);
-  return orElse(askJson(call), "MakeWebPurchase Web Request task was cancelled or faulted.");
+  return withErrorText(askJson(call), "MakeWebPurchase Web Request task was cancelled or faulted.");
 }
 
 static Task<Result<base::OptText, std::string>> publicKeyIn(Task<PaymentsAnswer> asking) {
@@ -61,9 +61,10 @@ static Task<Result<base::OptText, std::string>> publicKeyIn(Task<PaymentsAnswer>
 
 Task<Result<base::OptText, std::string>> InAppPurchaseService::GetWebConfig() const {
   Call call = this->call(WebMethod::Get, "config");
-  if (!hasPlayer()) return publicKeyIn(refused("No session is available to request the IAP SDK web config info."));
+  if (!hasPlayer())
+    return publicKeyIn(unsentRequest("No session is available to request the IAP SDK web config info."));
   call.query("store", settings_->ActiveStoreName());
-  return publicKeyIn(orElse(askJson(call), "GetWebConfig Web Request task was cancelled or faulted."));
+  return publicKeyIn(withErrorText(askJson(call), "GetWebConfig Web Request task was cancelled or faulted."));
 }
 
 static Task<std::optional<std::vector<WebStoreCardInfo>>> cardsLeft(Task<PaymentsAnswer> asking) {

@@ -42,7 +42,7 @@ Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPids
   const auto request = ServiceOperation<TransportError>(client_, WebMethod::Post, "playerId/get")
                            .needs(!qids.empty(), "Must have at least one qid to get player IDs for.")
                            .needs(overrideSession, "A session must be specified if this overload is to be used.")
-                           .as(overrideSession)
+                           .withSession(overrideSession)
                            .with("appIds", std::vector{app})
                            .with("networkIds", qids);
   if (!request.allowed()) co_return R::Error(TransportError::PreconditionFailed, "Precondition failed");

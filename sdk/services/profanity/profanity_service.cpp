@@ -53,7 +53,7 @@ ProfanityFilterService::ProfanityFilterService(ServiceClientPtr serviceClient) :
 Answer<Texts> ProfanityFilterService::languages(const char* path) const {
   const bool hasLogin = client_ && (client_->HasUserAuth() || client_->HasInternalAuth());
   return ServiceOperation<ProfanityFilterError>(client_, WebMethod::Get, path)
-      .must(hasLogin, "Authentication information is missing from the service client")
+      .refuseUnless(hasLogin, "Authentication information is missing from the service client")
       .readUnnamed(textsIn);
 }
 Answer<Texts> ProfanityFilterService::ListSupportedLanguages() {
@@ -69,7 +69,7 @@ ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(
   ServiceOperation<ProfanityFilterError> call(client_, WebMethod::Post, "profanityfilter/v2/app/{app}/{}", path);
   call.needsPlayerOrApp();
   const bool whole = std::ranges::all_of(data, [](const ProfanityData& one) { return one.Text.has_value(); });
-  if (call.allowed()) call.must(whole, "text cannot be null");
+  if (call.allowed()) call.refuseUnless(whole, "text cannot be null");
   call.with("features", features ? wordsFor(*features) : Value());
   if (operation) call.with("operation", base::nameOf(*operation));
   return call.with("data", data);

@@ -55,12 +55,12 @@ ProfileErrorData ownError(Trouble trouble, std::string text) {
   return {10000, Unknown, std::move(text), {}};
 }
 Profile profileIn(const Value& data) {
-  auto profile = fromJson<Profile>(data);
+  auto profile = FromJson<Profile>(data);
   if (!profile) throw base::BadFormat("The answer has no profile.");
   return std::move(*profile);
 }
 std::vector<Profile> profilesIn(const Value& data) {
-  return fromJson<std::vector<Profile>>(data).value_or(std::vector<Profile>());
+  return FromJson<std::vector<Profile>>(data).value_or(std::vector<Profile>());
 }
 
 template <class T>
@@ -90,7 +90,7 @@ Task<Result<ProfileService::Profiles, ProfileErrorData>> ProfileService::Get(std
 
 Task<ProfileResult> ProfileService::Set(Pid playerId, ProfileParameters parameters) {
   return readEnvelope<ProfileErrorData>(
-      Operation(client_, WebMethod::Put, "playerprofile/v1/app/{app}/player/{}", playerId).body(toJson(parameters)),
+      Operation(client_, WebMethod::Put, "playerprofile/v1/app/{app}/player/{}", playerId).body(ToJson(parameters)),
       profileIn, ownError);
 }
 

@@ -79,8 +79,8 @@ TesselClient::TesselClient(std::shared_ptr<tessel::TransportBase> transport,
     disposed_ = true;
     return;
   }
-  subscriptions_ += transport_->StateChanged.on([this](const auto& change) { changed(change); });
-  subscriptions_ += transport_->MessageReceived.on([this](const auto& message) { received(message.Message); });
+  subscriptions_ += transport_->StateChanged.on([this](const auto& change) { onStateChange(change); });
+  subscriptions_ += transport_->MessageReceived.on([this](const auto& message) { onLine(message.Message); });
   heartBeat_ = threadDispatcher->GenerateHeartBeat();
   subscriptions_ += heartBeat_->HeartBeat.on([this] { MonitorNetworkStatus(); });
 }
@@ -220,7 +220,7 @@ void TesselClient::reestablishSession() {
   }
 }
 
-void TesselClient::changed(const tessel::StateChangeEventArgs& change) {
+void TesselClient::onStateChange(const tessel::StateChangeEventArgs& change) {
   ClientLog::Trace("Handle state change - {0}", change.State);
   if (change.State == State::Connected) {
     lastPing_ = base::steadyNow();
@@ -228,12 +228,12 @@ void TesselClient::changed(const tessel::StateChangeEventArgs& change) {
     if (accessToken_) createSession();
   } else if (change.State == State::Disconnected && !disconnectionWanted_ &&
              transport_->State() == State::Disconnected) {  // unless it has reconnected in the meantime
-    dropped();
+    onConnectionLost();
   }
   StateChanged.raise(change);
 }
 
-void TesselClient::dropped() {
+void TesselClient::onConnectionLost() {
   if (settings_->MaxReconnectionAttempts != TesselSettings::UnlimitedRetryAttempts &&
       reconnections_ >= settings_->MaxReconnectionAttempts) {
     ClientLog::Info("Cannot establish connection with server in {0} attempts.", reconnections_);
@@ -273,19 +273,20 @@ TimeSpan TesselClient::NextDelay() {
   if (!settings_->JitterStrategy) return {delay};
   switch (*settings_->JitterStrategy) {
     case JitterStrategy::Equal:
-      return {delay / 2 + draw(0, delay / 2)};
+      return {delay / 2 + randomBetween(0, delay / 2)};
     case JitterStrategy::Decorrelated:
-      return {limited(static_cast<double>(draw(settings_->ReconnectionInterval.ticks, 3 * previousDelay_.ticks)))};
+      return {
+          limited(static_cast<double>(randomBetween(settings_->ReconnectionInterval.ticks, 3 * previousDelay_.ticks)))};
     default:
       ClientLog::Error("Unexpected JitterStrategy {0}, defaulting to JitterStrategy.Full",
                        static_cast<int32_t>(*settings_->JitterStrategy));
       [[fallthrough]];
     case JitterStrategy::Full:
-      return {draw(0, delay)};
+      return {randomBetween(0, delay)};
   }
 }
 
-int64_t TesselClient::draw(int64_t min, int64_t max) const {
+int64_t TesselClient::randomBetween(int64_t min, int64_t max) const {
   return base::evenDraw(min, max, settings_->JitterRandom ? settings_->JitterRandom : base::randomBytes);
 }
 
@@ -312,7 +313,7 @@ void TesselClient::MonitorNetworkStatus() {
 
 // ---- messages from the server ---------------------------------------------------------------------------------------
 
-void TesselClient::received(const std::string& line) {
+void TesselClient::onLine(const std::string& line) {
   lastReceived_ = base::steadyNow();
   ClientLog::Trace("Received message: {0}", line);
   try {
@@ -321,11 +322,11 @@ void TesselClient::received(const std::string& line) {
     } else if (line.starts_with("ipub ")) {
       LineReader fields(line, 4);
       const std::string type = fields.upToBlank(" type:");
-      push(type, fields.rest(" msg:"));
+      callHandler(type, fields.rest(" msg:"));
     } else if (line.starts_with("session ")) {
       LineReader fields(line, 7);
       const int64_t app = asNumber(fields.upToBlank(" gid:"));
-      established(app, Pid(fields.upToBlank(" uid:")));
+      onSessionEstablished(app, Pid(fields.upToBlank(" uid:")));
     } else if (line.starts_with("isys ")) {
       LineReader fields(line, 0);
       const bool closing = fields.upToBlank(" close:") == "1";
@@ -335,7 +336,7 @@ void TesselClient::received(const std::string& line) {
         return error[key].isText() ? base::OptText(std::string(error[key].asText())) : std::nullopt;
       };
       const auto code = static_cast<int32_t>(error["errorCode"].isNull() ? 0 : error["errorCode"].asInt());
-      failed(closing, {static_cast<ErrorCode>(code), text("errorMessage"), text("cmd"), text("payload")});
+      onError(closing, {static_cast<ErrorCode>(code), text("errorMessage"), text("cmd"), text("payload")});
     } else {
       ClientLog::Error("Unhandled tessel message received. msg={0}", line.substr(0, 50));
     }
@@ -344,7 +345,7 @@ void TesselClient::received(const std::string& line) {
   }
 }
 
-void TesselClient::push(const std::string& type, const std::string& payload) {
+void TesselClient::callHandler(const std::string& type, const std::string& payload) {
   const auto found = handlers_.find(type);
   if (found == handlers_.end()) {
     if (missingHandlers_.insert(type).second) ClientLog::Warn("Missing handler for type={0}", type);
@@ -359,7 +360,7 @@ void TesselClient::push(const std::string& type, const std::string& payload) {
   }
 }
 
-void TesselClient::established(int64_t appId, Pid player) {
+void TesselClient::onSessionEstablished(int64_t appId, Pid player) {
   ClientLog::Trace("New Tessel session established successfully.");
   authenticated_ = true;
   reestablishing_ = false;
@@ -368,7 +369,7 @@ void TesselClient::established(int64_t appId, Pid player) {
   SessionEstablished.raise({appId, player});
 }
 
-void TesselClient::failed(bool closing, const TesselError& error) {
+void TesselClient::onError(bool closing, const TesselError& error) {
   if (closing) Disconnect();
   if (error.CommandName == "session") reestablishing_ = false;
   const auto manual = [&](const char* what) {

@@ -108,13 +108,13 @@ class TesselClient final : public TesselClientBase {
   void ping();
   void createSession();
   void reestablishSession();
-  void changed(const tessel::StateChangeEventArgs& change);
-  void dropped();
-  void received(const std::string& line);
-  void push(const std::string& type, const std::string& payload);
-  void established(int64_t appId, Pid player);
-  void failed(bool closing, const TesselError& error);
-  int64_t draw(int64_t min, int64_t max) const;
+  void onStateChange(const tessel::StateChangeEventArgs& change);
+  void onConnectionLost();
+  void onLine(const std::string& line);
+  void callHandler(const std::string& type, const std::string& payload);
+  void onSessionEstablished(int64_t appId, Pid player);
+  void onError(bool closing, const TesselError& error);
+  int64_t randomBetween(int64_t min, int64_t max) const;
 
   const std::shared_ptr<tessel::TransportBase> transport_;
   const TesselSettingsPtr settings_;

@@ -41,7 +41,7 @@ Task<Published> publish(const ServiceRequest& request, Task<Sent> (ServiceReques
 
 }  // namespace
 
-std::string TesselServiceError::ToString() const { return jsonText(toJson(*this)); }
+std::string TesselServiceError::ToString() const { return JsonText(ToJson(*this)); }
 
 Task<Published> TesselService::PublishToPlayerIds(std::vector<Pid> playerIds, std::string serviceName,
                                                   std::string message) {
@@ -69,7 +69,7 @@ Task<Published> TesselService::PublishToApp(std::string type, std::string messag
     const Value& answer = sent.ResponseValue;
     const int64_t code = answer["http_code"].isNull() ? 0 : answer["http_code"].asInt();
     if (code < 200 || code > 299)
-      return Published::Error(fromJson<TesselServiceError>(answer["error_data"]).value_or(TesselServiceError()));
+      return Published::Error(FromJson<TesselServiceError>(answer["error_data"]).value_or(TesselServiceError()));
     if (answer["data"].isNull() || !answer["data"].asBool())
       return failed(0, "client.failed", "Service returned successful qsr response with false boolean");
     return Published::Success();

@@ -23,7 +23,7 @@ State TransportCommon::State() const {
   return state_;
 }
 
-void TransportCommon::enter(tessel::State state) {
+void TransportCommon::setState(tessel::State state) {
   if (std::exchange(state_, state) != state) events_.push_back({state, {}});
 }
 
@@ -37,9 +37,9 @@ bool TransportCommon::Connect() {
                  State::Connecting, state_);
       return false;
     }
-    current_ = made = connection();
+    current_ = made = makeConnection();
     connectingSince_ = base::steadyNow();
-    enter(State::Connecting);
+    setState(State::Connecting);
   }
   raiseLater();
   try {
@@ -47,23 +47,23 @@ bool TransportCommon::Connect() {
     return true;
   } catch (...) {
     log_.Error(std::current_exception(), "Failed to connect");
-    ended(*made);
+    onEnded(*made);
     return false;
   }
 }
 
-void TransportCommon::opened(const Connection& from) {
+void TransportCommon::onOpened(const Connection& from) {
   {
     const std::lock_guard guard(lock_);
     if (current_.get() != &from || state_ != State::Connecting)
       return log_.Debug("Aborting connection due to invalid state transition");
-    log_.Debug("Connected to {0} in {1}ms", place(), (base::steadyNow() - connectingSince_).totalMilliseconds());
-    enter(State::Connected);
+    log_.Debug("Connected to {0} in {1}ms", address(), (base::steadyNow() - connectingSince_).totalMilliseconds());
+    setState(State::Connected);
   }
   raiseLater();
 }
 
-void TransportCommon::received(const Connection& from, std::string message) {
+void TransportCommon::onReceived(const Connection& from, std::string message) {
   {
     const std::lock_guard guard(lock_);
     if (current_.get() != &from || state_ != State::Connected) return;
@@ -72,13 +72,13 @@ void TransportCommon::received(const Connection& from, std::string message) {
   raiseLater();
 }
 
-void TransportCommon::ended(const Connection& from) {
+void TransportCommon::onEnded(const Connection& from) {
   std::shared_ptr<Connection> last;
   {
     const std::lock_guard guard(lock_);
     if (current_.get() != &from) return;
-    if (state_ == State::Connected && from.isOpen()) enter(State::Disconnecting);
-    enter(State::Disconnected);
+    if (state_ == State::Connected && from.isOpen()) setState(State::Disconnecting);
+    setState(State::Disconnected);
     last = std::move(current_);
   }
   last->close();
@@ -94,11 +94,11 @@ void TransportCommon::Disconnect() {
     last = current_;
     if (!last) return log_.Info("Attempted to disconnect while already disconnected");
     if (state_ == State::Connected && last->isOpen())
-      log_.Debug("Gracefully disconnecting from {0}", place());
+      log_.Debug("Gracefully disconnecting from {0}", address());
     else
-      log_.Warn("Forcibly disconnecting from {0}", place());
+      log_.Warn("Forcibly disconnecting from {0}", address());
   }
-  ended(*last);
+  onEnded(*last);
 }
 
 void TransportCommon::Send(const std::string& message) {
@@ -113,7 +113,7 @@ void TransportCommon::Send(const std::string& message) {
     line->send(message);
   } catch (...) {
     log_.Error(std::current_exception(), "Failed to begin send");
-    ended(*line);
+    onEnded(*line);
   }
 }
 
@@ -135,7 +135,7 @@ void TransportCommon::raiseAll() {
   if (raising_) return;
   raising_ = true;
   while (!events_.empty()) {
-    const Happened next = std::move(events_.front());
+    const PendingEvent next = std::move(events_.front());
     events_.pop_front();
     guard.unlock();
     if (next.state)
@@ -159,11 +159,11 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
       const auto transport = self->owner.lock();
       if (!transport) return;
       if (connecting.done() && connecting.value().IsSuccessful() && self->isOpen()) {
-        transport->opened(*self);
+        transport->onOpened(*self);
         self->read();
       } else {
-        transport->log_.Info("Connection to {0} failed", transport->place());
-        transport->ended(*self);
+        transport->log_.Info("Connection to {0} failed", transport->address());
+        transport->onEnded(*self);
       }
     });
   }
@@ -188,11 +188,11 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
           transport->log_.Error(reading.errors().front(), "Failed to receive data");
         else
           transport->log_.Debug("client disconnected while reading data");
-        return transport->ended(*self);
+        return transport->onEnded(*self);
       }
       if (!self->take(*transport, reading.value().Bytes)) {
         transport->log_.Error("The server sent a line without end.");
-        return transport->ended(*self);
+        return transport->onEnded(*self);
       }
       self->read();
     });
@@ -201,7 +201,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
   bool take(TransportTcp& transport, std::string_view bytes) {
     for (size_t end; (end = bytes.find('\n')) != std::string_view::npos; bytes.remove_prefix(end + 1)) {
       rest.append(bytes.substr(0, end));
-      transport.received(*this, std::exchange(rest, {}));
+      transport.onReceived(*this, std::exchange(rest, {}));
     }
     rest.append(bytes);
     return rest.size() <= kLongestLine;
@@ -219,7 +219,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
         transport->log_.Error("Write failed : {0}", writing.value().ToString());
       else
         transport->log_.Error(writing.errors().front(), "Write Failed due to exception. Disconnecting.");
-      transport->ended(*self);
+      transport->onEnded(*self);
     });
   }
   bool isOpen() const override {
@@ -243,11 +243,11 @@ TransportTcp::TransportTcp(std::shared_ptr<TransportFactoryBase> transportFactor
       factory_(std::move(transportFactory)),
       settings_(std::move(settings)) {}
 
-std::shared_ptr<TransportCommon::Connection> TransportTcp::connection() {
+std::shared_ptr<TransportCommon::Connection> TransportTcp::makeConnection() {
   return std::make_shared<Line>(std::static_pointer_cast<TransportTcp>(shared_from_this()), factory_->CreateTransport(),
                                 settings_);
 }
-std::string TransportTcp::place() const { return settings_->Host + ":" + std::to_string(settings_->Port); }
+std::string TransportTcp::address() const { return settings_->Host + ":" + std::to_string(settings_->Port); }
 
 // ---- web socket -----------------------------------------------------------------------------------------------------
 
@@ -268,9 +268,9 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
   void open() override {
     events += socket->OnOpen.on(ifAlive([](TransportWebSocket& transport, Socket& self) {
       transport.log_.Info("OnOpenHandler");
-      if (self.isOpen()) return transport.opened(self);
-      transport.log_.Info("Connection to {0} failed, current state: {1}", transport.place(), self.state());
-      transport.ended(self);
+      if (self.isOpen()) return transport.onOpened(self);
+      transport.log_.Info("Connection to {0} failed, current state: {1}", transport.address(), self.state());
+      transport.onEnded(self);
     }));
     events += socket->OnMessage.on(
         ifAlive([](TransportWebSocket& transport, Socket& self, const WebSocketMessageEvent& message) {
@@ -278,12 +278,12 @@ struct TransportWebSocket::Socket : Connection, std::enable_shared_from_this<Soc
           if (message.IsBinary) return transport.log_.Warn("null message data");
           if (!self.isOpen())
             transport.log_.Debug("client disconnected while reading data, current state: {0}", self.state());
-          transport.received(self, message.Data);
+          transport.onReceived(self, message.Data);
         }));
     const auto over = [this](const char* event) {
       return ifAlive([event](TransportWebSocket& transport, Socket& self, const auto&...) {
         transport.log_.Info("{0}, transition state: {1}, socket state: {2} ", event, transport.State(), self.state());
-        transport.ended(self);
+        transport.onEnded(self);
       });
     };
     events += socket->OnClose.on(over("OnCloseHandler"));
@@ -313,7 +313,7 @@ TransportWebSocket::TransportWebSocket(std::shared_ptr<ThreadDispatcherBase> dis
       factory_(std::move(webSocketFactory)),
       settings_(std::move(settings)) {}
 
-std::shared_ptr<TransportCommon::Connection> TransportWebSocket::connection() {
+std::shared_ptr<TransportCommon::Connection> TransportWebSocket::makeConnection() {
   return std::make_shared<Socket>(std::static_pointer_cast<TransportWebSocket>(shared_from_this()), factory_->New(),
                                   settings_->WebSocketUri);
 }

@@ -57,22 +57,22 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
   };
   TransportCommon(std::shared_ptr<ThreadDispatcherBase> threadDispatcher, std::string name, Logger& log);
   ~TransportCommon() override;
-  virtual std::shared_ptr<Connection> connection() = 0;
-  virtual std::string place() const = 0;
+  virtual std::shared_ptr<Connection> makeConnection() = 0;
+  virtual std::string address() const = 0;
 
   // Callable on any thread. Calls from an old connection are ignored.
-  void opened(const Connection& from);
-  void received(const Connection& from, std::string message);
-  void ended(const Connection& from);
+  void onOpened(const Connection& from);
+  void onReceived(const Connection& from, std::string message);
+  void onEnded(const Connection& from);
   Logger& log_;
 
  private:
-  struct Happened {
+  struct PendingEvent {
     std::optional<tessel::State> state;
     std::string message;
   };
   bool usable(std::string_view kind, std::string_view operation) const;
-  void enter(tessel::State state);  // call it under the lock
+  void setState(tessel::State state);  // call it under the lock
   void raiseLater();
   void raiseAll();
 
@@ -82,7 +82,7 @@ class TransportCommon : public TransportBase, public std::enable_shared_from_thi
   tessel::State state_ = tessel::State::Disconnected;
   std::shared_ptr<Connection> current_;
   base::TimeSpan connectingSince_;
-  std::deque<Happened> events_;  // not raised yet
+  std::deque<PendingEvent> events_;  // not raised yet
   bool raising_ = false;
   std::atomic<bool> disposed_{false};
 };
@@ -96,8 +96,8 @@ class TransportTcp : public TransportCommon {
 
  private:
   struct Line;
-  std::shared_ptr<Connection> connection() override;
-  std::string place() const override;
+  std::shared_ptr<Connection> makeConnection() override;
+  std::string address() const override;
   const std::shared_ptr<TransportFactoryBase> factory_;
   const TesselSettingsPtr settings_;
 };
@@ -111,8 +111,8 @@ class TransportWebSocket : public TransportCommon {
 
  private:
   struct Socket;
-  std::shared_ptr<Connection> connection() override;
-  std::string place() const override { return settings_->WebSocketUri.value_or(""); }
+  std::shared_ptr<Connection> makeConnection() override;
+  std::string address() const override { return settings_->WebSocketUri.value_or(""); }
   const std::shared_ptr<WebSocketFactoryBase> factory_;
   const TesselSettingsPtr settings_;
 };

@@ -98,7 +98,7 @@ std::optional<int64_t> numberIn(const Value& data) {
 std::optional<int64_t> countIn(const Value& entry) { return numberIn(member(entry, "data")); }
 
 template <class T>
-Task<Result<StorageError>> plain(Task<Result<T, StorageError>> task) {
+Task<Result<StorageError>> withoutValue(Task<Result<T, StorageError>> task) {
   const auto result = co_await task.inlined();
   co_return result.IsSuccessful() ? Result<StorageError>::Success() : Result<StorageError>::Error(result.ErrorInfo());
 }
@@ -110,19 +110,20 @@ Task<R> refused(StorageError error, base::OptText message = {}) {
 }  // namespace
 
 // Names come from actions and other players, so they are escaped as one part of the path.
-StorageService::Request StorageService::on(WebMethod method, const BlobId& blobId, BlobType type) const {
+StorageService::Request StorageService::newRequest(WebMethod method, const BlobId& blobId, BlobType type) const {
   return {client_, method, "storage/v1/app/{app}/{}/{}/user/{}", wordOf(type), blobId.BlobName, blobId.UserId};
 }
-StorageService::Request StorageService::onMany(bool isAppend) const {
+StorageService::Request StorageService::newBatchRequest(bool isAppend) const {
   return {client_, WebMethod::Post, "storage/v1/app/{app}/{}s/users/get", shared(isAppend)};
 }
-StorageService::Request StorageService::onMany(const char* kind, const std::string& blobName, const char* what) const {
+StorageService::Request StorageService::newBatchRequest(const char* kind, const std::string& blobName,
+                                                        const char* what) const {
   return {client_, WebMethod::Post, "storage/v1/app/{app}/{}/{}/users/{}", kind, blobName, what};
 }
 
 template <class T>
-Task<Result<T, StorageError>> StorageService::one(BlobId blobId, StorageError otherwise, const Request& request,
-                                                  Read<T> read) {
+Task<Result<T, StorageError>> StorageService::sendOne(BlobId blobId, StorageError otherwise, const Request& request,
+                                                      Read<T> read) {
   using R = Result<T, StorageError>;
   const auto sending = request.sendJson();
   const JsonResult call = co_await sending.inlined();
@@ -150,7 +151,7 @@ Task<Result<T, StorageError>> StorageService::one(BlobId blobId, StorageError ot
 }
 
 template <class T>
-Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> StorageService::many(
+Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> StorageService::sendMany(
     std::vector<BlobId> blobIds, const Request& request, Read<T> read) {
   using One = Result<T, StorageError>;
   using R = Result<base::OrderedMap<BlobId, One>, StorageError>;
@@ -175,14 +176,15 @@ Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> St
 // ---- one blob ----
 Task<CasResult> StorageService::CreateBlob(BlobId blobId, BlobType type, std::string blobData, Ttl ttl) {
   StorageLog::Trace("Create blob called, blobId = {0}, type = {1}", blobId, base::nameOf(type));
-  return one<Cas>(blobId, StorageError::AlreadyExists,
-                  on(WebMethod::Post, blobId, type).body(payload({{"ttl", seconds(ttl)}, {"value", blobData}})), casIn);
+  return sendOne<Cas>(
+      blobId, StorageError::AlreadyExists,
+      newRequest(WebMethod::Post, blobId, type).body(payload({{"ttl", seconds(ttl)}, {"value", blobData}})), casIn);
 }
 
 Task<BlobDataResult> StorageService::GetBlob(BlobId blobId, BlobType type, std::optional<Cas> ifCasDiffer) {
   StorageLog::Trace("Get blob called, blobId = {0}, type = {1}, casOnly = {2}", blobId, base::nameOf(type), false);
-  return one<BlobData>(
-      blobId, StorageError::Unknown, on(WebMethod::Get, blobId, type).query("if-cas-differ", ifCasDiffer),
+  return sendOne<BlobData>(
+      blobId, StorageError::Unknown, newRequest(WebMethod::Get, blobId, type).query("if-cas-differ", ifCasDiffer),
       [ifCasDiffer](const Value& entry) {
         const bool same = ifCasDiffer && textOf(entry["status_code"]) == StorageStatusCode::NotModified;
         return same ? BlobData{"", ifCasDiffer, false} : blobIn(entry);
@@ -191,7 +193,8 @@ Task<BlobDataResult> StorageService::GetBlob(BlobId blobId, BlobType type, std::
 
 Task<CasResult> StorageService::GetBlobCas(BlobId blobId, BlobType type) {
   StorageLog::Trace("Get blob called, blobId = {0}, type = {1}, casOnly = {2}", blobId, base::nameOf(type), true);
-  return one<Cas>(blobId, StorageError::Unknown, on(WebMethod::Get, blobId, type).query("cas-only", 1), casIn);
+  return sendOne<Cas>(blobId, StorageError::Unknown, newRequest(WebMethod::Get, blobId, type).query("cas-only", 1),
+                      casIn);
 }
 
 Task<CasResult> StorageService::SaveBlob(BlobId blobId, std::string blobData, std::optional<Cas> cas, bool isPrivate,
@@ -201,29 +204,32 @@ Task<CasResult> StorageService::SaveBlob(BlobId blobId, std::string blobData, st
                                {"ttl", seconds(ttl)},
                                {"value", blobData},
                                {"cas", cas ? toText(*cas) : ""}});
-  return one<Cas>(blobId, StorageError::Unknown,
-                  on(WebMethod::Put, blobId, isPrivate ? BlobType::Private : BlobType::Regular).body(saved), casIn);
+  return sendOne<Cas>(blobId, StorageError::Unknown,
+                      newRequest(WebMethod::Put, blobId, isPrivate ? BlobType::Private : BlobType::Regular).body(saved),
+                      casIn);
 }
 
 Task<Result<StorageError>> StorageService::DeleteBlob(BlobId blobId, BlobType type, std::optional<Cas> cas) {
   StorageLog::Trace("Delete blob called, blobId = {0}, type = {1}", blobId, base::nameOf(type));
-  return plain(one<bool>(blobId, StorageError::DoesNotExist, on(WebMethod::Delete, blobId, type).query("cas", cas),
-                         [](const Value&) { return true; }));
+  return withoutValue(sendOne<bool>(blobId, StorageError::DoesNotExist,
+                                    newRequest(WebMethod::Delete, blobId, type).query("cas", cas),
+                                    [](const Value&) { return true; }));
 }
 
 Task<AppendResult> StorageService::AppendToBlob(BlobId blobId, std::string text, Ttl ttl) {
   StorageLog::Trace("Append to blob called, blobId = {0}", blobId);
-  return one<int64_t>(
+  return sendOne<int64_t>(
       blobId, StorageError::Unknown,
-      on(WebMethod::Put, blobId, BlobType::Append).body(payload({{"ttl", seconds(ttl)}, {"value", text}})), lengthIn);
+      newRequest(WebMethod::Put, blobId, BlobType::Append).body(payload({{"ttl", seconds(ttl)}, {"value", text}})),
+      lengthIn);
 }
 
 Task<Result<StorageError>> StorageService::CreateIncrementBlob(BlobId blobId, int32_t value, Ttl ttl) {
   StorageLog::Trace("Create increment blob called, blobId = {0}", blobId);
   if (value < 0) return refused<Result<StorageError>>(StorageError::NegativeInitialValue);
-  return plain(one<bool>(
+  return withoutValue(sendOne<bool>(
       blobId, StorageError::AlreadyExists,
-      on(WebMethod::Post, blobId, BlobType::Increment).body(payload({{"ttl", seconds(ttl)}, {"value", value}})),
+      newRequest(WebMethod::Post, blobId, BlobType::Increment).body(payload({{"ttl", seconds(ttl)}, {"value", value}})),
       [](const Value&) { return true; }));
 }
 
@@ -234,38 +240,39 @@ Task<IncrementResult> StorageService::IncrementBlob(BlobId blobId, int32_t value
                                {"ttl", seconds(ttl)},
                                {"return-blob", flag(returnNewValue)},
                                {"value", value}});
-  return one<std::optional<int64_t>>(blobId, StorageError::Unknown,
-                                     on(WebMethod::Put, blobId, BlobType::Increment).body(added),
-                                     [](const Value& entry) { return numberIn(entry["data"]); });
+  return sendOne<std::optional<int64_t>>(blobId, StorageError::Unknown,
+                                         newRequest(WebMethod::Put, blobId, BlobType::Increment).body(added),
+                                         [](const Value& entry) { return numberIn(entry["data"]); });
 }
 
 // ---- many blobs ----
 Task<MultiBlobDataResult> StorageService::GetBlobs(std::vector<BlobId> blobIds, bool isAppend, bool deleteOnGet) {
-  const Request request = onMany(isAppend)
+  const Request request = newBatchRequest(isAppend)
                               .query("delete-on-get", onlyIf(deleteOnGet))
                               .body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
-  return many<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
+  return sendMany<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
 }
 
 Task<MultiCasResult> StorageService::GetBlobsCas(std::vector<BlobId> blobIds, bool isAppend) {
-  const Request request =
-      onMany(isAppend).query("cas-only", 1).body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
-  return many<Cas>(std::move(blobIds), request, casIn);
+  const Request request = newBatchRequest(isAppend)
+                              .query("cas-only", 1)
+                              .body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
+  return sendMany<Cas>(std::move(blobIds), request, casIn);
 }
 
 Task<MultiBlobDataResult> StorageService::GetBlobs(Pids pids, std::string blobName, bool isAppend, bool deleteOnGet) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
-  const Request request = onMany(shared(isAppend), blobName, "get")
+  const Request request = newBatchRequest(shared(isAppend), blobName, "get")
                               .query("delete-on-get", onlyIf(deleteOnGet))
                               .body(payload({{"ids", idsOf(blobIds)}}));
-  return many<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
+  return sendMany<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
 }
 
 Task<MultiCasResult> StorageService::GetBlobsCas(Pids pids, std::string blobName, bool isAppend) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Request request =
-      onMany(shared(isAppend), blobName, "get").query("cas-only", 1).body(payload({{"ids", idsOf(blobIds)}}));
-  return many<Cas>(std::move(blobIds), request, casIn);
+      newBatchRequest(shared(isAppend), blobName, "get").query("cas-only", 1).body(payload({{"ids", idsOf(blobIds)}}));
+  return sendMany<Cas>(std::move(blobIds), request, casIn);
 }
 
 Task<MultiAppendResult> StorageService::AppendToBlobs(std::string blobName, Pids pids,
@@ -275,10 +282,10 @@ Task<MultiAppendResult> StorageService::AppendToBlobs(std::string blobName, Pids
   if (!session) return refused<MultiAppendResult>(StorageError::InternalError, session.ErrorMessage);
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Value values = listOf(blobData, [](const std::string& text) { return Value(text); });
-  const Request request = onMany("appendBlob", blobName, "put")
+  const Request request = newBatchRequest("appendBlob", blobName, "put")
                               .query("delete-on-get", deleteOnGet)
                               .body(payload({{"values", values}, {"ids", idsOf(blobIds)}}));
-  return many<int64_t>(std::move(blobIds), request, lengthIn);
+  return sendMany<int64_t>(std::move(blobIds), request, lengthIn);
 }
 
 Task<MultiIncrementResult> StorageService::IncrementBlobs(Pids pids, std::string blobName,
@@ -290,7 +297,7 @@ Task<MultiIncrementResult> StorageService::IncrementBlobs(Pids pids, std::string
   }
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
   const Value amounts = listOf(values, [](int32_t value) { return Value(value); });
-  const Request request = onMany("incBlob", blobName, "put")
+  const Request request = newBatchRequest("incBlob", blobName, "put")
                               .query("delete-on-get", false)
                               .query("cas-only", false)
                               .body(payload({{"ids", idsOf(blobIds)}, {"values", amounts}, {"return-blob", "true"}}));
@@ -299,7 +306,7 @@ Task<MultiIncrementResult> StorageService::IncrementBlobs(Pids pids, std::string
 
 Task<MultiIncrementResult> StorageService::GetIncrementBlobs(Pids pids, std::string blobName) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
-  const Request request = onMany("incBlob", blobName, "get")
+  const Request request = newBatchRequest("incBlob", blobName, "get")
                               .query("delete-on-get", false)
                               .query("cas-only", false)
                               .body(payload({{"ids", idsOf(blobIds)}}));

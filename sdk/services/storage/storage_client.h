@@ -76,15 +76,16 @@ class StorageService final : public StorageServiceBase {
   template <class T>
   using Read = std::function<T(const base::Value& entry)>;  // throws if the entry is incomplete
   using Request = ServiceOperation<StorageError>;
-  Request on(WebMethod method, const BlobId& blobId, BlobType type) const;
-  Request onMany(bool isAppend) const;                                                    // blobs with different names
-  Request onMany(const char* kind, const std::string& blobName, const char* what) const;  // one name, many players
+  Request newRequest(WebMethod method, const BlobId& blobId, BlobType type) const;
+  Request newBatchRequest(bool isAppend) const;  // blobs with different names
+  Request newBatchRequest(const char* kind, const std::string& blobName,
+                          const char* what) const;  // one name, many players
   template <class T>
-  Task<Result<T, StorageError>> one(BlobId blobId, StorageError otherwise, const Request& request, Read<T> read);
+  Task<Result<T, StorageError>> sendOne(BlobId blobId, StorageError otherwise, const Request& request, Read<T> read);
   template <class T>
-  Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> many(std::vector<BlobId> blobIds,
-                                                                                     const Request& request,
-                                                                                     Read<T> read);
+  Task<Result<base::OrderedMap<BlobId, Result<T, StorageError>>, StorageError>> sendMany(std::vector<BlobId> blobIds,
+                                                                                         const Request& request,
+                                                                                         Read<T> read);
 
   const ServiceClientPtr client_;
 };

@@ -47,7 +47,7 @@ int64_t AppLoadIds::ServerForm(int64_t id) {
   return id == std::numeric_limits<int64_t>::min() ? id + 2 : id;
 }
 
-void AppLoadIds::make() {
+void AppLoadIds::renew() {
   current_ = Generate(forServer_);
   client_->SetQvAppLoadId(ServerForm(*current_));
 }
@@ -56,13 +56,13 @@ std::optional<int64_t> AppLoadIds::Initialize(const std::string& action, bool an
   if (cold_) return cold_;
   Ids::Trace("TrackAppLoadIdProvider: InternalInitializeAppLoadId called.");
   try {
-    make();
+    renew();
     cold_ = current_;
     const int64_t previous = preferences_.GetLong(kColdLoadKey, *cold_);
     preferences_.SetLong(kColdLoadKey, *cold_);
     preferences_.SetLong(kCounter, preferences_.GetLong(kCounter) + 1);
     refreshes_ = 0;
-    introduce(previous, action, analyticsTriggered);
+    reportNewRun(previous, action, analyticsTriggered);
     if (preferences_.HasKey(kWarm)) preferences_.DeleteKey(kWarm);
     preferences_.Save();
     hooks_.AppLoadIdInitialized.raise(*cold_);
@@ -72,8 +72,8 @@ std::optional<int64_t> AppLoadIds::Initialize(const std::string& action, bool an
   return cold_;
 }
 
-void AppLoadIds::introduce(int64_t previous, const std::string& action, bool analyticsTriggered) {
-  const auto send = [this](const Property& property) { Tell(makeEvent(property)); };
+void AppLoadIds::reportNewRun(int64_t previous, const std::string& action, bool analyticsTriggered) {
+  const auto send = [this](const Property& property) { LogEvent(makeEvent(property)); };
   const auto known = [](const std::string& fact) { return !fact.empty() && fact != DeviceInfo::UnknownValue; };
   send(loadId("cold_app_load_id", previous, action, analyticsTriggered));
   send(counter("server_load_id", ServerForm(*current_)));
@@ -103,22 +103,22 @@ void AppLoadIds::introduce(int64_t previous, const std::string& action, bool ana
   if (const std::string model = DeviceInfo::DeviceModel(); !model.empty()) send({"client_model", model});
   send({"android_id", DeviceInfo::AndroidId()});
   send({"google_aid", DeviceInfo::GoogleAdvertisingId()});
-  Tell(makeEvent(PlayerDemographicsData{.SourceAppId = client_->Settings()->QorvaneAppId.value_or(""),
-                                        .SurfaceLocation = "appLoadId-metadata",
-                                        .SourceLocation = PlayerDemographicsData::Internal}));
+  LogEvent(makeEvent(PlayerDemographicsData{.SourceAppId = client_->Settings()->QorvaneAppId.value_or(""),
+                                            .SurfaceLocation = "appLoadId-metadata",
+                                            .SourceLocation = PlayerDemographicsData::Internal}));
 }
 
 std::optional<int64_t> AppLoadIds::Refresh(const std::string& action, bool analyticsTriggered) {
   Ids::Trace("TrackAppLoadIdProvider: RefreshAppLoadId called.");
   try {
     if (!cold_) Initialize("OnRefreshAppLoadId", analyticsTriggered);
-    if (preferences_.HasKey(kWarm)) Tell(makeEvent(Count{.Counter = "warm_app_load_id", .Value = cold_}));
-    make();
+    if (preferences_.HasKey(kWarm)) LogEvent(makeEvent(Count{.Counter = "warm_app_load_id", .Value = cold_}));
+    renew();
     preferences_.SetLong(kWarm, *current_);
-    const bool told = Tell(makeEvent(loadId("warm_app_load_id", cold_, action, analyticsTriggered))) &&
-                      Tell(makeEvent(counter("server_load_id", ServerForm(*current_)))) &&
-                      Tell(makeEvent(counter("warm_app_load_counter", ++refreshes_)));
-    if (told) preferences_.DeleteKey(kWarm);
+    const bool queued = LogEvent(makeEvent(loadId("warm_app_load_id", cold_, action, analyticsTriggered))) &&
+                        LogEvent(makeEvent(counter("server_load_id", ServerForm(*current_)))) &&
+                        LogEvent(makeEvent(counter("warm_app_load_counter", ++refreshes_)));
+    if (queued) preferences_.DeleteKey(kWarm);
     preferences_.Save();
     hooks_.AppLoadIdRefreshed.raise(*current_);
     return current_;

@@ -18,7 +18,7 @@ class AppLoadIds {
   AppLoadIds(PreferencesBase& preferences, ServiceClientPtr client, Hooks& hooks, std::string appVersion,
              bool forServer);
 
-  std::function<bool(EventPtr)> Tell;  // receives the events about the numbers
+  std::function<bool(EventPtr)> LogEvent;  // receives the events about the numbers
 
   // Empty only after a failure.
   std::optional<int64_t> Current() { return current_ ? current_ : (Initialize("CurrentAppLoadId"), current_); }
@@ -31,8 +31,8 @@ class AppLoadIds {
   static int64_t ServerForm(int64_t id);
 
  private:
-  void make();
-  void introduce(int64_t previous, const std::string& action, bool analyticsTriggered);
+  void renew();
+  void reportNewRun(int64_t previous, const std::string& action, bool analyticsTriggered);
 
   PreferencesBase& preferences_;
   const ServiceClientPtr client_;

@@ -70,8 +70,8 @@ void SendKeyChange::Write(Data& data) const {
       .ifSet("overrideSendPlayerId", OverrideSendPlayerId);
 }
 
-DirectCalls::DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps whoSends)
-    : client_(std::move(client)), ids_(ids), hooks_(hooks), whoSends_(whoSends) {
+DirectCalls::DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps writeStandardProps)
+    : client_(std::move(client)), ids_(ids), hooks_(hooks), writeStandardProps_(writeStandardProps) {
   sdk::Log<Sender>::Trace("Constructing TrackServiceJson with {0}", client_->Settings()->QorvaneServiceUrl);
 }
 
@@ -112,11 +112,11 @@ bool DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
   switch (speaker) {
     case Speaker::Standard:
     case Speaker::OwnIds:
-      whoSends_(data, *client_, own.writeSnid, own.writeQid);
+      writeStandardProps_(data, *client_, own.writeSnid, own.writeQid);
       player();
       break;
     case Speaker::WithoutPlayerId:
-      whoSends_(data, *client_, true, true);
+      writeStandardProps_(data, *client_, true, true);
       break;
     case Speaker::Auth:
       writeIds(data);
@@ -139,7 +139,7 @@ bool DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
       account("fromPrimarySn", "fromPrimaryQid");
       break;
     case Speaker::ClickSendKey:
-      whoSends_(data, *client_, true, true);
+      writeStandardProps_(data, *client_, true, true);
       account("targetPrimarySn", "targetPrimaryQid");
       break;
     case Speaker::Click:
@@ -184,12 +184,12 @@ bool DirectCalls::counted(const std::vector<EventPtr>& events) const {
 
 Task<SendResult> DirectCalls::LogBatch(std::vector<EventPtr> calls) {
   if (!counted(calls)) return refusedTo<std::vector<EventVerdict>>("Precondition failed");
-  return Sender(client_, ids_, whoSends_).SendCalls(std::move(calls));
+  return Sender(client_, ids_, writeStandardProps_).SendCalls(std::move(calls));
 }
 
 Task<SendResult> DirectCalls::LogEvents(std::vector<EventPtr> events) {
   if (!counted(events)) return refusedTo<std::vector<EventVerdict>>("Precondition failed");
-  return Sender(client_, ids_, whoSends_).Send(std::move(events));
+  return Sender(client_, ids_, writeStandardProps_).Send(std::move(events));
 }
 
 Task<DirectCalls::Accepted> DirectCalls::LogMulti(const std::vector<EventPtr>& calls) {
@@ -215,7 +215,7 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
     }
   }
   Data further;
-  if (!whoSends_(further, *client_, true, true)) return refusedTo<std::vector<bool>>(kNoPlayer);
+  if (!writeStandardProps_(further, *client_, true, true)) return refusedTo<std::vector<bool>>(kNoPlayer);
   writePlayer(further, *client_);
   writeAppLoadId(further);
   return answered<std::vector<bool>>(

@@ -45,7 +45,7 @@ struct AnalyticsFlow {
 
 class DirectCalls {
  public:
-  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps whoSends = writeFolio);
+  DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks, StandardProps writeStandardProps = writeFolio);
 
   template <Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
@@ -105,7 +105,7 @@ class DirectCalls {
   const ServiceClientPtr client_;
   AppLoadIds& ids_;
   Hooks& hooks_;
-  const StandardProps whoSends_;
+  const StandardProps writeStandardProps_;
 };
 
 }  // namespace sdk::track

@@ -11,7 +11,7 @@ using Senders = Log<Sender>;
 using Util = CollectionsUtil;
 constexpr int32_t kStatusOk = 200;
 
-const char* doorOf(bool ofCalls) { return ofCalls ? "logBatch" : "logEvents"; }  // names for error messages
+const char* endpointName(bool ofCalls) { return ofCalls ? "logBatch" : "logEvents"; }  // names for error messages
 
 SendResult failed(std::string message, bool retryable = false, ErrorInfo<>::Inner inner = nullptr,
                   std::exception_ptr error = nullptr) {
@@ -29,39 +29,39 @@ const Answer* answerIn(const std::map<Key, Answer>& all, const Key& key) {
   return found == all.end() ? nullptr : &found->second;
 }
 
-base::BadFormat unreadable(const std::string& door, const char* part, const std::string& why) {
-  return base::BadFormat("Unable to parse " + door + part + " response json. " + why);
+base::BadFormat unreadable(const std::string& endpoint, const char* part, const std::string& why) {
+  return base::BadFormat("Unable to parse " + endpoint + part + " response json. " + why);
 }
-void needs(const base::Value& answer, const char* door, const char* part) {
-  if (!answer.isMap()) throw unreadable(door, part, "Null content");
+void needs(const base::Value& answer, const char* endpoint, const char* part) {
+  if (!answer.isMap()) throw unreadable(endpoint, part, "Null content");
 }
 // Reads all elements of a list; an error names the list.
 template <class F>
-void each(const base::Value& list, const char* door, const char* part, const char* key, F read) {
+void each(const base::Value& list, const char* endpoint, const char* part, const char* key, F read) {
   try {
     for (const base::Value& one : list.asList()) read(one);
   } catch (const base::Error& error) {
-    throw unreadable(door, part, std::string("Parsing '") + key + "[]' key failed. " + error.message());
+    throw unreadable(endpoint, part, std::string("Parsing '") + key + "[]' key failed. " + error.message());
   }
 }
 
-RecordAnswer recordIn(const base::Value& record, const char* door) {
-  needs(record, door, " batch record");
+RecordAnswer recordIn(const base::Value& record, const char* endpoint) {
+  needs(record, endpoint, " batch record");
   return {Util::GetIntOrThrow(record, "index"), Util::GetString(record, "qtrackEvent"),
           Util::GetInt(record, "httpCode"), Util::GetInt(record, "errorCode"), Util::GetString(record, "errorMsg")};
 }
 
 BatchAnswer batchIn(const base::Value& batch, bool ofCalls) {
-  const char* door = doorOf(ofCalls);
-  needs(batch, ofCalls ? door : "logBatch/logEvents", " batch");
+  const char* endpoint = endpointName(ofCalls);
+  needs(batch, ofCalls ? endpoint : "logBatch/logEvents", " batch");
   BatchAnswer read{Util::GetStringOrThrow(batch, "batchUuid"), Util::GetInt(batch, "httpCode"),
                    Util::GetInt(batch, "errorCode"), Util::GetString(batch, "errorMsg")};
   if (read.HttpCode != kStatusOk) return read;
   const base::Value* listed = batch.find<base::Kind::List>("records");
   if (ofCalls && !listed) throw base::BadFormat("A batch was answered without its records: " + read.BatchUuid);
   if (!listed) return read;
-  each(*listed, door, " batch", "records", [&](const base::Value& one) {
-    RecordAnswer record = recordIn(one, door);
+  each(*listed, endpoint, " batch", "records", [&](const base::Value& one) {
+    RecordAnswer record = recordIn(one, endpoint);
     if (!read.Records.emplace(record.Index, std::move(record)).second)
       throw base::BadFormat("An event was answered twice: " + read.BatchUuid);
   });
@@ -76,12 +76,12 @@ const BatchAnswer* ServerAnswer::BatchResponseByBUuid(const std::string& uuid) c
 }
 
 ServerAnswer ServerAnswer::ParseOrThrow(const base::Value& answer, bool ofCalls) {
-  const char* door = doorOf(ofCalls);
-  needs(answer, door, "");
+  const char* endpoint = endpointName(ofCalls);
+  needs(answer, endpoint, "");
   ServerAnswer read{Util::GetIntOrThrow(answer, "batches")};
   const base::Value* list = answer.find<base::Kind::List>("batchResults");
   if (!list) return read;
-  each(*list, door, "", "batchResults", [&](const base::Value& one) {
+  each(*list, endpoint, "", "batchResults", [&](const base::Value& one) {
     BatchAnswer batch = batchIn(one, ofCalls);
     const std::string uuid = batch.BatchUuid;
     if (!read.BatchResults.emplace(uuid, std::move(batch)).second)
@@ -90,8 +90,9 @@ ServerAnswer ServerAnswer::ParseOrThrow(const base::Value& answer, bool ofCalls)
   return read;
 }
 
-std::vector<EventVerdict> Sender::judged(Door door, const std::vector<EventPtr>& events, const base::Value& answer) {
-  const bool strict = door == Door::Calls;
+std::vector<EventVerdict> Sender::readVerdicts(Endpoint endpoint, const std::vector<EventPtr>& events,
+                                               const base::Value& answer) {
+  const bool strict = endpoint == Endpoint::Calls;
   const ServerAnswer said = ServerAnswer::ParseOrThrow(answer, strict);
   std::vector<EventVerdict> verdicts;
   for (const EventPtr& event : events) {
@@ -124,12 +125,12 @@ void writeRecord(std::string& records, const Event& event, bool indexed) {
   (records += own.text()) += '}';
 }
 
-std::string Sender::bodyOf(Door door, const std::vector<EventPtr>& events) const {
+std::string Sender::bodyOf(Endpoint endpoint, const std::vector<EventPtr>& events) const {
   std::string uuid;
   int32_t index = 0;
   std::vector<std::pair<std::string_view, std::string>> batches;  // in the order of their first event
   for (const EventPtr& event : events) {
-    if (event->BatchUuid.empty() || (event->BatchIndex < 0 && door == Door::Events)) {
+    if (event->BatchUuid.empty() || (event->BatchIndex < 0 && endpoint == Endpoint::Events)) {
       if (uuid.empty()) uuid = base::Guid::random().text();
       event->BatchUuid = uuid;
       event->BatchIndex = index++;
@@ -142,7 +143,8 @@ std::string Sender::bodyOf(Door door, const std::vector<EventPtr>& events) const
     }
     writeRecord(batch->second, *event);
   }
-  Senders::Trace("{0} called with {1} batches.", door == Door::Events ? "LogEvents" : "LogBatch", batches.size());
+  Senders::Trace("{0} called with {1} batches.", endpoint == Endpoint::Events ? "LogEvents" : "LogBatch",
+                 batches.size());
   std::string body = "{\"batches\":[";
   for (const auto& [id, records] : batches) {
     if (body.back() == '}') body += ',';
@@ -150,30 +152,30 @@ std::string Sender::bodyOf(Door door, const std::vector<EventPtr>& events) const
     body += "]}";
   }
   Data tail;
-  if (!whoSends_(tail, *client_, true, true)) return {};
+  if (!writeStandardProps_(tail, *client_, true, true)) return {};
   writePlayer(tail, *client_);
   if (const auto id = ids_.Current()) tail.put("appLoadId", std::to_string(*id));
   return body + "]," + tail.text() + "}";
 }
 
-Task<SendResult> Sender::send(Door door, std::vector<EventPtr> events) {
+Task<SendResult> Sender::send(Endpoint endpoint, std::vector<EventPtr> events) {
   std::string body;
   try {
-    body = bodyOf(door, events);
+    body = bodyOf(endpoint, events);
   } catch (...) {
     constexpr const char* text = "Exception has been thrown in TrackServiceJson.";
     Senders::Error(std::current_exception(), text);
     co_return failed(text, false, nullptr, std::current_exception());
   }
   if (body.empty()) co_return failed("Failed to write standard properties to service request");
-  const auto sending = client_->RequestString(door == Door::Events ? "/track/events" : "/track/logBatch",
+  const auto sending = client_->RequestString(endpoint == Endpoint::Events ? "/track/events" : "/track/logBatch",
                                               WebMethod::Post, std::move(body));
   const StringResult result = co_await sending.inlined();
   constexpr const char* unreadable = "Failed to extract response";
   co_return ServiceUtils::ExtractResponse(
       result,
       [&](const base::OptText& answer) {
-        return SendResult::Success(judged(door, events, Json::Deserialize(answer.value_or(""))));
+        return SendResult::Success(readVerdicts(endpoint, events, Json::Deserialize(answer.value_or(""))));
       },
       [&](ErrorInfo<>::Inner error, bool retryable) { return failed(unreadable, retryable, std::move(error)); });
 }

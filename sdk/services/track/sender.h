@@ -49,23 +49,24 @@ struct ServerAnswer {
 class Sender {
  public:
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.TrackServiceJson";
-  Sender(ServiceClientPtr client, AppLoadIds& ids, StandardProps whoSends = writeFolio)
-      : client_(std::move(client)), ids_(ids), whoSends_(whoSends) {}
+  Sender(ServiceClientPtr client, AppLoadIds& ids, StandardProps writeStandardProps = writeFolio)
+      : client_(std::move(client)), ids_(ids), writeStandardProps_(writeStandardProps) {}
 
   // Gives new events a batch id, which they keep, so that the server recognises them when they are sent again.
-  Task<SendResult> Send(std::vector<EventPtr> events) { return send(Door::Events, std::move(events)); }
+  Task<SendResult> Send(std::vector<EventPtr> events) { return send(Endpoint::Events, std::move(events)); }
   // The same through the older interface, which only accepts calls and has a stricter format.
-  Task<SendResult> SendCalls(std::vector<EventPtr> calls) { return send(Door::Calls, std::move(calls)); }
+  Task<SendResult> SendCalls(std::vector<EventPtr> calls) { return send(Endpoint::Calls, std::move(calls)); }
 
  private:
-  enum class Door { Events, Calls };
-  Task<SendResult> send(Door door, std::vector<EventPtr> events);
-  std::string bodyOf(Door door, const std::vector<EventPtr>& events) const;  // empty if no player is logged in
-  static std::vector<EventVerdict> judged(Door door, const std::vector<EventPtr>& events, const base::Value& answer);
+  enum class Endpoint { Events, Calls };
+  Task<SendResult> send(Endpoint endpoint, std::vector<EventPtr> events);
+  std::string bodyOf(Endpoint endpoint, const std::vector<EventPtr>& events) const;  // empty if no player is logged in
+  static std::vector<EventVerdict> readVerdicts(Endpoint endpoint, const std::vector<EventPtr>& events,
+                                                const base::Value& answer);
 
   const ServiceClientPtr client_;
   AppLoadIds& ids_;
-  const StandardProps whoSends_;
+  const StandardProps writeStandardProps_;
 };
 
 void writePlayer(Data& data, const ServiceClientBase& client);  // adds the logged-in player, if any

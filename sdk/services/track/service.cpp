@@ -26,7 +26,7 @@ struct Service::Lane {
   std::unique_ptr<Batcher<EventPtr>> batcher;
   std::string uuid = {};
   int32_t index = 0;
-  int32_t underWay = 0;
+  int32_t batchesBeingSent = 0;
 
   void name(Event& event) {
     if (uuid.empty() || index >= groupSize) {
@@ -49,7 +49,7 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
       ids_(ids),
       hooks_(hooks),
       sender_(needs_.Client, ids, settings_->StandardPropsStrategy) {
-  ids_.Tell = [this](EventPtr event) { return Add(std::move(event)); };
+  ids_.LogEvent = [this](EventPtr event) { return Add(std::move(event)); };
   for (const DropCause cause : kLosses) dropped_[static_cast<size_t>(cause)] = preferences_.GetLong(keyOf(cause));
   for (const bool high : {false, true}) {
     const BatcherSettings& limits = high ? settings_->HighPriority : settings_->Normal;
@@ -81,20 +81,20 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
   }
   events_ += needs_.Client->SessionExpired.on([this] {
     loginIsOver_ = true;
-    hold();
+    pauseOrResumeQueues();
   });
   events_ += needs_.Client->Events().Ready.on([this] {
     loginIsOver_ = false;
-    hold();
+    pauseOrResumeQueues();
   });
   events_ += needs_.HeartBeat->HeartBeat.on([this] {
-    countDropped();
-    keepDropped();
+    reportDropped();
+    saveDropped();
     for (const auto& lane : lanes_) {
       if (mayLoad(*lane)) lane->stored->LoadMore();
     }
   });
-  hold();
+  pauseOrResumeQueues();
 }
 
 Service::~Service() { Dispose(); }
@@ -191,10 +191,10 @@ bool Service::mayLoad(const Lane& lane) {
 void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done) {
   if (!canSend()) {
     done(BatchRetryType::UncountedRetry);
-    return flushed(false, lane.highPriority);
+    return handleFlushed(false, lane.highPriority);
   }
   lane.stored->CloseFileOf(events);
-  ++lane.underWay;
+  ++lane.batchesBeingSent;
   const auto ended = sender_.Send(events);
   ended.onEnd([this, &lane, events, done, ended, under = login(), alive = std::weak_ptr(alive_)] {
     if (alive.expired()) {  // sent again at the next start; the server recognises them
@@ -202,11 +202,11 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
       return void(ended.errors());
     }
     const bool refused = ended.done() && !ended.value().IsSuccessful() && !ended.value().ErrorInfo()->Error.IsRetryable;
-    if (!refused || (!loginIsOver_ && under == login())) return sent(lane, events, ended, done);
+    if (!refused || (!loginIsOver_ && under == login())) return handleSent(lane, events, ended, done);
     // The server refused the login, not the events, so they are sent again.
-    --lane.underWay;
+    --lane.batchesBeingSent;
     done(BatchRetryType::UncountedRetry);
-    flushed(false, lane.highPriority);
+    handleFlushed(false, lane.highPriority);
   });
 }
 
@@ -215,28 +215,28 @@ std::string Service::login() const {
   return session && session->HasToken() ? session->Token() : "";
 }
 
-void Service::sent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
-                   const Batcher<EventPtr>::Done& done) {
-  --lane.underWay;
+void Service::handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
+                         const Batcher<EventPtr>::Done& done) {
+  --lane.batchesBeingSent;
   const bool again = !ended.done() || (!ended.value().IsSuccessful() && ended.value().ErrorInfo()->Error.IsRetryable);
   if (again) {
     if (!ended.done()) (void)ended.errors();
     done(BatchRetryType::CountedRetry);
-    return flushed(false, lane.highPriority);
+    return handleFlushed(false, lane.highPriority);
   }
   if (!ended.value().IsSuccessful())
     Services::Warn("The server has refused {0} events: {1}", events.size(), ended.value().ErrorInfo()->ToString());
   for (const EventPtr& event : events) lane.forget(event);
   done(BatchRetryType::None);
   AfterSent.raise(events, lane.highPriority);
-  flushed(true, lane.highPriority);
+  handleFlushed(true, lane.highPriority);
 }
 
-void Service::flushed(bool success, bool highPriority) {
+void Service::handleFlushed(bool success, bool highPriority) {
   if (!Preconditions::False(disposed_, "BatchedTrackService was already disposed when calling RaiseOnBatchFlush()"))
     return;
-  owesDropped_ |= success;
-  countDropped();
+  mustReportDropped_ |= success;
+  reportDropped();
   try {
     BatchFlush.raise(success, highPriority);
   } catch (...) {
@@ -254,9 +254,9 @@ void Service::drop(Lane& lane, const EventPtr& event, DropCause cause, base::Opt
 
 // Reports the number of lost events as soon as sending works again, but not during a flood, when the report could get
 // lost, too.
-void Service::countDropped() {
-  if (!owesDropped_ || isFlooded()) return;
-  owesDropped_ = false;
+void Service::reportDropped() {
+  if (!mustReportDropped_ || isFlooded()) return;
+  mustReportDropped_ = false;
   for (const DropCause cause : kLosses) {
     const int64_t count = std::exchange(dropped_[static_cast<size_t>(cause)], 0);
     if (count == 0) continue;
@@ -266,7 +266,7 @@ void Service::countDropped() {
 }
 
 // Saves the counts, as a device may be offline for many runs. Only once per frame, as a flood drops thousands.
-void Service::keepDropped() {
+void Service::saveDropped() {
   if (!std::exchange(droppedChanged_, false)) return;
   for (const DropCause cause : kLosses) {
     const int64_t count = dropped_[static_cast<size_t>(cause)];
@@ -285,22 +285,22 @@ void Service::SendImmediately() {
 }
 bool Service::IsIdle() const {
   return std::all_of(lanes_.begin(), lanes_.end(),
-                     [](const auto& lane) { return lane->batcher->QueuedJobs() == 0 && lane->underWay == 0; });
+                     [](const auto& lane) { return lane->batcher->QueuedJobs() == 0 && lane->batchesBeingSent == 0; });
 }
 void Service::SetAgreed(bool agreed) {
   agreed_ = agreed;
-  hold();
+  pauseOrResumeQueues();
 }
 void Service::Pause() {
   paused_ = true;
-  hold();
+  pauseOrResumeQueues();
 }
 void Service::Resume() {
   paused_ = false;
-  hold();
+  pauseOrResumeQueues();
 }
 // Pauses the queues: batches that cannot be sent would count as a flood.
-void Service::hold() {
+void Service::pauseOrResumeQueues() {
   const bool waits = paused_ || !agreed_ || loginIsOver_;
   for (const auto& lane : lanes_) waits ? lane->batcher->Pause() : lane->batcher->Resume();
 }
@@ -309,7 +309,7 @@ void Service::Dispose() {
   if (std::exchange(disposed_, true)) return;
   alive_.reset();
   events_.end();
-  keepDropped();
+  saveDropped();
   for (const auto& lane : lanes_) lane->batcher->Dispose();
   for (const auto& lane : lanes_) {
     lane->stored->Dispose();

@@ -76,17 +76,17 @@ class Service final : public Tracker {
   bool queue(Lane& lane, const EventPtr& event);
   void beforeBatch(Lane& lane, std::vector<CancelableJob<EventPtr>>& jobs);
   void send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done);
-  void sent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
-            const Batcher<EventPtr>::Done& done);
+  void handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
+                  const Batcher<EventPtr>::Done& done);
   std::string login() const;
   void drop(Lane& lane, const EventPtr& event, DropCause cause, base::OptText reason = {});
-  void countDropped();
-  void keepDropped();
+  void reportDropped();
+  void saveDropped();
   bool canSend() const;
   bool isFlooded(int32_t share = 1);
   bool mayLoad(const Lane& lane);
-  void hold();
-  void flushed(bool success, bool highPriority);
+  void pauseOrResumeQueues();
+  void handleFlushed(bool success, bool highPriority);
 
   const Needs needs_;
   PreferencesBase& preferences_;  // not used after `Dispose`
@@ -99,7 +99,7 @@ class Service final : public Tracker {
   FloodWindow batches_, callsSent_, callsQueued_;
   std::array<int64_t, 8> dropped_{};  // number by cause; kept across runs until reported
   bool droppedChanged_ = false;       // since the last save
-  bool owesDropped_ = false;          // a send has succeeded since the last report
+  bool mustReportDropped_ = false;    // a send has succeeded since the last report
   base::Subscriptions events_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   bool disposed_ = false, agreed_ = false, paused_ = false;

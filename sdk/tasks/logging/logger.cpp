@@ -18,18 +18,18 @@ struct Guard {
   ~Guard() { insideCall = false; }
 };
 
-bool uses(std::string_view message, size_t index) {
+bool hasPlaceholder(std::string_view message, size_t index) {
   return message.find("{" + std::to_string(index) + "}") != std::string_view::npos;
 }
 
 // Inserts the arguments; `error` takes an exception among them that has no placeholder.
-std::string filled(std::string_view message, std::span<const LogArg> args, std::exception_ptr& error) {
+std::string formatMessage(std::string_view message, std::span<const LogArg> args, std::exception_ptr& error) {
   std::string extra;
   std::vector<std::string> texts;
   std::vector<base::FormatArg> places;
   texts.reserve(args.size());
   for (size_t i = 0; i < args.size(); ++i) {
-    if (const std::exception_ptr thrown = args[i].error(); thrown && !uses(message, i)) {
+    if (const std::exception_ptr thrown = args[i].error(); thrown && !hasPlaceholder(message, i)) {
       if (error) {
         extra += "Detected exception in incorrectly formatted log:\n" + fullText(thrown) + "\n";
       } else {
@@ -106,7 +106,7 @@ bool Logger::IsEnabled(LogLevel level) const {
 void Logger::writeCall(LogLevel level, std::string_view message, std::span<const LogArg> args) {
   // For calls like ("The purchase failed", e): the exception is attached to the line unless the message has a
   // placeholder for it.
-  if (!args.empty() && !insideCall && !uses(message, args.size() - 1)) {
+  if (!args.empty() && !insideCall && !hasPlaceholder(message, args.size() - 1)) {
     if (std::exception_ptr error = args[0].error()) return Write(level, message, args.subspan(1), std::move(error));
   }
   Write(level, message, args);
@@ -118,8 +118,8 @@ void Logger::Write(LogLevel level, std::string_view message, std::span<const Log
   if (wanted == 0) return;
   const Guard guard;
   LogMessage line{level, name_};
-  line.Message =
-      args.empty() || message.find('{') == std::string_view::npos ? std::string(message) : filled(message, args, error);
+  line.Message = args.empty() || message.find('{') == std::string_view::npos ? std::string(message)
+                                                                             : formatMessage(message, args, error);
   line.Message = base::withoutSecret(std::move(line.Message));
   line.Exception = std::move(error);
   if (stacks_.load(std::memory_order_relaxed) >> static_cast<int>(level) & 1) line.StackTrace = base::currentStack(2);

@@ -37,7 +37,7 @@ struct BatchedLogService::Waiting {
     entries.push_back({entry, {}});
     if (entries.size() > kMostEntries) entries.pop_front();
   }
-  void closed(int batch) {
+  void assignBatch(int batch) {
     for (Kept& kept : entries) kept.batch = kept.batch.value_or(batch);
   }
   void end(int batch, IBatchedJobStorage<LogEntry>& storage) {
@@ -63,10 +63,11 @@ BatchedLogService::BatchedLogService(std::shared_ptr<ILogService> service, std::
   logStorage_ = std::move(fileLogStorage);
   queueStorage_ = std::move(fileQueueStorage);
   logBatcher_ = std::make_unique<Batcher<LogEntry>>(
-      heartBeat, [this](const LogEntries& jobs, auto done) { runLogs(jobs, std::move(done)); }, std::move(logSettings));
+      heartBeat, [this](const LogEntries& jobs, auto done) { sendLogs(jobs, std::move(done)); },
+      std::move(logSettings));
   metricBatcher_ = std::make_unique<Batcher<PerformanceMetricPtr>>(
       heartBeat,
-      [this](const std::vector<PerformanceMetricPtr>& jobs, auto done) { runMetrics(jobs, std::move(done)); },
+      [this](const std::vector<PerformanceMetricPtr>& jobs, auto done) { sendMetrics(jobs, std::move(done)); },
       std::move(performanceSettings));
   prefs_ = std::move(prefs);
   loadModifiers();
@@ -90,7 +91,7 @@ Task<Result<>> BatchedLogService::Log(std::string level, LogEntry::Fields entry)
   checks.True(!entry.empty(), "entry.Count > 0");
   if (!checks.IsSuccessful()) return base::finished(Result<>::Error(base::Any(), checks.ErrorMessage()));
   LogEntry job{std::move(level), std::move(entry)};
-  keep(job);
+  storeEntry(job);
   logBatcher_->Add(std::move(job));
   return base::finished(Result<>::Success());
 }
@@ -101,7 +102,7 @@ Task<LogBatchResult> BatchedLogService::Log(LogEntries entries, LogEntry::Fields
   for (auto& [key, value] : batchModifiers) modifiers_.set(key, value);
   if (!batchModifiers.empty()) saveModifiers();
   const size_t count = entries.size();
-  for (const LogEntry& entry : entries) keep(entry);
+  for (const LogEntry& entry : entries) storeEntry(entry);
   logBatcher_->Add(std::move(entries));
   return accepted(count);
 }
@@ -123,10 +124,10 @@ Task<LogBatchResult> BatchedLogService::LogPerformance(std::vector<PerformanceMe
   return accepted(count);
 }
 
-void BatchedLogService::keep(const LogEntry& entry) {
+void BatchedLogService::storeEntry(const LogEntry& entry) {
   if (!logStorage_) return;
   logStorage_->Store(entry);
-  *kept_ = true;
+  *batchHasEntries_ = true;
 }
 
 // A stored batch contains everything that was queued when it was closed, which may be more than one send takes. Such
@@ -142,20 +143,20 @@ struct BatchedLogService::Sends {
   }
 };
 
-void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done) {
+void BatchedLogService::sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done) {
   if (!sends_) sends_ = std::make_shared<Sends>();
   const auto sends = sends_;
   // The number of stored batches is limited, and an empty one could displace one that is still needed.
-  if (std::exchange(*kept_, false)) {
+  if (std::exchange(*batchHasEntries_, false)) {
     sends->batches.push_back(logStorage_->BeginBatch());
-    waiting_->closed(sends->batches.back());
+    waiting_->assignBatch(sends->batches.back());
   }
   ++sends->open;
   sends->more = logBatcher_->QueuedJobs() > 0;
   if (!sends->more) sends_ = nullptr;
   const auto ended = service_->Log(jobs, std::exchange(modifiers_, {}));
   saveModifiers();
-  ended.onEnd([ended, storage = logStorage_, kept = kept_, waiting = waiting_, sends, jobs, done] {
+  ended.onEnd([ended, storage = logStorage_, kept = batchHasEntries_, waiting = waiting_, sends, jobs, done] {
     // Entries are stored again before the old copy is deleted, as the program may be killed in between.
     const base::Hold forget([&] { sends->end(storage, *waiting); });
     const auto keep = [&](size_t i) {
@@ -183,8 +184,8 @@ void BatchedLogService::runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done 
   });
 }
 
-void BatchedLogService::runMetrics(const std::vector<PerformanceMetricPtr>& jobs,
-                                   Batcher<PerformanceMetricPtr>::Done done) {
+void BatchedLogService::sendMetrics(const std::vector<PerformanceMetricPtr>& jobs,
+                                    Batcher<PerformanceMetricPtr>::Done done) {
   const auto ended = service_->LogPerformance(jobs);
   ended.onEnd([ended, jobs, done] {
     if (ended.end() == base::End::Faulted) {

@@ -56,16 +56,17 @@ class BatchedLogService : public ILogService {
  private:
   struct Sends;
   struct Waiting;
-  void keep(const LogEntry& entry);
-  void runLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done);
-  void runMetrics(const std::vector<PerformanceMetricPtr>& jobs, Batcher<PerformanceMetricPtr>::Done done);
+  void storeEntry(const LogEntry& entry);
+  void sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done done);
+  void sendMetrics(const std::vector<PerformanceMetricPtr>& jobs, Batcher<PerformanceMetricPtr>::Done done);
   void reportDrop(const JobDroppedEventArgs<LogEntry>& args);
   void loadModifiers();
   void saveModifiers();
 
   std::shared_ptr<ILogService> service_;
   Storage logStorage_, queueStorage_;
-  const std::shared_ptr<bool> kept_ = std::make_shared<bool>(false);  // whether the current batch has anything stored
+  const std::shared_ptr<bool> batchHasEntries_ =
+      std::make_shared<bool>(false);  // whether the current batch has anything stored
   const std::shared_ptr<Waiting> waiting_;
   std::shared_ptr<PreferencesBase> prefs_;
   LogEntry::Fields modifiers_;

@@ -97,10 +97,10 @@ Task<R> LogService::send(std::string_view method, base::Event<const LogEventArgs
 
 // Adds all of them, or none if there is not enough room.
 template <class T>
-bool LogService::hold(std::vector<T>& queue, std::vector<T> items, size_t limit) {
+bool LogService::enqueue(std::vector<T>& queue, std::vector<T> items, size_t limit) {
   if (queue.size() + items.size() > limit) return false;
   std::move(items.begin(), items.end(), std::back_inserter(queue));
-  if (!ready_) ready_ = client_->Ready.on([this] { sendHeld(); });
+  if (!ready_) ready_ = client_->Ready.on([this] { sendQueued(); });
   return true;
 }
 
@@ -110,12 +110,12 @@ Task<Result<>> LogService::Log(std::string level, LogEntry::Fields entry) {
   checks.True(!level.empty(), "!string.IsNullOrEmpty(level)");
   checks.True(!entry.empty(), "entry.Count > 0");
   if (!checks.IsSuccessful()) return refused(checks.ErrorMessage());
-  if (!holdsBack())
+  if (!mustWaitForLogin())
     return send("LogService.Log(level, entry)", BeginLog, path("log/v1/app/{0}/level/") + level, bodyOf(entry),
                 singleResult);
-  const LogEntry heldEntry{std::move(level), std::move(entry)};
-  if (!hold(heldEntries_, {heldEntry}, maxQueuedLogEntries)) return refused("Too many log entries are queued");
-  if (storage_) storage_->Store(heldEntry);
+  const LogEntry queuedEntry{std::move(level), std::move(entry)};
+  if (!enqueue(queuedEntries_, {queuedEntry}, maxQueuedLogEntries)) return refused("Too many log entries are queued");
+  if (storage_) storage_->Store(queuedEntry);
   return ended(Result<>::Success());
 }
 
@@ -123,8 +123,8 @@ Task<LogBatchResult> LogService::Log(LogEntries entries, LogEntry::Fields batchM
   if (const auto check = Preconditions::False(disposed_, "disposed"); !check) return refusedAll(*check.ErrorMessage);
   if (entries.empty()) return acceptedAll(0);
   const size_t count = entries.size();
-  if (holdsBack()) {
-    if (!hold(heldEntries_, entries, maxQueuedLogEntries)) return refusedAll("Too many log entries are queued");
+  if (mustWaitForLogin()) {
+    if (!enqueue(queuedEntries_, entries, maxQueuedLogEntries)) return refusedAll("Too many log entries are queued");
     for (const LogEntry& entry : entries) {
       if (storage_) storage_->Store(entry);
     }
@@ -146,12 +146,12 @@ Task<Result<>> LogService::LogPerformance(PerformanceMetricPtr metric) {
   checks.False(disposed_, "disposed");
   checks.NotNull(metric, "metric");
   if (!checks.IsSuccessful()) return refused(checks.ErrorMessage());
-  if (!holdsBack()) {
+  if (!mustWaitForLogin()) {
     return send("LogService.LogPerformance(metric)", BeginLog,
                 path("log/v1/app/{0}/perf/sn/{1}/client/{2}/metric/") + metric->Metric(), metric->ToJson(),
                 singleResult);
   }
-  if (!hold(heldMetrics_, {metric}, maxQueuedPerformanceMetrics))
+  if (!enqueue(queuedMetrics_, {metric}, maxQueuedPerformanceMetrics))
     return refused("Too many performance metrics are queued");
   return ended(Result<>::Success());
 }
@@ -160,8 +160,8 @@ Task<LogBatchResult> LogService::LogPerformance(std::vector<PerformanceMetricPtr
   if (const auto check = Preconditions::False(disposed_, "disposed"); !check) return refusedAll(*check.ErrorMessage);
   if (metrics.empty()) return acceptedAll(0);
   const size_t count = metrics.size();
-  if (holdsBack()) {
-    if (!hold(heldMetrics_, std::move(metrics), maxQueuedPerformanceMetrics))
+  if (mustWaitForLogin()) {
+    if (!enqueue(queuedMetrics_, std::move(metrics), maxQueuedPerformanceMetrics))
       return refusedAll("Too many performance metrics are queued");
     return acceptedAll(count);
   }
@@ -176,12 +176,12 @@ Task<LogBatchResult> LogService::LogPerformance(std::vector<PerformanceMetricPtr
               batchResult);
 }
 
-void LogService::sendHeld() {
+void LogService::sendQueued() {
   if (!client_->HasUserAuth()) return;
   ready_ = {};
-  if (!heldEntries_.empty()) {
+  if (!queuedEntries_.empty()) {
     const int batch = storage_ ? storage_->BeginBatch() : 0;
-    const auto sent = Log(std::exchange(heldEntries_, {}), {});
+    const auto sent = Log(std::exchange(queuedEntries_, {}), {});
     sent.onEnd([this, sent, alive = std::weak_ptr(alive_), storage = storage_, batch] {
       const bool lost = sent.done() && !sent.value().PeekSuccessful();
       if (storage && !lost) storage->EndBatch(batch);  // else the next start sends them again
@@ -189,8 +189,8 @@ void LogService::sendHeld() {
       if (sent.done() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
     });
   }
-  if (!heldMetrics_.empty()) {
-    const auto sent = LogPerformance(std::exchange(heldMetrics_, {}));
+  if (!queuedMetrics_.empty()) {
+    const auto sent = LogPerformance(std::exchange(queuedMetrics_, {}));
     sent.onEnd([this, sent, alive = std::weak_ptr(alive_)] {
       if (sent.done()) sent.value().PreventUncheckedError();
       if (sent.done() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());

@@ -93,10 +93,10 @@ class LogService : public ILogService {
   base::Event<const LogBatchResult&> QueuedLogResultsReceived;  // for entries that had waited for a login
 
  private:
-  bool holdsBack() const { return !QueuesDisabled && !client_->HasUserAuth(); }
+  bool mustWaitForLogin() const { return !QueuesDisabled && !client_->HasUserAuth(); }
   template <class T>
-  bool hold(std::vector<T>& queue, std::vector<T> items, size_t limit);
-  void sendHeld();
+  bool enqueue(std::vector<T>& queue, std::vector<T> items, size_t limit);
+  void sendQueued();
   template <class R>
   Task<R> send(std::string_view method, base::Event<const LogEventArgs<R>&>& begin, std::string path, base::Value body,
                R (*read)(const ILogServiceClient::Reply&));
@@ -104,8 +104,8 @@ class LogService : public ILogService {
 
   std::shared_ptr<ILogServiceClient> client_;
   std::shared_ptr<IBatchedJobStorage<LogEntry>> storage_;
-  LogEntries heldEntries_;
-  std::vector<PerformanceMetricPtr> heldMetrics_;
+  LogEntries queuedEntries_;
+  std::vector<PerformanceMetricPtr> queuedMetrics_;
   base::Subscription ready_;
   bool disposed_ = false;
   const std::shared_ptr<int> alive_ = std::make_shared<int>();  // replies may arrive after the service is destroyed

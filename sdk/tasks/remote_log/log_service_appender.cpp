@@ -110,7 +110,7 @@ void LogServiceAppender::send(const LogMessage& line, const std::exception_ptr& 
     if (!package.PackageVersion.empty()) entry.set("PackageVersion", package.PackageVersion);
   }
   LogEntry::Fields device = device_;
-  if (!NamesDevice) device.remove("DeviceId");
+  if (!SendsDeviceIds) device.remove("DeviceId");
   auto post = [service = service_, job = LogEntry{level, std::move(entry)}, device = std::move(device)] {
     if (!service->IsDisposed()) service->Log(LogEntries{job}, device);
   };

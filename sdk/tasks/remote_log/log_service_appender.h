@@ -30,7 +30,7 @@ class LogServiceAppender : public AppenderBase {
                      std::vector<std::shared_ptr<IEntryModifier>> entryModifiers = {}, std::string engineVersion = {});
 
   void AddEntryModifier(std::shared_ptr<IEntryModifier> modifier);
-  std::atomic<bool> NamesDevice = true;  // if false, entries only contain the type of the device
+  std::atomic<bool> SendsDeviceIds = true;  // if false, entries only contain the type of the device
 
   bool UsesStackTrace() const override { return true; }
   bool UsesStackTraceForLevel(LogLevel level) const override { return level == LogLevel::Error; }

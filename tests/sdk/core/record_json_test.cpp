@@ -41,9 +41,9 @@ struct base::Fields<Door> {
                                    sdk::json<&Door::Own>("key"),
                                    sdk::json<&Door::Colours>("colours"),
                                    sdk::json<&Door::Steps>("steps"),
-                                   sdk::json<&Door::Open>("open").mark(sdk::kAlways),
+                                   sdk::json<&Door::Open>("open").mark(sdk::kWriteNull),
                                    sdk::json<&Door::Since, sdk::SecondsText>("since"),
-                                   sdk::json<&Door::Count>("count").mark(sdk::kOnlyRead),
+                                   sdk::json<&Door::Count>("count").mark(sdk::kReadOnly),
                                    sdk::skipped("old")};
 };
 
@@ -51,12 +51,12 @@ TEST(RecordJson, WritesByTheTableAndReadsItBack) {
   Door door{.Name = "\u00e4", .Own = Key{9007199254740993, "s"}, .Colours = {Colour::Green, Colour::Red}};
   door.Steps.set("up", 3);
   door.Since = base::Date::fromUnixSeconds(1700000000);
-  const base::Value json = sdk::toJson(door);
+  const base::Value json = sdk::ToJson(door);
   EXPECT_EQ(
       base::writeJson(json),
       "{\"name\":\"\u00e4\",\"key\":{\"id\":\"9007199254740993\",\"secret\":\"s\"},\"colours\":[\"Green\",\"Red\"],"
       "\"steps\":{\"up\":3},\"open\":null,\"since\":\"1700000000\"}");
-  const Door back = *sdk::fromJson<Door>(json);
+  const Door back = *sdk::FromJson<Door>(json);
   EXPECT_EQ(back.Own->Number, 9007199254740993);
   EXPECT_EQ(back.Colours, door.Colours);
   EXPECT_EQ(back.Steps.at("up"), 3);
@@ -67,7 +67,7 @@ TEST(RecordJson, WritesByTheTableAndReadsItBack) {
 
 TEST(RecordJson, HidesSecretsFromTheLog) {
   sdk::LogRecorder log(sdk::LogLevel::Info);
-  const Door door = *sdk::fromJsonText<Door>(
+  const Door door = *sdk::FromJsonText<Door>(
       R"({"old":1,"key":{"id":"x","secret":"hidden","sign":"hidden"},"lamp":{"token":"hidden","on":true},)"
       R"("token":"hidden"})");
   EXPECT_EQ(door.Own->Number, 0);  // not a number
@@ -80,11 +80,11 @@ TEST(RecordJson, HidesSecretsFromTheLog) {
 }
 
 TEST(RecordJson, NamesTheMemberThatCannotBeRead) {
-  EXPECT_FALSE(sdk::fromJsonText<Door>("null"));
-  EXPECT_FALSE(sdk::fromJsonText<Door>(""));
-  EXPECT_THROW(sdk::fromJsonText<Door>("[1]"), base::Error);
+  EXPECT_FALSE(sdk::FromJsonText<Door>("null"));
+  EXPECT_FALSE(sdk::FromJsonText<Door>(""));
+  EXPECT_THROW(sdk::FromJsonText<Door>("[1]"), base::Error);
   try {
-    sdk::fromJsonText<Door>(R"({"key":{"secret":5}})");
+    sdk::FromJsonText<Door>(R"({"key":{"secret":5}})");
     FAIL();
   } catch (const base::Error& error) {
     EXPECT_NE(std::string(error.message()).find("\"secret\" of Key"), std::string::npos) << error.message();

@@ -56,7 +56,7 @@ class Console {
 TEST_F(Device, ConsoleGetsLinesOfOtherThreadsInTheNextFrame) {
   Config::ClearAppenders();
   Config::SetCurrent(nullptr);
-  registerDeviceTypes();
+  RegisterDeviceTypes();
   Console console;
   LogCallbackForwarder forwarder("Engine");
   onWorker([] {
@@ -154,7 +154,7 @@ TEST_F(Device, StandInAnswersForTheNativeSide) {
   base::TempFolder folder;
   engine::deviceFacts().dataFolder = folder.path();
   engine::deviceFacts().manufacturer = "Amazonia";
-  registerDeviceTypes();
+  RegisterDeviceTypes();
   DeviceInfo::Reset();
   EXPECT_EQ(DeviceInfo::PersistentDataPath(), folder.path());
   EXPECT_EQ(DeviceInfo::ScreenWidth(), engine::screen().native().x);
@@ -176,7 +176,7 @@ TEST(Reachability, FollowsTheWaysIntoTheNet) {
   const std::vector<base::Address> near{{AddressKind::V6, "fe80::1"}}, far{{AddressKind::V4, "192.168.0.2"}};
   const base::NetworkInterface self{.name = "lo", .up = true, .loopback = true, .addresses = far};
   const auto with = [&](const char* name, bool up, const std::vector<base::Address>& addresses) {
-    return reachabilityBy({self, {.name = name, .up = up, .addresses = addresses}});
+    return reachabilityOf({self, {.name = name, .up = up, .addresses = addresses}});
   };
   EXPECT_EQ(with("eth0", true, far), ReachabilityKind::LocalArea);
   EXPECT_EQ(with("eth0", false, far), ReachabilityKind::NotReachable);

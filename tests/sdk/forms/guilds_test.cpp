@@ -29,7 +29,7 @@ TEST(OldTeamNames, StillGiveTheSameResults) {
       {Util::ToGuildService(Role::Member | Role::Owner), "MEMBER, OWNER"},
       {Util::ToGuildService(Role::None), "NONE"},
       {Util::ToGuildService(known), "MEMBER, OWNER"},
-      {jsonText(toJson(roles)), R"(["OWNER","GARDENER","MEMBER"])"},
+      {JsonText(ToJson(roles)), R"(["OWNER","GARDENER","MEMBER"])"},
       {Util::ToGuildService(GuildFieldSort::Descending).value(), "DESC"},
       {Util::ToFinderService(GuildFieldSort::Ascending).value(), "asc"},
       {Util::ToGuildService(static_cast<GuildResultFormat>(9)).value_or("none"), "none"},

@@ -14,11 +14,11 @@ TEST(OldServiceNames, StillGiveTheSameResults) {
     return base::nameOf(AuthenticationFlowUtils::ToAuthSecretError(category));
   };
   const std::pair<std::string, std::string> cases[] = {
-      {jsonText(Chat::ToDictionary({.Limit = 75})), R"({"limit":75})"},
-      {jsonText(Chat::ToDictionary({.Begin = 100})), R"({"begin":100})"},
-      {jsonText(Chat::ListValue(Filter::Messages | Filter::Meta | Filter::Subscribers)),
+      {JsonText(Chat::ToDictionary({.Limit = 75})), R"({"limit":75})"},
+      {JsonText(Chat::ToDictionary({.Begin = 100})), R"({"begin":100})"},
+      {JsonText(Chat::ListValue(Filter::Messages | Filter::Meta | Filter::Subscribers)),
        R"(["subscribers","messages","meta"])"},
-      {jsonText(Chat::ListValue(static_cast<ReportCategoryCode>(33))), "[0,5]"},
+      {JsonText(Chat::ListValue(static_cast<ReportCategoryCode>(33))), "[0,5]"},
       {Chat::StringValue(AccessType::Moderated), "moderated"},
       {secret(IdentityServiceErrorCategory::AuthMalformed), "Invalid"},
       {secret(IdentityServiceErrorCategory::InvalidAuthToken), "Expired"},

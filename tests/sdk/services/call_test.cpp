@@ -41,7 +41,7 @@ class TeaService {
         .needs(kind, "kind")
         .actingFor(guest)
         .query("cups", cups)
-        .withAny("kind", kind)
+        .withNonEmpty("kind", kind)
         .with("cups", cups)
         .read([](const base::Value& answer) { return static_cast<int32_t>(answer["minutes"].asInt()); });
   }

@@ -44,7 +44,7 @@ Task<> InAppPurchaser::reportUnfinished() {
   if (PurchaseCompleted.empty())
     PurchaserLog::Info("PurchaseCompleted callback is null. Cannot complete transaction(s)");
   const RetryPolicy& policy = settings_->CompleteTransaction;
-  for (base::TimeSpan delay = policy.InitialDelay; PurchaseCompleted.empty(); delay = policy.After(delay)) {
+  for (base::TimeSpan delay = policy.InitialDelay; PurchaseCompleted.empty(); delay = policy.NextDelay(delay)) {
     const Task<> waiting = Pause(delay, settings_->ThreadDispatcher);
     co_await base::within(life_, waiting);
   }

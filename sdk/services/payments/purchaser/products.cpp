@@ -56,20 +56,20 @@ Task<FetchProductsResult> InAppPurchaser::FetchProducts() {
     refresh_.reset();
   }
   count("get_products", {"started"});
-  fetching_ = fetch();
+  fetching_ = fetchAndScheduleNext();
   return *fetching_;
 }
-Task<FetchProductsResult> InAppPurchaser::fetchFor(const char* reason) {
+Task<FetchProductsResult> InAppPurchaser::fetchWithLog(const char* reason) {
   const Task<FetchProductsResult> fetching = FetchProducts();
   fetching.onEnd([fetching, reason] { (void)WentWell(fetching, PurchaserLog::Instance(), reason); });
   return fetching;
 }
 
 // Always schedules the next refresh, even after a failure.
-Task<FetchProductsResult> InAppPurchaser::fetch() {
+Task<FetchProductsResult> InAppPurchaser::fetchAndScheduleNext() {
   auto result = FetchProductsResult::Success({});
   try {
-    const Task<> offering = offer();
+    const Task<> offering = updateProducts();
     co_await base::within(life_, offering);
     result = FetchProductsResult::Success({items_});
   } catch (const base::Error& error) {
@@ -82,7 +82,7 @@ Task<FetchProductsResult> InAppPurchaser::fetch() {
 }
 
 // The publisher's current list, or the previous one if it cannot be loaded.
-Task<std::vector<CatalogProduct>> InAppPurchaser::offered() {
+Task<std::vector<CatalogProduct>> InAppPurchaser::fetchCatalog() {
   const char* why = "catalog_products_canceled";
   base::OptText detail;
   try {
@@ -109,12 +109,12 @@ Task<std::vector<CatalogProduct>> InAppPurchaser::offered() {
   co_return before;
 }
 
-Task<> InAppPurchaser::offer() {
-  const Task<std::vector<CatalogProduct>> offering = offered();
+Task<> InAppPurchaser::updateProducts() {
+  const Task<std::vector<CatalogProduct>> offering = fetchCatalog();
   const std::vector<CatalogProduct> products = co_await base::within(life_, offering);
   std::vector<std::string> ids;
   for (const CatalogProduct& product : products) ids.push_back(product.ProductId);
-  const auto listing = this->listed(ids);
+  const auto listing = this->fetchStoreProducts(ids);
   const auto inStore = co_await base::within(life_, listing);
 
   CachedCatalog catalog{.CatalogTimestamp = TimeUtil::CurrentDateTime()};
@@ -132,7 +132,8 @@ Task<> InAppPurchaser::offer() {
   populate(catalog);
 }
 
-Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::listed(std::vector<std::string> productIds) {
+Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::fetchStoreProducts(
+    std::vector<std::string> productIds) {
   base::OrderedMap<std::string, StoreProduct> found;
   const Task<StoreState> waiting = storeState();
   const StoreState state = co_await base::within(life_, waiting);
@@ -205,7 +206,7 @@ Task<> InAppPurchaser::refreshLater(base::CancelToken token) {
   if (token.cancelled()) co_return PurchaserLog::Info("Delay Task is cancelled");
   refresh_.reset();
   PurchaserLog::Info("Refreshing catalog after {0}ms.", delay.totalMilliseconds());
-  fetchFor("RefreshCatalog");
+  fetchWithLog("RefreshCatalog");
 }
 
 // The codes in the log are for the support team.
@@ -219,7 +220,7 @@ Task<FetchProductsResult> InAppPurchaser::updateWeb(std::string& setting, const 
     return base::finished(FetchProductsResult::Error(FetchProductsError::FetchCatalogFailed, checks.ErrorMessage()));
   setting = value;
   PurchaserLog::Info("IAP SDK - Locale or Currency has changed. Refreshing the catalog.");
-  return fetchFor("OnLocaleOrCurrencyChanged");
+  return fetchWithLog("OnLocaleOrCurrencyChanged");
 }
 Task<FetchProductsResult> InAppPurchaser::UpdateWebCurrency(const std::string& currency) {
   return updateWeb(webCurrency_, currency, "Currency");

@@ -122,11 +122,11 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 
   // ---- products.cpp ----
   void populate(const CachedCatalog& catalog);
-  Task<FetchProductsResult> fetchFor(const char* reason);  // logs a failure with the reason
-  Task<FetchProductsResult> fetch();
-  Task<> offer();
-  Task<std::vector<CatalogProduct>> offered();
-  Task<base::OrderedMap<std::string, StoreProduct>> listed(std::vector<std::string> productIds);
+  Task<FetchProductsResult> fetchWithLog(const char* reason);  // logs a failure with the reason
+  Task<FetchProductsResult> fetchAndScheduleNext();
+  Task<> updateProducts();
+  Task<std::vector<CatalogProduct>> fetchCatalog();
+  Task<base::OrderedMap<std::string, StoreProduct>> fetchStoreProducts(std::vector<std::string> productIds);
   Task<> refreshLater(base::CancelToken token);
   Task<FetchProductsResult> updateWeb(std::string& setting, const std::string& value, const char* name);
 

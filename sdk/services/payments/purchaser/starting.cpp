@@ -31,7 +31,7 @@ InAppPurchaser::InAppPurchaser(Needs needs)
   populate(firstCatalog());
   store_ = createStore({*this, service_, settings_, requests_, needs_.Count, needs_.Callbacks});
   LogExceptions(start());
-  fetchFor("FetchProducts");
+  fetchWithLog("FetchProducts");
 }
 
 void InAppPurchaser::Dispose() {
@@ -79,7 +79,7 @@ std::unique_ptr<StoreBase> InAppPurchaser::createStore(const StoreNeeds& needs) 
       const auto found = OptionalStores().find(std::string("Qorvane.Payments.IAP.Impl.") + name);
       if (found != OptionalStores().end()) {
         auto shop = found->second(needs);
-        shop->Saver().JudgedElsewhere = settings_->DetermineStore() == Store::Stripe;
+        shop->Saver().ValidatedElsewhere = settings_->DetermineStore() == Store::Stripe;
         return shop;
       }
       PurchaserLog::Error("Unable to reflect {0}, returning SimulationStore", name);
@@ -173,7 +173,7 @@ Task<> InAppPurchaser::start() {
   }
   count("initialize", {"store_started", PackageInfo::kPaymentsVersion, settings_->GameVersion});
   starting_.emplace(
-      Retried{PurchaserLog::Instance(), "InitializeStore"},
+      RetryLog{PurchaserLog::Instance(), "InitializeStore"},
       [this, life = life_.ref()] { return life ? startStore() : base::cancelled<Result<>>(); }, settings_->StoreInit,
       settings_->ThreadDispatcher);
   std::string trouble = "Canceled";

@@ -15,7 +15,7 @@ namespace {
 constexpr size_t kMostProducts = 100;            // per request
 constexpr int32_t kUnexpectedErrorCode = 10000;  // also sent if the player closes the screen
 
-constexpr StoreWords kAmazonWords{
+constexpr StoreTexts kAmazonTexts{
     .Name = "amazon_store",
     .Brand = "Amazon",
     .Late = "Amazon FetchProducts timeout occurred, code=amazon_fetch_products_timeout.",
@@ -32,9 +32,9 @@ constexpr StoreWords kAmazonWords{
 }  // namespace
 
 AmazonStore::AmazonStore(StoreNeeds needs)
-    : NativeStore(kAmazonWords, std::move(needs)),
+    : NativeStore(kAmazonTexts, std::move(needs)),
       billing_(NativePlugins::Current().Create(PluginClass, {std::string("PluginCallbackBridge")})) {
-  call(billing_, "setCallback", {callbackIds()});
+  callNative(billing_, "setCallback", {callbackIds()});
 }
 
 std::string AmazonStore::messageOf(int32_t code) const {
@@ -57,7 +57,7 @@ std::string AmazonStore::messageOf(int32_t code) const {
 }
 
 Task<Result<>> AmazonStore::Initialize() {
-  return start([this] { call(billing_, "bindService"); });
+  return start([this] { callNative(billing_, "bindService"); });
 }
 
 Result<> AmazonStore::readStart(const Answer& answer) {
@@ -69,7 +69,7 @@ Result<> AmazonStore::readStart(const Answer& answer) {
 }
 
 // The store reports every unfinished purchase.
-void AmazonStore::OnResume() { call(billing_, "getPurchases", {std::string(R"({"reset":false})")}); }
+void AmazonStore::OnResume() { callNative(billing_, "getPurchases", {std::string(R"({"reset":false})")}); }
 
 Task<StoreProductsResult> AmazonStore::FetchProducts(std::vector<std::string> productIds) {
   const auto life = life_.ref();
@@ -87,9 +87,9 @@ void AmazonStore::askProducts(const std::vector<std::string>& productIds) {
   open_ = (productIds.size() + kMostProducts - 1) / kMostProducts;
   for (size_t from = 0; from < productIds.size(); from += kMostProducts) {
     const size_t to = std::min(productIds.size(), from + kMostProducts);
-    call(billing_, "getItemSkus",
-         {Json::Serialize(std::vector<std::string>(productIds.begin() + static_cast<ptrdiff_t>(from),
-                                                   productIds.begin() + static_cast<ptrdiff_t>(to)))});
+    callNative(billing_, "getItemSkus",
+               {Json::Serialize(std::vector<std::string>(productIds.begin() + static_cast<ptrdiff_t>(from),
+                                                         productIds.begin() + static_cast<ptrdiff_t>(to)))});
   }
 }
 
@@ -97,8 +97,8 @@ void AmazonStore::onProducts(const Answer& answer) {
   const Value& products = answer["products"];
   const bool refused = !Util::GetBool(answer, "status");
   if (refused || !products.isList() || products.size() == 0) {
-    return endProducts(noProducts(StoreProductsError::InvalidResponse,
-                                  refused ? kAmazonWords.Refused : kAmazonWords.NoList, jsonText(answer)));
+    return endProducts(productsFailure(StoreProductsError::InvalidResponse,
+                                       refused ? kAmazonTexts.Refused : kAmazonTexts.NoList, JsonText(answer)));
   }
   const auto wanted = [this](const Value& one) {
     return !one.isMap() || asked_.contains(Util::GetString(one, "product_id"));
@@ -107,7 +107,7 @@ void AmazonStore::onProducts(const Answer& answer) {
   for (const Value& one : products.asList()) {
     if (wanted(one)) listed_.asList().push_back(one);
   }
-  if (--open_ == 0) endProducts(listed(listed_, true));
+  if (--open_ == 0) endProducts(readProducts(listed_, true));
 }
 
 void AmazonStore::onLateProducts(const Answer& answer) {
@@ -117,7 +117,7 @@ void AmazonStore::onLateProducts(const Answer& answer) {
 void AmazonStore::logUnexpected(const Answer& answer) const {
   AmazonLog::Error(
       "We got an unexpected batch in OnGetProductsCallback. Too many batches. code={0} response_string={1}",
-      code("get_products_failure"), answer);
+      failureCode("get_products_failure"), answer);
 }
 
 StoreProduct AmazonStore::readProduct(const Value& one) const {
@@ -128,7 +128,7 @@ StoreProduct AmazonStore::readProduct(const Value& one) const {
 }
 
 void AmazonStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams&) {
-  call(billing_, "purchase", {Json::Serialize(Value::map({{"product_id", request.ProductId}}))});
+  callNative(billing_, "purchase", {Json::Serialize(Value::map({{"product_id", request.ProductId}}))});
 }
 
 bool AmazonStore::readPurchase(const Answer& answer, Sold& known) {
@@ -157,7 +157,7 @@ bool AmazonStore::readPurchase(const Answer& answer, Sold& known) {
     sold.State = TransactionState::Failed;
     const std::string why =
         "OnPurchaseCallback exception occurred: " + describe(code, Util::GetString(answer, "errorMessage")) +
-        ". error=" + this->code("purchase_failure") + ", category=purchase_exception";
+        ". error=" + this->failureCode("purchase_failure") + ", category=purchase_exception";
     AmazonLog::Error("{0}", why);
     sold.Failed = {PurchaseError::PurchaseError, why};
   }
@@ -172,18 +172,18 @@ Task<Result<>> AmazonStore::FinishPurchase(const TransactionData& transaction) {
   if (!Preconditions::True(transaction.Purchase.has_value(), "There is no purchase to finish."))
     return base::finished(failure("Unable to Finish Transaction. Preconditions were not met."));
   const std::string receipt = transaction.TransactionId();
-  const Task<Result<>> finishing = ask(finishing_, receipt);
-  call(billing_, "consume",
-       {Json::Serialize(Value::map({{"receipt_id", receipt}, {"fulfillment_result", "FULFILLED"}}))});
+  const Task<Result<>> finishing = openRequest(finishing_, receipt);
+  callNative(billing_, "consume",
+             {Json::Serialize(Value::map({{"receipt_id", receipt}, {"fulfillment_result", "FULFILLED"}}))});
   return finishing;
 }
 
 void AmazonStore::onFinished(const Answer& answer) {
   if (answer.isNull()) return;
   const int32_t code = Util::GetInt(answer, "errorCode");
-  endFinish(Util::GetString(answer, "receipt_id"),
-            Util::GetBool(answer, "status") ? Result<>::Success()
-                                            : failure(describe(code, Util::GetString(answer, "errorMessage"))));
+  completeFinish(Util::GetString(answer, "receipt_id"),
+                 Util::GetBool(answer, "status") ? Result<>::Success()
+                                                 : failure(describe(code, Util::GetString(answer, "errorMessage"))));
 }
 
 }  // namespace sdk::payments

@@ -16,7 +16,7 @@ enum class PaymentState { Purchasing, Purchased, Failed, Restored, Deferred };
 constexpr int32_t kCancelledByPlayer = 2;
 constexpr const char* kStateNames[] = {"Purchasing", "Purchased", "Failed", "Restored", "Deferred"};
 
-constexpr StoreWords kAppleWords{
+constexpr StoreTexts kAppleTexts{
     .Name = "ios_store",
     .Brand = "iOS",
     .Late = "iOS FetchProducts timeout occurred. code=ios_fetch_products_timeout",
@@ -34,7 +34,7 @@ constexpr StoreWords kAppleWords{
 }  // namespace
 
 IOSStore::IOSStore(StoreNeeds needs, std::shared_ptr<IAppleStoreAdapter> adapter)
-    : NativeStore(kAppleWords, std::move(needs)), adapter_(std::move(adapter)) {}
+    : NativeStore(kAppleTexts, std::move(needs)), adapter_(std::move(adapter)) {}
 IOSStore::~IOSStore() { AppleLog::Info("Entered IOSStore.Dispose()"); }
 
 Task<Result<>> IOSStore::Initialize() {
@@ -94,14 +94,14 @@ bool IOSStore::readPurchase(const Answer& answer, Sold& known) {
       const std::string message = Util::GetString(answer, "error_message", "unknown");
       AppleLog::Warn(
           "Purchase failed with ErrorCode={0} Message={1} Domain={2} Response={3} code={4}", code, message, domain,
-          [&] { return shown(answer); }, this->code("purchase_failure"));
+          [&] { return textForLog(answer); }, this->failureCode("purchase_failure"));
       sold.Failed = {PurchaseError::PurchaseError,
                      base::format("SKError={0}, Domain={1}, Message={2}", code, domain, message)};
       break;
     }
     default:
       AppleLog::Warn("Unrecognized iOS transactionState={0} response={1} code=ios_store_unknown_txn_state", state,
-                     [&] { return shown(answer); });
+                     [&] { return textForLog(answer); });
   }
   const size_t place = static_cast<size_t>(state);
   const std::string name = place < std::size(kStateNames) ? kStateNames[place] : std::to_string(state);
@@ -149,11 +149,11 @@ void IOSStore::onRestored(const Answer& answer) {
 std::vector<std::string> IOSStore::inflight() const {
   const base::OptText text = adapter_->GetInflightPurchases();
   AppleLog::Trace("Received _QorvaneInAppPurchase_getUnfinishedProductIds with response {0}", text);
-  const Value answer = parsed(text);
+  const Value answer = parseJson(text);
   if (Util::GetBool(answer, "status")) return Util::GetListOrDefault<std::string>(answer, "product_identifiers");
   AppleLog::Error(answer.isMap() ? "GetInflightPurchases has a failure status. response_string={0}, code={1}"
                                  : "GetInflightPurchases response is null. response_string={0}, code={1}",
-                  text, code("get_inflight_purchases_failure"));
+                  text, failureCode("get_inflight_purchases_failure"));
   return {};
 }
 

@@ -20,7 +20,7 @@ constexpr int64_t kMicroUnits = 1'000'000;
 
 const char* itemType(const PurchasableItemPtr& item) { return item && item->Subscription ? "subs" : "inapp"; }
 
-constexpr StoreWords kGooglePlayWords{
+constexpr StoreTexts kGooglePlayTexts{
     .Name = "google_play_store",
     .Brand = "GooglePlay",
     .Late = "GooglePlay FetchProducts timeout occurred, code=google_play_fetch_products_timeout.",
@@ -48,7 +48,7 @@ GooglePlayAnswer::GooglePlayAnswer(const Value& answer)
       ErrorCode(Util::GetInt(answer, "errorCode")),
       ErrorMessage(Util::GetString(answer, "errorMessage")),
       DoNotCreateTransaction(Util::GetBool(answer, "no_transaction")) {
-  const Value purchase = parsed(PurchaseData);
+  const Value purchase = parseJson(PurchaseData);
   if (!purchase.isMap()) {
     Status = false;
     return;
@@ -74,7 +74,7 @@ auto GooglePlayAnswer::kind() const -> Kind {
   return ResultCode == 0 && ResponseCode == 7 ? Kind::AlreadyOwned : Kind::Failed;
 }
 
-GooglePlayStore::GooglePlayStore(StoreNeeds needs) : NativeStore(kGooglePlayWords, std::move(needs)) {
+GooglePlayStore::GooglePlayStore(StoreNeeds needs) : NativeStore(kGooglePlayTexts, std::move(needs)) {
   billing_ = NativePlugins::Current().Create(
       PluginClass, {std::string("PluginCallbackBridge"), needs_.Settings->GooglePublicKey, callbackIds()});
 }
@@ -101,7 +101,7 @@ Task<Result<>> GooglePlayStore::Initialize() {
     GoogleLog::Warn("Called GooglePlayStore.Initialize twice before the first one finished.");
     return *running;
   }
-  return start([this] { call(billing_, "startServiceConnection"); });
+  return start([this] { callNative(billing_, "startServiceConnection"); });
 }
 
 Result<> GooglePlayStore::readStart(const Answer& answer) {
@@ -114,11 +114,11 @@ Result<> GooglePlayStore::readStart(const Answer& answer) {
 // The store reports every unfinished purchase.
 void GooglePlayStore::PostInitialize() {
   needs_.Purchaser.GetSubscriptionIntroductoryPricingEligibility();
-  call(billing_, "getPurchases");
+  callNative(billing_, "getPurchases");
 }
 
 void GooglePlayStore::askProducts(const std::vector<std::string>& productIds) {
-  call(billing_, "getItemSkus", {Json::Serialize(productIds)});
+  callNative(billing_, "getItemSkus", {Json::Serialize(productIds)});
 }
 
 StoreProduct GooglePlayStore::readProduct(const Value& one) const {
@@ -132,7 +132,8 @@ StoreProduct GooglePlayStore::readProduct(const Value& one) const {
 
 void GooglePlayStore::askPurchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
   const Value wish = Value::map({{"product_id", request.ProductId}, {"user_hash", params.UserHash}});
-  call(billing_, "purchase", {Json::Serialize(wish), std::string(itemType(request.PurchasableItem)), std::string()});
+  callNative(billing_, "purchase",
+             {Json::Serialize(wish), std::string(itemType(request.PurchasableItem)), std::string()});
 }
 
 // The reason for a failure, for the support team.
@@ -142,14 +143,14 @@ std::string GooglePlayStore::findMismatch(const GooglePlayAnswer& answer, const 
   std::string why;
   if (answer.ResultCode != -1 && answer.ResultCode != 0) {
     why = "Purchase failed due to invalid result code. ResultCode=" + std::to_string(answer.ResultCode) +
-          ", response=" + shown(plain);
+          ", response=" + textForLog(plain);
   } else if (answer.ResponseCode <= 1) {
     why = describe(answer.ErrorCode, answer.ErrorMessage);
   } else {
     why = (answer.ErrorMessage.empty() ? "GooglePlay reported an error." : answer.ErrorMessage) + response;
   }
   GoogleLog::Warn("{0}. request_id={1}, code={2}", why, request ? request->PurchaseRequestId : "null",
-                  code("purchase_failure"));
+                  failureCode("purchase_failure"));
   return why;
 }
 
@@ -192,7 +193,7 @@ bool GooglePlayStore::readPurchase(const Answer& plain, Sold& known) {
       sold.State = TransactionState::Cancelled;
       break;
     case GooglePlayAnswer::Kind::AlreadyOwned:  // paid but not finished: the store will report it
-      call(billing_, "getPurchases");
+      callNative(billing_, "getPurchases");
       sold.Failed = {PurchaseError::PurchaseError, "Item already owned"};
       break;
     case GooglePlayAnswer::Kind::Failed:
@@ -208,18 +209,18 @@ Task<Result<>> GooglePlayStore::FinishPurchase(const TransactionData& transactio
   if (!Preconditions::True(purchase && purchase->GooglePlay, "The transaction is none of this store."))
     return base::finished(failure("Unable to Finish Transaction. Preconditions were not met."));
   const std::string& token = purchase->GooglePlay->PurchaseToken;
-  const Task<Result<>> finishing = ask(finishing_, token);
+  const Task<Result<>> finishing = openRequest(finishing_, token);
   const Value wish =
       Value::map({{"token", token}, {"itemType", itemType(needs_.Purchaser.ItemByProductId(transaction.ProductId))}});
-  call(billing_, "consumeAsync", {Json::Serialize(wish)});
+  callNative(billing_, "consumeAsync", {Json::Serialize(wish)});
   return finishing;
 }
 
 void GooglePlayStore::onFinished(const Answer& answer) {
   if (answer.isNull()) return;
   const bool good = Util::GetBool(answer, "status");
-  endFinish(Util::GetString(answer, "token"),
-            good ? Result<>::Success() : failure("ErrorCode = " + Util::GetString(answer, "errorCode")));
+  completeFinish(Util::GetString(answer, "token"),
+                 good ? Result<>::Success() : failure("ErrorCode = " + Util::GetString(answer, "errorCode")));
 }
 
 void GooglePlayStore::onRestored(const Answer& answer) {

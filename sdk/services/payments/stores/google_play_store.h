@@ -11,12 +11,12 @@ class GooglePlayStore final : public NativeStore {
   static constexpr std::string_view FullName = "Qorvane.Payments.IAP.Impl.GooglePlayStore";
   static constexpr const char* PluginClass = "com.qorvane.sdk.payments.GooglePlayBridge";
   explicit GooglePlayStore(StoreNeeds needs);
-  ~GooglePlayStore() override { call(billing_, "destroy"); }
+  ~GooglePlayStore() override { callNative(billing_, "destroy"); }
 
   Task<Result<>> Initialize() override;
   void PostInitialize() override;
   Task<Result<>> FinishPurchase(const TransactionData& transaction) override;
-  void SubscriptionManualReclaim() override { call(billing_, "reclaim"); }
+  void SubscriptionManualReclaim() override { callNative(billing_, "reclaim"); }
 
  private:
   Result<> readStart(const Answer& answer) override;

@@ -11,7 +11,7 @@ using base::Value;
 using Util = CollectionsUtil;
 using NativeLog = Log<StoreLog>;
 
-Value parsed(const base::OptText& text) {
+Value parseJson(const base::OptText& text) {
   try {
     return text && !text->empty() ? Json::Deserialize(*text) : Value();
   } catch (const base::Error&) {
@@ -23,7 +23,7 @@ namespace {
 
 // Merges the JSON in "data" and "error"; "data" wins for equal keys.
 Value merged(const PluginCallbackResult& result) {
-  const Value data = parsed(result.Data()), error = parsed(result.Error());
+  const Value data = parseJson(result.Data()), error = parseJson(result.Error());
   if (!data.isMap()) return {};
   if (error.isMap()) {
     for (const auto& [key, value] : error.asMap()) {
@@ -59,8 +59,8 @@ base::Decimal priceIn(const Value& product, std::string_view key, int64_t unit) 
 }
 
 // Shortens receipts, as a complete one could be used again.
-std::string shown(const Value& answer) {
-  if (!answer.isMap()) return jsonText(answer);
+std::string textForLog(const Value& answer) {
+  if (!answer.isMap()) return JsonText(answer);
   Value cut = answer.clone();
   for (const char* secret : {"INAPP_PURCHASE_DATA", "INAPP_DATA_SIGNATURE", "transaction_receipt"}) {
     if (cut[secret].isText()) cut.asMap().set(secret, beginningOf(std::string(cut[secret].asText())));
@@ -77,7 +77,7 @@ const std::string& NativeStore::callbackIds() {
   const auto listen = [this](Handler handler) {
     callbacks_.push_back(plugin_->RegisterPluginCallback(
         [this, handler](const PluginCallbackResult& result) {
-          heard_ = result;
+          rawAnswer_ = result;
           (this->*handler)(merged(result));
         },
         true));
@@ -95,19 +95,19 @@ const std::string& NativeStore::callbackIds() {
   return callbackIds_;
 }
 
-Task<Result<>> NativeStore::ask(Questions& questions, const std::string& key) { return questions[key].task(); }
+Task<Result<>> NativeStore::openRequest(OpenRequests& requests, const std::string& key) { return requests[key].task(); }
 
-bool NativeStore::answer(Questions& questions, const std::string& key, const Result<>& result) {
-  const auto found = questions.find(key);
-  if (found == questions.end()) return false;
+bool NativeStore::closeRequest(OpenRequests& requests, const std::string& key, const Result<>& result) {
+  const auto found = requests.find(key);
+  if (found == requests.end()) return false;
   const TaskSource<Result<>> source = found->second;
-  questions.erase(found);  // first, as the caller may ask again
+  requests.erase(found);  // first, as the caller may ask again
   return source.tryDone(result);
 }
 
 // Logs the error and returns it to the caller.
-Result<> NativeStore::broken(const char* step, const base::Error& error) const {
-  NativeLog::Error(error, "Exception in {0}Store.{1}: {2}", words_.Brand, step, error.message());
+Result<> NativeStore::logException(const char* step, const base::Error& error) const {
+  NativeLog::Error(error, "Exception in {0}Store.{1}: {2}", texts_.Brand, step, error.message());
   return failure(error.message());
 }
 
@@ -116,12 +116,12 @@ Result<> NativeStore::broken(const char* step, const base::Error& error) const {
 Task<Result<>> NativeStore::start(const std::function<void()>& ask) {
   starting_.emplace();
   const Task<Result<>> starting = starting_->task();
-  LogExceptions(giveUpLater(*starting_, needs_.Settings, std::string(words_.Brand) + " Initialize timeout occurred",
-                            code("initialize_timeout")));
+  LogExceptions(giveUpLater(*starting_, needs_.Settings, std::string(texts_.Brand) + " Initialize timeout occurred",
+                            failureCode("initialize_timeout")));
   try {
     ask();
   } catch (const base::Error& error) {
-    starting_->tryDone(broken("Initialize", error));
+    starting_->tryDone(logException("Initialize", error));
   }
   return starting;
 }
@@ -135,7 +135,7 @@ void NativeStore::onStarted(const Answer& answer) {
   try {
     starting_->tryDone(readStart(answer));
   } catch (const base::Error& error) {
-    starting_->tryDone(broken("OnInitializeCallback", error));
+    starting_->tryDone(logException("OnInitializeCallback", error));
   }
 }
 
@@ -144,7 +144,7 @@ void NativeStore::onStarted(const Answer& answer) {
 Task<StoreProductsResult> NativeStore::FetchProducts(std::vector<std::string> productIds) {
   products_.emplace();
   const Task<StoreProductsResult> listing = products_->task();
-  LogExceptions(cancelLater(*products_, needs_.Settings, words_.Late));
+  LogExceptions(cancelLater(*products_, needs_.Settings, texts_.Late));
   const bool none = productIds.empty();
   if (none) endProducts(StoreProductsResult::Error(StoreProductsError::EmptyResponse));
   askProducts(productIds);  // even for an empty list: some plugins need the call
@@ -157,40 +157,41 @@ void NativeStore::onListed(const Answer& answer) {
     onProducts(answer);
   } catch (const base::Error& error) {
     NativeLog::Error(error, "OnGetProductsCallback exception, plugin_callback_data={0} code={1}",
-                     heard_->AsJsonString(), code("get_products_failure"));
+                     rawAnswer_->AsJsonString(), failureCode("get_products_failure"));
   }
 }
 
 void NativeStore::onProducts(const Answer& answer) {
   using enum StoreProductsError;
   if (answer.isNull()) {
-    const base::OptText data = heard_->Data();
-    NativeLog::Error("OnGetProductsCallback: Invalid callback response, data={0} error={1}.", data, heard_->Error());
-    return endProducts(data && !data->empty() ? noProducts(CouldNotReachStore, words_.Unreadable, *data)
+    const base::OptText data = rawAnswer_->Data();
+    NativeLog::Error("OnGetProductsCallback: Invalid callback response, data={0} error={1}.", data,
+                     rawAnswer_->Error());
+    return endProducts(data && !data->empty() ? productsFailure(CouldNotReachStore, texts_.Unreadable, *data)
                                               : StoreProductsResult::Error(EmptyResponse));
   }
   if (!Util::GetBool(answer, "status"))
-    return endProducts(noProducts(InvalidResponse, words_.Refused, jsonText(answer)));
-  if (answer["products"].isList()) return endProducts(listed(answer["products"]));
-  endProducts(noProducts(InvalidResponse, words_.NoList, jsonText(answer), Util::GetString(answer, "products")));
+    return endProducts(productsFailure(InvalidResponse, texts_.Refused, JsonText(answer)));
+  if (answer["products"].isList()) return endProducts(readProducts(answer["products"]));
+  endProducts(productsFailure(InvalidResponse, texts_.NoList, JsonText(answer), Util::GetString(answer, "products")));
 }
 
-StoreProductsResult NativeStore::noProducts(StoreProductsError error, const char* why, const std::string& response,
-                                            const std::string& products) const {
-  return StoreProductsResult::Error(error, base::format(why, response, code("get_products_failure"), products));
+StoreProductsResult NativeStore::productsFailure(StoreProductsError error, const char* why, const std::string& response,
+                                                 const std::string& products) const {
+  return StoreProductsResult::Error(error, base::format(why, response, failureCode("get_products_failure"), products));
 }
 
-StoreProductsResult NativeStore::listed(const Value& list, bool eachOnce) const {
+StoreProductsResult NativeStore::readProducts(const Value& list, bool eachOnce) const {
   StoreProducts found;
   for (const Value& one : list.asList()) {
     if (!one.isMap()) {
-      NativeLog::Error(words_.NoProduct, one, code("get_products_failure"));
+      NativeLog::Error(texts_.NoProduct, one, failureCode("get_products_failure"));
       continue;
     }
     StoreProduct product = readProduct(one);
     if (product.Currency.empty()) product.Currency = "XXX";
     if (!product.IsValid()) {
-      NativeLog::Warn(words_.Incomplete, product.ProductId, code("get_products_failure"),
+      NativeLog::Warn(texts_.Incomplete, product.ProductId, failureCode("get_products_failure"),
                       product.GetErrorReasonString());
     }
     const bool twice = eachOnce && std::ranges::find(found.Products, product) != found.Products.end();
@@ -207,11 +208,11 @@ void NativeStore::endProducts(StoreProductsResult result) {
 // ---- purchases ----
 
 Task<Result<>> NativeStore::Purchase(const PurchaseRequest& request, const AdditionalPurchaseParams& params) {
-  const Task<Result<>> buying = ask(buying_, request.ProductId);
+  const Task<Result<>> buying = openRequest(buying_, request.ProductId);
   try {
     askPurchase(request, params);
   } catch (const base::Error& error) {
-    answer(buying_, request.ProductId, broken("Purchase", error));
+    closeRequest(buying_, request.ProductId, logException("Purchase", error));
   }
   return buying;
 }
@@ -222,38 +223,38 @@ void NativeStore::onPurchase(const Answer& answer) {
     NativeLog::Error(
         "Purchase callback response is null. response_string={0} code={1} "
         "category=purchase_callback_invalid_response_data",
-        beginningOf(heard_->Data().value_or("")), code("purchase_failure"));
-    return countEnd(words_.Name, nullptr, {}, {});
+        beginningOf(rawAnswer_->Data().value_or("")), failureCode("purchase_failure"));
+    return countEnd(texts_.Name, nullptr, {}, {});
   }
   Sold sold;
   const TransactionData& transaction = sold.Transaction;
   try {
-    if (!readPurchase(answer, sold)) return countEnd(words_.Name, nullptr, {}, {});
-    if (!sold.DecidesNothing) settle(sold, answer);
+    if (!readPurchase(answer, sold)) return countEnd(texts_.Name, nullptr, {}, {});
+    if (!sold.DecidesNothing) processSale(sold, answer);
   } catch (const base::Error& error) {
-    this->answer(buying_, transaction.ProductId, broken("OnPurchaseCallback", error));
+    closeRequest(buying_, transaction.ProductId, logException("OnPurchaseCallback", error));
   }
-  countEnd(words_.Name, &transaction, sold.Genus, sold.Request);
+  countEnd(texts_.Name, &transaction, sold.Genus, sold.Request);
 }
 
-void NativeStore::settle(const Sold& sold, const Answer& answer) {
+void NativeStore::processSale(const Sold& sold, const Answer& answer) {
   const TransactionData& transaction = sold.Transaction;
   if (!sold.Request) {
     NativeLog::LogLevel(
-        words_.UnaskedLevel, words_.Unasked, transaction.ProductId, sold.TransactionId, [&] { return shown(answer); },
-        code("purchase_request_is_null"), sold.Genus);
+        texts_.UnaskedLevel, texts_.Unasked, transaction.ProductId, sold.TransactionId,
+        [&] { return textForLog(answer); }, failureCode("purchase_request_is_null"), sold.Genus);
   }
   saver_.Save(transaction, sold.Request);
   const bool isUndecided =
       transaction.State == TransactionState::PendingApproval || transaction.State == TransactionState::Unknown;
   if (isUndecided) return;
   if (transaction.ProductId.empty()) return NativeLog::Warn("CheckAndCompletePurchaseTask: productId is null or empty");
-  if (this->answer(buying_, transaction.ProductId, Result<>::Success())) onAnswered(transaction);
+  if (closeRequest(buying_, transaction.ProductId, Result<>::Success())) onAnswered(transaction);
 }
 
-void NativeStore::endFinish(const std::string& id, const Result<>& result) {
+void NativeStore::completeFinish(const std::string& id, const Result<>& result) {
   if (id.empty()) return NativeLog::Warn("CheckAndSetFinishTaskResult: productId is null or empty !");
-  if (!answer(finishing_, id, result)) NativeLog::Warn("CheckAndSetFinishTaskResult: completion source was null");
+  if (!closeRequest(finishing_, id, result)) NativeLog::Warn("CheckAndSetFinishTaskResult: completion source was null");
 }
 
 Passthrough NativeStore::requestFor(const std::string& transactionId, const std::string& productId) {
@@ -276,7 +277,7 @@ Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t ret
   const Retry<Result<>> reclaiming({NativeLog::Instance(), "SubscriptionReclaim"}, std::move(sending), policy,
                                    needs_.Settings->ThreadDispatcher);
   const auto log = [this](const char* how, const auto&... more) {
-    NativeLog::LogLevel(words_.ReclaimedLevel, how, words_.Reclaimed, more...);
+    NativeLog::LogLevel(texts_.ReclaimedLevel, how, texts_.Reclaimed, more...);
   };
   bool restored = false;
   try {
@@ -300,14 +301,14 @@ std::string NativeStore::describe(int32_t nativeCode, const std::string& message
          (message.empty() ? "" : " NativeMessage=" + message);
 }
 
-std::string NativeStore::code(const char* failure) const {
-  const std::string_view name = words_.Name;
+std::string NativeStore::failureCode(const char* failure) const {
+  const std::string_view name = texts_.Name;
   return std::string(name.substr(0, name.rfind("store"))) + failure;
 }
 
 void NativeStore::onLog(const Answer& answer) {
   if (answer.isNull())
-    return NativeLog::Warn("OnNativeLogCallback:: invalid callbackResult={0}", heard_->AsJsonString());
+    return NativeLog::Warn("OnNativeLogCallback:: invalid callbackResult={0}", rawAnswer_->AsJsonString());
   const int32_t code = Util::GetInt(answer, "logCode"), level = Util::GetInt(answer, "logLevel");
   if (code == 0) {
     return NativeLog::Warn("OnNativeLogCallback:: callbackResult={0} does not contain required key {1}",

@@ -10,7 +10,7 @@ namespace sdk::payments {
 
 // A store's texts for the log, where the support team searches for them. For products, {0} is the answer, {1} the
 // failure code, and {2} the missing or invalid part.
-struct StoreWords {
+struct StoreTexts {
   const char *Name, *Brand;                   // "google_play_store" and "GooglePlay"
   const char* Late;                           // timeout for the list of products
   const char *Unreadable, *Refused, *NoList;  // reasons for a missing list
@@ -28,7 +28,7 @@ class NativeStore : public StoreBase {
 
  protected:
   using Answer = base::Value;  // a map; null for anything else
-  NativeStore(const StoreWords& words, StoreNeeds needs) : StoreBase(std::move(needs)), words_(words) {}
+  NativeStore(const StoreTexts& texts, StoreNeeds needs) : StoreBase(std::move(needs)), texts_(texts) {}
 
   // Ends with the plugin's answer to `ask`, or after a timeout.
   Task<Result<>> start(const std::function<void()>& ask);
@@ -56,55 +56,56 @@ class NativeStore : public StoreBase {
   virtual std::string messageOf(int32_t /*nativeCode*/) const { return {}; }
   std::string describe(int32_t nativeCode, const std::string& message) const;
   // The code for the log, for the support team: "google_play_purchase_failure".
-  std::string code(const char* failure) const;
+  std::string failureCode(const char* failure) const;
 
   // The callback ids, in the order that plugins expect.
   const std::string& callbackIds();
   void endProducts(StoreProductsResult result);
-  StoreProductsResult listed(const base::Value& list, bool eachOnce = false) const;  // `eachOnce`: rejects duplicates
+  StoreProductsResult readProducts(const base::Value& list,
+                                   bool eachOnce = false) const;  // `eachOnce`: rejects duplicates
   // `products` is the text in place of a list.
-  StoreProductsResult noProducts(StoreProductsError error, const char* why, const std::string& response,
-                                 const std::string& products = {}) const;
+  StoreProductsResult productsFailure(StoreProductsError error, const char* why, const std::string& response,
+                                      const std::string& products = {}) const;
 
   // Ends the task of `FinishPurchase`.
-  void endFinish(const std::string& id, const Result<>& result);
+  void completeFinish(const std::string& id, const Result<>& result);
 
   // Open requests by key; asking again returns the same task.
-  using Questions = std::map<std::string, TaskSource<Result<>>>;
-  static Task<Result<>> ask(Questions& questions, const std::string& key);
-  static bool answer(Questions& questions, const std::string& key, const Result<>& result);
+  using OpenRequests = std::map<std::string, TaskSource<Result<>>>;
+  static Task<Result<>> openRequest(OpenRequests& requests, const std::string& key);
+  static bool closeRequest(OpenRequests& requests, const std::string& key, const Result<>& result);
 
   // The request behind a purchase: the one associated with the transaction, else the latest open one for the product.
   Passthrough requestFor(const std::string& transactionId, const std::string& productId);
   // Sends the receipts of subscriptions found on this device.
   Task<> reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool tell);
 
-  Questions finishing_;
-  const StoreWords& words_;
+  OpenRequests finishing_;
+  const StoreTexts& texts_;
 
  private:
   void onStarted(const Answer& answer);
   void onListed(const Answer& answer);
   void onPurchase(const Answer& answer);
-  void settle(const Sold& sold, const Answer& answer);
+  void processSale(const Sold& sold, const Answer& answer);
   void onLog(const Answer& answer);
-  Result<> broken(const char* step, const base::Error& error) const;
+  Result<> logException(const char* step, const base::Error& error) const;
 
   std::shared_ptr<PluginCallbacks> plugin_;  // the game may end before the store
   std::vector<std::string> callbacks_;
   std::string callbackIds_;
-  std::optional<PluginCallbackResult> heard_;  // the current answer, unchanged
+  std::optional<PluginCallbackResult> rawAnswer_;  // the current answer, unchanged
   std::optional<TaskSource<Result<>>> starting_;
-  Questions buying_;
+  OpenRequests buying_;
   std::optional<TaskSource<StoreProductsResult>> products_;
 
  protected:
   base::Life life_;
 };
 
-base::Value parsed(const base::OptText& json);  // null if it is invalid
+base::Value parseJson(const base::OptText& json);  // null if it is invalid
 // A price as text or number, in culture-independent format; 0 if it is invalid.
 base::Decimal priceIn(const base::Value& product, std::string_view key, int64_t unit = 1);
-std::string shown(const base::Value& answer);  // for the log; shortens receipts
+std::string textForLog(const base::Value& answer);  // for the log; shortens receipts
 
 }  // namespace sdk::payments

@@ -17,7 +17,7 @@ Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
   if (!answer.Body["products"].isList()) {
     co_return StoreProductsResult::Error(
         StoreProductsError::InvalidResponse,
-        "invalid response from Facebook Store Fetch Products (no products): " + jsonText(answer.Body));
+        "invalid response from Facebook Store Fetch Products (no products): " + JsonText(answer.Body));
   }
   StoreProducts found;
   for (const Value& entry : answer.Body["products"].asList()) {

@@ -96,9 +96,10 @@ TEST_F(AdLibrary, StartsWithThePlayersId) {
   EXPECT_EQ(calls, (std::vector<std::string>{"setDevelopmentModeEnabled", "addGlobalTargetingParameter",
                                              "getSharedInstance", "start"}));
   std::string heard;
-  const auto ready = AdsRunner::Hear().SessionStartSuccess.on([&](AdsRunner::Network network, const std::string& what) {
-    heard = (network == AdsRunner::Network::mopub ? "mopub " : "orlin ") + what;
-  });
+  const auto ready =
+      AdsRunner::SharedEvents().SessionStartSuccess.on([&](AdsRunner::Network network, const std::string& what) {
+        heard = (network == AdsRunner::Network::mopub ? "mopub " : "orlin ") + what;
+      });
   receive("OnSessionStartSuccess", "mopub:ready");
   EXPECT_EQ(heard, "mopub ready");
   calls.clear();

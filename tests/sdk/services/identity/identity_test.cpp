@@ -79,7 +79,7 @@ TEST_F(IdentityAnswers, NeverLeaveTheDeviceInTheClear) {
 
 TEST(IdentityRecords, KeepTheFormsThatTheServicesUse) {
   LogRecorder log(LogLevel::Info);
-  const auto account = *fromJsonText<GameAccount>(
+  const auto account = *FromJsonText<GameAccount>(
       R"({"app_id":1,"player_id":"2001","active":true,"logins":[{"sn_id":5,"qid":"7"},{"sn_id":1,"qid":"8"},null]})");
   EXPECT_EQ(account.Logins->size(), 1u);
   EXPECT_EQ(account.Logins->at(Snid::Facebook), Qid(int64_t{8}));
@@ -87,12 +87,12 @@ TEST(IdentityRecords, KeepTheFormsThatTheServicesUse) {
                  base::Date::fromUnixSeconds(1700000000.5),
                  base::Date::fromUnixSeconds(1700086400.9),
                  {AuthenticationMethod::Facebook}};
-  EXPECT_EQ(*fromJson<QisToken>(toJson(token)), token);
+  EXPECT_EQ(*FromJson<QisToken>(ToJson(token)), token);
   token.AuthenticationContexts = {AuthenticationMethod::GooglePlayGames};
-  EXPECT_TRUE(fromJson<QisToken>(toJson(token))->AuthenticationContexts.empty());  // written as "GPG", read as "GG"
-  EXPECT_THROW(fromJsonText<FolioAccount>(R"({"qid":"123"})"), base::Error);
-  EXPECT_EQ(fromJsonText<FolioAccount>(R"({"qid":123})")->Id, Qid(int64_t{123}));
-  EXPECT_EQ(fromJsonText<LoginCredentials>(R"({"type":"XYZ"})")->Type, AuthenticationMethod::QorvaneSso);
+  EXPECT_TRUE(FromJson<QisToken>(ToJson(token))->AuthenticationContexts.empty());  // written as "GPG", read as "GG"
+  EXPECT_THROW(FromJsonText<FolioAccount>(R"({"qid":"123"})"), base::Error);
+  EXPECT_EQ(FromJsonText<FolioAccount>(R"({"qid":123})")->Id, Qid(int64_t{123}));
+  EXPECT_EQ(FromJsonText<LoginCredentials>(R"({"type":"XYZ"})")->Type, AuthenticationMethod::QorvaneSso);
   const std::string shown = LoginCredentials{AuthenticationMethod::Facebook, {}, "token"}.ToString();
   EXPECT_EQ(shown, R"({"type":"FB","id":null,"secret":"***"})");
 }

@@ -30,7 +30,7 @@ TEST(Catalogues, AreTakenOnlyWithTheirSeal) {
   EXPECT_EQ(item.BillingPeriod->UnitOfTime, TimeUnit::Month);
   EXPECT_FALSE(item.BillingPeriod->IntroPricing);
   EXPECT_EQ(item.Adjustments.size(), 1u);
-  EXPECT_EQ(*readPurchasableItem(toJson(item)), item);
+  EXPECT_EQ(*readPurchasableItem(ToJson(item)), item);
 
   const std::pair<std::string, CatalogError> bad[] = {{"", CatalogError::EmptyResponse},
                                                       {"[]", CatalogError::InvalidResponse},
@@ -81,7 +81,7 @@ TEST(Transactions, ShowNoSecretsInTheLog) {
 }
 
 TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
-  const Retried trying{Log<RequestRepository>::Instance(), "Try"};
+  const RetryLog trying{Log<RequestRepository>::Instance(), "Try"};
   const auto clock = std::make_shared<base::ManualClock>();
   const auto uses = base::useClock(clock);
   const auto queue = base::LoopQueue::make();

@@ -17,7 +17,7 @@ class TrackedDirectly : public testing::Test {
  protected:
   TrackedDirectly() {
     backend.loop().call([&] { backend.tokens().allow("mine", "20000000001"); });
-    ids.Tell = [](const EventPtr&) { return true; };
+    ids.LogEvent = [](const EventPtr&) { return true; };
     counted += hooks.CallsGenerated.on([this](std::string_view, int32_t count) { calls += count; });
   }
   // The names in the last request, in order.

@@ -378,7 +378,7 @@ TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
     Game game(*this, folder, "anna", anna_, given);
     const auto other = std::make_shared<StandIn>(
         StoreNeeds{*game.operator->(), nullptr, settings_.Build(), nullptr, [](const PurchaseCount&) {}, {}});
-    other->Saver().JudgedElsewhere = true;
+    other->Saver().ValidatedElsewhere = true;
     InAppPurchaser::OverrideStore() = other;
     game.play([&] { return game.started(); });
     game.buy();

@@ -147,7 +147,7 @@ TEST_F(Stores, OfferOnlyCompleteProducts) {
 
 // The disk may be full just when the purchase has to be saved.
 TEST_F(Stores, EndTheirTaskIfAnAnswerCannotBeUsed) {
-  static constexpr StoreWords words{.Name = "broken_store", .Brand = "Broken"};
+  static constexpr StoreTexts words{.Name = "broken_store", .Brand = "Broken"};
   struct Broken final : NativeStore {
     explicit Broken(StoreNeeds needs) : NativeStore(words, std::move(needs)) { callbackIds(); }
     Task<Result<>> Initialize() override { return base::finished(Result<>::Success()); }

@@ -7,7 +7,7 @@ namespace sdk {
 
 // Throws off the main thread and where no game runs, so that callers can do without the engine.
 template <class T>
-T& makeHost(std::string_view name) {
+T& MakePersistentComponent(std::string_view name) {
   engine::SceneObject& object = engine::makeObject(name);
   object.setPersistent(true);
   return object.add<T>();
