@@ -45,14 +45,14 @@ void Product::cutOff(bool off) const {
   services_->backend.refuse(off);
   if (off) services_->backend.fault("realtime", "drop");  // also closes the existing connection
 }
-void Product::disturb(const std::string& service, const std::string& fault, int times, double seconds) const {
+void Product::causeFault(const std::string& service, const std::string& fault, int times, double seconds) const {
   if (services_) services_->backend.fault(service, fault, times, seconds > 0 ? base::Value(seconds) : base::Value());
 }
-std::string Product::keptSave(const std::string& player) const {
+std::string Product::storedSave(const std::string& player) const {
   std::string save;
   if (!services_) return save;
   backend::Backend& backend = services_->backend;
-  backend.loop().call([&] { save = backend.find<backend::Players>()->save(sdk::Pid(player)).User.value_or(""); });
+  backend.loop().call([&] { save = backend.find<backend::Players>()->readSave(sdk::Pid(player)).User.value_or(""); });
   return save;
 }
 bool Product::playable() const {

@@ -18,8 +18,8 @@ class Product {
   std::string codeFor(const std::string& address) const;  // the code that would be emailed; empty without services
   void cutOff(bool off) const;                            // makes the services unreachable
   // See backend/front/faults.h. `seconds`: for a delay; 0: its default. The service "all" means each of them.
-  void disturb(const std::string& service, const std::string& fault, int times, double seconds = 0) const;
-  std::string keptSave(const std::string& player) const;  // as stored by the services
+  void causeFault(const std::string& service, const std::string& fault, int times, double seconds = 0) const;
+  std::string storedSave(const std::string& player) const;  // as stored by the services
 
  private:
   std::unique_ptr<Services> services_;  // null: the game plays offline

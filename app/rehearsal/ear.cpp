@@ -36,7 +36,7 @@ Ear::Ear() {
 void Ear::listen(int64_t clock) {
   eachVoice([&](const game::SoundGroup::Voice& voice) {
     int64_t& began = voices_.try_emplace(&voice, -1).first->second;
-    if (std::exchange(began, voice.started) == voice.started || !voice.IsPlaying()) return;
+    if (std::exchange(began, voice.startedInFrame) == voice.startedInFrame || !voice.IsPlaying()) return;
     ++sounds_[voice.sound->id].heard;
     all_.push_back({clock, voice.sound->id});
   });

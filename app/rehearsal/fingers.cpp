@@ -121,14 +121,14 @@ Player::Place Player::find(const Step::Word& word, double patience) {
     const bool isStill = now && before && glm::distance(now->point, before->point) < 0.5f;
     if (isStill && !game::InputDisablerSystem::IsDisabled()) return *now;  // touches may be disabled at first
     before = now;
-    frame();
+    runFrame();
   }
   if (before) throw base::NotFound(word.text + " never stops moving");
   throw base::NotFound("there is no " + word.text);
 }
 
 // What a finger would touch instead.
-std::optional<std::string> Player::covered(const Place& place) const {
+std::optional<std::string> Player::whatCovers(const Place& place) const {
   const glm::vec2 screen(engine::screenSize());
   if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y)
     return kScreenEdge;
@@ -168,7 +168,7 @@ void Player::measure() {
     const engine::Rect& rect = *object.get<engine::Rect>();
     const glm::vec2 middle = middleOf(rect), half = rect.size() * 0.45f * unit;
     const auto answers = [&](const glm::vec2& away) { return pressedAt(middle + away) == &object; };
-    if (covered({middle, &object}) || !answers({0, half.y}) || !answers({0, -half.y})) continue;
+    if (whatCovers({middle, &object}) || !answers({0, half.y}) || !answers({0, -half.y})) continue;
     const auto reach = [&](const glm::vec2& way) {
       float far = 0;
       while (far < finger && answers(way * (far + unit))) far += unit;
@@ -191,42 +191,42 @@ void Player::measure() {
 // Waits for people with a speech bubble to walk past.
 void Player::waitForPassersby(const Place& place) {
   constexpr double kLongestWaitSeconds = 30, kCheckSeconds = 0.1;
-  for (double waited = 0; waited < kLongestWaitSeconds && covered(place) == "CitizenGuitarPick";
+  for (double waited = 0; waited < kLongestWaitSeconds && whatCovers(place) == "CitizenGuitarPick";
        waited += kCheckSeconds)
-    pass(kCheckSeconds);
+    passTime(kCheckSeconds);
 }
 
-void Player::post(InputEvent::Kind kind, glm::vec2 at, int finger) {
+void Player::postTouch(InputEvent::Kind kind, glm::vec2 at, int finger) {
   engine::input().post({.kind = kind, .number = finger, .position = at});
 }
 
 void Player::tap(const Place& place) {
-  if (const auto other = covered(place)) throw base::BadOperation("it is covered by " + *other);
+  if (const auto other = whatCovers(place)) throw base::BadOperation("it is covered by " + *other);
   const std::string what = place.object ? place.object->name() : "the city";
   const size_t sounds = ear_.count();
-  post(InputEvent::Kind::TouchDown, place.point);
-  frame();
-  frame();
-  post(InputEvent::Kind::TouchUp, place.point);
-  frame();
-  frame();
+  postTouch(InputEvent::Kind::TouchDown, place.point);
+  runFrame();
+  runFrame();
+  postTouch(InputEvent::Kind::TouchUp, place.point);
+  runFrame();
+  runFrame();
   ear_.touched(what, sounds);
 }
 
 void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
   constexpr int kSteps = 24;
-  post(InputEvent::Kind::TouchDown, from);
-  frame();
-  if (hold > 0) pass(hold);
+  postTouch(InputEvent::Kind::TouchDown, from);
+  runFrame();
+  if (hold > 0) passTime(hold);
   for (int i = 1; i <= kSteps; ++i) {
-    post(InputEvent::Kind::TouchMove, glm::mix(from, to, static_cast<float>(i) / kSteps));
-    frame();
+    postTouch(InputEvent::Kind::TouchMove, glm::mix(from, to, static_cast<float>(i) / kSteps));
+    runFrame();
   }
-  frame();
-  pass(rest);
-  post(InputEvent::Kind::TouchUp, to);
-  frame();
-  frame();
+  runFrame();
+  passTime(rest);
+  postTouch(InputEvent::Kind::TouchUp, to);
+  runFrame();
+  runFrame();
 }
 
 // Touches the next visible car, or another moving object of that name.
@@ -241,17 +241,17 @@ void Player::catchMoving(const std::string& name) {
       if (agent->Kind() != game::AgentKind::Car || agent->IsHidden() || agent->AtGate()) continue;
       const glm::vec2 at = agent->Sample().position;
       const Place place{engine::Camera::main()->worldToScreen({at.x, 0, at.y})};
-      if (!covered(place)) return place;
+      if (!whatCovers(place)) return place;
     }
     return std::nullopt;
   };
   std::string seen = " comes by";
   for (const int64_t began = life_.clock; life_.clock < began + kLongestTicks;
-       frame()) {  // moving the view takes time, too
+       runFrame()) {  // moving the view takes time, too
     if (!life_.listens) answerSpeakers();
     const auto place = next();
     if (!place) continue;
-    const auto above = covered(*place);
+    const auto above = whatCovers(*place);
     if (!above) return tap(*place);
     seen = " comes out from under " + *above;
     if (*above == kScreenEdge) moveTowards(place->point);
@@ -266,15 +266,15 @@ void Player::pinch(float factor) {
   const float wide = std::min(middle.x, middle.y) * 0.8f;
   const float from = factor > 1 ? wide / factor : wide, to = factor > 1 ? wide : wide * factor;
   const auto at = [&](float half, int finger) { return middle + glm::vec2(finger == 0 ? -half : half, 0); };
-  for (int finger : {0, 1}) post(InputEvent::Kind::TouchDown, at(from, finger), finger);
-  frame();
+  for (int finger : {0, 1}) postTouch(InputEvent::Kind::TouchDown, at(from, finger), finger);
+  runFrame();
   for (int i = 1; i <= kSteps; ++i) {
     const float half = glm::mix(from, to, static_cast<float>(i) / kSteps);
-    for (int finger : {0, 1}) post(InputEvent::Kind::TouchMove, at(half, finger), finger);
-    frame();
+    for (int finger : {0, 1}) postTouch(InputEvent::Kind::TouchMove, at(half, finger), finger);
+    runFrame();
   }
-  for (int finger : {0, 1}) post(InputEvent::Kind::TouchUp, at(to, finger), finger);
-  pass(0.5);
+  for (int finger : {0, 1}) postTouch(InputEvent::Kind::TouchUp, at(to, finger), finger);
+  passTime(0.5);
 }
 
 // Random touches, as by a small child.
@@ -306,20 +306,20 @@ void Player::romp(double seconds, uint64_t luck) {
         press(engine::Key::Back);
         break;
       case 3:
-        pass(random.between(0.0f, 4.0f));
+        passTime(random.between(0.0f, 4.0f));
         break;
       case 4:  // two independent fingers
-        for (const int finger : {0, 1}) post(InputEvent::Kind::TouchDown, someButton(), finger);
-        pass(random.between(0.0f, 0.5f));
-        for (const int finger : {1, 0}) post(InputEvent::Kind::TouchUp, anywhere(), finger);
-        frame();
+        for (const int finger : {0, 1}) postTouch(InputEvent::Kind::TouchDown, someButton(), finger);
+        passTime(random.between(0.0f, 0.5f));
+        for (const int finger : {1, 0}) postTouch(InputEvent::Kind::TouchUp, anywhere(), finger);
+        runFrame();
         break;
       default: {
         const glm::vec2 at = someButton();
-        post(InputEvent::Kind::TouchDown, at);
-        pass(random.between(0.0f, 0.1f));
-        post(InputEvent::Kind::TouchUp, at);
-        frame();
+        postTouch(InputEvent::Kind::TouchDown, at);
+        passTime(random.between(0.0f, 0.1f));
+        postTouch(InputEvent::Kind::TouchUp, at);
+        runFrame();
       }
     }
   }
@@ -328,9 +328,9 @@ void Player::romp(double seconds, uint64_t luck) {
 
 void Player::press(engine::Key key) {
   engine::input().post({.kind = InputEvent::Kind::KeyDown, .key = key});
-  frame();
+  runFrame();
   engine::input().post({.kind = InputEvent::Kind::KeyUp, .key = key});
-  frame();
+  runFrame();
 }
 
 // Whether a drag from here would draw a road: with the road tool it does if it begins on a road, else it moves the
@@ -359,7 +359,7 @@ void Player::moveTowards(glm::vec2 point) {
     from = middle - way / 2.0f + glm::vec2(-way.y, way.x) / std::max(glm::length(way), 1.0f) * (aside * middle.x * 2);
   }
   drag(from, from + way, 0, 0.5);  // at rest, the city does not glide on
-  pass(0.4);
+  passTime(0.4);
 }
 
 // Something that hangs over the city lies there, such as the coins of a roof.
@@ -371,21 +371,21 @@ static bool isMarker(const glm::vec2& point) {
 
 // Moves the camera until the tile is uncovered and at least `edge` from the border, as a share of the screen. Coins
 // that cover it are collected first, unless the finger will hold: a hold reaches what is behind them.
-void Player::bring(const std::string& tile, float edge, bool holds) {
+void Player::bringIntoView(const std::string& tile, float edge, bool holds) {
   const bool hadScreen = anyScreen();
   for (int tries = 0; tries < 12; ++tries) {
-    const Place place = find({tile, false}, kPatience);
+    const Place place = find({tile, false}, kPatienceSeconds);
     const glm::vec2 inside =
         glm::min(place.point, glm::vec2(engine::screenSize()) - place.point) / glm::vec2(engine::screenSize());
-    if (!covered(place) && std::min(inside.x, inside.y) >= edge) return;
-    if (covered(place) && std::min(inside.x, inside.y) >= edge && isMarker(place.point)) {
+    if (!whatCovers(place) && std::min(inside.x, inside.y) >= edge) return;
+    if (whatCovers(place) && std::min(inside.x, inside.y) >= edge && isMarker(place.point)) {
       if (holds) return;
       waitForPassersby(place);
-      if (!covered(place)) return;
-      post(InputEvent::Kind::TouchDown, place.point);
-      pass(0.1);
-      post(InputEvent::Kind::TouchUp, place.point);
-      pass(1);
+      if (!whatCovers(place)) return;
+      postTouch(InputEvent::Kind::TouchDown, place.point);
+      passTime(0.1);
+      postTouch(InputEvent::Kind::TouchUp, place.point);
+      passTime(1);
       if (!hadScreen && anyScreen()) {  // it was no coin, but for instance the question of the fair
         runStep(readStep("back"));
         throw base::BadOperation(tile + " is covered by something that opens a screen");
@@ -395,7 +395,7 @@ void Player::bring(const std::string& tile, float edge, bool holds) {
     moveTowards(place.point);
   }
   throw base::BadOperation(tile + " cannot be brought into view: " +
-                           covered(find({tile, false}, kPatience)).value_or(kScreenEdge) + " covers it");
+                           whatCovers(find({tile, false}, kPatienceSeconds)).value_or(kScreenEdge) + " covers it");
 }
 
 bool Player::runTouchStep(const Step& step) {
@@ -410,8 +410,8 @@ bool Player::runTouchStep(const Step& step) {
     const bool holds = verb == "carry" || verb == "hold";
     const float edge = verb == "carry" ? 0.15f : 0;  // closer to the edge, carrying would scroll the board
     if (step.words[index].text.front() == '@' && !step.words[index].quoted && index == 0)
-      bring(step.words[index].text, edge, holds);
-    const Place found = find(step.words[index], kPatience);
+      bringIntoView(step.words[index].text, edge, holds);
+    const Place found = find(step.words[index], kPatienceSeconds);
     if (index == 0 && !holds) waitForPassersby(found);
     return found;
   };
@@ -421,7 +421,7 @@ bool Player::runTouchStep(const Step& step) {
     const auto& person = game::ModelRoot::Instance().GameboardInputSystem->inspectCitizen;
     for (int tries = 0; tries < 6 && (person.Value() || !anyScreen()); ++tries) {
       person.Value() ? press(engine::Key::Back) : tap(place(0));  // the tap may hit a passer-by
-      pass(1);
+      passTime(1);
     }
     if (person.Value() || !anyScreen()) throw base::BadOperation(step.text(0) + " opens no screen");
   } else if (verb == "catch") {
@@ -433,38 +433,38 @@ bool Player::runTouchStep(const Step& step) {
     const Place at = place(0);
     drag(at.point, at.point, step.words.size() > 1 ? readSeconds(step.text(1)) : 0.6);
   } else if (verb == "down") {
-    post(InputEvent::Kind::TouchDown, finger_ = place(0).point);
-    frame();
+    postTouch(InputEvent::Kind::TouchDown, finger_ = place(0).point);
+    runFrame();
   } else if (verb == "another") {
-    const glm::vec2 at = find(step.words.at(0), kPatience).point;
-    post(InputEvent::Kind::TouchDown, at, 1);
-    pass(0.2);
-    post(InputEvent::Kind::TouchUp, at, 1);
-    frame();
+    const glm::vec2 at = find(step.words.at(0), kPatienceSeconds).point;
+    postTouch(InputEvent::Kind::TouchDown, at, 1);
+    passTime(0.2);
+    postTouch(InputEvent::Kind::TouchUp, at, 1);
+    runFrame();
   } else if (verb == "to") {
     const glm::vec2 from = finger_;
     drags_ = true;
     const base::Hold stopped([this] { drags_ = false; });
-    finger_ = find(step.words.at(0), kPatience).point;
+    finger_ = find(step.words.at(0), kPatienceSeconds).point;
     for (int i = 1; i <= 20; ++i) {
-      post(InputEvent::Kind::TouchMove, glm::mix(from, finger_, static_cast<float>(i) / 20));
-      frame();
+      postTouch(InputEvent::Kind::TouchMove, glm::mix(from, finger_, static_cast<float>(i) / 20));
+      runFrame();
     }
   } else if (verb == "up") {
-    post(InputEvent::Kind::TouchUp, finger_);
-    frame();
-    frame();
+    postTouch(InputEvent::Kind::TouchUp, finger_);
+    runFrame();
+    runFrame();
   } else if (verb == "look") {
-    bring(step.text(0));
+    bringIntoView(step.text(0));
   } else if (verb == "pinch") {
     pinch(std::stof(step.text(0)));
   } else if (verb == "wheel") {
     const int steps = std::stoi(step.text(0));
     const glm::vec2 at = step.words.size() > 1 ? place(1).point : glm::vec2(engine::screenSize()) / 2.0f;
-    post(InputEvent::Kind::MouseMove, at);
+    postTouch(InputEvent::Kind::MouseMove, at);
     for (int i = 0; i < std::abs(steps); ++i) {
       engine::input().post({.kind = InputEvent::Kind::Wheel, .wheel = steps > 0 ? 1.0f : -1.0f});
-      pass(0.05);
+      passTime(0.05);
     }
   } else if (verb == "back") {
     press(engine::Key::Back);

@@ -22,15 +22,15 @@ namespace {
 
 enum Exit { kEnded = 0, kFailed = 1, kAgain = 10 };
 
-int live(app::Options options, const std::string& content, const app::Player::Look& look,
-         const std::vector<app::Step>& script, app::Player::Life& life) {
+int playUntilRestart(app::Options options, const std::string& content, const app::Player::Setup& setup,
+                     const std::vector<app::Step>& script, app::Player::Life& life) {
   try {
     if (life.phone > 0) {
       options.services = base::joinPath(options.dataFolder, "services");
       options.dataFolder = base::joinPath(options.dataFolder, "phone" + std::to_string(life.phone));
       base::makeFolder(options.dataFolder);
     }
-    app::Player player(options, content, look, life);
+    app::Player player(options, content, setup, life);
     const auto end = player.play(script);
     std::cout.flush();
     if (end == app::Player::End::Kill) _exit(kAgain);
@@ -42,12 +42,12 @@ int live(app::Options options, const std::string& content, const app::Player::Lo
 }
 
 // Errors to be expected while the script has cut the connection.
-bool tellsOfTheLine(std::string_view text) {
+bool isAboutConnection(std::string_view text) {
   return text.starts_with("E Pull: exception: Init failed") || text.starts_with("E Push Failed") ||
          text.starts_with("E Failed to fetch append blobs") || text.starts_with("EndConnect thrown an exception");
 }
 
-bool isError(std::string_view line, bool lineCut) {
+bool isError(std::string_view line, bool isOffline) {
   constexpr std::string_view kErrorMark = "] ERROR: ";
   bool told =
       line.starts_with("ERROR") || line.starts_with("E ") || line.find("is missing; a stand-in is shown") != line.npos;
@@ -58,7 +58,7 @@ bool isError(std::string_view line, bool lineCut) {
     line.remove_prefix(head + kErrorMark.size());
     told = !ofSave || line.size() < 2 || line[1] != ' ' || line[0] == 'E';
   }
-  return told && !(lineCut && tellsOfTheLine(line));
+  return told && !(isOffline && isAboutConnection(line));
 }
 
 // Reports where a game hangs, and kills it some minutes later; ctest would end it much later and without a message.
@@ -68,15 +68,15 @@ class Watch {
   Watch(pid_t game, const app::Player::Life& life, const std::vector<app::Step>& script)
       : game_(game), life_(life), script_(script) {}
 
-  void look() {
+  void checkProgress() {
     const auto now = std::chrono::steady_clock::now();
     if (const uint64_t frames = life_.frames; frames != frames_) {
       frames_ = frames;
-      since_ = now;
-      told_ = false;
+      lastFrameAt_ = now;
+      hasWarned_ = false;
     }
-    if (now - since_ > kLongest) ::kill(game_, SIGKILL);
-    if (now - since_ < std::chrono::minutes(2) || std::exchange(told_, true)) return;
+    if (now - lastFrameAt_ > kMostFrozenTime) ::kill(game_, SIGKILL);
+    if (now - lastFrameAt_ < std::chrono::minutes(2) || std::exchange(hasWarned_, true)) return;
     const size_t next = life_.step;  // the current step is the one before
     std::cerr << "The game has been frozen for two minutes, "
               << (next > 0 ? "at " + script_.at(next - 1).description() : "before the script began") << std::endl;
@@ -84,24 +84,24 @@ class Watch {
 
  private:
 #ifdef CITY_SANITIZED
-  static constexpr std::chrono::minutes kLongest{20};
+  static constexpr std::chrono::minutes kMostFrozenTime{20};
 #else
-  static constexpr std::chrono::minutes kLongest{10};
+  static constexpr std::chrono::minutes kMostFrozenTime{10};
 #endif
   const pid_t game_;
   const app::Player::Life& life_;
   const std::vector<app::Step>& script_;
   uint64_t frames_ = 0;
-  bool told_ = false;
-  std::chrono::steady_clock::time_point since_ = std::chrono::steady_clock::now();
+  bool hasWarned_ = false;
+  std::chrono::steady_clock::time_point lastFrameAt_ = std::chrono::steady_clock::now();
 };
 
 // Passes on what the game writes, and counts its errors.
-int listen(int from, bool lineCut, Watch watch) {
+int relayOutput(int from, bool isOffline, Watch watch) {
   int errors = 0;
   std::string line;
   char bytes[4096];
-  for (pollfd game{from, POLLIN, 0};; watch.look()) {
+  for (pollfd game{from, POLLIN, 0};; watch.checkProgress()) {
     if (::poll(&game, 1, 5000) < 1) continue;
     const ssize_t count = read(from, bytes, sizeof bytes);
     if (count <= 0) break;
@@ -110,7 +110,7 @@ int listen(int from, bool lineCut, Watch watch) {
         line += byte;
         continue;
       }
-      errors += isError(line, lineCut);
+      errors += isError(line, isOffline);
       std::cout << line << "\n";
       line.clear();
     }
@@ -124,7 +124,7 @@ int listen(int from, bool lineCut, Watch watch) {
 std::string clockFile(const app::Options& options) { return base::joinPath(options.dataFolder, "rehearsed"); }
 
 struct Rehearsal {
-  app::Player::Look look;
+  app::Player::Setup setup;
   std::vector<app::Step> script;
   app::Options options;
   std::string content;
@@ -132,18 +132,18 @@ struct Rehearsal {
 
 // `freshFolder` is for the player's data, unless the command line names another.
 Rehearsal readWords(int count, char** words, std::string freshFolder) {
-  app::Player::Look look;
+  app::Player::Setup setup;
   std::string file;
   std::vector<char*> ofGame;
   for (int i = 1; i < count; ++i) {
     if (!std::strcmp(words[i], "--pictures") && i + 1 < count)
-      look.pictures = words[++i];
+      setup.pictures = words[++i];
     else if (!std::strcmp(words[i], "--tape") && i + 1 < count)
-      look.tape = app::readSeconds(words[++i]);
+      setup.tape = app::readSeconds(words[++i]);
     else if (!std::strcmp(words[i], "--words") && i + 1 < count)
-      look.words = words[++i];
+      setup.words = words[++i];
     else if (!std::strcmp(words[i], "--notch") && i + 1 < count)
-      look.notch = std::atoi(words[++i]);
+      setup.notch = std::atoi(words[++i]);
     else if (file.empty() && words[i][0] != '-')
       file = words[i];
     else {
@@ -153,7 +153,7 @@ Rehearsal readWords(int count, char** words, std::string freshFolder) {
   }
   std::string data = "--data", unseen = "--offscreen", size = "--size", phone = "1080x1920";
   ofGame.insert(ofGame.begin(), {words[0], unseen.data(), size.data(), phone.data(), data.data(), freshFolder.data()});
-  return {look, app::readScript(file), app::readOptions(static_cast<int>(ofGame.size()), ofGame.data()),
+  return {setup, app::readScript(file), app::readOptions(static_cast<int>(ofGame.size()), ofGame.data()),
           app::contentFolder(words[0])};
 }
 
@@ -168,14 +168,14 @@ int playOneStart(const Rehearsal& all, app::Player::Life& life) {
     dup2(pipes[1], 2);
     close(pipes[0]);
     close(pipes[1]);
-    const int code = live(all.options, all.content, all.look, all.script, life);
+    const int code = playUntilRestart(all.options, all.content, all.setup, all.script, life);
     std::cout.flush();
     std::exit(code);
   }
   close(pipes[1]);
-  const bool lineCut = std::ranges::any_of(
+  const bool isOffline = std::ranges::any_of(
       all.script, [](const app::Step& step) { return step.verb == "offline" || step.verb == "fault"; });
-  const int errors = listen(pipes[0], lineCut, {child, life, all.script});
+  const int errors = relayOutput(pipes[0], isOffline, {child, life, all.script});
   close(pipes[0]);
   int status = 0;
   waitpid(child, &status, 0);
@@ -195,7 +195,7 @@ int playOneStart(const Rehearsal& all, app::Player::Life& life) {
 int main(int count, char** words) try {
   const base::TempFolder fresh;
   const Rehearsal all = readWords(count, words, fresh.path());
-  if (!all.look.pictures.empty()) base::makeFolder(all.look.pictures);
+  if (!all.setup.pictures.empty()) base::makeFolder(all.setup.pictures);
   void* shared = mmap(nullptr, sizeof(app::Player::Life), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) throw base::BadOperation("Cannot create shared memory.");
   auto& life = *new (shared) app::Player::Life;

@@ -55,7 +55,7 @@ bool nearRoad(int32_t tile) {
 }
 
 // Where a road would open the most land.
-std::optional<int32_t> wayOn() {
+std::optional<int32_t> nextRoadPlot() {
   std::optional<int32_t> best;
   int32_t most = 0;
   for (const int32_t plot : board().empty) {
@@ -96,7 +96,7 @@ bool Mayor::hasComeTo(const std::string& quest) {
 // that could not be reached before.
 std::optional<int32_t> Mayor::plot() const {
   const auto far = [](int32_t tile) { return stepsBetween(kVillageCentre, TileCoordinates(tile)); };
-  const std::optional<int32_t> way = wayOn();
+  const std::optional<int32_t> way = nextRoadPlot();
   std::optional<int32_t> best;
   for (const int32_t one : board().empty) {
     if (!isFree(one) || !nearRoad(one) || one == way || tried_.contains("plot " + at(one))) continue;
@@ -111,7 +111,7 @@ bool Mayor::run(const std::string& steps) {
   std::istringstream all(steps);
   for (std::string one; std::getline(all, one, ';');) {
     try {
-      hand_(readStep(one));
+      runStep_(readStep(one));
     } catch (const base::BadOperation&) {
       return false;
     } catch (const base::NotFound&) {
@@ -123,7 +123,7 @@ bool Mayor::run(const std::string& steps) {
 
 bool Mayor::act() {
   leaveScreens();
-  if (fetch() || openLand() || placeGift() || openBook(true) || followQuest()) return true;
+  if (collect() || openLand() || placeGift() || openBook(true) || followQuest()) return true;
   const auto builds = [this](ZoneType zone) { return build(zone); };
   const auto merges = [this](ZoneType zone) { return merge(zone); };
   if (std::ranges::any_of(kZones, builds) || std::ranges::any_of(kZones, merges)) return true;
@@ -143,7 +143,7 @@ void Mayor::leaveScreens() {
 }
 
 // Unwraps gifts, and collects coins from the roofs.
-bool Mayor::fetch() {
+bool Mayor::collect() {
   for (const int32_t site : board().constructing.items()) {
     const TilePtr tile = board().Get(site);
     const bool isFinished = tile && tile->ConstructionTime <= base::offsetNow();
@@ -164,8 +164,8 @@ bool Mayor::fetch() {
   for (const auto& [tile, income] : board().City()->TapToCollect) {
     if (tried_["fetch " + at(tile)] < 3 && waits(tile) > (richest ? waits(*richest) : kLeastCoins)) richest = tile;
   }
-  if (!richest || fetched_ >= kMostInARow) return fetched_ = 0, false;
-  ++fetched_;
+  if (!richest || collectedInARow_ >= kMostInARow) return collectedInARow_ = 0, false;
+  ++collectedInARow_;
   const int32_t before = waits(*richest);
   const bool done = run("tap " + at(*richest) + "; wait 1s");
   if (waits(*richest) >= before) ++tried_["fetch " + at(*richest)];  // nothing collected: a taller house covers it
@@ -219,9 +219,9 @@ bool Mayor::playBall() {
 }
 
 bool Mayor::layRoad(int32_t pieces) {
-  if (!wayOn()) return makeWay();
+  if (!nextRoadPlot()) return moveHouseAside();
   for (int32_t i = 0; i < pieces; ++i) {
-    const auto way = wayOn();
+    const auto way = nextRoadPlot();
     if (!way || !run("tap Build; tap Tools/Road; tap " + at(*way) + "; tap Tools/Apply; wait 1.5s")) return i > 0;
     if (ToolsAreOpen()) run("tap Tools/Apply; wait 1.5s");  // a street with a gap is only built at the second tap
   }
@@ -235,7 +235,7 @@ bool Mayor::layMarked(const ProtoQuest& quest) {
 }
 
 // If houses block the way to free land, moves one of them aside.
-bool Mayor::makeWay() {
+bool Mayor::moveHouseAside() {
   for (const int32_t street : board().roads) {
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
       const TileCoordinates house = TileCoordinates(street) + step, behind = house + step;

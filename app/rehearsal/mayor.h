@@ -18,15 +18,15 @@ namespace app {
 
 class Mayor {
  public:
-  // `hand` performs one step of a script, and throws if that is impossible.
-  explicit Mayor(std::function<void(const Step&)> hand) : hand_(std::move(hand)) {}
+  // `runStep` performs one step of a script, and throws if that is impossible.
+  explicit Mayor(std::function<void(const Step&)> runStep) : runStep_(std::move(runStep)) {}
 
   static std::string currentQuest();                // the current quest; empty after the last
   static constexpr const char* kEnd = "end";        // of the story
   static bool hasComeTo(const std::string& quest);  // whether that quest, or a later one, was reached
   bool act();                                       // does one thing; if there is none, waits and returns false
   void leaveScreens();                              // closes all screens and puts tools away
-  void comeBack() { tried_.clear(); }               // after a while: what did not work then may work now
+  void forgetFailures() { tried_.clear(); }         // after a while: what did not work then may work now
 
  private:
   using Zone = game::ZoneType;
@@ -34,21 +34,21 @@ class Mayor {
   bool tries(const std::string& deed, int times) { return tried_[deed]++ < times; }
 
   std::optional<int32_t> plot() const;
-  bool fetch();
+  bool collect();
   bool openLand();
   bool placeGift();
   bool openBook(bool onlyReady);
   bool playBall();
   bool layRoad(int32_t pieces);
   bool layMarked(const game::ProtoQuest& quest);
-  bool makeWay();
+  bool moveHouseAside();
   bool build(Zone zone);
   bool merge(Zone zone);
   bool followQuest();
 
-  const std::function<void(const Step&)> hand_;
+  const std::function<void(const Step&)> runStep_;
   std::map<std::string, int> tried_;  // attempts for each plot or pair
-  int fetched_ = 0;                   // roofs collected in a row
+  int collectedInARow_ = 0;           // roofs collected in a row
 };
 
 }  // namespace app

@@ -57,10 +57,10 @@ base::Subscription printFaults() {
 base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
 }  // namespace
 
-Player::Player(const Options& options, const std::string& content, const Look& look, Life& life)
+Player::Player(const Options& options, const std::string& content, const Setup& setup, Life& life)
     : life_(life),
-      pictures_(look.pictures),
-      notched_(look.notch > 0),
+      pictures_(setup.pictures),
+      notched_(setup.notch > 0),
       clock_(std::make_shared<base::ManualClock>(beginning())),
       clockHold_(base::useClock(clock_)),
       run_(options) {
@@ -69,19 +69,19 @@ Player::Player(const Options& options, const std::string& content, const Look& l
   game::AgreesUnasked() = !life.isNew;
   engine::deviceFacts().touchScreen = true;
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
-  if (look.notch > 0) engine::screen().setInsets({0, look.notch / 3, 0, look.notch});
-  if (!look.words.empty()) words_.emplace(look.words, content);
+  if (setup.notch > 0) engine::screen().setInsets({0, setup.notch / 3, 0, setup.notch});
+  if (!setup.words.empty()) words_.emplace(setup.words, content);
   faults_ = printFaults();
   product_ = std::make_unique<Product>(run_.app(), options, content);
   if (life.offline) product_->cutOff(true);
-  if (look.tape > 0 && !pictures_.empty())
-    tape_.emplace(base::joinPath(pictures_, "tape" + std::to_string(life.step) + ".wav"), look.tape);
-  if (life.answersAfter > 0) slowDown();
+  if (setup.tape > 0 && !pictures_.empty())
+    tape_.emplace(base::joinPath(pictures_, "tape" + std::to_string(life.step) + ".wav"), setup.tape);
+  if (life.answersAfter > 0) delayAnswers();
 }
 
-void Player::slowDown() const {
-  product_->disturb("all", "delay", life_.answersAfter > 0 ? -1 : 0, life_.answersAfter);
-  product_->disturb("content", "delay", 0);  // threads wait for its files, and time would wait for them
+void Player::delayAnswers() const {
+  product_->causeFault("all", "delay", life_.answersAfter > 0 ? -1 : 0, life_.answersAfter);
+  product_->causeFault("content", "delay", 0);  // threads wait for its files, and time would wait for them
 }
 
 Player::~Player() {
@@ -89,7 +89,7 @@ Player::~Player() {
     std::cout << "Loudest moment: " << tape_->peak() << " dBFS, lowered by " << tape_->lowered() << " dB" << std::endl;
 }
 
-void Player::frame(double seconds, bool drawn) {
+void Player::runFrame(double seconds, bool drawn) {
   if (product_ && !product_->playable()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
   base::awaitQuiet();
   clock_->advance(seconds);
@@ -103,33 +103,33 @@ void Player::frame(double seconds, bool drawn) {
   life_.clock = clock_->steady().ticks;
   ear_.listen(life_.clock);
   if (run_.leaving()) throw Left();
-  if (filmsEach_ > 0 && !drawn) film(seconds);
+  if (filmIntervalSeconds_ > 0 && !drawn) film(seconds);
 }
 
 // Draws until no letters are missing: after steps without drawing, many are new and need several frames.
-void Player::keepPicture(const std::string& name) {
+void Player::savePicture(const std::string& name) {
   const engine::Letters& letters = engine::Letters::all();
   uint32_t missed = 0;
   for (int tries = 0; tries == 0 || (tries < 20 && missed != letters.leftOut()); ++tries) {
     missed = letters.leftOut();
-    frame(0, true);
+    runFrame(0, true);
   }
   if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, name + ".png"));
 }
 
 // Each picture is named by the second in which it was taken.
 void Player::film(double seconds) {
-  filmed_ += seconds;
-  if (filmed_ < filmsEach_ || pictures_.empty()) return;
-  filmed_ = 0;
+  sinceFilmPicture_ += seconds;
+  if (sinceFilmPicture_ < filmIntervalSeconds_ || pictures_.empty()) return;
+  sinceFilmPicture_ = 0;
   char name[32];
   std::snprintf(name, sizeof name, "film_%07.2f", static_cast<double>(life_.clock) / base::TimeSpan::kSecond);
-  keepPicture(name);
+  savePicture(name);
 }
 
-void Player::pass(double seconds) {
+void Player::passTime(double seconds) {
   const double step = seconds > 20 ? 0.1 : 1.0 / 60;
-  for (double passed = 0; passed < seconds; passed += step) frame(step);
+  for (double passed = 0; passed < seconds; passed += step) runFrame(step);
 }
 
 // Puts the game in the background for some time.
@@ -138,7 +138,7 @@ void Player::leaveFor(double seconds) {
   base::awaitQuiet();  // lets requests already sent be answered
   clock_->advance(seconds);
   run_.app().pause(false);
-  pass(0.1);
+  passTime(0.1);
 }
 
 static game::TileCoordinates tileOf(const std::string& word) {
@@ -147,26 +147,26 @@ static game::TileCoordinates tileOf(const std::string& word) {
   return {x, z};
 }
 
-void Player::check(const std::string& building, const std::string& tile) const {
+void Player::checkBuilding(const std::string& building, const std::string& tile) const {
   const game::TilePtr standing = game::ModelRoot::Instance().GameboardModel->Get(tileOf(tile));
   const std::string id = standing ? standing->Id.value_or("") : "";
   if (id != building) throw base::BadOperation("the building there is " + id);
 }
 
 // Builds through the building tools, so the services learn of it like of any other building.
-void Player::stand(const std::string& building, const std::string& tile) {
+void Player::placeBuilding(const std::string& building, const std::string& tile) {
   game::BuildModeModel& plan = *game::ModelRoot::Instance().BuildModeModel;
   const game::TileCoordinates place = tileOf(tile);
   plan.Set(place, std::make_shared<game::TileData>(building, place.index));
   plan.ApplyPlanning({});
-  bring(tile);
+  bringIntoView(tile);
 }
 
 // Answers people who speak to the player, until nobody has anything left to say.
 void Player::answerSpeakers() {
-  if (hearing_ || !game::ModelRoot::Current() || !game::QuestStory::Instance()) return;
-  const base::Hold heard([this] { hearing_ = false; });
-  hearing_ = true;
+  if (isAnswering_ || !game::ModelRoot::Current() || !game::QuestStory::Instance()) return;
+  const base::Hold heard([this] { isAnswering_ = false; });
+  isAnswering_ = true;
   constexpr const char* kAnswerButtons[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
   for (double waited = 0; waited < 60; waited += 1.0 / 60) {
     const auto& world = run_.app().world();
@@ -174,31 +174,31 @@ void Player::answerSpeakers() {
                                      [&](const char* one) { return world.find(one); });
     const game::QuestStory* story = game::QuestStory::Instance();
     if (spoken != std::end(kAnswerButtons)) {
-      tap(find({*spoken}, kPatience));
-      pass(0.5);
+      tap(find({*spoken}, kPatienceSeconds));
+      passTime(0.5);
       waited += 0.5;                                            // another dialog may cover it and take every touch
     } else if (game::ToDoList::OuterInstance().Controller()) {  // a tip: any touch will do
-      post(InputEvent::Kind::TouchDown, glm::vec2(engine::screenSize()) / 2.0f);
-      frame();
-      post(InputEvent::Kind::TouchUp, glm::vec2(engine::screenSize()) / 2.0f);
-      frame();
+      postTouch(InputEvent::Kind::TouchDown, glm::vec2(engine::screenSize()) / 2.0f);
+      runFrame();
+      postTouch(InputEvent::Kind::TouchUp, glm::vec2(engine::screenSize()) / 2.0f);
+      runFrame();
     } else if (!story || !story->IsTelling() || game::ToDoList::Busy()) {
       return;
     } else {
-      frame();
+      runFrame();
     }
   }
 }
 
 // Until nothing is left to send, and the services hold the very same save.
-void Player::agree() {
+void Player::waitForEqualSaves() {
   constexpr double kLongestWaitSeconds = 300;
-  for (double waited = 0; waited < kLongestWaitSeconds; waited += 1.0 / 60, frame()) {
+  for (double waited = 0; waited < kLongestWaitSeconds; waited += 1.0 / 60, runFrame()) {
     const game::ModelRoot* root = product_->playable() ? game::ModelRoot::Current() : nullptr;
     if (!root || root->TransactionProcessor->Batcher.GetFirstTransaction()) continue;
     const game::PlayerBlob& ours = root->LocalPlayerInfo->Blob;
     game::PlayerBlob theirs(root->ClientPackages->Pid.Value(), root->ProtoDB, nullptr);
-    theirs.Deserialize(product_->keptSave(root->ClientPackages->Pid.Value().ToString()), false);
+    theirs.Deserialize(product_->storedSave(root->ClientPackages->Pid.Value().ToString()), false);
     if (theirs.ComputeChecksum() == ours.ComputeChecksum()) return;
   }
   throw base::BadOperation("the services have a different save");
@@ -222,7 +222,7 @@ void Player::follow(const std::string& quest, double seconds) {
     if (now() > since + base::TimeSpan::exact(kBoredSeconds) || now() > busy + base::TimeSpan::exact(kIdleSeconds)) {
       leaveFor(kAwaySeconds);
       ++visit;
-      mayor.comeBack();
+      mayor.forgetFailures();
       since = busy = now();
     }
     if (mayor.act()) busy = now();
@@ -261,26 +261,26 @@ void Player::runStep(const Step& step) {
     }
   } else if (verb == "type") {
     engine::input().post({.kind = InputEvent::Kind::Text, .text = step.text(0)});
-    frame();
+    runFrame();
   } else if (verb == "letter") {
     engine::input().post({.kind = InputEvent::Kind::Text, .text = product_->codeFor(step.text(0))});
-    frame();
+    runFrame();
   } else if (verb == "offline" || verb == "online") {
     product_->cutOff(life_.offline = verb == "offline");
   } else if (verb == "fault") {
-    product_->disturb(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1,
-                      step.words.size() > 3 ? readSeconds(step.text(3)) : 0);
+    product_->causeFault(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1,
+                         step.words.size() > 3 ? readSeconds(step.text(3)) : 0);
   } else if (verb == "slow") {
     life_.answersAfter = step.words.empty() ? 1 : readSeconds(step.text(0));
-    slowDown();
+    delayAnswers();
   } else if (verb == "agree") {
-    agree();
+    waitForEqualSaves();
   } else if (verb == "romp") {
     romp(readSeconds(step.text(0)), step.words.size() > 1 ? std::stoull(step.text(1)) : kUsualSeed);
   } else if (verb == "follow") {
     follow(step.text(0), readSeconds(step.text(1)));
   } else if (verb == "wait") {
-    pass(readSeconds(step.text(0)));
+    passTime(readSeconds(step.text(0)));
   } else if (verb == "await") {
     find(step.words.at(0), step.words.size() > 1 ? readSeconds(step.text(1)) : 60);
   } else if (verb == "missing") {
@@ -288,7 +288,7 @@ void Player::runStep(const Step& step) {
     if (findNow(step.words[0])) throw base::BadOperation(step.words[0].text + " is there");
   } else if (verb == "show") {
     showMoment(step.text(0));
-    frame();
+    runFrame();
   } else if (verb == "heard") {
     if (!ear_.heard(step.text(0))) throw base::BadOperation(step.text(0) + " has not been played");
   } else if (verb == "sounds") {
@@ -300,20 +300,20 @@ void Player::runStep(const Step& step) {
   } else if (verb == "silent") {
     ear_.expectSilence();
   } else if (verb == "home") {
-    for (int frames = 0; anyScreen() && frames < 60; ++frames) frame();  // it may be closing
+    for (int frames = 0; anyScreen() && frames < 60; ++frames) runFrame();  // it may be closing
     if (anyScreen()) throw base::BadOperation("a screen is still open");
-    find({"Build"}, kPatience);  // screens hide the button; it returns a moment after they close
+    find({"Build"}, kPatienceSeconds);  // screens hide the button; it returns a moment after they close
   } else if (verb == "leave") {
     leaveFor(readSeconds(step.text(0)));
   } else if (verb == "stand") {
-    stand(step.text(0), step.text(1));
+    placeBuilding(step.text(0), step.text(1));
   } else if (verb == "there") {
-    check(step.text(0), step.text(1));
+    checkBuilding(step.text(0), step.text(1));
   } else if (verb == "film") {
-    filmsEach_ = readSeconds(step.text(0));
+    filmIntervalSeconds_ = readSeconds(step.text(0));
   } else if (verb == "picture") {
     if (notched_) showCutOuts();
-    keepPicture(step.text(0));
+    savePicture(step.text(0));
     if (measures_) measure();
   } else if (verb == "measure") {
     measures_ = true;
@@ -336,7 +336,7 @@ Player::End Player::play(const std::vector<Step>& script) {
       --life_.step;
       return End::Restart;
     } catch (const std::exception& error) {
-      if (!pictures_.empty()) keepPicture("failed");
+      if (!pictures_.empty()) savePicture("failed");
       const bool isEarly = dynamic_cast<const base::NoObject*>(&error) && !game::ModelRoot::Current();
       throw base::Error(step.description() + ": " + error.what() +
                         (isEarly ? " Wait for the city first: await Build" : ""));

@@ -40,15 +40,15 @@ class Player {
     std::atomic<uint64_t> frames{0};  // frames played; the watching process checks that it rises
   };
 
-  // What the game should look like.
-  struct Look {
+  // What the rehearsal shows and records.
+  struct Setup {
     std::string pictures;  // folder for screenshots; empty: none are saved
     std::string words;     // of another language, see practice_words.h; empty: English
     double tape = 0;       // seconds of sound to save beside them
     int notch = 0;         // height of a camera notch in pixels; the home bar at the bottom gets a third of it
   };
 
-  Player(const Options& options, const std::string& content, const Look& look, Life& life);
+  Player(const Options& options, const std::string& content, const Setup& setup, Life& life);
   ~Player();
 
   // Plays until the script ends, or asks for a restart or kill. Throws if a step cannot be done.
@@ -61,44 +61,45 @@ class Player {
     engine::SceneObject* object = nullptr;  // null: the ground
   };
 
-  static constexpr double kPatience = 5;  // in game seconds
+  static constexpr double kPatienceSeconds = 5;  // in game seconds
 
   void runStep(const Step& step);
   void answerSpeakers();
   void follow(const std::string& quest, double seconds);
-  void frame(double seconds = 1.0 / 60, bool drawn = false);
-  void pass(double seconds);
+  void runFrame(double seconds = 1.0 / 60, bool drawn = false);
+  void passTime(double seconds);
   void film(double seconds);
-  void keepPicture(const std::string& name);
+  void savePicture(const std::string& name);
   void leaveFor(double seconds);
-  void slowDown() const;
-  void agree();
-  void stand(const std::string& building, const std::string& tile);
-  void check(const std::string& building, const std::string& tile) const;
+  void delayAnswers() const;
+  void waitForEqualSaves();
+  void placeBuilding(const std::string& building, const std::string& tile);
+  void checkBuilding(const std::string& building, const std::string& tile) const;
 
   // ---- fingers.cpp ----
   bool runTouchStep(const Step& step);  // false: not a touch step
   std::optional<Place> findNow(const Step::Word& word);
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
-  std::optional<std::string> covered(const Place& place) const;
+  std::optional<std::string> whatCovers(const Place& place) const;
   void waitForPassersby(const Place& place);
   void measure();
   void moveTowards(glm::vec2 point);
-  void bring(const std::string& tile, float edge = 0, bool holds = false);
+  void bringIntoView(const std::string& tile, float edge = 0, bool holds = false);
   void tap(const Place& place);
   void drag(glm::vec2 from, glm::vec2 to, double hold, double rest = 0);
   void catchMoving(const std::string& name);
   void pinch(float factor);
   void press(engine::Key key);
   void romp(double seconds, uint64_t luck);
-  void post(engine::InputEvent::Kind kind, glm::vec2 at, int finger = 0);
+  void postTouch(engine::InputEvent::Kind kind, glm::vec2 at, int finger = 0);
 
-  bool hearing_ = false;
-  bool measures_ = false;              // each picture also checks the sizes of what can be touched
-  double filmsEach_ = 0, filmed_ = 0;  // interval in seconds, and time since the last picture; 0: no film
-  bool drags_ = false;                 // a building is being dragged by its roof
-  glm::vec3 grip_{0};                  // where the finger then points on the ground, relative to the middle of the tile
-  glm::vec2 finger_{0};                // its position during the steps down, to and up
+  bool isAnswering_ = false;
+  bool measures_ = false;  // each picture also checks the sizes of what can be touched
+  double filmIntervalSeconds_ = 0,
+         sinceFilmPicture_ = 0;  // interval in seconds, and time since the last picture; 0: no film
+  bool drags_ = false;           // a building is being dragged by its roof
+  glm::vec3 grip_{0};            // where the finger then points on the ground, relative to the middle of the tile
+  glm::vec2 finger_{0};          // its position during the steps down, to and up
   Life& life_;
   const std::string pictures_;
   const bool notched_;

@@ -27,16 +27,16 @@ const std::string* Tokens::ownerOf(const std::string& token) const {
   return &found->second.player;
 }
 
-Backend::Backend(Options options, const std::vector<Make>& services)
+Backend::Backend(Options options, const std::vector<MakeService>& services)
     : options_(std::move(options)), secret_(options_.address.secret.empty() ? newSecret() : options_.address.secret) {
   loop_.call([&] {
-    for (const Make make : services) {
+    for (const MakeService make : services) {
       if (auto service = make(*this)) services_.push_back(std::move(service));  // null if options are missing
     }
   });
   server_ = std::make_unique<HttpServer>(
       loop_, options_.address.port, [this](const Request& request) { return answer(request); }, HttpLimits(),
-      [gate = Gate(secret_)](Request& head) { return gate.admit(head); }, std::move(talk_));
+      [gate = Gate(secret_)](Request& head) { return gate.admit(head); }, std::move(peerHandlers_));
 }
 
 Backend::~Backend() {
@@ -53,10 +53,10 @@ Reply Backend::answer(const Request& request) {
     return guarded("control", [&] { return control(call); });
   }
   for (const auto& service : services_) {
-    if (!service->takes(request)) continue;
-    if (auto instead = faults_.instead(service->name())) return *instead;
+    if (!service->handles(request)) continue;
+    if (auto instead = faults_.replyInstead(service->name())) return *instead;
     Reply reply = guarded(service->name(), [&] { return service->answer(call); });
-    faults_.spoil(service->name(), reply);
+    faults_.damageReply(service->name(), reply);
     return reply;
   }
   return {404, "No service has this path and method.", "text/plain"};
@@ -92,11 +92,11 @@ void Backend::forgetPlayer(const std::string& player) {
   }
 }
 
-void Backend::keep(const std::string& service, const base::Value& record) {
-  Kept& kept = kept_[service];
+void Backend::recordReceived(const std::string& service, const base::Value& record) {
+  Kept& kept = received_[service];
   kept.records.push_back(base::writeJson(record));
   kept.bytes += kept.records.back().size() + sizeof(std::string);
-  while (kept.bytes > kKeptBytes) {
+  while (kept.bytes > kMostReceivedBytes) {
     kept.bytes -= kept.records.front().size() + sizeof(std::string);
     kept.records.pop_front();
   }
@@ -105,7 +105,7 @@ void Backend::keep(const std::string& service, const base::Value& record) {
 std::vector<base::Value> Backend::received(const std::string& service) {
   std::vector<base::Value> records;
   loop_.call([&] {
-    for (const auto& record : kept_[service].records) records.push_back(base::parseJson(record));
+    for (const auto& record : received_[service].records) records.push_back(base::parseJson(record));
   });
   return records;
 }

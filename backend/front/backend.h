@@ -57,9 +57,9 @@ class Tokens {
 
 class Backend {
  public:
-  using Make = std::unique_ptr<Service> (*)(Backend&);
+  using MakeService = std::unique_ptr<Service> (*)(Backend&);
   // The services come from backend/services/table.h; tests may give their own.
-  Backend(Options options, const std::vector<Make>& services);
+  Backend(Options options, const std::vector<MakeService>& services);
   ~Backend();
   Backend(const Backend&) = delete;
 
@@ -83,9 +83,11 @@ class Backend {
   // Deletes a player's data from every service. If the backend stops midway, the account still exists, so the player
   // can ask again.
   void forgetPlayer(const std::string& player);
-  void talk(HttpServer::TalkPtr handlers) { talk_ = std::move(handlers); }  // only in a service's constructor
+  void acceptPeers(HttpServer::PeerHandlersPtr handlers) {
+    peerHandlers_ = std::move(handlers);
+  }  // only in a service's constructor
   // Stores what a service received, for tests only; the newest is last.
-  void keep(const std::string& service, const base::Value& record);
+  void recordReceived(const std::string& service, const base::Value& record);
   Loop& loop() { return loop_; }
 
   // Causes faults in a service, or those of faults.h in "all", like the control path. Any thread.
@@ -93,7 +95,7 @@ class Backend {
   std::vector<base::Value> received(const std::string& service);
 
  private:
-  static constexpr size_t kKeptBytes = 1 << 20;  // per service, as the game may run for days
+  static constexpr size_t kMostReceivedBytes = 1 << 20;  // per service, as the game may run for days
   struct Kept {
     std::deque<std::string> records;
     size_t bytes = 0;
@@ -106,8 +108,8 @@ class Backend {
   const std::string secret_;
   Tokens tokens_;
   Faults faults_;
-  std::map<std::string, Kept> kept_;
-  HttpServer::TalkPtr talk_;
+  std::map<std::string, Kept> received_;
+  HttpServer::PeerHandlersPtr peerHandlers_;
   std::vector<std::unique_ptr<Service>> services_;
   Loop loop_;
   std::unique_ptr<HttpServer> server_;

@@ -57,7 +57,7 @@ void Faults::set(const std::string& service, const std::string& name, int times,
   if (times != 0) list.push_back({name, times, detail});
 }
 
-bool Faults::use(const std::string& service, std::string_view name, base::Value* detail) {
+bool Faults::takeFault(const std::string& service, std::string_view name, base::Value* detail) {
   auto& list = faults_[service];
   const auto found = std::find_if(list.begin(), list.end(), [&](const Fault& fault) { return fault.name == name; });
   if (found == list.end()) return false;
@@ -66,24 +66,24 @@ bool Faults::use(const std::string& service, std::string_view name, base::Value*
   return true;
 }
 
-std::optional<Reply> Faults::instead(const std::string& service) {
-  if (use(service, "503")) return Reply{503, "", "text/plain"};
-  if (use(service, "silent")) return Reply{.delivery = {.never = true}};
-  if (use(service, "expired")) return authError(Auth::Expired);
-  if (use(service, "networkTokenInvalid")) return authError(Auth::NetworkTokenInvalid);
-  if (use(service, "accountNotFound")) return authError(Auth::AccountNotFound);
+std::optional<Reply> Faults::replyInstead(const std::string& service) {
+  if (takeFault(service, "503")) return Reply{503, "", "text/plain"};
+  if (takeFault(service, "silent")) return Reply{.delivery = {.never = true}};
+  if (takeFault(service, "expired")) return authError(Auth::Expired);
+  if (takeFault(service, "networkTokenInvalid")) return authError(Auth::NetworkTokenInvalid);
+  if (takeFault(service, "accountNotFound")) return authError(Auth::AccountNotFound);
   return std::nullopt;
 }
 
-void Faults::spoil(const std::string& service, Reply& reply) {
+void Faults::damageReply(const std::string& service, Reply& reply) {
   base::Value detail;
-  if (use(service, "delay", &detail)) reply.delivery.delaySeconds = detail.isNumber() ? detail.asDouble() : 12;
-  if (use(service, "noData")) {
+  if (takeFault(service, "delay", &detail)) reply.delivery.delaySeconds = detail.isNumber() ? detail.asDouble() : 12;
+  if (takeFault(service, "noData")) {
     const base::Value body = base::parseJson(reply.body);
     if (body.isMap()) body.asMap().remove("data");
     reply.body = base::writeJson(body);
   }
-  if (use(service, "damaged")) {
+  if (takeFault(service, "damaged")) {
     try {
       const base::Value body = base::parseJson(reply.body);
       damage(body, random_);
@@ -91,7 +91,7 @@ void Faults::spoil(const std::string& service, Reply& reply) {
     } catch (const base::BadFormat&) {  // not JSON
     }
   }
-  if (use(service, "cut")) reply.delivery.cutAfter = reply.size() / 2;
+  if (takeFault(service, "cut")) reply.delivery.cutAfter = reply.size() / 2;
 }
 
 }  // namespace backend

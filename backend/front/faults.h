@@ -20,9 +20,9 @@ class Faults {
   void set(const std::string& service, const std::string& name, int times,
            const base::Value& detail);  // 0 takes it back
   // Call before the service: may return a response in its place.
-  std::optional<Reply> instead(const std::string& service);
+  std::optional<Reply> replyInstead(const std::string& service);
   // Call after the service: damages its response.
-  void spoil(const std::string& service, Reply& reply);
+  void damageReply(const std::string& service, Reply& reply);
 
  private:
   struct Fault {
@@ -30,7 +30,7 @@ class Faults {
     int times;  // below 0: until taken back
     base::Value detail;
   };
-  bool use(const std::string& service, std::string_view name, base::Value* detail = nullptr);
+  bool takeFault(const std::string& service, std::string_view name, base::Value* detail = nullptr);
   std::map<std::string, std::vector<Fault>> faults_;
   base::Random random_{7};
 };

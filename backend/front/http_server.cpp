@@ -145,20 +145,20 @@ void throwIf(Code code, Session& session) {
 }  // namespace
 
 struct HttpServer::State : std::enable_shared_from_this<State> {
-  State(Loop& loop, int port, Answer answer, HttpLimits limits, Admit admit, TalkPtr talk)
+  State(Loop& loop, int port, Answer answer, HttpLimits limits, Admit admit, PeerHandlersPtr peerHandlers)
       : loop(loop),
         port(port),
         answer(std::move(answer)),
         limits(limits),
         admit(std::move(admit)),
-        talk(std::move(talk)) {}
+        peerHandlers(std::move(peerHandlers)) {}
 
   Loop& loop;
   int port;
   Answer answer;  // null once the server has ended
   const HttpLimits limits;
   const Admit admit;
-  TalkPtr talk;
+  PeerHandlersPtr peerHandlers;
   std::shared_ptr<tcp::acceptor> acceptor;  // null while it is closed
   Sessions guests, callers;                 // the oldest first
 
@@ -209,13 +209,13 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
 
   // One call. False: the connection is over.
   Awaitable<bool> serveOne(Session& session) {
-    session.expectWithin(limits.seconds);
+    session.expectWithin(limits.silentSeconds);
     if (session.buffer.size() == 0)
       session.buffer.commit(
           co_await session.stream.async_read_some(session.buffer.prepare(kReadPieceBytes), asio::use_awaitable));
     const std::string_view begin(static_cast<const char*>(session.buffer.data().data()), session.buffer.size());
     if (!std::isalpha(static_cast<unsigned char>(begin[0]))) {
-      if (talk) talkOverTcp(session.stream.release_socket(), talk, begin);
+      if (peerHandlers) talkOverTcp(session.stream.release_socket(), peerHandlers, begin);
       co_return false;
     }
     Parser parser;
@@ -226,9 +226,9 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
       reply = answerTo(request, text(parser.get().target()));
       co_await prepare(session, *reply);
     }
-    if (reply->talk) {
+    if (reply->webSocket) {
       if (boost::beast::websocket::is_upgrade(parser.get())) {
-        talkOverWebSocket(session.stream.release_socket(), parser.release(), std::move(reply->talk));
+        talkOverWebSocket(session.stream.release_socket(), parser.release(), std::move(reply->webSocket));
         co_return false;
       }
       reply = Reply{426, "", "text/plain"};
@@ -238,7 +238,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
 
   // Returns a reply if the call is refused. Its body is not read then.
   Awaitable<std::optional<Reply>> read(Session& session, Parser& parser, Request& request) {
-    session.expectWithin(limits.seconds);  // the connection may have been idle for nearly as long
+    session.expectWithin(limits.silentSeconds);  // the connection may have been idle for nearly as long
     parser.header_limit(kLongestHeadBytes);
     parser.body_limit(std::numeric_limits<uint64_t>::max());  // a refusal needs the whole head
     Code code;
@@ -250,7 +250,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     if (std::optional<Reply> refusal = admitOrRefuse(session, parser, request)) co_return refusal;
     if (base::equalIgnoringCase(request.header("Expect"), "100-continue"))
       co_await asio::async_write(session.stream, asio::buffer(kContinueReply), asio::use_awaitable);
-    parser.body_limit(limits.body);
+    parser.body_limit(limits.bodyBytes);
     co_await http::async_read(session.stream, session.buffer, parser, asio::redirect_error(asio::use_awaitable, code));
     if (code == http::error::body_limit) co_return Reply{413, "", "text/plain"};
     throwIf(code, session);
@@ -274,7 +274,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     if (fields.count(http::field::host) > 1) return Reply{400, "", "text/plain"};
     // The end of such a body is unclear, so what follows could be taken for another call.
     if (fields.count(http::field::transfer_encoding) > 0 && !parser.chunked()) return Reply{501, "", "text/plain"};
-    if (parser.content_length().value_or(0) > limits.body) return Reply{413, "", "text/plain"};
+    if (parser.content_length().value_or(0) > limits.bodyBytes) return Reply{413, "", "text/plain"};
     return std::nullopt;
   }
 
@@ -288,9 +288,9 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
         }
       }
       if (base::equalIgnoringCase(request.header("Content-Encoding"), "gzip")) {
-        if (statedSize(request.body) > limits.body) return {413, "", "text/plain"};
+        if (statedSize(request.body) > limits.bodyBytes) return {413, "", "text/plain"};
         try {
-          request.body = base::unpack(request.body, base::Packing::Gzip, limits.body);
+          request.body = base::unpack(request.body, base::Packing::Gzip, limits.bodyBytes);
         } catch (const base::BadFormat& error) {
           return {400, error.message(), "text/plain"};
         }
@@ -322,9 +322,11 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   }
 };
 
-HttpServer::HttpServer(Loop& loop, int port, Answer answer, HttpLimits limits, Admit admit, TalkPtr talk)
+HttpServer::HttpServer(Loop& loop, int port, Answer answer, HttpLimits limits, Admit admit,
+                       PeerHandlersPtr peerHandlers)
     : loop_(loop),
-      state_(std::make_shared<State>(loop, port, std::move(answer), limits, std::move(admit), std::move(talk))) {
+      state_(
+          std::make_shared<State>(loop, port, std::move(answer), limits, std::move(admit), std::move(peerHandlers))) {
   loop_.call([this] {
     try {
       state_->open();
@@ -339,7 +341,7 @@ HttpServer::~HttpServer() {
   loop_.call([this] {
     state_->close();
     state_->answer = nullptr;
-    state_->talk = nullptr;
+    state_->peerHandlers = nullptr;
   });
 }
 

@@ -12,9 +12,9 @@
 namespace backend {
 
 struct HttpLimits {
-  size_t connections = 250;  // further ones are answered with 503
-  size_t body = 4u << 20;    // bytes, packed and unpacked; larger ones are answered with 413
-  double seconds = 60;       // of silence, until the connection is closed
+  size_t connections = 250;     // further ones are answered with 503
+  size_t bodyBytes = 4u << 20;  // bytes, packed and unpacked; larger ones are answered with 413
+  double silentSeconds = 60;    // of silence, until the connection is closed
 };
 
 class HttpServer {
@@ -24,9 +24,9 @@ class HttpServer {
   // is the first to be closed when there are too many.
   using Admit = std::function<bool(Request& head)>;
   // For connections that do not speak HTTP: their first byte is not a letter.
-  using TalkPtr = std::shared_ptr<const PeerHandlers>;
+  using PeerHandlersPtr = std::shared_ptr<const PeerHandlers>;
   HttpServer(Loop& loop, int port, Answer answer, HttpLimits limits = {}, Admit admit = {},
-             TalkPtr talk = {});  // port 0: any free one; throws IoError
+             PeerHandlersPtr peerHandlers = {});  // port 0: any free one; throws IoError
   ~HttpServer();
   int port() const;
   std::string url() const;     // "http://127.0.0.1:4711"

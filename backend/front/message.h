@@ -44,7 +44,7 @@ struct Reply {
   base::HttpHeaders headers;
   Delivery delivery;
   // Accepts a web socket: these handlers get its messages.
-  std::shared_ptr<const PeerHandlers> talk;
+  std::shared_ptr<const PeerHandlers> webSocket;
   std::optional<FilePart> file;  // sent instead of `body`
 
   size_t size() const { return file ? file->size : body.size(); }

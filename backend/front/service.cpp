@@ -83,7 +83,7 @@ void Service::on(std::string method, std::string path, Handler handler) {
   routes_.push_back({std::move(method), std::move(path), std::move(handler)});
 }
 
-bool Service::takes(const Request& request) const {
+bool Service::handles(const Request& request) const {
   for (const auto& route : routes_) {
     if (fits(route.path, request.path, nullptr)) return true;
   }

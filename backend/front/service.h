@@ -57,7 +57,7 @@ class Service {
   Service(const Service&) = delete;
 
   const std::string& name() const { return name_; }  // used to switch its faults
-  bool takes(const Request& request) const;
+  bool handles(const Request& request) const;
   Reply answer(Call& call) const;  // to a call that it takes
 
   virtual void forgetPlayer(const std::string& /*player*/) {}  // deletes all data of a player

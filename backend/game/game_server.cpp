@@ -19,7 +19,7 @@ std::string hashOf(const base::OptText& variants) { return variants ? base::hex(
 game::InitEndpointResponse GameServer::init(sdk::Pid player) {
   StoredSave save;
   try {
-    save = players_.save(player);
+    save = players_.readSave(player);
   } catch (const base::IoError& error) {  // must not look like a new player; the device may have an intact save
     report(error.what());
     return {.StatusCode = 200, .InitResult = nullptr, .Settled = {}, .IsDamaged = true};
@@ -41,7 +41,7 @@ game::InitEndpointResponse GameServer::init(sdk::Pid player) {
   return response;
 }
 
-void GameServer::takeBack(sdk::Pid player, const game::SaveGivenBack& given) {
+void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& given) {
   if (!given.Blob || !given.Cas) throw base::BadArgument("The request contains no save.");
   if (given.Blob->size() > kLargestSave) throw base::BadArgument("The save is too large.");
   if (given.Settled.size() > game::SaveGivenBack::kMostSettledBytes || given.Settled.size() % sizeof(base::Guid) != 0)
@@ -49,7 +49,7 @@ void GameServer::takeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   StoredSave save;
   bool hasLostSave = options_.restored;
   try {
-    save = players_.save(player);
+    save = players_.readSave(player);
     hasLostSave = hasLostSave || (!save.User && players_.hadSave(player));
   } catch (const base::IoError& error) {
     report(error.what());
@@ -66,7 +66,7 @@ void GameServer::takeBack(sdk::Pid player, const game::SaveGivenBack& given) {
   if (isFull(blob) || blob.Serialize().size() > kLargestSave)  // empty records grow when they are written
     throw base::BadArgument("The save holds more than any game creates.");
   game::ForgetTimesAhead(blob);
-  if (save.User) players_.keep(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
+  if (save.User) players_.writeBlob(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
   save.SettledBefore.insert(save.SettledBefore.end(), given.Settled.begin(), given.Settled.end());
   save.Cas = given.Cas->Value;
   save.Purchases.clear();  // the goods may be only in the save that is set aside
@@ -84,19 +84,19 @@ void GameServer::store(sdk::Pid player, StoredSave& save, const game::PlayerBlob
   save.User = blob.Serialize();
   save.Summary = blob.Serialize(game::PlayerBlobType::Summary);
   ++save.Cas;
-  players_.keep(player, save);
+  players_.writeSave(player, save);
 }
 
 void GameServer::setVariants(sdk::Pid player, const base::OptText& variants) {
-  StoredSave save = players_.save(player);
+  StoredSave save = players_.readSave(player);
   if (save.Variants) save.VariantsByHash.set(hashOf(save.Variants), *save.Variants);
   save.Variants = variants;
   if (variants) save.VariantsByHash.set(hashOf(variants), *variants);
-  players_.keep(player, save);
+  players_.writeSave(player, save);
 }
 
 void GameServer::edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change) {
-  StoredSave save = players_.save(player);
+  StoredSave save = players_.readSave(player);
   std::optional<game::PlayerBlob> blob;
   change(read(blob, player, save));
   store(player, save, *blob);
@@ -110,11 +110,11 @@ void GameServer::forget(sdk::Pid player) {
   blob.GDPRFlag.SetValue(kDeleted);
   // Devices accept only a higher number than their own, and no save has changed once a second since 1970.
   const auto cas = static_cast<int64_t>(base::utcNow().unixSeconds());
-  players_.keep(player, {.User = blob.Serialize(), .Cas = cas, .IsForgotten = true});
+  players_.writeSave(player, {.User = blob.Serialize(), .Cas = cas, .IsForgotten = true});
 }
 
 void GameServer::forgetVisitor(sdk::Pid host, sdk::Pid visitor) {
-  StoredSave save = players_.save(host);
+  StoredSave save = players_.readSave(host);
   if (!save.User || save.User->find(visitor.ToString()) == std::string::npos) return;
   std::optional<game::PlayerBlob> blob;
   bool wasNamed = read(blob, host, save).LastVisitTimes.remove(visitor.Value());

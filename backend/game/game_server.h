@@ -33,10 +33,10 @@ class GameServer {
   // A device has a newer save than this server, which has lost its own or was reset to an older one: the device's save
   // becomes valid, and the one here is set aside. Rejected if ours is newer, or if this server knows of no loss: the
   // state follows from the player's actions, not from what a device claims.
-  void takeBack(sdk::Pid player, const game::SaveGivenBack& given);
+  void restoreSave(sdk::Pid player, const game::SaveGivenBack& given);
   game::BatchResult batch(sdk::Pid player, const game::BatchEndpointArgs& args);
 
-  base::OptText variantsOf(sdk::Pid player) const { return players_.save(player).Variants; }
+  base::OptText variantsOf(sdk::Pid player) const { return players_.readSave(player).Variants; }
   void setVariants(sdk::Pid player, const base::OptText& variants);  // the player's experiments from now on
   // Changes a save behind the player's back, as support does.
   void edit(sdk::Pid player, const std::function<void(game::PlayerBlob& blob)>& change);
@@ -47,9 +47,9 @@ class GameServer {
   // host's device loads the save again.
   void forgetVisitor(sdk::Pid host, sdk::Pid visitor);
 
-  std::function<bool(const std::string& text)> profane;  // null: every text is clean
-  GameServices::FindPurchase findPurchase;               // null: nothing was ever bought
-  GameServices::OpenAccount openAccount;                 // for developers; null: there are no accounts
+  std::function<bool(const std::string& text)> isProfane;  // null: every text is clean
+  GameServices::FindPurchase findPurchase;                 // null: nothing was ever bought
+  GameServices::OpenAccount openAccount;                   // for developers; null: there are no accounts
 
  private:
   friend class Judging;

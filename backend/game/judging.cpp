@@ -20,7 +20,7 @@ base::OptText variantsOf(const StoredSave& save, const base::OptText& hash) {
   return earlier ? base::OptText(*earlier) : save.Variants;
 }
 
-void remember(StoredSave& save, SettledBatch batch) {
+void addSettled(StoredSave& save, SettledBatch batch) {
   const auto ofDevice = [&](const auto& other) { return other->DeviceId == batch.DeviceId; };
   if (std::ranges::count_if(save.Settled, ofDevice) >= static_cast<std::ptrdiff_t>(kSettledPerDevice)) {
     const auto oldest = std::ranges::find_if(save.Settled, ofDevice);
@@ -34,7 +34,7 @@ void remember(StoredSave& save, SettledBatch batch) {
 }
 
 // The earlier answer to a batch that is sent again because the answer was lost. The batch's changes are kept.
-std::optional<game::BatchResult> answerOfThen(const StoredSave& save, const game::TransactionBatch& batch) {
+std::optional<game::BatchResult> earlierAnswer(const StoredSave& save, const game::TransactionBatch& batch) {
   const std::vector done(batch.Transactions.size(), std::make_shared<game::TransactionResult>());
   const auto answer = [&](BatchResultType verdict, int64_t cas) {
     return game::BatchResult{verdict, {}, {done.begin(), done.end()}, sdk::Cas{cas}};
@@ -57,18 +57,18 @@ Judging::Judging(GameServer& server, sdk::Pid player, const game::BatchEndpointA
     : server_(server),
       args_(args),
       batch_(args_.Batch ? *args_.Batch : throw base::BadArgument("The request contains no batch.")),
-      save_(server.players_.save(player)),
-      services_(server.players_, server.profane, server.findPurchase, server.openAccount),
+      save_(server.players_.readSave(player)),
+      services_(server.players_, server.isProfane, server.findPurchase, server.openAccount),
       definitions_(server.definitions_.get(batch_.ServerLabel, variantsOf(save_, batch_.VariantHash))),
       setup_{player, args_.DeviceId, *definitions_, services_, server.options_.allowCheats} {}
 
 game::BatchResult Judging::run() {
-  if (const auto answer = answerOfThen(save_, batch_)) return *answer;
+  if (const auto answer = earlierAnswer(save_, batch_)) return *answer;
   // This server lost its newer save, and would judge the work on the wrong city.
   if (args_.Cas && args_.Cas->Value > save_.Cas)
     return {BatchResultType::Exception, "The save here is older than the device's.", {}, sdk::Cas{save_.Cas}};
   for (size_t trials = 1;; ++trials) {
-    services_.Storage().forget();
+    services_.Storage().discard();
     Trial trial(setup_, save_.Purchases);
     try {
       if (!trial.run(batch_, refusals_)) {
@@ -108,12 +108,12 @@ game::BatchResult Judging::settle(Trial& trial) {
     report("The save of player " + setup_.player.ToString() + " differs from the device's " + trial.difference + ".");
     verdict = BatchResultType::ChecksumMismatch;
   }
-  remember(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});
+  addSettled(save_, {batch_.Guid.text(), args_.DeviceId, static_cast<int32_t>(verdict), save_.Cas + 1});
   save_.Purchases = trial.purchases;
   server_.store(setup_.player, save_, blob);
   services_.Storage().publish();  // other players see the changes once they are on the disk
   trial.writeOtherBlobs();
-  if (seeded) welcome(server_.players_, setup_.player, blob);
+  if (seeded) visitNewCity(server_.players_, setup_.player, blob);
   return {verdict, {}, trial.results, sdk::Cas{save_.Cas}};
 }
 

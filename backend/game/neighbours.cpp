@@ -116,7 +116,7 @@ std::shared_ptr<game::ModifyCity> buildingsOf(const Neighbour& neighbour) {
 }
 
 // What no device does for them: unlocks cars and jobs, sets the income, and opens the land that is built on.
-void furnish(game::PlayerBlob& blob) {
+void completeCity(game::PlayerBlob& blob) {
   const game::IProtoDatabase& db = *blob.ProtoDb();
   game::CityData& city = *blob.Cities["0"];
   for (const char* flag : {"cars", "work"}) blob.SetFlag(flag, 1);
@@ -148,7 +148,7 @@ void build(const Neighbour& neighbour, GameServer& server, bool isNew) {
                std::make_shared<game::ChangePlayerName>(neighbour.name, "en")};
   actions.push_back(buildingsOf(neighbour));
   server.batch(sdk::Pid(neighbour.player), args);
-  server.edit(sdk::Pid(neighbour.player), furnish);
+  server.edit(sdk::Pid(neighbour.player), completeCity);
 }
 
 }  // namespace
@@ -164,7 +164,7 @@ static int32_t pointsOf(const Neighbour& neighbour, int32_t contest, double shar
   return std::max(1, static_cast<int32_t>(static_cast<double>(neighbour.points - missed) * share));
 }
 
-static bool settle(const Neighbour& neighbour, Players& players, GameServer& server) {
+static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameServer& server) {
   const int32_t contest = game::AcknowledgeContest::GetContestNum(now());
   const double share = 1 - game::AcknowledgeContest::GetSecondsRemaining(now()) /
                                static_cast<double>(game::AcknowledgeContest::ContestSeconds);
@@ -172,17 +172,17 @@ static bool settle(const Neighbour& neighbour, Players& players, GameServer& ser
   game::PlayerBlob playerBlob;
   const auto buildAndRead = [&](bool isNew) {
     build(neighbour, server, isNew);
-    playerBlob.Deserialize(players.save(player).User, true);
+    playerBlob.Deserialize(players.readSave(player).User, true);
   };
   try {
-    if (const base::OptText saved = players.save(player).User)
+    if (const base::OptText saved = players.readSave(player).User)
       playerBlob.Deserialize(saved, true);
     else
       buildAndRead(true);
     if (playerBlob.Flags.Items().valueOr(kPlansFlag, 0) != kTownPlansVersion) buildAndRead(false);
   } catch (const base::Error& error) {  // a neighbour's city can simply be built again
     std::fprintf(stderr, "backend: %s moves in again: %s\n", neighbour.name, error.what());
-    players.forget(player);
+    players.removeSave(player);
     buildAndRead(true);
   }
   const int32_t points = pointsOf(neighbour, contest, share);
@@ -194,12 +194,12 @@ static bool settle(const Neighbour& neighbour, Players& players, GameServer& ser
   return true;
 }
 
-std::vector<const Neighbour*> settleNeighbours(Players& players, GameServer& server) {
+std::vector<const Neighbour*> updateNeighbours(Players& players, GameServer& server) {
   const base::Hold quickly = players.withoutFlushing();  // the game starts after this
   std::vector<const Neighbour*> ahead;
   for (const Neighbour& neighbour : kNeighbours) {
     try {
-      if (settle(neighbour, players, server)) ahead.push_back(&neighbour);
+      if (updateNeighbour(neighbour, players, server)) ahead.push_back(&neighbour);
     } catch (const base::Error& error) {
       std::fprintf(stderr, "backend: %s cannot move in: %s\n", neighbour.name, error.what());
     }
@@ -207,7 +207,7 @@ std::vector<const Neighbour*> settleNeighbours(Players& players, GameServer& ser
   return ahead;
 }
 
-void welcome(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {
+void visitNewCity(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {
   const game::CityData& city = *blob.Cities["0"];
   const int64_t visitor = kNeighbours[founder.Value() == kNeighbours[0].player ? 1 : 0].player;
   for (const auto& [index, tile] : city.TileDict) {
@@ -217,7 +217,7 @@ void welcome(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {
         game::VisitText::Entry(city.Salt, 1, visitor, {game::VisitCityAction{at.x, at.y, "like"}});
     const StoredBlob visits{game::VisitText::BlobName("0", game::VisitText::Week(now())), entry, 1,
                             static_cast<int64_t>(now().unixSeconds()) + game::VisitText::kLifetime};
-    players.keep(founder, sdk::BlobType::Append, visits);
+    players.writeBlob(founder, sdk::BlobType::Append, visits);
     return;
   }
 }

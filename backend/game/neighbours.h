@@ -27,9 +27,9 @@ bool isNeighbour(std::string_view player);
 
 // Creates missing neighbours. All take part in the contests: their points grow with time. Returns those with new
 // points.
-std::vector<const Neighbour*> settleNeighbours(Players& players, GameServer& server);
+std::vector<const Neighbour*> updateNeighbours(Players& players, GameServer& server);
 
 // The first visit to a city that was just founded.
-void welcome(Players& players, sdk::Pid founder, const game::PlayerBlob& blob);
+void visitNewCity(Players& players, sdk::Pid founder, const game::PlayerBlob& blob);
 
 }  // namespace backend

@@ -4,19 +4,19 @@
 
 namespace backend {
 
-base::Task<sdk::AppendResult> PatientStorage::AppendToBlob(sdk::BlobId blobId, std::string text,
+base::Task<sdk::AppendResult> DelayedStorage::AppendToBlob(sdk::BlobId blobId, std::string text,
                                                            std::optional<int64_t> ttl) {
   appends_.push_back({std::move(blobId), std::move(text), ttl.value_or(0)});
   return base::finished(sdk::AppendResult::Success(0));
 }
 
-void PatientStorage::publish() {
+void DelayedStorage::publish() {
   for (const Pending& next : std::exchange(appends_, {}))
     sdk::ResultHelper::DropErrors(append(next.id, next.text, next.ttl));
 }
 
 base::Task<std::optional<bool>> GameServices::ContainsProfanity(std::string text, std::string) {
-  return base::finished(std::optional(profane_ && profane_(text)));
+  return base::finished(std::optional(isProfane_ && isProfane_(text)));
 }
 base::Task<std::optional<game::PurchaseRecord>> GameServices::ValidateReceipt(sdk::Pid, std::string transactionId) {
   return base::finished(purchases_ ? purchases_(transactionId) : std::nullopt);

@@ -10,11 +10,11 @@
 namespace backend {
 
 // Delays appends until the batch is settled: one that is repeated or discarded must not reach other players.
-class PatientStorage final : public Storage {
+class DelayedStorage final : public Storage {
  public:
   using Storage::Storage;
   void publish();
-  void forget() { appends_.clear(); }
+  void discard() { appends_.clear(); }
   base::Task<sdk::AppendResult> AppendToBlob(sdk::BlobId blobId, std::string text, std::optional<int64_t> ttl) override;
 
  private:
@@ -31,14 +31,14 @@ class GameServices final : public game::IServiceLocator {
   using FindPurchase = std::function<std::optional<game::PurchaseRecord>(const std::string& transactionId)>;
   using Account = sdk::Result<std::string, std::string>;  // as JSON, or why there is none
   using OpenAccount = std::function<Account(sdk::Pid player)>;
-  GameServices(Players& players, std::function<bool(const std::string& text)> profane, FindPurchase purchases = nullptr,
-               OpenAccount accounts = nullptr)
+  GameServices(Players& players, std::function<bool(const std::string& text)> isProfane,
+               FindPurchase purchases = nullptr, OpenAccount accounts = nullptr)
       : storage_(players),
-        profane_(std::move(profane)),
+        isProfane_(std::move(isProfane)),
         purchases_(std::move(purchases)),
         accounts_(std::move(accounts)) {}
 
-  PatientStorage& Storage() override { return storage_; }
+  DelayedStorage& Storage() override { return storage_; }
   base::Task<std::optional<bool>> ContainsProfanity(std::string text, std::string languageCode) override;
   base::Task<std::optional<game::PurchaseRecord>> ValidateReceipt(sdk::Pid playerId,
                                                                   std::string transactionId) override;
@@ -46,8 +46,8 @@ class GameServices final : public game::IServiceLocator {
   void Track(std::string, std::string, base::Value) override {}  // the device reports it
 
  private:
-  PatientStorage storage_;
-  std::function<bool(const std::string& text)> profane_;
+  DelayedStorage storage_;
+  std::function<bool(const std::string& text)> isProfane_;
   FindPurchase purchases_;
   OpenAccount accounts_;
 };

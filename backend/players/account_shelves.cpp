@@ -44,7 +44,7 @@ AccountShelves::Held& AccountShelves::held(const std::string& name) {
   return shelves_[name] = std::move(read);
 }
 
-const StoredShelf& AccountShelves::of(const std::string& key) { return held(nameOf(key)).content; }
+const StoredShelf& AccountShelves::get(const std::string& key) { return held(nameOf(key)).content; }
 
 void AccountShelves::change(const std::string& key, const Change& change) {
   changeLater(key, change);

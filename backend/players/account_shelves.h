@@ -42,7 +42,7 @@ class AccountShelves {
   // Must be called first. Without the salt, nobody can choose keys that share a shelf.
   void open(const std::string& salt, bool isNew);
 
-  const StoredShelf& of(const std::string& key);  // valid until the next call
+  const StoredShelf& get(const std::string& key);  // valid until the next call
   using Change = std::function<void(StoredShelf& shelf)>;
   void change(const std::string& key, const Change& change);       // on the disk when it returns
   void changeLater(const std::string& key, const Change& change);  // on the disk after `write`

@@ -22,18 +22,20 @@ std::string newDigits() {
 }
 
 // Seconds: a minute after ten wrong guesses, and twice as long after each five more.
-int64_t lockAfter(int64_t wrong) {
+int64_t lockSecondsAfter(int64_t wrong) {
   const int64_t more = wrong - kFreeGuesses;
   if (more < 0 || more % kGuessesPerCode != 0) return 0;
   return std::min(kLongestLockSeconds, kShortestLockSeconds << std::min<int64_t>(more / kGuessesPerCode, 20));
 }
 // A day later they are forgotten. A time further ahead is from a clock that was wrong.
-bool counts(const StoredGuesses& guesses, int64_t now) { return std::abs(guesses.Until - now) <= kLongestLockSeconds; }
+bool isRecent(const StoredGuesses& guesses, int64_t now) {
+  return std::abs(guesses.Until - now) <= kLongestLockSeconds;
+}
 
 // The keys of the shelves.
-std::string shelfOf(int64_t install) { return "install " + std::to_string(install); }
-std::string shelfOf(sdk::Pid player) { return "player " + player.ToString(); }
-std::string shelfOf(const std::string& type, const std::string& id) { return "login " + type + " " + id; }
+std::string keyOf(int64_t install) { return "install " + std::to_string(install); }
+std::string keyOf(sdk::Pid player) { return "player " + player.ToString(); }
+std::string keyOf(const std::string& type, const std::string& id) { return "login " + type + " " + id; }
 
 std::shared_ptr<const StoredInstall> installIn(const StoredShelf& shelf, int64_t id) {
   const auto found = std::ranges::find(shelf.Installs, id, [](const auto& install) { return install->Id; });
@@ -75,7 +77,7 @@ Accounts::~Accounts() {
   stored_.LastInstall = lastInstall_;
   stored_.LastPlayer = lastPlayer_;
   try {
-    keep();
+    writeList();
   } catch (const base::IoError&) {  // some numbers stay unused
   }
 }
@@ -95,7 +97,7 @@ void Accounts::takeFromOldList() {
   }
   stored_.Installs.clear();
   stored_.Logins.clear();
-  keep();
+  writeList();
 }
 
 void Accounts::putOldListOn(AccountShelves& shelves) const {
@@ -103,22 +105,22 @@ void Accounts::putOldListOn(AccountShelves& shelves) const {
     if (!isThere) shelves.changeLater(key, [&](StoredShelf& shelf) { (shelf.*list).push_back(record); });
   };
   for (const auto& install : stored_.Installs) {
-    const std::string key = shelfOf(install->Id);
-    add(key, &StoredShelf::Installs, install, installIn(shelves.of(key), install->Id) != nullptr);
+    const std::string key = keyOf(install->Id);
+    add(key, &StoredShelf::Installs, install, installIn(shelves.get(key), install->Id) != nullptr);
   }
   for (const auto& login : stored_.Logins) {
-    const std::string own = shelfOf(sdk::Pid(login->Player)), key = shelfOf(login->Type, login->Id);
-    add(own, &StoredShelf::Logins, login, loginIn(shelves.of(own).Logins, *login) != nullptr);
-    if (login->Verified) add(key, &StoredShelf::Owners, login, loginIn(shelves.of(key).Owners, *login) != nullptr);
+    const std::string own = keyOf(sdk::Pid(login->Player)), key = keyOf(login->Type, login->Id);
+    add(own, &StoredShelf::Logins, login, loginIn(shelves.get(own).Logins, *login) != nullptr);
+    if (login->Verified) add(key, &StoredShelf::Owners, login, loginIn(shelves.get(key).Owners, *login) != nullptr);
   }
 }
 
-void Accounts::keep() {
+void Accounts::writeList() {
   if (file_) writeStored(*file_, stored_);
 }
 
 // Writes the last numbers some accounts ahead, so that none is given twice after a crash.
-void Accounts::reserve() {
+void Accounts::reserveIds() {
   constexpr int64_t kReservedIds = 50;
   if (lastInstall_ <= stored_.LastInstall && lastPlayer_ <= stored_.LastPlayer) return;
   StoredAccounts next = stored_;
@@ -128,31 +130,33 @@ void Accounts::reserve() {
   stored_ = std::move(next);  // not before: what could not be written is not reserved
 }
 
-std::string Accounts::sum(const std::string& secret) const { return base::hex(base::hmacSha256(stored_.Salt, secret)); }
+std::string Accounts::hashOf(const std::string& secret) const {
+  return base::hex(base::hmacSha256(stored_.Salt, secret));
+}
 
-Accounts::Install Accounts::install(std::optional<sdk::Pid> player) {
+Accounts::Install Accounts::addInstall(std::optional<sdk::Pid> player) {
   do ++lastInstall_;  // a backup of the list may be older than the shelves
-  while (installIn(shelves_.of(shelfOf(lastInstall_)), lastInstall_));
+  while (installIn(shelves_.get(keyOf(lastInstall_)), lastInstall_));
   const Install made{lastInstall_, newSecret(), player ? *player : sdk::Pid(++lastPlayer_)};
-  reserve();
-  const auto stored = std::make_shared<StoredInstall>(StoredInstall{made.id, made.player.Value(), sum(made.secret)});
-  shelves_.change(shelfOf(made.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
+  reserveIds();
+  const auto stored = std::make_shared<StoredInstall>(StoredInstall{made.id, made.player.Value(), hashOf(made.secret)});
+  shelves_.change(keyOf(made.id), [&](StoredShelf& shelf) { shelf.Installs.push_back(stored); });
   return made;
 }
 
-std::shared_ptr<const StoredInstall> Accounts::check(int64_t id, const std::string& secret) const {
-  const auto install = installIn(shelves_.of(shelfOf(id)), id);
-  return install && install->SecretSum == sum(secret) ? install : nullptr;
+std::shared_ptr<const StoredInstall> Accounts::findInstall(int64_t id, const std::string& secret) const {
+  const auto install = installIn(shelves_.get(keyOf(id)), id);
+  return install && install->SecretSum == hashOf(secret) ? install : nullptr;
 }
 
 // The last player who has verified a login owns it, but only with the login on their own shelf.
 Accounts::Login Accounts::login(const std::string& type, const std::string& id) const {
   std::vector<Login> owners;
-  for (const auto& one : shelves_.of(shelfOf(type, id)).Owners) {
+  for (const auto& one : shelves_.get(keyOf(type, id)).Owners) {
     if (one->Type == type && one->Id == id) owners.push_back(one);
   }
   for (const Login& owner : owners) {
-    const Login own = loginIn(shelves_.of(shelfOf(sdk::Pid(owner->Player))).Logins, *owner);
+    const Login own = loginIn(shelves_.get(keyOf(sdk::Pid(owner->Player))).Logins, *owner);
     if (own && own->Verified) return own;
   }
   return nullptr;
@@ -160,7 +164,7 @@ Accounts::Login Accounts::login(const std::string& type, const std::string& id) 
 
 std::vector<Accounts::Login> Accounts::loginsOf(sdk::Pid player) const {
   std::vector<Login> found;
-  for (const auto& login : shelves_.of(shelfOf(player)).Logins) {
+  for (const auto& login : shelves_.get(keyOf(player)).Logins) {
     if (login->Player == player.Value()) found.push_back(login);
   }
   std::erase_if(found, [&](const Login& one) {  // another player has verified it since
@@ -176,13 +180,13 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 
 // Until the player's own shelf is written, all earlier logins hold, and from then on the new one. Then those that it
 // replaces are removed: the player's others of its type, and the same login of others.
-void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
+void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
   // The player has verified it before: without a new proof it must not lead nowhere.
   if (const Login existing = login(type, id); existing && existing->Player == player.Value()) return;
   const auto made = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
   std::vector<Login> replaced;
   if (verified) {
-    shelves_.change(shelfOf(type, id), [&](StoredShelf& shelf) {
+    shelves_.change(keyOf(type, id), [&](StoredShelf& shelf) {
       std::erase_if(shelf.Owners, [&](const auto& one) { return areSame(*one, *made); });
       for (const auto& one : shelf.Owners) {
         if (one->Type == type && one->Id == id) replaced.push_back(one);
@@ -190,7 +194,7 @@ void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid p
       shelf.Owners.insert(shelf.Owners.begin(), made);
     });
   }
-  shelves_.change(shelfOf(player), [&](StoredShelf& shelf) {
+  shelves_.change(keyOf(player), [&](StoredShelf& shelf) {
     std::erase_if(shelf.Logins, [&](const auto& one) {
       if (one->Player != player.Value() || one->Type != type) return false;
       if (one->Id != id) replaced.push_back(one);
@@ -199,30 +203,30 @@ void Accounts::attach(const std::string& type, const std::string& id, sdk::Pid p
     shelf.Logins.push_back(made);
   });
   try {
-    for (const Login& one : replaced) remove(*one);
+    for (const Login& one : replaced) removeLogin(*one);
   } catch (const base::IoError&) {  // what is left of them gives no access
   }
 }
 
 // From the player's own shelf last, as it tells what is left to remove.
-void Accounts::remove(const StoredLogin& login) {
+void Accounts::removeLogin(const StoredLogin& login) {
   const auto from = [&](const std::string& key, auto list) {
-    if (!loginIn(shelves_.of(key).*list, login)) return;
+    if (!loginIn(shelves_.get(key).*list, login)) return;
     shelves_.change(key, [&](StoredShelf& shelf) {
       std::erase_if(shelf.*list, [&](const auto& one) { return areSame(*one, login); });
     });
   };
-  from(shelfOf(login.Type, login.Id), &StoredShelf::Owners);
-  from(shelfOf(sdk::Pid(login.Player)), &StoredShelf::Logins);
+  from(keyOf(login.Type, login.Id), &StoredShelf::Owners);
+  from(keyOf(sdk::Pid(login.Player)), &StoredShelf::Logins);
 }
 
 void Accounts::forgetPlayer(const std::string& player) {
   const sdk::Pid id(player);
-  const std::vector<std::shared_ptr<StoredLogin>> shelf = shelves_.of(shelfOf(id)).Logins;
+  const std::vector<std::shared_ptr<StoredLogin>> shelf = shelves_.get(keyOf(id)).Logins;
   for (const auto& login : shelf) {
     if (login->Player != id.Value()) continue;
     codes_.erase(login->Id);
-    remove(*login);
+    removeLogin(*login);
   }
   for (const std::string& folder : {folder_, shelves_.folder()}) removeDamagedIn(folder);
 }
@@ -230,29 +234,29 @@ void Accounts::forgetPlayer(const std::string& player) {
 // On the disk, so that a restart gives no further guesses.
 bool Accounts::isLocked(const std::string& at) const {
   const int64_t now = secondsNow();
-  return std::ranges::any_of(shelves_.of(at).Guesses,
-                             [&](const auto& one) { return one->At == at && counts(*one, now) && one->Until > now; });
+  return std::ranges::any_of(shelves_.get(at).Guesses,
+                             [&](const auto& one) { return one->At == at && isRecent(*one, now) && one->Until > now; });
 }
 void Accounts::countWrong(const std::string& at) {
   const int64_t now = secondsNow();
   shelves_.change(at, [&](StoredShelf& shelf) {
-    std::erase_if(shelf.Guesses, [&](const auto& one) { return !counts(*one, now); });
+    std::erase_if(shelf.Guesses, [&](const auto& one) { return !isRecent(*one, now); });
     auto own = std::ranges::find(shelf.Guesses, at, [](const auto& one) { return one->At; });
     if (own == shelf.Guesses.end())
       own = shelf.Guesses.insert(own, std::make_shared<StoredGuesses>(StoredGuesses{.At = at}));
-    (*own)->Until = now + lockAfter(++(*own)->Wrong);
+    (*own)->Until = now + lockSecondsAfter(++(*own)->Wrong);
   });
 }
 void Accounts::forgetWrong(const std::string& at) {
   const auto isOwn = [&](const auto& one) { return one->At == at; };
-  if (std::ranges::none_of(shelves_.of(at).Guesses, isOwn)) return;
+  if (std::ranges::none_of(shelves_.get(at).Guesses, isOwn)) return;
   shelves_.change(at, [&](StoredShelf& shelf) { std::erase_if(shelf.Guesses, isOwn); });
 }
 
 std::string Accounts::newCode(const std::string& id) {
   const int64_t now = secondsNow();
   std::erase_if(codes_, [&](const auto& one) { return one.second.until < now; });
-  if (isLocked(sum("code " + id))) return {};
+  if (isLocked(hashOf("code " + id))) return {};
   return (codes_[id] = {newDigits(), now + kCodeSeconds, kGuessesPerCode}).digits;
 }
 
@@ -262,7 +266,7 @@ std::string Accounts::lastCode(const std::string& id) const {
 }
 
 bool Accounts::isCode(const std::string& id, const std::string& code) {
-  const std::string right = lastCode(id), at = sum("code " + id);
+  const std::string right = lastCode(id), at = hashOf("code " + id);
   if (right.empty()) return false;
   if (code == right) {
     forgetWrong(at);
@@ -278,9 +282,9 @@ bool Accounts::useCode(const std::string& id, const std::string& code) { return 
 
 // A right password does not end the lock: it may be that of another user with the same name.
 std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassword) {
-  const std::string name = sum("name " + nameAndPassword.substr(0, nameAndPassword.find('/')));
+  const std::string name = hashOf("name " + nameAndPassword.substr(0, nameAndPassword.find('/')));
   if (isLocked(name)) return std::nullopt;
-  std::string user = sum("network " + nameAndPassword);
+  std::string user = hashOf("network " + nameAndPassword);
   // The game asks several times for a new user before it creates the account: that counts as one guess.
   if (!login("FB", user) && std::exchange(lastUnknown_, user) != user) countWrong(name);
   return user;

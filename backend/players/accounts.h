@@ -32,15 +32,15 @@ class Accounts : public Service {
     std::string secret;  // returned only once
     sdk::Pid player;
   };
-  Install install(std::optional<sdk::Pid> player);  // empty: a new player
-  std::shared_ptr<const StoredInstall> check(int64_t id, const std::string& secret) const;
+  Install addInstall(std::optional<sdk::Pid> player);  // empty: a new player
+  std::shared_ptr<const StoredInstall> findInstall(int64_t id, const std::string& secret) const;
 
   // Finds a verified login. Unverified ones give no access, and are replaced when another player verifies the login.
   using Login = std::shared_ptr<const StoredLogin>;
   Login login(const std::string& type, const std::string& id) const;
   Login loginOf(sdk::Pid player) const;  // the first
   std::vector<Login> loginsOf(sdk::Pid player) const;
-  void attach(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
+  void addLogin(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
   // Keeps the keys of the player's devices, which contain no personal data: without them the devices would never learn
   // of the deletion.
   void forgetPlayer(const std::string& player) override;
@@ -58,16 +58,16 @@ class Accounts : public Service {
   std::optional<std::string> networkUser(const std::string& nameAndPassword);
   // Opens the account of a login from another app of the same publisher.
   std::string signOnToken(sdk::Pid player) const {
-    return player.ToString() + "." + sum("sign-on " + player.ToString());
+    return player.ToString() + "." + hashOf("sign-on " + player.ToString());
   }
 
  private:
-  std::string sum(const std::string& secret) const;
-  void keep();
-  void reserve();
+  std::string hashOf(const std::string& secret) const;
+  void writeList();
+  void reserveIds();
   void takeFromOldList();
   void putOldListOn(AccountShelves& shelves) const;
-  void remove(const StoredLogin& login);
+  void removeLogin(const StoredLogin& login);
   bool isLocked(const std::string& at) const;
   void countWrong(const std::string& at);
   void forgetWrong(const std::string& at);

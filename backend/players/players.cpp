@@ -24,23 +24,23 @@ std::vector<sdk::Pid> Players::all() const {
   return players;
 }
 
-base::WholeFile Players::saveOf(sdk::Pid player) const {
+base::WholeFile Players::saveFileOf(sdk::Pid player) const {
   return {base::joinPath(folderOf(player), kSaveFile), "save of " + player.ToString()};
 }
 
-StoredSave Players::save(sdk::Pid player) const {
-  StoredSave save = readStored<StoredSave>(saveOf(player)).value_or(StoredSave());
+StoredSave Players::readSave(sdk::Pid player) const {
+  StoredSave save = readStored<StoredSave>(saveFileOf(player)).value_or(StoredSave());
   if (!save.User && save.Cas > 0)
     throw base::IoError(base::IoKind::Other, "The save of " + player.ToString() + " has no content.");
   return save;
 }
 
-void Players::keep(sdk::Pid player, const StoredSave& save) {
+void Players::writeSave(sdk::Pid player, const StoredSave& save) {
   base::makeFolder(folderOf(player));
-  writeStored(saveOf(player), save, flush_);
+  writeStored(saveFileOf(player), save, flush_);
   if (!hadSave(player)) base::writeFile(base::joinPath(folderOf(player), kHadSaveMark), "");
   if (!save.IsForgotten) return;
-  saveOf(player).removeDamaged();  // they still hold the city
+  saveFileOf(player).removeDamaged();  // they still hold the city
   base::writeFile(base::joinPath(folderOf(player), kForgottenMark), "");
 }
 
@@ -56,7 +56,7 @@ bool Players::isForgotten(sdk::Pid player) const {
   return base::fileExists(base::joinPath(folderOf(player), kForgottenMark));
 }
 
-void Players::forget(sdk::Pid player) { saveOf(player).remove(); }
+void Players::removeSave(sdk::Pid player) { saveFileOf(player).remove(); }
 
 void Players::forgetPlayer(const std::string& player) {
   const std::string folder = folderOf(sdk::Pid(player));
@@ -79,7 +79,7 @@ base::WholeFile Players::fileOf(sdk::Pid player, const std::string& key) const {
   return {base::joinPath(folderOf(player), key + ".bin"), "text " + key + " of " + player.ToString()};
 }
 
-std::optional<StoredBlob> Players::blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const {
+std::optional<StoredBlob> Players::readBlob(sdk::Pid player, sdk::BlobType type, const std::string& name) const {
   std::optional<StoredBlob> blob;
   try {
     blob = readStored<StoredBlob>(fileOf(player, type, name));
@@ -90,16 +90,16 @@ std::optional<StoredBlob> Players::blob(sdk::Pid player, sdk::BlobType type, con
   return blob;
 }
 
-void Players::keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob) {
+void Players::writeBlob(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob) {
   base::makeFolder(folderOf(player));
   writeStored(fileOf(player, type, blob.Name), blob, flush_);
 }
 
-bool Players::remove(sdk::Pid player, sdk::BlobType type, const std::string& name) {
+bool Players::removeBlob(sdk::Pid player, sdk::BlobType type, const std::string& name) {
   return fileOf(player, type, name).remove();
 }
 
-std::vector<StoredBlob> Players::blobs(sdk::Pid player, sdk::BlobType type) const {
+std::vector<StoredBlob> Players::readBlobs(sdk::Pid player, sdk::BlobType type) const {
   std::vector<StoredBlob> found;
   for (const std::string& name : base::listFiles(folderOf(player))) {
     const std::string key = name.substr(0, name.find('.'));

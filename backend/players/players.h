@@ -24,25 +24,25 @@ class Players : public Service {
   std::vector<sdk::Pid> all() const;
 
   // For a new player, the save's texts are empty.
-  StoredSave save(sdk::Pid player) const;
-  void keep(sdk::Pid player, const StoredSave& save);  // on the disk when it returns
+  StoredSave readSave(sdk::Pid player) const;
+  void writeSave(sdk::Pid player, const StoredSave& save);  // on the disk when it returns
   // For saves that can be made again: while it lives, nothing waits for the disk.
   base::Hold withoutFlushing();
   bool hadSave(sdk::Pid player) const;                    // true even if the save has been deleted
-  void forget(sdk::Pid player);                           // deletes the player's save, so that they start again
+  void removeSave(sdk::Pid player);                       // deletes the player's save, so that they start again
   bool isForgotten(sdk::Pid player) const;                // the player's account was deleted
   void forgetPlayer(const std::string& player) override;  // all but the save, which tells devices of the deletion
 
   // Other texts damaged beyond repair are set aside and count as missing, as no progress depends on them. One that
   // cannot be read now throws an IoError, or the next write would replace it.
-  std::optional<StoredBlob> blob(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
-  void keep(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob);
-  bool remove(sdk::Pid player, sdk::BlobType type, const std::string& name);
-  std::vector<StoredBlob> blobs(sdk::Pid player, sdk::BlobType type) const;  // those that can be read
+  std::optional<StoredBlob> readBlob(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
+  void writeBlob(sdk::Pid player, sdk::BlobType type, const StoredBlob& blob);
+  bool removeBlob(sdk::Pid player, sdk::BlobType type, const std::string& name);
+  std::vector<StoredBlob> readBlobs(sdk::Pid player, sdk::BlobType type) const;  // those that can be read
 
  private:
   std::string folderOf(sdk::Pid player) const { return base::joinPath(folder_, std::to_string(player.Value())); }
-  base::WholeFile saveOf(sdk::Pid player) const;
+  base::WholeFile saveFileOf(sdk::Pid player) const;
   base::WholeFile fileOf(sdk::Pid player, const std::string& key) const;
   base::WholeFile fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
 

@@ -39,10 +39,10 @@ std::vector<std::string_view> visitsIn(std::string_view list) {
 
 sdk::BlobDataResult Storage::read(const sdk::BlobId& id, BlobType type) const {
   if (isSave(id, type)) {
-    const StoredSave save = players_.save(id.UserId);
+    const StoredSave save = players_.readSave(id.UserId);
     const base::OptText& text = id.BlobName == "user" ? save.User : save.Summary;
     if (text && !save.IsForgotten) return sdk::BlobDataResult::Success({text, sdk::Cas{save.Cas}});
-  } else if (const auto blob = players_.blob(id.UserId, type, id.BlobName)) {
+  } else if (const auto blob = players_.readBlob(id.UserId, type, id.BlobName)) {
     return sdk::BlobDataResult::Success({blob->Text, sdk::Cas{blob->Cas}});
   }
   return sdk::BlobDataResult::Error(StorageError::DoesNotExist, "No data.");
@@ -52,11 +52,11 @@ sdk::CasResult Storage::write(const sdk::BlobId& id, BlobType type, std::string 
                               int64_t ttl, bool create) {
   if (isSave(id, type) || text.size() > kMostTextBytes)
     return sdk::CasResult::Error(StorageError::InternalError, "Not allowed.");
-  const auto old = players_.blob(id.UserId, type, id.BlobName);
+  const auto old = players_.readBlob(id.UserId, type, id.BlobName);
   if (old ? cas && cas->Value != old->Cas : !create)
     return sdk::CasResult::Error(StorageError::CasMismatch, "Post save.Cannot create.Data present.");
   const StoredBlob blob{id.BlobName, std::move(text), old ? old->Cas + 1 : 1, expiry(ttl)};
-  players_.keep(id.UserId, type, blob);
+  players_.writeBlob(id.UserId, type, blob);
   return sdk::CasResult::Success({blob.Cas});
 }
 
@@ -67,7 +67,7 @@ bool Storage::isReadByHost(const sdk::BlobId& list) const {
   if (first == last || !week || std::abs(*week - game::VisitText::Week(base::offsetNow())) > 1) return false;
   const std::string city = list.BlobName.substr(first + 1, last - first - 1);
   if (game::VisitText::BlobName(city, static_cast<int32_t>(*week)) != list.BlobName) return false;
-  const base::OptText save = players_.save(list.UserId).User;
+  const base::OptText save = players_.readSave(list.UserId).User;
   return save && !base::parseJson(*save)["Cities"][city].isNull();
 }
 
@@ -76,12 +76,12 @@ void Storage::dropOldLists(const sdk::BlobId& list) {
   const size_t last = list.BlobName.rfind('_') + 1;
   const int64_t week = numberIn(std::string_view(list.BlobName).substr(last)).value_or(0);
   for (int64_t old = week - 60; old < week - 2; ++old)
-    players_.remove(list.UserId, BlobType::Append, list.BlobName.substr(0, last) + std::to_string(old));
+    players_.removeBlob(list.UserId, BlobType::Append, list.BlobName.substr(0, last) + std::to_string(old));
 }
 
 sdk::AppendResult Storage::append(const sdk::BlobId& id, const std::string& text, int64_t ttl) {
   using Result = sdk::AppendResult;
-  const auto old = players_.blob(id.UserId, BlobType::Append, id.BlobName);
+  const auto old = players_.readBlob(id.UserId, BlobType::Append, id.BlobName);
   if (!old && id.BlobName.starts_with("visit")) {
     if (!isReadByHost(id)) return Result::Error(StorageError::DoesNotExist, "No city can receive these visits.");
     dropOldLists(id);
@@ -92,13 +92,13 @@ sdk::AppendResult Storage::append(const sdk::BlobId& id, const std::string& text
   ++blob.Cas;
   const int64_t until = expiry(ttl);  // must not shorten the life of what others added
   blob.Expires = until == 0 || (old && old->Expires == 0) ? 0 : std::max(blob.Expires, until);
-  players_.keep(id.UserId, BlobType::Append, blob);
+  players_.writeBlob(id.UserId, BlobType::Append, blob);
   return sdk::AppendResult::Success(static_cast<int64_t>(blob.Text.size()));
 }
 
 // The list keeps its length, as the host's game remembers how far it has read.
 void Storage::forgetVisitor(sdk::Pid host, const std::string& visitor) {
-  for (StoredBlob& list : players_.blobs(host, BlobType::Append)) {
+  for (StoredBlob& list : players_.readBlobs(host, BlobType::Append)) {
     bool isNamed = false;
     for (const std::string_view visit : visitsIn(list.Text)) {
       const std::string_view found = visitorIn(visit);
@@ -106,16 +106,16 @@ void Storage::forgetVisitor(sdk::Pid host, const std::string& visitor) {
       std::fill_n(list.Text.begin() + (found.data() - list.Text.data()), found.size(), '-');
       isNamed = true;
     }
-    if (isNamed) players_.keep(host, BlobType::Append, list);
+    if (isNamed) players_.writeBlob(host, BlobType::Append, list);
   }
 }
 
 sdk::Result<StorageError> Storage::erase(const sdk::BlobId& id, BlobType type, std::optional<sdk::Cas> cas) {
   using Done = sdk::Result<StorageError>;
-  const auto old = isSave(id, type) ? std::nullopt : players_.blob(id.UserId, type, id.BlobName);
+  const auto old = isSave(id, type) ? std::nullopt : players_.readBlob(id.UserId, type, id.BlobName);
   if (!old) return Done::Error(StorageError::DoesNotExist, "No data.");
   if (cas && cas->Value != old->Cas) return Done::Error(StorageError::CasMismatch, "Incorrect CAS");
-  players_.remove(id.UserId, type, id.BlobName);
+  players_.removeBlob(id.UserId, type, id.BlobName);
   return Done::Success();
 }
 

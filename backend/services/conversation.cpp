@@ -85,15 +85,15 @@ class Conversation : public Service, public Speaker {
 
   void speak(const std::string& player, const std::string& room, const std::string& text, const Value& meta) override {
     Room* found = find(room);
-    if (!found) found = &open(player, Value::map({{"id", room}}));
-    enter(*found, player);
+    if (!found) found = &createRoom(player, Value::map({{"id", room}}));
+    addSubscriber(*found, player);
     // The game waits for the first greetings. They can be said again, but not what players have written.
     const bool areAlone = std::ranges::all_of(found->subscribers(), isNeighbour);
-    say(*found, player, text, meta, "en", areAlone ? base::Flush::Later : base::Flush::Data);
+    sendMessage(*found, player, text, meta, "en", areAlone ? base::Flush::Later : base::Flush::Data);
   }
-  bool isSilent(const std::string& room) const override {
+  bool isEmpty(const std::string& room) const override {
     const Room* found = rooms_.find(room);
-    return !found || found->isSilent();
+    return !found || found->isEmpty();
   }
   bool isAmongLatest(const std::string& player, const std::string& room) const override {
     const Room* found = rooms_.find(room);
@@ -103,14 +103,14 @@ class Conversation : public Service, public Speaker {
     const Room* found = rooms_.find(room);
     return found ? found->lastSpeaker() : "";
   }
-  int64_t whenSaid(const std::string& room, std::string_view text) const override {
+  int64_t latestIdOf(const std::string& room, std::string_view text) const override {
     const Room* found = rooms_.find(room);
-    return found ? found->whenSaid(text) : 0;
+    return found ? found->latestIdOf(text) : 0;
   }
 
   void forgetPlayer(const std::string& player) override {
     rooms_.forget(player);
-    for (const sdk::Pid other : players_.all()) acknowledge(other, player);
+    for (const sdk::Pid other : players_.all()) stopIgnoring(other, player);
     settings_.erase(player);
   }
 
@@ -139,24 +139,24 @@ class Conversation : public Service, public Speaker {
            std::string("Access Denied. The actor qid does not have the '") + permission + "' permission.");
   }
 
-  Room& open(const std::string& player, const Value& body) {
+  Room& createRoom(const std::string& player, const Value& body) {
     const std::string id = body["id"].isText() ? std::string(body["id"].asText()) : base::Guid::random().text();
     if (id.empty() || id.size() > kLongestId) refuse("badInput", "The id is empty or too long.");
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     const std::string access = body["accessType"].isText() ? std::string(body["accessType"].asText()) : "public";
     const auto others = body["subscribers"].isList() ? playersIn(body["subscribers"]) : std::vector<std::string>();
-    Room& room = rooms_.add(Room(Room::begin(id, player, access, body["meta"])));
+    Room& room = rooms_.add(Room(Room::newState(id, player, access, body["meta"])));
     room.part("owners").asMap().set(player, true);
     for (const std::string& other : others) room.part("subscribers").asMap().set(other, now());  // the caller saves
     return room;
   }
-  void enter(Room& room, const std::string& player) {
+  void addSubscriber(Room& room, const std::string& player) {
     if (room.isSubscribed(player)) return;
     room.part("subscribers").asMap().set(player, now());
     room.part("invites").asMap().remove(player);
     rooms_.changed(room);
   }
-  Value shown(Room& room, const std::string& player, const Value& body) {
+  Value roomView(Room& room, const std::string& player, const Value& body) {
     return room.shownTo(player, body["filters"], settings(player)["ignored"]);
   }
   void notify(const std::vector<std::string>& players, const char* type, const Room& room, const std::string& actor,
@@ -170,47 +170,47 @@ class Conversation : public Service, public Speaker {
   // ---- operations ----
   Value create(const std::string& player, const Value& body) {
     if (body["id"].isText() && find(body["id"])) refuse("objectExists", "The Conversation exists.");
-    Room& room = open(player, body);
-    enter(room, player);
+    Room& room = createRoom(player, body);
+    addSubscriber(room, player);
     rooms_.keep(room);
-    return shown(room, player, body);
+    return roomView(room, player, body);
   }
   Value get(const std::string& player, const Value& body) {
     const Value& ids = body["ids"];
-    if (ids.isText()) return shown(readable(player, Value::map({{"id", ids}})), player, body);
+    if (ids.isText()) return roomView(readable(player, Value::map({{"id", ids}})), player, body);
     Value all = Value::map();
     for (const Value& id : limitedList(ids, kMostShown)) {
       Room* room = find(id);
       const bool visible = room && (room->isPublic() || room->isSubscribed(player));
-      all.asMap().set(id.asText(), visible ? shown(*room, player, body) : Value());
+      all.asMap().set(id.asText(), visible ? roomView(*room, player, body) : Value());
     }
     return all;
   }
   Value join(const std::string& player, const Value& body) {
     Room* room = find(body["id"]);
     if (!room) {
-      room = &open(player, body);
+      room = &createRoom(player, body);
       rooms_.changed(*room);
     }
     if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
     if (!room->isSubscribed(player)) {
-      enter(*room, player);
+      addSubscriber(*room, player);
       notify(room->subscribers(), "joinConversation", *room, player);
     }
-    return shown(*room, player, body);
+    return roomView(*room, player, body);
   }
   Value subscribe(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
-    enter(room, player);
+    addSubscriber(room, player);
     rooms_.keep(room);
-    return shown(room, player, body);
+    return roomView(room, player, body);
   }
   Value unsubscribe(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
     room.leave(player);
     rooms_.keep(room);
     notify(room.subscribers(), "leaveConversation", room, player);
-    return shown(room, player, body);
+    return roomView(room, player, body);
   }
 
   // It contains the name under which others see the sender.
@@ -228,15 +228,15 @@ class Conversation : public Service, public Speaker {
     const Value& filter = body["profanityFilterLocales"];
     const Value language = filter.isText() ? Value(base::shortened(filter.asText(), kLongestLanguage)) : Value();
     if (filter.isText()) text = replaceProfane(text, starsFor);
-    const int64_t id = say(room, player, text, body["meta"], language);
-    said.raise(player, room.id());
+    const int64_t id = sendMessage(room, player, text, body["meta"], language);
+    messageReceived.raise(player, room.id());
     return messageReply(room, id);
   }
   // Writes the message to disk, then sends it to everyone who wants it.
-  int64_t say(Room& room, const std::string& player, const std::string& text, const Value& meta, const Value& language,
-              base::Flush flush = base::Flush::Data) {
+  int64_t sendMessage(Room& room, const std::string& player, const std::string& text, const Value& meta,
+                      const Value& language, base::Flush flush = base::Flush::Data) {
     const Room before(room.state().clone());
-    const int64_t id = room.say(player, text, meta, language);
+    const int64_t id = room.addMessage(player, text, meta, language);
     try {
       rooms_.keep(room, flush);
     } catch (const base::IoError&) {  // or it would appear twice when the player tries again
@@ -246,7 +246,8 @@ class Conversation : public Service, public Speaker {
     const Value& said = *room.message(id);
     std::vector<std::string> listeners = room.subscribers();
     std::erase_if(listeners, [&](const std::string& other) {
-      return !realtime_.mayHear(other) || ignores(other, player);  // avoids reading the files of absent players
+      return !realtime_.wasOnlineRecently(other) ||
+             ignores(other, player);  // avoids reading the files of absent players
     });
     notify(listeners, "message", room, player,
            Value::map({{"messageID", id}, {"text", text}, {"meta", said["meta"]}, {"language", language}}));
@@ -279,7 +280,7 @@ class Conversation : public Service, public Speaker {
   Value markRead(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
     if (room.isSubscribed(player)) {
-      room.read(player, body["messageID"].asInt());
+      room.markRead(player, body["messageID"].asInt());
       rooms_.changed(room);
     }
     return Value::map({{"unread", Value::map({{player, room.unreadBy(player)}})}});
@@ -289,7 +290,7 @@ class Conversation : public Service, public Speaker {
   const Value& settings(const std::string& player) {
     const auto found = settings_.find(player);
     if (found != settings_.end()) return found->second;
-    const auto kept = players_.blob(sdk::Pid(player), sdk::BlobType::Private, kChatSettings);
+    const auto kept = players_.readBlob(sdk::Pid(player), sdk::BlobType::Private, kChatSettings);
     return settings_[player] = kept ? base::parseJson(kept->Text) : Value::map({{"ignored", Value::map()}});
   }
   bool ignores(const std::string& player, const std::string& other) {
@@ -300,11 +301,11 @@ class Conversation : public Service, public Speaker {
     }
   }
   void keepSettings(const std::string& player) {
-    players_.keep(sdk::Pid(player), sdk::BlobType::Private, {kChatSettings, base::writeJson(settings_[player])});
+    players_.writeBlob(sdk::Pid(player), sdk::BlobType::Private, {kChatSettings, base::writeJson(settings_[player])});
   }
-  void acknowledge(sdk::Pid player, const std::string& other) {
+  void stopIgnoring(sdk::Pid player, const std::string& other) {
     const std::string id = player.ToString();
-    if (!players_.blob(player, sdk::BlobType::Private, kChatSettings) || !ignores(id, other)) return;
+    if (!players_.readBlob(player, sdk::BlobType::Private, kChatSettings) || !ignores(id, other)) return;
     settings(id)["ignored"].asMap().remove(other);
     keepSettings(id);
   }
@@ -322,16 +323,16 @@ class Conversation : public Service, public Speaker {
     return Value::map();
   }
 
-  Value hideUsers(const std::string& player, const Value& body) { return mark("hidden", true, player, body); }
-  Value showUsers(const std::string& player, const Value& body) { return mark("hidden", false, player, body); }
-  Value mark(const char* part, bool set, const std::string& player, const Value& body) {
+  Value hideUsers(const std::string& player, const Value& body) { return markPlayers("hidden", true, player, body); }
+  Value showUsers(const std::string& player, const Value& body) { return markPlayers("hidden", false, player, body); }
+  Value markPlayers(const char* part, bool set, const std::string& player, const Value& body) {
     Room& room = ownedRoom(player, body);
     for (const std::string& other : playersIn(body["offensiveQIDs"])) {
       room.part(part).asMap().remove(other);
       if (set) room.part(part).asMap().set(other, true);
     }
     rooms_.keep(room);
-    return shown(room, player, body);
+    return roomView(room, player, body);
   }
   Value removePlayers(const std::string& player, const Value& body) {
     Room& room = ownedRoom(player, body);
@@ -343,13 +344,13 @@ class Conversation : public Service, public Speaker {
     return Value::map({{"conversationID", room.id()}, {"removedQIDs", body["qids"]}});
   }
   Value reportUsers(const std::string& player, const Value& body) {
-    backend_.keep(name(), Value::map({{"reportedBy", player}, {"report", body}}));
-    return shown(readable(player, body), player, body);
+    backend_.recordReceived(name(), Value::map({{"reportedBy", player}, {"report", body}}));
+    return roomView(readable(player, body), player, body);
   }
   Value reportMessage(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
     heldMessage(room, body);
-    backend_.keep(name(), Value::map({{"reportedBy", player}, {"report", body}}));
+    backend_.recordReceived(name(), Value::map({{"reportedBy", player}, {"report", body}}));
     return messageReply(room, body["messageID"].asInt());
   }
   Value reserved(const std::string&, const Value&) { denied("delete"); }
@@ -435,7 +436,7 @@ class Conversation : public Service, public Speaker {
     const Value invitation = room ? room->part("invites")[player] : Value();
     if (!invitation.isMap()) refuse("badInput", "no pending invite available");
     room->part("invites").asMap().remove(player);
-    if (accepts) enter(*room, player);
+    if (accepts) addSubscriber(*room, player);
     rooms_.keep(*room);
     notify({std::string(invitation["by"].asText())}, accepts ? "accept" : "decline", *room, player);
     return Value::map();

@@ -70,7 +70,7 @@ Reply Experiments::log(const Call& call) {
   for (const Value& event : limitedList(call.json()["events"])) {
     const std::string_view name = event["experiment"].asText();
     const bool isGenuine = event["eventPayload"].isText() && event["eventPayload"].asText() == payloadFor(player, name);
-    if (isGenuine) backend_.keep(this->name(), event);
+    if (isGenuine) backend_.recordReceived(this->name(), event);
     Value one = Value::map({{"experiment", name}, {"success", isGenuine}});
     if (!isGenuine) one.asMap().set("error", "INVALID_EVENT_PAYLOAD_MAC");
     list.asList().push_back(one);

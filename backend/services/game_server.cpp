@@ -36,7 +36,7 @@ class GameService : public Service {
         server_(players_, shelf_,
                 {backend.options().seedCitizens, backend.options().allowCheats, backend.options().restored}) {
     game::RegisterActions();
-    server_.profane = [](const std::string& text) { return !profaneIn(text).empty(); };
+    server_.isProfane = [](const std::string& text) { return !profaneIn(text).empty(); };
     if (const auto* payments = backend.find<Payments>()) {
       server_.findPurchase = [payments](const std::string& id) -> std::optional<game::PurchaseRecord> {
         const Value found = payments->find(id);
@@ -52,9 +52,9 @@ class GameService : public Service {
                                    : GameServices::Account::Error(opened.ErrorValue());
     };
     if (backend.options().seedCitizens) {
-      runContests_ = [this, &backend] { tellContests(backend); };
-      settleNeighbours(players_, server_);
-      runContests(backend);
+      updateContests_ = [this, &backend] { updateContests(backend); };
+      updateNeighbours(players_, server_);
+      scheduleContests(backend);
     }
     for (const char* path : {"tallmast-prod", "tallmast-prod:{label}"}) {
       on("POST", std::string(path) + "/init", [this](const Call& call) {
@@ -123,22 +123,22 @@ class GameService : public Service {
   // Timers stand still while the machine sleeps. The first caller after that must find the neighbours' current points.
   void catchUpWithContests() {
     const double passed = std::abs(seconds() - scoresUpdatedAt_);
-    if (runContests_ && (contest_ != contestNow() || passed >= kNewScoresSeconds)) runContests_();
+    if (updateContests_ && (contest_ != contestNow() || passed >= kNewScoresSeconds)) updateContests_();
   }
-  void runContests(Backend& backend) {
+  void scheduleContests(Backend& backend) {
     backend.loop().after(kNewScoresSeconds, [this, &backend, alive = std::weak_ptr(alive_)] {
       if (alive.expired()) return;
-      tellContests(backend);
-      runContests(backend);
+      updateContests(backend);
+      scheduleContests(backend);
     });
   }
 
   // Sends a message from each neighbour with new points, which makes devices read their scores.
-  void tellContests(Backend& backend) {
+  void updateContests(Backend& backend) {
     contest_ = contestNow();
     scoresUpdatedAt_ = seconds();
     auto* speaker = backend.find<Speaker>();
-    for (const Neighbour* neighbour : settleNeighbours(players_, server_)) {
+    for (const Neighbour* neighbour : updateNeighbours(players_, server_)) {
       if (!speaker) continue;
       try {
         speaker->speak(std::to_string(neighbour->player), "fake_notification_test", "ScoreChange",
@@ -170,7 +170,7 @@ class GameService : public Service {
   static std::string payloadOf(const Call& call) { return base::fromBase64(call.json()["payload"].asText()); }
 
   Reply giveBack(sdk::Pid player, const Call& call) {
-    server_.takeBack(player, GeneratedSerializer::Deserialize<game::SaveGivenBack>(payloadOf(call)));
+    server_.restoreSave(player, GeneratedSerializer::Deserialize<game::SaveGivenBack>(payloadOf(call)));
     return answer({}, Value::map({}));
   }
 
@@ -213,14 +213,14 @@ class GameService : public Service {
                            std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)});
     }
     if (fault("late")) {
-      late_.emplace_back(player, std::move(args));
+      delayedBatches_.emplace_back(player, std::move(args));
       throw Refusal(plainError(503, "late", "The call is being delayed."));
     }
     return judged(guid, server_.batch(player, args));
   }
 
   Reply judged(const Value& question, game::BatchResult result) {
-    for (const auto& [sender, late] : std::exchange(late_, {})) server_.batch(sender, late);
+    for (const auto& [sender, late] : std::exchange(delayedBatches_, {})) server_.batch(sender, late);
     if (fault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
     if (const auto verdict = fault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
     if (fault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);
@@ -236,10 +236,10 @@ class GameService : public Service {
   DefinitionsShelf shelf_;
   GameServer server_;
   base::OrderedMap<std::string, Value> faults_;
-  std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> late_;
+  std::vector<std::pair<sdk::Pid, game::BatchEndpointArgs>> delayedBatches_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
-  std::function<void()> runContests_;  // null: there are no neighbours
-  int32_t contest_ = contestNow();     // the contest in which neighbours have points
+  std::function<void()> updateContests_;  // null: there are no neighbours
+  int32_t contest_ = contestNow();        // the contest in which neighbours have points
   double scoresUpdatedAt_ = seconds();
 };
 

@@ -40,7 +40,7 @@ class Guilds final : public Service, Teams {
     serve("DELETE", "player/{player}/invite/guild/{guild}", &Guilds::cancelInvite);
     serve("POST", "player/{player}/recommendation", &Guilds::search);
 
-    serve("POST", "guild", &Guilds::found);
+    serve("POST", "guild", &Guilds::createGuild);
     serve("GET", "guild/search", &Guilds::search);
     serve("GET", "guild/{guild}", &Guilds::guildGet);
     serve("DELETE", "guild/{guild}", &Guilds::dissolve);
@@ -87,7 +87,7 @@ class Guilds final : public Service, Teams {
     serve("PATCH", "guild/{guild}/meta", &Guilds::patchMeta);
   }
 
-  void forgetPlayer(const std::string& player) override { forgetEverywhere(player); }
+  void forgetPlayer(const std::string& player) override { removePlayer(player); }
 
  private:
   static constexpr const char* kPath = "guilds/v3/app/{app}/";
@@ -135,7 +135,7 @@ class Guilds final : public Service, Teams {
     const std::string id(call["player"]);
     const auto in = teamOf_.find(id);
     Value data = Value::map({{"user", playerView(id)}, {"lastActivities", Value::map()}});
-    if (in != teamOf_.end()) data.asMap().set("fullGuild", full(teams_[in->second]));
+    if (in != teamOf_.end()) data.asMap().set("fullGuild", fullView(teams_[in->second]));
     return accepted(data);
   }
   Reply playerGet(const Call& call) { return accepted(playerView(std::string(call["player"]))); }
@@ -169,7 +169,7 @@ class Guilds final : public Service, Teams {
   Reply invitesGot(const Call& call) { return waiting(callingPlayer(call), "invites"); }
 
   // ---- coming and going ----
-  Reply found(const Call& call) {
+  Reply createGuild(const Call& call) {
     const Value& body = call.json();
     const std::string founder = call.player();
     if (teamOf_.contains(founder)) refuse("PLAYER_IN_ANOTHER_GUILD");
@@ -178,15 +178,15 @@ class Guilds final : public Service, Teams {
     apply(attributes, body, "");
     if (!attributes["name"].isText() || attributes["name"].asText().empty()) refuse("INVALID_PARAMETERS");
     if (base::writeJson(body["meta"]).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
-    Value& made = begin(attributes, body["meta"]);
-    enter(made, founder, {"MEMBER", "OWNER", "CREATOR"});
-    return accepted(shown(made));
+    Value& made = createTeam(attributes, body["meta"]);
+    join(made, founder, {"MEMBER", "OWNER", "CREATOR"});
+    return accepted(teamView(made));
   }
   Reply dissolve(const Call& call) {
     const Value guild = team(call);
     if (!hasRole(guild, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
     notifyAll("leaveGuild", guild, call.player());
-    forget(textOf(guild["guildId"]));
+    deleteTeam(textOf(guild["guildId"]));
     return accepted();
   }
 
@@ -196,17 +196,17 @@ class Guilds final : public Service, Teams {
     if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
     if (guild["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
     if (guild["invites"].find(player)) {
-      enter(guild, player, {"MEMBER"});
+      join(guild, player, {"MEMBER"});
       return accepted({}, "REQUEST_JOIN_INVITE_ACCEPT_SUCCEEDED");
     }
     const std::string_view status = guild["attributes"]["inviteStatus"].asText();
     if (status == "OPEN") {
-      enter(guild, player, {"MEMBER"});
+      join(guild, player, {"MEMBER"});
       return accepted({}, "REQUEST_JOIN_OPEN_GUILD_CREATED");
     }
     if (guild["requests"].find(player)) refuse("PLAYER_ALREADY_REQUESTED");
     addToList(guild, "requests", player);
-    keep(guild);
+    writeTeam(guild);
     std::vector<std::string> leaders = keysOf(guild["members"]);
     std::erase_if(leaders, [&](const std::string& one) { return !hasRole(guild, one, {"OWNER", "LEADER"}); });
     notify(leaders, "requestJoinGuild", guild, player);
@@ -215,7 +215,7 @@ class Guilds final : public Service, Teams {
   Reply cancelRequest(const Call& call) {
     Value& guild = team(call);
     if (!part(guild, "requests").asMap().remove(callingPlayer(call))) refuse("PLAYER_WAS_NOT_REQUESTED");
-    keep(guild);
+    writeTeam(guild);
     return accepted();
   }
   Reply answerRequest(const Call& call) {
@@ -223,10 +223,10 @@ class Guilds final : public Service, Teams {
     const std::string player(call["player"]);
     if (!guild["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
     if (call.json()["action"].asText() == "accept") {
-      enter(guild, player, {"MEMBER"});
+      join(guild, player, {"MEMBER"});
     } else {
       part(guild, "requests").asMap().remove(player);
-      keep(guild);
+      writeTeam(guild);
     }
     return accepted();
   }
@@ -237,14 +237,14 @@ class Guilds final : public Service, Teams {
     if (guild["banned"].find(player)) refuse("PLAYER_WAS_BANNED");
     if (guild["invites"].find(player)) refuse("PLAYER_ALREADY_INVITED");
     addToList(guild, "invites", player);
-    keep(guild);
+    writeTeam(guild);
     notify({player}, "inviteJoinGuild", guild, player);
     return accepted();
   }
   Reply cancelInvite(const Call& call) {
     Value& guild = ledTeam(call);
     if (!part(guild, "invites").asMap().remove(std::string(call["player"]))) refuse("PLAYER_WAS_NOT_INVITED");
-    keep(guild);
+    writeTeam(guild);
     return accepted();
   }
   Reply answerInvite(const Call& call) {
@@ -252,10 +252,10 @@ class Guilds final : public Service, Teams {
     const std::string player = callingPlayer(call);
     if (!guild["invites"].find(player)) refuse("PLAYER_WAS_NOT_INVITED");
     if (call.json()["action"].asText() == "accept") {
-      enter(guild, player, {"MEMBER"});
+      join(guild, player, {"MEMBER"});
     } else {
       part(guild, "invites").asMap().remove(player);
-      keep(guild);
+      writeTeam(guild);
     }
     return accepted();
   }
@@ -263,8 +263,8 @@ class Guilds final : public Service, Teams {
   Reply requestsGot(const Call& call) { return accepted(listOf(keysOf(ledTeam(call)["requests"]))); }
 
   // ---- teams ----
-  Reply guildGet(const Call& call) { return accepted(shown(team(call))); }
-  Reply guildFull(const Call& call) { return accepted(full(team(call))); }
+  Reply guildGet(const Call& call) { return accepted(teamView(team(call))); }
+  Reply guildFull(const Call& call) { return accepted(fullView(team(call))); }
   template <class F>
   Reply several(const Call& call, const char* name, F view) {
     Value list = Value::list();
@@ -275,7 +275,7 @@ class Guilds final : public Service, Teams {
     return accepted(Value::map({{name, list}}));
   }
   Reply guildsFull(const Call& call) {
-    return several(call, "guildList", [this](const Value& team) { return full(team); });
+    return several(call, "guildList", [this](const Value& team) { return fullView(team); });
   }
   Reply membersOfSeveral(const Call& call) {
     return several(call, "members", [this](const Value& team) { return membersView(team); });
@@ -300,15 +300,15 @@ class Guilds final : public Service, Teams {
     }
     if (!changed.isMap() || base::writeJson(changed).size() > kLongestValues) refuse("INVALID_PARAMETERS");
     part(guild, "meta") = changed;
-    keep(guild);
+    writeTeam(guild);
     notifyAll("metaPatch", guild, call.player(), Value::map({{"patchRequest", call.json()}}));
-    return accepted(shown(guild));
+    return accepted(teamView(guild));
   }
   // Every member is told of the change: a notice too large for a connection would close it.
   static void checkNotice(const Value& change) {
     if (base::writeJson(change).size() > kLongestNotice) refuse("INVALID_PARAMETERS", "The data is too large.");
   }
-  Reply attributes(const Call& call) { return accepted(named(shown(team(call))["attributes"], call)); }
+  Reply attributes(const Call& call) { return accepted(named(teamView(team(call))["attributes"], call)); }
 
   // Public texts must be clean and limited in length; a name can only be used by one team.
   void apply(const Value& attributes, const Value& changes, const std::string& id) {
@@ -341,9 +341,9 @@ class Guilds final : public Service, Teams {
     const Value changed = guild["attributes"].clone();  // a refused change must leave nothing behind
     apply(changed, changes, textOf(guild["guildId"]));
     guild.asMap().set("attributes", changed);
-    keep(guild);
+    writeTeam(guild);
     notifyAll("attributes", guild, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
-    return accepted(shown(guild));
+    return accepted(teamView(guild));
   }
   Reply search(const Call& call) {
     const std::string wanted = base::lowerInvariant(call.request.queried("search"));
@@ -359,7 +359,7 @@ class Guilds final : public Service, Teams {
       const std::string name = base::lowerInvariant(attributes["name"].asText());
       const bool fits = wanted.empty() || wanted == "*" || name.find(wanted) != std::string::npos;
       if (attributes["inviteStatus"].asText() == "SECRET" || !fits) continue;
-      if (at++ >= offset && static_cast<int64_t>(list.asList().size()) < limit) list.asList().push_back(shown(team));
+      if (at++ >= offset && static_cast<int64_t>(list.asList().size()) < limit) list.asList().push_back(teamView(team));
     }
     return accepted(recommends ? list : Value::map({{"resultSet", list}, {"limit", limit}, {"offset", offset}}));
   }
@@ -383,7 +383,7 @@ class Guilds final : public Service, Teams {
     const std::string player(call["player"]);
     if (guild["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
     if (!guild["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
-    enter(guild, player, {"MEMBER"});
+    join(guild, player, {"MEMBER"});
     const Value object = Value::map({{"id", guild["guildId"]}, {"location", ""}, {"object", membersView(guild)}});
     return accepted(Value::map({{"objects", Value::list({object})}}));
   }
@@ -410,13 +410,13 @@ class Guilds final : public Service, Teams {
     part(guild, "invites").asMap().remove(player);
     part(guild, "requests").asMap().remove(player);
     if (guild["members"].find(player)) leave(guild, player, "ejectFromGuild");
-    keep(guild);
+    writeTeam(guild);
     return accepted();
   }
   Reply unban(const Call& call) {
     Value& guild = ledTeam(call);
     if (!part(guild, "banned").asMap().remove(std::string(call["player"]))) refuse("PLAYER_IS_NOT_BANNED");
-    keep(guild);
+    writeTeam(guild);
     return accepted(bannedView(guild));
   }
   Reply changeRole(const Call& call, bool adds) {
@@ -433,7 +433,7 @@ class Guilds final : public Service, Teams {
     if (adds) guild["members"][player]["roles"].asList().push_back(role);
     if (adds && role == "OWNER") drop(call.player());  // a team has one
     if (adds && role == "OWNER" && player == call.player()) guild["members"][player]["roles"].asList().push_back(role);
-    keep(guild);
+    writeTeam(guild);
     notifyAll(adds ? "addGuildRole" : "removeGuildRole", guild, player, Value::map({{"role", role}}));
     return accepted();
   }
@@ -453,15 +453,15 @@ class Guilds final : public Service, Teams {
     const bool hasPlayer = path.find("{player}") != std::string_view::npos;
     if (hasPlayer && !reads) callingPlayer(call);
     const std::string player(hasPlayer ? call["player"] : "");
-    if (!hasTeam) return {reads ? known(player) : this->player(player), {}, player};
+    if (!hasTeam) return {reads ? storedPlayer(player) : this->player(player), {}, player};
     Value& guild = reads || hasPlayer ? team(call) : ledTeam(call);
     if (!hasPlayer) return {guild, guild, ""};
     if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     return {guild["members"][player], guild, player};
   }
   Reply kept(const Owned& of) {
-    of.team.isNull() ? keepPlayer(of.player) : keep(of.team);
-    return accepted(of.player.empty() ? shown(of.team) : playerView(of.player));
+    of.team.isNull() ? writePlayer(of.player) : writeTeam(of.team);
+    return accepted(of.player.empty() ? teamView(of.team) : playerView(of.player));
   }
   Reply values(const Call& call, const Owned& of, const char* kind) { return accepted(named(of.holder[kind], call)); }
   Reply setValues(const Call& call, const Owned& of, const char* kind) {

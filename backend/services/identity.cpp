@@ -129,7 +129,7 @@ class Identity : public Service {
     return user;
   }
   // The token opens the session; the one before it ends soon.
-  Value opened(sdk::Pid player, const std::string& replaced = "") {
+  Value openSession(sdk::Pid player, const std::string& replaced = "") {
     const std::string token = newSecret();
     const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
     if (backend_.find<Players>()->isForgotten(player)) backend_.tokens().close(player.ToString());
@@ -149,9 +149,9 @@ class Identity : public Service {
     }
     return answer;
   }
-  Value installed(std::optional<sdk::Pid> player) { return installed(accounts_.install(player)); }
-  Value installed(const Accounts::Install& install) {
-    Value answer = opened(install.player);
+  Value openNewInstall(std::optional<sdk::Pid> player) { return openNewInstall(accounts_.addInstall(player)); }
+  Value openNewInstall(const Accounts::Install& install) {
+    Value answer = openSession(install.player);
     answer.asMap().set("install_credentials",
                        Value::map({{"id", std::to_string(install.id)}, {"secret", install.secret}}));
     return answer;
@@ -159,7 +159,7 @@ class Identity : public Service {
   std::shared_ptr<const StoredInstall> findInstall(const Value& body) const {
     const Value& credentials = body["install_credentials"];
     const int64_t id = numberIn(credentials["id"].asText()).value_or(0);
-    return accounts_.check(id, std::string(credentials["secret"].asText()));
+    return accounts_.findInstall(id, std::string(credentials["secret"].asText()));
   }
   StoredInstall installOf(const Value& body) const {
     const auto install = findInstall(body);
@@ -167,7 +167,7 @@ class Identity : public Service {
     return *install;
   }
   // An email address needs the code that was sent there. Other networks cannot be verified here.
-  void prove(const Login& login) {
+  void checkProof(const Login& login) {
     if (login.proved) return;
     if (login.type != "EMAIL") refuse("qis.auth.invalidExtToken", "This login cannot be checked here.");
     if (!accounts_.useCode(login.id, login.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
@@ -189,18 +189,18 @@ class Identity : public Service {
   }
 
   Value create(const Value& body, const Call&) {
-    backend_.keep(name(), Value::map({{"adv_metadata", body["adv_metadata"]}}));
-    if (body["login"].isNull()) return installed(std::nullopt);
+    backend_.recordReceived(name(), Value::map({{"adv_metadata", body["adv_metadata"]}}));
+    if (body["login"].isNull()) return openNewInstall(std::nullopt);
     const Login login = loginIn(body);
-    if (login.type != "EMAIL") prove(login);
+    if (login.type != "EMAIL") checkProof(login);
     if (accounts_.login(login.type, login.id)) {
       // Starting a new city is allowed, but the login stays with the old one.
-      if (login.type != "EMAIL") return installed(std::nullopt);
+      if (login.type != "EMAIL") return openNewInstall(std::nullopt);
       refuse("qis.qua.exists", "There is already an account with this login.");
     }
-    const Accounts::Install install = accounts_.install(std::nullopt);
-    accounts_.attach(login.type, login.id, install.player, login.type != "EMAIL");
-    Value answer = installed(install);
+    const Accounts::Install install = accounts_.addInstall(std::nullopt);
+    accounts_.addLogin(login.type, login.id, install.player, login.type != "EMAIL");
+    Value answer = openNewInstall(install);
     offerProof(login, answer);
     return answer;
   }
@@ -209,22 +209,22 @@ class Identity : public Service {
     const Login login = loginIn(body);
     const auto known = accounts_.login(login.type, login.id);
     if (!known) refuse("qis.account.accountNotFound", "There is no account with this login.");
-    prove(login);
-    return installed(sdk::Pid(known->Player));
+    checkProof(login);
+    return openNewInstall(sdk::Pid(known->Player));
   }
 
   Value refresh(const Value& body, const Call&) {
     const sdk::Pid player(installOf(body).Player);
     if (!body[kChallenge].isNull()) {
       const Login login = loginIn(body, kChallenge);
-      prove(login);
+      checkProof(login);
       const auto own = accounts_.loginsOf(player);
       if (std::ranges::any_of(own, [&](const auto& one) { return one->Type == login.type && one->Id == login.id; })) {
         refuseOthers(login, player);
-        accounts_.attach(login.type, login.id, player, true);
+        accounts_.addLogin(login.type, login.id, player, true);
       }
     }
-    return opened(player, std::string(body["token"].asText()));
+    return openSession(player, std::string(body["token"].asText()));
   }
 
   Value attach(const Value& body, const Call& call) {
@@ -235,9 +235,9 @@ class Identity : public Service {
     refuseOthers(login, player);
     refuseSecond(login, player);
     const bool hasProof = !login.secret.empty() || login.type != "EMAIL";
-    if (hasProof) prove(login);
-    accounts_.attach(login.type, login.id, player, hasProof);
-    Value answer = opened(player);
+    if (hasProof) checkProof(login);
+    accounts_.addLogin(login.type, login.id, player, hasProof);
+    Value answer = openSession(player);
     if (!hasProof) offerProof(login, answer);
     return answer;
   }
@@ -260,7 +260,7 @@ class Identity : public Service {
     return true;
   }
 
-  Accounts::Login known(const Value& body) {
+  Accounts::Login findLogin(const Value& body) {
     const Login login = loginIn(body);
     return accounts_.login(login.type, login.id);
   }
@@ -276,10 +276,10 @@ class Identity : public Service {
     return Value::map({{"game_account", account(sdk::Pid(login->Player))}, {"user_account", userAccount(*login)}});
   }
   Value userExists(const Value& body, const Call&) {
-    return Value::map({{"user_account_exists", known(body) != nullptr}});
+    return Value::map({{"user_account_exists", findLogin(body) != nullptr}});
   }
   Value gameExists(const Value& body, const Call&) {
-    return Value::map({{"game_account_exists", known(body) != nullptr}});
+    return Value::map({{"game_account_exists", findLogin(body) != nullptr}});
   }
   Value accountsOf(const Value& body, const Call& call) {
     const sdk::Pid player(call.player());
@@ -296,7 +296,7 @@ class Identity : public Service {
   Value changeEmail(const Value& body, const Call& call) {
     const sdk::Pid player(call.player());
     installOf(body);
-    const auto owner = known(body);
+    const auto owner = findLogin(body);
     if (owner && owner->Player != player.Value()) refuse("qis.qua.exists", "This address is another player's.");
     requestCode(body, call);
     return {};
@@ -306,10 +306,10 @@ class Identity : public Service {
     if (installOf(body).Player != player.Value())
       refuse("qis.auth.invalidAccountCredentials", "The credentials are another player's.");
     const Login login = loginIn(body);
-    prove(login);
+    checkProof(login);
     refuseOthers(login, player);
-    accounts_.attach(login.type, login.id, player, true);
-    return opened(player);
+    accounts_.addLogin(login.type, login.id, player, true);
+    return openSession(player);
   }
 
   // Accounts move between this service and an older one, which does not exist here.

@@ -28,7 +28,7 @@ class Logs : public Service {
   // One verdict for each entry, in order; without them the client gives the entries up.
   Reply many(const Value& body) {
     Value verdicts = Value::list();
-    if (!body["modifiers"].isNull()) backend_.keep("loggingDevices", body["modifiers"]);
+    if (!body["modifiers"].isNull()) backend_.recordReceived("loggingDevices", body["modifiers"]);
     for (const Value& entry : body["data"].asList()) {
       if (std::exchange(refuse_, false)) {
         verdicts.asList().push_back(Value::map(
@@ -36,7 +36,7 @@ class Logs : public Service {
              {"error_data", Value::map({{"code", 7}, {"category", "log.refused"}, {"message", "refused"}})}}));
         continue;
       }
-      backend_.keep(name(), entry);
+      backend_.recordReceived(name(), entry);
       verdicts.asList().push_back(Value::map({{"status_code", 0}}));
     }
     return plain(Value::map({{"data", verdicts}}));
@@ -45,7 +45,7 @@ class Logs : public Service {
   Reply one(const Call& call, std::string_view kind) {
     Value entry = call.json().clone();
     entry.asMap().set(kind, call[kind]);
-    backend_.keep(name(), entry);
+    backend_.recordReceived(name(), entry);
     return plain(Value::map());
   }
 

@@ -87,7 +87,7 @@ class Messaging : public Service {
     own(call);
     if (std::ranges::find(kChannels, call["channel"]) == std::end(kChannels))
       throw Refusal(statusError(400, "There is no such channel."));
-    backend_.keep("contacts", call.json());
+    backend_.recordReceived("contacts", call.json());
     write(contact(call["channel"], call.player()), call.json());
     return status();
   }
@@ -98,7 +98,8 @@ class Messaging : public Service {
     if (!isNeighbour(recipient))
       notice("A message (" + base::writeJson(call["channel"]) + ") for player " + base::writeJson(recipient) +
              ": template " + std::to_string(template_.asInt()) + ", " + base::writeJson(parameters));
-    backend_.keep(name(), Value::map({{"channel", call["channel"]}, {"player", recipient}, {"message", message}}));
+    backend_.recordReceived(name(),
+                            Value::map({{"channel", call["channel"]}, {"player", recipient}, {"message", message}}));
   }
 
   Reply sendAll(const Call& call) {

@@ -18,16 +18,16 @@ std::string_view textIn(const Value& json, std::string_view key) {
   const Value& value = json[key];
   return value.isText() ? value.asText() : std::string_view();
 }
-Reply bare(int code) {
+Reply emptyReply(int code) {
   Reply reply = plain(Value::map());
   reply.status = code;
   return reply;
 }
-Value good() { return Value::map({{"success", true}}); }
+Value success() { return Value::map({{"success", true}}); }
 
 }  // namespace
 
-std::string Payments::seal(const std::string& storeKey, std::string_view receipt) {
+std::string Payments::sign(const std::string& storeKey, std::string_view receipt) {
   return base::hex(base::hmacSha256(storeKey, receipt));
 }
 
@@ -40,14 +40,14 @@ Payments::Payments(Backend& backend)
   on("POST", "iap/v3/transactions", [this](const Call& call) { return create(call); });
   on("POST", "iap/v3/failed_transactions", [this](const Call& call) {
     call.player();
-    backend_.keep(name(), call.json());
+    backend_.recordReceived(name(), call.json());
     return plain(Value::map());
   });
   on("GET", "iap/v3/transactions", [this](const Call& call) { return history(call); });
   // Unconsumed purchases are only known for stores without their own records.
   on("GET", "iap/v3/transactions/unconsumed", [this](const Call& call) {
     const std::string player = call.player();
-    if (call.request.queried("store") != "simulator") return bare(403);
+    if (call.request.queried("store") != "simulator") return emptyReply(403);
     Value open = Value::list();
     for (const auto& [id, one] : purchases_) {
       if (textIn(one, "player_id") == player && textIn(one, "store") == "simulator" && one["consumed"].isNull())
@@ -57,14 +57,14 @@ Payments::Payments(Backend& backend)
   });
   on("POST", "iap/v3/transactions/unconsumed/{transaction}/consume", [this](const Call& call) {
     const Value* found = purchases_.find(call["transaction"]);
-    if (!found || textIn(*found, "player_id") != call.player()) return bare(422);
-    if (!(*found)["consumed"].isNull()) return bare(403);
-    mark(*found, "consumed");
-    return bare(200);
+    if (!found || textIn(*found, "player_id") != call.player()) return emptyReply(422);
+    if (!(*found)["consumed"].isNull()) return emptyReply(403);
+    markPurchase(*found, "consumed");
+    return emptyReply(200);
   });
   on("GET", "iap/v3/transactions/{transaction}", [this](const Call& call) {
     const Value found = find(call["transaction"]);
-    if (found.isNull() || textIn(found, "player_id") != call.player()) return bare(404);
+    if (found.isNull() || textIn(found, "player_id") != call.player()) return emptyReply(404);
     return plain(found);
   });
   on("GET", "iap/admin/apps/{app}/transactions", [this](const Call& call) { return history(call); });
@@ -84,13 +84,13 @@ Payments::Payments(Backend& backend)
   on("POST", "iap/v3/subscriptions/google_play/reclaim", [this](const Call& call) {
     call.player();
     for (const Value& one : limitedList(call.json()["receipts"])) {
-      if (seal(backend_.options().storeKey, textIn(one, "receipt_data")) != textIn(one, "receipt_signature"))
-        return bare(422);
+      if (sign(backend_.options().storeKey, textIn(one, "receipt_data")) != textIn(one, "receipt_signature"))
+        return emptyReply(422);
     }
-    return bare(200);
+    return emptyReply(200);
   });
   // This shop has no subscriptions, and no cards.
-  on("POST", "iap/v3/subscriptions/ios/reclaim", [](const Call&) { return bare(404); });
+  on("POST", "iap/v3/subscriptions/ios/reclaim", [](const Call&) { return emptyReply(404); });
   on("GET", "iap/v3/subscriptions/getUserSubscriptions", [](const Call&) {
     return plain(Value::map({{"subscriptions", Value::list()}}));
   });
@@ -98,7 +98,7 @@ Payments::Payments(Backend& backend)
      [](const Call&) { return plain(Value::map()); });
   on("GET", "iap/v3/config", [](const Call&) { return plain(Value::map()); });
   on("POST", "iap/v3/cards", [](const Call&) { return plain(Value::map({{"active_cards", Value::list()}})); });
-  on("POST", "iap/v3/purchases", [](const Call&) { return bare(403); });
+  on("POST", "iap/v3/purchases", [](const Call&) { return emptyReply(403); });
 }
 
 bool Payments::setFault(const std::string& name, const Value& detail) {
@@ -109,7 +109,7 @@ bool Payments::setFault(const std::string& name, const Value& detail) {
   } else if (name == "refund") {
     const Value* found = purchases_.find(detail.asText());
     if (!found) return false;
-    mark(*found, "refunded");
+    markPurchase(*found, "refunded");
   } else {
     return false;
   }
@@ -120,16 +120,16 @@ Reply Payments::initialize(const Call& call) {
   call.player();
   const bool refused = std::exchange(risk_, false);
   return plain(Value::map(
-      {{"screen_result", refused ? Value::map({{"success", false}, {"error", "Too many purchases."}}) : good()}}));
+      {{"screen_result", refused ? Value::map({{"success", false}, {"error", "Too many purchases."}}) : success()}}));
 }
 
 // The receipt must be signed by the store, and belong to this very purchase.
-bool Payments::genuine(const Value& body) const {
+bool Payments::isGenuine(const Value& body) const {
   const std::string_view store = textIn(body["device"], "store");
   if (store == "simulator") return backend_.options().allowCheats;
   const std::string_view receipt = textIn(body, "receipt_data");
   if (store != "google_play" || backend_.options().storeKey.empty() || receipt.size() > kMostReceiptBytes) return false;
-  if (seal(backend_.options().storeKey, receipt) != textIn(body, "receipt_signature")) return false;
+  if (sign(backend_.options().storeKey, receipt) != textIn(body, "receipt_signature")) return false;
   const Value sold = base::parseJson(receipt);
   return textIn(sold, "productId") == textIn(body, "product_id") &&
          textIn(sold, "orderId") == textIn(body, "transaction_identifier");
@@ -140,11 +140,11 @@ Reply Payments::create(const Call& call) {
   const std::string player = call.player();
   const Value& body = call.json();
   const std::string id(textIn(body, "transaction_identifier"));
-  if (id.empty() || id.size() > kMostReceiptBytes || !genuine(body)) return bare(kRefusedStatus);
-  if (pending_ > 0) return --pending_, bare(202);
+  if (id.empty() || id.size() > kMostReceiptBytes || !isGenuine(body)) return emptyReply(kRefusedStatus);
+  if (pending_ > 0) return --pending_, emptyReply(202);
   if (const Value* known = purchases_.find(id)) {
     // A purchase belongs to one player, however often and from whatever device it is reported.
-    return bare(textIn(*known, "player_id") == player && (*known)["refunded"].isNull() ? 200 : kRefusedStatus);
+    return emptyReply(textIn(*known, "player_id") == player && (*known)["refunded"].isNull() ? 200 : kRefusedStatus);
   }
   const Value purchase = Value::map({{"transaction_id", id},
                                      {"transaction_date", body["transaction_date"]},
@@ -155,8 +155,8 @@ Reply Payments::create(const Call& call) {
                                      {"purchase_request_date", body["transaction_date"]},
                                      {"store", textIn(body["device"], "store")},
                                      {"custom_attributes", body["metadata"]}});
-  keep(purchase);
-  return bare(200);
+  writePurchase(purchase);
+  return emptyReply(200);
 }
 
 // The purchase stays, or another player could claim it with the same receipt.
@@ -166,20 +166,20 @@ void Payments::forgetPlayer(const std::string& player) {
     if (textIn(one, "player_id") != player) continue;
     one.asMap().set("player_id", "");
     one.asMap().remove("custom_attributes");
-    keep(one);
+    writePurchase(one);
   }
 }
 
 // What could not be written does not count: the game tries it again.
-void Payments::keep(const Value& purchase) {
+void Payments::writePurchase(const Value& purchase) {
   const std::string id(textIn(purchase, "transaction_id"));
   JsonFile(folder_, kPurchases, id).write(purchase);
   purchases_.set(id, purchase);
 }
-void Payments::mark(const Value& purchase, const char* how) {
+void Payments::markPurchase(const Value& purchase, const char* how) {
   const Value marked = purchase.clone();
   marked.asMap().set(how, true);
-  keep(marked);
+  writePurchase(marked);
 }
 
 Value Payments::find(std::string_view transactionId) const {

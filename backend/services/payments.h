@@ -15,7 +15,7 @@ class Payments : public Service {
   base::Value find(std::string_view transactionId) const;
 
   // How a store signs its receipts: hexadecimal HMAC-SHA256.
-  static std::string seal(const std::string& storeKey, std::string_view receipt);
+  static std::string sign(const std::string& storeKey, std::string_view receipt);
 
   void forgetPlayer(const std::string& player) override;
 
@@ -26,9 +26,9 @@ class Payments : public Service {
   Reply initialize(const Call& call);
   Reply create(const Call& call);
   Reply history(const Call& call) const;
-  bool genuine(const base::Value& body) const;
-  void keep(const base::Value& purchase);
-  void mark(const base::Value& purchase, const char* how);
+  bool isGenuine(const base::Value& body) const;
+  void writePurchase(const base::Value& purchase);
+  void markPurchase(const base::Value& purchase, const char* how);
 
   Backend& backend_;
   const std::string folder_;

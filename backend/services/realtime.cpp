@@ -35,9 +35,9 @@ std::string tokenIn(std::string_view access) { return std::string(access.substr(
 }  // namespace
 
 Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
-  backend.talk(std::make_shared<const PeerHandlers>(handlers(false)));
-  on("GET", "tessel", [talk = std::make_shared<const PeerHandlers>(handlers(true))](const Call&) {
-    return Reply{.talk = talk};  // a web socket
+  backend.acceptPeers(std::make_shared<const PeerHandlers>(handlers(false)));
+  on("GET", "tessel", [webSocket = std::make_shared<const PeerHandlers>(handlers(true))](const Call&) {
+    return Reply{.webSocket = webSocket};  // a web socket
   });
   // Only the app itself may push, and it does so in this process.
   for (const char* path : {"tessel/publish-to-app", "tessel/sendSorrelMessage"}) {
@@ -46,7 +46,7 @@ Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
       return plainError(400, "tessel.denied", "Players may not push messages.");
     });
   }
-  sweep();
+  closeSilentConnections();
 }
 
 Realtime::~Realtime() {
@@ -139,12 +139,12 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Connection& connec
   const auto app = numberIn(front.substr(front.rfind('|') + 1));
 
   std::optional<TimeSpan> before;  // when this device was heard last
-  if (const auto left = left_.find(token); left != left_.end()) before = left->second, left_.erase(left);
+  if (const auto left = lastHeard_.find(token); left != lastHeard_.end()) before = left->second, lastHeard_.erase(left);
   for (const auto& other : std::set(peersOf_[*player])) {  // an earlier connection of this device, broken unnoticed
     if (other == peer || connections_[other].token != token) continue;
     before = std::max(before.value_or(TimeSpan()), connections_[other].heard);
     other->cut();
-    left_.erase(token);
+    lastHeard_.erase(token);
   }
   if (!connection.player.empty()) leave(peer, connection.player);  // the connection changes to another player
   connection.token = token;
@@ -152,7 +152,7 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Connection& connec
   peersOf_[connection.player].insert(peer);
   recent_.try_emplace(connection.player);
   peer->send("session gid:" + std::to_string(app.value_or(0)) + " uid:" + connection.player + "\n");
-  if (before) repeat(peer, connection.player, *before - kRepeatedTime);
+  if (before) resendSince(peer, connection.player, *before - kRepeatedTime);
 }
 
 void Realtime::leave(const std::shared_ptr<Peer>& peer, const std::string& player) {
@@ -168,7 +168,7 @@ void Realtime::gone(const std::shared_ptr<Peer>& peer) {
   connections_.erase(found);
   if (connection.player.empty()) return;
   leave(peer, connection.player);
-  left_[connection.token] = connection.heard;
+  lastHeard_[connection.token] = connection.heard;
 }
 
 void Realtime::forgetPlayer(const std::string& player) {
@@ -179,7 +179,7 @@ void Realtime::forgetPlayer(const std::string& player) {
 }
 
 // Closes silent connections, once a second.
-void Realtime::sweep() {
+void Realtime::closeSilentConnections() {
   backend_.loop().after(1, [this, alive = std::weak_ptr(alive_)] {
     if (alive.expired()) return;
     const TimeSpan now = base::steadyNow();
@@ -189,7 +189,7 @@ void Realtime::sweep() {
         silent.push_back(peer);
     }
     for (const auto& peer : silent) peer->cut();
-    sweep();
+    closeSilentConnections();
   });
 }
 
@@ -197,33 +197,33 @@ void Realtime::sweep() {
 
 void Realtime::push(const std::vector<std::string>& players, const std::string& type, const Value& message) {
   Reply told{.body = base::writeJson(message)};
-  backend_.faults().spoil(name(), told);
+  backend_.faults().damageReply(name(), told);
   // Web sockets break at malformed text.
   const auto text =
       std::make_shared<const std::string>(base::outward("ipub type:" + type + " msg:" + told.body + "\n"));
   for (const std::string& player : players) {
-    remember(player, text);
+    keepForResending(player, text);
     const auto found = peersOf_.find(player);
     if (found == peersOf_.end()) continue;
     for (const auto& peer : std::set(found->second)) peer->send(text);
   }
 }
 
-void Realtime::remember(const std::string& player, const Text& text) {
+void Realtime::keepForResending(const std::string& player, const Text& text) {
   const auto found = recent_.find(player);
   if (found == recent_.end()) return;  // never connected, so nothing can have been lost
   Recent& recent = found->second;
-  recent.told.push_back({base::steadyNow(), text});
+  recent.sent.push_back({base::steadyNow(), text});
   recent.bytes += text->size();
-  while (recent.told.size() > kRememberedMessages || recent.bytes > kRememberedBytes) {
-    recent.bytes -= recent.told.front().text->size();
-    recent.told.pop_front();
+  while (recent.sent.size() > kRememberedMessages || recent.bytes > kRememberedBytes) {
+    recent.bytes -= recent.sent.front().text->size();
+    recent.sent.pop_front();
   }
 }
 
-void Realtime::repeat(const std::shared_ptr<Peer>& peer, const std::string& player, TimeSpan since) {
-  for (const Told& told : recent_[player].told) {
-    if (told.time >= since) peer->send(told.text);
+void Realtime::resendSince(const std::shared_ptr<Peer>& peer, const std::string& player, TimeSpan since) {
+  for (const SentMessage& message : recent_[player].sent) {
+    if (message.time >= since) peer->send(message.text);
   }
 }
 

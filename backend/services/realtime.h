@@ -17,7 +17,7 @@ class Realtime : public Service {
 
   bool isOnline(const std::string& player) const { return peersOf_.contains(player); }
   // Whether the player is connected, or was recently.
-  bool mayHear(const std::string& player) const { return recent_.contains(player); }
+  bool wasOnlineRecently(const std::string& player) const { return recent_.contains(player); }
   bool isAnybodyOnline() const { return !peersOf_.empty(); }
   // Messages that a broken connection may have lost are sent again when the same device returns.
   void push(const std::vector<std::string>& players, const std::string& type, const base::Value& message);
@@ -36,12 +36,12 @@ class Realtime : public Service {
     bool knowsSecret = false;
     base::TimeSpan since, heard;
   };
-  struct Told {
+  struct SentMessage {
     base::TimeSpan time;
     Text text;
   };
   struct Recent {
-    std::deque<Told> told;
+    std::deque<SentMessage> sent;
     size_t bytes = 0;
   };
   using Connections = std::map<std::shared_ptr<Peer>, Connection>;
@@ -53,15 +53,15 @@ class Realtime : public Service {
   void gone(const std::shared_ptr<Peer>& peer);
   void answer(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text);
   void openSession(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text);
-  void repeat(const std::shared_ptr<Peer>& peer, const std::string& player, base::TimeSpan since);
-  void remember(const std::string& player, const Text& text);
-  void sweep();
+  void resendSince(const std::shared_ptr<Peer>& peer, const std::string& player, base::TimeSpan since);
+  void keepForResending(const std::string& player, const Text& text);
+  void closeSilentConnections();
 
   Backend& backend_;
   Connections connections_;
   std::map<std::string, std::set<std::shared_ptr<Peer>>> peersOf_;
-  std::map<std::string, base::TimeSpan> left_;  // tokens of closed connections, and when they were last heard
-  std::map<std::string, Recent> recent_;        // by player
+  std::map<std::string, base::TimeSpan> lastHeard_;  // tokens of closed connections, and when they were last heard
+  std::map<std::string, Recent> recent_;             // by player
   int64_t unansweredPings_ = 0, refusal_ = 0;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
 };

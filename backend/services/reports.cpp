@@ -13,7 +13,7 @@ class Reports : public Service {
     on("POST", "csreport/create", [this, &backend](const Call& call) {
       if (call.json()["reporterQid"].asText() != call.player())
         return plainError(403, "csreport.notYou", "Players can only send their own reports.");
-      backend.keep(name(), call.json());
+      backend.recordReceived(name(), call.json());
       return plain(Value::map({{base::Guid::random().text(), true}}));
     });
   }

@@ -13,7 +13,7 @@ static constexpr size_t kKeptMessages = 200, kKeptBytes = 100'000, kMostWaiting 
 
 static int64_t secondsNow() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
-Value Room::begin(const std::string& id, const std::string& creator, const std::string& access, const Value& meta) {
+Value Room::newState(const std::string& id, const std::string& creator, const std::string& access, const Value& meta) {
   return Value::map({{"conversationID", id},
                      {"snid", 47},
                      {"gameID", "1"},
@@ -38,7 +38,7 @@ Value& Room::part(const char* name) {
   return *state_.asMap().find(name);
 }
 
-int64_t Room::say(const std::string& player, const Value& text, const Value& meta, const Value& language) {
+int64_t Room::addMessage(const std::string& player, const Value& text, const Value& meta, const Value& language) {
   const int64_t id = state_["lastMessage"].asInt() + 1;
   part("messages")
       .asMap()
@@ -65,7 +65,7 @@ void Room::dropOld() {
   }
 }
 
-int64_t Room::whenSaid(std::string_view text) const {
+int64_t Room::latestIdOf(std::string_view text) const {
   int64_t latest = 0;
   for (const auto& [id, message] : state_["messages"].asMap()) {
     if (message["text"].asText() == text) latest = std::max(latest, numberIn(id).value_or(0));
@@ -88,7 +88,7 @@ bool Room::isAmongLatest(const std::string& player) const {
   return false;
 }
 
-void Room::read(const std::string& player, int64_t upTo) {
+void Room::markRead(const std::string& player, int64_t upTo) {
   part("read").asMap().set(player, std::min(upTo, state_["lastMessage"].asInt()));
 }
 

@@ -12,8 +12,8 @@ namespace backend {
 class Room {
  public:
   explicit Room(base::Value state) : state_(std::move(state)) {}
-  static base::Value begin(const std::string& id, const std::string& creator, const std::string& access,
-                           const base::Value& meta);
+  static base::Value newState(const std::string& id, const std::string& creator, const std::string& access,
+                              const base::Value& meta);
 
   std::string id() const { return std::string(state_["conversationID"].asText()); }
   std::string creator() const { return std::string(state_["creator"].asText()); }
@@ -23,13 +23,14 @@ class Room {
   std::vector<std::string> subscribers() const;
 
   base::Value& part(const char* name);  // "subscribers", "read", "invites" …, by player
-  bool isSilent() const { return state_["lastMessage"].asInt() == 0; }  // nothing was ever said
-  int64_t whenSaid(std::string_view text) const;                        // id of the latest such message; 0: none
-  bool isAmongLatest(const std::string& player) const;                  // whether one of the newest messages is theirs
-  std::string lastSpeaker() const;                                      // empty if there are no messages
+  bool isEmpty() const { return state_["lastMessage"].asInt() == 0; }  // nothing was ever said
+  int64_t latestIdOf(std::string_view text) const;                     // id of the latest such message; 0: none
+  bool isAmongLatest(const std::string& player) const;                 // whether one of the newest messages is theirs
+  std::string lastSpeaker() const;                                     // empty if there are no messages
   const base::Value* message(int64_t id) const { return state_["messages"].find(std::to_string(id)); }
-  int64_t say(const std::string& player, const base::Value& text, const base::Value& meta, const base::Value& language);
-  void read(const std::string& player, int64_t upTo);
+  int64_t addMessage(const std::string& player, const base::Value& text, const base::Value& meta,
+                     const base::Value& language);
+  void markRead(const std::string& player, int64_t upTo);
   void leave(const std::string& player);   // nothing of them stays
   bool forget(const std::string& player);  // removes a player and their messages; false: there were none
 

@@ -61,9 +61,9 @@ class Support : public Service {
     on("POST", "help/write", [this, &backend, isAtHome](const Call& call) {
       const auto asked = pages_.find(std::string(call.request.queried("key")));
       if (asked == pages_.end()) return page("Help", kExpired);
-      backend.keep(name(), Value::map({{"player", asked->second.player},
-                                       {"metadata", base::parseJson(asked->second.metadata)},
-                                       {"words", call.request.body}}));
+      backend.recordReceived(name(), Value::map({{"player", asked->second.player},
+                                                 {"metadata", base::parseJson(asked->second.metadata)},
+                                                 {"words", call.request.body}}));
       pages_.erase(asked);
       return page("Help", isAtHome ? "<p>Your message is saved in the folder of the game.</p>"
                                    : "<p>Thank you! Somebody will read your message and reply.</p>");

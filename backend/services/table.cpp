@@ -28,10 +28,10 @@ std::unique_ptr<Service> makeSupport(Backend& backend);
 std::unique_ptr<Service> makeTown(Backend& backend);
 std::unique_ptr<Service> makeTracking(Backend& backend);
 
-const std::vector<Backend::Make>& allServices() {
+const std::vector<Backend::MakeService>& allServices() {
   // Each uses only earlier ones. A player's data is deleted from the last to the first: until the game server has
   // marked the save, the player can ask again.
-  static const std::vector<Backend::Make> list = {
+  static const std::vector<Backend::MakeService> list = {
       makePlayers,  makePayments,     makeExperiments, makeGameServer, makeAccounts,     makeRealtime,
       makeCaptchas, makeNetwork,      makeCompliance,  makeContent,    makeConversation, makeGuilds,
       makeIdentity, makeLeaderboards, makeLogs,        makeMessaging,  makePlayerIds,    makeProfanity,

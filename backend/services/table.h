@@ -5,6 +5,6 @@
 
 namespace backend {
 
-const std::vector<Backend::Make>& allServices();
+const std::vector<Backend::MakeService>& allServices();
 
 }  // namespace backend

@@ -42,7 +42,7 @@ void Teams::write(const char* kind, const std::string& id, const Value& record) 
   }
 }
 
-base::Value& Teams::begin(const Value& attributes, const Value& meta) {
+base::Value& Teams::createTeam(const Value& attributes, const Value& meta) {
   const std::string id = std::to_string(lastTeam_ + 1);
   const Value made = Value::map({{"guildId", id}, {"attributes", attributes}, {"members", Value::map()}});
   if (meta.isMap()) made.asMap().set("meta", meta);
@@ -50,11 +50,11 @@ base::Value& Teams::begin(const Value& attributes, const Value& meta) {
   return teams_[id];
 }
 
-void Teams::forgetEverywhere(const std::string& player) {
+void Teams::removePlayer(const std::string& player) {
   for (const auto& [id, team] : teams_) {
     bool isNamed = false;
     for (const char* list : {"requests", "invites", "banned"}) isNamed |= part(team, list).asMap().remove(player);
-    if (isNamed) keep(team);
+    if (isNamed) writeTeam(team);
   }
   if (const auto in = teamOf_.find(player); in != teamOf_.end()) leave(teams_[in->second], player, "leaveGuild");
   players_.erase(player);
@@ -68,9 +68,9 @@ void Teams::add(const Value& team) {
   teams_[id] = team;
 }
 
-void Teams::keep(const Value& team) { write("teams", textOf(team["guildId"]), team); }
+void Teams::writeTeam(const Value& team) { write("teams", textOf(team["guildId"]), team); }
 
-base::Value Teams::known(const std::string& id) const {
+base::Value Teams::storedPlayer(const std::string& id) const {
   const auto found = players_.find(id);
   return found == players_.end() ? Value::map() : found->second;
 }
@@ -81,7 +81,7 @@ base::Value& Teams::player(const std::string& id) {
   return record;
 }
 
-void Teams::keepPlayer(const std::string& id) { write("teamplayers", id, player(id)); }
+void Teams::writePlayer(const std::string& id) { write("teamplayers", id, player(id)); }
 
 base::Value& Teams::team(std::string_view id) {
   const auto found = teams_.find(std::string(id));
@@ -111,7 +111,7 @@ void Teams::notifyAll(const char* type, const Value& team, const std::string& ac
   notify(keysOf(team["members"]), type, team, actor, more);
 }
 
-base::Value Teams::shown(const Value& team) {
+base::Value Teams::teamView(const Value& team) {
   const Value attributes = team["attributes"].clone();
   attributes.asMap().set("memberCount", static_cast<int64_t>(team["members"].asMap().size()));
   return Value::map({{"guildId", team["guildId"]},
@@ -144,8 +144,8 @@ base::Value Teams::membersView(const Value& team, const std::vector<std::string>
   return Value::map({{"guildId", team["guildId"]}, {"members", list}});
 }
 
-base::Value Teams::full(const Value& team) const {
-  return Value::map({{"guildId", team["guildId"]}, {"guild", shown(team)}, {"members", membersView(team)}});
+base::Value Teams::fullView(const Value& team) const {
+  return Value::map({{"guildId", team["guildId"]}, {"guild", teamView(team)}, {"members", membersView(team)}});
 }
 
 base::Value Teams::membership(const Value& team, const std::string& player) const {
@@ -159,7 +159,7 @@ base::Value Teams::membership(const Value& team, const std::string& player) cons
 }
 
 base::Value Teams::playerView(const std::string& id) {
-  const Value record = known(id);
+  const Value record = storedPlayer(id);
   Value guilds = Value::list();
   if (const auto in = teamOf_.find(id); in != teamOf_.end())
     guilds.asList().push_back(membership(teams_[in->second], id));
@@ -170,7 +170,7 @@ base::Value Teams::playerView(const std::string& id) {
                      {"presence", presence(id)}});
 }
 
-void Teams::enter(Value& team, const std::string& player, std::initializer_list<const char*> roles) {
+void Teams::join(Value& team, const std::string& player, std::initializer_list<const char*> roles) {
   if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
   const int64_t more =
       team["attributes"]["additionalMaxMembers"].isNull() ? 0 : team["attributes"]["additionalMaxMembers"].asInt();
@@ -181,7 +181,7 @@ void Teams::enter(Value& team, const std::string& player, std::initializer_list<
   part(team, "invites").asMap().remove(player);
   part(team, "requests").asMap().remove(player);
   teamOf_[player] = textOf(team["guildId"]);
-  keep(team);
+  writeTeam(team);
   notifyAll("joinGuild", team, player, Value::map({{"memberData", memberView(team, player)}}));
 }
 
@@ -191,17 +191,17 @@ void Teams::leave(Value& team, const std::string& player, const char* how) {
   part(team, "members").asMap().remove(player);
   teamOf_.erase(player);
   const std::vector<std::string> rest = keysOf(team["members"]);
-  if (rest.empty()) return forget(textOf(team["guildId"]));
+  if (rest.empty()) return deleteTeam(textOf(team["guildId"]));
   if (owner) {  // a team always has an owner: the first leader, else the longest member
     const auto leader = std::ranges::find_if(rest, [&](const auto& one) { return hasRole(team, one, {"LEADER"}); });
     const std::string next = leader == rest.end() ? rest.front() : *leader;
     team["members"][next]["roles"].asList().push_back("OWNER");
     notifyAll("addGuildRole", team, next, Value::map({{"role", "OWNER"}}));
   }
-  keep(team);
+  writeTeam(team);
 }
 
-void Teams::forget(const std::string& id) {
+void Teams::deleteTeam(const std::string& id) {
   for (const std::string& player : keysOf(teams_[id]["members"])) teamOf_.erase(player);
   JsonFile(folder_, "teams", id).remove();
   teams_.erase(id);

@@ -16,24 +16,24 @@ class Teams {
 
   Value& team(std::string_view id);      // responds with an error if there is none
   Value& player(const std::string& id);  // created if new
-  Value known(const std::string& id) const;
-  void keep(const Value& team);  // on the disk when it returns
-  void keepPlayer(const std::string& id);
-  Value& begin(const Value& attributes, const Value& meta);  // a team that has no members yet
+  Value storedPlayer(const std::string& id) const;
+  void writeTeam(const Value& team);  // on the disk when it returns
+  void writePlayer(const std::string& id);
+  Value& createTeam(const Value& attributes, const Value& meta);  // a team that has no members yet
 
   static bool hasRole(const Value& team, const std::string& player, std::initializer_list<std::string_view> roles);
-  void enter(Value& team, const std::string& player, std::initializer_list<const char*> roles);
+  void join(Value& team, const std::string& player, std::initializer_list<const char*> roles);
   void leave(Value& team, const std::string& player, const char* how);  // the last one's leaving deletes the team
-  void forget(const std::string& id);
-  void forgetEverywhere(const std::string& player);
+  void deleteTeam(const std::string& id);
+  void removePlayer(const std::string& player);
 
   void notify(const std::vector<std::string>& players, const char* type, const Value& team, const std::string& actor,
               const Value& more = Value::map());
   void notifyAll(const char* type, const Value& team, const std::string& actor, const Value& more = Value::map());
 
   // ---- output ----
-  static Value shown(const Value& team);
-  Value full(const Value& team) const;
+  static Value teamView(const Value& team);
+  Value fullView(const Value& team) const;
   Value membersView(const Value& team, const std::vector<std::string>& roles = {}) const;
   Value membership(const Value& team, const std::string& player) const;
   Value playerView(const std::string& id);

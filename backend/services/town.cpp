@@ -102,11 +102,11 @@ class Town : public Service {
         luck_(std::random_device()()),
         next_(nextTalk()) {
     attempt([this] { greet(); });
-    heard_ = speaker_.said.on([this](const std::string&, const std::string& room) {
+    heard_ = speaker_.messageReceived.on([this](const std::string&, const std::string& room) {
       if (room == kTeamChat && !std::exchange(answering_, true)) after(pause(4, 9), [this] { answer(); });
       if (room == kNameChanges && !std::exchange(naming_, true)) after(pause(4, 9), [this] { tellNames(); });
     });
-    after(pause(40, 90), [this] { talk(); });
+    after(pause(40, 90), [this] { startConversation(); });
   }
 
  private:
@@ -120,8 +120,8 @@ class Town : public Service {
   }
   void greet() {
     tellNames();
-    if (speaker_.isSilent(kNotices)) say(neighbours()[0], kNotices, "ScoreChange", 0);  // or a player would own it
-    if (speaker_.isSilent(kTeamChat)) {
+    if (speaker_.isEmpty(kNotices)) say(neighbours()[0], kNotices, "ScoreChange", 0);  // or a player would own it
+    if (speaker_.isEmpty(kTeamChat)) {
       say(neighbours()[0], kTeamChat, "Welcome! Come and see my street.");
       say(neighbours()[2], kTeamChat, "The stadium's open. Who's playing?");
     }
@@ -143,7 +143,7 @@ class Town : public Service {
 
   // Continues after the last conversation, also after a restart.
   size_t nextTalk() const {
-    const auto when = [this](const auto& talk) { return speaker_.whenSaid(kTeamChat, talk.begin()->text); };
+    const auto when = [this](const auto& talk) { return speaker_.latestIdOf(kTeamChat, talk.begin()->text); };
     const auto* last = std::ranges::max_element(kNeighbourTalks, {}, when);
     return when(*last) > 0 ? static_cast<size_t>(last - std::begin(kNeighbourTalks)) + 1 : 0;
   }
@@ -162,9 +162,9 @@ class Town : public Service {
     say(neighbours()[draw(neighbours().size())], kTeamChat, kNeighbourAnswers[nextAnswer_]);
   }
   // Rarely, so that the conversations last for weeks; but soon after somebody returns.
-  void talk() {
+  void startConversation() {
     const bool isHeard = realtime_.isAnybodyOnline();
-    after(isHeard ? pause(900, 1500) : pause(10, 20), [this] { talk(); });
+    after(isHeard ? pause(900, 1500) : pause(10, 20), [this] { startConversation(); });
     if (!isHeard) return;
     double when = 0;
     for (const Line& line : kNeighbourTalks[next_++ % std::size(kNeighbourTalks)]) {

@@ -19,7 +19,7 @@ class Tracking : public Service {
     on("POST", "track/logMultiCount", [this](const Call& call) { return each(call.json()["logs"]); });
     for (const std::string operation : {"buildSendKey", "rebuildSendKey"}) {
       on("POST", "track/" + operation, [this](const Call& call) {
-        backend_.keep(name(), call.json());
+        backend_.recordReceived(name(), call.json());
         return Reply{200, "key-" + std::to_string(++keys_), "text/plain"};
       });
     }
@@ -31,7 +31,7 @@ class Tracking : public Service {
     on("POST", "track/{operation}", [this](const Call& call) {
       Value record = call.json();
       record.asMap().set("operation", call["operation"]);
-      backend_.keep(name(), record);
+      backend_.recordReceived(name(), record);
       return plain(true);
     });
   }
@@ -58,7 +58,8 @@ class Tracking : public Service {
       }
       for (const Value& record : batch["records"].asList()) {
         if (refused && record["index"].asInt() == *refused) continue;
-        if (isNew(std::string(uuid) + "/" + std::to_string(record["index"].asInt()))) backend_.keep(name(), record);
+        if (isNew(std::string(uuid) + "/" + std::to_string(record["index"].asInt())))
+          backend_.recordReceived(name(), record);
       }
       if (refused) {
         const Value record = Value::map({{"index", *refused}, {"httpCode", 400}, {"errorCode", 7}});
@@ -74,7 +75,7 @@ class Tracking : public Service {
   Reply each(const Value& calls) {
     Value accepted = Value::list();
     for (const Value& call : calls.asList()) {
-      backend_.keep(name(), call);
+      backend_.recordReceived(name(), call);
       accepted.asList().push_back(true);
     }
     return plain(accepted);

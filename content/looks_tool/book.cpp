@@ -69,7 +69,7 @@ Shape LookBook::build(const std::string& name, bool far) const {
   constexpr float kSpeck = 0.035f;  // share of the whole: a few pixels where the far form begins, and soon none
   try {
     const float speck = far ? kSpeck * build(name, false).largestSide() : 0;
-    return Builder(*this, name, far, speck).whole(found->second);
+    return Builder(*this, name, far, speck).buildLook(found->second);
   } catch (const base::Error& error) {
     throw base::BadFormat("look " + name + ": " + error.message());
   }

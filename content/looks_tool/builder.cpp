@@ -40,21 +40,21 @@ const Builder::Given* Builder::Scope::find(std::string_view name) const {
   return nullptr;
 }
 
-Shape Builder::whole(const Value& look) {
+Shape Builder::buildLook(const Value& look) {
   Shape out;
   Scope scope;
   scope.names.emplace_back("far", far_ ? 1.0 : 0.0);
-  pieces(look, scope, out);
+  addPieces(look, scope, out);
   return out;
 }
 
-void Builder::pieces(const Value& list, const Scope& scope, Shape& into) {
-  if (list.isMap()) return piece(list, scope, into);
+void Builder::addPieces(const Value& list, const Scope& scope, Shape& into) {
+  if (list.isMap()) return addPiece(list, scope, into);
   if (!list.isList()) throw BadFormat("a list of pieces is expected");
-  for (const Value& item : list.asList()) piece(item, scope, into);
+  for (const Value& item : list.asList()) addPiece(item, scope, into);
 }
 
-void Builder::piece(const Value& piece, const Scope& scope, Shape& into) {
+void Builder::addPiece(const Value& piece, const Scope& scope, Shape& into) {
   if (!piece.isMap()) throw BadFormat("a piece must be an object in braces");
   const int around = static_cast<int>(number(piece, "around", 0, scope));
   const int copies = around ? around : static_cast<int>(number(piece, "copies", 1, scope));
@@ -62,7 +62,8 @@ void Builder::piece(const Value& piece, const Scope& scope, Shape& into) {
     Scope inner{&scope, {}};
     if (around || piece.find("copies")) inner.names.emplace_back("i", static_cast<double>(i));
     if (number(piece, "if", 1, inner) == 0) continue;
-    const Shape shape = one(piece, inner);  // also for left-out pieces: both forms must use the same random numbers
+    const Shape shape =
+        buildPiece(piece, inner);  // also for left-out pieces: both forms must use the same random numbers
     if (far_ && (piece.find("fine") || (!piece.find("use") && shape.largestSide() < speck_))) continue;
     glm::mat4 at = place(piece, inner);
     if (around)
@@ -92,8 +93,8 @@ glm::mat4 Builder::place(const Value& piece, const Scope& scope) {
   return at;
 }
 
-Shape Builder::one(const Value& piece, const Scope& scope) {
-  Shape shape = piece.find("use") ? use(piece, scope) : solid(piece, scope);
+Shape Builder::buildPiece(const Value& piece, const Scope& scope) {
+  Shape shape = piece.find("use") ? buildPart(piece, scope) : buildSolid(piece, scope);
   if (const double round = number(piece, "round", piece.find("ball") ? 0.65 : 0, scope); round > 0)
     shape.soften(static_cast<float>(round));
   if (const double clear = number(piece, "clear", 0, scope); clear > 0) {
@@ -109,7 +110,7 @@ Shape Builder::one(const Value& piece, const Scope& scope) {
   return shape;
 }
 
-Shape Builder::use(const Value& piece, const Scope& scope) {
+Shape Builder::buildPart(const Value& piece, const Scope& scope) {
   const std::string plain(piece["use"].isText() ? piece["use"].asText() : "");
   const bool known = book_.parts_.count(plain) || book_.looks_.count(plain);
   const std::string name = known ? plain : text(piece["use"], scope);
@@ -135,7 +136,7 @@ Shape Builder::use(const Value& piece, const Scope& scope) {
     }
   }
   Shape out;
-  pieces(made.isMap() && made.find("make") ? made["make"] : made, inner, out);
+  addPieces(made.isMap() && made.find("make") ? made["make"] : made, inner, out);
   --depth_;
   return out;
 }
@@ -284,7 +285,7 @@ LandPlan Builder::landPlan(const Value& form) {
   return plan;
 }
 
-Shape Builder::land(const Value& piece, const Scope& scope) {
+Shape Builder::buildLand(const Value& piece, const Scope& scope) {
   const auto list = [&](std::string_view key) {
     std::vector<Paint> out;
     if (const Value* colours = piece.find(key)) {
@@ -296,7 +297,7 @@ Shape Builder::land(const Value& piece, const Scope& scope) {
   return Land(landPlan(piece["land"])).shape({list("layers"), list("water"), one("edge"), one("foam"), one("pencil")});
 }
 
-Shape Builder::solid(const Value& piece, const Scope& scope) {
+Shape Builder::buildSolid(const Value& piece, const Scope& scope) {
   std::string_view kind;
   for (const std::string_view solid : kSolids) {
     if (piece.find(solid)) kind = solid;
@@ -342,7 +343,7 @@ Shape Builder::solid(const Value& piece, const Scope& scope) {
   if (kind == "digits") return digits(text(form, scope), static_cast<float>(number(piece, "size", 0.2, scope)), s);
   if (kind == "star")
     return star(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "thick", 0.03, scope)), s);
-  if (kind == "land") return land(piece, scope);
+  if (kind == "land") return buildLand(piece, scope);
   if (kind == "glow")
     return glow(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "strength", 0.4, scope)), s);
   if (kind == "rope")

@@ -19,7 +19,7 @@ class Builder {
  public:
   // The far form simplifies round things, and leaves out pieces marked as `fine` and solids smaller than `speck`.
   Builder(const LookBook& book, std::string_view name, bool far = false, float speck = 0);
-  Shape whole(const base::Value& look);
+  Shape buildLook(const base::Value& look);
   LandPlan landPlan(const base::Value& form);
 
  private:
@@ -31,12 +31,12 @@ class Builder {
     const Given* find(std::string_view name) const;
   };
 
-  void pieces(const base::Value& list, const Scope& scope, Shape& into);
-  void piece(const base::Value& piece, const Scope& scope, Shape& into);
-  Shape one(const base::Value& piece, const Scope& scope);
-  Shape solid(const base::Value& piece, const Scope& scope);
-  Shape use(const base::Value& piece, const Scope& scope);
-  Shape land(const base::Value& piece, const Scope& scope);
+  void addPieces(const base::Value& list, const Scope& scope, Shape& into);
+  void addPiece(const base::Value& piece, const Scope& scope, Shape& into);
+  Shape buildPiece(const base::Value& piece, const Scope& scope);
+  Shape buildSolid(const base::Value& piece, const Scope& scope);
+  Shape buildPart(const base::Value& piece, const Scope& scope);
+  Shape buildLand(const base::Value& piece, const Scope& scope);
   glm::mat4 place(const base::Value& piece, const Scope& scope);
 
   double number(const base::Value& value, const Scope& scope);

@@ -21,12 +21,12 @@ float wander(const vec2& p) {
          std::sin(p.y * 0.31f + 0.9f * std::sin(p.x * 0.21f + 2)) * 0.35f + std::sin((p.x + p.y) * 0.47f + 1) * 0.15f;
 }
 
-float toLine(const vec2& p, const vec2& a, const vec2& b) {
+float distanceToLine(const vec2& p, const vec2& a, const vec2& b) {
   const vec2 ab = b - a;
   return glm::length(p - a - ab * std::clamp(glm::dot(p - a, ab) / glm::dot(ab, ab), 0.0f, 1.0f));
 }
 
-float heightOf(int layer) {
+float heightOfLayer(int layer) {
   return layer >= 0 ? static_cast<float>(layer) * kLayerHeight
                     : -kShoreHeight + static_cast<float>(layer + 1) * kWaterBandHeight;
 }
@@ -37,7 +37,7 @@ struct Point {
 };
 
 // The part of a polygon where the field is above (or below) a value.
-std::vector<Point> cut(const std::vector<Point>& in, float value, bool above) {
+std::vector<Point> clipAt(const std::vector<Point>& in, float value, bool above) {
   std::vector<Point> out;
   for (size_t i = 0; i < in.size(); ++i) {
     const Point &a = in[i], &b = in[(i + 1) % in.size()];
@@ -128,7 +128,7 @@ class Sheets {
     if (const auto layer = grid.layerOf(x, z)) {
       int count = 1;
       while (x + count < grid.columns && grid.layerOf(x + count, z) == layer) ++count;
-      fill(shape, {at[0], at[below], at[below + count], at[count]}, heightOf(*layer), paintOf(*layer));
+      fill(shape, {at[0], at[below], at[below + count], at[count]}, heightOfLayer(*layer), paintOf(*layer));
       return count;
     }
     addTriangle({at[0], at[below], at[below + 1]});
@@ -147,15 +147,15 @@ class Sheets {
     const int last = static_cast<int>(std::floor(high.field));
     for (int layer = static_cast<int>(std::floor(low.field)); layer <= last; ++layer) {
       const auto from = static_cast<float>(layer);
-      std::vector<Point> part = cut(cut(corners, from, true), from + 1, false);
+      std::vector<Point> part = clipAt(clipAt(corners, from, true), from + 1, false);
       if (part.size() < 3) continue;
       if (layer == -1) {
         // A thin line of foam where the water meets the land.
         constexpr float kFoam = -0.09f;
-        fill(shape, cut(part, kFoam, true), heightOf(layer) + 0.002f, paints_.foam);
-        part = cut(part, kFoam, false);
+        fill(shape, clipAt(part, kFoam, true), heightOfLayer(layer) + 0.002f, paints_.foam);
+        part = clipAt(part, kFoam, false);
       }
-      fill(shape, part, heightOf(layer), paintOf(layer));
+      fill(shape, part, heightOfLayer(layer), paintOf(layer));
       for (size_t i = 0; layer >= 0 && i < part.size(); ++i) {
         const Point &a = part[i], &b = part[(i + 1) % part.size()];
         const bool isEdge = a.field == from && b.field == from && glm::length(b.at - a.at) >= 1e-4f;
@@ -166,7 +166,7 @@ class Sheets {
 
   // The cut edge of a layer, and its shade on the layer below.
   void addEdge(int layer, const vec2& a, const vec2& b) {
-    const float low = heightOf(layer - 1), high = heightOf(layer);
+    const float low = heightOfLayer(layer - 1), high = heightOfLayer(layer);
     const size_t wall = shape.corners.size();
     shape.quad({a.x, low, a.y}, {b.x, low, b.y}, {b.x, high, b.y}, {a.x, high, a.y},
                layer > 0 ? rimOf(paintOf(layer), paints_.edge) : paints_.edge);
@@ -193,13 +193,13 @@ class Sheets {
 
 }  // namespace
 
-float Land::toWater(const vec2& p) const {
+float Land::distanceToWater(const vec2& p) const {
   float distance = 1e6f;
   if (plan_.shore.size() > 1) {
     // The nearest piece of the shore decides on which side a place is.
     size_t nearest = 0;
     for (size_t i = 0; i + 1 < plan_.shore.size(); ++i) {
-      const float d = toLine(p, plan_.shore[i], plan_.shore[i + 1]);
+      const float d = distanceToLine(p, plan_.shore[i], plan_.shore[i + 1]);
       if (d < distance - 1e-4f) distance = d, nearest = i;
     }
     const vec2 along = plan_.shore[nearest + 1] - plan_.shore[nearest], to = p - plan_.shore[nearest];
@@ -208,7 +208,7 @@ float Land::toWater(const vec2& p) const {
   distance += plan_.waves * 0.8f * wander(p * 1.3f);
   float river = 1e6f;
   for (size_t i = 0; i + 1 < plan_.river.size(); ++i)
-    river = std::min(river, toLine(p, plan_.river[i], plan_.river[i + 1]) - plan_.riverWidth / 2);
+    river = std::min(river, distanceToLine(p, plan_.river[i], plan_.river[i + 1]) - plan_.riverWidth / 2);
   if (plan_.river.size() < 2) return distance;
   river = (river + plan_.waves * 0.15f * wander(p * 2.0f)) * (river < 0 ? 3.4f : 1.0f);  // as many bands, but narrower
   // A smooth union, so that the mouth has round banks.
@@ -217,7 +217,7 @@ float Land::toWater(const vec2& p) const {
 }
 
 float Land::field(const vec2& p) const {
-  const float dry = toWater(p);
+  const float dry = distanceToWater(p);
   if (dry < 0) return std::max(-5.99f, dry / kWaterBandWidth);
   // The city and a strip along the water stay flat.
   const vec2 low(plan_.flat.x, plan_.flat.y), high(plan_.flat.z, plan_.flat.w);
@@ -240,7 +240,7 @@ float Land::field(const vec2& p) const {
 
 float Land::height(const vec2& at) const {
   const float f = field(at);
-  return heightOf(static_cast<int>(std::floor(f)));
+  return heightOfLayer(static_cast<int>(std::floor(f)));
 }
 
 bool Land::isFlat(const vec2& at) const {

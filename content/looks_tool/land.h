@@ -44,7 +44,7 @@ class Land {
 
  private:
   float field(const glm::vec2& at) const;  // 0 and more: land, in layers; below: water, in bands
-  float toWater(const glm::vec2& at) const;
+  float distanceToWater(const glm::vec2& at) const;
   void addCrosses(Shape& shape, const Paint& pencil) const;
 
   LandPlan plan_;

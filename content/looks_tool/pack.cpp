@@ -22,12 +22,13 @@ std::string model(const std::string& name, bool ground) {
 }
 }  // namespace
 
-std::vector<std::pair<std::string, std::string>> packLooks(const std::string& contentFolder, const std::string& kept) {
+std::vector<std::pair<std::string, std::string>> packLooks(const std::string& contentFolder,
+                                                           const std::string& cacheFolder) {
   LookBook book;
   book.readFolder(base::joinPath(contentFolder, "looks"));
   StickerBook stickers(book);
   stickers.readFolder(base::joinPath(contentFolder, "stickers"));
-  LookShelf shelf(book, kept);
+  LookShelf shelf(book, cacheFolder);
   shelf.prepare(book.names());
   std::vector<std::pair<std::string, std::string>> files;
   for (const std::string& name : book.names()) {
@@ -48,8 +49,8 @@ std::vector<std::pair<std::string, std::string>> packLooks(const std::string& co
 }
 
 void writeLooks(const std::string& contentFolder, const std::string& builtIn, const std::string& delivered,
-                const std::string& kept) {
-  const auto files = packLooks(contentFolder, kept);
+                const std::string& cacheFolder) {
+  const auto files = packLooks(contentFolder, cacheFolder);
   // No other part of the build writes into these folders.
   const auto fill = [&](const std::string& root, std::initializer_list<const char*> folders) {
     for (const char* folder : folders) {

@@ -9,12 +9,13 @@
 
 namespace content {
 
-// `kept` is a folder with baked looks from earlier runs; empty: none.
-std::vector<std::pair<std::string, std::string>> packLooks(const std::string& contentFolder, const std::string& kept);
+// `cacheFolder` is a folder with baked looks from earlier runs; empty: none.
+std::vector<std::pair<std::string, std::string>> packLooks(const std::string& contentFolder,
+                                                           const std::string& cacheFolder);
 
 // Writes them: buildings and films into `delivered`, all others into `builtIn`. Files of earlier runs that nothing
 // describes any more are deleted.
 void writeLooks(const std::string& contentFolder, const std::string& builtIn, const std::string& delivered,
-                const std::string& kept);
+                const std::string& cacheFolder);
 
 }  // namespace content

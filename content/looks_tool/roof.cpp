@@ -8,38 +8,38 @@ namespace content {
 
 using glm::vec3;
 
-Shape gable(const Roof& r, const Solid& s, const Paint& wall) {
+Shape gable(const Roof& roof, const Solid& solid, const Paint& wall) {
   Shape out;
-  const float half = r.depth / 2, slope = r.rise / half, x = r.width / 2 + r.eave, low = -r.eave * slope;
-  const float top = r.thick * std::sqrt(1 + slope * slope);  // measured vertically
+  const float half = roof.depth / 2, slope = roof.rise / half, x = roof.width / 2 + roof.eave, low = -roof.eave * slope;
+  const float top = roof.thick * std::sqrt(1 + slope * slope);  // measured vertically
   // A place on the front slope: `t` from eave to ridge, `lift` above its underside.
   const auto on = [&](float px, float t, float lift) {
-    return vec3(px, low + t * (r.rise - low) + lift, -(half + r.eave) * (1 - t));
+    return vec3(px, low + t * (roof.rise - low) + lift, -(half + roof.eave) * (1 - t));
   };
   Shape side;
   constexpr float kGap = 0.022f;
-  for (int row = 0; row < r.rows; ++row) {
-    const float from = static_cast<float>(row) / static_cast<float>(r.rows),
-                to = static_cast<float>(row + 1) / static_cast<float>(r.rows);
+  for (int row = 0; row < roof.rows; ++row) {
+    const float from = static_cast<float>(row) / static_cast<float>(roof.rows),
+                to = static_cast<float>(row + 1) / static_cast<float>(roof.rows);
     // Every row lies a little under the next one; the shadow between them is painted.
-    const float end = row + 1 < r.rows ? to - kGap : to;
-    Paint tone = s.paint;
+    const float end = row + 1 < roof.rows ? to - kGap : to;
+    Paint tone = solid.paint;
     tone.low = tone.high =
-        glm::mix(s.paint.low, s.paint.high, (static_cast<float>(row) + 0.5f) / static_cast<float>(r.rows));
+        glm::mix(solid.paint.low, solid.paint.high, (static_cast<float>(row) + 0.5f) / static_cast<float>(roof.rows));
     side.quad(on(-x, from, top), on(-x, end, top), on(x, end, top), on(x, from, top), tone);
     if (end < to) side.quad(on(-x, end, top), on(-x, to, top), on(x, to, top), on(x, end, top), tone.darker(0.72f));
   }
-  side.quad(on(-x, 0, 0), on(-x, 0, top), on(x, 0, top), on(x, 0, 0), s.edge);
-  side.quad(on(-x, 1, 0), on(-x, 1, top), on(-x, 0, top), on(-x, 0, 0), s.edge);
-  side.quad(on(x, 0, 0), on(x, 0, top), on(x, 1, top), on(x, 1, 0), s.edge);
-  side.quad(on(-x, 1, 0), on(-x, 0, 0), on(x, 0, 0), on(x, 1, 0), s.edge.darker(0.8f));
+  side.quad(on(-x, 0, 0), on(-x, 0, top), on(x, 0, top), on(x, 0, 0), solid.edge);
+  side.quad(on(-x, 1, 0), on(-x, 1, top), on(-x, 0, top), on(-x, 0, 0), solid.edge);
+  side.quad(on(x, 0, 0), on(x, 0, top), on(x, 1, top), on(x, 1, 0), solid.edge);
+  side.quad(on(-x, 1, 0), on(-x, 0, 0), on(x, 0, 0), on(x, 1, 0), solid.edge.darker(0.8f));
   out.add(side, glm::mat4(1));
   glm::mat4 back(1);
   back[0][0] = back[2][2] = -1;
   out.add(side, back);
-  const float w = r.width / 2;
+  const float w = roof.width / 2;
   const auto end = [&](float px, float dir) {
-    const vec3 a(px, 0, half * dir), b(px, r.rise, 0), c(px, 0, -half * dir);
+    const vec3 a(px, 0, half * dir), b(px, roof.rise, 0), c(px, 0, -half * dir);
     out.triangle(a, b, c, wall);
   };
   end(-w, 1);
@@ -47,23 +47,23 @@ Shape gable(const Roof& r, const Solid& s, const Paint& wall) {
   return out;
 }
 
-Shape awning(float width, float drop, float depth, int stripes, const Solid& s) {
+Shape awning(float width, float drop, float depth, int stripes, const Solid& solid) {
   Shape out;
   constexpr float kFlap = 0.035f;
   for (int i = 0; i < stripes; ++i) {
     const float x0 = width * (static_cast<float>(i) / static_cast<float>(stripes) - 0.5f),
                 x1 = x0 + width / static_cast<float>(stripes);
-    const Paint& paint = i % 2 ? s.edge : s.paint;
+    const Paint& paint = i % 2 ? solid.edge : solid.paint;
     out.quad({x0, kFlap, -depth}, {x0, drop, 0}, {x1, drop, 0}, {x1, kFlap, -depth}, paint);
     out.quad({x0, 0, -depth}, {x0, kFlap, -depth}, {x1, kFlap, -depth}, {x1, 0, -depth}, paint.darker(0.94f));
   }
   const float x = width / 2;
-  out.triangle({-x, kFlap, 0}, {-x, drop, 0}, {-x, kFlap, -depth}, s.paint.darker(0.8f));
-  out.triangle({x, kFlap, -depth}, {x, drop, 0}, {x, kFlap, 0}, s.paint.darker(0.8f));
+  out.triangle({-x, kFlap, 0}, {-x, drop, 0}, {-x, kFlap, -depth}, solid.paint.darker(0.8f));
+  out.triangle({x, kFlap, -depth}, {x, drop, 0}, {x, kFlap, 0}, solid.paint.darker(0.8f));
   return out;
 }
 
-Shape digits(std::string_view text, float height, const Solid& s) {
+Shape digits(std::string_view text, float height, const Solid& solid) {
   // Each digit is three blocks wide and five high: one number a row from the top, one bit a block.
   constexpr int kSigns[10][5] = {{7, 5, 5, 5, 7}, {6, 2, 2, 2, 7}, {7, 1, 7, 4, 7}, {7, 1, 7, 1, 7}, {5, 5, 7, 1, 1},
                                  {7, 4, 7, 1, 7}, {7, 4, 7, 5, 7}, {7, 1, 1, 1, 1}, {7, 5, 7, 5, 7}, {7, 5, 7, 1, 7}};
@@ -83,7 +83,7 @@ Shape digits(std::string_view text, float height, const Solid& s) {
           while (to < 3 && (bits >> (2 - to) & 1)) ++to;
           const float x0 = left + block * static_cast<float>(from), x1 = left + block * static_cast<float>(to);
           const float y0 = block * static_cast<float>(4 - row), y1 = y0 + block;
-          out.quad({x0, y0, 0}, {x0, y1, 0}, {x1, y1, 0}, {x1, y0, 0}, s.paint);
+          out.quad({x0, y0, 0}, {x0, y1, 0}, {x1, y1, 0}, {x1, y0, 0}, solid.paint);
           from = to;
         }
       }
@@ -93,7 +93,7 @@ Shape digits(std::string_view text, float height, const Solid& s) {
   return out;
 }
 
-Shape star(float radius, float thick, const Solid& s) {
+Shape star(float radius, float thick, const Solid& solid) {
   Shape out;
   const auto tip = [&](int i) {
     const float r = i % 2 ? radius * 0.5f : radius, angle = 3.14159265f * static_cast<float>(i) / 5;
@@ -101,14 +101,14 @@ Shape star(float radius, float thick, const Solid& s) {
   };
   const vec3 front(0, radius, -thick), back(0, radius, thick);
   for (int i = 0; i < 10; ++i) {
-    const Paint& paint = i % 2 ? s.paint : s.edge;
+    const Paint& paint = i % 2 ? solid.paint : solid.edge;
     out.triangle(front, tip(i), tip(i + 1), paint);
     out.triangle(back, tip(i + 1), tip(i), paint);
   }
   return out;
 }
 
-Shape ribbon(const std::vector<vec3>& line, float width, const Solid& s) {
+Shape ribbon(const std::vector<vec3>& line, float width, const Solid& solid) {
   Shape out;
   if (line.size() < 2) return out;
   const auto side = [&](size_t i) {
@@ -116,12 +116,12 @@ Shape ribbon(const std::vector<vec3>& line, float width, const Solid& s) {
     return glm::normalize(vec3(along.z, 0, -along.x)) * (width / 2);
   };
   for (size_t i = 0; i + 1 < line.size(); ++i) {
-    out.quad(line[i] - side(i), line[i + 1] - side(i + 1), line[i + 1] + side(i + 1), line[i] + side(i), s.paint);
+    out.quad(line[i] - side(i), line[i + 1] - side(i + 1), line[i + 1] + side(i + 1), line[i] + side(i), solid.paint);
   }
   return out;
 }
 
-Shape glow(float radius, float strength, const Solid& s) {
+Shape glow(float radius, float strength, const Solid& solid) {
   Shape out;
   constexpr int kSides = 14;
   const auto corner = [&](int side, float r, float part) {
@@ -129,7 +129,7 @@ Shape glow(float radius, float strength, const Solid& s) {
     Corner c;
     c.at = {std::sin(angle) * r, 0, std::cos(angle) * r};
     c.normal = {0, 1, 0};
-    c.paint = s.paint.high;
+    c.paint = solid.paint.high;
     c.shine = 1;
     c.clear = 1 - strength * part;
     out.corners.push_back(c);
@@ -143,7 +143,7 @@ Shape glow(float radius, float strength, const Solid& s) {
   return out;
 }
 
-Shape rope(const std::vector<vec3>& line, float width, const Solid& s) {
+Shape rope(const std::vector<vec3>& line, float width, const Solid& solid) {
   Shape out;
   if (line.size() < 2) return out;
   const auto at = [&](size_t i, int side) {
@@ -154,7 +154,7 @@ Shape rope(const std::vector<vec3>& line, float width, const Solid& s) {
   };
   for (size_t i = 0; i + 1 < line.size(); ++i) {
     for (int side = 0; side < 3; ++side)
-      out.quad(at(i, side), at(i + 1, side), at(i + 1, side + 1), at(i, side + 1), s.paint);
+      out.quad(at(i, side), at(i + 1, side), at(i + 1, side + 1), at(i, side + 1), solid.paint);
   }
   return out;
 }

@@ -115,31 +115,31 @@ vec3 at(const vec2& p, float y) { return {p.x, y, p.y}; }
 
 }  // namespace
 
-Shape box(const vec3& size, const Solid& s) {
-  if (s.bevel > 0) return stack({{size.x, size.z, 0}, {size.x, size.z, size.y}}, s);
+Shape box(const vec3& size, const Solid& solid) {
+  if (solid.bevel > 0) return stack({{size.x, size.z, 0}, {size.x, size.z, size.y}}, solid);
   Shape out;
   const vec3 a(-0.5f, 0, -0.5f), b(-0.5f, 1, -0.5f), c(0.5f, 1, -0.5f), d(0.5f, 0, -0.5f);
   const vec3 e(-0.5f, 0, 0.5f), f(-0.5f, 1, 0.5f), g(0.5f, 1, 0.5f), h(0.5f, 0, 0.5f);
-  for (const char face : s.faces) {
-    if (face == 'f') out.quad(a, b, c, d, s.paint);
-    if (face == 'b') out.quad(h, g, f, e, s.paint);
-    if (face == 'l') out.quad(e, f, b, a, s.paint);
-    if (face == 'r') out.quad(d, c, g, h, s.paint);
-    if (face == 't') out.quad(b, f, g, c, s.top);
-    if (face == 'u') out.quad(a, d, h, e, s.paint);
+  for (const char face : solid.faces) {
+    if (face == 'f') out.quad(a, b, c, d, solid.paint);
+    if (face == 'b') out.quad(h, g, f, e, solid.paint);
+    if (face == 'l') out.quad(e, f, b, a, solid.paint);
+    if (face == 'r') out.quad(d, c, g, h, solid.paint);
+    if (face == 't') out.quad(b, f, g, c, solid.top);
+    if (face == 'u') out.quad(a, d, h, e, solid.paint);
   }
   return scaled(out, size);
 }
 
-Shape stack(const std::vector<vec3>& rings, const Solid& s) {
+Shape stack(const std::vector<vec3>& rings, const Solid& solid) {
   Shape out;
   if (rings.size() < 2) return out;
   const float height = std::max(1e-4f, rings.back().z - rings.front().z), foot = rings.front().z;
-  std::vector<vec2> below = rectangle(rings[0].x, rings[0].y, s.bevel);
+  std::vector<vec2> below = rectangle(rings[0].x, rings[0].y, solid.bevel);
   for (size_t i = 1; i < rings.size(); ++i) {
-    const std::vector<vec2> above = rectangle(rings[i].x, rings[i].y, s.bevel);
+    const std::vector<vec2> above = rectangle(rings[i].x, rings[i].y, solid.bevel);
     const float y0 = (rings[i - 1].z - foot) / height, y1 = (rings[i].z - foot) / height;
-    const Paint& paint = i - 1 < s.bands.size() ? s.bands[i - 1] : s.paint;
+    const Paint& paint = i - 1 < solid.bands.size() ? solid.bands[i - 1] : solid.paint;
     for (size_t k = 0; k < below.size(); ++k) {
       const size_t next = (k + 1) % below.size();
       out.quad(at(below[k], y0), at(below[next], y0), at(above[next], y1), at(above[k], y1), paint);
@@ -148,45 +148,45 @@ Shape stack(const std::vector<vec3>& rings, const Solid& s) {
   }
   std::vector<vec3> lid;
   for (const vec2& p : below) lid.push_back(at(p, 1));
-  if (s.faces.find('t') != std::string_view::npos) out.polygon(lid, s.top);
+  if (solid.faces.find('t') != std::string_view::npos) out.polygon(lid, solid.top);
   out = scaled(out, {1, height, 1});
   for (Corner& c : out.corners) c.at.y += foot;
   return out;
 }
 
-Shape lathe(const std::vector<vec2>& profile, const Solid& s) {
+Shape lathe(const std::vector<vec2>& profile, const Solid& solid) {
   Shape out;
   if (profile.size() < 2) return out;
   const float foot = profile.front().y, height = std::max(1e-4f, profile.back().y - foot);
   const auto ring = [&](const vec2& p, int i) {
-    const float angle = 6.2831853f * (static_cast<float>(i) + 0.5f) / static_cast<float>(s.sides);
+    const float angle = 6.2831853f * (static_cast<float>(i) + 0.5f) / static_cast<float>(solid.sides);
     return vec3(std::sin(angle) * p.x, (p.y - foot) / height, std::cos(angle) * p.x);
   };
   for (size_t i = 1; i < profile.size(); ++i) {
-    for (int k = 0; k < s.sides; ++k) {
+    for (int k = 0; k < solid.sides; ++k) {
       // Several bands on one storey alternate around it, as on a balloon or a parasol.
-      const Paint& paint = s.bands.empty() ? s.paint
-                           : profile.size() == 2 || s.bands.size() > profile.size() - 1
-                               ? s.bands[static_cast<size_t>(k) % s.bands.size()]
-                               : s.bands[std::min(i - 1, s.bands.size() - 1)];
+      const Paint& paint = solid.bands.empty() ? solid.paint
+                           : profile.size() == 2 || solid.bands.size() > profile.size() - 1
+                               ? solid.bands[static_cast<size_t>(k) % solid.bands.size()]
+                               : solid.bands[std::min(i - 1, solid.bands.size() - 1)];
       out.quad(ring(profile[i - 1], k + 1), ring(profile[i], k + 1), ring(profile[i], k), ring(profile[i - 1], k),
                paint);
     }
   }
-  if (profile.back().x > 1e-4f && s.faces.find('t') != std::string_view::npos) {
-    for (int k = 1; k + 1 < s.sides; ++k)
-      out.triangle(ring(profile.back(), 0), ring(profile.back(), k), ring(profile.back(), k + 1), s.top);
+  if (profile.back().x > 1e-4f && solid.faces.find('t') != std::string_view::npos) {
+    for (int k = 1; k + 1 < solid.sides; ++k)
+      out.triangle(ring(profile.back(), 0), ring(profile.back(), k), ring(profile.back(), k + 1), solid.top);
   }
-  if (s.faces.find('u') != std::string_view::npos) {
-    for (int k = 1; k + 1 < s.sides; ++k)
-      out.triangle(ring(profile[0], 0), ring(profile[0], k + 1), ring(profile[0], k), s.paint);
+  if (solid.faces.find('u') != std::string_view::npos) {
+    for (int k = 1; k + 1 < solid.sides; ++k)
+      out.triangle(ring(profile[0], 0), ring(profile[0], k + 1), ring(profile[0], k), solid.paint);
   }
   out = scaled(out, {1, height, 1});
   for (Corner& c : out.corners) c.at.y += foot;
   return out;
 }
 
-Shape ball(const vec3& radius, int detail, const Solid& s) {
+Shape ball(const vec3& radius, int detail, const Solid& solid) {
   // An icosahedron, each face cut in four `detail` times.
   const float t = 1.618034f;
   std::vector<vec3> p = {{-1, t, 0},  {1, t, 0},  {-1, -t, 0}, {1, -t, 0}, {0, -1, t},  {0, 1, t},
@@ -210,12 +210,12 @@ Shape ball(const vec3& radius, int detail, const Solid& s) {
   for (const auto& [a, b, c] : faces) {
     const bool outward = glm::dot(glm::cross(b - a, c - a), a) > 0;
     const auto up = [](const vec3& q) { return vec3(q.x, q.y * 0.5f + 0.5f, q.z); };
-    out.triangle(up(a), up(outward ? b : c), up(outward ? c : b), s.paint);
+    out.triangle(up(a), up(outward ? b : c), up(outward ? c : b), solid.paint);
   }
   return scaled(out, {radius.x, radius.y * 2, radius.z});
 }
 
-Shape card(const std::vector<vec2>& outline, float thick, const Solid& s) {
+Shape card(const std::vector<vec2>& outline, float thick, const Solid& solid) {
   Shape out;
   float area = 0;
   for (size_t i = 0; i < outline.size(); ++i) {
@@ -226,10 +226,10 @@ Shape card(const std::vector<vec2>& outline, float thick, const Solid& s) {
   if (area > 0) std::reverse(line.begin(), line.end());
   std::vector<vec3> lid;
   for (const vec2& p : line) lid.push_back(at(p, thick));
-  out.polygon(lid, s.top);
+  out.polygon(lid, solid.top);
   for (size_t i = 0; thick > 0 && i < line.size(); ++i) {
     const vec2 &a = line[i], &b = line[(i + 1) % line.size()];
-    out.quad(at(a, 0), at(b, 0), at(b, thick), at(a, thick), s.edge);
+    out.quad(at(a, 0), at(b, 0), at(b, thick), at(a, thick), solid.edge);
   }
   return out;
 }

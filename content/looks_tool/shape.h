@@ -55,30 +55,30 @@ struct Solid {
   std::string_view faces = kStanding;
 };
 
-Shape box(const glm::vec3& size, const Solid& s);
+Shape box(const glm::vec3& size, const Solid& solid);
 // Rectangles (width, depth, height) on top of each other, joined.
-Shape stack(const std::vector<glm::vec3>& rings, const Solid& s);
+Shape stack(const std::vector<glm::vec3>& rings, const Solid& solid);
 // A profile (radius, height) turned around the vertical axis.
-Shape lathe(const std::vector<glm::vec2>& profile, const Solid& s);
-Shape ball(const glm::vec3& radius, int detail, const Solid& s);
+Shape lathe(const std::vector<glm::vec2>& profile, const Solid& solid);
+Shape ball(const glm::vec3& radius, int detail, const Solid& solid);
 // An outline (x, z) cut from card; the edge shows all around.
-Shape card(const std::vector<glm::vec2>& outline, float thick, const Solid& s);
+Shape card(const std::vector<glm::vec2>& outline, float thick, const Solid& solid);
 // A roof of two cards; the ridge runs along x, and the wall closes the ends below it.
 struct Roof {
   float width = 1, rise = 0.3f, depth = 1, eave = 0.04f, thick = 0.03f;
   int rows = 3;  // of tiles
 };
-Shape gable(const Roof& r, const Solid& s, const Paint& wall);
-Shape awning(float width, float drop, float depth, int stripes, const Solid& s);
+Shape gable(const Roof& roof, const Solid& solid, const Paint& wall);
+Shape awning(float width, float drop, float depth, int stripes, const Solid& solid);
 // Upright digits made of card blocks, front towards -z; `height` of one digit.
-Shape digits(std::string_view text, float height, const Solid& s);
-Shape star(float radius, float thick, const Solid& s);
+Shape digits(std::string_view text, float height, const Solid& solid);
+Shape star(float radius, float thick, const Solid& solid);
 // A flat ribbon along a line of points.
-Shape ribbon(const std::vector<glm::vec3>& line, float width, const Solid& s);
+Shape ribbon(const std::vector<glm::vec3>& line, float width, const Solid& solid);
 // The same as a thin string in the air.
-Shape rope(const std::vector<glm::vec3>& line, float width, const Solid& s);
+Shape rope(const std::vector<glm::vec3>& line, float width, const Solid& solid);
 // A patch of light on the ground: strongest in the middle, gone at the rim.
-Shape glow(float radius, float strength, const Solid& s);
+Shape glow(float radius, float strength, const Solid& solid);
 // The soft shade on the ground around a solid's foot; `simple` has fewer steps and corners.
 Shape footShade(const Shape& solid, float width, float strength, bool simple);
 

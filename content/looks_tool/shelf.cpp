@@ -20,11 +20,11 @@ std::shared_ptr<engine::Mesh> LookShelf::make(const std::string& name) const {
   Shape shape = book_.build(name), far;
   if (!shape.open) far = book_.build(name, true);
   std::string file;
-  if (!kept_.empty()) {
+  if (!cacheFolder_.empty()) {
     std::string form(kBakingVersion);
     for (const Shape* part : {&shape, &far})
       form.append(reinterpret_cast<const char*>(part->corners.data()), part->corners.size() * sizeof(Corner));
-    file = base::joinPath(kept_, base::hex(base::sha1(form)) + ".mesh");
+    file = base::joinPath(cacheFolder_, base::hex(base::sha1(form)) + ".mesh");
     if (base::fileExists(file)) {
       auto mesh = engine::readMesh(base::readFile(file));
       mesh->name = name;
@@ -47,7 +47,7 @@ std::shared_ptr<engine::Mesh> LookShelf::get(const std::string& name) {
 }
 
 void LookShelf::prepare(const std::vector<std::string>& names) {
-  if (!kept_.empty()) base::makeFolder(kept_);
+  if (!cacheFolder_.empty()) base::makeFolder(cacheFolder_);
   std::vector<std::string> open;
   for (const std::string& name : std::set<std::string>(names.begin(), names.end())) {
     if (book_.has(name) && !ready_.count(name)) open.push_back(name);

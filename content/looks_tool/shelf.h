@@ -14,8 +14,9 @@ namespace content {
 
 class LookShelf {
  public:
-  // `kept` is the folder for baked looks; empty keeps nothing.
-  explicit LookShelf(const LookBook& book, std::string kept = {}) : book_(book), kept_(std::move(kept)) {}
+  // `cacheFolder` keeps baked looks; empty: none are kept.
+  explicit LookShelf(const LookBook& book, std::string cacheFolder = {})
+      : book_(book), cacheFolder_(std::move(cacheFolder)) {}
 
   // A placeholder for a look without a description; a faulty description throws.
   std::shared_ptr<engine::Mesh> get(const std::string& name);
@@ -26,7 +27,7 @@ class LookShelf {
   std::shared_ptr<engine::Mesh> make(const std::string& name) const;
 
   const LookBook& book_;
-  std::string kept_;
+  std::string cacheFolder_;
   std::unordered_map<std::string, std::shared_ptr<engine::Mesh>> ready_;
 };
 

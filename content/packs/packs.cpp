@@ -29,13 +29,13 @@ bool fits(const std::string& file, const Value& patterns) {
   return false;
 }
 
-std::string bundleOf(const std::string& name, const Files& files, const std::string& kept) {
+std::string bundleOf(const std::string& name, const Files& files, const std::string& cacheFolder) {
   base::Sha1 sum;
   for (const auto& [path, bytes] : files) sum.add(path + '\0' + std::to_string(bytes.size()) + '\0'), sum.add(bytes);
-  const std::string before = base::joinPath(kept, name + "." + base::hex(sum.finish()));
+  const std::string before = base::joinPath(cacheFolder, name + "." + base::hex(sum.finish()));
   if (!base::fileExists(before)) {
-    for (const std::string& old : base::listFiles(kept)) {
-      if (old.starts_with(name + ".")) base::removeFile(base::joinPath(kept, old));
+    for (const std::string& old : base::listFiles(cacheFolder)) {
+      if (old.starts_with(name + ".")) base::removeFile(base::joinPath(cacheFolder, old));
     }
     engine::writeBundle(before, {files.begin(), files.end()});
   }
@@ -50,13 +50,13 @@ Value factsOf(const std::string& path, const std::string& bytes) {
 
 }  // namespace
 
-Packed pack(const std::string& built, const Value& packs, const std::string& kept) {
+Packed pack(const std::string& built, const Value& packs, const std::string& cacheFolder) {
   Files assets;
   for (const Value& folder : packs["assets"].asList()) {
     gather(base::joinPath(built, folder.asText()), "", assets);
   }
   if (packs["drawn"].isList()) std::erase_if(assets, [&](const auto& one) { return fits(one.first, packs["drawn"]); });
-  base::makeFolder(kept);
+  base::makeFolder(cacheFolder);
   Packed packed;
   Files single;
   for (const auto& [name, group] : packs["groups"].asMap()) {
@@ -87,7 +87,7 @@ Packed pack(const std::string& built, const Value& packs, const std::string& kep
       if (path.ends_with(".bundle")) {
         const auto bundle = bundles.find(path);
         if (bundle == bundles.end()) throw base::BadArgument("The bundle \"" + path + "\" is empty.");
-        group.files.push_back({.path = path, .bytes = bundleOf(path, bundle->second, kept), .inPlace = true});
+        group.files.push_back({.path = path, .bytes = bundleOf(path, bundle->second, cacheFolder), .inPlace = true});
         bundles.erase(bundle);
       } else if (const auto own = single.find(path); own != single.end()) {
         group.files.push_back({.path = path, .bytes = std::move(own->second), .inPlace = true});

@@ -12,8 +12,8 @@ struct Packed {
   std::map<std::string, std::string> program;  // files that the game has before any delivery: path to bytes
 };
 
-// `built` is the folder with the output of the tools. Unchanged bundles are taken from `kept`. Throws BadArgument for a
-// bundle or a file that does not exist, and for a bundle without a group.
-Packed pack(const std::string& built, const base::Value& packs, const std::string& kept);
+// `built` is the folder with the output of the tools. Unchanged bundles are taken from `cacheFolder`. Throws
+// BadArgument for a bundle or a file that does not exist, and for a bundle without a group.
+Packed pack(const std::string& built, const base::Value& packs, const std::string& cacheFolder);
 
 }  // namespace content

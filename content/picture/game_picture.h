@@ -5,7 +5,7 @@
 
 namespace content {
 
-struct GameWish {
+struct GamePictureOptions {
   std::string name;  // "scenes/Tallmast", "ui/settings"
   std::string out;
   int width = 1080, height = 1920, frames = 1;
@@ -14,7 +14,7 @@ struct GameWish {
   float yaw = 60, pitch = 30;  // of the camera that is added to a template without one
 };
 
-bool isTemplate(const GameWish& wish);
-void drawGame(const GameWish& wish);  // throws
+bool isTemplate(const GamePictureOptions& picture);
+void drawGame(const GamePictureOptions& picture);  // throws
 
 }  // namespace content

@@ -15,15 +15,15 @@
 
 namespace {
 
-struct Wish {
+struct Options {
   std::string name, out = "picture.png", fingers;
   int width = 1080, height = 1080, frames = 1;
   float yaw = 60, pitch = 30, view = 0;
   bool bare = false;
 };
 
-Wish read(int count, char** words) {
-  Wish wish;
+Options read(int count, char** words) {
+  Options options;
   std::vector<std::string> plain;
   for (int i = 1; i < count; ++i) {
     const std::string word = words[i];
@@ -34,26 +34,26 @@ Wish read(int count, char** words) {
     }
     ++i;
     if (word == "--size")
-      std::sscanf(value, "%dx%d", &wish.width, &wish.height);
+      std::sscanf(value, "%dx%d", &options.width, &options.height);
     else if (word == "--frames")
-      wish.frames = std::atoi(value);
+      options.frames = std::atoi(value);
     else if (word == "--yaw")
-      wish.yaw = static_cast<float>(std::atof(value));
+      options.yaw = static_cast<float>(std::atof(value));
     else if (word == "--pitch")
-      wish.pitch = static_cast<float>(std::atof(value));
+      options.pitch = static_cast<float>(std::atof(value));
     else if (word == "--view")
-      wish.view = static_cast<float>(std::atof(value));
+      options.view = static_cast<float>(std::atof(value));
     else if (word == "--bare")
-      wish.bare = std::atoi(value) != 0;
+      options.bare = std::atoi(value) != 0;
     else if (word == "--fingers")
-      wish.fingers = value;
+      options.fingers = value;
     else
       throw base::BadArgument("unknown option " + word);
   }
   if (plain.empty()) throw base::BadArgument("name a stage or a look to draw; house_* draws all houses");
-  wish.name = plain[0];
-  if (plain.size() > 1) wish.out = plain[1];
-  return wish;
+  options.name = plain[0];
+  if (plain.size() > 1) options.out = plain[1];
+  return options;
 }
 
 void write(const std::string& path, const engine::Image& image) {
@@ -63,7 +63,7 @@ void write(const std::string& path, const engine::Image& image) {
 }
 
 // All stickers that match, in rows on the paper of the board.
-int drawStickers(const Wish& wish, const std::string& pattern, const content::LookBook& book) {
+int drawStickers(const Options& options, const std::string& pattern, const content::LookBook& book) {
   content::StickerBook stickers(book);
   stickers.readFolder("content/stickers");
   std::vector<std::string> names;
@@ -71,11 +71,11 @@ int drawStickers(const Wish& wish, const std::string& pattern, const content::Lo
     if (!stickers.isFilm(name) && !fnmatch(pattern.c_str(), name.c_str(), 0)) names.push_back(name);
   }
   if (names.empty()) throw base::NotFound("there is no sticker \"" + pattern + "\"");
-  engine::Image sheet(wish.width, wish.height);
+  engine::Image sheet(options.width, options.height);
   for (size_t i = 0; i < sheet.rgba.size(); ++i) sheet.rgba[i] = i % 4 == 3 ? 255 : i % 4 == 2 ? 231 : 190;
-  const int columns =
-      std::max(1, static_cast<int>(std::ceil(std::sqrt(static_cast<double>(names.size()) * wish.width / wish.height))));
-  const int cell = wish.width / columns;
+  const int columns = std::max(
+      1, static_cast<int>(std::ceil(std::sqrt(static_cast<double>(names.size()) * options.width / options.height))));
+  const int cell = options.width / columns;
   for (size_t i = 0; i < names.size(); ++i) {
     const engine::Image one = stickers.draw(names[i], cell);
     const int left = static_cast<int>(i) % columns * cell, top = static_cast<int>(i) / columns * cell;
@@ -87,46 +87,46 @@ int drawStickers(const Wish& wish, const std::string& pattern, const content::Lo
       }
     }
   }
-  write(wish.out, sheet);
-  std::cout << wish.out << ": " << names.size() << " stickers\n";
+  write(options.out, sheet);
+  std::cout << options.out << ": " << names.size() << " stickers\n";
   return 0;
 }
 
-int draw(const Wish& wish, const std::string& builtIn) {
-  const content::GameWish game{wish.name,    wish.out, wish.width, wish.height, wish.frames,
-                               wish.fingers, builtIn,  wish.yaw,   wish.pitch};
+int draw(const Options& options, const std::string& builtIn) {
+  const content::GamePictureOptions game{options.name,    options.out, options.width, options.height, options.frames,
+                                         options.fingers, builtIn,     options.yaw,   options.pitch};
   if (content::isTemplate(game)) return content::drawGame(game), 0;
   content::LookBook book;
   book.readFolder("content/looks");
   constexpr std::string_view kStickers = "stickers/";
-  if (wish.name.rfind(kStickers, 0) == 0) return drawStickers(wish, wish.name.substr(kStickers.size()), book);
+  if (options.name.rfind(kStickers, 0) == 0) return drawStickers(options, options.name.substr(kStickers.size()), book);
   content::LookShelf looks(book, base::joinPath(builtIn, "../baked"));
   content::Stage stage(looks);
-  stage.aim.yaw = wish.yaw;
-  stage.aim.pitch = wish.pitch;
-  const std::string file = "content/stages/" + wish.name + ".json";
-  if (base::isPlainName(wish.name) && base::fileExists(file)) {
+  stage.aim.yaw = options.yaw;
+  stage.aim.pitch = options.pitch;
+  const std::string file = "content/stages/" + options.name + ".json";
+  if (base::isPlainName(options.name) && base::fileExists(file)) {
     content::readStage(file, book, stage);
-    if (wish.view > 0) stage.aim.view = wish.view;
-    stage.bare = wish.bare;
+    if (options.view > 0) stage.aim.view = options.view;
+    stage.bare = options.bare;
   } else {
     std::vector<std::string> names;
     for (const std::string& name : book.names()) {
-      if (!fnmatch(wish.name.c_str(), name.c_str(), 0)) names.push_back(name);
+      if (!fnmatch(options.name.c_str(), name.c_str(), 0)) names.push_back(name);
     }
-    if (names.empty()) throw base::NotFound("there is no stage and no look \"" + wish.name + "\"");
-    stage.addSheet(names, static_cast<float>(wish.width) / static_cast<float>(wish.height));
+    if (names.empty()) throw base::NotFound("there is no stage and no look \"" + options.name + "\"");
+    stage.addSheet(names, static_cast<float>(options.width) / static_cast<float>(options.height));
   }
 
   const engine::gl::Offscreen context;
   engine::gl::Device device;
   engine::DrawCost cost;
-  for (int i = 0; i < wish.frames; ++i) {
-    const float aspect = static_cast<float>(wish.width) / static_cast<float>(wish.height);
-    cost = device.draw(stage.frame(aspect, static_cast<float>(i) / 60), wish.width, wish.height);
+  for (int i = 0; i < options.frames; ++i) {
+    const float aspect = static_cast<float>(options.width) / static_cast<float>(options.height);
+    cost = device.draw(stage.frame(aspect, static_cast<float>(i) / 60), options.width, options.height);
   }
-  write(wish.out, device.picture());
-  std::cout << wish.out << ": " << cost.calls << " draw calls, " << cost.triangles << " triangles and "
+  write(options.out, device.picture());
+  std::cout << options.out << ": " << cost.calls << " draw calls, " << cost.triangles << " triangles and "
             << cost.shadowTriangles << " for shadows\n";
   return 0;
 }

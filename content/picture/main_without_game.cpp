@@ -5,7 +5,7 @@
 
 namespace content {
 
-bool isTemplate(const GameWish&) { return false; }
-void drawGame(const GameWish& wish) { throw base::NotFound("only game_picture can draw " + wish.name); }
+bool isTemplate(const GamePictureOptions&) { return false; }
+void drawGame(const GamePictureOptions& picture) { throw base::NotFound("only game_picture can draw " + picture.name); }
 
 }  // namespace content

@@ -50,7 +50,7 @@ void check(const Manifest& manifest) {
 }
 
 // The release in the folder, if any.
-std::shared_ptr<Manifest> before(const std::string& file) {
+std::shared_ptr<Manifest> previousRelease(const std::string& file) {
   try {
     return base::fileExists(file) ? ManifestUtil::LoadFromDiskZipped(file) : nullptr;
   } catch (const base::Error&) {
@@ -58,7 +58,7 @@ std::shared_ptr<Manifest> before(const std::string& file) {
   }
 }
 
-bool same(Manifest& a, const Manifest& b) {
+bool areSame(Manifest& a, const Manifest& b) {
   const int64_t time = std::exchange(a.BuildTime, b.BuildTime);
   const bool equal = ManifestSerializer::Serialize(a) == ManifestSerializer::Serialize(b);
   a.BuildTime = time;
@@ -70,7 +70,7 @@ bool same(Manifest& a, const Manifest& b) {
 void writeRelease(const Release& release, const std::string& folder) {
   const auto files = std::make_shared<StandardFileSystem>(folder, true);
   const std::string manifestFile = base::joinPath(folder, Manifest::kDefaultOutputFilename);
-  const std::shared_ptr<Manifest> old = before(manifestFile);
+  const std::shared_ptr<Manifest> old = previousRelease(manifestFile);
 
   Manifest manifest;
   manifest.AppVersion = release.appVersion;
@@ -90,7 +90,7 @@ void writeRelease(const Release& release, const std::string& folder) {
   for (const auto& [name, content] : bytes) {
     if (!files->FileExists(name)) files->ReplaceFile(name, content);
   }
-  if (release.buildTime == 0 && old && same(manifest, *old)) return;
+  if (release.buildTime == 0 && old && areSame(manifest, *old)) return;
   manifest.BuildTime = release.buildTime != 0 ? release.buildTime : static_cast<int64_t>(base::utcNow().unixSeconds());
   if (release.buildTime == 0 && old && !old->IsOlderThan(manifest)) manifest.BuildTime = old->BuildTime + 1;
   base::MemoryStream archive;

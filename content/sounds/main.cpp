@@ -32,7 +32,7 @@ std::vector<Job> jobsOf(const std::string& folder, const std::string& program) {
     };
     for (const auto& [name, description] : sounds.asMap()) {
       add(name.str(), description);
-      if (content::isAlsoInF(description)) add(name.str() + "InF", content::inF(description));
+      if (content::hasVersionInF(description)) add(name.str() + "InF", content::inFMajor(description));
     }
   }
   return jobs;

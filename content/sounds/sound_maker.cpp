@@ -15,7 +15,7 @@ using engine::Stereo;
 namespace {
 
 // How the ear weighs a sound (ITU-R BS.1770): deep ones count little, high ones a bit more.
-std::vector<double> heard(const std::vector<float>& samples) {
+std::vector<double> weightedByEar(const std::vector<float>& samples) {
   struct Stage {
     double b0, b1, b2, a1, a2, x1 = 0, x2 = 0, y1 = 0, y2 = 0;
     double operator()(double x) {
@@ -50,7 +50,7 @@ void check(const Value& description) {
 }  // namespace
 
 double loudness(const Stereo& sound) {
-  const std::vector<double> l = heard(sound.left), r = heard(sound.right);
+  const std::vector<double> l = weightedByEar(sound.left), r = weightedByEar(sound.right);
   constexpr size_t window = kRate * 4 / 10;
   double sum = 0, most = 1e-12;
   for (size_t i = 0; i < l.size(); ++i) {
@@ -88,9 +88,9 @@ Stereo makeSound(const Value& description) {
 
 bool isSong(const Value& description) { return description.isMap() && has(description, "song"); }
 
-bool isAlsoInF(const Value& description) { return description.isMap() && has(description, "inF"); }
+bool hasVersionInF(const Value& description) { return description.isMap() && has(description, "inF"); }
 
-Value inF(const Value& description) {
+Value inFMajor(const Value& description) {
   base::ValueMap raised = description.asMap();
   raised.set("raise", Value(5));
   return Value(std::move(raised));

@@ -20,8 +20,8 @@ std::string makeSong(const base::Value& description);  // throws BadFormat
 
 // A fanfare with "inF" is made a second time, a fourth higher: the game chooses the one that fits the chord of the
 // music.
-bool isAlsoInF(const base::Value& description);
-base::Value inF(const base::Value& description);
+bool hasVersionInF(const base::Value& description);
+base::Value inFMajor(const base::Value& description);
 
 // The loudest 0.4 seconds, in LUFS. That is what "level" sets.
 double loudness(const engine::Stereo& sound);

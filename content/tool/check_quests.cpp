@@ -138,7 +138,7 @@ void checkGifts(const IProtoDatabase& db, Faults& faults) {
 }
 
 // A quest that no other leads to is never played, and what it would have unlocked stays locked.
-void checkLine(const IProtoDatabase& db, Faults& faults) {
+void checkStoryOrder(const IProtoDatabase& db, Faults& faults) {
   const Records<ProtoQuest> quests = db.GetDataByType<ProtoQuest>();
   std::set<std::string> followed;
   for (const ProtoQuest& one : quests) followed.insert(one.nextQuestId);
@@ -157,7 +157,7 @@ void checkLine(const IProtoDatabase& db, Faults& faults) {
 }
 
 // Without its target the quest could never be completed.
-void checkAim(const ProtoQuest& quest, Faults& faults) {
+void checkGoal(const ProtoQuest& quest, Faults& faults) {
   using enum QuestGoalType;
   if (quest.goalType == BUILD && quest.goalTileId.empty())
     faults.add(quest.id, "goalTileId", "must name what is to be built");
@@ -170,7 +170,7 @@ void checkAim(const ProtoQuest& quest, Faults& faults) {
 }  // namespace
 
 void checkQuests(const ProtoDatabase& db, Faults& faults) {
-  checkLine(db, faults);
+  checkStoryOrder(db, faults);
   checkScores(db, faults);
   checkProjectQuests(db, faults);
   checkGifts(db, faults);
@@ -178,7 +178,7 @@ void checkQuests(const ProtoDatabase& db, Faults& faults) {
   int firsts = 0;
   for (const ProtoQuest& quest : quests) {
     firsts += quest.first;
-    checkAim(quest, faults);
+    checkGoal(quest, faults);
     size_t steps = 0;
     for (const ProtoQuest* next = &quest; next && steps <= quests.size(); ++steps)
       next = quests.find(next->nextQuestId);

@@ -14,10 +14,10 @@ namespace content {
 class Faults {
  public:
   // Sets the file that a record comes from, for its faults.
-  void from(std::string_view id, std::string_view file) { files_.set(std::string(id), std::string(file)); }
+  void setFile(std::string_view id, std::string_view file) { files_.set(std::string(id), std::string(file)); }
 
   // Sets the text of a file, so that faults can name the line.
-  void reads(std::string_view file, std::string text) { texts_.set(std::string(file), std::move(text)); }
+  void setText(std::string_view file, std::string text) { texts_.set(std::string(file), std::move(text)); }
 
   void add(std::string_view id, std::string_view field, std::string_view what) {
     const std::string* file = files_.find(id);

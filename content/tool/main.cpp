@@ -70,7 +70,7 @@ int compile(const std::string& out, const std::string& content) {
   content::Faults faults;
   game::ProtoDatabaseFile file;
   for (const std::string& path : sourcesIn(inside("records"))) {
-    faults.reads(base::fileName(path), base::readText(path));
+    faults.setText(base::fileName(path), base::readText(path));
     content::readRecords(base::fileName(path), readSource(path), file.Data, faults);
   }
   if (faults.empty()) {

@@ -221,7 +221,7 @@ void readRecords(std::string_view file, const Value& source, RecordMap& records,
       faults.add(std::string(file) + ": " + id + ": another file holds a record with this id");
       continue;
     }
-    faults.from(id, file);
+    faults.setFile(id, file);
     try {
       const Value* like = written.find("like");
       const Value* model = like ? above.find(like->asText()) : nullptr;

@@ -54,7 +54,7 @@ void SoundGroup::StopSounds(const std::vector<int32_t>& voices) {
 }
 
 bool SoundGroup::PlaySoundFile(const ProtoSound& sound, float customVolume, float fadeIn, float pitch) {
-  Voice* voice = group_.Choose(sound);
+  Voice* voice = group_.ChooseVoice(sound);
   return voice && group_.Start(*voice, sound, {.fadeIn = fadeIn, .pitch = pitch, .volume = customVolume});
 }
 

@@ -153,7 +153,7 @@ std::optional<TileCoordinates> EmojiHandleViewModel::hovered(const glm::vec2& po
   std::optional<TileCoordinates> nearest;
   float distance = 1e9f;
   city->ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    const auto met = shown.go ? DistanceToBoxes(ray, *shown.go) : std::nullopt;
+    const auto met = shown.object ? DistanceToBoxes(ray, *shown.object) : std::nullopt;
     if (met && *met < distance) distance = *met, nearest = tile;
   });
   GameboardModel& board = *ModelRoot::Instance().GameboardModel;

@@ -166,7 +166,7 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
     // After an absence, the player first sees what happened meanwhile.
     const bool wasAway = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
     const bool isQuiet = !wasAway && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
-                         !Flyoff::HasToBeRead() && !root_.QuestStory->IsTelling() && !TwinsAreShown() &&
+                         !Flyoff::IsAnyToBeRead() && !root_.QuestStory->IsTelling() && !TwinsAreShown() &&
                          root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::Invites(root_) &&
                          SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
     if (isQuiet && calm >= kCalmSeconds) return askSomething();

@@ -110,7 +110,7 @@ std::optional<TileCoordinates> TouchedOffer(const engine::Ray& ray, const ShownB
 static Nearest nearestHouse(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
   Nearest seen{ray};
   board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (shown.go && isHouse(shown, models)) seen.consider(tile, *shown.go);
+    if (shown.object && isHouse(shown, models)) seen.consider(tile, *shown.object);
   });
   return seen;
 }
@@ -127,7 +127,7 @@ bool IsBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoa
 static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& board) {
   Nearest seen{ray};
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (shown.go) seen.consider(tile, *shown.go);
+    if (shown.object) seen.consider(tile, *shown.object);
   };
   board.city.ForEach(consider);
   board.land.ForEach(consider);
@@ -158,7 +158,7 @@ std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, con
     found = tile;
   };
   const auto consider = [&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (shown.go && shown.go->active()) lookAt(tile, *shown.go);
+    if (shown.object && shown.object->active()) lookAt(tile, *shown.object);
   };
   board.city.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
     if (isHouse(shown, models)) consider(tile, shown);

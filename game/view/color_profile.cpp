@@ -36,7 +36,7 @@ void MeshColorProfile::onStarted() {
   if (!mesh || !ColorProfile || !ColorProfile->Palette) return;
   using enum TileCoordinates::RandomType;
   if (!Variation) {
-    auto numbers = NumbersAt(transform().position(), randomType == TILE_COORD ? TILE_COORD : WORLD_COORD);
+    auto numbers = RandomAt(transform().position(), randomType == TILE_COORD ? TILE_COORD : WORLD_COORD);
     for (int32_t drawn = 0; numbers && drawn <= randomOffset; ++drawn)
       Variation = static_cast<uint32_t>(numbers->Next());
   }

@@ -29,27 +29,27 @@ void GameboardView::Attach(const BoardModels& models, Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
   subscriptions_ += models.board.OnChanged.on(engine::safely([this](TileCoordinates tile) {
-    if (!initialize_) redraw(tile);
+    if (!redrawsAll_) redraw(tile);
   }));
-  subscriptions_ += models.board.OnGameboardInitialized.on(engine::safely([this] { initialize_ = true; }));
+  subscriptions_ += models.board.OnGameboardInitialized.on(engine::safely([this] { redrawsAll_ = true; }));
   subscriptions_ += models.plan.BuildMode.Changed.on(engine::safely([this] { refreshLayers(); }));
   subscriptions_ += models.plan.BuildZone.Changed.on(engine::safely([this] {
     const BuildModeModel& plan = models_->plan;  // without a zone, the tool is just being put away
     if (plan.BuildMode.Value() == BuildModeType::ZONE && plan.BuildZone.Value() != ZoneType::EMPTY) refreshLayers();
   }));
   subscriptions_ += models.plan.IsBuildPanel.Changed.on(engine::safely([this] { refreshLayers(); }));
-  initialize_ = true;
+  redrawsAll_ = true;
   onAttached();
 }
 
-void GameboardView::FurnishWith(StreetSights& sights) {
+void GameboardView::ShowSights(StreetSights& sights) {
   sights_ = engine::Ref<StreetSights>(&sights);
   subscriptions_ += sights.Changed.on(engine::safely([this](TileCoordinates tile) { redraw(tile); }));
 }
 
 // ---- tiles affected by the current tool ----
 
-bool GameboardView::actsOn(TileCoordinates tile, const TileData& data) const {
+bool GameboardView::isAffectedByTool(TileCoordinates tile, const TileData& data) const {
   const IProtoDatabase& db = models_->db;
   const BuildModeModel& plan = models_->plan;
   const ZoneType zone = data.ZoneType(db);
@@ -81,22 +81,22 @@ bool GameboardView::actsOn(TileCoordinates tile, const TileData& data) const {
 }
 
 int GameboardView::GetLayer(TileCoordinates tile, const TileData& data) const {
-  return actsOn(tile, data) ? engine::Layer::Overlay : engine::Layer::Board;
+  return isAffectedByTool(tile, data) ? engine::Layer::Overlay : engine::Layer::Board;
 }
 
 void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
   const TilePtr data = models_->plan.Get(tile);
-  if (!shown.go || !data) return;
+  if (!shown.object || !data) return;
   const int layer = GetLayer(tile, *data);
   // When building roads, mark all free land, as a road may start anywhere.
   const bool showsGrid = layer == engine::Layer::Overlay ||
                          (models_->plan.BuildMode.Value() == BuildModeType::ROAD &&
                           data->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index));
-  if (shown.go->layer() != layer) shown.go->setLayers(layer);
+  if (shown.object->layer() != layer) shown.object->setLayers(layer);
   // Without a tool the whole grid fades out, so keep its tiles marked until the next tool is taken.
   if (!showsGrid && models_->plan.BuildMode.Value() == BuildModeType::NONE) return;
   if (std::exchange(shown.marked, showsGrid) != showsGrid)
-    engine::setValue(*shown.go, "_GridFade", showsGrid ? 1.0f : 0.0f);
+    engine::setValue(*shown.object, "_GridFade", showsGrid ? 1.0f : 0.0f);
 }
 
 void GameboardView::refreshLayers() {
@@ -104,7 +104,7 @@ void GameboardView::refreshLayers() {
 }
 
 void GameboardView::HandleLoadingSlice(int32_t approximateNumberOfFrames) {
-  toSlice_ = changes_.size() / static_cast<size_t>(std::max(1, approximateNumberOfFrames)) + 1;
+  tilesPerFrame_ = changes_.size() / static_cast<size_t>(std::max(1, approximateNumberOfFrames)) + 1;
 }
 
 const GameboardView::Data* GameboardView::Find(TileCoordinates tile) const {
@@ -116,11 +116,11 @@ GameboardView::Data* GameboardView::shownAt(TileCoordinates tile) { return const
 
 void GameboardView::onLateUpdate() {
   if (!models_) return;
-  const size_t limit = toSlice_;
+  const size_t limit = tilesPerFrame_;
   auto* kept = object().get<KeptTiles>();
-  if (initialize_) {
-    initialize_ = false;
-    wasInitialize_ = true;
+  if (redrawsAll_) {
+    redrawsAll_ = false;
+    isInitialDrawing_ = true;
     if (kept) kept->Clear();
     // Also redraw tiles that only the last city had.
     for (const auto& [index, shown] : tiles_) changes_.insert(index);
@@ -135,19 +135,19 @@ void GameboardView::onLateUpdate() {
   }
   for (const int32_t index : now) {
     changes_.erase(index);  // first, so that a tile that fails to draw does not block the others
-    engine::guarded("GameboardView.tile", [&] { processChange(TileCoordinates(index), wasInitialize_); });
+    engine::guarded("GameboardView.tile", [&] { processChange(TileCoordinates(index), isInitialDrawing_); });
   }
-  toSlice_ = 0;
-  if (changes_.empty()) wasInitialize_ = false;
+  tilesPerFrame_ = 0;
+  if (changes_.empty()) isInitialDrawing_ = false;
   RealizeChanges(!changes_.empty());
 }
 
 void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
   if (const TilePtr data = tileAtPlace(tile)) {
     Data& shown = tiles_[tile.index];
-    const engine::Ref<SceneObject> before = shown.go;
+    const engine::Ref<SceneObject> before = shown.object;
     Set(tile, data, shown, initialChange);
-    if (shown.go != before) {
+    if (shown.object != before) {
       shown.marked = false;
       reswapMaterials(tile);
     }
@@ -160,39 +160,39 @@ void GameboardView::processChange(TileCoordinates tile, bool initialChange) {
 }
 
 void GameboardView::clear(Data& shown) {
-  engine::destroy(shown.go);
-  shown.go = {};
+  engine::destroy(shown.object);
+  shown.object = {};
 }
 
 // ---- swapped materials ----
 
-std::optional<MaterialMapType> GameboardView::lookOf(TileCoordinates tile) const {
-  const auto found = looks_.find(tile.index);
-  return found == looks_.end() ? std::nullopt : std::optional(found->second);
+std::optional<MaterialMapType> GameboardView::swappedMaterialsAt(TileCoordinates tile) const {
+  const auto found = swappedMaterials_.find(tile.index);
+  return found == swappedMaterials_.end() ? std::nullopt : std::optional(found->second);
 }
 
 void GameboardView::reswapMaterials(TileCoordinates tile) {
   const Data* shown = Find(tile);
-  const auto look = lookOf(tile);
-  if (look && shown && shown->go) MaterialMapper::Instance().RemapMaterials(*shown->go, *look);
+  const auto look = swappedMaterialsAt(tile);
+  if (look && shown && shown->object) MaterialMapper::Instance().RemapMaterials(*shown->object, *look);
 }
 
 void GameboardView::SwapMaterials(TileCoordinates tile, MaterialMapType type) {
   const Data* shown = Find(tile);
-  if (!shown || !shown->go || lookOf(tile) == type) return;
+  if (!shown || !shown->object || swappedMaterialsAt(tile) == type) return;
   RestoreMaterials(tile);
-  looks_[tile.index] = type;
+  swappedMaterials_[tile.index] = type;
   reswapMaterials(tile);
 }
 
 void GameboardView::RestoreMaterials(TileCoordinates tile) {
-  const auto before = looks_.extract(tile.index);
+  const auto before = swappedMaterials_.extract(tile.index);
   const Data* shown = Find(tile);
-  if (before && shown && shown->go) MaterialMapper::Instance().RestoreMaterials(*shown->go, before.mapped());
+  if (before && shown && shown->object) MaterialMapper::Instance().RestoreMaterials(*shown->object, before.mapped());
 }
 
 void GameboardView::RestoreAllMaterials() {
-  while (!looks_.empty()) RestoreMaterials(TileCoordinates(looks_.begin()->first));
+  while (!swappedMaterials_.empty()) RestoreMaterials(TileCoordinates(swappedMaterials_.begin()->first));
 }
 
 SceneObject* GameboardView::place(const Ref<SceneObject>& original, const glm::vec3& at, float yaw) {
@@ -205,7 +205,7 @@ SceneObject* GameboardView::place(const Ref<SceneObject>& original, const glm::v
   return &made;
 }
 
-int32_t GameboardView::wilderness(TileCoordinates tile) const {
+int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
   int32_t distance = 3;
   for (int32_t x = -2; x <= 2; ++x) {
     for (int32_t y = -2; y <= 2; ++y) {
@@ -267,7 +267,7 @@ SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates 
   const RoadPiece& piece = RoadPieceAt(arms);
   SceneObject* road =
       place(look().*piece.piece, {static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}, piece.turn);
-  if (road && piece.piece == &BoardLook::RoadI) furnish(*road, tile);
+  if (road && piece.piece == &BoardLook::RoadI) decorateStreet(*road, tile);
   return road;
 }
 
@@ -306,7 +306,7 @@ static void fitBesideGate(SceneObject& thing, bool far, float end) {
 
 // How far an object must move back from the road, so that nobody walks through it. Only crowns and awnings may reach
 // over the pavement.
-static float behindWalkers(const SceneObject& thing) {
+static float distanceBehindWalkers(const SceneObject& thing) {
   constexpr float kFrontReach = 0.005f;  // towards the road
   float front = kFrontReach;
   eachCorner(thing, kGroundShadeHeight, kHeadHeight, [&](const glm::vec3& at) { front = std::max(front, at.z); });
@@ -314,11 +314,11 @@ static float behindWalkers(const SceneObject& thing) {
 }
 
 // Places an object on one of the road's pavements, facing the road. People walk between it and the kerb.
-SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
+SceneObject* GameboardView::placeOnPavement(const Ref<SceneObject>& thing, SceneObject& road, bool far) {
   constexpr float kPavementDistance = 0.425f, kNextGateDistance = 0.89f;
   if (!thing) return nullptr;
   SceneObject& made = engine::copy(*thing, &road);
-  const float back = kPavementDistance + behindWalkers(made);
+  const float back = kPavementDistance + distanceBehindWalkers(made);
   made.transform().setLocalPosition({0, kLawnHeight, far ? back : -back});
   made.transform().setLocalEuler({0, far ? 180.0f : 0.0f, 0});
   fitBesideGate(made, far, kNextGateDistance);
@@ -328,7 +328,7 @@ SceneObject* GameboardView::stand(const Ref<SceneObject>& thing, SceneObject& ro
 
 // Adds a lamp, a small tree or a chatting person to each tile of a street, on alternating sides, or a project's
 // decoration in their place.
-void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
+void GameboardView::decorateStreet(SceneObject& road, TileCoordinates tile) const {
   const size_t turn = static_cast<size_t>((tile.x + tile.y) & 0xffff), side = turn & 1;
   const StreetSights::Sides* sights = sights_ ? sights_->At(tile) : nullptr;
   // Where another street joins the next tile from this side, the pavement ends at a corner, and people keep close to
@@ -341,13 +341,14 @@ void GameboardView::furnish(SceneObject& road, TileCoordinates tile) const {
   };
   for (size_t i = 0; sights && i < sights->size(); ++i) {
     const bool across = i == 1;
-    SceneObject* brought = stand((*sights)[i], road, across);
+    SceneObject* brought = placeOnPavement((*sights)[i], road, across);
     if (!brought) continue;
-    brought->rename(kSight);
+    brought->rename(kSightName);
     if (isAtCorner(across)) fitBesideGate(*brought, across, kCornerDistance);
   }
   if (look().Roadside.empty() || (sights && (*sights)[side])) return;
-  if (SceneObject* made = stand(look().Roadside[turn % look().Roadside.size()], road, side == 1)) made->rename(kTree);
+  if (SceneObject* made = placeOnPavement(look().Roadside[turn % look().Roadside.size()], road, side == 1))
+    made->rename(kTreeName);
 }
 
 // Gives walls that only differ in their pattern a common material, so that they are drawn together.
@@ -380,18 +381,18 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
   SceneObject* made = place(found.Prefab, FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
   if (made && look().TilingMaterial) shareTiling(*made, look().TilingMaterial->material());
   if (made) PaintModel(*made, GetPaletteByProtoId(models_->db, data.PaletteId.value_or("")));
-  if (made) dress(*made, data);
+  if (made) decorateHome(*made, data);
   return made;
 }
 
 // Adds the decoration that a project gives to all homes.
-void GameboardView::dress(SceneObject& building, const TileData& data) const {
+void GameboardView::decorateHome(SceneObject& building, const TileData& data) const {
   const auto* brought = sights_ ? sights_->AtHome(data.Id.value_or("")) : nullptr;
-  if (!brought || !*brought || building.find(kSight)) return;
+  if (!brought || !*brought || building.find(kSightName)) return;
   SceneObject& made = engine::copy(**brought, &building);
   made.transform().setLocalEuler({0, 180, 0});  // models are drawn from the front
   made.setLayers(building.layer());
-  made.rename(kSight);
+  made.rename(kSightName);
 }
 
 // Here and there people make use of the land while it is free.
@@ -405,7 +406,7 @@ bool GameboardView::addSpot(SceneObject& land, GameboardRandom& random) const {
   spot.transform().setLocalPosition({0, kLawnHeight, 0});
   spot.transform().setLocalEuler({0, 90.0f * static_cast<float>(random.Next(4)), 0});
   spot.setLayers(land.layer());
-  while (SceneObject* tree = spot.find(kTree)) tree->setParent(&land, engine::Keep::World);  // like wild ones
+  while (SceneObject* tree = spot.find(kTreeName)) tree->setParent(&land, engine::Keep::World);  // like wild ones
   return true;
 }
 
@@ -427,7 +428,7 @@ SceneObject* GameboardView::plant(SceneObject& land, const std::vector<Ref<Scene
 }
 
 // Trees like company: smooth waves over the board say where groves lie and where the land stays open.
-static float grove(TileCoordinates tile) {
+static float groveDensity(TileCoordinates tile) {
   const auto x = static_cast<float>(tile.x), y = static_cast<float>(tile.y);
   return std::sin(x * 0.83f + 1.3f * std::sin(y * 0.41f)) + std::sin(y * 0.71f + 1.7f * std::sin(x * 0.37f) + 2.0f);
 }
@@ -437,8 +438,8 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
   if (kinds.empty()) return;
   // Nobody has cleared the land that is locked.
   const bool locked = !models_->land.IsUnlocked(tile.index);
-  const int32_t distance = locked ? std::max(2, wilderness(tile)) : wilderness(tile);
-  const float dense = grove(tile) + (locked ? 0.5f : 0);
+  const int32_t distance = locked ? std::max(2, distanceFromBuildings(tile)) : distanceFromBuildings(tile);
+  const float dense = groveDensity(tile) + (locked ? 0.5f : 0);
   int32_t count = 0;
   if (distance == 1)
     count = dense > 0.7f ? 1 + random.Next(2) : random.Next(4) == 0;  // gardens, and a bush here and there
@@ -447,7 +448,7 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
   else if (dense > -0.2f)
     count = random.Next(2) == 0;
   for (int32_t i = 0; i < count; ++i) {
-    if (SceneObject* tree = plant(land, kinds, locked ? kPaperHeight : kLawnHeight, random)) tree->rename(kTree);
+    if (SceneObject* tree = plant(land, kinds, locked ? kPaperHeight : kLawnHeight, random)) tree->rename(kTreeName);
   }
 }
 

@@ -17,17 +17,18 @@ class StreetSights;
 class GameboardView : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers;
-  static constexpr const char* kSight = "Sight";  // name of a project's decoration, a child of the street
-  static constexpr const char* kTree = "Tree";    // name of a tree, a child of free land or of a street; also of a lamp
+  static constexpr const char* kSightName = "Sight";  // name of a project's decoration, a child of the street
+  static constexpr const char* kTreeName =
+      "Tree";  // name of a tree, a child of free land or of a street; also of a lamp
   struct Data {
-    engine::Ref<engine::SceneObject> go;  // null: this layer shows nothing here
-    TilePtr data;                         // as last drawn
-    bool marked = false;                  // the current tool affects it
+    engine::Ref<engine::SceneObject> object;  // null: this layer shows nothing here
+    TilePtr data;                             // as last drawn
+    bool marked = false;                      // the current tool affects it
   };
 
   void Attach(const BoardModels& models, engine::Ref<BoardLook> look);
   // Adds projects' decorations to the streets.
-  void FurnishWith(StreetSights& sights);
+  void ShowSights(StreetSights& sights);
   // Call during a loading screen, with the number of frames left to draw everything.
   void HandleLoadingSlice(int32_t approximateNumberOfFrames);
   const Data* Find(TileCoordinates tile) const;
@@ -56,11 +57,11 @@ class GameboardView : public engine::Component {
   void redraw(TileCoordinates tile) { changes_.insert(tile.index); }
   static void clear(Data& shown);
   void reswapMaterials(TileCoordinates tile);  // gives a new object its tile's swapped materials
-  std::optional<MaterialMapType> lookOf(TileCoordinates tile) const;
+  std::optional<MaterialMapType> swappedMaterialsAt(TileCoordinates tile) const;
   engine::SceneObject* place(const engine::Ref<engine::SceneObject>& original, const glm::vec3& at, float yaw);
   engine::SceneObject* spawnOpenLand(TileCoordinates tile, GameboardRandom& random, bool bare = false);
   // Distance from buildings: 1: next to one, 2: at two tiles, 3: farther away.
-  int32_t wilderness(TileCoordinates tile) const;
+  int32_t distanceFromBuildings(TileCoordinates tile) const;
   void addWild(engine::SceneObject& land, TileCoordinates tile,
                const std::vector<engine::Ref<engine::SceneObject>>& kinds, GameboardRandom& random);
   bool addSpot(engine::SceneObject& land, GameboardRandom& random) const;
@@ -72,9 +73,10 @@ class GameboardView : public engine::Component {
   const BoardLook& look() const { return *look_; }
   Data* shownAt(TileCoordinates tile);
   engine::SceneObject* spawnRoad(const ITileGetter& tiles, TileCoordinates tile);
-  void furnish(engine::SceneObject& road, TileCoordinates tile) const;
-  void dress(engine::SceneObject& building, const TileData& data) const;
-  static engine::SceneObject* stand(const engine::Ref<engine::SceneObject>& thing, engine::SceneObject& road, bool far);
+  void decorateStreet(engine::SceneObject& road, TileCoordinates tile) const;
+  void decorateHome(engine::SceneObject& building, const TileData& data) const;
+  static engine::SceneObject* placeOnPavement(const engine::Ref<engine::SceneObject>& thing, engine::SceneObject& road,
+                                              bool far);
   engine::SceneObject* spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random);
   // True if the plan draws this tile, as it changes the building here, or how a road joins the next.
   bool drawnByPlan(TileCoordinates tile) const;
@@ -83,16 +85,16 @@ class GameboardView : public engine::Component {
   void processChange(TileCoordinates tile, bool initialChange);
   void refreshLayer(TileCoordinates tile, Data& shown) const;
   void refreshLayers();
-  bool actsOn(TileCoordinates tile, const TileData& data) const;
+  bool isAffectedByTool(TileCoordinates tile, const TileData& data) const;
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;
   engine::Ref<StreetSights> sights_;
   std::unordered_map<int32_t, Data> tiles_;
-  std::map<int32_t, MaterialMapType> looks_;
+  std::map<int32_t, MaterialMapType> swappedMaterials_;
   std::set<int32_t> changes_;
-  bool initialize_ = false, wasInitialize_ = false;
-  size_t toSlice_ = 0;  // 0: all
+  bool redrawsAll_ = false, isInitialDrawing_ = false;
+  size_t tilesPerFrame_ = 0;  // 0: all
   base::Subscriptions subscriptions_;
 };
 

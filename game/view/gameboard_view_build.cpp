@@ -35,7 +35,7 @@ static void raiseDust(const engine::SceneObject& building) {
 
 // False for streets and open land, and where a real building appears.
 bool GameboardViewBuild::folds(TileCoordinates tile, const Data& planned) const {
-  if (!planned.go || !planned.data) return false;
+  if (!planned.object || !planned.data) return false;
   const ZoneType zone = planned.data->ZoneType(models().db);
   const TilePtr saved = models().board.Get(tile);
   const bool stands = saved && saved->ZoneType(models().db) != ZoneType::EMPTY && IsBuilt(*saved);
@@ -52,31 +52,31 @@ static void foldAway(const engine::Ref<engine::SceneObject>& house) {
 
 void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
   const bool isDrawn = drawnByPlan(tile);
-  if (!isDrawn && !shown.go) return;
-  const bool isNew = !initialChange && !(shown.go && shown.data && shown.data->Id == data->Id);
+  if (!isDrawn && !shown.object) return;
+  const bool isNew = !initialChange && !(shown.object && shown.data && shown.data->Id == data->Id);
   const ZoneType zone = data->ZoneType(models().db);
-  if (!isDrawn && folds(tile, shown)) foldAway(std::exchange(shown.go, {}));
+  if (!isDrawn && folds(tile, shown)) foldAway(std::exchange(shown.object, {}));
   clear(shown);
   shown.data = data;
   // A removed building leaves open land on all of its tiles.
   if (!isDrawn || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
   GameboardRandom random = models().board.GetRNG(*data);
   if (zone == ZoneType::HOLE) {
-    shown.go = spawnOpenLand(tile, random, true);  // plants grow there once the building has gone
+    shown.object = spawnOpenLand(tile, random, true);  // plants grow there once the building has gone
   } else if (zone == ZoneType::ROAD) {
-    shown.go = spawnRoad(models().plan, tile);
-    if (shown.go && models().plan.AnyChanges(tile))
-      setValue(*shown.go, "_Bare", 1.0f);  // white cardboard with pencilled lines
+    shown.object = spawnRoad(models().plan, tile);
+    if (shown.object && models().plan.AnyChanges(tile))
+      setValue(*shown.object, "_Bare", 1.0f);  // white cardboard with pencilled lines
   } else if (zone != ZoneType::EMPTY) {
-    shown.go = spawnBuilding(tile, *data, random);
-    if (shown.go) showAsPlan(*shown.go);
-    if (!shown.go || !isNew) return;
+    shown.object = spawnBuilding(tile, *data, random);
+    if (shown.object) showAsPlan(*shown.object);
+    if (!shown.object || !isNew) return;
     constexpr float kDropHeight = 0.6f;  // height from which a newly planned house is lowered
-    raiseDust(*shown.go);
-    PutDown(tile, *shown.go, shown.go->transform().localPosition() + glm::vec3(0, kDropHeight, 0));
-    shown.go->need<SpringsUp>().StartSmall();
+    raiseDust(*shown.object);
+    PutDown(tile, *shown.object, shown.object->transform().localPosition() + glm::vec3(0, kDropHeight, 0));
+    shown.object->need<SpringsUp>().StartSmall();
   } else if (const TilePtr saved = models().board.Get(tile); saved && saved->ZoneType(models().db) != ZoneType::EMPTY) {
-    shown.go = spawnOpenLand(tile, random, true);  // other open land is drawn by another layer
+    shown.object = spawnOpenLand(tile, random, true);  // other open land is drawn by another layer
   }
 }
 

@@ -32,32 +32,32 @@ using engine::SceneObject;
 // Seconds.
 static constexpr float kBetweenStreetsSeconds = 0.04f, kStreetPaintingSeconds = 0.35f;
 static constexpr double kHousePaintingSeconds = 0.8;
-static constexpr float kSiteRisesSeconds = 0.3f, kSiteDucksSeconds = 0.1f, kSiteSinksSeconds = 0.12f;
+static constexpr float kSiteRisesSeconds = 0.3f, kSiteSquashSeconds = 0.1f, kSiteSinksSeconds = 0.12f;
 static constexpr double kRetrySeconds = 30;  // after the server or save has refused a building
 
 SceneObject* GameboardViewCity::GetBuilding(TileCoordinates tile) const {
   const Data* shown = Find(tile);
-  return shown && shown->go ? &*shown->go : nullptr;
+  return shown && shown->object ? &*shown->object : nullptr;
 }
 
 // Updates a building whose rotation, palette or animal has changed, without replacing it.
 bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown) {
   const TileData* before = shown.data.get();
-  if (!before || !shown.go || before->Id != data->Id || before->Seed != data->Seed ||
+  if (!before || !shown.object || before->Id != data->Id || before->Seed != data->Seed ||
       before->ConstructionTime != data->ConstructionTime || before->Offset != data->Offset ||
       data->ZoneType(models().db) < ZoneType::FROSTING)
     return false;
   if (before->Rotation != data->Rotation) {
     const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
-    shown.go->transform().setLocalPosition(FootprintCentre(tile, building, data->Rotation));
-    shown.go->transform().setLocalEuler({0, YawOf(data->Rotation), 0});
+    shown.object->transform().setLocalPosition(FootprintCentre(tile, building, data->Rotation));
+    shown.object->transform().setLocalEuler({0, YawOf(data->Rotation), 0});
   }
   if (before->PaletteId != data->PaletteId) {
     const auto palette = GetPaletteByProtoId(models().db, data->PaletteId.value_or(""));
     if (!palette) return false;
-    PaintModel(*shown.go, palette);
+    PaintModel(*shown.object, palette);
   }
-  if (!sites_.contains(tile.index)) dress(*shown.go, *data);
+  if (!automaticSites_.contains(tile.index)) decorateHome(*shown.object, *data);
   const bool otherAnimal = before->CritterId.value_or("") != data->CritterId.value_or("");
   shown.data = data;
   if (otherAnimal) AnimalChanged.raise(tile, data->CritterId.value_or(""));
@@ -65,11 +65,12 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
 }
 
 void GameboardViewCity::onAttached() {
-  planned_ = models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { makeWay(tile); }));
+  planned_ =
+      models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { updateVisibility(tile); }));
 }
 
-void GameboardViewCity::makeWay(TileCoordinates tile) const {
-  if (const Data* shown = Find(tile); shown && shown->go) shown->go->setActive(!drawnByPlan(tile));
+void GameboardViewCity::updateVisibility(TileCoordinates tile) const {
+  if (const Data* shown = Find(tile); shown && shown->object) shown->object->setActive(!drawnByPlan(tile));
 }
 
 // A new street starts in pencil and then gets its colours.
@@ -120,13 +121,13 @@ static void sink(const engine::Ref<engine::SceneObject>& old, float delay = 0) {
 }
 
 // Squashes a finished site before it sinks.
-static void duck(const engine::Ref<engine::SceneObject>& site) {
-  constexpr float kDuckedSiteHeight = 0.72f, kDuckedSiteWidth = 1.08f;
+static void squash(const engine::Ref<engine::SceneObject>& site) {
+  constexpr float kSquashedSiteHeight = 0.72f, kSquashedSiteWidth = 1.08f;
   if (!site) return;
   const glm::vec3 size = site->transform().localScale();
-  QTween::Instance().ScaleTo(site, size * glm::vec3(kDuckedSiteWidth, kDuckedSiteHeight, kDuckedSiteWidth),
-                             kSiteDucksSeconds, Ease::EaseOutQuad);
-  sink(site, kSiteDucksSeconds);
+  QTween::Instance().ScaleTo(site, size * glm::vec3(kSquashedSiteWidth, kSquashedSiteHeight, kSquashedSiteWidth),
+                             kSiteSquashSeconds, Ease::EaseOutQuad);
+  sink(site, kSiteSquashSeconds);
 }
 
 static void burstFromRoof(SceneObject& building, const engine::Ref<SceneObject>& effect) {
@@ -142,53 +143,54 @@ static void celebrate(SceneObject& merged, const BoardLook& look) {
 }
 
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
-  if (!initialChange && changeInPlace(tile, data, shown)) return makeWay(tile);
+  if (!initialChange && changeInPlace(tile, data, shown)) return updateVisibility(tile);
   const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
   const bool wasRoad = shown.data && shown.data->ZoneType(models().db) == ZoneType::ROAD;
   const bool isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&
                        shown.data->Id == building.ConstructionData.UpgradeFrom;
-  if (isMerge) sink(std::exchange(shown.go, {}));
+  if (isMerge) sink(std::exchange(shown.object, {}));
   clear(shown);
   shown.data = data;
   const ZoneType zone = data->ZoneType(models().db);
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
   const GameboardRandom random = models().board.GetRNG(*data);
   if (zone == ZoneType::ROAD) {
-    shown.go = spawnRoad(models().board, tile);
-    if (shown.go && !initialChange && !wasRoad) {
+    shown.object = spawnRoad(models().board, tile);
+    if (shown.object && !initialChange && !wasRoad) {
       const float delay = kBetweenStreetsSeconds * static_cast<float>(newStreets_++);
-      paintStreet(*shown.go, delay);
-      noteNewest(*shown.go, delay + kStreetPaintingSeconds);
+      paintStreet(*shown.object, delay);
+      noteNewestObject(*shown.object, delay + kStreetPaintingSeconds);
     }
   } else if (!IsBuilt(*data)) {
-    shown.go = spawnConstruction(tile, *data, random);
-    if (shown.go && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
-      sites_.insert(tile.index);
-    if (shown.go && !initialChange) rise(*shown.go);
+    shown.object = spawnConstruction(tile, *data, random);
+    if (shown.object && zone != ZoneType::FROSTING && !(building.ZoneData && building.ZoneData->RequiresTap))
+      automaticSites_.insert(tile.index);
+    if (shown.object && !initialChange) rise(*shown.object);
     startedConstruction_ |= !initialChange;
   } else {
-    shown.go = open(tile, *data, random);
+    shown.object = spawnFinished(tile, *data, random);
     startedMerge_ |= isMerge;
-    if (isMerge && shown.go) springUp(*shown.go), noteNewest(*shown.go, kHousePaintingSeconds);
-    if (isMerge && shown.go) celebrate(*shown.go, look());
+    if (isMerge && shown.object) springUp(*shown.object), noteNewestObject(*shown.object, kHousePaintingSeconds);
+    if (isMerge && shown.object) celebrate(*shown.object, look());
   }
-  arrive(tile, shown.go.get());
+  showSpawned(tile, shown.object.get());
 }
 
-void GameboardViewCity::Admire(const glm::vec3& place, double seconds, std::vector<glm::vec3> others) {
+void GameboardViewCity::NoteNewest(const glm::vec3& place, double seconds, std::vector<glm::vec3> others) {
   newest_ = {place, engine::frameTime().now + seconds, std::move(others)};
 }
 
-void GameboardViewCity::noteNewest(const SceneObject& made, double painted) {
-  Admire(made.transform().position(), painted);
+void GameboardViewCity::noteNewestObject(const SceneObject& made, double painted) {
+  NoteNewest(made.transform().position(), painted);
 }
 
-void GameboardViewCity::arrive(TileCoordinates tile, SceneObject* made) {
-  makeWay(tile);
+void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* made) {
+  updateVisibility(tile);
   if (made) Spawned.raise(tile, *made);
 }
 
-engine::SceneObject* GameboardViewCity::open(TileCoordinates tile, const TileData& data, GameboardRandom random) {
+engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
+                                                      GameboardRandom random) {
   if (IsUnknown(models().db, data)) return spawnConstruction(tile, data, random);
   engine::SceneObject* building = spawnBuilding(tile, data, random);
   if (auto* action = building ? building->get<IBuildingAction>() : nullptr) action->StartForGameboard();
@@ -196,27 +198,27 @@ engine::SceneObject* GameboardViewCity::open(TileCoordinates tile, const TileDat
   const bool canGrow = plan.UpgradeXpProgression == BuildingXPProgression::CRITTER && !plan.UpgradeTo.empty() &&
                        data.Xp >= plan.UpgradeXp;
   if (building && (canGrow || data.Bonus)) MaterialMapper::Instance().RemapMaterials(*building, MaterialMapType::SHEEN);
-  if (building && data.Bonus && !canGrow) start(endGleam(tile, engine::Ref<SceneObject>(building)));
+  if (building && data.Bonus && !canGrow) start(endSheen(tile, engine::Ref<SceneObject>(building)));
   return building;
 }
 
-engine::Routine GameboardViewCity::endGleam(TileCoordinates tile, engine::Ref<SceneObject> building) {
+engine::Routine GameboardViewCity::endSheen(TileCoordinates tile, engine::Ref<SceneObject> building) {
   constexpr float kSeconds = 4;
   co_yield engine::Seconds{kSeconds};
-  if (building && GetBuilding(tile) == building.get()) Gleam(tile, false);
+  if (building && GetBuilding(tile) == building.get()) ShowSheen(tile, false);
 }
 
-void GameboardViewCity::Gleam(TileCoordinates tile, bool on) {
+void GameboardViewCity::ShowSheen(TileCoordinates tile, bool on) {
   const Data* shown = Find(tile);
-  if (!shown || !shown->go) return;
+  if (!shown || !shown->object) return;
   // Swapped materials must be removed in reverse order.
-  const auto above = lookOf(tile);
+  const auto above = swappedMaterialsAt(tile);
   MaterialMapper& looks = MaterialMapper::Instance();
-  if (above) looks.RestoreMaterials(*shown->go, *above);
+  if (above) looks.RestoreMaterials(*shown->object, *above);
   if (on)
-    looks.RemapMaterials(*shown->go, MaterialMapType::SHEEN);
+    looks.RemapMaterials(*shown->object, MaterialMapType::SHEEN);
   else
-    looks.RestoreMaterials(*shown->go, MaterialMapType::SHEEN);
+    looks.RestoreMaterials(*shown->object, MaterialMapType::SHEEN);
   reswapMaterials(tile);
 }
 
@@ -237,16 +239,16 @@ void GameboardViewCity::RealizeChanges(bool) {
   const double now = engine::frameTime().now;
   const auto isAtWork = [this](int32_t tile) {
     const Data* shown = Find(TileCoordinates(tile));
-    const double left = shown && shown->go ? secondsLeft(*shown->data) : 0;
-    return left > kNearlyDoneSeconds && left < kHeardBeforeSeconds && isInSight(*shown->go);
+    const double left = shown && shown->object ? secondsLeft(*shown->data) : 0;
+    return left > kNearlyDoneSeconds && left < kHeardBeforeSeconds && isInSight(*shown->object);
   };
-  if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(sites_, isAtWork))) {
+  if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(automaticSites_, isAtWork))) {
     if (!startedConstruction_) RaiseAudio("ConstructionWork");
     *nextWork = now + base::chance().between(kLeastSeconds, kMostSeconds);
   }
   startedConstruction_ = startedMerge_ = false;
   newStreets_ = 0;
-  popFinished();
+  unwrapFinished();
 }
 
 SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {
@@ -269,60 +271,61 @@ double GameboardViewCity::secondsLeft(const TileData& data) const {
   return (data.ConstructionTime - base::offsetNow()).totalSeconds();
 }
 
-void GameboardViewCity::popFinished() {
-  if (!models().processor || models().board.IsVisiting() || engine::frameTime().realNow < popsAgain_) return;
-  if (!sites_.empty() && MayUnwrap && !MayUnwrap()) return;
+void GameboardViewCity::unwrapFinished() {
+  if (!models().processor || models().board.IsVisiting() || engine::frameTime().realNow < retriesAt_) return;
+  if (!automaticSites_.empty() && MayUnwrap && !MayUnwrap()) return;
   std::vector<int32_t> ready;
-  for (auto at = sites_.begin(); at != sites_.end();) {
+  for (auto at = automaticSites_.begin(); at != automaticSites_.end();) {
     const Data* shown = Find(TileCoordinates(*at));
-    const bool isSite = shown && shown->go && !IsBuilt(*shown->data);
+    const bool isSite = shown && shown->object && !IsBuilt(*shown->data);
     if (isSite && secondsLeft(*shown->data) > 0) {
       ++at;
       continue;
     }
     if (isSite) ready.push_back(*at);
-    at = sites_.erase(at);
+    at = automaticSites_.erase(at);
   }
-  for (const int32_t tile : ready) popSite(TileCoordinates(tile), false);
+  for (const int32_t tile : ready) unwrapSite(TileCoordinates(tile), false);
 }
 
-bool GameboardViewCity::WaitsForHand(TileCoordinates tile) const {
+bool GameboardViewCity::WaitsForTap(TileCoordinates tile) const {
   const Data* shown = Find(tile);
-  return shown && shown->go && !IsBuilt(*shown->data) && secondsLeft(*shown->data) <= 0 && !sites_.contains(tile.index);
+  return shown && shown->object && !IsBuilt(*shown->data) && secondsLeft(*shown->data) <= 0 &&
+         !automaticSites_.contains(tile.index);
 }
 
 bool GameboardViewCity::HandlePop(TileCoordinates tile) {
   const Data* shown = Find(tile);
-  if (!models().processor || !shown || !shown->go || IsBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
+  if (!models().processor || !shown || !shown->object || IsBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
     return false;
   RaiseAudio("FireworkCheer");
-  popSite(tile, true);
+  unwrapSite(tile, true);
   return true;
 }
 
 // Shows the finished building at once, and updates the save meanwhile.
-void GameboardViewCity::popSite(TileCoordinates tile, bool byHand) {
+void GameboardViewCity::unwrapSite(TileCoordinates tile, bool byHand) {
   Data* shown = shownAt(tile);
-  if (models().board.IsVisiting() || !shown || !shown->go) return;
+  if (models().board.IsVisiting() || !shown || !shown->object) return;
   // Use a quieter sound while the build panel is open.
   if (!models().plan.IsBuildPanel.Value())
     RaiseAudio("ConstructionPop");
   else if (!byHand)
     RaiseAudio("FireworkCheer");
   const ProtoBuilding& building = ProtoBuilding::Find(models().db, shown->data->Id.value_or(""));
-  if (auto* state = shown->go->get<ConstructionState>()) {
+  if (auto* state = shown->object->get<ConstructionState>()) {
     const glm::vec3 span = 2.0f * (FootprintCentre({0, 0}, building, shown->data->Rotation));
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
   }
-  duck(std::exchange(shown->go, {}));
+  squash(std::exchange(shown->object, {}));
   const TilePtr finished = shown->data->Clone();
   finished->ConstructionTime = {};
   shown->data = finished;
-  shown->go = open(tile, *finished, models().board.GetRNG(*finished));
-  if (shown->go) {
-    springUp(*shown->go, kSiteDucksSeconds);
-    noteNewest(*shown->go, kSiteDucksSeconds + kHousePaintingSeconds);
-    burstFromRoof(*shown->go, look().FinishEffect);
+  shown->object = spawnFinished(tile, *finished, models().board.GetRNG(*finished));
+  if (shown->object) {
+    springUp(*shown->object, kSiteSquashSeconds);
+    noteNewestObject(*shown->object, kSiteSquashSeconds + kHousePaintingSeconds);
+    burstFromRoof(*shown->object, look().FinishEffect);
   }
   const auto& blob = models().board.Blob();
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // must be checked before the save changes
@@ -330,10 +333,10 @@ void GameboardViewCity::popSite(TileCoordinates tile, bool byHand) {
     const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
     if (!saved || IsBuilt(*saved)) return;
     self->redraw(tile);  // refused: show the site again
-    self->popsAgain_ = engine::frameTime().realNow + kRetrySeconds;
+    self->retriesAt_ = engine::frameTime().realNow + kRetrySeconds;
   });
-  const engine::Ref<SceneObject> made = shown->go;
-  arrive(tile, made.get());
+  const engine::Ref<SceneObject> made = shown->object;
+  showSpawned(tile, made.get());
   reswapMaterials(tile);
   if (made) Unwrapped.raise({tile, building, *made, isFirst, byHand});
 }

@@ -68,38 +68,39 @@ void eachGround(const SceneObject& land, F&& visit) {
 }  // namespace
 
 void GameboardViewEmpty::onAttached() {
-  land_.end();
-  land_ += models().land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
-  land_ += models().land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
+  landEvents_.end();
+  landEvents_ += models().land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
+  landEvents_ += models().land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
     signs_.erase(tile.index);
     redraw(tile);
   }));
-  land_ += models().land.SubdivisionVisualChange.on(
+  landEvents_ += models().land.SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
-        if (update == SubdivisionVisualUpdate::AddBorder) return edits_ ? showBorders(tiles, true, false) : void();
+        if (update == SubdivisionVisualUpdate::AddBorder) return isPlanning_ ? showBorders(tiles, true, false) : void();
         for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
       }));
-  land_ += models().land.OnSubdivisionInspect.on(
+  landEvents_ += models().land.OnSubdivisionInspect.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
-        showBorders(tiles, entered || edits_, entered);
+        showBorders(tiles, entered || isPlanning_, entered);
       }));
-  land_ += models().board.OnGameboardInitialized.on(engine::safely([this] { finishTurns(true); }));  // for another city
-  land_ += models().board.RoadsChanged.on(engine::safely([this] { otherRoads_ = true; }));
-  land_ +=
+  landEvents_ +=
+      models().board.OnGameboardInitialized.on(engine::safely([this] { finishFlips(true); }));  // for another city
+  landEvents_ += models().board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
+  landEvents_ +=
       models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
-  land_ += models().plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
-  land_ += models().plan.IsBuildPanel.Changed.on(engine::safely([this] {
+  landEvents_ += models().plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
+  landEvents_ += models().plan.IsBuildPanel.Changed.on(engine::safely([this] {
     if (models().plan.IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
   }));
 }
 
 void GameboardViewEmpty::MakeRoomFor(GhostHouses& offered) {
   offered_ = engine::Ref<GhostHouses>(&offered);
-  offers_ = offered.Changed.on([this](TileCoordinates tile) { redraw(tile); });
+  offerEvents_ = offered.Changed.on([this](TileCoordinates tile) { redraw(tile); });
 }
 
 void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
-  const Ref<SceneObject> before = std::exchange(shown.go, {});
+  const Ref<SceneObject> before = std::exchange(shown.object, {});
   const base::Hold replaced([&before] { engine::destroy(before); });
   shown.data = data;
   if (data->ZoneType(models().db) != ZoneType::EMPTY) {
@@ -108,23 +109,24 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   }
   GameboardRandom random = models().board.GetRNG(*data);
   // Newly unlocked land stays locked paper until its tile flips.
-  const auto turning = turns_.find(tile.index);
-  const bool isTurning = turning != turns_.end() && turning->second.time < look().TileUnlockTileSwapDelay;
-  const bool isOpen = models().land.IsUnlocked(tile.index) && !isTurning;
+  const auto flipping = flips_.find(tile.index);
+  const bool isFlipping = flipping != flips_.end() && flipping->second.time < look().TileUnlockTileSwapDelay;
+  const bool isOpen = models().land.IsUnlocked(tile.index) && !isFlipping;
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* stood = SignAt(tile);
-  shown.go = isOpen ? spawnOpenLand(tile, random, offered_ && offered_->At(tile)) : spawnLocked(tile, random);
+  shown.object = isOpen ? spawnOpenLand(tile, random, offered_ && offered_->At(tile)) : spawnLocked(tile, random);
   if (!isOpen) {
-    for (const SceneObject* locked : {shown.go.get(), SignAt(tile)}) {
+    for (const SceneObject* locked : {shown.object.get(), SignAt(tile)}) {
       if (auto* action = locked && locked != stood ? locked->get<IBuildingAction>() : nullptr)
         action->StartForGameboard();
     }
   }
-  const int32_t distance = wilderness(tile), was = std::exchange(distances_[tile.index], isOpen ? distance : 0);
-  if (shown.go && !initialChange && turning == turns_.end())
-    replant((was > 0) == isOpen ? before.get() : nullptr, *shown.go);
-  tellDistance(shown, distance);
-  if (shown.go) shown.go->setActive(isFree(tile));
+  const int32_t distance = distanceFromBuildings(tile),
+                was = std::exchange(distances_[tile.index], isOpen ? distance : 0);
+  if (shown.object && !initialChange && flipping == flips_.end())
+    replant((was > 0) == isOpen ? before.get() : nullptr, *shown.object);
+  passDistance(shown, distance);
+  if (shown.object) shown.object->setActive(isFree(tile));
 }
 
 // ---- unlocking land ----
@@ -142,26 +144,26 @@ void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
     const TileCoordinates tile = one.ToTileCoordinates();
     const glm::vec2 away(tile.x - sign.x, tile.y - sign.y);
     const float far = glm::length(away);
-    turns_[tile.index] = {kNotYet, far > 0 ? away / far : glm::vec2(0, 1), {}};
+    flips_[tile.index] = {kNotYet, far > 0 ? away / far : glm::vec2(0, 1), {}};
   }
-  if (!waits(subdivisionId)) Unfold(*area);
+  if (!waitsForAnnouncement(subdivisionId)) StartFlips(*area);
 }
 
-void GameboardViewEmpty::Unfold(const ProtoSubdivision& area) {
+void GameboardViewEmpty::StartFlips(const ProtoSubdivision& area) {
   const TileCoordinates sign = signOf(area);
-  std::vector<std::pair<float, Turn*>> order;
+  std::vector<std::pair<float, Flip*>> order;
   for (const ProtoTileCoordinate& one : area.Tiles) {
     const TileCoordinates tile = one.ToTileCoordinates();
-    const auto found = turns_.find(tile.index);
-    if (found == turns_.end()) continue;  // the player has built there meanwhile
+    const auto found = flips_.find(tile.index);
+    if (found == flips_.end()) continue;  // the player has built there meanwhile
     order.emplace_back(std::hypot(static_cast<float>(tile.x - sign.x), static_cast<float>(tile.y - sign.y)),
                        &found->second);
   }
   if (order.empty()) return;
-  std::ranges::stable_sort(order, {}, &std::pair<float, Turn*>::first);
+  std::ranges::stable_sort(order, {}, &std::pair<float, Flip*>::first);
   float wait = look().TileUnlockTileFlipInitialDelay;
-  for (const auto& [far, turn] : order) {
-    turn->time = -wait;
+  for (const auto& [far, flip] : order) {
+    flip->time = -wait;
     wait += look().TileUnlockDelayBetweenTiles;
   }
   RaiseAudio({.id = "SubdivisionUnlock", .delay = 0.07f});
@@ -189,7 +191,7 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
     SceneObject& puffs = engine::copy(*look().DemolishEffect, &object());
     puffs.transform().setPosition(sign->transform().position());
   }
-  sign->setParent(&object(), engine::Keep::World);  // its tile may turn before it has folded
+  sign->setParent(&object(), engine::Keep::World);  // its tile may flip before it has folded
   engine::destroyLater(sign, kSignFoldsSeconds);
   const Ref<SceneObject> folded(sign);
   QTween::Instance().Custom(folded, kSignFoldsSeconds, {}, [folded](float share) {  // a touch may still move it
@@ -197,28 +199,28 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
   });
 }
 
-void GameboardViewEmpty::finishTurns(bool alsoUntold) {
-  for (const auto& [tile, turn] : std::exchange(turns_, {})) {
-    if (!alsoUntold && waits(models().land.GetSubdivisionId(tile).value_or(std::string()))) {
-      turns_.emplace(tile, turn);
+void GameboardViewEmpty::finishFlips(bool evenUnannounced) {
+  for (const auto& [tile, flip] : std::exchange(flips_, {})) {
+    if (!evenUnannounced && waitsForAnnouncement(models().land.GetSubdivisionId(tile).value_or(std::string()))) {
+      flips_.emplace(tile, flip);
       continue;
     }
-    endTurn(turn);
+    endFlip(flip);
     redraw(TileCoordinates(tile));
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) redraw(TileCoordinates(tile) + step);
   }
 }
 
 void GameboardViewEmpty::RealizeChanges(bool) {
-  if (std::exchange(otherRoads_, false)) redrawDrafts();  // once for a whole street
+  if (std::exchange(haveRoadsChanged_, false)) redrawDrafts();  // once for a whole street
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  for (auto at = turns_.begin(); at != turns_.end();) {
+  for (auto at = flips_.begin(); at != flips_.end();) {
     const float before = at->second.time;
     at->second.time += seconds;
     const TileCoordinates tile(at->first);
-    const bool goesOn = at->second.time <= 0 || turn(tile, at->second, before);
-    if (!goesOn) endTurn(at->second);
-    at = goesOn ? std::next(at) : turns_.erase(at);
+    const bool goesOn = at->second.time <= 0 || flip(tile, at->second, before);
+    if (!goesOn) endFlip(at->second);
+    at = goesOn ? std::next(at) : flips_.erase(at);
     if (goesOn) continue;
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city now ends at these neighbours
       if (models().board.Get(tile + step) && !models().land.IsUnlocked((tile + step).index)) redraw(tile + step);
@@ -227,49 +229,49 @@ void GameboardViewEmpty::RealizeChanges(bool) {
 }
 
 // Flips a tile of cardboard, which has paper on one side and lawn on the other. The side that ends at the top is drawn
-// as the back of the first one until half of the turn has passed. False when it has landed, or something was built on
+// as the back of the first one until half of the flip has passed. False when it has landed, or something was built on
 // it.
-bool GameboardViewEmpty::turn(TileCoordinates tile, Turn& turn, float before) {
+bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
   const float swaps = look().TileUnlockTileSwapDelay, lands = look().TileUnlockTileFlipDuration;
   Data* shown = shownAt(tile);
-  if (!shown || !shown->go || !shown->data || shown->data->ZoneType(models().db) != ZoneType::EMPTY) return false;
+  if (!shown || !shown->object || !shown->data || shown->data->ZoneType(models().db) != ZoneType::EMPTY) return false;
   const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
   if (before <= 0) {
     RaiseAudio("TileFlip");
-    Turns.raise(tile);
-    turn.plug = Ref<SceneObject>(place(look().HolePlugPrefab, middle, 0));
+    FlipStarted.raise(tile);
+    flip.plug = Ref<SceneObject>(place(look().HolePlugPrefab, middle, 0));
     GameboardRandom random = models().board.GetRNG(tile.index);
-    turn.back = Ref<SceneObject>(spawnOpenLand(tile, random, true));
+    flip.back = Ref<SceneObject>(spawnOpenLand(tile, random, true));
     // Sketched houses and trees fold flat before the lawn replaces them.
-    eachPlant(*shown->go, [&](SceneObject& child) {
+    eachPlant(*shown->object, [&](SceneObject& child) {
       QTween::Instance().ScaleTo(Ref<SceneObject>(&child), child.transform().localScale() * glm::vec3(1, 0.01f, 1),
                                  swaps, Ease::EaseInOutSine);
     });
   }
-  if (before < swaps && turn.time >= swaps) {
-    engine::destroy(std::exchange(turn.back, std::exchange(shown->go, {})));
+  if (before < swaps && flip.time >= swaps) {
+    engine::destroy(std::exchange(flip.back, std::exchange(shown->object, {})));
     Set(tile, shown->data, *shown, false);
-    if (shown->go) grow(*shown->go);
+    if (shown->object) grow(*shown->object);
   }
-  if (!shown->go) return false;
-  const float share = std::min(1.0f, turn.time / std::max(lands, 0.01f));
-  const glm::vec3 hinge(turn.away.y, 0, -turn.away.x);  // it tips away from the sign
+  if (!shown->object) return false;
+  const float share = std::min(1.0f, flip.time / std::max(lands, 0.01f));
+  const glm::vec3 hinge(flip.away.y, 0, -flip.away.x);  // it tips away from the sign
   const glm::vec3 now = middle + glm::vec3(0, share < 1 ? look().TileUnlockYOffsetCurve.at(share) : 0, 0);
   const auto lean = [&](SceneObject& side, float angle) {
     side.transform().setLocalPosition(now);
     side.transform().setLocalRotation(share < 1 ? glm::angleAxis(glm::radians(angle), hinge) : glm::quat(1, 0, 0, 0));
   };
   const float angle = look().TileUnlockXRotationCurve.at(share);
-  const bool swapped = turn.time >= swaps;
-  lean(*shown->go, angle - (swapped ? 180.0f : 0.0f));
-  if (turn.back) lean(*turn.back, angle - (swapped ? 0.0f : 180.0f));
+  const bool swapped = flip.time >= swaps;
+  lean(*shown->object, angle - (swapped ? 180.0f : 0.0f));
+  if (flip.back) lean(*flip.back, angle - (swapped ? 0.0f : 180.0f));
   if (share >= 1) place(look().TileUnlockLandVfx, middle, 0);
   return share < 1;
 }
 
-void GameboardViewEmpty::endTurn(const Turn& turn) {
-  engine::destroy(turn.plug);
-  engine::destroy(turn.back);
+void GameboardViewEmpty::endFlip(const Flip& flip) {
+  engine::destroy(flip.plug);
+  engine::destroy(flip.back);
 }
 
 static void setGrown(const Ref<SceneObject>& plant, float share) {
@@ -436,10 +438,10 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
   };
   for (const ProtoTileCoordinate& tile : tiles) {
     const Data* shown = Find(tile.ToTileCoordinates());
-    if (!shown || !shown->go || models().land.IsUnlocked(tile.GetIndex())) continue;
+    if (!shown || !shown->object || models().land.IsUnlocked(tile.GetIndex())) continue;
     Sequence& change = borders_[tile.GetIndex()];
     change.Reset();
-    eachGround(*shown->go, [&](engine::MeshRenderer& ground) {
+    eachGround(*shown->object, [&](engine::MeshRenderer& ground) {
       if (on) mark(ground, true);
       engine::ValueBlock values;
       ground.read(values);
@@ -464,13 +466,14 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
 void GameboardViewEmpty::onBuildModeChanged() {
   const BuildModeType mode = models().plan.BuildMode.Value();
   const bool isPlanning = mode == BuildModeType::ROAD || mode == BuildModeType::ZONE || mode == BuildModeType::ERASE;
-  if (std::exchange(edits_, isPlanning) == isPlanning) return;
+  if (std::exchange(isPlanning_, isPlanning) == isPlanning) return;
   for (const ProtoSubdivision* area : models().land.GetActiveSignSubdivisions())
     showBorders(area->Tiles, isPlanning, false);
 }
 
-void GameboardViewEmpty::tellDistance(const Data& shown, int32_t distance) {
-  if (auto* land = shown.go ? shown.go->get<IKnowsCityDistance>() : nullptr) land->SetCityProximityNumber(distance);
+void GameboardViewEmpty::passDistance(const Data& shown, int32_t distance) {
+  if (auto* land = shown.object ? shown.object->get<IKnowsCityDistance>() : nullptr)
+    land->SetCityProximityNumber(distance);
 }
 
 bool GameboardViewEmpty::isFree(TileCoordinates tile) const {
@@ -481,16 +484,16 @@ bool GameboardViewEmpty::isFree(TileCoordinates tile) const {
 // Hides land that is planned to be built on until the plan ends. Its plants shrink away, and grow again after that.
 void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
   const Data* shown = Find(tile);
-  if (!shown || !shown->go) return;
+  if (!shown || !shown->object) return;
   if (neighborhood != 0) {  // the number of trees depends on neighbours, including planned ones
-    const int32_t before = distances_[tile.index], distance = wilderness(tile);
+    const int32_t before = distances_[tile.index], distance = distanceFromBuildings(tile);
     if (before > 0 && before != distance) redraw(tile);
-    return tellDistance(*shown, distance);
+    return passDistance(*shown, distance);
   }
   const bool free = isFree(tile);
-  if (shown->go->activeSelf() == free) return;
-  free ? redraw(tile) : clearAway(plantsOn(*shown->go));
-  shown->go->setActive(free);
+  if (shown->object->activeSelf() == free) return;
+  free ? redraw(tile) : clearAway(plantsOn(*shown->object));
+  shown->object->setActive(free);
 }
 
 // Writes the score that unlocks the area, formatted like the counters. Long numbers are made smaller.
@@ -525,7 +528,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   SceneObject* land = place(BuildingAsset::GetBuildingAsset(own).Find(random).Prefab, middle, 0);
   if (!land) return nullptr;
   markBorder(*land, tile);
-  const auto next = edits_ ? models().land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();
+  const auto next = isPlanning_ ? models().land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();
   if (area && std::ranges::find(next, area) != next.end())
     eachGround(*land, [](engine::MeshRenderer& ground) {
       auto materials = ground.materials();

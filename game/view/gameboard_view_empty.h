@@ -9,7 +9,7 @@
 
 namespace game {
 
-// For land that shows its distance from the city, as returned by `GameboardView::wilderness`.
+// For land that shows its distance from the city, as returned by `GameboardView::distanceFromBuildings`.
 class IKnowsCityDistance {
  public:
   virtual ~IKnowsCityDistance() = default;
@@ -19,15 +19,15 @@ class IKnowsCityDistance {
 class GameboardViewEmpty final : public GameboardView {
  public:
   // Newly unlocked land flips tile by tile, away from its sign. It does so at once, or if this returns true for the
-  // area, when `Unfold` is called.
+  // area, when `StartFlips` is called.
   std::function<bool(const std::string& subdivisionId)> IsAnnouncementPending;
-  void Unfold(const ProtoSubdivision& area);
+  void StartFlips(const ProtoSubdivision& area);
   // Finishes all flips at once, when the player starts building or a minigame.
-  void FinishUnlocks() { finishTurns(false); }
+  void FinishUnlocks() { finishFlips(false); }
   // Keeps plots with an offered house free of plants.
   void MakeRoomFor(GhostHouses& offered);
-  bool IsTurning() const { return !turns_.empty(); }
-  base::Event<TileCoordinates> Turns;  // a tile starts to flip
+  bool IsFlipping() const { return !flips_.empty(); }
+  base::Event<TileCoordinates> FlipStarted;  // a tile starts to flip
   engine::SceneObject* SignAt(TileCoordinates tile) const;
 
  private:
@@ -37,25 +37,25 @@ class GameboardViewEmpty final : public GameboardView {
   void writePrice(engine::SceneObject& sign, int32_t price) const;
   void onPlanned(TileCoordinates tile, int32_t neighborhood);
   bool isFree(TileCoordinates tile) const;  // also in the player's plan
-  static void tellDistance(const Data& shown, int32_t distance);
+  static void passDistance(const Data& shown, int32_t distance);
   void RealizeChanges(bool anyChangesLeft) override;
 
   // ---- unlocking land ----
-  struct Turn {
+  struct Flip {
     float time;                             // seconds since the start; negative while waiting
     glm::vec2 away;                         // direction away from the sign
     engine::Ref<engine::SceneObject> plug;  // hides the gap in the ground
     engine::Ref<engine::SceneObject> back;  // the side that the board does not show at the moment
   };
-  bool waits(const std::string& subdivisionId) const {
+  bool waitsForAnnouncement(const std::string& subdivisionId) const {
     return IsAnnouncementPending && IsAnnouncementPending(subdivisionId);
   }
   void unlock(const std::string& subdivisionId);
-  void finishTurns(bool alsoUntold);
+  void finishFlips(bool evenUnannounced);
   void enlargeSign(TileCoordinates tile) const;
   void foldSign(TileCoordinates tile);
-  bool turn(TileCoordinates tile, Turn& turn, float before);
-  static void endTurn(const Turn& turn);
+  bool flip(TileCoordinates tile, Flip& flip, float before);
+  static void endFlip(const Flip& flip);
   void grow(engine::SceneObject& land) const;
   // New plants grow, those that the land has lost shrink away, and all others stay.
   void replant(const engine::SceneObject* before, const engine::SceneObject& land);
@@ -78,16 +78,16 @@ class GameboardViewEmpty final : public GameboardView {
   void showBorders(const std::vector<ProtoTileCoordinate>& tiles, bool on, bool lightsUp);
   void onBuildModeChanged();
 
-  std::map<int32_t, Turn> turns_;
+  std::map<int32_t, Flip> flips_;
   std::map<int32_t, engine::Ref<engine::SceneObject>> signs_;
   std::map<int32_t, Draft> drafts_;
   std::map<int32_t, Sequence> borders_;   // those that change at the moment
   std::map<int32_t, int32_t> distances_;  // distance of open land from buildings, as last drawn
-  bool otherRoads_ = false;
+  bool haveRoadsChanged_ = false;
   engine::Ref<GhostHouses> offered_;
-  bool edits_ = false;  // the current tool builds on free land
-  base::Subscriptions land_;
-  base::Subscription offers_;
+  bool isPlanning_ = false;  // the current tool builds on free land
+  base::Subscriptions landEvents_;
+  base::Subscription offerEvents_;
 };
 
 }  // namespace game

@@ -94,7 +94,7 @@ bool GhostHouses::Take(TileCoordinates tile) {
   if (!ghost) return false;
   ghost->takenAt = ghost->time;
   RaiseAudio("GhostCupcakeTapped");
-  count(*ghost);
+  trackTaken(*ghost);
   models_->board.EconomyChanged.raise(true);
   return true;
 }
@@ -104,7 +104,7 @@ void GhostHouses::onUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   std::vector<Ghost> ended;
   for (auto at = ghosts_.begin(); at != ghosts_.end();) {
-    if (goesOn(*at, seconds)) {
+    if (advance(*at, seconds)) {
       ++at;
       continue;
     }
@@ -119,10 +119,10 @@ void GhostHouses::onUpdate() {
     else
       models_->board.EconomyChanged.raise(true);
   }
-  thinOut();
+  removeSurplus();
 }
 
-bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
+bool GhostHouses::advance(Ghost& ghost, float seconds) {
   const float before = ghost.time;
   ghost.time += seconds;
   if (!ghost.object || !ghost.turning) return false;
@@ -152,7 +152,7 @@ bool GhostHouses::goesOn(Ghost& ghost, float seconds) {
 }
 
 // Removes the oldest offers if the city has no room for more buildings of a zone.
-void GhostHouses::thinOut() {
+void GhostHouses::removeSurplus() {
   for (ZoneType zone = ZoneType::HOME; zone <= ZoneType::FACTORY;
        zone = static_cast<ZoneType>(static_cast<int32_t>(zone) + 1)) {
     const int32_t limit = models_->board.GetZoneLimit(zone);
@@ -176,7 +176,7 @@ void GhostHouses::build(const Ghost& ghost) const {
                  ghost.rotation, ghost.palette);
 }
 
-void GhostHouses::count(const Ghost& ghost) const {
+void GhostHouses::trackTaken(const Ghost& ghost) const {
   const auto* building = models_->db.GetDataByTypeAndId<ProtoBuilding>(ghost.id);
   const auto& blob = models_->board.Blob();
   TrackCount({.counter = "game_action",

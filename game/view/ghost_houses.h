@@ -46,10 +46,10 @@ class GhostHouses final : public engine::Component {
   };
   const Ghost* find(TileCoordinates tile) const;
   bool isFree(TileCoordinates tile) const;
-  bool goesOn(Ghost& ghost, float seconds);
-  void thinOut();
+  bool advance(Ghost& ghost, float seconds);
+  void removeSurplus();
   void build(const Ghost& ghost) const;
-  void count(const Ghost& ghost) const;
+  void trackTaken(const Ghost& ghost) const;
 
   std::optional<BoardModels> models_;
   engine::Ref<BoardLook> look_;

@@ -65,7 +65,7 @@ std::shared_ptr<engine::Mesh> paint(const GroundColors::Colors& colors) {
 }  // namespace
 
 void GroundColors::Hide() {
-  coming_.Reset();
+  fadeIn_.Reset();
   if (sheet_) engine::destroy(sheet_);
   sheet_ = {};
 }
@@ -89,7 +89,7 @@ void GroundColors::Show(engine::SceneObject& board, const Colors& colors) {
     });
   };
   show(0);
-  coming_.Number(sheet_, 0, 1, kSeconds, Ease::EaseInOutSine, show);
+  fadeIn_.Number(sheet_, 0, 1, kSeconds, Ease::EaseInOutSine, show);
 }
 
 }  // namespace game

@@ -20,7 +20,7 @@ class GroundColors {
 
  private:
   engine::Ref<engine::SceneObject> sheet_;
-  Sequence coming_;
+  Sequence fadeIn_;
 };
 
 }  // namespace game

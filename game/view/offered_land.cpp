@@ -42,20 +42,20 @@ void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, Til
 void OfferedLand::Attach(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look) {
   look_ = look;
   listen(land.OnSubdivisionInspect, [this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
-    take();
+    removeSheet();
     std::vector<TileCoordinates> offered;
     for (const ProtoTileCoordinate& tile : tiles) offered.push_back(tile.ToTileCoordinates());
-    if (entered && !offered.empty()) lay(offered);
+    if (entered && !offered.empty()) coverWithSheet(offered);
   });
 }
 
-void OfferedLand::take() {
+void OfferedLand::removeSheet() {
   constexpr float kSinkSeconds = 0.15f;
   if (sheet_) QTween::Instance().ScaleTo(sheet_, {1, 0.01f, 1}, kSinkSeconds, Ease::EaseInQuad);
   FadeAway(std::exchange(sheet_, {}));
 }
 
-void OfferedLand::lay(const std::vector<TileCoordinates>& tiles) {
+void OfferedLand::coverWithSheet(const std::vector<TileCoordinates>& tiles) {
   const auto marks = engine::load<SceneObject>("board/marks");
   if (!marks) return;
   const auto [left, right] = std::ranges::minmax(tiles, {}, &TileCoordinates::x);

@@ -13,8 +13,8 @@ class OfferedLand final : public engine::Component {
   void Attach(LandSubdivisionSystem& land, const engine::Ref<BoardLook>& look);
 
  private:
-  void lay(const std::vector<TileCoordinates>& tiles);
-  void take();
+  void coverWithSheet(const std::vector<TileCoordinates>& tiles);
+  void removeSheet();
 
   engine::Ref<BoardLook> look_;
   engine::Ref<engine::SceneObject> sheet_;

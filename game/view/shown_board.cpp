@@ -45,8 +45,8 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   shown.land.MakeRoomFor(shown.ghosts);
   shown.glow.Attach(models, look);
   shown.sights.Attach(models, look);
-  shown.city.FurnishWith(shown.sights);
-  shown.plan.FurnishWith(shown.sights);
+  shown.city.ShowSights(shown.sights);
+  shown.plan.ShowSights(shown.sights);
   engine::makeObject("Offered", &root).add<OfferedLand>().Attach(models.land, look);
   return shown;
 }

@@ -9,7 +9,7 @@
 namespace game {
 
 void Sway::Touch(const glm::vec3& ahead) {
-  if (time_ < 0) rest_ = transform().rotation(), stands_ = transform().localPosition();
+  if (time_ < 0) restRotation_ = transform().rotation(), restPosition_ = transform().localPosition();
   ahead_ = ahead;
   time_ = 0;
   tick(true, false);
@@ -19,8 +19,8 @@ void Sway::onUpdate() {
   time_ += static_cast<float>(engine::frameTime().delta);
   hop > 0 ? leap() : sway();
   if (time_ >= 0) return;
-  transform().setRotation(rest_);
-  transform().setLocalPosition(stands_);
+  transform().setRotation(restRotation_);
+  transform().setLocalPosition(restPosition_);
   tick(false, false);
 }
 
@@ -30,7 +30,7 @@ void Sway::sway() {
   const float lean =
       kMostRadians * (1 - share) * std::sin(share * kSwings * 6.2832f) * 1.2f;  // scaled so that the first
                                                                                 // swing reaches the full angle
-  transform().setRotation(glm::angleAxis(lean, ahead_) * rest_);
+  transform().setRotation(glm::angleAxis(lean, ahead_) * restRotation_);
   if (share >= 1) time_ = -1;
 }
 
@@ -38,11 +38,11 @@ void Sway::sway() {
 void Sway::leap() {
   constexpr float kLeapSeconds = 0.35f, kTurnSeconds = 0.15f, kSeconds = 1.2f;
   const float flown = std::min(time_ / kLeapSeconds, 1.0f);
-  transform().setLocalPosition(stands_ + glm::vec3(0, hop * 4 * flown * (1 - flown), 0));
+  transform().setLocalPosition(restPosition_ + glm::vec3(0, hop * 4 * flown * (1 - flown), 0));
   if (turns) {
     const glm::quat toPlayer = glm::angleAxis(std::atan2(-ahead_.x, -ahead_.z), glm::vec3(0, 1, 0));
     const float turned = std::clamp(std::min(time_, kSeconds - time_) / kTurnSeconds, 0.0f, 1.0f);
-    transform().setRotation(glm::slerp(rest_, toPlayer, turned));
+    transform().setRotation(glm::slerp(restRotation_, toPlayer, turned));
   }
   if (time_ >= kSeconds) time_ = -1;
 }

@@ -25,8 +25,8 @@ class Sway final : public engine::Component {
   void leap();
 
   float time_ = -1;
-  glm::quat rest_{1, 0, 0, 0};
-  glm::vec3 stands_{0}, ahead_{0, 0, 1};
+  glm::quat restRotation_{1, 0, 0, 0};
+  glm::vec3 restPosition_{0}, ahead_{0, 0, 1};
 };
 
 }  // namespace game

@@ -155,7 +155,7 @@ class Playthrough {
   }
   int32_t stored() {
     game::PlayerBlob blob(player_, &definitions_, nullptr);
-    backend_.loop().call([&] { blob.Deserialize(backend_.find<backend::Players>()->save(player_).User, true); });
+    backend_.loop().call([&] { blob.Deserialize(backend_.find<backend::Players>()->readSave(player_).User, true); });
     return blob.ComputeChecksum();
   }
 

@@ -25,7 +25,7 @@ namespace {
 constexpr double kFrameSeconds = 1.0 / 60;
 
 // Adds a camera that sees the whole template, if it has none.
-void addCamera(const GameWish& wish) {
+void addCamera(const GamePictureOptions& picture) {
   if (Camera::main()) return;
   std::vector<glm::vec3> corners;
   for (const MeshRenderer* renderer : World::current().all<MeshRenderer>()) {
@@ -39,10 +39,10 @@ void addCamera(const GameWish& wish) {
   }
   if (corners.empty()) corners = {glm::vec3(-1), glm::vec3(1)};
   Aim aim;
-  aim.yaw = wish.yaw;
-  aim.pitch = wish.pitch;
+  aim.yaw = picture.yaw;
+  aim.pitch = picture.pitch;
   aim.view = 25;
-  aim.see(corners, static_cast<float>(wish.width) / static_cast<float>(wish.height));
+  aim.see(corners, static_cast<float>(picture.width) / static_cast<float>(picture.height));
   Camera& camera = makeObject("Camera").add<Camera>();
   camera.fieldOfView = aim.view;
   camera.background = {0.74f, 0.73f, 0.91f};
@@ -64,33 +64,33 @@ void fillLists(SceneObject& screen) {
 
 }  // namespace
 
-bool isTemplate(const GameWish& wish) {
-  return base::fileExists(base::joinPath(wish.contentFolder, wish.name + ".json"));
+bool isTemplate(const GamePictureOptions& picture) {
+  return base::fileExists(base::joinPath(picture.contentFolder, picture.name + ".json"));
 }
 
-void drawGame(const GameWish& wish) {
+void drawGame(const GamePictureOptions& picture) {
   sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);
   const base::TempFolder player;
   GameOptions options;
-  options.size = {wish.width, wish.height};
+  options.size = {picture.width, picture.height};
   options.offscreen = true;
-  options.frames = wish.frames + 1;  // the first one loads the scene
+  options.frames = picture.frames + 1;  // the first one loads the scene
   options.step = kFrameSeconds;
-  options.picture = wish.out;
-  options.contentFolders = {wish.contentFolder, base::joinPath(base::folderOf(wish.contentFolder), "clips")};
+  options.picture = picture.out;
+  options.contentFolders = {picture.contentFolder, base::joinPath(base::folderOf(picture.contentFolder), "clips")};
   options.dataFolder = player.path();
   base::Subscription replay, letters;
   std::optional<game::GameTexts> texts;
   runGame(options, [&](App& app) {
     game::RegisterGameTypes();
     letters = app.at(Phase::After).on(awaitDeviceFonts);
-    texts.emplace(wish.contentFolder, base::joinPath(base::folderOf(wish.contentFolder), "text"));
+    texts.emplace(picture.contentFolder, base::joinPath(base::folderOf(picture.contentFolder), "text"));
     constexpr std::string_view kScenes = "scenes/";
-    if (wish.name.rfind(kScenes, 0) == 0) {
-      app.scenes().load(wish.name.substr(kScenes.size()));
+    if (picture.name.rfind(kScenes, 0) == 0) {
+      app.scenes().load(picture.name.substr(kScenes.size()));
     } else {
-      const Ref<SceneObject> original = load<SceneObject>(wish.name);
-      if (!original) throw base::NotFound("\"" + wish.name + "\" is not a template");
+      const Ref<SceneObject> original = load<SceneObject>(picture.name);
+      if (!original) throw base::NotFound("\"" + picture.name + "\" is not a template");
       if (original->get<Rect>()) {  // a piece of the interface
         makeObject("Motion").add<game::QTween>();
         SceneObject& screen = copy(*load<SceneObject>("ui/screen"));
@@ -100,10 +100,10 @@ void drawGame(const GameWish& wish) {
         fillLists(made);
       } else {
         copy(*original);
-        addCamera(wish);
+        addCamera(picture);
       }
     }
-    if (!wish.fingers.empty()) replay = replayFingers(app, wish.fingers);
+    if (!picture.fingers.empty()) replay = replayFingers(app, picture.fingers);
   });
 }
 

@@ -128,7 +128,7 @@ void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, con
   }
   const GameboardView::Data* land = board_->land.Find(origin);
   for (const engine::SceneObject* shown :
-       {board_->city.GetBuilding(origin), board_->land.SignAt(origin), land ? land->go.get() : nullptr}) {
+       {board_->city.GetBuilding(origin), board_->land.SignAt(origin), land ? land->object.get() : nullptr}) {
     auto* action = shown ? shown->get<IBuildingAction>() : nullptr;
     if (action && action->HandleTap(origin)) return;
   }

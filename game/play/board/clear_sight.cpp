@@ -25,14 +25,14 @@ constexpr double kNewSiteSeconds = 2.5;                    // a new construction
 constexpr float kStallHeight = 0.5f;                       // height of objects on pavements
 constexpr float kTreeHeight = 1.9f;  // height of trees, and what they hide of a house down to its doorstep
 
-bool isTree(const engine::SceneObject* piece) { return piece->name() == GameboardView::kTree; }
+bool isTree(const engine::SceneObject* piece) { return piece->name() == GameboardView::kTreeName; }
 
 // A house folds as a whole; on a road and on free land, only the objects placed there.
 std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
   if (built.find("CoinAnchor") && std::ranges::none_of(built.children(), isTree)) return {&built};
   std::vector<engine::SceneObject*> sights;
   std::ranges::copy_if(built.children(), std::back_inserter(sights), [](const engine::SceneObject* piece) {
-    return piece->name() == GameboardView::kSight || isTree(piece);
+    return piece->name() == GameboardView::kSightName || isTree(piece);
   });
   return sights;
 }
@@ -48,7 +48,9 @@ void foldTo(engine::SceneObject& thing, float height) {
 
 float heightOf(engine::SceneObject* built) {
   const engine::SceneObject* roof = built ? built->find("CoinAnchor") : nullptr;
-  return roof ? roof->transform().localPosition().y : built && built->find(GameboardView::kSight) ? kStallHeight : 0;
+  return roof                                              ? roof->transform().localPosition().y
+         : built && built->find(GameboardView::kSightName) ? kStallHeight
+                                                           : 0;
 }
 }  // namespace
 
@@ -66,7 +68,7 @@ void ClearSight::Attach(const ShownBoard& board, const BoardModels& models, Game
 engine::SceneObject* ClearSight::onTile(TileCoordinates tile) const {
   if (engine::SceneObject* built = board_->city.GetBuilding(tile)) return built;
   const GameboardView::Data* land = board_->land.Find(tile);
-  return land ? land->go.get() : nullptr;
+  return land ? land->object.get() : nullptr;
 }
 
 // Called hundreds of times per frame while planning, so several steps share one lookup.
@@ -175,7 +177,7 @@ void ClearSight::addBeforeNewest(Tiles& found) const {
   constexpr double kAdmiredSeconds = 1.5;
   constexpr float kWallHeight = 1.2f;  // how much of it must be visible
   const auto& newest = board_->city.GetNewest();
-  if (!newest || engine::frameTime().now >= newest->whole + kAdmiredSeconds) return;
+  if (!newest || engine::frameTime().now >= newest->paintedAt + kAdmiredSeconds) return;
   const glm::vec3 from = camera_->transform().position(), wall(0, kWallHeight, 0);
   addBetween(found, from, newest->place + wall, kOwnTiles);
   for (const glm::vec3& one : newest->others) addBetween(found, from, one + wall, kOwnTiles);

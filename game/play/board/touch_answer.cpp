@@ -82,7 +82,7 @@ Sway* touchedThing(const ShownBoard& board, const engine::Camera& camera, const 
       nearest = far, found = &thing;
   };
   const auto look = [&](TileCoordinates, const GameboardView::Data& shown) {
-    if (shown.go) shown.go->each<Sway>(consider);
+    if (shown.object) shown.object->each<Sway>(consider);
   };
   board.land.ForEach(look);
   board.city.ForEach(look);
@@ -121,13 +121,13 @@ void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoo
   const ZoneType zone = data ? data->ZoneType(models.db) : ZoneType::EMPTY;
   const GameboardView& layer = sign ? static_cast<const GameboardView&>(board.land) : board.city;
   const GameboardView::Data* shown = layer.Find(origin);
-  if (!shown || !shown->go || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
+  if (!shown || !shown->object || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
     return ShowGroundEffect(board, camera, point);
   const std::string own = data ? ProtoBuilding::Find(models.db, data->Id.value_or("")).TapSound : "";
   if (!givesCoins) RaiseAudio(own.empty() ? soundOf(zone) : own);
-  Bounce::Begin(*shown->go);
+  Bounce::Begin(*shown->object);
   // What stands in front of the wall moves, too.
-  const std::optional<float> wall = DistanceToFaces(camera.ray(point), *shown->go);
+  const std::optional<float> wall = DistanceToFaces(camera.ray(point), *shown->object);
   if (Sway* thing = wall ? touchedThing(board, camera, point, *wall) : nullptr)
     thing->Touch(camera.transform().forward());
 }

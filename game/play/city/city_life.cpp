@@ -282,7 +282,7 @@ void CityLife::answer(Agent& agent, SceneObject& shown) {
     won.set(item->id, won.valueOr(item->id, 0) + amount);
     const auto tell = [car = engine::Ref<SceneObject>(&shown), key = WordsForEarned(*root_, item->id),
                        amount = amount] {
-      if (car) TellEarned(*car, key, amount);
+      if (car) ShowEarned(*car, key, amount);
     };
     BlipQueue::Of(shown).AddBlip(*item, amount, tell);  // one after the other
   }

@@ -101,7 +101,7 @@ void announceUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCi
   const glm::vec3 middle = news.object.transform().localPosition();
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   constexpr float kFullSizeSeconds = 0.62f;  // then the camera has almost arrived, too
-  const bool movesCamera = news.byHand && !camera.Presents();
+  const bool movesCamera = news.byHand && !camera.IsPresenting();
   const auto name = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
     if (over) tellName(anchorOver(board, *over), building, *root.ProtoDB);
   };
@@ -162,7 +162,7 @@ class OpenLand {
     const engine::Wait quiet([&story = *root.QuestStory] { return story.HasLookedAround() && !story.IsTelling(); });
     co_yield quiet;
     const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
-    if (const double left = newest ? newest->whole + kAdmiredSeconds - engine::frameTime().now : 0; left > 0)
+    if (const double left = newest ? newest->paintedAt + kAdmiredSeconds - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
     co_yield UntilAdmired(root);
     while (ProjectIsCelebrated()) {
@@ -188,7 +188,7 @@ class OpenLand {
     while (dialog && root.InnerToDoList->Controller() == dialog) co_yield engine::NextFrame{};
     GameboardCameraSystem& camera = *root.GameboardCameraSystem;
     camera.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
-    camera.PresentsUntil = engine::frameTime().now + kPresentsSeconds;
+    camera.PresentingUntil = engine::frameTime().now + kPresentsSeconds;
     SceneObject* shown = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
     if (shown) shown->start(beckon(Ref<SceneObject>(shown)));
   }

@@ -87,9 +87,9 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   constexpr float kUnfoldSeconds = 3.8f;  // with time to look at it
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
-  const Flyoff::Sight sight(true);  // holds back dialogs meanwhile
+  const Flyoff::Rising rising(true);  // holds back dialogs meanwhile
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  camera.PresentsUntil = engine::frameTime().now + GameboardCameraSystem::kVisitSeconds + kUnfoldSeconds;
+  camera.PresentingUntil = engine::frameTime().now + GameboardCameraSystem::kVisitSeconds + kUnfoldSeconds;
   const glm::vec3 far = behind(area, sign), way = far - sign;
   constexpr float kAheadTiles = 2.8f;  // further away the land and its name would be under the counters
   const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAheadTiles / std::max(glm::length(way), kAheadTiles));
@@ -108,7 +108,7 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
 static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon> balloon) {
   constexpr double kFollowSeconds = 6, kBurstSeconds = 3.5;
   constexpr float kWayBackSeconds = 0.9f;
-  const Flyoff::Sight sight(true);
+  const Flyoff::Rising rising(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const glm::vec2 before = camera.FocusTarget();
   double until = engine::frameTime().now + kFollowSeconds;
@@ -118,7 +118,7 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
   });
   RaiseAudio("TapSky");
   for (bool hasBurst = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
-    camera.PresentsUntil = until + kWayBackSeconds;
+    camera.PresentingUntil = until + kWayBackSeconds;
     if (balloon->Balloon && balloon->Balloon->active()) {
       if (!*drags) camera.Follow(GroundBehind(balloon->transform().position()));
     } else if (!std::exchange(hasBurst, true)) {
@@ -127,7 +127,7 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
     co_yield engine::NextFrame{};
   }
   const bool returnsCamera = !*drags && !ToDoList::Busy();
-  camera.PresentsUntil = engine::frameTime().now + (returnsCamera ? kWayBackSeconds : 0);
+  camera.PresentingUntil = engine::frameTime().now + (returnsCamera ? kWayBackSeconds : 0);
   if (!camera.followTransform) camera.StopFollowing();  // otherwise it follows something the player has just chosen
   if (!returnsCamera) co_return;
   camera.LookAtMe(before, kWayBackSeconds);
@@ -209,7 +209,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     if (shown && shown->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
       return ClearSight::Watch{.place = place, .halfWidth = halfWidth, .trees = true, .houses = false};
     if (shown && !shown->Park) return ClearSight::Watch{place, halfWidth, kDoorHeight};
-    if (engine::frameTime().now < newest->whole + kAdmiredSeconds)
+    if (engine::frameTime().now < newest->paintedAt + kAdmiredSeconds)
       return ClearSight::Watch{place, halfWidth, kRoofHeight};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
@@ -355,7 +355,7 @@ void PlayerCity::helpQuests(CityLife& life) {
         return root->ShownBoard->root.start(presentBalloon(*root, balloon));
     }
     const ProtoSubdivision* area = root->LandSubdivisionSystem->GetSubdivision(std::string_view(gift.subdivisionId));
-    if (area) land->Unfold(*area);
+    if (area) land->StartFlips(*area);
     if (!area || !area->SignCoordinate) return {};
     return root->ShownBoard->root.start(presentLand(*root, *area));
   };

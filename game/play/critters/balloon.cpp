@@ -234,7 +234,7 @@ void HotAirBalloon::OnPointerClicked() {
   const bool pops = !hasPopped_ && numTapped_ >= kind.NumTaps;
   const int32_t gold = GetGoldForTap(numTapped_);
   std::string words = gold > 0 ? pay(gold) : "";
-  if (!words.empty() && !pops) TellEarned(object(), words, gold);
+  if (!words.empty() && !pops) ShowEarned(object(), words, gold);
   canTap_ = false;
   const engine::Ref<HotAirBalloon> self(this);
   if (hasPopped_) {
@@ -328,7 +328,7 @@ engine::Routine HotAirBalloon::pop(engine::Ref<HotAirBalloon> self, std::string 
   if (self->Balloon) self->Balloon->setActive(false);
   if (self->Glider) self->start(unfold(self->Glider));
   self->hasPopped_ = true;
-  if (!words.empty()) TellEarned(self->object(), words, gold);
+  if (!words.empty()) ShowEarned(self->object(), words, gold);
 }
 
 engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {

@@ -28,7 +28,7 @@ void BalloonCompassViewModel::onLateUpdate() {
   const auto within = [](float share) { return share >= -kHalfBalloonShare && share <= 1 + kHalfBalloonShare; };
   const bool inSight = seen.z > 0 && within(seen.x) && within(seen.y);
   // Only while no dialog is open and no important text is on the screen.
-  const bool points = !inSight && !ToDoList::Instance().Controller() && !Flyoff::HasToBeRead();
+  const bool points = !inSight && !ToDoList::Instance().Controller() && !Flyoff::IsAnyToBeRead();
   show(points &&
        PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot, over_));
 }

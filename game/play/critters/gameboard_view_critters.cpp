@@ -61,7 +61,7 @@ void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
   if (const auto material = engine::load<engine::MaterialAsset>("materials/balloon");
       material && !BalloonColors.empty())
     material->material()->values.set(engine::propertyId("_BalloonColors"), BalloonColors);
-  listen(board.land.Turns, [this](TileCoordinates tile) {
+  listen(board.land.FlipStarted, [this](TileCoordinates tile) {
     for (const auto& animal : wild_) {
       if (animal && under(animal->transform().position()) == tile) animal->Leap();
     }
@@ -274,7 +274,7 @@ static constexpr double kArrivalSeconds = 1;
 
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
   root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
-  board_->city.Admire(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
+  board_->city.NoteNewest(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
 }
 
 // The board already shows another city, perhaps a neighbour's, but the park is in the player's own.
@@ -333,7 +333,7 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
   if (had + kind.Xp < wanted) co_return;
   co_yield engine::Seconds{wait};
   if (!building || board_->city.GetBuilding(tile) != building.get()) co_return;
-  board_->city.Gleam(tile, true);
+  board_->city.ShowSheen(tile, true);
   RaiseAudio("ParkLevelReady");
 }
 

@@ -31,7 +31,7 @@ SceneObject* ShownCity::GetBuilding(TileCoordinates tile) {
 SceneObject* ShownCity::GetEmptyBuilding(TileCoordinates tile) {
   SceneObject* found = nullptr;
   withCity([&](ShownBoard& board, ModelRoot&) {
-    if (const GameboardView::Data* land = board.land.Find(tile)) found = land->go.get();
+    if (const GameboardView::Data* land = board.land.Find(tile)) found = land->object.get();
   });
   return found;
 }

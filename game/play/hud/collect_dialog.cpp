@@ -78,14 +78,14 @@ class CollectViewModel final : public ScreenModel {
     constexpr float kBetweenPrizesSeconds = 0.12f;
     // Two rows of tall cards would cover the project books, to which the points fly.
     constexpr int kPrizesPerRow = 4;
-    const auto isShown = [this](const auto& kind) { return worker_->Left(kind.first) != nullptr; };
+    const auto isShown = [this](const auto& kind) { return worker_->ShareToStart(kind.first) != nullptr; };
     const bool many = std::ranges::count_if(worker_->Amounts(), isShown) > kPrizesPerRow;
     const auto original = engine::load<SceneObject>(many ? manyPrefab : scorePrefab);
     if (!original || !scoreAnchor) return;
     if (auto* grid = many ? scoreAnchor->get<engine::GridLayout>() : nullptr)
       grid->cellSize = original->need<engine::LayoutWish>().least;
     for (const auto& [id, amount] : worker_->Amounts()) {
-      const Observable<float>* left = worker_->Left(id);
+      const Observable<float>* left = worker_->ShareToStart(id);
       if (!left) continue;  // no counter shows it
       SceneObject& row = engine::copy(*original, scoreAnchor.get(), engine::Attach::Fresh);
       row.setLayers(scoreAnchor->layer());
@@ -147,15 +147,15 @@ class CollectViewModel final : public ScreenModel {
       }
       if (row) row->setAnchored(from + way);
     }
-    auto sight = std::make_shared<const Flyoff::Sight>(true);  // holds back other dialogs until the last has arrived
-    const std::weak_ptr<const Flyoff::Sight> flight = sight;
+    auto sight = std::make_shared<const Flyoff::Rising>(true);  // holds back other dialogs until the last has arrived
+    const std::weak_ptr<const Flyoff::Rising> flight = sight;
     worker->Run(
         [anchors = std::move(anchors)](const std::string& id) {
           const auto found = anchors.find(id);
           return found == anchors.end() ? nullptr : found->second.get();
         },
         {.least = kLeastSeconds, .between = kNextKindSeconds}, [sight = std::move(sight)] {});
-    for (double time = 0; (time < kLeastSeconds || !worker->HasLeft()) && !flight.expired();
+    for (double time = 0; (time < kLeastSeconds || !worker->HaveAllStarted()) && !flight.expired();
          time += engine::frameTime().delta) {
       if (self) self->empty();
       co_yield engine::NextFrame{};
@@ -167,7 +167,7 @@ class CollectViewModel final : public ScreenModel {
     SceneObject* coins = chest && chest->Model() ? chest->Model()->find("Coins") : nullptr;
     if (!coins || anchors_.empty()) return;
     float left = 0;
-    for (const auto& [id, from] : anchors_) left = std::max(left, worker_->Left(id)->Value());
+    for (const auto& [id, from] : anchors_) left = std::max(left, worker_->ShareToStart(id)->Value());
     coins->transform().setLocalPosition({0, -kChestDepth * (1 - left), 0});
     coins->setActive(left > 0);
   }

@@ -76,7 +76,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
 
   void sendIcons();
   void showSum(int32_t coins) {
-    TellEarned(object(), WordsForEarned(ModelRoot::Instance(), PlayerBlob::Inventory_Gold_ID), coins);
+    ShowEarned(object(), WordsForEarned(ModelRoot::Instance(), PlayerBlob::Inventory_Gold_ID), coins);
   }
   void count() const {
     const ModelRoot& root = ModelRoot::Instance();

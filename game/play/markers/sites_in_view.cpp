@@ -21,14 +21,14 @@ void SitesInView::Update(const BoardModels& models, const GameboardViewCity& cit
   const double now = engine::frameTime().now;
   for (const int32_t site : models.board.constructing) sites_[site].until = now + kAdmiredSeconds;
   if (const auto& newest = city.GetNewest();
-      newest && newest->whole + kAdmiredSeconds > now) {  // merged buildings have no site
+      newest && newest->paintedAt + kAdmiredSeconds > now) {  // merged buildings have no site
     const TileCoordinates home = models.board.GetOriginTile(TileAt(city.transform(), newest->place));
-    if (!models.board.IsRoad(home)) sites_[home.index].until = newest->whole + kAdmiredSeconds;
+    if (!models.board.IsRoad(home)) sites_[home.index].until = newest->paintedAt + kAdmiredSeconds;
   }
   std::erase_if(sites_, [&](const auto& site) { return site.second.until < now; });
   for (auto& [tile, site] : sites_) {
     const TileCoordinates place(tile);
-    if (city.WaitsForHand(place)) continue;  // it has its own bubble then
+    if (city.WaitsForTap(place)) continue;  // it has its own bubble then
     const engine::Ref<engine::SceneObject> stands(city.GetBuilding(place));
     if (stands != std::exchange(site.stands, stands)) site.roof = stands ? HeightOfRoof(*stands) : 0;
     site.place.Take(OverCity::Site, PictureOf(models.db, models.board, place, std::max(kLeastSiteHeight, site.roof)));

@@ -18,7 +18,7 @@ class WrappedMarkers final : public TapMarkers {
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
     for (const int32_t site : models_.board.constructing) {
-      if (city_.WaitsForHand(TileCoordinates(site))) ready.push_back(site);
+      if (city_.WaitsForTap(TileCoordinates(site))) ready.push_back(site);
     }
     return ready;
   }

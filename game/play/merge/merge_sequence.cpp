@@ -173,8 +173,8 @@ struct News {
 };
 engine::Routine tellResult(Ref<SceneObject> board, News news) {
   const auto& [score, perHour, discovered, over] = news;
-  const Flyoff::Sight more(true);  // also between two texts
-  co_yield engine::Seconds{0.4};   // until the house swells
+  const Flyoff::Rising rising(true);  // also between two texts
+  co_yield engine::Seconds{0.4};      // until the house swells
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
   if (!discovered.empty() && board) {

@@ -17,20 +17,20 @@ constexpr double kAdmiredSeconds = 0.9;  // the pause set in the records follows
 
 std::optional<GameboardViewCity::Newest> BuiltJustNow(const ModelRoot& root) {
   const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
-  return newest && newest->whole + kAdmiredSeconds > engine::frameTime().now ? newest : std::nullopt;
+  return newest && newest->paintedAt + kAdmiredSeconds > engine::frameTime().now ? newest : std::nullopt;
 }
 
 bool IsNewestAdmired(const ModelRoot& root) { return !BuiltJustNow(root); }
 
 engine::Routine UntilAdmired(const ModelRoot& root) {
   if (const auto newest = BuiltJustNow(root))
-    co_yield engine::Seconds{newest->whole + kAdmiredSeconds - engine::frameTime().now};
+    co_yield engine::Seconds{newest->paintedAt + kAdmiredSeconds - engine::frameTime().now};
   // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
   // is a limit.
   constexpr double kRiseSeconds = 2.4, kReadSeconds = 6;
   const engine::Wait seen([since = engine::frameTime().now] {
     const double waited = engine::frameTime().now - since;
-    return waited > kReadSeconds || !(waited > kRiseSeconds ? Flyoff::HasToBeRead() : Flyoff::Rises());
+    return waited > kReadSeconds || !(waited > kRiseSeconds ? Flyoff::IsAnyToBeRead() : Flyoff::IsAnyRising());
   });
   co_yield seen;
 }

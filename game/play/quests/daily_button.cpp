@@ -261,7 +261,7 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     if (news_ == News::FirstDay) HUDTween::Show("DynamicQuestContents");
     HUDTween::Show("DynamicQuestToast");
     news_ == News::Yesterday ? showYesterdaysRewards() : RaiseAudio("sndUIAlert");
-    const Flyoff::Sight unread(true);  // holds back dialogs
+    const Flyoff::Rising rising(true);  // holds back dialogs
     const engine::Wait over([&told, since = engine::frameTime().now] {
       const double time = engine::frameTime().now - since;
       const bool covered = !isSeen();

@@ -292,7 +292,7 @@ const Flyoff* DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, con
   if (!words) return nullptr;
   words->durationSeconds = 3;
   words->keepsInside = true;
-  words->StandBefore(next);
+  words->SetNextInLine(next);
   words->Initialize(key, amount);
   return words;
 }

@@ -362,7 +362,7 @@ void ProjectCompleteViewModel::Leave() {
 }
 
 static engine::Routine keepSilent(float seconds) {
-  const Flyoff::Sight sight(true);
+  const Flyoff::Rising rising(true);
   co_yield engine::Seconds{seconds};
 }
 
@@ -508,7 +508,7 @@ class Announcer final : public engine::Component {
     const double latest = engine::frameTime().now + kLongestWaitSeconds;
     const engine::Wait faded(
         [latest] { return !BuildingCollectViewModel::AnyShowsFind() || engine::frameTime().now > latest; });
-    const Flyoff::Sight first(true);  // holds back the story
+    const Flyoff::Rising rising(true);  // holds back the story
     co_yield faded;
     ShowAnnouncement(Type::EPDiscovered, std::move(id));
   }

@@ -253,7 +253,7 @@ void QuestViewModel::Explain() {
   root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);
   constexpr double kFindSeconds = 3;
   if (root.ShownBoard)  // towers in front of it fold down
-    root.ShownBoard->city.Admire(MiddleOf(root.ShownBoard->root.transform(), *place), kFindSeconds);
+    root.ShownBoard->city.NoteNewest(MiddleOf(root.ShownBoard->root.transform(), *place), kFindSeconds);
 }
 
 void QuestViewModel::TellProgress() {

@@ -196,7 +196,7 @@ void QuestStory::Begin() {
   }));
   for (base::Event<>* event : AnotherSave(*root_.TransactionProcessor))
     following_ += event->on(engine::safely([this] { forget(); }));
-  root_.GameboardCameraSystem->HeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
+  root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
   restoreLocks();
   recallUntold();
   for (const ProtoQuest* quest : completed()) celebrated_.insert(quest->id);  // at earlier starts
@@ -436,7 +436,7 @@ engine::Routine QuestStory::outro() {
   const engine::Wait free([this, waitsUntilIdle] {
     const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
     return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && HasLookedAround() &&
-           !root_.GameboardCameraSystem->Presents() && !root_.GameboardModel->OfflineEarningsWait();
+           !root_.GameboardCameraSystem->IsPresenting() && !root_.GameboardModel->OfflineEarningsWait();
   });
   co_yield free;
   if (reached_.empty()) co_return;  // its player has left
@@ -537,9 +537,9 @@ engine::Routine QuestStory::admire(const ProtoQuest& quest) {
   co_yield UntilAdmired(root_);  // the camera stays while the stars fly
   const auto place = placeToAdmire(root_, quest, isNew);
   const bool isAway = root_.GameboardModel->IsVisiting();
-  if (!place || isAway || HoldsCamera() || root_.GameboardCameraSystem->Presents()) co_return;
+  if (!place || isAway || HoldsCamera() || root_.GameboardCameraSystem->IsPresenting()) co_return;
   if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->FocusTarget();
-  if (!isNew) root_.ShownBoard->city.Admire(*place, 0);  // towers make way for it
+  if (!isNew) root_.ShownBoard->city.NoteNewest(*place, 0);  // towers make way for it
   root_.GameboardCameraSystem->LookAtMe({place->x, place->z}, kCameraMoveSeconds);
 }
 

@@ -202,7 +202,7 @@ static void lookAt(SceneObject& target, bool drives) {
   const glm::vec3 place = target.transform().position();
   Model().GameboardCameraSystem->Visit(place);
   constexpr double kFindSeconds = 3;
-  if (Model().ShownBoard) Model().ShownBoard->city.Admire(place, kFindSeconds);  // houses fold down
+  if (Model().ShownBoard) Model().ShownBoard->city.NoteNewest(place, kFindSeconds);  // houses fold down
   pointTo(target, kFindSeconds);
 }
 

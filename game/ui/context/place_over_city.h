@@ -2,8 +2,8 @@
 // frame in which it is visible. `place_over_city.cpp` lists which kinds each kind has to avoid. Marks wait until their
 // place is free; words and pointers move beside it meanwhile.
 //
-//   if (place_.isFree(OverCity::Bubble, box)) place_.take(OverCity::Bubble, box);
-//   at += place_.aside(OverCity::Sum, box);   // the way to the nearest free place, which is taken at once
+//   if (place_.IsFree(OverCity::Bubble, box)) place_.Take(OverCity::Bubble, box);
+//   at += place_.MoveAside(OverCity::Sum, box);  // the way to the nearest free place, which is taken at once
 #pragma once
 
 #include <cstdint>

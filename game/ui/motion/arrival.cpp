@@ -70,7 +70,7 @@ void Arrival::onUpdate() {
 
 void ThroughClouds(engine::SceneObject& root, std::function<void()> hidden) {
   static engine::Ref<Arrival> last;
-  if (last && last->Hides()) return;
+  if (last && last->CoversScreen()) return;
   const auto original = engine::load<engine::SceneObject>("ui/passage");
   auto* clouds = original ? engine::copy(*original, &root, engine::Attach::Fresh).get<Arrival>() : nullptr;
   if (!clouds) return hidden();

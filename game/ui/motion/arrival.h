@@ -16,9 +16,9 @@ class Arrival final : public engine::Component {
   engine::Ref<engine::SceneObject> Clouds;  // its children start where they cover the most; its siblings get hidden
   engine::Ref<engine::Rect> Name, Road, Words;
 
-  void Begin(std::function<void()> hidden);        // `hidden` is called once only clouds are visible
-  void onUpdate() override;                        // destroys its object at the end
-  bool Hides() const { return begun_ && !done_; }  // covers the screen, or will soon
+  void Begin(std::function<void()> hidden);               // `hidden` is called once only clouds are visible
+  void onUpdate() override;                               // destroys its object at the end
+  bool CoversScreen() const { return begun_ && !done_; }  // covers the screen, or will soon
 
  private:
   struct Place {

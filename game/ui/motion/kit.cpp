@@ -86,9 +86,10 @@ bool Arrives::slideInFromBelow() {
   const float way = wayOut(object());
   if (way <= 0) return false;
   auto& rect = object().need<engine::Rect>();
-  rests_ = rect.anchored();
-  rect.setAnchored(*rests_ - vec3(0, std::max(way, kUnmeasuredHeight), 0));
-  moves_.emplace_back(std::make_unique<Sequence>())->LocalMoveTo(object(), *rests_, 0.25f, Ease::EaseOutCubic, delay);
+  restingPlace_ = rect.anchored();
+  rect.setAnchored(*restingPlace_ - vec3(0, std::max(way, kUnmeasuredHeight), 0));
+  moves_.emplace_back(std::make_unique<Sequence>())
+      ->LocalMoveTo(object(), *restingPlace_, 0.25f, Ease::EaseOutCubic, delay);
   return true;
 }
 
@@ -141,7 +142,7 @@ static void liftLid(Sequence& move, SceneObject& chest, float delay) {
 
 // Cards are opaque from their first frame: otherwise the card that they replace would shine through.
 void Arrives::onEnabled() {
-  shownIn_ = engine::frameTime().frame;
+  shownInFrame_ = engine::frameTime().frame;
   const auto remember = [this](SceneObject& object) {
     homes_.push_back({object, object.transform().localPosition(), object.transform().localScale()});
   };
@@ -198,7 +199,7 @@ void Arrives::onEnabled() {
     case How::Dark:
       return fade(0, 1, 0.2f);
     case How::Swap:
-      if (swaps_) grow(0.92f, 1.02f, 0.18f);
+      if (isSwap_) grow(0.92f, 1.02f, 0.18f);
       return;
   }
 }
@@ -217,11 +218,11 @@ void Arrives::Leave(float seconds) {
   if (how == How::Dark || how == How::Light) return fade(object().getOrAdd<engine::OpacityGroup>().alpha, 0, seconds);
   Sequence& move = *moves_.emplace_back(std::make_unique<Sequence>());
   // A figure behind a sheet sinks with it: shrinking, it would float over the city.
-  const bool sinks = how == How::Dialog || how == How::Cover || (how == How::Hop && !leaves_);
+  const bool sinks = how == How::Dialog || how == How::Cover || (how == How::Hop && !isLeaving_);
   const float way = sinks ? wayOut(object()) : 0;
   if (way > 0) {
     const vec3 from = object().need<engine::Rect>().anchored();
-    if (!rests_) rests_ = from;
+    if (!restingPlace_) restingPlace_ = from;
     return move.LocalMoveTo(object(), from - vec3(0, way, 0), seconds, Ease::EaseInQuad);
   }
   if (how != How::Parts) return move.ScaleTo(object(), vec3(kUnseenScale), seconds, Ease::EaseInQuad);
@@ -232,13 +233,13 @@ void Arrives::Leave(float seconds) {
 void Arrives::Show(bool on) {
   constexpr float kSeconds = 0.1f;
   SceneObject& piece = object();
-  if (on == (piece.activeSelf() && !leaves_)) return;
-  if (on || how == How::Swap || !piece.active() || engine::frameTime().frame <= shownIn_ + 1) {
+  if (on == (piece.activeSelf() && !isLeaving_)) return;
+  if (on || how == How::Swap || !piece.active() || engine::frameTime().frame <= shownInFrame_ + 1) {
     piece.setActive(false);  // ends its leaving
-    swaps_ = on;
+    isSwap_ = on;
     return piece.setActive(on);
   }
-  leaves_ = true;
+  isLeaving_ = true;
   Leave(kSeconds);
   piece.getOrAdd<engine::OpacityGroup>().takesTouches = false;  // they belong to what replaces it
   moves_.emplace_back(std::make_unique<Sequence>())->WaitFor(piece, kSeconds, [&piece] { piece.setActive(false); });
@@ -254,7 +255,7 @@ void PlayExits(SceneObject& above, float seconds) {
 // It may be hidden in the middle of a move, and must be in place the next time.
 void Arrives::onDisabled() {
   moves_.clear();
-  if (std::exchange(leaves_, false)) {
+  if (std::exchange(isLeaving_, false)) {
     // Missing if the whole object is being destroyed.
     if (auto* group = object().get<engine::OpacityGroup>()) group->takesTouches = true;
     object().setActive(false);
@@ -266,7 +267,7 @@ void Arrives::onDisabled() {
   }
   homes_.clear();
   auto* rect = object().get<engine::Rect>();
-  if (const auto place = std::exchange(rests_, {}); place && rect) rect->setAnchored(*place);
+  if (const auto place = std::exchange(restingPlace_, {}); place && rect) rect->setAnchored(*place);
   if (how != How::Parts) setSize(object(), glm::vec2(1));
   if (auto* group = how == How::Light ? object().get<engine::OpacityGroup>() : nullptr) group->alpha = 1;
 }

@@ -53,10 +53,10 @@ class Arrives final : public engine::Component, public IShowsItself {
   };
   std::vector<std::unique_ptr<Sequence>> moves_;
   std::vector<Home> homes_;
-  int64_t shownIn_ = 0;             // frame
-  bool leaves_ = false;             // and is hidden then
-  bool swaps_ = false;              // comes because a state has changed
-  std::optional<glm::vec3> rests_;  // place of a sheet that came from below
+  int64_t shownInFrame_ = 0;               // frame
+  bool isLeaving_ = false;                 // and is hidden then
+  bool isSwap_ = false;                    // comes because a state has changed
+  std::optional<glm::vec3> restingPlace_;  // place of a sheet that came from below
 };
 
 // Makes all pieces below leave that have an `Arrives`.

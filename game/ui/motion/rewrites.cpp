@@ -11,7 +11,7 @@ void Rewrites::Write(engine::Label& label, const std::string& words) {
   label_ = engine::Ref<engine::Label>(&label);
   words_ = words;
   if (folds_) return;  // the latest words are written once it is flat
-  const bool unread = !object().active() || engine::frameTime().frame <= shownIn_ + 1;
+  const bool unread = !object().active() || engine::frameTime().frame <= shownInFrame_ + 1;
   if (unread || label.text().empty() || label.text() == words) return write();
   folds_ = true;
   turn_.Reset();
@@ -24,7 +24,7 @@ void Rewrites::write() {
   if (label_) label_->setText(words_);
 }
 
-void Rewrites::onEnabled() { shownIn_ = engine::frameTime().frame; }
+void Rewrites::onEnabled() { shownInFrame_ = engine::frameTime().frame; }
 
 void Rewrites::onDisabled() {
   turn_.Reset();

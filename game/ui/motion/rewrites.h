@@ -20,7 +20,7 @@ class Rewrites final : public engine::Component, public IWritesItself {
   engine::Ref<engine::Label> label_;
   std::string words_;
   bool folds_ = false;
-  int64_t shownIn_ = 0;  // frame; words from before that turn into others at once
+  int64_t shownInFrame_ = 0;  // frame; words from before that turn into others at once
 };
 
 }  // namespace game

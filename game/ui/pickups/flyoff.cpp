@@ -28,7 +28,7 @@ void Flyoff::show(float share) {
   half_ = size() * 0.5f;           // a name may load after the words appear
   constexpr float kAsideRate = 8;  // share of the remaining way per second
   keepClear(std::min(1.0f, kAsideRate * static_cast<float>(engine::frameTime().delta)));
-  if (next_) standBefore(*next_);
+  if (next_) placeBefore(*next_);
   engine::Transform& place = transform();
   if (!riseCurve.empty()) place.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
   place.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
@@ -86,7 +86,7 @@ engine::Box Flyoff::restingPlace() const {
 }
 
 bool Flyoff::IsShowing(std::string_view locKey) {
-  return std::ranges::any_of(said_,
+  return std::ranges::any_of(visible_,
                              [locKey](const engine::Ref<Flyoff>& words) { return words && words->locKey_ == locKey; });
 }
 
@@ -108,7 +108,7 @@ void Flyoff::keepClear(float haste) {
 }
 
 // Keeps a gap between the two, however long the words are. The edge of the screen may have pushed the other one aside.
-void Flyoff::standBefore(const Flyoff& next) {
+void Flyoff::placeBefore(const Flyoff& next) {
   constexpr float kGapUnits = 26;
   from_.x = next.transform().localPosition().x - half_.x - next.half_.x - kGapUnits;
 }
@@ -122,7 +122,7 @@ bool Flyoff::isCovered() {
 
 engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
   {
-    const Sight sight(self->waitsForEyes);
+    const Rising rising(self->waitsForEyes);
     self->transform().setLocalScale(glm::vec3(0));  // its place is not known yet
     co_yield engine::NextFrame{};
     if (!self) co_return;
@@ -130,8 +130,8 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     self->from_ = self->transform().localPosition();
     self->roof_ = self->from_;
     self->keepClear(1);
-    std::erase_if(said_, [](const auto& one) { return !one; });
-    said_.emplace_back(self);
+    std::erase_if(visible_, [](const auto& one) { return !one; });
+    visible_.emplace_back(self);
     // Bubbles and older words leave the place before these words appear. Other kinds start without waiting.
     constexpr float kBubblesLeaveSeconds = 0.2f;
     float waited = 0;
@@ -148,7 +148,7 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
         self ? self->durationSeconds / std::max(self->durationSeconds - waited, kBubblesLeaveSeconds) : 1;
     constexpr float kOutdatedSeconds = 10;  // seconds covered by a dialog, after which it is dropped
     for (float time = 0, covered = 0; self && time < self->durationSeconds && covered < kOutdatedSeconds;) {
-      self->at(time);
+      self->updateAt(time);
       self->show(time / self->durationSeconds);
       co_yield engine::NextFrame{};
       const auto seconds = static_cast<float>(engine::frameTime().delta);
@@ -158,8 +158,8 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
         time += haste * seconds;
     }
     if (!self) co_return;
-    std::erase(said_, self);
-    self->at(self->durationSeconds);
+    std::erase(visible_, self);
+    self->updateAt(self->durationSeconds);
     self->show(1);
   }
   if (self->extraTTLSeconds > 0) {
@@ -203,10 +203,10 @@ void FlyOffProgressBar::Initialize(std::string locKey, int32_t current, int32_t 
   BuildingLevel = buildingLevel;
   SpriteName = std::move(spriteName);
   begin(std::move(locKey));
-  at(0);  // or the bar would rise from empty
+  updateAt(0);  // or the bar would rise from empty
 }
 
-void FlyOffProgressBar::at(float seconds) {
+void FlyOffProgressBar::updateAt(float seconds) {
   const float filled = barAnimDurationSeconds > 0 ? std::min(seconds / barAnimDurationSeconds, 1.0f) : 1;
   const float value = static_cast<float>(from_) + filled * static_cast<float>(delta_);
   if (CurrentValue < static_cast<int32_t>(value)) {

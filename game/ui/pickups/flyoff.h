@@ -20,17 +20,17 @@ namespace game {
 class Flyoff : public ViewModelBase {
  public:
   // Held while something rises over the city that the player should see to the end.
-  class Sight {
+  class Rising {
    public:
-    explicit Sight(bool hasToBeRead) : count_(hasToBeRead ? toBeRead_ : rising_) { ++count_; }
-    Sight(const Sight&) = delete;
-    ~Sight() { --count_; }
+    explicit Rising(bool hasToBeRead) : count_(hasToBeRead ? toBeRead_ : rising_) { ++count_; }
+    Rising(const Rising&) = delete;
+    ~Rising() { --count_; }
 
    private:
     int& count_;
   };
-  static bool Rises() { return rising_ + toBeRead_ > 0; }
-  static bool HasToBeRead() { return toBeRead_ > 0; }
+  static bool IsAnyRising() { return rising_ + toBeRead_ > 0; }
+  static bool IsAnyToBeRead() { return toBeRead_ > 0; }
   static bool IsShowing(std::string_view locKey);  // whether such words are visible now
 
   engine::Curve alphaCurve, riseCurve, scaleCurve, rotateCurve;  // x from 0 to 1; empty curves change nothing
@@ -42,11 +42,11 @@ class Flyoff : public ViewModelBase {
   float GetAlpha() const { return alpha_; }
   std::string GetLocKey() const { return locKey_; }
   void SetViewportFollower(engine::Ref<ViewportFollower> follower) { follower_ = follower; }
-  void StandBefore(const Flyoff* next) { next_ = engine::Ref<const Flyoff>(next); }  // in one line with it
+  void SetNextInLine(const Flyoff* next) { next_ = engine::Ref<const Flyoff>(next); }  // in one line with it
 
  protected:
   void begin(std::string locKey);
-  virtual void at(float) {}  // seconds since the start
+  virtual void updateAt(float) {}  // seconds since the start
   virtual void alphaChanged() { NotifyPropertyChanged("GetAlpha"); }
 
  private:
@@ -56,10 +56,10 @@ class Flyoff : public ViewModelBase {
   glm::vec2 size() const;
   engine::Box restingPlace() const;
   void keepClear(float haste);
-  void standBefore(const Flyoff& next);
+  void placeBefore(const Flyoff& next);
   static bool isCovered();
   inline static int rising_ = 0, toBeRead_ = 0;
-  inline static std::vector<engine::Ref<Flyoff>> said_;
+  inline static std::vector<engine::Ref<Flyoff>> visible_;
   glm::vec2 half_{0};  // half its size
   PlaceOverCity over_;
   glm::vec3 from_{0};   // where it starts to rise
@@ -121,7 +121,7 @@ class FlyOffProgressBar final : public Flyoff {
                   std::string spriteName);
 
  protected:
-  void at(float seconds) override;
+  void updateAt(float seconds) override;
   void alphaChanged() override {
     Flyoff::alphaChanged();
     NotifyPropertyChanged("Alpha");

@@ -41,7 +41,7 @@ std::string WordsForGift(const ModelRoot& root, int32_t coins) {
   return coins > RoomInPurse(root) ? "PurseFull_OnARoof" : kEarnedPrefix + PlayerBlob::Inventory_Gold_ID;
 }
 
-void TellEarned(engine::SceneObject& over, const std::string& words, int32_t amount) {
+void ShowEarned(engine::SceneObject& over, const std::string& words, int32_t amount) {
   const bool isEarned = words.starts_with(kEarnedPrefix);
   if (isEarned || !Flyoff::IsShowing(words))
     SpawnFlyoff<FlyoffTextSimple>(isEarned ? "ui/flyoff" : "ui/refusal", over).Initialize(words, amount);

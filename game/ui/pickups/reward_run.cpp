@@ -79,12 +79,12 @@ std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount) {
 }
 
 // Where the icons of a kind start: at their source, or where it last was once it is gone.
-struct DooberWorker::Start {
-  explicit Start(SceneObject& from) : thing(&from), place(&engine::makeObject("Doobers leave here", above(from))) {
+struct DooberWorker::StartPlace {
+  explicit StartPlace(SceneObject& from) : thing(&from), place(&engine::makeObject("Doobers leave here", above(from))) {
     place->setLayers(from.layer());  // seen by the same camera
     follow();
   }
-  ~Start() { engine::destroy(place); }
+  ~StartPlace() { engine::destroy(place); }
   bool isInCity() const { return place && !place->parent(); }
   void follow() const {
     if (thing && place) place->transform().setPosition(thing->transform().position());
@@ -110,13 +110,13 @@ DooberWorker::DooberWorker(const ModelRoot& root, Winnings winnings, std::string
   }
 }
 
-const Observable<float>* DooberWorker::Left(const std::string& id) const {
+const Observable<float>* DooberWorker::ShareToStart(const std::string& id) const {
   const auto found = kinds_.find(id);
-  return found == kinds_.end() ? nullptr : found->second.left.get();
+  return found == kinds_.end() ? nullptr : found->second.shareToStart.get();
 }
 
-bool DooberWorker::HasLeft() const {
-  return std::ranges::all_of(kinds_, [](const auto& kind) { return kind.second.left->Value() <= 0; });
+bool DooberWorker::HaveAllStarted() const {
+  return std::ranges::all_of(kinds_, [](const auto& kind) { return kind.second.shareToStart->Value() <= 0; });
 }
 
 int32_t DooberWorker::Arrived(const std::string& id) const {
@@ -149,7 +149,7 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
       stream.params.DelayBetweenSpawns =
           std::max(authored->DelayBetweenSpawns, time / static_cast<float>(stream.batches.size()));
     if (SceneObject* from = anchor ? anchor(id) : nullptr) {
-      stream.start = std::make_shared<const Start>(*from);
+      stream.start = std::make_shared<const StartPlace>(*from);
       stream.params.StartTarget = stream.start->place;
     }
     const bool wanted = GetDynamicQuestItemCap(root_, id) >= 1 && context.DynamicQuestButton;
@@ -165,13 +165,13 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
 
 void DooberWorker::begin() {
   const UIContext& context = UIContext::Instance();
-  yields_ = !CityCovered().held();
-  if (yields_) context.DooberRoot->root().start(yield(shared_from_this()));
+  givesWay_ = !CityCovered().held();
+  if (givesWay_) context.DooberRoot->root().start(giveWayToDialogs(shared_from_this()));
 }
 
 // No icon flies across a dialog: if one opens, icons in the air arrive at once.
-engine::Routine DooberWorker::yield(std::shared_ptr<DooberWorker> self) {
-  const Flyoff::Sight sight(true);
+engine::Routine DooberWorker::giveWayToDialogs(std::shared_ptr<DooberWorker> self) {
+  const Flyoff::Rising rising(true);
   while (self->landed_ < self->expected_) {
     if (CityCovered().held()) {
       for (const Ref<SceneObject>& icon : std::exchange(self->flying_, {})) engine::destroy(icon);
@@ -187,7 +187,7 @@ void DooberWorker::Run(const Anchor& anchor, const Pauses& pauses, std::function
 }
 
 void DooberWorker::OnlyFly(const Anchor& anchor) {
-  counts_ = false;
+  raisesCounters_ = false;
   const std::vector<Stream> all = streams(anchor, false);
   begin();
   for (const Stream& stream : all) UIContext::Instance().DooberRoot->root().start(spawn(shared_from_this(), stream));
@@ -219,11 +219,11 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
   const auto original = engine::load<SceneObject>(shared->params.PrefabPath);
   int32_t index = 0;
   for (const int32_t batch : shared->batches) {
-    while (self->yields_ && CityCovered().held()) co_yield engine::NextFrame{};
+    while (self->givesWay_ && CityCovered().held()) co_yield engine::NextFrame{};
     if (shared->start) shared->start->follow();
     for (int32_t i = 0; i < batch; ++i, ++index) {
       Kind& kind = self->kinds_[shared->id];
-      kind.left->SetValue(1 - static_cast<float>(++kind.spawned) / static_cast<float>(shared->expected));
+      kind.shareToStart->SetValue(1 - static_cast<float>(++kind.spawned) / static_cast<float>(shared->expected));
       if (!original) {  // nothing can fly, but the counter must still fill
         self->landed(*shared);
         continue;
@@ -232,19 +232,19 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
       SceneObject& icon = engine::copy(*original, context.DooberRoot.get(), engine::Attach::Fresh);
       icon.setLayers(context.DooberRoot->layer());
       ControlDoober(shared->params, icon, index, [self, shared] { self->landed(*shared); });
-      if (self->yields_ && context.FlyoffRoot && shared->start && shared->start->isInCity()) {
+      if (self->givesWay_ && context.FlyoffRoot && shared->start && shared->start->isInCity()) {
         // Below the words with the amount, so that the icon slips in under its counter.
         icon.setParent(context.FlyoffRoot.get(), engine::Keep::World);
         icon.setSiblingIndex(0);
       }
-      if (self->yields_) self->flying_.emplace_back(&icon);
+      if (self->givesWay_) self->flying_.emplace_back(&icon);
     }
     co_yield engine::Seconds{shared->params.DelayBetweenSpawns};
   }
 }
 
 // Streams that land together make one sound that climbs; a single icon, and the last of each stream, is always heard.
-static void ring(bool isLast) {
+static void playLandingSound(bool isLast) {
   constexpr double kBetweenNotesSeconds = 0.12, kRowEndsSeconds = 0.6;  // silence that ends a row of notes
   struct Rung {
     double at = -1;
@@ -263,12 +263,12 @@ void DooberWorker::landed(const Stream& stream) {
   Kind& kind = kinds_[stream.id];
   ++kind.landed;
   ++landed_;
-  ring(kind.landed == stream.expected);
+  playLandingSound(kind.landed == stream.expected);
   const auto share =
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
   const int32_t more = std::max(0, share - kind.awarded);
   kind.awarded += more;
-  if (more > 0 && counts_ && ModelRoot::Current() == &root_) root_.GameboardModel->ShowMore(stream.id, more);
+  if (more > 0 && raisesCounters_ && ModelRoot::Current() == &root_) root_.GameboardModel->ShowMore(stream.id, more);
 }
 
 }  // namespace game

@@ -36,27 +36,28 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   // For the screen that shows the reward.
   const Winnings& Amounts() const { return winnings_; }
   Observable<int32_t> maxAmount;
-  const Observable<float>* Left(const std::string& id) const;  // 1 before the first icon starts, 0 after the last
-  bool HasLeft() const;                                        // all icons have started
-  int32_t Arrived(const std::string& id) const;                // the part of the amount that its counter shows
+  const Observable<float>* ShareToStart(
+      const std::string& id) const;              // 1 before the first icon starts, 0 after the last
+  bool HaveAllStarted() const;                   // all icons have started
+  int32_t Arrived(const std::string& id) const;  // the part of the amount that its counter shows
 
  private:
-  struct Start;
+  struct StartPlace;
   struct Stream {
     std::string id;
     DooberParams params;
     std::vector<int32_t> batches;
     int32_t expected = 0;  // icons, over all streams of this kind
-    std::shared_ptr<const Start> start = nullptr;
+    std::shared_ptr<const StartPlace> start = nullptr;
   };
   struct Kind {
     int32_t spawned = 0, landed = 0, awarded = 0;
-    std::unique_ptr<Observable<float>> left = std::make_unique<Observable<float>>(1.0f);
+    std::unique_ptr<Observable<float>> shareToStart = std::make_unique<Observable<float>>(1.0f);
   };
   static engine::Routine run(std::shared_ptr<DooberWorker> self, std::vector<Stream> streams, Pauses pauses,
                              std::function<void()> done);
   static engine::Routine spawn(std::shared_ptr<DooberWorker> self, Stream stream);
-  static engine::Routine yield(std::shared_ptr<DooberWorker> self);
+  static engine::Routine giveWayToDialogs(std::shared_ptr<DooberWorker> self);
   void begin();
   std::vector<Stream> streams(const Anchor& anchor, bool atOnce);
   void landed(const Stream& stream);
@@ -66,8 +67,8 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
   const std::string overrideId_;
   std::unordered_map<std::string, Kind> kinds_;
   int32_t expected_ = 0, landed_ = 0;
-  bool counts_ = true;
-  bool yields_ = false;  // gives way to dialogs: it began in the open city
+  bool raisesCounters_ = true;
+  bool givesWay_ = false;  // gives way to dialogs: it began in the open city
   std::vector<engine::Ref<engine::SceneObject>> flying_;
 };
 

@@ -46,22 +46,22 @@ void GameSounds::Apply() {
   for (const auto group : {ProtoSoundGroup::fanfare, ProtoSoundGroup::vo}) sounds_.SetGroupMute(group, !heard);
   sounds_.SetGroupMute(ProtoSoundGroup::fx, !heard || waiting_.held());
   // A sound that starts while its group is muted is lost.
-  if (heard && !sounds_.IsSoundEventPlaying(air())) RaiseAudio(air());
+  if (heard && !sounds_.IsSoundEventPlaying(ambience())) RaiseAudio(ambience());
 }
 
 void GameSounds::SetZoom(float zoom) {
   constexpr float kStreetZoom = 0.55f, kZoomSlack = 0.06f, kFadeSeconds = 1.2f;
   const bool inStreet = zoom > kStreetZoom + (inStreet_ ? -kZoomSlack : kZoomSlack);
   if (inStreet == inStreet_) return;
-  RaiseAudio({.id = air(), .stop = true, .fadeTime = kFadeSeconds});
+  RaiseAudio({.id = ambience(), .stop = true, .fadeTime = kFadeSeconds});
   inStreet_ = inStreet;
-  RaiseAudio({.id = air(), .fadeTime = kFadeSeconds});
+  RaiseAudio({.id = ambience(), .fadeTime = kFadeSeconds});
 }
 
 base::Hold GameSounds::WhileWaiting(bool keepMusic) {
   base::Hold hold = waiting_.take();
   if (keepMusic || sounds_.Song() == ids().waitingMusic) return hold;
-  before_ = sounds_.Song();
+  interruptedSong_ = sounds_.Song();
   RaiseAudio(ids().waitingMusic);
   return hold;
 }
@@ -73,7 +73,7 @@ void GameSounds::setWaiting(bool waiting) {
     return sounds_.SetGroupMute(ProtoSoundGroup::fx, true);
   }
   Apply();
-  if (sounds_.Song() == ids().waitingMusic) RaiseAudio(before_);  // unless another song was started meanwhile
+  if (sounds_.Song() == ids().waitingMusic) RaiseAudio(interruptedSong_);  // unless another song was started meanwhile
 }
 
 void GameSounds::SetMusicMuted(bool mute, const std::string& where) {

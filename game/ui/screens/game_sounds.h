@@ -27,11 +27,11 @@ class GameSounds {
   [[nodiscard]] base::Hold WhileWaiting(bool keepMusic = false);
 
  private:
-  const char* air() const { return inStreet_ ? "AmbienceNear" : "AmbienceFar"; }
+  const char* ambience() const { return inStreet_ ? "AmbienceNear" : "AmbienceFar"; }
   void setWaiting(bool waiting);
   bool begun_ = false, inStreet_ = false;
   SoundSystem& sounds_;
-  std::string before_;  // the song that the waiting has interrupted
+  std::string interruptedSong_;  // the song that the waiting has interrupted
   base::HoldCounter waiting_{[this](bool isHeld) { setWaiting(isHeld); }};
   base::Hold loading_;
   base::Subscriptions following_;

@@ -55,10 +55,10 @@ engine::Routine reload(SceneTransition change, std::function<void()> done) {
 void LoadingScreenSystem::ShowLoadingScreen(std::function<void()> during, std::function<void()> after,
                                             TransitionArgs args) {
   waiting_.push_back({std::move(during), std::move(after), args});
-  pump();
+  startNext();
 }
 
-void LoadingScreenSystem::pump() {
+void LoadingScreenSystem::startNext() {
   if (!running_ && !waiting_.empty()) {
     running_ = true;
     fade(1, [this] { call(std::exchange(waiting_.front().during, nullptr)); });
@@ -73,7 +73,7 @@ void LoadingScreenSystem::HideLoadingScreen() {
     call(ended.after);
     waiting_.pop_front();
     running_ = false;
-    pump();
+    startNext();
   });
 }
 
@@ -97,7 +97,7 @@ void SceneTransitionHelper::transition(const SceneTransition& change, Work work)
 void SceneTransitionHelper::LoadScene(SceneTransition change) {
   change.Before = [this, name = change.Scene, before = std::move(change.Before)] {
     LoadedScenes.push_back(name);
-    changed();
+    updateAnyScene();
     call(before);
   };
   transition(change, [change](std::function<void()> done) { return load(change, std::move(done)); });
@@ -115,7 +115,7 @@ void SceneTransitionHelper::UnloadScene(SceneTransition change) {
       if (found != LoadedScenes.end()) LoadedScenes.erase(found);
       call(change.After, scene);
       call(done);
-      changed();
+      updateAnyScene();
     });
   });
 }

@@ -34,7 +34,7 @@ class LoadingScreenSystem {
     std::function<void()> during, after;
     TransitionArgs args;
   };
-  void pump();
+  void startNext();
   void fade(float to, std::function<void()> ended);
 
   engine::SceneObject& host_;
@@ -71,7 +71,7 @@ class SceneTransitionHelper {
  private:
   using Work = std::function<engine::Routine(std::function<void()> done)>;
   void transition(const SceneTransition& change, Work work);
-  void changed() { AnyScene.SetValue(!LoadedScenes.empty()); }
+  void updateAnyScene() { AnyScene.SetValue(!LoadedScenes.empty()); }
 
   engine::SceneObject& host_;
   game::LoadingScreenSystem* const cover_;

@@ -45,7 +45,7 @@ class Screen : public Base {
         closed_(std::move(screen.closed)),
         fill_(std::move(fill)),
         afterLessons_(screen.afterLessons),
-        needs_(std::move(screen.room)) {}
+        makeRoom_(std::move(screen.room)) {}
 
   GameController::State CheckState() override {
     return afterLessons_ && ToDoList::OuterInstance().Controller() ? GameController::State::PENDING
@@ -58,7 +58,7 @@ class Screen : public Base {
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    if (needs_) this->steppedAside_ = needs_();
+    if (makeRoom_) this->steppedAside_ = makeRoom_();
     Base::Initialize(object);
     auto* model = object.get<Model>();
     if (!model)
@@ -74,7 +74,7 @@ class Screen : public Base {
   std::function<void()> closed_;
   Fill fill_;
   const bool afterLessons_;
-  const std::function<base::Hold()> needs_;
+  const std::function<base::Hold()> makeRoom_;
 };
 
 template <class Model, class Base = DialogController>

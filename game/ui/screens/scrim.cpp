@@ -12,7 +12,7 @@ namespace game {
 
 DialogScrimSystem& DialogScrimSystem::Instance() { return *ModelRoot::Instance().DialogScrimSystem; }
 
-void DialogScrimSystem::changed() {
+void DialogScrimSystem::updateTarget() {
   constexpr float kLightOpacity = 0.1f;  // above 0, as an invisible overlay would let touches through
   const bool isHeld = holds_.held();
   target_ = !isHeld ? 0.0f : lights_.held() ? kLightOpacity : 1.0f;

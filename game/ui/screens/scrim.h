@@ -30,7 +30,7 @@ class DialogScrimSystem {
   Observable<bool> TakesTouches{false};            // while a dialog is open; the fade out lets them through
 
  private:
-  void changed();
+  void updateTarget();
   engine::Routine fade();
 
   engine::SceneObject& host_;
@@ -39,7 +39,7 @@ class DialogScrimSystem {
   double releasedAt_ = 0;
   bool running_ = false;
   engine::RoutineRef fading_;
-  base::HoldCounter holds_{[this](bool) { changed(); }}, lights_{[this](bool) { changed(); }};
+  base::HoldCounter holds_{[this](bool) { updateTarget(); }}, lights_{[this](bool) { updateTarget(); }};
 };
 
 // Its view model.

@@ -20,7 +20,7 @@ ToDoList::ToDoList(engine::SceneObject& host, BackButtonStack& backButton, const
     : host_(host), backButton_(backButton), outer_(outer) {}
 
 ToDoList::~ToDoList() {
-  walk_.stop();
+  starting_.stop();
   if (top_) suspended_.push_back(top_);
   for (const auto* list : {&suspended_, &pending_}) {
     for (const Pointer& one : *list) {
@@ -32,7 +32,7 @@ ToDoList::~ToDoList() {
 }
 
 // The last call that a controller gets from its list. From then on its `Exit` does nothing.
-void ToDoList::end(const Pointer& controller) {
+void ToDoList::endController(const Pointer& controller) {
   controller->system_ = nullptr;
   controller->steppedAside_.release();
   engine::guarded(controller->Name(), [&] { controller->Cleanup(); });
@@ -55,35 +55,35 @@ void ToDoList::Add(Pointer controller) {
   const auto index = place - pending_.begin();
   controller->system_ = this;
   pending_.insert(pending_.begin() + index, std::move(controller));
-  tryUpdate();
+  startIfReady();
 }
 
 void ToDoList::Enable() {
   enabled_ = true;
-  tryUpdate();
+  startIfReady();
 }
 
-void ToDoList::tryUpdate() {
-  if (!enabled_ || running_ || host_.gone()) return;
-  running_ = true;
-  const engine::RoutineRef started = host_.start(walk());
-  if (started) walk_ = started;
+void ToDoList::startIfReady() {
+  if (!enabled_ || isStarting_ || host_.gone()) return;
+  isStarting_ = true;
+  const engine::RoutineRef started = host_.start(startReady());
+  if (started) starting_ = started;
 }
 
 bool ToDoList::settled() const { return pending_.empty() || blocks(pending_.front()->GetPriority()); }
 
-engine::Routine ToDoList::walk() {
+engine::Routine ToDoList::startReady() {
   while (!settled()) {
-    engine::guarded("screens", [this] { step(); });  // an error must not keep all later screens closed
+    engine::guarded("screens", [this] { startNextReady(); });  // an error must not keep all later screens closed
     co_yield engine::NextFrame{};
   }
-  running_ = false;
+  isStarting_ = false;
   OnControllerChanged.raise();
   Settled.raise();
 }
 
 // Checks waiting controllers in order, until the running one outranks the rest.
-void ToDoList::step() {
+void ToDoList::startNextReady() {
   for (size_t i = 0; i < pending_.size() && !blocks(pending_[i]->GetPriority());) {
     const Pointer next = pending_[i];
     auto state = GameController::State::ABORT;
@@ -96,7 +96,7 @@ void ToDoList::step() {
     std::erase(pending_, next);
     const bool dropped = outer_ && outer_->top_ && next->Name() != screens::kTasks;
     if (state == GameController::State::ABORT || dropped) {
-      end(next);
+      endController(next);
     } else {
       enter(next);
     }
@@ -130,14 +130,14 @@ void ToDoList::Continue(GameController& finished) {
     std::erase(suspended_, kept);
     std::erase(pending_, kept);
   }
-  end(kept);
+  endController(kept);
 }
 
 // The controller that was interrupted last resumes. Without one, those that wait may start.
 void ToDoList::handBack() {
   if (suspended_.empty()) {
     setTop(nullptr);
-    return tryUpdate();
+    return startIfReady();
   }
   const Pointer resumed = suspended_.front();
   suspended_.erase(suspended_.begin());

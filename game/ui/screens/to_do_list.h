@@ -70,11 +70,11 @@ class ToDoList {
 
  private:
   using Pointer = std::shared_ptr<GameController>;
-  void tryUpdate();
-  void end(const Pointer& controller);
-  engine::Routine walk();
+  void startIfReady();
+  void endController(const Pointer& controller);
+  engine::Routine startReady();
   bool settled() const;
-  void step();
+  void startNextReady();
   void enter(const Pointer& next);
   void setTop(Pointer top);
   void handBack();
@@ -83,11 +83,11 @@ class ToDoList {
   engine::SceneObject& host_;
   BackButtonStack& backButton_;
   const ToDoList* const outer_;
-  engine::RoutineRef walk_;
+  engine::RoutineRef starting_;
   Pointer top_;
   std::vector<Pointer> suspended_;  // the one interrupted last is first
   std::vector<Pointer> pending_;    // the most important first, equal ones in order of arrival
-  bool enabled_ = false, running_ = false;
+  bool enabled_ = false, isStarting_ = false;
 };
 
 }  // namespace game

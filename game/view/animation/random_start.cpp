@@ -17,7 +17,7 @@ static const GameboardModel* shownCity() {
   return root && root->GameboardModel && root->GameboardModel->City() ? root->GameboardModel : nullptr;
 }
 
-std::optional<GameboardRandom> NumbersAt(const glm::vec3& place, RandomType type) {
+std::optional<GameboardRandom> RandomAt(const glm::vec3& place, RandomType type) {
   const GameboardModel* board = shownCity();
   if (!board || type == RandomType::RANDOM) return std::nullopt;
   const auto index = [&](float scale) {
@@ -27,7 +27,7 @@ std::optional<GameboardRandom> NumbersAt(const glm::vec3& place, RandomType type
 }
 
 void RandomStartingTransform::onStarted() {
-  auto random = NumbersAt(transform().position(), RandomType::WORLD_COORD);
+  auto random = RandomAt(transform().position(), RandomType::WORLD_COORD);
   if (!random) return;
   for (int32_t skipped = 1; skipped < randomOffset; ++skipped) random->Next();
   glm::vec3 value{0};
@@ -47,7 +47,7 @@ void RandomStartingTransform::onStarted() {
 
 void AttachRandomPrefab::onStarted() {
   if (Prefabs.empty() || std::exchange(PrefabIsAttached, true)) return;
-  auto numbers = NumbersAt(transform().position(), randomType);
+  auto numbers = RandomAt(transform().position(), randomType);
   for (int32_t skipped = 0; numbers && skipped < randomOffset; ++skipped) numbers->Next();
   const auto count = static_cast<uint32_t>(Prefabs.size());
   const uint32_t variation =

@@ -7,7 +7,7 @@ namespace game {
 namespace {
 constexpr float kUsualFadeSeconds = 0.1f;
 constexpr float kNoFadeSeconds = 1e-6f;
-size_t at(ProtoSoundGroup group) { return static_cast<size_t>(group); }
+size_t indexOf(ProtoSoundGroup group) { return static_cast<size_t>(group); }
 }  // namespace
 
 float SoundDuckHelper::DuckInfo::target() const {
@@ -17,16 +17,16 @@ float SoundDuckHelper::DuckInfo::target() const {
 }
 
 // Keeps the lowest factor requested by each group until it is reset.
-void SoundDuckHelper::set(Group group, Group by, float factor, float seconds, std::function<void()> done) {
-  DuckInfo& info = infos_[at(group)];
-  std::optional<float>& lowest = info.factors[at(by)];
+void SoundDuckHelper::setFactor(Group group, Group by, float factor, float seconds, std::function<void()> done) {
+  DuckInfo& info = infos_[indexOf(group)];
+  std::optional<float>& lowest = info.factors[indexOf(by)];
   if (factor >= 1) {
     lowest.reset();
   } else if (!lowest || factor < *lowest) {
     lowest = factor;
   }
-  info.time = seconds;
-  info.passed = 0;
+  info.fadeSeconds = seconds;
+  info.passedSeconds = 0;
   if (by == group) info.done = std::move(done);  // only new music cancels a fade-out
 }
 
@@ -39,13 +39,13 @@ void SoundDuckHelper::duck(Group group, Group by, const std::string& factor, flo
   }
   // Relative to the volume without this group's own factor, so that a second fanfare does not lower the music further.
   for (const Group other : {Group::fanfare, Group::vo}) {
-    if (other != by) share *= infos_[at(Group::music)].factors[at(other)].value_or(1);
+    if (other != by) share *= infos_[indexOf(Group::music)].factors[indexOf(other)].value_or(1);
   }
-  set(group, by, std::min(1.0f, share), seconds > 0 ? seconds : kNoFadeSeconds);
+  setFactor(group, by, std::min(1.0f, share), seconds > 0 ? seconds : kNoFadeSeconds);
 }
 
 void SoundDuckHelper::restore(Group group, Group by, float seconds) {
-  set(group, by, 1, seconds > 0 ? seconds : kUsualFadeSeconds);
+  setFactor(group, by, 1, seconds > 0 ? seconds : kUsualFadeSeconds);
 }
 
 void SoundDuckHelper::FanfareStarted(const ProtoSound& sound) {
@@ -71,25 +71,25 @@ void SoundDuckHelper::VOEnded(const ProtoSound& sound) {
 }
 
 void SoundDuckHelper::FadeOutMusic(float seconds, std::function<void()> done) {
-  set(Group::music, Group::music, 0, std::max(seconds, kNoFadeSeconds), std::move(done));
+  setFactor(Group::music, Group::music, 0, std::max(seconds, kNoFadeSeconds), std::move(done));
 }
 
 void SoundDuckHelper::MusicStarted() { restore(Group::music, Group::music, kUsualFadeSeconds); }
 
 float SoundDuckHelper::GetDuckedVolumeForGroup(Group group) const {
-  const DuckInfo& info = infos_[at(group)];
-  return info.time > 0 ? info.target() : std::min(groups_[at(group)]->Volume(), 1.0f);
+  const DuckInfo& info = infos_[indexOf(group)];
+  return info.fadeSeconds > 0 ? info.target() : std::min(groups_[indexOf(group)]->Volume(), 1.0f);
 }
 
 void SoundDuckHelper::UpdateDucking(float seconds) {
   for (size_t i = 0; i < infos_.size(); ++i) {
     DuckInfo& info = infos_[i];
-    if (info.time <= 0) continue;
-    info.passed += seconds;
-    const float share = std::clamp(info.passed / info.time, 0.0f, 1.0f), now = groups_[i]->Volume();
+    if (info.fadeSeconds <= 0) continue;
+    info.passedSeconds += seconds;
+    const float share = std::clamp(info.passedSeconds / info.fadeSeconds, 0.0f, 1.0f), now = groups_[i]->Volume();
     groups_[i]->SetVolume(now + (info.target() - now) * share);
     if (share < 1) continue;
-    info.time = 0;
+    info.fadeSeconds = 0;
     if (const auto done = std::exchange(info.done, nullptr)) done();
   }
 }

@@ -27,13 +27,13 @@ class SoundDuckHelper {
   using Group = ProtoSoundGroup;
   struct DuckInfo {
     std::array<std::optional<float>, 4> factors;  // by requesting group
-    float time = 0, passed = 0;
+    float fadeSeconds = 0, passedSeconds = 0;
     std::function<void()> done;
     float target() const;
   };
   void duck(Group group, Group by, const std::string& factor, float seconds);
   void restore(Group group, Group by, float seconds);
-  void set(Group group, Group by, float factor, float seconds, std::function<void()> done = {});
+  void setFactor(Group group, Group by, float factor, float seconds, std::function<void()> done = {});
 
   std::array<SoundGroup*, 4> groups_;
   std::array<DuckInfo, 4> infos_;

@@ -14,7 +14,7 @@ void RaiseAdvancedAudio(const AdvancedAudioEventSettings& settings) {
   if (root && root->SoundSystem) root->SoundSystem->OnAdvancedAudioEvent(settings);
 }
 
-void LoopingSounds::On(const AdvancedAudioEventSettings& settings) {
+void LoopingSounds::Handle(const AdvancedAudioEventSettings& settings) {
   switch (settings.eventType) {
     case AdvancedAudioEventType::StartTriggerSoundLoop:
       return start(settings.loopingSoundSettings);
@@ -36,16 +36,16 @@ void LoopingSounds::On(const AdvancedAudioEventSettings& settings) {
   }
 }
 
-void LoopingSounds::Forget() {
-  std::erase_if(forgotten_, [](const engine::RoutineRef& routine) { return !routine.running(); });
-  for (const auto& [source, routine] : running_) forgotten_.push_back(routine);
+void LoopingSounds::Detach() {
+  std::erase_if(detached_, [](const engine::RoutineRef& routine) { return !routine.running(); });
+  for (const auto& [source, routine] : running_) detached_.push_back(routine);
   running_.clear();
 }
 
 void LoopingSounds::StopAll() {
-  Forget();
-  for (const engine::RoutineRef& routine : forgotten_) routine.stop();
-  forgotten_.clear();
+  Detach();
+  for (const engine::RoutineRef& routine : detached_) routine.stop();
+  detached_.clear();
 }
 
 static float delay(float fixed, bool random, float least, float most) {
@@ -93,7 +93,7 @@ void LoopingSounds::endLoop(const std::string& id, float fade) {
   const ProtoSound* sound = system_.find(id);
   if (!sound) return Log::Error("Could not find sound data for {0}", id);
   if (system_.playlist_ == std::vector{id}) system_.playlist_.clear();
-  for (SoundGroup::Voice& voice : system_.of(sound->group).Voices()) {
+  for (SoundGroup::Voice& voice : system_.groupOf(sound->group).Voices()) {
     if (!voice.IsPlaying() || !voice.sound || voice.sound->id != id) continue;
     voice.source->loop = false;  // play to the end once more
     const float left = voice.source->clip->length() - voice.source->time();

@@ -53,9 +53,9 @@ class LoopingSounds {
  public:
   explicit LoopingSounds(SoundSystem& system) : system_(system) {}
   ~LoopingSounds() { StopAll(); }
-  void On(const AdvancedAudioEventSettings& settings);
+  void Handle(const AdvancedAudioEventSettings& settings);
   void StopAll();
-  void Forget();  // lets running loops continue until their objects are gone
+  void Detach();  // lets running loops continue until their objects are gone
 
  private:
   void start(const LoopingSoundSettings& settings);
@@ -65,7 +65,7 @@ class LoopingSounds {
 
   SoundSystem& system_;
   std::unordered_map<uint64_t, engine::RoutineRef> running_;  // by source object
-  std::vector<engine::RoutineRef> forgotten_;                 // must still not outlive the sound system
+  std::vector<engine::RoutineRef> detached_;                  // must still not outlive the sound system
 };
 
 }  // namespace game

@@ -38,30 +38,31 @@ bool SoundGroup::MakeRoom(const ProtoSound& sound) {
   int copies = 0;
   for (Voice& voice : voices_) {
     if (!voice.IsPlaying() || !voice.sound || voice.sound->id != sound.id) continue;
-    if (voice.started >= now) return false;  // started in this frame already: play it only once
+    if (voice.startedInFrame >= now) return false;  // started in this frame already: play it only once
     ++copies;
-    if (!oldest || voice.started < oldest->started) oldest = &voice;
-    if (!newest || voice.started >= newest->started) newest = &voice;
+    if (!oldest || voice.startedInFrame < oldest->startedInFrame) oldest = &voice;
+    if (!newest || voice.startedInFrame >= newest->startedInFrame) newest = &voice;
   }
   const int most = sound.maxSimultaneousVoices < 1 ? kUsualCopies : sound.maxSimultaneousVoices;
   if (copies >= most) Stop(sound.killNewestIfMaxReached ? *newest : *oldest);
   return true;
 }
 
-SoundGroup::Voice* SoundGroup::Choose(const ProtoSound& sound) {
+SoundGroup::Voice* SoundGroup::ChooseVoice(const ProtoSound& sound) {
   Voice* chosen = nullptr;
   const auto rank = [](const Voice& voice) { return voice.sound ? voice.sound->priority : 0; };
   for (Voice& voice : voices_) {
     if (!voice.IsPlaying()) return &voice;
     if (rank(voice) >= sound.priority) continue;
-    if (!chosen || rank(voice) < rank(*chosen) || (rank(voice) == rank(*chosen) && voice.started > chosen->started))
+    if (!chosen || rank(voice) < rank(*chosen) ||
+        (rank(voice) == rank(*chosen) && voice.startedInFrame > chosen->startedInFrame))
       chosen = &voice;
   }
   return chosen;
 }
 
 // Deals the files like shuffled cards: each is played once before any is repeated, and none follows itself.
-const std::string& SoundGroup::draw(const ProtoSound& sound) {
+const std::string& SoundGroup::drawFile(const ProtoSound& sound) {
   const auto& files = sound.soundFiles;
   auto& [left, last] = dealt_[sound.id];
   if (std::ranges::any_of(left, [&](size_t file) { return file >= files.size(); })) left.clear();  // a new record
@@ -78,20 +79,20 @@ const std::string& SoundGroup::draw(const ProtoSound& sound) {
   return files[last];
 }
 
-SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const Play& how) {
+SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const PlayOptions& how) {
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::chance().between(1, 100)) return nullptr;
-  const std::string& file = how.anyFile ? draw(sound) : sound.soundFiles.front();
-  auto clip = how.inF ? GetAudioClip(file + kInF) : nullptr;
+  const std::string& file = how.anyFile ? drawFile(sound) : sound.soundFiles.front();
+  auto clip = how.inF ? GetAudioClip(file + kSuffixInF) : nullptr;
   if (!clip) clip = GetAudioClip(file);
   if (!clip) {
     engine::writeConsole(engine::ConsoleKind::Error, " Audio Clip : " + file + " is invalid!\n", "SoundGroup");
     return nullptr;
   }
   Stop(voice);
-  voice = {.source = voice.source, .sound = &sound, .started = engine::frameTime().frame};
+  voice = {.source = voice.source, .sound = &sound, .startedInFrame = engine::frameTime().frame};
   const float drawn = base::chance().between(sound.volumeMin, std::max(sound.volumeMin, sound.volumeMax));
-  voice.own = std::clamp(how.volume < 0 ? drawn : how.volume, 0.0f, 1.0f);
+  voice.ownVolume = std::clamp(how.volume < 0 ? drawn : how.volume, 0.0f, 1.0f);
   voice.source->clip = clip;
   voice.source->loop = sound.loop && how.loops;
   voice.source->pitch = how.pitch;
@@ -108,7 +109,8 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
 
 void SoundGroup::apply(Voice& voice) const {
   // Positional sounds are silent, as nothing moves them yet.
-  if (voice.source) voice.source->volume = voice.sound && voice.sound->is3D ? 0 : voice.own * volume_ * voice.level;
+  if (voice.source)
+    voice.source->volume = voice.sound && voice.sound->is3D ? 0 : voice.ownVolume * volume_ * voice.level;
 }
 
 void SoundGroup::Fade(Voice& voice, float level, float seconds, Callback done) {

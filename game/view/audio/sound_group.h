@@ -18,7 +18,7 @@ engine::Ref<engine::AudioClip> GetAudioClip(const std::string& file,
                                             CachePolicy policy = CachePolicy::EvictOnLevelEntryAndExit);
 
 // The end of the file names of fanfares in F; the others are in C.
-constexpr const char* kInF = "InF";
+constexpr const char* kSuffixInF = "InF";
 
 class SoundGroup {
  public:
@@ -26,15 +26,15 @@ class SoundGroup {
   struct Voice {
     engine::Ref<engine::AudioSource> source;
     const ProtoSound* sound = nullptr;  // last sound, kept after its end
-    int64_t started = -1;               // frame number
-    float own = 1;                      // volume chosen at the start
+    int64_t startedInFrame = -1;
+    float ownVolume = 1;                // volume chosen at the start
     float level = 1, from = 1, to = 1;  // fade level
     float fadeTime = 0, fadePassed = 0;
     Callback faded;
     bool ending = false;  // fades out to stop
     bool IsPlaying() const { return source && source->playing(); }
   };
-  struct Play {
+  struct PlayOptions {
     float fadeIn = 0, pitch = 1;
     engine::AudioOutlet outlet;
     bool loops = true;    // false: ignore the record's loop flag
@@ -47,9 +47,9 @@ class SoundGroup {
 
   // Whether another instance of this sound may start; ends one if there are too many.
   bool MakeRoom(const ProtoSound& sound);
-  Voice* Choose(const ProtoSound& sound);  // null if all voices play more important sounds
+  Voice* ChooseVoice(const ProtoSound& sound);  // null if all voices play more important sounds
   // Null if it does not play: by chance, or because its file is missing.
-  Voice* Start(Voice& voice, const ProtoSound& sound, const Play& how);
+  Voice* Start(Voice& voice, const ProtoSound& sound, const PlayOptions& how);
   static void Fade(Voice& voice, float level, float seconds, Callback done = {});
   static void Stop(Voice& voice, float fadeSeconds = 0);
   bool Stop(const ProtoSound& sound, float fadeSeconds);  // stops one voice with this sound
@@ -66,7 +66,7 @@ class SoundGroup {
 
  private:
   void apply(Voice& voice) const;
-  const std::string& draw(const ProtoSound& sound);
+  const std::string& drawFile(const ProtoSound& sound);
   std::vector<Voice> voices_;
   struct Deal {
     std::vector<size_t> left;  // files that were not played yet in this round

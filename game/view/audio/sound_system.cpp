@@ -15,9 +15,9 @@ namespace game {
 namespace {
 constexpr float kCrossFadeSeconds = 0.5f;
 constexpr const char* kOutlets[] = {"MX Sub", "FX Sub", "Fanfare Sub", "VO Sub"};
-SoundSystem* speaking = nullptr;
+SoundSystem* currentSystem = nullptr;
 
-engine::Routine waiting(float seconds, std::function<void()> call) {
+engine::Routine callAfter(float seconds, std::function<void()> call) {
   co_yield engine::Seconds{seconds};
   call();
 }
@@ -30,7 +30,7 @@ SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
       groups_{{host, 2}, {host, 10}, {host, 2}, {host, 1}},
       ducking_({&groups_[0], &groups_[1], &groups_[2], &groups_[3]}),
       loops_(*this) {
-  if (SoundSystem* older = std::exchange(speaking, this)) older->fallSilent();
+  if (SoundSystem* older = std::exchange(currentSystem, this)) older->fallSilent();
   for (SoundGroup& group : groups_) group.SetMute(true);
   // The last session may have left a quiet snapshot.
   if (mixer_ && !mixer_->snapshots.empty()) mixer_->transitionTo(mixer_->snapshots.front().name, 0);
@@ -38,7 +38,7 @@ SoundSystem::SoundSystem(engine::SceneObject& host, const IProtoDatabase& db)
 }
 
 SoundSystem::~SoundSystem() {
-  if (speaking == this) speaking = nullptr;
+  if (currentSystem == this) currentSystem = nullptr;
   for (SoundGroup& group : groups_) {
     for (SoundGroup::Voice& voice : group.Voices()) {
       if (voice.source) engine::destroy(engine::Ref<engine::Component>(*voice.source));
@@ -52,7 +52,7 @@ void SoundSystem::fallSilent() {
   loops_.StopAll();
   queues_.clear();
   playlist_.clear();
-  coming_ = nullptr;
+  pendingFanfare_ = nullptr;
   for (SoundGroup& group : groups_) {
     for (SoundGroup::Voice& voice : group.Voices()) SoundGroup::Stop(voice);
   }
@@ -75,7 +75,7 @@ void SoundSystem::PreCacheGameSoundId(std::string_view id) const {
   for (const std::string& file : sound->soundFiles) {
     if (file.empty()) continue;
     prepare(file);
-    if (sound->group == Group::fanfare) prepare(file + kInF);
+    if (sound->group == Group::fanfare) prepare(file + kSuffixInF);
   }
 }
 
@@ -93,9 +93,9 @@ engine::AudioOutlet SoundSystem::outletOf(const ProtoSound& sound) const {
   return {mixer_, mixer_->findGroup(kOutlets[static_cast<size_t>(sound.group)])};
 }
 
-engine::RoutineRef SoundSystem::later(float seconds, std::function<void()> call) {
+engine::RoutineRef SoundSystem::callLater(float seconds, std::function<void()> call) {
   if (host_.gone()) return {};  // the game ends
-  return host_.start(waiting(seconds, [life = std::weak_ptr(life_), call = std::move(call)] {
+  return host_.start(callAfter(seconds, [life = std::weak_ptr(life_), call = std::move(call)] {
     if (!life.expired()) call();
   }));
 }
@@ -106,16 +106,16 @@ void SoundSystem::OnAudioEvent(const AudioRequest& request) {
   const ProtoSound* sound = find(request.id);
   if (!sound) return;
   if (request.stop) {
-    if (request.delay > 0) return void(later(request.delay, [this, sound] { stop(*sound, 0); }));
+    if (request.delay > 0) return void(callLater(request.delay, [this, sound] { stop(*sound, 0); }));
     return stop(*sound, request.fadeTime);
   }
   const float fade = request.fadeTime, pitch = request.freqMult;
-  if (request.delay > 0) return void(later(request.delay, [=, this] { play(*sound, fade, pitch); }));
+  if (request.delay > 0) return void(callLater(request.delay, [=, this] { play(*sound, fade, pitch); }));
   play(*sound, fade, pitch);
 }
 
 void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
-  SoundGroup& group = of(sound.group);
+  SoundGroup& group = groupOf(sound.group);
   if (group.Mute() && sound.group != Group::music) return;  // muted music keeps playing, so that it can be heard later
   if (!group.MakeRoom(sound)) return;
   if (sound.group == Group::music) {
@@ -131,7 +131,7 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
     return playSong(sound, fadeIn, playlist_.empty());
   }
   if (sound.group == Group::fx) {
-    if (SoundGroup::Voice* voice = group.Choose(sound)) start(*voice, sound, fadeIn, pitch);
+    if (SoundGroup::Voice* voice = group.ChooseVoice(sound)) start(*voice, sound, fadeIn, pitch);
   } else if (!sound.loop) {
     sound.group == Group::fanfare ? playFanfare(sound, fadeIn, pitch) : playVoice(sound, fadeIn);
   }
@@ -139,7 +139,7 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
 
 SoundGroup::Voice* SoundSystem::start(SoundGroup::Voice& voice, const ProtoSound& sound, float fadeIn, float pitch,
                                       bool loops) {
-  return of(sound.group).Start(voice, sound, {fadeIn, pitch, outletOf(sound), loops});
+  return groupOf(sound.group).Start(voice, sound, {fadeIn, pitch, outletOf(sound), loops});
 }
 
 // Returns the voice for a new sound, and fades out the group's others. If all are in use, takes one that is fading
@@ -156,45 +156,45 @@ static SoundGroup::Voice& crossFade(SoundGroup& group) {
 }
 
 void SoundSystem::playSong(const ProtoSound& sound, float fadeIn, bool loops) {
-  SoundGroup& music = of(Group::music);
+  SoundGroup& music = groupOf(Group::music);
   const float fade = fadeIn > 0 ? fadeIn : music.IsPlaying() ? kCrossFadeSeconds : 0;
   if (start(crossFade(music), sound, fade, 1, loops)) ducking_.MusicStarted();
 }
 
-static float soundingTime(const SoundGroup::Voice& voice) {
+static float soundingSeconds(const SoundGroup::Voice& voice) {
   const float pitch = std::abs(voice.source->pitch);
   return pitch > 0 ? std::max(voice.source->clip->length() / pitch - voice.sound->restoreoffset, 1e-6f) : 1e-6f;
 }
 
 void SoundSystem::playFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
-  auto& voices = of(Group::fanfare).Voices();
+  auto& voices = groupOf(Group::fanfare).Voices();
   const bool full = std::all_of(voices.begin(), voices.end(), [](const auto& voice) { return voice.IsPlaying(); });
   if (full) return;
-  comes_.stop();
-  coming_ = nullptr;
-  const float wait = untilBeat();
+  pendingFanfareStart_.stop();
+  pendingFanfare_ = nullptr;
+  const float wait = secondsUntilBeat();
   if (wait <= 0) return startFanfare(sound, fadeIn, pitch);
   const std::string& click = GameAudioSettings::GetSettings().buttonClick;
   if (!IsSoundEventPlaying(click)) OnAudioEvent({.id = click});  // something is heard at once
-  coming_ = &sound;
+  pendingFanfare_ = &sound;
   ducking_.FanfareStarted(sound);
-  comes_ = later(wait, [=, this, &sound] {
-    coming_ = nullptr;
+  pendingFanfareStart_ = callLater(wait, [=, this, &sound] {
+    pendingFanfare_ = nullptr;
     startFanfare(sound, fadeIn, pitch);
   });
 }
 
 // The source of the current song; null if it has no beat, or if the player has switched off the music.
 const engine::AudioSource* SoundSystem::audibleSong() const {
-  if (of(Group::music).Mute()) return nullptr;
-  for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
+  if (groupOf(Group::music).Mute()) return nullptr;
+  for (const SoundGroup::Voice& voice : groupOf(Group::music).Voices()) {
     if (voice.IsPlaying() && !voice.ending && voice.source->clip->format().beat > 0) return voice.source.get();
   }
   return nullptr;
 }
 
 // Seconds until the music's next half beat, at most 0.4; 0 if it is now, or if there is no music.
-float SoundSystem::untilBeat() const {
+float SoundSystem::secondsUntilBeat() const {
   constexpr float kOnBeatSeconds = 0.03f, kLongestWaitSeconds = 0.4f;
   const engine::AudioSource* const song = audibleSong();
   if (!song) return 0;
@@ -218,33 +218,33 @@ bool SoundSystem::isInF() const {
 }
 
 void SoundSystem::startFanfare(const ProtoSound& sound, float fadeIn, float pitch) {
-  const SoundGroup::Play how{.fadeIn = fadeIn, .pitch = pitch, .outlet = outletOf(sound), .inF = isInF()};
-  const SoundGroup::Voice* voice = of(Group::fanfare).Start(crossFade(of(Group::fanfare)), sound, how);
+  const SoundGroup::PlayOptions how{.fadeIn = fadeIn, .pitch = pitch, .outlet = outletOf(sound), .inF = isInF()};
+  const SoundGroup::Voice* voice = groupOf(Group::fanfare).Start(crossFade(groupOf(Group::fanfare)), sound, how);
   if (!voice) return ducking_.FanfareEnded(sound);  // the music may have been lowered while the fanfare waited
   ducking_.FanfareStarted(sound);
-  fanfare_ = {&sound, soundingTime(*voice)};
+  fanfare_ = {&sound, soundingSeconds(*voice)};
 }
 
 void SoundSystem::playVoice(const ProtoSound& sound, float fadeIn) {
-  SoundGroup::Voice& only = of(Group::vo).Voices().front();
+  SoundGroup::Voice& only = groupOf(Group::vo).Voices().front();
   if ((only.IsPlaying() && !sound.overrideExisting) || !start(only, sound, fadeIn)) return;
   ducking_.VOStarted(sound);
-  voice_ = {&sound, soundingTime(only)};
+  voice_ = {&sound, soundingSeconds(only)};
 }
 
 void SoundSystem::stop(const ProtoSound& sound, float fade) {
   if (playlist_ == std::vector{sound.id}) playlist_.clear();  // do not continue with its other files
-  if (coming_ == &sound) {
-    comes_.stop();
-    coming_ = nullptr;
+  if (pendingFanfare_ == &sound) {
+    pendingFanfareStart_.stop();
+    pendingFanfare_ = nullptr;
     ducking_.FanfareEnded(sound);
   }
-  if (sound.group == Group::fanfare || sound.group == Group::vo) endPushing(sound.group);
-  of(sound.group).Stop(sound, fade);
+  if (sound.group == Group::fanfare || sound.group == Group::vo) endDucking(sound.group);
+  groupOf(sound.group).Stop(sound, fade);
 }
 
-void SoundSystem::endPushing(Group group) {
-  Started& started = group == Group::fanfare ? fanfare_ : voice_;
+void SoundSystem::endDucking(Group group) {
+  DuckingSound& started = group == Group::fanfare ? fanfare_ : voice_;
   const ProtoSound* sound = std::exchange(started, {}).sound;
   if (!sound) return;
   group == Group::fanfare ? ducking_.FanfareEnded(*sound) : ducking_.VOEnded(*sound);
@@ -254,39 +254,39 @@ void SoundSystem::endPushing(Group group) {
 
 void SoundSystem::StartPlayingGameMusicOverride(std::vector<std::string> songs, bool inOrder, float delay) {
   if (songs.empty()) return;
-  listBegins_.stop();  // the latest request wins
+  playlistStart_.stop();  // the latest request wins
   if (delay > 0) {
-    listBegins_ = later(delay, [=, this] { StartPlayingGameMusicOverride(songs, inOrder); });
+    playlistStart_ = callLater(delay, [=, this] { StartPlayingGameMusicOverride(songs, inOrder); });
     return;
   }
   if (songs.size() == 1) return OnAudioEvent({.id = songs[0]});
   playlist_ = std::move(songs);
   inOrder_ = inOrder;
-  song_ = playlist_.size() - 1;
-  nextSong();
+  songIndex_ = playlist_.size() - 1;
+  playNextSong();
 }
 
-void SoundSystem::nextSong() {
+void SoundSystem::playNextSong() {
   std::vector<size_t> others;  // avoids repeating a song if there are others
   for (size_t i = 0; i < playlist_.size(); ++i) {
     if (playlist_[i] != lastSong_) others.push_back(i);
   }
-  song_ = inOrder_ || others.empty()
-              ? (song_ + 1) % playlist_.size()
-              : others[static_cast<size_t>(base::chance().between(0, static_cast<int>(others.size())))];
-  lastSong_ = playlist_[song_];
+  songIndex_ = inOrder_ || others.empty()
+                   ? (songIndex_ + 1) % playlist_.size()
+                   : others[static_cast<size_t>(base::chance().between(0, static_cast<int>(others.size())))];
+  lastSong_ = playlist_[songIndex_];
   if (const ProtoSound* sound = find(lastSong_)) playSong(*sound, 0, false);
 }
 
 void SoundSystem::StopPlayingGameMusicOverride() {
   playlist_.clear();
-  for (SoundGroup::Voice& voice : of(Group::music).Voices()) SoundGroup::Stop(voice);
+  for (SoundGroup::Voice& voice : groupOf(Group::music).Voices()) SoundGroup::Stop(voice);
 }
 
 float SoundSystem::GetMusicDelay() const { return db_.SettingAsFloat("Music_Delay"); }
 
 void SoundSystem::FadeAndStopMusic() {
-  for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
+  for (const SoundGroup::Voice& voice : groupOf(Group::music).Voices()) {
     if (!voice.IsPlaying() || voice.ending) continue;
     return ducking_.FadeOutMusic(voice.sound->musicFadeoutTime, [this] { StopPlayingGameMusicOverride(); });
   }
@@ -296,11 +296,11 @@ void SoundSystem::FadeAndStopMusic() {
 
 bool SoundSystem::IsSoundEventPlaying(std::string_view id) const {
   const ProtoSound* sound = find(id);
-  return sound && (of(sound->group).IsPlaying(id) || sound == coming_);
+  return sound && (groupOf(sound->group).IsPlaying(id) || sound == pendingFanfare_);
 }
 
 std::string SoundSystem::Song() const {
-  for (const SoundGroup::Voice& voice : of(Group::music).Voices()) {
+  for (const SoundGroup::Voice& voice : groupOf(Group::music).Voices()) {
     if (voice.IsPlaying() && !voice.ending && voice.sound) return voice.sound->id;
   }
   return {};
@@ -310,22 +310,23 @@ void SoundSystem::QueueSound(const std::string& after, const std::string& id, fl
   if (!IsSoundEventPlaying(after)) return OnAudioEvent({.id = id});
   auto queue = std::ranges::find(queues_, after, &Queue::after);
   if (queue == queues_.end()) queue = queues_.insert(queue, Queue{.after = after});
-  queue->heard = true;
+  queue->hasStarted = true;
   queue->items.push_back({id, delay});
 }
 
 // Starts one sound at a time; the next ones wait for its end.
-void SoundSystem::releaseQueue() {
-  for (Queue& one : queues_) one.heard |= IsSoundEventPlaying(one.after);
-  const auto next = std::find_if(queues_.begin(), queues_.end(),
-                                 [this](const Queue& one) { return one.heard && !IsSoundEventPlaying(one.after); });
+void SoundSystem::playNextQueued() {
+  for (Queue& one : queues_) one.hasStarted |= IsSoundEventPlaying(one.after);
+  const auto next = std::find_if(queues_.begin(), queues_.end(), [this](const Queue& one) {
+    return one.hasStarted && !IsSoundEventPlaying(one.after);
+  });
   if (next == queues_.end()) return;
   const Queue::Item first = std::move(next->items.front());
   next->items.pop_front();
   next->after = first.id;
-  next->heard = false;
+  next->hasStarted = false;
   if (next->items.empty()) queues_.erase(next);
-  later(first.delay, [this, id = first.id] { OnAudioEvent({.id = id}); });
+  callLater(first.delay, [this, id = first.id] { OnAudioEvent({.id = id}); });
 }
 
 // ---- other ---------------------------------------------------------------------------------------------------------
@@ -337,14 +338,14 @@ bool SoundSystem::isLooping(const SoundGroup::Voice& voice) const {
 
 void SoundSystem::StopAllLoopingSounds(Group group) {
   std::vector<std::string> ids;
-  for (const SoundGroup::Voice& voice : of(group).Voices()) {
+  for (const SoundGroup::Voice& voice : groupOf(group).Voices()) {
     if (isLooping(voice)) ids.push_back(voice.sound->id);
   }
   StopLoopingSounds(group, ids);
 }
 
 void SoundSystem::StopLoopingSounds(Group group, const std::vector<std::string>& ids) {
-  for (SoundGroup::Voice& voice : of(group).Voices()) {
+  for (SoundGroup::Voice& voice : groupOf(group).Voices()) {
     if (isLooping(voice) && std::ranges::find(ids, voice.sound->id) != ids.end()) SoundGroup::Stop(voice);
   }
   if (group == Group::music && playlist_.size() == 1 && std::ranges::find(ids, playlist_[0]) != ids.end())
@@ -356,14 +357,14 @@ void SoundSystem::ChangeMixerSnapshot(const std::string& name, float seconds) {
 }
 
 void SoundSystem::Update(float seconds) {
-  if (!playlist_.empty() && !IsPlaying(Group::music)) nextSong();
+  if (!playlist_.empty() && !IsPlaying(Group::music)) playNextSong();
   ducking_.UpdateDucking(seconds);
   for (const Group group : {Group::fanfare, Group::vo}) {
-    Started& started = group == Group::fanfare ? fanfare_ : voice_;
-    if (started.sound && (started.left -= seconds) <= 0) endPushing(group);
+    DuckingSound& started = group == Group::fanfare ? fanfare_ : voice_;
+    if (started.sound && (started.secondsLeft -= seconds) <= 0) endDucking(group);
   }
   for (SoundGroup& group : groups_) group.Update(seconds);
-  releaseQueue();
+  playNextQueued();
 }
 
 }  // namespace game

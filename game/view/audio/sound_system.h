@@ -23,21 +23,23 @@ class SoundSystem {
   void Update(float seconds);  // call each frame
 
   void OnAudioEvent(const AudioRequest& request);
-  void OnAdvancedAudioEvent(const AdvancedAudioEventSettings& settings) { loops_.On(settings); }
+  void OnAdvancedAudioEvent(const AdvancedAudioEventSettings& settings) { loops_.Handle(settings); }
   void QueueSound(const std::string& after, const std::string& id, float delay);  // plays `id` when `after` has ended
 
   void PreCacheGameSoundId(std::string_view id) const;  // decoded in advance, and kept for the whole run
   void PreCacheGameSounds() const;                      // all short ones
 
   bool IsSoundEventPlaying(std::string_view id) const;
-  bool IsPlaying(Group group) const { return of(group).IsPlaying() || (coming_ && group == Group::fanfare); }
+  bool IsPlaying(Group group) const {
+    return groupOf(group).IsPlaying() || (pendingFanfare_ && group == Group::fanfare);
+  }
   std::string Song() const;  // id of the current song; empty without music
-  void SetGroupMute(Group group, bool mute) { of(group).SetMute(mute); }
-  bool GetGroupMute(Group group) const { return of(group).Mute(); }
+  void SetGroupMute(Group group, bool mute) { groupOf(group).SetMute(mute); }
+  bool GetGroupMute(Group group) const { return groupOf(group).Mute(); }
   void StopAllLoopingSounds(Group group);
   void StopLoopingSounds(Group group, const std::vector<std::string>& ids);
-  void CleanupTriggerSoundEnumerators() { loops_.Forget(); }
-  SoundGroup& GetSoundGroup(Group group) { return of(group); }
+  void CleanupTriggerSoundEnumerators() { loops_.Detach(); }
+  SoundGroup& GetSoundGroup(Group group) { return groupOf(group); }
   const SoundDuckHelper& Ducking() const { return ducking_; }
 
   // Plays one song after another until other music is requested.
@@ -49,9 +51,9 @@ class SoundSystem {
 
  private:
   friend class LoopingSounds;
-  struct Started {  // the fanfare or voice that lowers other sounds
+  struct DuckingSound {  // the fanfare or voice that lowers other sounds
     const ProtoSound* sound = nullptr;
-    float left = 0;
+    float secondsLeft = 0;
   };
   struct Queue {  // sounds to play in order, once `after` has ended
     struct Item {
@@ -60,9 +62,9 @@ class SoundSystem {
     };
     std::string after;
     std::deque<Item> items;
-    bool heard = false;  // `after` has started
+    bool hasStarted = false;  // `after` has started
   };
-  SoundGroup& of(Group group) const { return const_cast<SoundGroup&>(groups_[static_cast<size_t>(group)]); }
+  SoundGroup& groupOf(Group group) const { return const_cast<SoundGroup&>(groups_[static_cast<size_t>(group)]); }
   const ProtoSound* find(std::string_view id) const;
   engine::AudioOutlet outletOf(const ProtoSound& sound) const;
   SoundGroup::Voice* start(SoundGroup::Voice& voice, const ProtoSound& sound, float fadeIn, float pitch = 1,
@@ -72,30 +74,30 @@ class SoundSystem {
   void playFanfare(const ProtoSound& sound, float fadeIn, float pitch);
   void startFanfare(const ProtoSound& sound, float fadeIn, float pitch);
   const engine::AudioSource* audibleSong() const;
-  float untilBeat() const;
+  float secondsUntilBeat() const;
   bool isInF() const;
   void playVoice(const ProtoSound& sound, float fadeIn);
   void stop(const ProtoSound& sound, float fade);
-  void endPushing(Group group);
+  void endDucking(Group group);
   bool isLooping(const SoundGroup::Voice& voice) const;
-  void nextSong();
-  void releaseQueue();
+  void playNextSong();
+  void playNextQueued();
   void fallSilent();
-  engine::RoutineRef later(float seconds, std::function<void()> call);
+  engine::RoutineRef callLater(float seconds, std::function<void()> call);
 
   engine::SceneObject& host_;
   const IProtoDatabase& db_;
   engine::Ref<engine::AudioMixer> mixer_;
   SoundGroup groups_[4];
   SoundDuckHelper ducking_;
-  Started fanfare_, voice_;
-  const ProtoSound* coming_ = nullptr;  // the fanfare that waits for the music's next half beat
-  engine::RoutineRef comes_;
+  DuckingSound fanfare_, voice_;
+  const ProtoSound* pendingFanfare_ = nullptr;  // the fanfare that waits for the music's next half beat
+  engine::RoutineRef pendingFanfareStart_;
   std::vector<Queue> queues_;
   std::vector<std::string> playlist_;
-  engine::RoutineRef listBegins_;
+  engine::RoutineRef playlistStart_;
   bool inOrder_ = true;
-  size_t song_ = 0;
+  size_t songIndex_ = 0;
   std::string lastSong_;
   LoopingSounds loops_;
   std::shared_ptr<bool> life_ = std::make_shared<bool>(true);  // replaced to cancel delayed calls

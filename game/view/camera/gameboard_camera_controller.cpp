@@ -28,7 +28,7 @@ constexpr float kLockedPlayPerPixel = 0.005f;                           // for p
 constexpr float kLandBesideShare = 0.7f, kLandBelowShare = 0.6f;
 constexpr float kLandBelowNearerShare = 0.8f;  // where zooming leads: less forest before a small town
 
-bool locked() { return CameraLockSystem::Instance().State.Value() == CameraLockSystem::LockState::LOCKED; }
+bool isCameraLocked() { return CameraLockSystem::Instance().State.Value() == CameraLockSystem::LockState::LOCKED; }
 }  // namespace
 
 GameboardCameraSystem& GameboardCameraController::CameraSystem() { return *system_; }
@@ -41,7 +41,7 @@ const GameboardCameraSettings* GameboardCameraController::settings() const {
 void GameboardCameraController::onCreated() {
   ModelRoot* session = ModelRoot::Current();
   system_ = session ? session->GameboardCameraSystem : nullptr;
-  if (!system_) system_ = (own_ = std::make_unique<GameboardCameraSystem>()).get();
+  if (!system_) system_ = (ownSystem_ = std::make_unique<GameboardCameraSystem>()).get();
   system_->ClampFocusPoint = [this](const glm::vec2& at) { return overLand(at, kLandBelowShare); };
   system_->GetPitch = [this](float percent) { return settings() ? settings()->GetPitch(percent) : 45; };
   system_->GetPitchPct = [this](float pitch) { return settings() ? settings()->GetPitchPercent(pitch) : 0.5f; };
@@ -50,34 +50,34 @@ void GameboardCameraController::onCreated() {
   };
   system_->EdgeDrag = [this](PointerEvent& event) { OnEdgeDrag(event); };
   if (!system_->IsInitialized()) system_->SetCameraFocus(glm::vec2(0));
-  listen(system_->FocusPoint.Changed, [this] { place(); });
-  listen(system_->Offset.Changed, [this] { place(); });
-  listen(system_->Pitch.Changed, [this] { turn(); });
-  listen(system_->ExtraPitch.Changed, [this] { turn(); });
-  listen(system_->LeastPitch.Changed, [this] { turn(); });
-  listen(system_->Yaw.Changed, [this] { turn(); });
-  listen(system_->Zoom.Changed, [this] { zoom(); });
-  listen(system_->ExtraZoom.Changed, [this] { zoom(); });
+  listen(system_->FocusPoint.Changed, [this] { placeCamera(); });
+  listen(system_->Offset.Changed, [this] { placeCamera(); });
+  listen(system_->Pitch.Changed, [this] { updateRotation(); });
+  listen(system_->ExtraPitch.Changed, [this] { updateRotation(); });
+  listen(system_->LeastPitch.Changed, [this] { updateRotation(); });
+  listen(system_->Yaw.Changed, [this] { updateRotation(); });
+  listen(system_->Zoom.Changed, [this] { updateZoom(); });
+  listen(system_->ExtraZoom.Changed, [this] { updateZoom(); });
   listen(system_->ResetZoom, [this] { system_->Zoom.SetValue(settings() ? settings()->StartingZoom : 0.5f); });
 }
 
 void GameboardCameraController::onStarted() {
   system_->ResetZoom.raise();
   if (settings()) system_->SetYaw(settings()->StartingYaw);
-  zoom();
-  turn();
+  updateZoom();
+  updateRotation();
 }
 
 // With a session, the session updates the camera.
 void GameboardCameraController::onLateUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  if (own_) own_->LateTick(seconds);
+  if (ownSystem_) ownSystem_->LateTick(seconds);
   // The shape of the window decides how near the camera is.
-  if (std::exchange(screen_, engine::screenSize()) != engine::screenSize()) zoom();
-  if (pulled_ || given_ == glm::vec3(0)) return;
-  given_ *= std::exp(-seconds / kLockedReturnSeconds);
-  if (glm::length(given_) < 0.001f) given_ = glm::vec3(0);
-  place();
+  if (std::exchange(screen_, engine::screenSize()) != engine::screenSize()) updateZoom();
+  if (isPulled_ || pullOffset_ == glm::vec3(0)) return;
+  pullOffset_ *= std::exp(-seconds / kLockedReturnSeconds);
+  if (glm::length(pullOffset_) < 0.001f) pullOffset_ = glm::vec3(0);
+  placeCamera();
 }
 
 void GameboardCameraController::onDestroyed() {
@@ -96,12 +96,12 @@ glm::vec3 GameboardCameraController::positionFor(const glm::vec2& focus, float z
   return glm::vec3(at.x, 0, at.y) - transform().forward() * distance;
 }
 
-void GameboardCameraController::place() {
+void GameboardCameraController::placeCamera() {
   const float zoom = system_->Zoom.Value();
   const float later = zoom + system_->ExtraZoomTarget();
   system_->RawCameraPosition.SetValue(positionFor(system_->FocusTarget(), later));
   system_->RawFov.SetValue(settings() ? settings()->GetFOV(later) : 0.5f);
-  glm::vec3 position = positionFor(system_->FocusPoint.Value(), zoom + system_->ExtraZoom.Value()) + given_;
+  glm::vec3 position = positionFor(system_->FocusPoint.Value(), zoom + system_->ExtraZoom.Value()) + pullOffset_;
   transform().setLocalPosition(position);
   const glm::vec2 offset = system_->Offset.Value();
   if (glm::dot(offset, offset) < 1e-6f) return;
@@ -116,9 +116,9 @@ float GameboardCameraController::pitch() const {
   return settings() ? std::min(all, settings()->maxPitch) : all;
 }
 
-void GameboardCameraController::turn() {
+void GameboardCameraController::updateRotation() {
   transform().setLocalEuler({pitch(), system_->Yaw.Value() + kDiagonalDegrees, 0});
-  place();
+  placeCamera();
 }
 
 // While the game zooms by itself, the tilt changes linearly between start and end, ignoring the curve in between.
@@ -127,16 +127,16 @@ float GameboardCameraController::tiltByZoom() {
   const float zoom = system_->Zoom.Value(), extra = system_->ExtraZoom.Value();
   const glm::vec2 way(system_->ExtraZoomStart(), system_->ExtraZoomTarget());
   if (extra == way.y || way.x == way.y) {
-    led_ = {};
+    gameZoom_ = {};
     return curve.at(zoom + extra);
   }
-  if (led_.way != way) led_ = {way, tilt_.value_or(curve.at(zoom + extra))};
+  if (gameZoom_.way != way) gameZoom_ = {way, zoomTilt_.value_or(curve.at(zoom + extra))};
   const float share = std::clamp((extra - way.x) / (way.y - way.x), 0.0f, 1.0f);
-  return led_.from + (curve.at(zoom + way.y) - led_.from) * share;
+  return gameZoom_.from + (curve.at(zoom + way.y) - gameZoom_.from) * share;
 }
 
 // Close to the streets the camera tilts up until the sky is visible; the player's own tilt is added to that.
-void GameboardCameraController::zoom() {
+void GameboardCameraController::updateZoom() {
   const float zoom = system_->Zoom.Value() + system_->ExtraZoom.Value();
   for (engine::Camera* camera : object().all<engine::Camera>(engine::Search::All))
     camera->fieldOfView = settings() ? settings()->GetFOV(zoom) : 0.5f;
@@ -147,11 +147,11 @@ void GameboardCameraController::zoom() {
                                glm::vec4(begins, begins + kHazeDepth, kHazeOpacity, 0));
   }
   if (settings() && !settings()->pitchByZoom.empty()) {
-    const float own = tilt_ ? system_->Pitch.Value() - *tilt_ : 0;
-    tilt_ = tiltByZoom();
-    system_->Pitch.SetValue(std::clamp(*tilt_ + own, settings()->minPitch, settings()->maxPitch));
+    const float own = zoomTilt_ ? system_->Pitch.Value() - *zoomTilt_ : 0;
+    zoomTilt_ = tiltByZoom();
+    system_->Pitch.SetValue(std::clamp(*zoomTilt_ + own, settings()->minPitch, settings()->maxPitch));
   }
-  place();
+  placeCamera();
 }
 
 // The more land is visible, the closer the camera stays to the centre, as there is nothing beyond the border.
@@ -183,7 +183,7 @@ std::optional<glm::vec3> GameboardCameraController::GroundAt(const glm::vec2& sc
 
 // The board position under a touch. Towards the horizon a pixel covers more and more land, and the sky has none; so
 // above a certain height each pixel counts as much as the one below it.
-glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
+glm::vec2 GameboardCameraController::boardPointAt(const glm::vec2& point) const {
   const auto* camera = object().below<engine::Camera>();
   if (!camera) return glm::vec2(0);
   const float half = std::tan(glm::radians(camera->fieldOfView) / 2);
@@ -199,33 +199,33 @@ glm::vec2 GameboardCameraController::handleAt(const glm::vec2& point) const {
 }
 
 // Pulling at a camera locked by the tutorial moves it slightly, and it returns, so that the player feels the lock.
-void GameboardCameraController::give(const glm::vec3& wanted) {
-  pulled_ = true;
+void GameboardCameraController::pullLockedCamera(const glm::vec3& wanted) {
+  isPulled_ = true;
   const glm::vec3 gives = wanted * (kLockedPlayTiles / (kLockedPlayTiles + glm::length(wanted)));
-  if (std::exchange(given_, gives) != gives) place();
+  if (std::exchange(pullOffset_, gives) != gives) placeCamera();
 }
 
 void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
   const glm::vec2 focus = system_->FocusPoint.Value();
-  pressPoint_ = handleAt(pressPosition);
+  pressPoint_ = boardPointAt(pressPosition);
   pressedAway_ = glm::distance(focus, overLand(focus, kLandBelowShare));
   system_->Press();
-  if (!locked()) system_->Drag(focus);
+  if (!isCameraLocked()) system_->Drag(focus);
 }
 
 void GameboardCameraController::HandleDrag(PointerEvent& event) {
   if (system_->IsCameraLockedForFTUE()) {
-    if (locked()) return;  // the touch is drawing
-    const glm::vec2 way = pressPoint_ - (handleAt(event.position) - glm::vec2(given_.x, given_.z));
-    return give({way.x, 0, way.y});
+    if (isCameraLocked()) return;  // the touch is drawing
+    const glm::vec2 way = pressPoint_ - (boardPointAt(event.position) - glm::vec2(pullOffset_.x, pullOffset_.z));
+    return pullLockedCamera({way.x, 0, way.y});
   }
-  if (!locked()) {
+  if (!isCameraLocked()) {
     if (glm::dot(event.delta, event.delta) > 1) {
       // Ignore most of a pressing finger's small movements.
       const glm::vec2 way = event.pressPosition - event.position;
       const float share = std::min(1.0f, glm::dot(way, way) / kSoftStartSquare);
       const glm::vec2 wanted =
-          system_->FocusPoint.Value() - (handleAt(event.pressPosition - way * share) - pressPoint_);
+          system_->FocusPoint.Value() - (boardPointAt(event.pressPosition - way * share) - pressPoint_);
       // Beyond the border the resistance grows; back to the starting point there is none.
       const glm::vec2 inside = overLand(wanted, kLandBelowShare), beyond = wanted - inside;
       const float away = glm::length(beyond), more = away - pressedAway_;
@@ -239,7 +239,7 @@ void GameboardCameraController::HandleDrag(PointerEvent& event) {
 }
 
 void GameboardCameraController::HandleDragEnd() {
-  pulled_ = false;
+  isPulled_ = false;
   system_->EndDrag();
 }
 
@@ -262,7 +262,7 @@ void GameboardCameraController::OnEdgeDrag(PointerEvent& event) {
   system_->Drag(overLand(system_->FocusPoint.Value() + glm::vec2(move.x, move.z), kLandBelowShare));
 }
 
-void GameboardCameraController::OnBeginTiltPeek() { tilted_ = 0; }
+void GameboardCameraController::OnBeginTiltPeek() { peekTilt_ = 0; }
 
 void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
   if (system_->IsCameraLockedForFTUE() || !settings()) return;
@@ -270,12 +270,12 @@ void GameboardCameraController::OnTiltPeek(const PointerEvent& middle) {
                       static_cast<float>(engine::screenSize().y);
   // Apply only the change, as the same touches also zoom, which tilts too. Clamp it, so that turning back at the limit
   // works at once.
-  system_->SetPitch(std::clamp(system_->GetPitchPercent() + moved - std::exchange(tilted_, moved), 0.0f, 1.0f));
+  system_->SetPitch(std::clamp(system_->GetPitchPercent() + moved - std::exchange(peekTilt_, moved), 0.0f, 1.0f));
 }
 
 void GameboardCameraController::OnTwistPinch(const PointerEvent& pair) {
   if (system_->IsCameraLockedForFTUE())
-    return give(transform().forward() * ((pair.position.y - pair.pressPosition.y) * kLockedPlayPerPixel));
+    return pullLockedCamera(transform().forward() * ((pair.position.y - pair.pressPosition.y) * kLockedPlayPerPixel));
   if (std::exchange(pairPress_, pair.pressPosition) != pair.pressPosition) {
     startYaw_ = system_->Yaw.Value();
     startZoom_ = system_->Zoom.Value();
@@ -304,7 +304,7 @@ void GameboardCameraController::approach(const glm::vec2& place, float zoom) {
 }
 
 void GameboardCameraController::OnScroll(const glm::vec2& position, float scrollAmount) {
-  if (system_->IsCameraLockedForFTUE() || locked() || system_->zoomFrozen) return;
+  if (system_->IsCameraLockedForFTUE() || isCameraLocked() || system_->zoomFrozen) return;
   const float zoom =
       std::clamp(system_->Zoom.Value() + std::clamp(scrollAmount / kScrollForAll, -1.0f, 1.0f), 0.0f, 1.0f);
   const auto shown = GroundAt(position);
@@ -312,10 +312,10 @@ void GameboardCameraController::OnScroll(const glm::vec2& position, float scroll
     // While the wheel turns, the same place stays the target, although the pointer then shows another one.
     constexpr double kRestSeconds = 0.5;
     const double now = engine::frameTime().now;
-    if (wheel_.pointer != position || now > wheel_.turned + kRestSeconds)
+    if (wheel_.pointer != position || now > wheel_.turnedAt + kRestSeconds)
       wheel_.place = shown ? glm::vec2(shown->x, shown->z) : system_->FocusPoint.Value();
     wheel_.pointer = position;
-    wheel_.turned = now;
+    wheel_.turnedAt = now;
     approach(wheel_.place, zoom);
     return;
   }

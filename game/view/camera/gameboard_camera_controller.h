@@ -37,38 +37,38 @@ class GameboardCameraController final : public engine::Component {
   void onDestroyed() override;
 
  private:
-  glm::vec2 handleAt(const glm::vec2& point) const;
+  glm::vec2 boardPointAt(const glm::vec2& point) const;
   glm::vec2 overLand(const glm::vec2& focus, float belowShare) const;
   const GameboardCameraSettings* settings() const;
   glm::vec3 positionFor(const glm::vec2& focus, float zoom) const;
-  void give(const glm::vec3& wanted);
-  void place();
+  void pullLockedCamera(const glm::vec3& wanted);
+  void placeCamera();
   float pitch() const;  // the current pitch of the view
-  void turn();
-  void zoom();
+  void updateRotation();
+  void updateZoom();
   void approach(const glm::vec2& place, float zoom);
   float tiltByZoom();
   glm::vec2 edgeMagnitude(const glm::vec2& position) const;
 
   mutable engine::Ref<GameboardCameraSettings> settings_;
-  std::unique_ptr<GameboardCameraSystem> own_;
+  std::unique_ptr<GameboardCameraSystem> ownSystem_;
   GameboardCameraSystem* system_ = nullptr;
-  float startZoom_ = 0.5f, startYaw_ = 0, tilted_ = 0;
-  std::optional<float> tilt_;  // set by the zoom
+  float startZoom_ = 0.5f, startYaw_ = 0, peekTilt_ = 0;
+  std::optional<float> zoomTilt_;  // set by the zoom
   struct {
     glm::vec2 way{0};  // start and end of the extra zoom
     float from = 0;    // tilt at its start
-  } led_;
+  } gameZoom_;
   glm::vec2 pressPoint_{0};
   float pressedAway_ = 0;    // distance from the allowed area at the press, in tiles
-  glm::vec3 given_{0};       // offset from the locked position, in tiles
-  bool pulled_ = false;      // the player is still pulling
+  glm::vec3 pullOffset_{0};  // offset from the locked position, in tiles
+  bool isPulled_ = false;    // the player is still pulling
   glm::vec2 pairPress_{-1};  // start position of the two-touch gesture
   glm::ivec2 screen_{0};     // in the last frame
   struct {
     glm::vec2 pointer{-1};
-    double turned = 0;   // time of its last step
-    glm::vec2 place{0};  // what the pointer showed when it began to turn
+    double turnedAt = 0;  // its last step
+    glm::vec2 place{0};   // what the pointer showed when it began to turn
   } wheel_;
 };
 

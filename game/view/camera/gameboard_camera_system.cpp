@@ -44,7 +44,7 @@ void GameboardCameraSystem::finish(Callback& callback) {
   if (const Callback done = std::exchange(callback, {})) done();
 }
 
-bool GameboardCameraSystem::Presents() const { return engine::frameTime().now < PresentsUntil; }
+bool GameboardCameraSystem::IsPresenting() const { return engine::frameTime().now < PresentingUntil; }
 
 void GameboardCameraSystem::SetCameraFocus(const glm::vec2& targetPosition) {
   StopFollowing();

@@ -48,13 +48,13 @@ class GameboardCameraSystem {
   std::function<float(float zoom, float times)> ZoomToSee;
   std::function<void(engine::PointerEvent&)> EdgeDrag;
   // Whether the tutorial locks the camera; empty: no.
-  std::function<bool()> HeldByTutorial;
+  std::function<bool()> IsHeldByTutorial;
   // Until this time something new is being shown, and less important moves must leave the camera alone.
-  double PresentsUntil = 0;
-  bool Presents() const;
-  bool IsCameraLockedForFTUE() const { return HeldByTutorial && HeldByTutorial(); }
+  double PresentingUntil = 0;
+  bool IsPresenting() const;
+  bool IsCameraLockedForFTUE() const { return IsHeldByTutorial && IsHeldByTutorial(); }
   // True if the camera is free for moves by the game: not led by the player, a tutorial or something new.
-  bool IsFree() const { return !IsTaken() && !IsCameraLockedForFTUE() && !Presents(); }
+  bool IsFree() const { return !IsTaken() && !IsCameraLockedForFTUE() && !IsPresenting(); }
 
   // ---- moves of the game ----
   bool IsInitialized() const { return initialized_; }

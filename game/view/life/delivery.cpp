@@ -16,7 +16,7 @@ bool CarBuildingInteraction::hasHouse() const {
   return object().active() && std::abs(glm::determinant(glm::mat3(transform().matrix()))) > 1e-9f;
 }
 
-void CarBuildingInteraction::pass(const Ref<SceneObject>& ball, float seconds, bool toCar) {
+void CarBuildingInteraction::throwBall(const Ref<SceneObject>& ball, float seconds, bool toCar) {
   hasHouse() ? static_cast<void>(start(fly(ball, seconds, toCar))) : engine::destroy(object());
 }
 

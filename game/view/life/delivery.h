@@ -20,7 +20,7 @@ class CarBuildingInteraction : public engine::Component {
 
  protected:
   // Lets it fly, then destroys this object.
-  void pass(const engine::Ref<engine::SceneObject>& ball, float seconds, bool toCar);
+  void throwBall(const engine::Ref<engine::SceneObject>& ball, float seconds, bool toCar);
 
  private:
   engine::Routine fly(engine::Ref<engine::SceneObject> ball, float seconds, bool toCar);
@@ -34,7 +34,7 @@ class CarBuildingSuck final : public CarBuildingInteraction {
   engine::Ref<engine::SceneObject> ball;
   float suckDuration = 0.5f;
   void Initialize(engine::SceneObject& car) override;
-  void Trigger() override { pass(ball, suckDuration, true); }
+  void Trigger() override { throwBall(ball, suckDuration, true); }
 };
 
 // From the vehicle into the building.
@@ -43,7 +43,7 @@ class CarBuildingToss final : public CarBuildingInteraction {
   engine::Ref<engine::SceneObject> ball;
   float tossDuration = 0.5f;
   void Initialize(engine::SceneObject& car) override;
-  void Trigger() override { pass(ball, tossDuration, false); }
+  void Trigger() override { throwBall(ball, tossDuration, false); }
 };
 
 // Waits at the building and disappears when the vehicle arrives.

@@ -39,12 +39,12 @@ void Mover::Appear(uint64_t luck) {
   if (chosen < looks.size() && !colors.empty()) dye(*look_, chance);
   // Moving objects would force the city's shadows to be redrawn in each frame; the model has a soft shadow of its own.
   throwNoShadow(object());
-  placed_ = wasBeyond_ = false;
+  isPlaced_ = wasBeyond_ = false;
   Pass({}, false);
-  leaning_ = 0, touchedSeconds_ = -1, tall_ = 1;
+  leaning_ = 0, touchedSeconds_ = -1, jumpScale_ = 1;
   greetSeconds_ = facing_ = standSeconds_ = 0;
-  behind_ = {0, 0};
-  answered_ = nullptr;
+  wayOffset_ = {0, 0};
+  answerEffect_ = nullptr;
   stride_ = base::chance().between(0.0f, 1.0f);
 }
 
@@ -62,7 +62,7 @@ void Mover::dye(engine::SceneObject& look, base::Random& chance) const {
 
 void Mover::Show(bool visible) {
   const float end = TrafficSettings::FadeSeconds(), step = static_cast<float>(engine::frameTime().delta);
-  fadeTime_ = placed_ ? std::clamp(fadeTime_ + (visible ? -step : step), 0.0f, end) : end;
+  fadeTime_ = isPlaced_ ? std::clamp(fadeTime_ + (visible ? -step : step), 0.0f, end) : end;
   if (std::exchange(wasBeyond_, isBeyond_) || isBeyond_) fadeTime_ = visible ? 0 : end;  // no one sees that
   setFade(fadeTime_ > 0 ? TrafficSettings::Faded(fadeTime_) : 0);
   object().setActive(faded_ < 1 && !isBeyond_);
@@ -80,7 +80,7 @@ void Mover::Pass(std::optional<float> ahead, bool enters) {
         },
         engine::Search::All);  // it is inactive behind the gate
   if (ahead) *ahead /= look_ ? look_->transform().localScale().z : 1;
-  folded_ = 1;
+  foldScale_ = 1;
   isBeyond_ = ahead && (enters ? *ahead <= back : *ahead >= front);
   const float gate = ahead ? std::clamp(*ahead, -kFarthestGate, kFarthestGate) + (enters ? 1.0f : -1.0f) : 0;
   if (std::exchange(gate_, gate) != gate && look_) setValue(*look_, "_Gate", gate);
@@ -88,7 +88,7 @@ void Mover::Pass(std::optional<float> ahead, bool enters) {
 
 void Mover::Fold(float height) {
   Pass({}, false);
-  folded_ = std::clamp(height, 0.01f, 1.0f);
+  foldScale_ = std::clamp(height, 0.01f, 1.0f);
   isBeyond_ = height <= 0;
 }
 
@@ -115,41 +115,41 @@ float Mover::Height() const {
 
 void Mover::Place(const glm::vec2& onItsWay, const glm::vec2& heading) {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  const glm::vec2 position = onItsWay + behind(onItsWay, seconds);
+  const glm::vec2 position = onItsWay + updateOffset(onItsWay, seconds);
   const float yaw = glm::degrees(std::atan2(heading.x, heading.y));
-  if (placed_ && seconds > 0) {
+  if (isPlaced_ && seconds > 0) {
     const float turning = std::remainder(yaw - yaw_, 360.0f) / seconds;
     const float wanted = std::clamp(turning / kFastestTurn, -1.0f, 1.0f) * lean;
     leaning_ += (wanted - leaning_) * std::min(kSettleRate * seconds, 1.0f);
   }
   yaw_ = yaw;
   const glm::vec3 before = transform().localPosition();
-  const bool isMoving = !placed_ || glm::distance(glm::vec2(before.x, before.z), position) > kStandingSpeed * seconds;
-  placed_ = true;
+  const bool isMoving = !isPlaced_ || glm::distance(glm::vec2(before.x, before.z), position) > kStandingSpeed * seconds;
+  isPlaced_ = true;
   transform().setLocalPosition(
       {position.x, (steps > 0 ? kPavementHeight : kRoadHeight) + lift(seconds, isMoving), position.y});
-  transform().setLocalEuler({0, turned(yaw, seconds), leaning_});
-  transform().setLocalScale({1, tall_ * folded_, 1});
-  if (answered_) keepAnswerOverHead();
+  transform().setLocalEuler({0, yawTowardsPlayer(yaw, seconds), leaning_});
+  transform().setLocalScale({1, jumpScale_ * foldScale_, 1});
+  if (answerEffect_) keepAnswerOverHead();
 }
 
-glm::vec2 Mover::behind(const glm::vec2& onItsWay, float seconds) {
+glm::vec2 Mover::updateOffset(const glm::vec2& onItsWay, float seconds) {
   constexpr float kCatchUpSpeed = 0.6f;  // tiles per second, in addition to its own speed
-  const glm::vec2 before = std::exchange(way_, onItsWay);
-  if ((standSeconds_ -= seconds) > 0) return behind_ += before - onItsWay;
-  const float far = glm::length(behind_);
-  return behind_ *= far > 0 ? std::max(0.0f, 1 - kCatchUpSpeed * seconds / far) : 0;
+  const glm::vec2 before = std::exchange(lastOnWay_, onItsWay);
+  if ((standSeconds_ -= seconds) > 0) return wayOffset_ += before - onItsWay;
+  const float far = glm::length(wayOffset_);
+  return wayOffset_ *= far > 0 ? std::max(0.0f, 1 - kCatchUpSpeed * seconds / far) : 0;
 }
 
 void Mover::keepAnswerOverHead() const {
   constexpr float kHeightOverHead = 0.06f;
   const glm::vec3 head = transform().position() + glm::vec3(0, Height() + kHeightOverHead, 0);
-  answered_->transform().setPosition(head);
-  answered_->transform().setLocalScale(glm::vec3(Blip::ScaleAt(head)));
+  answerEffect_->transform().setPosition(head);
+  answerEffect_->transform().setLocalScale(glm::vec3(Blip::ScaleAt(head)));
 }
 
 // A pedestrian turns to the player who has touched them.
-float Mover::turned(float yaw, float seconds) {
+float Mover::yawTowardsPlayer(float yaw, float seconds) {
   greetSeconds_ -= seconds;
   const bool greets = greetSeconds_ > 0 && steps > 0;
   facing_ += ((greets ? 1.0f : 0.0f) - facing_) * std::min(kTurnRate * seconds, 1.0f);
@@ -167,11 +167,11 @@ float Mover::lift(float seconds, bool walks) {
   if (touchedSeconds_ < 0) return step;
   touchedSeconds_ += seconds;
   const float flown = touchedSeconds_ - kCrouchSeconds, landed = flown - kJumpSeconds;
-  tall_ = 1;
+  jumpScale_ = 1;
   if (flown < 0)
-    tall_ = 1 - (1 - kCrouchHeight) * touchedSeconds_ / kCrouchSeconds;
+    jumpScale_ = 1 - (1 - kCrouchHeight) * touchedSeconds_ / kCrouchSeconds;
   else if (landed >= 0 && landed < kLandingSeconds)
-    tall_ = 1 - (1 - kLandingHeight) * arc(landed / kLandingSeconds);
+    jumpScale_ = 1 - (1 - kLandingHeight) * arc(landed / kLandingSeconds);
   if (landed >= kLandingSeconds) touchedSeconds_ = -1;
   return flown > 0 && landed < 0 ? jump * arc(flown / kJumpSeconds) : 0;
 }
@@ -179,10 +179,11 @@ float Mover::lift(float seconds, bool walks) {
 void Mover::Touch(const std::string& ownSound, bool stops) {
   touchedSeconds_ = 0;
   greetSeconds_ = kGreetingSeconds;
-  if (stops && behind_ == glm::vec2(0)) standSeconds_ = kGreetingSeconds;  // many touches must not keep it from its way
+  if (stops && wayOffset_ == glm::vec2(0))
+    standSeconds_ = kGreetingSeconds;  // many touches must not keep it from its way
   if (const std::string& heard = ownSound.empty() ? sound : ownSound; !heard.empty()) RaiseAudio(heard);
   if (!answer) return;
-  answered_ = &engine::copy(*answer, object().parent());
+  answerEffect_ = &engine::copy(*answer, object().parent());
   keepAnswerOverHead();
 }
 

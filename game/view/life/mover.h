@@ -48,21 +48,21 @@ class Mover final : public engine::Component {
   float lift(float seconds, bool walks);
   void dye(engine::SceneObject& look, base::Random& chance) const;
   void setFade(float amount);
-  float turned(float yaw, float seconds);
-  glm::vec2 behind(const glm::vec2& onItsWay, float seconds);
+  float yawTowardsPlayer(float yaw, float seconds);
+  glm::vec2 updateOffset(const glm::vec2& onItsWay, float seconds);
   void keepAnswerOverHead() const;
 
   float yaw_ = 0, leaning_ = 0;
-  float stride_ = 0;              // progress of the current step, 0 to 1
-  float touchedSeconds_ = -1;     // since the touch; negative: none
-  float greetSeconds_ = 0;        // left to look at the player
-  float facing_ = 0;              // 1: at the player, 0: ahead
-  float standSeconds_ = 0;        // left to stand still
-  glm::vec2 way_{0}, behind_{0};  // its place on its way in the last frame, and how far it is shown from there
-  engine::Ref<engine::SceneObject> answered_;
-  bool placed_ = false;
-  float tall_ = 1;                  // vertical scale during a jump
-  float folded_ = 1;                // another vertical scale
+  float stride_ = 0;                       // progress of the current step, 0 to 1
+  float touchedSeconds_ = -1;              // since the touch; negative: none
+  float greetSeconds_ = 0;                 // left to look at the player
+  float facing_ = 0;                       // 1: at the player, 0: ahead
+  float standSeconds_ = 0;                 // left to stand still
+  glm::vec2 lastOnWay_{0}, wayOffset_{0};  // its place on its way in the last frame, and how far it is shown from there
+  engine::Ref<engine::SceneObject> answerEffect_;
+  bool isPlaced_ = false;
+  float jumpScale_ = 1;             // vertical scale during a jump
+  float foldScale_ = 1;             // another vertical scale
   float fadeTime_ = 0, faded_ = 0;  // fade progress; `faded_` of 1 is invisible
   float gate_ = 0;                  // as the shader reads it
   bool isBeyond_ = false;           // completely behind a gate, or folded

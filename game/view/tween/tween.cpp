@@ -212,7 +212,7 @@ static Tween& make(const TweenMaker::Target& object, float time, Ease ease, floa
 }
 
 struct Alone final : TweenMaker {
-  void take(Tween& tween) override {
+  void addTween(Tween& tween) override {
     if (!activate(tween)) tween.removed = true;
   }
 };
@@ -241,7 +241,7 @@ void SetLocalPlace(SceneObject& object, const vec3& place) { localOf(&object).se
     tween.property = &property_;                                                                                 \
     tween.axes = axes_;                                                                                          \
     tween.to = to;                                                                                               \
-    take(tween);                                                                                                 \
+    addTween(tween);                                                                                             \
   }
 GAME_MOTION(MoveTo, detail::kPosition, 7)
 GAME_MOTION(MoveToX, detail::kPosition, 1)
@@ -261,7 +261,7 @@ GAME_MOTION(LocalRotateTo, detail::kLocalRotation, 7)
     tween.property = &property_;                                                                                 \
     tween.axes = axes_;                                                                                          \
     tween.points = to;                                                                                           \
-    take(tween);                                                                                                 \
+    addTween(tween);                                                                                             \
   }
 GAME_PATH(PathTo, detail::kPosition, 7)
 GAME_PATH(PathToX, detail::kPosition, 1)
@@ -274,7 +274,7 @@ void TweenMaker::Custom(const Target& object, float time, std::function<void()> 
   Tween& tween = detail::make(object, time, Ease::Linear, delay, std::move(onEnd));
   tween.begin = std::move(begin);
   tween.update = std::move(update);
-  take(tween);
+  addTween(tween);
 }
 
 void TweenMaker::Number(const Target& object, float from, float to, float time, Ease ease,
@@ -288,7 +288,7 @@ void TweenMaker::Number(const Target& object, float from, float to, float time, 
 }
 
 void TweenMaker::WaitFor(const Target& object, float time, OnEnd onEnd) {
-  take(detail::make(object, time, Ease::Linear, 0, std::move(onEnd)));
+  addTween(detail::make(object, time, Ease::Linear, 0, std::move(onEnd)));
 }
 
 // ---- sequences and groups ------------------------------------------------------------------------------------------
@@ -320,7 +320,7 @@ void TweenCollection::Reset() {
   }
 }
 
-void TweenCollection::take(Tween& tween) {
+void TweenCollection::addTween(Tween& tween) {
   tween.owner = this;
   add({&tween, nullptr});
 }

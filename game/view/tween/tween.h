@@ -60,7 +60,7 @@ class TweenMaker {
   void WaitFor(const Target& object, float time, OnEnd onEnd = {});
 
  protected:
-  virtual void take(detail::Tween& tween) = 0;
+  virtual void addTween(detail::Tween& tween) = 0;
 };
 
 class TweenCollection : public TweenMaker {
@@ -88,7 +88,7 @@ class TweenCollection : public TweenMaker {
     detail::Tween* tween = nullptr;
     std::unique_ptr<TweenCollection> inner;
   };
-  void take(detail::Tween& tween) override;
+  void addTween(detail::Tween& tween) override;
   template <class C>
   C& addInner();
   void add(Step step);

@@ -26,7 +26,7 @@ const HttpServer::Answer kAnswer = [](const Request& request) { return Reply{200
 
 TEST(HttpServer, ClosesSilentConnections) {
   Loop loop;
-  HttpServer server(loop, 0, kAnswer, {.seconds = 0.1});
+  HttpServer server(loop, 0, kAnswer, {.silentSeconds = 0.1});
   for (const char* words : {"", "GET / HT", "POST / HTTP/1.1\r\nHost: localhost\r\nContent-Length: 5\r\n\r\nab"}) {
     EXPECT_EQ(Stranger(server.port(), words).hear(), "") << words;
   }
@@ -75,7 +75,7 @@ TEST(HttpServer, LimitsItsConnections) {
 
 TEST(HttpServer, RefusesLargeBodies) {
   Loop loop;
-  HttpServer server(loop, 0, kAnswer, {.body = 1000});
+  HttpServer server(loop, 0, kAnswer, {.bodyBytes = 1000});
   const std::string post = "POST /a HTTP/1.0\r\nHost: localhost\r\n", expect = "Expect: 100-continue\r\n";
   const std::pair<std::string, const char*> cases[] = {
       {expect + "Content-Length: 1001\r\n\r\n", "HTTP/1.1 413"},
@@ -137,7 +137,7 @@ TEST(WebSockets, CloseTheConnectionAfterAnInvalidFrame) {
                                                               peer->close();
                                                             },
                                                         .gone = [](const auto&) {}});
-  HttpServer server(loop, 0, [&](const Request&) { return Reply{.talk = handlers}; });
+  HttpServer server(loop, 0, [&](const Request&) { return Reply{.webSocket = handlers}; });
   const std::string unmasked(4, '\0'), half = "\xfe" + std::string("\x9c\x40", 2) + unmasked + std::string(40'000, 'x');
   const struct {
     const char* what;

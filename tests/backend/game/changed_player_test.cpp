@@ -38,7 +38,7 @@ class ChangedPlayer : public testing::TestWithParam<Break> {
   }
   int32_t storedMarks(const Person& person) {
     game::PlayerBlob stored(person.id, world.shelf.get({}, {}).get(), nullptr);
-    stored.Deserialize(world.players.save(person.id).User, true);
+    stored.Deserialize(world.players.readSave(person.id).User, true);
     return stored.GetInventoryAmount("Marker");
   }
 

@@ -46,12 +46,12 @@ TEST_F(GameServers, SettleABatchOnceThoughItsAnswerIsLost) {
   auto trouble = kit::Line::Trouble::AnswerLost;
   line.next = [&] { return std::exchange(trouble, kit::Line::Trouble::None); };
   EXPECT_EQ(push(phone), PushResultType::Exception);
-  const int64_t cas = players.save(player).Cas;
+  const int64_t cas = players.readSave(player).Cas;
   phone.kill();
   phone.start();
   phone.run<game::SetBlobFlag>("second", 1);  // must not join the batch that the server already has
   EXPECT_EQ(push(phone), PushResultType::PushedAllChanges);
-  EXPECT_EQ(players.save(player).Cas, cas + 1);
+  EXPECT_EQ(players.readSave(player).Cas, cas + 1);
   expectSame(phone);
 }
 
@@ -174,10 +174,10 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   EXPECT_EQ(result.ResultType, game::BatchResultType::TransactionFailure);
   for (size_t i = 0; i < std::size(actions); ++i)
     EXPECT_EQ(result.TransactionResults.at(i)->ResultType, actions[i].second) << i;
-  EXPECT_NE(players.save(player).User->find("intro"), std::string::npos) << "the city is still there";
-  EXPECT_EQ(players.save(player).User->find("half"), std::string::npos);
+  EXPECT_NE(players.readSave(player).User->find("intro"), std::string::npos) << "the city is still there";
+  EXPECT_EQ(players.readSave(player).User->find("half"), std::string::npos);
   const auto visits =
-      players.blob(host, sdk::BlobType::Append, game::VisitText::BlobName("0", game::VisitText::Week(now())));
+      players.readBlob(host, sdk::BlobType::Append, game::VisitText::BlobName("0", game::VisitText::Week(now())));
   EXPECT_EQ(visits.value().Text, "~1|7|1|20000000001|4,-2,like") << "only once, although the batch was tried twice";
 }
 
@@ -193,11 +193,11 @@ TEST_F(GameServers, KeepSavesThatDevelopersShare) {
   };
   EXPECT_TRUE(run(player.Value(), std::make_shared<game::CheatSaveSharedBlob>("my town"))->IsSuccess());
   EXPECT_TRUE(run(20000000002, std::make_shared<game::CheatLoadSharedBlob>("my_town"))->IsSuccess());
-  EXPECT_TRUE(players.save(sdk::Pid(20000000002)).User->find("\"Coin\":300") != std::string::npos);
+  EXPECT_TRUE(players.readSave(sdk::Pid(20000000002)).User->find("\"Coin\":300") != std::string::npos);
   const auto listed = std::dynamic_pointer_cast<game::GetSharedBlobListTransactionResult>(
       run(player.Value(), std::make_shared<game::CheatGetSharedBlobList>()));
   EXPECT_EQ(listed->SharedBlobList->ToString(), "my_town");
-  const std::string save = players.save(player).User.value();
+  const std::string save = players.readSave(player).User.value();
   EXPECT_TRUE(run(20000000003, std::make_shared<game::CheatSetBlob>(save))->IsSuccess()) << "a save is a long text";
 }
 

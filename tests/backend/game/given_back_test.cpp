@@ -41,7 +41,7 @@ TEST_F(SaveFromTheDevice, ReplacesALostOrDamagedOne) {
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, bytes);
   };
   const std::pair<const char*, std::function<void()>> losses[] = {
-      {"gone", [&] { world.players.forget(world.player); }},
+      {"gone", [&] { world.players.removeSave(world.player); }},
       {"from a backup", [&] { put(old); }},
       {"damaged", [&] { put(old.substr(0, old.size() / 2)); }}};
   int32_t marks = 3;
@@ -62,7 +62,7 @@ TEST_F(SaveFromTheDevice, ReplacesALostOrDamagedOne) {
 
 TEST_F(SaveFromTheDevice, IsStoredOnceEvenIfTheAnswerIsLost) {
   using Trouble = kit::Line::Trouble;
-  world.players.forget(world.player);
+  world.players.removeSave(world.player);
   world.phone.processor().PullAsync().value();
   mark(1);
   bool first = true;
@@ -116,7 +116,7 @@ TEST_F(SaveFromTheDevice, KeepsThePurchasesOfTheSaveThatItReplaces) {
   world.server.findPurchase = [](const std::string& id) {
     return game::PurchaseRecord{.ProductId = "gold_pouch", .TransactionId = id};
   };
-  const game::SaveGivenBack older{world.players.save(world.player).User, sdk::Cas{1000}};
+  const game::SaveGivenBack older{world.players.readSave(world.player).User, sdk::Cas{1000}};
   const auto grant = [&] {
     game::BatchEndpointArgs args{std::make_shared<game::TransactionBatch>()};
     args.Batch->Guid = base::Guid::random();
@@ -127,29 +127,29 @@ TEST_F(SaveFromTheDevice, KeepsThePurchasesOfTheSaveThatItReplaces) {
   };
   EXPECT_EQ(grant(), Success);
   EXPECT_EQ(grant(), GoodsAlreadyGranted);
-  world.server.takeBack(world.player, older);
+  world.server.restoreSave(world.player, older);
   EXPECT_EQ(grant(), Success);
 }
 
 TEST_F(SaveFromTheDevice, IsAcceptedOnlyIfItIsNewerAndReadable) {
-  const game::SaveGivenBack own{world.players.save(world.player).User, sdk::Cas{1}};
+  const game::SaveGivenBack own{world.players.readSave(world.player).User, sdk::Cas{1}};
   mark(1);
-  const int64_t cas = world.players.save(world.player).Cas;
+  const int64_t cas = world.players.readSave(world.player).Cas;
   const auto& batch = world.phone.processor().Batcher.BatchList.Batches.at(0);
   EXPECT_EQ(world.server.batch(world.player, {batch, {}, sdk::Cas{cas + 1}, 1001}).ResultType,
             game::BatchResultType::Exception)
       << "it must wait until the save it belongs to is restored";
-  EXPECT_EQ(world.players.save(world.player).Cas, cas);
+  EXPECT_EQ(world.players.readSave(world.player).Cas, cas);
   sync(world.phone);
-  world.server.takeBack(world.player, own);
+  world.server.restoreSave(world.player, own);
   for (const char* text : {"", "{}", "{\"Ver\":999}", "nothing"})
-    EXPECT_THROW(world.server.takeBack(world.player, {text, sdk::Cas{1000}}), base::Error) << text;
+    EXPECT_THROW(world.server.restoreSave(world.player, {text, sdk::Cas{1000}}), base::Error) << text;
   expectAgreed(4);
 }
 
 // Other players visit the city, and its checksum is computed after each action.
 TEST_F(SaveFromTheDevice, IsRefusedIfItIsTooLarge) {
-  const std::string own = *world.players.save(world.player).User;
+  const std::string own = *world.players.readSave(world.player).User;
   const auto with = [&](const std::string& list, int count, const std::string& value) {
     std::string entries;
     for (int i = 0; i < count; ++i) entries += base::format("\"{0}\":{1},", i, value);
@@ -164,10 +164,11 @@ TEST_F(SaveFromTheDevice, IsRefusedIfItIsTooLarge) {
       with("Cities", 20, "{}"), base::replaceAll(own, R"("citizens":[)", R"("citizens":[)" + empty),
       own + std::string(3 << 20, ' ')};
   for (const std::string& text : cases)
-    EXPECT_THROW(world.server.takeBack(world.player, {text, sdk::Cas{1000}}), base::BadArgument) << text.substr(0, 500);
-  EXPECT_EQ(world.players.save(world.player).User, own);
-  world.server.takeBack(world.player, {with("Flags", 100, "1"), sdk::Cas{1000}});
-  EXPECT_NE(world.players.save(world.player).User, own);
+    EXPECT_THROW(world.server.restoreSave(world.player, {text, sdk::Cas{1000}}), base::BadArgument)
+        << text.substr(0, 500);
+  EXPECT_EQ(world.players.readSave(world.player).User, own);
+  world.server.restoreSave(world.player, {with("Flags", 100, "1"), sdk::Cas{1000}});
+  EXPECT_NE(world.players.readSave(world.player).User, own);
 }
 
 // A tampered device sends a city that nobody built.
@@ -177,14 +178,14 @@ TEST(UnaskedSave, IsRefusedIfTheServerHasLostNothing) {
   world.begin(world.phone);
   world.mark(world.phone);
   world.phone.processor().SynchronizeAsync().value();
-  const base::OptText rich = world.players.save(world.player).User;
+  const base::OptText rich = world.players.readSave(world.player).User;
   const sdk::Pid fresh(20000000002);
-  EXPECT_THROW(world.server.takeBack(world.player, {rich, sdk::Cas{1000}}), base::BadOperation);
-  EXPECT_THROW(world.server.takeBack(fresh, {rich, sdk::Cas{1000}}), base::BadOperation);
-  EXPECT_EQ(world.players.save(fresh).User, std::nullopt);
-  world.players.forget(world.player);
-  world.server.takeBack(world.player, {rich, sdk::Cas{1000}});
-  EXPECT_EQ(world.players.save(world.player).User, rich);
+  EXPECT_THROW(world.server.restoreSave(world.player, {rich, sdk::Cas{1000}}), base::BadOperation);
+  EXPECT_THROW(world.server.restoreSave(fresh, {rich, sdk::Cas{1000}}), base::BadOperation);
+  EXPECT_EQ(world.players.readSave(fresh).User, std::nullopt);
+  world.players.removeSave(world.player);
+  world.server.restoreSave(world.player, {rich, sdk::Cas{1000}});
+  EXPECT_EQ(world.players.readSave(world.player).User, rich);
 }
 
 }  // namespace

@@ -125,7 +125,7 @@ TEST(HostileBatches, StoreNothingForPlayersWhoDoNotExist) {
   EXPECT_TRUE(result.TransactionResults.back()->IsSuccess());
   EXPECT_EQ(world.players.all().size(), players);
   const std::string list = game::VisitText::BlobName("0", game::VisitText::Week(world.now()));
-  EXPECT_TRUE(world.players.blob(host, sdk::BlobType::Append, list));
+  EXPECT_TRUE(world.players.readBlob(host, sdk::BlobType::Append, list));
 }
 
 // The save is written with each batch, and read by everybody who visits.
@@ -147,7 +147,7 @@ TEST(HostileBatches, MakeNoSaveTooLarge) {
   };
   EXPECT_TRUE(paint(20));
   EXPECT_FALSE(paint(3000));
-  EXPECT_LT(world.players.save(world.player).User->size(), 200'000u);
+  EXPECT_LT(world.players.readSave(world.player).User->size(), 200'000u);
   EXPECT_TRUE(paint(30)) << "the player must still be able to paint";
 }
 

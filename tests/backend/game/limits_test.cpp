@@ -45,7 +45,7 @@ TEST(Limits, AllowTheLargestCity) {
     EXPECT_GE((*phone.blob().Cities.TryGetValue("0"))->TileDict.Count(), static_cast<int32_t>(tiles));
   };
   expectAgreed();
-  world.players.forget(world.player);
+  world.players.removeSave(world.player);
   world.mark(phone);
   expectAgreed();  // the device has sent everything back
 }

@@ -12,12 +12,12 @@ namespace {
 
 TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   kit::World world;
-  settleNeighbours(world.players, world.server);
+  updateNeighbours(world.players, world.server);
   int32_t stadiums = 0;
   std::set<std::string> towns;
   for (const sdk::Pid player : world.players.all()) {
     game::PlayerBlob blob;
-    blob.Deserialize(world.players.save(player).User, true);
+    blob.Deserialize(world.players.readSave(player).User, true);
     EXPECT_EQ(blob.Rep.Count(), 2) << player.ToString();
     EXPECT_GE(blob.Cities["0"]->Placed.Items().valueOr("BuildingRoad_0", 0), 10);
     std::string town;
@@ -27,14 +27,14 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   }
   EXPECT_EQ(world.players.all().size(), neighbours().size());
   EXPECT_EQ(stadiums, 3);
-  const int64_t cas = world.players.save(world.players.all()[0]).Cas;
-  settleNeighbours(world.players, world.server);
-  EXPECT_EQ(world.players.save(world.players.all()[0]).Cas, cas) << "existing neighbours are not created again";
+  const int64_t cas = world.players.readSave(world.players.all()[0]).Cas;
+  updateNeighbours(world.players, world.server);
+  EXPECT_EQ(world.players.readSave(world.players.all()[0]).Cas, cas) << "existing neighbours are not created again";
 
   const sdk::Pid tariq(30000000004);
   const auto squares = [&] {
     game::PlayerBlob blob;
-    blob.Deserialize(world.players.save(tariq).User, true);
+    blob.Deserialize(world.players.readSave(tariq).User, true);
     return blob.Cities["0"]->Placed.Items().valueOr("BuildingTownSquare", 0);
   };
   world.server.edit(tariq, [](game::PlayerBlob& blob) {
@@ -42,14 +42,14 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
     blob.Cities["0"]->Placed.Clear();
   });
   ASSERT_EQ(squares(), 0);
-  settleNeighbours(world.players, world.server);
+  updateNeighbours(world.players, world.server);
   EXPECT_EQ(squares(), 1) << "a town from before the plans changed is built again";
 
   const std::string damaged = world.folder.file("players/30000000002/save.bin");
   base::removeFile(damaged + ".twin");
   base::writeFile(damaged, "\xFF\xFF");
-  settleNeighbours(world.players, world.server);
-  EXPECT_TRUE(world.players.save(sdk::Pid(30000000002)).User) << "a neighbour with a damaged save gets a new city";
+  updateNeighbours(world.players, world.server);
+  EXPECT_TRUE(world.players.readSave(sdk::Pid(30000000002)).User) << "a neighbour with a damaged save gets a new city";
 
   world.begin(world.phone);
   world.phone.processor().SynchronizeAsync().value();

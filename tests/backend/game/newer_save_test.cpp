@@ -33,13 +33,13 @@ struct FromANewerGame : testing::Test {
 };
 
 TEST_F(FromANewerGame, TheSaveAtTheServicesStays) {
-  StoredSave stored = world.players.save(world.player);
+  StoredSave stored = world.players.readSave(world.player);
   stored.User = newer(stored.User);
-  world.players.keep(world.player, stored);
+  world.players.writeSave(world.player, stored);
   game::ClientTransactionProcessor& processor = world.phone.processor();
   EXPECT_EQ(processor.PushAsync().value().ResultType, game::PushResultType::RemoteBlobRequiresClientUpgrade);
   EXPECT_EQ(processor.PullAsync().value().ResultType, game::PullResultType::RemoteBlobRequiresClientUpgrade);
-  EXPECT_EQ(world.players.save(world.player).User, stored.User);
+  EXPECT_EQ(world.players.readSave(world.player).User, stored.User);
   EXPECT_EQ(world.marksOf(world.phone), 2);
   EXPECT_EQ(processor.Batcher.BatchList.Batches.size(), 1u) << "the work waits for the newer game";
 }

@@ -36,21 +36,21 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
   for (int start = 0; start < 2; ++start) {
     Accounts accounts(folder.path());
     for (const auto& [id, secret] : secrets) {
-      const auto install = accounts.check(id, secret);
+      const auto install = accounts.findInstall(id, secret);
       ASSERT_TRUE(install) << id;
-      EXPECT_FALSE(accounts.check(id, "guess"));
+      EXPECT_FALSE(accounts.findInstall(id, "guess"));
       if (start > 0 && id == 1001) continue;  // has moved
       const auto own = accounts.login("FB", login(id - 1000));
       ASSERT_TRUE(own) << id;
       EXPECT_EQ(own->Player, install->Player);
       EXPECT_EQ(accounts.loginsOf(sdk::Pid(install->Player)).size(), 1u);
     }
-    const Accounts::Install made = accounts.install(std::nullopt);
+    const Accounts::Install made = accounts.addInstall(std::nullopt);
     EXPECT_GT(made.player, last);
     last = made.player;
     secrets[made.id] = made.secret;
-    accounts.attach("FB", login(made.id - 1000), made.player, true);
-    accounts.attach("FB", login(1), made.player, true);  // replaces that login, and takes it from another player
+    accounts.addLogin("FB", login(made.id - 1000), made.player, true);
+    accounts.addLogin("FB", login(1), made.player, true);  // replaces that login, and takes it from another player
     EXPECT_FALSE(accounts.login("FB", login(made.id - 1000)));
     EXPECT_TRUE(accounts.loginsOf(sdk::Pid(20000000001)).empty());
     secrets.erase(made.id);
@@ -63,13 +63,13 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
 TEST(Accounts, StayReachableIfMovingALoginIsInterrupted) {
   const base::TempFolder folder;
   std::optional<Accounts> accounts(std::in_place, folder.path());
-  const sdk::Pid ada = accounts->install(std::nullopt).player, ben = accounts->install(std::nullopt).player;
-  accounts->attach("EMAIL", "ada@city", ada, true);
-  accounts->attach("EMAIL", "ben@city", ben, true);
-  accounts->attach("FB", std::string(3000, 'b'), ben, true);  // so that only his own file is too long
+  const sdk::Pid ada = accounts->addInstall(std::nullopt).player, ben = accounts->addInstall(std::nullopt).player;
+  accounts->addLogin("EMAIL", "ada@city", ada, true);
+  accounts->addLogin("EMAIL", "ben@city", ben, true);
+  accounts->addLogin("FB", std::string(3000, 'b'), ben, true);  // so that only his own file is too long
   {
     const kit::FullDisk full(2000);
-    EXPECT_THROW(accounts->attach("EMAIL", "ada@city", ben, true), base::IoError);
+    EXPECT_THROW(accounts->addLogin("EMAIL", "ada@city", ben, true), base::IoError);
   }
   const auto owner = [&](const char* address) {
     const Accounts::Login login = accounts->login("EMAIL", address);
@@ -82,10 +82,10 @@ TEST(Accounts, StayReachableIfMovingALoginIsInterrupted) {
     accounts.reset();
     accounts.emplace(folder.path());
   }
-  accounts->attach("EMAIL", "ada@city", ben, true);
+  accounts->addLogin("EMAIL", "ada@city", ben, true);
   EXPECT_EQ(owner("ada@city"), ben);
   EXPECT_EQ(owner("ben@city"), sdk::Pid());
-  accounts->attach("EMAIL", "ben@city", ben, true);
+  accounts->addLogin("EMAIL", "ben@city", ben, true);
   EXPECT_TRUE(accounts->loginsOf(ada).empty()) << "it was his since";
 }
 
@@ -94,17 +94,17 @@ TEST(Accounts, GiveNoNumberTwice) {
   std::optional<Accounts> accounts(std::in_place, folder.path());
   {
     const kit::FullDisk full;
-    EXPECT_THROW(accounts->install(std::nullopt), base::IoError);
+    EXPECT_THROW(accounts->addInstall(std::nullopt), base::IoError);
   }
-  const Accounts::Install first = accounts->install(std::nullopt);
+  const Accounts::Install first = accounts->addInstall(std::nullopt);
   const auto copyTo = [](const base::TempFolder& from, const base::TempFolder& to) {
     std::filesystem::copy(from.path(), to.path(),
                           std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
   };
   copyTo(folder, copy);  // what a crash would leave
   accounts.emplace(copy.path());
-  EXPECT_TRUE(accounts->check(first.id, first.secret));
-  const Accounts::Install second = accounts->install(std::nullopt);
+  EXPECT_TRUE(accounts->findInstall(first.id, first.secret));
+  const Accounts::Install second = accounts->addInstall(std::nullopt);
   EXPECT_NE(second.id, first.id);
   EXPECT_NE(second.player, first.player);
 
@@ -112,13 +112,13 @@ TEST(Accounts, GiveNoNumberTwice) {
   const base::TempFolder backup;
   copyTo(copy, backup);
   accounts.emplace(copy.path());
-  const Accounts::Install third = accounts->install(std::nullopt);
+  const Accounts::Install third = accounts->addInstall(std::nullopt);
   accounts.reset();
   copyTo(backup, copy);  // leaves files that are newer than the list
   accounts.emplace(copy.path(), third.player);
-  const Accounts::Install fourth = accounts->install(std::nullopt);
+  const Accounts::Install fourth = accounts->addInstall(std::nullopt);
   for (const Accounts::Install& one : {first, second, third, fourth}) {
-    const auto known = accounts->check(one.id, one.secret);
+    const auto known = accounts->findInstall(one.id, one.secret);
     ASSERT_TRUE(known) << one.id;
     EXPECT_EQ(known->Player, one.player.Value());
   }
@@ -131,7 +131,7 @@ TEST(Accounts, AllowOnlyFewGuessesOfACode) {
   const base::TempFolder folder;
   std::optional<Accounts> accounts(std::in_place, folder.path());
   const auto join = [&](const char* user) {
-    accounts->attach("FB", accounts->networkUser(user).value(), accounts->install(std::nullopt).player, true);
+    accounts->addLogin("FB", accounts->networkUser(user).value(), accounts->addInstall(std::nullopt).player, true);
   };
   join("Ada/right password");
   join("Ada/another password");
@@ -156,8 +156,8 @@ TEST(Accounts, AllowOnlyFewGuessesOfACode) {
 // It finds an empty list, and adds its own accounts there.
 TEST(Accounts, StayWhenAnOlderVersionOfTheGameWasUsed) {
   const base::TempFolder folder;
-  const Accounts::Install ada = Accounts(folder.path()).install(std::nullopt);
-  Accounts(folder.path()).attach("EMAIL", "ada@city", ada.player, true);
+  const Accounts::Install ada = Accounts(folder.path()).addInstall(std::nullopt);
+  Accounts(folder.path()).addLogin("EMAIL", "ada@city", ada.player, true);
   const base::WholeFile file(folder.file("accounts.bin"), "list of accounts");
   StoredAccounts list = readStored<StoredAccounts>(file).value();
   const std::string secret = "older", sum = base::hex(base::hmacSha256(list.Salt, secret));
@@ -167,8 +167,8 @@ TEST(Accounts, StayWhenAnOlderVersionOfTheGameWasUsed) {
   writeStored(file, list);
 
   const Accounts accounts(folder.path());
-  EXPECT_TRUE(accounts.check(ada.id, ada.secret));
-  EXPECT_TRUE(accounts.check(list.LastInstall, secret));
+  EXPECT_TRUE(accounts.findInstall(ada.id, ada.secret));
+  EXPECT_TRUE(accounts.findInstall(list.LastInstall, secret));
   EXPECT_EQ(accounts.login("EMAIL", "ada@city")->Player, ada.player.Value()) << "this opens the older city";
   EXPECT_EQ(accounts.login("EMAIL", "new@city")->Player, list.LastPlayer);
 }

@@ -147,17 +147,17 @@ TEST_F(DamagedFiles, AreNotThoseThatCannotBeReadNow) {
 TEST_F(DamagedFiles, MayBeReadableAgainLater) {
   Players players(folder.path());
   const sdk::Pid ada(20000000001);
-  players.keep(ada, sdk::BlobType::Append, {"visits", "~1|7|1|2|4,-2,like"});
+  players.writeBlob(ada, sdk::BlobType::Append, {"visits", "~1|7|1|2|4,-2,like"});
   const std::string own = folder.file("players/" + ada.ToString());
   fs::rename(own, own + ".old");
   fs::create_directory(own);
   for (const std::string& name : base::listFiles(own + ".old")) fs::create_symlink("/proc/self/mem", own + "/" + name);
-  EXPECT_THROW(players.blob(ada, sdk::BlobType::Append, "visits"), base::IoError);
+  EXPECT_THROW(players.readBlob(ada, sdk::BlobType::Append, "visits"), base::IoError);
   for (const std::string& name : base::listFiles(own)) {
     fs::remove(own + "/" + name);
     base::writeFile(own + "/" + name, "");
   }
-  EXPECT_FALSE(players.blob(ada, sdk::BlobType::Append, "visits")) << "this file cannot be restored";
+  EXPECT_FALSE(players.readBlob(ada, sdk::BlobType::Append, "visits")) << "this file cannot be restored";
 }
 
 // A call that fails as a whole is sent again, so the others would get the same visit twice.

@@ -113,7 +113,7 @@ TEST(ContestsOfNeighbours, HaveGoneOnWhenAPlayerReturns) {
     backend.loop().call([&] {
       for (const Neighbour& one : neighbours()) {
         game::PlayerBlob blob;
-        blob.Deserialize(backend.find<Players>()->save(sdk::Pid(one.player)).User, true);
+        blob.Deserialize(backend.find<Players>()->readSave(sdk::Pid(one.player)).User, true);
         sum += blob.Rep[game::AcknowledgeContest::GetContestNum(base::offsetNow())];
       }
     });

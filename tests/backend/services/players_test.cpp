@@ -326,7 +326,7 @@ TEST_F(PlayersServices, ForgetEverythingOfADeletedPlayer) {
   const std::string files = folder.file("players/" + player(ada));
   const auto save = [&] {
     backend->loop().call(
-        [&] { backend->find<Players>()->keep(sdk::Pid(player(ada)), {.User = "Adaville", .Cas = 1}); });
+        [&] { backend->find<Players>()->writeSave(sdk::Pid(player(ada)), {.User = "Adaville", .Cas = 1}); });
   };
   save();
   std::string damaged = base::readFile(files + "/save.bin");
@@ -387,10 +387,10 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   kit::visitsTo(*backend, sdk::Pid(own));
   const auto host = sdk::Pid(player(ben));  // has seen two likes already, one of them Ada's, and has visited her
   backend->loop().call([&] {
-    StoredSave save = backend->find<Players>()->save(host);
+    StoredSave save = backend->find<Players>()->readSave(host);
     save.User = R"({"Cities":{"0":{"visitd":{"33153":[{"v":)" + own +
                 R"(,"d":"like"},{"v":7,"d":"like"}]}}},"LastVisitTimes":{")" + own + R"(":"638000000000000000:0"}})";
-    backend->find<Players>()->keep(host, save);
+    backend->find<Players>()->writeSave(host, save);
   });
   network("Adaville", "me", {});
   const Value letter = Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}});
@@ -443,7 +443,7 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   restart();  // writes what was waiting
   EXPECT_EQ(naming(), (std::set<std::string>{"save of " + own, "save.bin of " + own}));
   backend->loop().call([&] {
-    const Value city = base::parseJson(*backend->find<Players>()->save(host).User)["Cities"]["0"];
+    const Value city = base::parseJson(*backend->find<Players>()->readSave(host).User)["Cities"]["0"];
     EXPECT_EQ(base::writeJson(city["visitd"]), R"({"33153":[{"v":7,"d":"like"}]})");
   });
 }

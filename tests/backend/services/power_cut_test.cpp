@@ -95,8 +95,8 @@ class PowerCut : public testing::TestWithParam<bool> {
   std::vector<Accounts::Install> found(int cities) {
     std::vector<Accounts::Install> made;
     while (cities-- > 0) {
-      made.push_back(accounts->install(std::nullopt));
-      players->keep(made.back().player, {.User = "new", .Cas = 1});
+      made.push_back(accounts->addInstall(std::nullopt));
+      players->writeSave(made.back().player, {.User = "new", .Cas = 1});
     }
     return made;
   }
@@ -109,18 +109,18 @@ class PowerCut : public testing::TestWithParam<bool> {
 TEST_P(PowerCut, LosesNothingThatTheServicesHadAccepted) {
   start();
   const std::vector all = found(40);
-  accounts->attach("FB", "ada", all[0].player, true);
-  accounts->attach("EMAIL", "ben@city", all[1].player, false);
-  players->keep(all[2].player, sdk::BlobType::Append, {.Name = "visits", .Text = "like"});
+  accounts->addLogin("FB", "ada", all[0].player, true);
+  accounts->addLogin("EMAIL", "ben@city", all[1].player, false);
+  players->writeBlob(all[2].player, sdk::BlobType::Append, {.Name = "visits", .Text = "like"});
   cutPower();
   start();
   for (const auto& one : all) {
-    EXPECT_TRUE(accounts->check(one.id, one.secret)) << one.id;
-    EXPECT_EQ(players->save(one.player).User, "new") << one.player.ToString();
+    EXPECT_TRUE(accounts->findInstall(one.id, one.secret)) << one.id;
+    EXPECT_EQ(players->readSave(one.player).User, "new") << one.player.ToString();
   }
   EXPECT_EQ(accounts->login("FB", "ada")->Player, all[0].player.Value());
   EXPECT_EQ(accounts->loginsOf(all[1].player).size(), 1u);
-  EXPECT_EQ(players->blob(all[2].player, sdk::BlobType::Append, "visits")->Text, "like");
+  EXPECT_EQ(players->readBlob(all[2].player, sdk::BlobType::Append, "visits")->Text, "like");
 }
 
 TEST(FullDisk, LetsTheServicesAcceptNothing) {
@@ -149,7 +149,7 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
       {"guilds/v3/app/1/guild", base::Value::map({{"name", "Swans"}}), "Swans"},
       {"leaderboards/v2/app/1/leaderboard/race/id/20000000001", base::Value::map({{"incr", 5}}), "\"score\":5,"},
       {"conversation/message", town, "Hello"}};
-  const auto isFounded = [&] { return Players(folder.path()).save(sdk::Pid(20000000001)).User.has_value(); };
+  const auto isFounded = [&] { return Players(folder.path()).readSave(sdk::Pid(20000000001)).User.has_value(); };
   for (const auto& [path, body, answer] : calls) {
     isFull = true;
     EXPECT_EQ(send(path, body).status, 503) << path;

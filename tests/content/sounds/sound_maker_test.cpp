@@ -36,8 +36,8 @@ TEST(Sounds, LoopsKeepTimeAndNothingClips) {
 TEST(Sounds, FanfaresInFAreAFourthHigher) {
   const std::string ends = R"("parts": [{"voice": "pop", "notes": "C5:.3"}]})";  // sounds the same each time
   const base::Value fanfare = base::parseJson(R"({"inF": true, )" + ends);
-  ASSERT_TRUE(isAlsoInF(fanfare));
-  const engine::Stereo higher = makeSound(inF(fanfare)), expected = made(base::replaceAll("{" + ends, "C5", "F5"));
+  ASSERT_TRUE(hasVersionInF(fanfare));
+  const engine::Stereo higher = makeSound(inFMajor(fanfare)), expected = made(base::replaceAll("{" + ends, "C5", "F5"));
   ASSERT_EQ(higher.left.size(), expected.left.size());
   for (size_t i = 0; i < higher.left.size(); ++i) ASSERT_NEAR(higher.left[i], expected.left[i], 1e-3) << i;
 }

@@ -162,7 +162,7 @@ TEST(RecordChecks, RefuseABuildingWithoutALook) {
   "shed": {"like": "villa"}
 })";
   Faults faults;
-  faults.reads("a.json", source);
+  faults.setText("a.json", source);
   content::RecordMap records;
   content::readRecords("a.json", json(source), records, faults);
   content::completeBuildings(records, {"home", "villa"}, faults);
@@ -227,7 +227,7 @@ TEST(RecordChecks, RefuseAQuestThatAPlayerCouldNotDo) {
   game::RegisterRecords();
   game::ProtoDatabase db;
   Faults faults;
-  faults.reads("a.json", text);
+  faults.setText("a.json", text);
   db.LoadCustom([&](content::RecordMap& records) {
     content::readRecords("a.json", json(text), records, faults);
     return true;

@@ -57,18 +57,18 @@ class HeldCity : public testing::Test {
     const sdk::Pid player = game->ClientPackages->Pid.Value();
     backend->loop().call([&] {
       auto& players = *backend->find<backend::Players>();
-      backend::StoredSave save = players.save(player);
+      backend::StoredSave save = players.readSave(player);
       PlayerBlob stored(player, game->ProtoDB, nullptr);
       stored.Deserialize(save.User, true);
       stored.DiscoveredIds.Add(item);
       save.User = stored.Serialize();
-      players.keep(player, save);
+      players.writeSave(player, save);
     });
   }
   int32_t saltAtServices() {
     PlayerBlob stored(game->ClientPackages->Pid.Value(), game->ProtoDB, nullptr);
     backend->loop().call([&] {
-      stored.Deserialize(backend->find<backend::Players>()->save(game->ClientPackages->Pid.Value()).User, true);
+      stored.Deserialize(backend->find<backend::Players>()->readSave(game->ClientPackages->Pid.Value()).User, true);
     });
     return stored.Cities["0"]->Salt;
   }
@@ -327,7 +327,7 @@ TEST_F(HeldCity, StoresItsKeyOnlyIfNoLoginCanOpenIt) {
     const std::string key = flow().Account()->InstallCredentials->Secret;
     const sdk::Pid player = game->ClientPackages->Pid.Value();
     if (hasLogin) {
-      backend->loop().call([&] { backend->find<backend::Accounts>()->attach("EMAIL", "lena@b", player, true); });
+      backend->loop().call([&] { backend->find<backend::Accounts>()->addLogin("EMAIL", "lena@b", player, true); });
       const auto refreshing = flow().Login(*flow().Account());
       device.run([&] { return refreshing.ended(); });
     }
@@ -350,7 +350,7 @@ TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
   start("ada");
   agree();
   const int32_t salt = city();
-  backend->loop().call([&] { backend->find<backend::Players>()->forget(ben); });
+  backend->loop().call([&] { backend->find<backend::Players>()->removeSave(ben); });
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
   int beginnings = 0;
   const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { ++beginnings; });

@@ -49,7 +49,7 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
   const auto kept = [&] {
     PlayerBlob save;
     backend.loop().call([&] {
-      save.Deserialize(backend.find<backend::Players>()->save(root.LocalPlayerInfo->Pid.Value()).User, true);
+      save.Deserialize(backend.find<backend::Players>()->readSave(root.LocalPlayerInfo->Pid.Value()).User, true);
     });
     return save.ComputeChecksum();
   };

@@ -134,7 +134,7 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == built);
   const int32_t sum = phone->LocalPlayerInfo->Blob.ComputeChecksum();  // its people have moved since
   PlayerBlob stored(player, &phone.db, nullptr);
-  backend.loop().call([&] { stored.Deserialize(backend.find<backend::Players>()->save(player).User, true); });
+  backend.loop().call([&] { stored.Deserialize(backend.find<backend::Players>()->readSave(player).User, true); });
   EXPECT_TRUE(stored.ComputeChecksum() == sum);
   phone.stop();
 }

@@ -97,7 +97,7 @@ class ShownCity : public testing::Test {
     const auto look = [](const std::string& name) { return name.substr(name.find('_') + 1); };
     const engine::SceneObject* building = board->city.GetBuilding({x, y});
     const GameboardView::Data* land = board->land.Find({x, y});
-    return (building ? look(building->name()) : "-") + (land && land->go ? " " + look(land->go->name()) : "");
+    return (building ? look(building->name()) : "-") + (land && land->object ? " " + look(land->object->name()) : "");
   }
 
   std::string build_;
@@ -143,8 +143,8 @@ TEST_F(ShownCity, ClearingTakesTheTreeThatIsSeen) {
   const glm::vec3 way = glm::normalize(glm::vec3(0, -0.6f, 1));
   int trees = 0;
   board->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (!shown.go) return;
-    shown.go->each<Sway>([&](const Sway& plant) {
+    if (!shown.object) return;
+    shown.object->each<Sway>([&](const Sway& plant) {
       const engine::Ray finger{plant.transform().position() + glm::vec3(0, 0.4f, 0) - way * 0.3f, way};
       if (!DistanceToFaces(finger, plant.object())) return;
       ++trees;
@@ -197,7 +197,7 @@ TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
   show({".#........", ".########.", ".#........", ".#........"});
   const auto stalls = [&](TileCoordinates tile) {
     const engine::SceneObject* street = board->city.GetBuilding(tile);
-    return street ? std::ranges::count(street->children(), GameboardView::kSight, &engine::SceneObject::name) : 0;
+    return street ? std::ranges::count(street->children(), GameboardView::kSightName, &engine::SceneObject::name) : 0;
   };
   EXPECT_EQ(stalls({4, 1}), 0);
   city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
@@ -224,7 +224,7 @@ TEST_F(ShownCity, PeopleWalkAroundStalls) {
   int seen = 0;
   for (const TileCoordinates tile : board->sights.Of("ProjectMarketDay")) {
     for (const engine::SceneObject* stall : board->city.GetBuilding(tile)->children()) {
-      if (stall->name() != GameboardView::kSight) continue;
+      if (stall->name() != GameboardView::kSightName) continue;
       float toCorner = 9, toGate = 9, toKerb = 9;
       stall->each<engine::MeshFilter>(
           [&](const engine::MeshFilter& part) {
@@ -256,7 +256,7 @@ TEST_F(ShownCity, AProjectBringsFlowersToAllHomes) {
     city->stage.frames(2);
   };
   const auto blooms = [&](int32_t x) {
-    return std::ranges::count(board->city.GetBuilding({x, 1})->children(), GameboardView::kSight,
+    return std::ranges::count(board->city.GetBuilding({x, 1})->children(), GameboardView::kSightName,
                               &engine::SceneObject::name);
   };
   build(0, "BuildingHomeBasic_1", 0);
@@ -370,17 +370,17 @@ TEST_F(ShownCity, ShowsThePlanInPlaceOfWhatItChanges) {
   city->plan.Set({4, 2}, std::make_shared<TileData>("BuildingRoad", 1));
   city->plan.Erase({5, 3}, false);
   city->stage.frame();
-  EXPECT_TRUE(board->plan.Find({4, 2})->go);
-  EXPECT_TRUE(board->plan.Find({4, 3})->go) << "the next road must get a new connection";
+  EXPECT_TRUE(board->plan.Find({4, 2})->object);
+  EXPECT_TRUE(board->plan.Find({4, 3})->object) << "the next road must get a new connection";
   EXPECT_FALSE(road()->activeSelf());
-  EXPECT_FALSE(board->land.Find({4, 2})->go->activeSelf());
+  EXPECT_FALSE(board->land.Find({4, 2})->object->activeSelf());
   EXPECT_FALSE(board->city.GetBuilding({5, 3})->activeSelf());
-  EXPECT_TRUE(board->plan.Find({5, 3})->go) << "the new building's place must show bare land";
+  EXPECT_TRUE(board->plan.Find({5, 3})->object) << "the new building's place must show bare land";
   city->plan.ClearPlanning();
   city->stage.frame();
-  EXPECT_FALSE(board->plan.Find({4, 3})->go);
+  EXPECT_FALSE(board->plan.Find({4, 3})->object);
   EXPECT_TRUE(road()->activeSelf());
-  EXPECT_TRUE(board->land.Find({4, 2})->go->activeSelf());
+  EXPECT_TRUE(board->land.Find({4, 2})->object->activeSelf());
   EXPECT_TRUE(board->city.GetBuilding({5, 3})->activeSelf());
 }
 
@@ -388,7 +388,7 @@ TEST_F(ShownCity, EachLayerKeepsTheLookOfATileWhileItIsPlannedAgain) {
   show({"......", "......", "......", "...##.", "......"});
   const TileCoordinates plot(5, 3);
   const auto pales = [&] {
-    return board->plan.Find(plot)->go->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT");
+    return board->plan.Find(plot)->object->below<engine::MeshRenderer>()->materials()[0]->enabled("_VARIANT_BRIGHT");
   };
   const auto plan = [&](const char* building) {
     city->plan.Set(plot, std::make_shared<TileData>(building, 1));
@@ -408,7 +408,7 @@ TEST_F(ShownCity, ALiftedBuildingLeavesLandOnAllItsTiles) {
   city->plan.Erase({4, 3}, false);
   city->stage.frame();
   for (const TileCoordinates tile : {TileCoordinates(4, 3), {5, 3}, {4, 4}, {5, 4}})
-    EXPECT_TRUE(board->plan.Find(tile)->go) << tile.ToString();
+    EXPECT_TRUE(board->plan.Find(tile)->object) << tile.ToString();
 }
 
 TEST_F(ShownCity, MarksWhatTheToolActsOn) {
@@ -438,8 +438,8 @@ TEST_F(ShownCity, MarksWhatTheToolActsOn) {
     EXPECT_EQ(marked(), tiles) << base::nameOf(mode);
   }
   city->plan.BuildMode.SetValue(BuildModeType::ZONE);
-  EXPECT_EQ(board->land.Find({4, 3})->go->layer(), engine::Layer::Overlay);
-  EXPECT_EQ(board->land.Find({2, 4})->go->layer(), engine::Layer::Board);
+  EXPECT_EQ(board->land.Find({4, 3})->object->layer(), engine::Layer::Overlay);
+  EXPECT_EQ(board->land.Find({2, 4})->object->layer(), engine::Layer::Board);
 }
 
 TEST_F(ShownCity, PaintsByPalettes) {
@@ -485,8 +485,8 @@ TEST_F(ShownCity, TurnsOpenedLandOverAwayFromItsSign) {
   EXPECT_EQ(at(0, 0), "- paper") << "the farthest corner must come last";
   city->stage.frames(20, 0.1);
   EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
-  EXPECT_FALSE(board->land.IsTurning());
-  EXPECT_EQ(board->land.Find({0, 0})->go->transform().localPosition().y, 0);
+  EXPECT_FALSE(board->land.IsFlipping());
+  EXPECT_EQ(board->land.Find({0, 0})->object->transform().localPosition().y, 0);
 }
 
 TEST_F(ShownCity, TheNextSignGrowsAndKeepsItsSizeWhenTapped) {
@@ -527,7 +527,7 @@ TEST_F(ShownCity, LandOpensOnlyAfterItsAnnouncement) {
     if (leaves)
       city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
     else
-      board->land.Unfold(*city->land.GetSubdivision(std::string_view("meadow")));
+      board->land.StartFlips(*city->land.GetSubdivision(std::string_view("meadow")));
     city->stage.frames(50, 0.1);
     EXPECT_TRUE(at(0, 0).starts_with("- lawn")) << at(0, 0);
   }
@@ -536,7 +536,7 @@ TEST_F(ShownCity, LandOpensOnlyAfterItsAnnouncement) {
 TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   show({".....", ".....", ".....", "..###", "....."});
   city->device.blob().Flags.Set("MaxCaps", 3);  // room for some
-  const auto plants = [&](TileCoordinates tile) { return board->land.Find(tile)->go->children().size(); };
+  const auto plants = [&](TileCoordinates tile) { return board->land.Find(tile)->object->children().size(); };
   const TileCoordinates wild = plants({4, 4}) > plants({4, 2}) ? TileCoordinates{4, 4} : TileCoordinates{4, 2};
   const size_t before = plants(wild);
   board->ghosts.Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, false);
@@ -567,7 +567,7 @@ TEST_F(ShownCity, PlantsGrowWhereAHouseHasBeen) {
   engine::makeObject("Motions").add<QTween>();
   const auto sizes = [&] {
     float sum = 0;
-    for (const engine::SceneObject* part : board->land.Find({4, 4})->go->children())
+    for (const engine::SceneObject* part : board->land.Find({4, 4})->object->children())
       sum += part->transform().localScale().x;
     return sum;
   };
@@ -661,7 +661,7 @@ TEST_F(ShownCity, PlantsShrinkAwayForAPlanAndGrowAgainAfterIt) {
   engine::makeObject("Motions").add<QTween>();
   const auto plantOn = [&](TileCoordinates tile) {
     engine::Ref<engine::SceneObject> plant;
-    for (engine::SceneObject* child : board->land.Find(tile)->go->children()) {
+    for (engine::SceneObject* child : board->land.Find(tile)->object->children()) {
       if (child->name() != "Model" && child->below<engine::MeshRenderer>()) plant = engine::Ref(child);
     }
     return plant;
@@ -673,7 +673,7 @@ TEST_F(ShownCity, PlantsShrinkAwayForAPlanAndGrowAgainAfterIt) {
   const float size = plant->transform().localScale().y;
   city->plan.Set(tile, std::make_shared<TileData>("BuildingHome", 1));
   city->stage.frame(0.02);
-  EXPECT_FALSE(board->land.Find(tile)->go->active());
+  EXPECT_FALSE(board->land.Find(tile)->object->active());
   ASSERT_TRUE(plant && plant->active());
   EXPECT_GT(plant->transform().localScale().y, 0.5f * size);
   city->stage.frames(20, 0.02);

@@ -94,7 +94,7 @@ base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::Batch
 base::Task<bool> Line::CallGiveBackEndpointAsync(game::SaveGivenBack save) {
   const Trouble trouble = next();
   if (trouble == Trouble::Down) return base::finished(false);
-  server_.takeBack(player, save);
+  server_.restoreSave(player, save);
   return base::finished(trouble == Trouble::None);
 }
 

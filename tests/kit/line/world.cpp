@@ -34,7 +34,7 @@ void World::mark(Device& device) {
 
 int32_t World::storedChecksum() {
   game::PlayerBlob stored(player, shelf.get({}, {}).get(), nullptr);
-  stored.Deserialize(players.save(player).User, true);
+  stored.Deserialize(players.readSave(player).User, true);
   return stored.ComputeChecksum();
 }
 

@@ -13,7 +13,9 @@ class World {
   explicit World(backend::GameServerOptions options = {});
 
   void begin(Device& device);  // as the game does for a new player
-  void settle(sdk::Pid other) { players.keep(other, {.User = R"({"Cities":{"0":{}}})", .Cas = 1}); }  // can be visited
+  void settle(sdk::Pid other) {
+    players.writeSave(other, {.User = R"({"Cities":{"0":{}}})", .Cas = 1});
+  }  // can be visited
   // Adds one to an item that nothing else changes, by an action that is never refused.
   void mark(Device& device);
   int32_t marksOf(Device& device) { return device.blob().GetInventoryAmount("Marker"); }

@@ -67,7 +67,7 @@ FTUESystem::~FTUESystem() = default;
 
 // Seconds until the camera has finished presenting a project's result or new land.
 static double secondsShown(const ModelRoot& root) {
-  return root.GameboardCameraSystem ? root.GameboardCameraSystem->PresentsUntil - engine::frameTime().now : 0;
+  return root.GameboardCameraSystem ? root.GameboardCameraSystem->PresentingUntil - engine::frameTime().now : 0;
 }
 
 // The city then loses its earnings, and asks for something to be built where a tip would explain the hourly rate.

@@ -115,7 +115,7 @@ TEST_F(Play, TheCameraCannotLoseSightOfTheLand) {
 
 TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
-  camera.HeldByTutorial = {};
+  camera.IsHeldByTutorial = {};
   const TileCoordinates shop(-8, -2);
   constexpr float kRoof = 1.5f;
   const auto fits = [&] {
@@ -144,7 +144,7 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
 }
 
 TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
-  root->GameboardCameraSystem->HeldByTutorial = {};
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // the first road has been built
   stage.frames(120);
   tapButton("Build");
@@ -156,7 +156,7 @@ TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
 }
 
 TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
-  root->GameboardCameraSystem->HeldByTutorial = {};
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // from then on buildings can be lifted
   stage.frames(120);
   EXPECT_GT(broughtAlong({-8, -2}), 0.2f);
@@ -164,7 +164,7 @@ TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
 
 TEST_F(Play, TheBoardFollowsOnlyADeliberateDrag) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
-  camera.HeldByTutorial = {};
+  camera.IsHeldByTutorial = {};
   const TileCoordinates shop(-8, -2);
   camera.LookAtMe({shop.x, shop.y}, 0.1f);
   stage.frames(30);
@@ -191,7 +191,7 @@ TEST_F(Play, TheBoardFollowsOnlyADeliberateDrag) {
 
 TEST_F(Play, WhenOneOfTwoFingersLiftsTheOtherOneContinues) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
-  camera.HeldByTutorial = {};
+  camera.IsHeldByTutorial = {};
   const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f;
   struct Case {
     const char* what;
@@ -228,7 +228,7 @@ TEST_F(Play, WhenOneOfTwoFingersLiftsTheOtherOneContinues) {
 
 TEST_F(Play, TheWheelBringsWhatThePointerShowsNearer) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
-  camera.HeldByTutorial = {};
+  camera.IsHeldByTutorial = {};
   const glm::vec2 size(engine::screenSize());
   for (const TileCoordinates house : {TileCoordinates(-5, 2), TileCoordinates(-1, -1), TileCoordinates(2, 3)}) {
     camera.Zoom.SetValue(0.1f);
@@ -246,7 +246,7 @@ TEST_F(Play, TheWheelBringsWhatThePointerShowsNearer) {
 // The game may show a place so far out that the player could not drag there. From there the camera glides back.
 TEST_F(Play, ZoomingDoesNotTearTheCameraFromTheBorder) {
   GameboardCameraSystem& system = *root->GameboardCameraSystem;
-  system.HeldByTutorial = {};
+  system.IsHeldByTutorial = {};
   auto& controller = camera->object().need<GameboardCameraController>();
   const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f, border(9, -9);
   const engine::PointerEvent twist{.position = {0.01f, 300}, .pressPosition = {0, 300}};
@@ -278,7 +278,7 @@ TEST_F(Play, TheCameraComesNearerAsSoonAsTheWindowIsWide) {
 
 TEST_F(Play, ADragNearTheHorizonDoesNotThrowTheCameraIntoTheHills) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
-  camera.HeldByTutorial = {};
+  camera.IsHeldByTutorial = {};
   const auto* settings = this->camera->object().below<GameboardCameraSettings>();
   camera.Zoom.SetValue(1);
   camera.SetPitch(1);
@@ -330,7 +330,7 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
 
 TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   const TileCoordinates shop(-8, -2), sign(4, 1), meadow(5, 4);
-  root->GameboardCameraSystem->HeldByTutorial = {};
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
   const ShownBoard& board = *root->ShownBoard;
   BoardLook& look = *engine::load<BoardLook>("board/look");
   const auto original = look.EmptyLockedSign;
@@ -343,7 +343,7 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   EXPECT_EQ(board.land.SignAt(sign)->get<OwnAnswer>()->starts, 1);
   for (const auto& [tile, shown] : {std::pair{shop, board.city.GetBuilding(shop)},
                                     {sign, board.land.SignAt(sign)},
-                                    {meadow, board.land.Find(meadow)->go.get()}}) {
+                                    {meadow, board.land.Find(meadow)->object.get()}}) {
     start.hearOut();
     root->GameboardCameraSystem->LookAtMe({tile.x, tile.y}, 0.1f);
     stage.frames(30);
@@ -356,7 +356,7 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
 
 TEST_F(Play, TheSignOfNewLandGetsTheTapInsteadOfPassers) {
   constexpr TileCoordinates kSign(4, 1);
-  root->GameboardCameraSystem->HeldByTutorial = {};
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
   start.hearOut();
   root->GameboardCameraSystem->LookAtMe({kSign.x, kSign.y}, 0.1f);
   stage.frames(30);
@@ -370,7 +370,7 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
   const TileCoordinates sign(4, 1), meadow(5, 4);
   const LandSubdivisionSystem& lands = *root->LandSubdivisionSystem;
   const int32_t needed = lands.GetSubdivision(sign.index)->UnlockAmount;
-  root->GameboardCameraSystem->HeldByTutorial = {};
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
   for (const int32_t missing : {1, 0}) {
     start.hearOut();
     root->GameboardCameraSystem->LookAtMe({meadow.x, meadow.y}, 0.1f);
@@ -428,18 +428,18 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
 
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // makes it a tower
-  root->ShownBoard->city.Admire(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
+  root->ShownBoard->city.NoteNewest(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
   EXPECT_LT(heightWhen(-behind), 0.2f) << "there is a new house behind it";
   SpringsUp::Begin(*house);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "the house itself is new";
-  root->ShownBoard->city.Admire(stands, 0);
+  root->ShownBoard->city.NoteNewest(stands, 0);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
 
   sight.Watched = [] { return std::nullopt; };
   engine::SceneObject* tower = nullptr;
   const auto raise = [&] {
     tower = root->ShownBoard->city.GetBuilding(home + TileCoordinates(-2, -1));  // a street, without its lamp
-    if (engine::SceneObject* lamp = tower->find(GameboardView::kTree)) engine::destroyNow(lamp);
+    if (engine::SceneObject* lamp = tower->find(GameboardView::kTreeName)) engine::destroyNow(lamp);
     engine::makeObject("CoinAnchor", tower).transform().setLocalPosition({0, 4, 0});
   };
   raise();
@@ -462,7 +462,7 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
 TEST_F(Play, ALampFoldsDownForAPersonButNotForACar) {
   engine::SceneObject* lamp = nullptr;
   root->ShownBoard->city.ForEach([&](TileCoordinates, const GameboardView::Data& shown) {
-    if (shown.go && !lamp) lamp = shown.go->find(GameboardView::kTree);
+    if (shown.object && !lamp) lamp = shown.object->find(GameboardView::kTreeName);
   });
   ASSERT_TRUE(lamp);
   const glm::vec3 ahead = camera->transform().forward(), stands = lamp->transform().position();

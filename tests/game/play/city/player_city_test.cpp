@@ -189,7 +189,7 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
 TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
   engine::SceneObject* land = nullptr;
   root->ShownBoard->land.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (shown.go && root->GameboardModel->empty.contains(tile.index)) land = shown.go.get();
+    if (shown.object && root->GameboardModel->empty.contains(tile.index)) land = shown.object.get();
   });
   ASSERT_TRUE(land);
   const auto pond = engine::load<engine::SceneObject>("board/pond");
@@ -209,13 +209,14 @@ TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
 TEST_F(Play, ATreeInFrontOfAShopSwaysWhenTheShopIsTapped) {
   const GameboardView::Data* land = nullptr;
   root->ShownBoard->land.ForEach([&](TileCoordinates, const GameboardView::Data& shown) {
-    if (shown.go) land = &shown;
+    if (shown.object) land = &shown;
   });
   ASSERT_TRUE(land);
   start.hearOut();
   const glm::vec3 shop(-7.5f, 0.3f, -1.5f), toPlayer = glm::normalize(camera->transform().position() - shop);
   const auto plant = [&](float distance) -> engine::Transform& {
-    engine::SceneObject& tree = engine::copy(*engine::load<engine::SceneObject>("models/tree_street"), land->go.get());
+    engine::SceneObject& tree =
+        engine::copy(*engine::load<engine::SceneObject>("models/tree_street"), land->object.get());
     tree.getOrAdd<Sway>();
     tree.transform().setPosition(shop + toPlayer * distance - glm::vec3(0, 0.1f, 0));
     return tree.transform();

@@ -279,7 +279,7 @@ TEST_F(Merging, AMovedBuildingKeepsItsLooks) {
 
 TEST_F(Merging, AFingerThatWaitsAtTheEdgeDoesNotLeaveTheCity) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
-  camera.HeldByTutorial = {};
+  camera.IsHeldByTutorial = {};
   engine::PointerEvent finger;
   finger.position = {1, 1};
   const glm::vec2 before = camera.FocusPoint.Value();
@@ -293,7 +293,7 @@ TEST_F(Merging, TheBoardRestsOnceAHeldBuildingHasReachedAMatchingOne) {
   constexpr TileCoordinates kHeld(-7, 0), kTwin(-6, 0);
   buildTwins(kHeld, kTwin);
   GameboardCameraSystem& eye = *root->GameboardCameraSystem;
-  eye.HeldByTutorial = {};
+  eye.IsHeldByTutorial = {};
   MergeHandleViewModel* handle = pickUp(kHeld);
   ASSERT_TRUE(handle);
   engine::Camera& camera = *UIContext::Instance().CityCamera;
@@ -322,7 +322,7 @@ TEST_F(Merging, TheBoardRestsOnceAHeldBuildingHasReachedAMatchingOne) {
 TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
   constexpr TileCoordinates kHeld(-7, 0), kTwin(-4, 0);
   buildTwins(kHeld, kTwin);
-  root->GameboardCameraSystem->HeldByTutorial = {};
+  root->GameboardCameraSystem->IsHeldByTutorial = {};
   struct Case {
     const char* what;
     float from, to;  // where the finger presses and ends: distance behind the house and behind its twin
@@ -352,7 +352,7 @@ TEST_F(Merging, AHouseLandsOnTheMatchingOneThatItCoversOrTheFingerPointsAt) {
 TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWithIt) {
   constexpr TileCoordinates kHome(-5, 2);
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
-  camera.HeldByTutorial = {};
+  camera.IsHeldByTutorial = {};
   auto* border = engine::World::current().first<GameboardCameraSettings>();
   ASSERT_TRUE(border);
   border->Min -= 30.0f, border->Max += 30.0f;  // as in a town with a wild corner
@@ -383,7 +383,7 @@ TEST_F(Merging, ABuildingCarriedToTheEdgeStaysNearTheTownAndTheCameraComesBackWi
 // A gift may be offered a place far from what the player was looking at.
 TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
-  camera.HeldByTutorial = {};
+  camera.IsHeldByTutorial = {};
   camera.Zoom.SetValue(0.9f);
   const auto lookAway = [&] {
     camera.LookAtMe({4, -10}, 0.1f);
@@ -403,7 +403,7 @@ TEST_F(Merging, AGiftThatGoesBackToItsPlaceIsSeenThere) {
 
 TEST_F(Merging, ThePlateForMatchingBuildingsOutsideThePictureLeadsThere) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
-  camera.HeldByTutorial = {};
+  camera.IsHeldByTutorial = {};
   ASSERT_TRUE(pickUp({-5, 2}));
   camera.Zoom.SetValue(0.9f);
   camera.LookAtMe({4, -10}, 0.1f);

@@ -31,7 +31,7 @@ TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   const auto sightsAt = [&](TileCoordinates tile) {
     std::vector<engine::SceneObject*> found;
     std::ranges::copy_if(board.city.GetBuilding(tile)->children(), std::back_inserter(found),
-                         [](const engine::SceneObject* piece) { return piece->name() == GameboardView::kSight; });
+                         [](const engine::SceneObject* piece) { return piece->name() == GameboardView::kSightName; });
     return found;
   };
   const ProtoProject* shared = nullptr;

@@ -55,14 +55,14 @@ TEST_F(QuestRewards, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
 TEST_F(QuestRewards, LandOpensAfterAnAdvisorHasAnnouncedIt) {
   city.startAt("Quest010");
   const GameboardViewEmpty& land = city.root->ShownBoard->land;
-  ASSERT_FALSE(land.IsTurning());
+  ASSERT_FALSE(land.IsFlipping());
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.stage.frames(600);
-  EXPECT_TRUE(land.IsTurning()) << "the land must wait until the player goes to see it";
+  EXPECT_TRUE(land.IsFlipping()) << "the land must wait until the player goes to see it";
   ToDoList::Instance().Controller()->OnBackButton();
-  EXPECT_TRUE(until([&] { return !land.IsTurning(); }));
-  EXPECT_GT(city.root->GameboardCameraSystem->PresentsUntil, 0) << "the camera must go there";
+  EXPECT_TRUE(until([&] { return !land.IsFlipping(); }));
+  EXPECT_GT(city.root->GameboardCameraSystem->PresentingUntil, 0) << "the camera must go there";
 }
 
 // The player opened the build tools as soon as the last dialog was over.
@@ -79,7 +79,7 @@ TEST_F(QuestRewards, TheCameraStaysWithAPlayerWhoBuildsWhenNewLandOpens) {
   const glm::vec2 looksAt = camera.FocusTarget();
   city.stage.frames(600);
   EXPECT_EQ(camera.FocusTarget(), looksAt);
-  EXPECT_FALSE(city.root->ShownBoard->land.IsTurning()) << "the player can already build there";
+  EXPECT_FALSE(city.root->ShownBoard->land.IsFlipping()) << "the player can already build there";
   ToDoList::Instance().Controller()->OnBackButton();
   EXPECT_TRUE(until([&] { return camera.FocusTarget() != looksAt; })) << "the camera must now show the place";
 }
@@ -143,9 +143,9 @@ TEST_F(QuestRewards, AdvisorsWaitWhileCoinsFlyToThePurse) {
     return &card.object();
   });
   reachGoal();
-  ASSERT_TRUE(Flyoff::HasToBeRead());
+  ASSERT_TRUE(Flyoff::IsAnyToBeRead());
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  EXPECT_FALSE(Flyoff::HasToBeRead());
+  EXPECT_FALSE(Flyoff::IsAnyToBeRead());
 }
 
 TEST_F(QuestRewards, RewardsFlyFromTheClosingDialogToWhereTheyAreUsed) {

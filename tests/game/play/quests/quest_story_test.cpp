@@ -508,7 +508,7 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   int endings = 0;
   const base::Subscription counted =
       CountTracked().on([&](const CountStat& stat) { endings += stat.phylum == "outro"; });
-  city.root->GameboardCameraSystem->PresentsUntil = engine::frameTime().now + 3;  // it ends after that
+  city.root->GameboardCameraSystem->PresentingUntil = engine::frameTime().now + 3;  // it ends after that
   reachGoal();
   EXPECT_TRUE(story.IsCompletePending());
   another();

@@ -231,7 +231,8 @@ TEST_F(SigningIn, SigningInAgainKeepsTheCity) {
 TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
   backend.loop().call([&] {
     auto* accounts = backend.find<backend::Accounts>();
-    accounts->attach("FB", *accounts->networkUser("ben/long password"), accounts->install(std::nullopt).player, true);
+    accounts->addLogin("FB", *accounts->networkUser("ben/long password"), accounts->addInstall(std::nullopt).player,
+                       true);
   });
   const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);

@@ -39,7 +39,7 @@ TEST_F(Sounds, TheLeastImportantAndNewestGivesWay) {
     sound.soundFiles = {"ButtonClick"};
     sound.loop = true;
     sound.priority = priority;
-    SoundGroup::Voice* voice = effects.Choose(sound);
+    SoundGroup::Voice* voice = effects.ChooseVoice(sound);
     return voice ? effects.Start(*voice, sound, {}) : nullptr;
   };
   for (int i = 0; i < 8; ++i) play(i, 5);

@@ -118,7 +118,7 @@ TEST(CameraState, TurnsToTheNearestOfEightDirections) {
 
 TEST(CameraState, TheTutorialBlocksOnlyThePlayersOwnMoves) {
   Eye camera;
-  camera.HeldByTutorial = [] { return true; };
+  camera.IsHeldByTutorial = [] { return true; };
   camera.Press();
   camera.Drag({3, 0});
   EXPECT_EQ(camera.FocusPoint.Value().x, 0);

@@ -307,7 +307,7 @@ TEST_F(Accounts, OnlyDevelopersMayPlayAsAnotherPlayer) {
     backend::StoredSave city;
     city.User = "{}";
     city.Cas = 1;
-    open.find<backend::Players>()->keep(other, city);
+    open.find<backend::Players>()->writeSave(other, city);
   });
   for (const auto& one : {anna, developer}) {
     ASSERT_TRUE(one->login().IsSuccessful());

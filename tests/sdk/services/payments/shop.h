@@ -87,7 +87,7 @@ class Shop : public NativePlugins, public NativeObject, public std::enable_share
                                 {"RESULT_CODE", -1},
                                 {"RESPONSE_CODE", 0},
                                 {"INAPP_PURCHASE_DATA", receipt},
-                                {"INAPP_DATA_SIGNATURE", backend::Payments::seal(kKey, receipt)}}));
+                                {"INAPP_DATA_SIGNATURE", backend::Payments::sign(kKey, receipt)}}));
   }
 
   std::vector<std::string> ids_;

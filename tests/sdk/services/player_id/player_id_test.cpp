@@ -20,7 +20,7 @@ TEST(PlayerIds, LeadFromAccountsToPlayers) {
     backend.tokens().allow("mine", account.ToString());
     auto& accounts = *backend.find<backend::Accounts>();
     friendId = accounts.networkUser("ben/long password").value();
-    accounts.attach("FB", friendId, Pid(int64_t{20000000005}), true);
+    accounts.addLogin("FB", friendId, Pid(int64_t{20000000005}), true);
   });
   line.login("mine", Pid::FromQid(account));
   EXPECT_EQ(line.wait(ids.GetPidsForPrimaryQids({account})).SuccessValue().at(account).PlayerId, Pid::FromQid(account));

@@ -282,7 +282,7 @@ TEST_F(Tutorial, WaitsUntilTheCameraHasShownWhatIsNew) {
   step(lesson, "LogMessage");
   lesson.startState = ProtoFTUEStartState::Idle;
   const double shown = engine::frameTime().now + 7;
-  city.root->GameboardCameraSystem->PresentsUntil = shown;
+  city.root->GameboardCameraSystem->PresentingUntil = shown;
   system.TryLater(lesson);
   EXPECT_TRUE(until([&] { return save.CompletedFTUEs.Contains(lesson.id); }));
   EXPECT_GE(engine::frameTime().now, shown);
