@@ -238,7 +238,7 @@ void Player::catchMoving(const std::string& name) {
       return made ? made : findNow({name, false});
     }
     for (const auto& agent : game::ModelRoot::Instance().CitySim->Agents()) {
-      if (agent->Kind() != game::AgentKind::Car || agent->IsHidden() || agent->AtGate()) continue;
+      if (agent->Kind() != game::AgentKind::Car || agent->IsHidden() || agent->CurrentGate()) continue;
       const glm::vec2 at = agent->Sample().position;
       const Place place{engine::Camera::main()->worldToScreen({at.x, 0, at.y})};
       if (!whatCovers(place)) return place;

@@ -6,7 +6,7 @@
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
 #include "game/data/save/newer_save.h"
-#include "game/transactions/processor/times_ahead.h"
+#include "game/transactions/processor/future_times.h"
 #include "sdk/core/json.h"
 
 namespace backend {
@@ -27,7 +27,7 @@ game::InitEndpointResponse GameServer::init(sdk::Pid player) {
   if (save.User) {
     std::optional<game::PlayerBlob> blob;
     try {
-      if (game::ForgetTimesAhead(read(blob, player, save))) store(player, save, *blob);
+      if (game::RemoveFutureTimes(read(blob, player, save))) store(player, save, *blob);
     } catch (const game::NewerSave&) {  // stays as it is; an older game refuses it
     }
   }
@@ -65,7 +65,7 @@ void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& given) 
   if (!blob.Initialized || !blob.Cities.ContainsKey("0")) throw base::BadFormat("This is not a player's save.");
   if (isFull(blob) || blob.Serialize().size() > kLargestSave)  // empty records grow when they are written
     throw base::BadArgument("The save holds more than any game creates.");
-  game::ForgetTimesAhead(blob);
+  game::RemoveFutureTimes(blob);
   if (save.User) players_.writeBlob(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});
   save.SettledBefore.insert(save.SettledBefore.end(), given.Settled.begin(), given.Settled.end());
   save.Cas = given.Cas->Value;

@@ -10,7 +10,7 @@
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
-#include "game/transactions/processor/times_ahead.h"
+#include "game/transactions/processor/future_times.h"
 
 namespace backend {
 
@@ -72,7 +72,7 @@ void Trial::load(const game::TransactionBatch& batch, Refusals& refusals) {
     if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
       foundCity();
   }
-  game::ForgetTimesAhead(blob);
+  game::RemoveFutureTimes(blob);
 }
 
 // What a new player has, for a device that believes it has sent it long ago.

@@ -104,7 +104,7 @@ class RecordReader {
   }
 
   void value(const Codec& codec, const game::FieldFacts& facts, void* to, const Value& source) {
-    const bool plain = game::wire::OnPlain(codec, to, [&]<class T>(T& typed) {
+    const bool plain = game::wire::VisitPlain(codec, to, [&]<class T>(T& typed) {
       if constexpr (std::is_same_v<T, bool>) {
         typed = source.asBool();
       } else if constexpr (std::is_same_v<T, int32_t>) {

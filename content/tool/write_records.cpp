@@ -31,7 +31,7 @@ Value writeNumber(const Codec& codec, const game::FieldFacts& facts, int32_t num
 
 Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* value) {
   Value written;
-  const bool plain = game::wire::OnPlain(codec, value, [&]<class T>(const T& typed) {
+  const bool plain = game::wire::VisitPlain(codec, value, [&]<class T>(const T& typed) {
     if constexpr (std::is_same_v<T, int32_t>) {
       written = writeNumber(codec, facts, typed);
     } else if constexpr (std::is_same_v<T, float>) {

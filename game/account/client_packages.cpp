@@ -35,12 +35,12 @@ namespace {
 using PackagesLog = sdk::Log<ClientPackages>;
 
 ClientPackages* current = nullptr;
-constexpr float kSecondsAfterNo = 60;             // before the next login after an unanswered prompt
-constexpr int64_t kRenewedAfter = 9;              // tenths of a token's time
-constexpr float kSecondsWhenForgotten = 20 * 60;  // before services that have lost the player are asked again
+constexpr float kSecondsAfterNo = 60;               // before the next login after an unanswered prompt
+constexpr int64_t kRenewedAfter = 9;                // tenths of a token's time
+constexpr float kSecondsWhenAccountLost = 20 * 60;  // before services that have lost the player are asked again
 
 // The first versions of the game kept accounts in settings of their own.
-void takeOver(sdk::PreferencesBase& preferences, sdk::AccountStoreBase& accounts) {
+void importOldAccount(sdk::PreferencesBase& preferences, sdk::AccountStoreBase& accounts) {
   constexpr const char *id = "install.id", *secret = "install.secret", *token = "install.token";
   if (!preferences.HasKey(id)) return;
   int64_t install = 0;
@@ -179,14 +179,14 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
       cityAccount_(folder, *accounts_),
       reachable_(services && flow()) {
   current = this;
-  newAccount_ = cityAccount_.WasLeft();
+  newAccount_ = cityAccount_.FinishLeaving();
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
   if (sdk_->Log()) sdk_->Log()->Appender().AddEntryModifier(versions_);
-  takeOver(preferences, *accounts_);
+  importOldAccount(preferences, *accounts_);
   session_ += client_->Events().Ready.on([this] {
-    refresh();
+    applySession();
     PackagesLog::Info("session is set: {0}", Pid.Value());
   });
   session_ += client_->SessionExpired.on([this] {
@@ -210,16 +210,16 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
       sdk_->Log()->Service()->Log(level, entry);
     });
   }
-  const auto hear = [this](const sdk::WebRequestEventArgs& request) {
+  const auto noteConnection = [this](const sdk::WebRequestEventArgs& request) {
     const auto error =
         request.Result->PeekSuccessful() ? sdk::WebError::None : request.Result->ErrorInfo()->Error.ErrorType;
     reached_ = error != sdk::WebError::NoInternet && error != sdk::WebError::NoDns;
   };
   if (sdk_->Net()) {
-    session_ += sdk_->Net()->WebClient()->Events().OnSuccess.on(hear);
-    session_ += sdk_->Net()->WebClient()->Events().OnError.on(hear);
+    session_ += sdk_->Net()->WebClient()->Events().OnSuccess.on(noteConnection);
+    session_ += sdk_->Net()->WebClient()->Events().OnError.on(noteConnection);
   }
-  session_ += prompts_->CodeAsked.on([this] { LoginAttempted.SetValue(true); });
+  session_ += prompts_->AnswerNeeded.on([this] { LoginAttempted.SetValue(true); });
   if (const auto& attribution = sdk_->UserAcquisition()) {
     session_ += attribution->OpenDeepLinkUrl.on([this](const std::string& link) { HandleDeeplink(link); });
   }
@@ -249,9 +249,9 @@ std::shared_ptr<sdk::WebClientBase> ClientPackages::Web() const {
 
 bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetStatus()->IsOnline(); }
 
-base::Task<bool> ClientPackages::ComeOnline() {
+base::Task<bool> ClientPackages::TryToComeOnline() {
   const auto& realtime = sdk_->Tessel();
-  if (!LoggedIn.Value() && !forgotten_) cooldownSeconds_ = 0;
+  if (!LoggedIn.Value() && !accountLost_) cooldownSeconds_ = 0;
   if (IsOnline() || !reachable_ || !realtime) co_return IsOnline();
   constexpr double kLongestWaitSeconds = 1;
   sdk::TesselClientBase& line = *realtime->Client();
@@ -273,16 +273,16 @@ base::Task<bool> ClientPackages::ComeOnline() {
   co_return IsOnline() || line.IsConnected();
 }
 
-base::Task<bool> ClientPackages::LogInFirst() {
+base::Task<bool> ClientPackages::EnsureLoggedIn() {
   if (!prompts_->LogIn) co_return true;
   const auto loggingIn = prompts_->LogIn();
   co_return co_await base::within(life_, loggingIn);
 }
 
-void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !untold_); }
+void ClientPackages::SetAgreedToTracking(bool agreed) { sdk_->SetAgreedToTracking(agreed && !trackingStopped_); }
 
 void ClientPackages::StopTracking() {
-  untold_ = true;
+  trackingStopped_ = true;
   SetAgreedToTracking(false);
 }
 
@@ -345,8 +345,8 @@ void ClientPackages::Update(float seconds) {
 bool ClientPackages::mayLogIn() {
   if (newAccount_ || cityAccount_.PrepareLogin()) return true;
   PackagesLog::Error("The account of the city on this device is unknown. The player continues without the services.");
-  forgotten_ = true;
-  cooldownSeconds_ = kSecondsWhenForgotten;
+  accountLost_ = true;
+  cooldownSeconds_ = kSecondsWhenAccountLost;
   return false;
 }
 
@@ -363,7 +363,7 @@ base::Task<> ClientPackages::attemptLogin() {
     try {
       const sdk::LoginResult result = co_await base::within(life_, loggingIn);
       if (result.IsSuccessful()) {
-        refresh();
+        applySession();
       } else {
         PackagesLog::Warn("The player could not log in: {0}", result.ErrorInfo()->Message);
         const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
@@ -371,11 +371,11 @@ base::Task<> ClientPackages::attemptLogin() {
         unproven = error == sdk::LoginError::SecuringCanceledLogin;
         const bool isUnknownAccount =
             error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
-        forgotten_ = isUnknownAccount && cityAccount_.HoldsCity();
-        if (forgotten_) cooldownSeconds_ = kSecondsWhenForgotten;
+        accountLost_ = isUnknownAccount && cityAccount_.HoldsCity();
+        if (accountLost_) cooldownSeconds_ = kSecondsWhenAccountLost;
         // The device has forgotten the account, so the next try creates a new one. Try at once, not after the loading
         // screen.
-        if (isUnknownAccount && !forgotten_ && !std::exchange(refused, true)) continue;
+        if (isUnknownAccount && !accountLost_ && !std::exchange(refused, true)) continue;
       }
     } catch (const base::Error& error) {
       PackagesLog::Error("LoginTask failed: {0}", error.message());
@@ -390,7 +390,7 @@ base::Task<> ClientPackages::attemptLogin() {
     if (co_await base::within(life_, asking)) continue;
     if (cityAccount_.HoldsCity()) {  // the city is not the new player's
       cityAccount_.Leave();
-      CityLeft.raise();
+      StartOverRequested.raise();
       co_return;
     }
     newAccount_ = true;
@@ -410,14 +410,14 @@ base::Task<> ClientPackages::renewToken() {
 }
 
 void ClientPackages::LogInWithNewAccount() {
-  if (!forgotten_ || (FreeCity && !FreeCity())) return;
+  if (!accountLost_ || (ReleaseCity && !ReleaseCity())) return;
   newAccount_ = true;
   cooldownSeconds_ = 0;
 }
 
 void ClientPackages::BeginCity() {
   cityAccount_.Leave(true);
-  CityLeft.raise();
+  StartOverRequested.raise();
 }
 
 void ClientPackages::KeepAccount() {
@@ -432,10 +432,10 @@ bool ClientPackages::IsOwnCity() const {
 sdk::Pid ClientPackages::Player() const { return LoggedIn.Value() ? Pid.Value() : cityAccount_.Player(); }
 
 // Takes the player from the session.
-void ClientPackages::refresh() {
+void ClientPackages::applySession() {
   const sdk::ServiceSessionPtr session = client_->Session();
   if (!session) return;
-  forgotten_ = false;
+  accountLost_ = false;
   const auto* account = sdk_->Authentication()->Flow()->Account();
   tokenRenewedAt_ = base::steadyNow();
   tokenLifetime_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();

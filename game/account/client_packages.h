@@ -6,7 +6,7 @@
 #include "base/io/local_address.h"
 #include "base/tasks/life.h"
 #include "base/text/date.h"
-#include "game/account/held_account.h"
+#include "game/account/city_account.h"
 #include "game/data/observable/observable.h"
 #include "game/transactions/processor/services.h"
 
@@ -53,10 +53,10 @@ class ClientPackages final : public IServiceLocator {
   bool IsCutOff() const { return !IsOnline() || !reached_; }
   // The same, but at the player's request: tries first to reconnect, and to log in, as the next regular attempt may be
   // a minute away. Takes up to a second.
-  base::Task<bool> ComeOnline();
+  base::Task<bool> TryToComeOnline();
   // Call before something that needs the services. If the player has put off a question of the login, it is asked
   // again. False without a connection or a login; the player then knows why.
-  base::Task<bool> LogInFirst();
+  base::Task<bool> EnsureLoggedIn();
   Observable<sdk::Pid> Pid;
   Observable<int64_t> AuthCredentialsDeviceId;
   // Maps players between the publisher's accounts and the social network.
@@ -69,11 +69,11 @@ class ClientPackages final : public IServiceLocator {
 
   void SetBuild(const std::string& commit);  // the commit of this build, added to log entries
 
-  // The services have lost the account of this device's city; it is played without them.
-  bool IsForgotten() const { return forgotten_; }
-  void LogInWithNewAccount();      // at the player's request: the city continues under it; sets the old key aside
-  std::function<bool()> FreeCity;  // called before that; set by the session. False: the save cannot be changed now
-  base::Event<> CityLeft;          // the player starts over instead of proving who they are: restart the game
+  // The services no longer know the account of this device's city; it is played without them.
+  bool IsAccountLost() const { return accountLost_; }
+  void LogInWithNewAccount();         // at the player's request: the city continues under it; sets the old key aside
+  std::function<bool()> ReleaseCity;  // called before that; set by the session. False: the save cannot be changed now
+  base::Event<> StartOverRequested;   // the player starts over instead of proving who they are: restart the game
   // Marks the save on this device as the current account's. Call it after each pull, and when another account's save
   // has come.
   void KeepAccount();
@@ -103,7 +103,7 @@ class ClientPackages final : public IServiceLocator {
   void dropOldToken();
   base::TimeSpan tokenAge() const;
   base::Task<> renewToken();
-  void refresh();
+  void applySession();
   bool mayLogIn();
 
   class SplunkAppenderVersionInserter;
@@ -115,13 +115,13 @@ class ClientPackages final : public IServiceLocator {
   const std::shared_ptr<sdk::IStorageService> storage_;
   const std::shared_ptr<sdk::AccountStoreBase> accounts_;
   std::shared_ptr<SplunkAppenderVersionInserter> versions_;
-  const HeldAccount cityAccount_;
+  const CityAccount cityAccount_;
   base::Subscriptions session_;
   const bool reachable_;
   bool reached_ = true;  // by the latest request
-  bool loggingIn_ = false, started_ = false, forgotten_ = false;
-  bool untold_ = false;      // tracking is off for this player
-  bool newAccount_ = false;  // the next login makes a new account
+  bool loggingIn_ = false, started_ = false, accountLost_ = false;
+  bool trackingStopped_ = false;  // until the next start
+  bool newAccount_ = false;       // the next login makes a new account
   float cooldownSeconds_ = 0;
   base::TimeSpan tokenRenewedAt_, tokenLifetime_;  // 0: unknown
   base::Life life_;

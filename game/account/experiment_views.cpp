@@ -5,11 +5,11 @@
 
 namespace game {
 
-void ExperimentViews::Tell(const base::Value& variants) {
+void ExperimentViews::Report(const base::Value& variants) {
   if (!sdk_.Abex()) return;
   std::vector<std::string> seen;
   for (const auto& [experiment, variant] : variants.asMap()) {
-    if (std::string name{std::string_view(experiment)}; told_.insert(name).second) seen.push_back(std::move(name));
+    if (std::string name{std::string_view(experiment)}; reported_.insert(name).second) seen.push_back(std::move(name));
   }
   if (seen.empty()) return;
   sdk_.WhenAgreed([this, life = life_.ref(), seen](const sdk::ServiceSession&) {

@@ -17,12 +17,12 @@ namespace game {
 class ExperimentViews {
  public:
   explicit ExperimentViews(sdk::ZarediVireve& sdk) : sdk_(sdk) {}
-  void Tell(const base::Value& variants);  // by experiment, as taken from the definitions
+  void Report(const base::Value& variants);  // by experiment, as taken from the definitions
 
  private:
   base::Task<> logViews(std::shared_ptr<sdk::AbexServiceBase> service, std::vector<std::string> experiments);
   sdk::ZarediVireve& sdk_;
-  std::set<std::string> told_;
+  std::set<std::string> reported_;
   base::Life life_;
 };
 

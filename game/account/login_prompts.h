@@ -26,9 +26,9 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
     co_return user;
   }
   void End() { life_.end(); }
-  base::Event<> CodeAsked;  // a start that waits for the login then continues behind the screen
+  base::Event<> AnswerNeeded;  // a start that waits for the login then continues behind the screen
 
-  std::function<base::Task<bool>()> LogIn;  // see ClientPackages::LogInFirst
+  std::function<base::Task<bool>()> LogIn;  // see ClientPackages::EnsureLoggedIn
   std::function<void()> CaptchaFailed;      // the services have given up after several wrong answers
 
   // The very first login may need a captcha. It waits for the screen, since without an answer there is no account.
@@ -43,7 +43,7 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
   base::Task<base::OptText> AskCaptcha(std::string question) {
     if (askCaptcha_) return askCaptcha_(std::move(question));
     waiting_.emplace(std::move(question), base::TaskSource<base::OptText>());
-    CodeAsked.raise();
+    AnswerNeeded.raise();
     return waiting_->second.task();
   }
 
@@ -60,7 +60,7 @@ class LoginPrompts final : public sdk::AuthenticationFlowCallbacksBase {
     return base::finished(sdk::SecurityMethodChoice::EmailAuth);
   }
   void OnPromptAuthCode(sdk::AuthCodeFlowPtr flow) override {
-    CodeAsked.raise();
+    AnswerNeeded.raise();
     AskCode ? AskCode(std::move(flow)) : flow->Cancel();
   }
   void OnPromptEmailChange(sdk::LoginFlowPtr flow) override {

@@ -28,10 +28,10 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
     const auto action = std::make_shared<GrantPurchasedGoods>(
         purchase, productCode, purchaser_.GetDiagnosticInfo().ActiveStoreName, base::offsetNow());
     TransactionResultPtr result;
-    if (!GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {  // else only the server's word lacks
+    if (!GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {  // else only its answer is missing
       const auto granting = commit(action);
       result = co_await base::within(life_, granting);
-      if (result->IsSuccess()) result = nullptr;  // here; the server has not spoken yet
+      if (result->IsSuccess()) result = nullptr;  // on this device; the server has not answered yet
     }
     bool agreed = false;
     if (GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {

@@ -4,8 +4,8 @@
 #include "game/shell/words.h"
 #include "game/transactions/actions/change_player_locale.h"
 #include "game/transactions/actions/ensure_ftue_flags_set.h"
-#include "game/transactions/processor/another_save.h"
 #include "game/transactions/processor/detached.h"
+#include "game/transactions/processor/save_replaced.h"
 
 namespace game {
 
@@ -15,7 +15,7 @@ void SaveUpkeep::Begin() {
     following_ += words->LocaleSelector().LocaleChanged.on(engine::safely([this](const auto&) { saveLanguage(); }));
   grantFlags();
   following_ += db_.IsLoaded().Changed.on(engine::safely([this] { grantFlags(); }));
-  for (base::Event<>* event : AnotherSave(processor_)) {
+  for (base::Event<>* event : SaveReplacedEvents(processor_)) {
     following_ += event->on(engine::safely([this] {
       saveLanguage();
       grantFlags();

@@ -15,7 +15,7 @@ using SyncLog = sdk::Log<Synchronisation>;
 constexpr base::TimeSpan kSyncPeriod{60 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // if the server names none
 constexpr base::TimeSpan kFilesPeriod{5 * base::TimeSpan::kSecond};
-constexpr base::TimeSpan kToldPeriod{base::TimeSpan::kMinute};
+constexpr base::TimeSpan kReportPeriod{base::TimeSpan::kMinute};
 constexpr base::TimeSpan kFilesPatience{5 * base::TimeSpan::kSecond};
 constexpr double kFilesPauseSeconds = 0.2, kLessonPauseSeconds = 0.2;
 }  // namespace
@@ -24,23 +24,23 @@ Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackag
                                  ClientTransactionProcessor& processor, Scheduler& scheduler)
     : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {
   processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
-  packages_.FreeCity = [this] { return processor_.Disown(); };
+  packages_.ReleaseCity = [this] { return processor_.ClearOwner(); };
   playerChanged_ = processor_.PlayerChanged.on([this] { packages_.KeepAccount(); });
   scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { checkForTrouble(); }});
 }
 
 Synchronisation::~Synchronisation() {
   processor_.MayGiveBack = [] { return false; };
-  packages_.FreeCity = nullptr;
-  processor_.SaveWhatIsLeft();
+  packages_.ReleaseCity = nullptr;
+  processor_.RetryFailedWrites();
 }
 
 // A disk may be full for an hour. The player is told when a second try has failed too.
 void Synchronisation::checkForTrouble() {
-  if (packages_.IsForgotten() && !std::exchange(accountLostTold_, true)) AccountLost.raise();
+  if (packages_.IsAccountLost() && !std::exchange(accountLossReported_, true)) AccountLost.raise();
   if (processor_.ServerIsBehind()) report(SaveTrouble::ServerBehind);
   if (!processor_.Unsaved.Value()) return;
-  processor_.SaveWhatIsLeft();
+  processor_.RetryFailedWrites();
   if (processor_.Unsaved.Value()) report(processor_.WhyUnsaved());
 }
 
@@ -48,8 +48,8 @@ void Synchronisation::report(SaveTrouble trouble) {
   const base::TimeSpan now = base::steadyNow();
   base::TimeSpan& next = nextReport_[static_cast<size_t>(trouble)];
   if (now < next) return;
-  next = now + kToldPeriod * (trouble == SaveTrouble::ServerBehind ? 60 : 1);
-  processor_.InTrouble.raise(trouble);
+  next = now + kReportPeriod * (trouble == SaveTrouble::ServerBehind ? 60 : 1);
+  processor_.TroubleReported.raise(trouble);
 }
 
 base::Task<> Synchronisation::newPlayer(bool freshBlobsOnly) {
@@ -68,7 +68,7 @@ base::Task<> Synchronisation::readFiles(std::function<base::Task<bool>()> tryAga
     }
     const auto asking = tryAgain();
     const bool again = co_await base::within(life_, asking);
-    if (!again) save_.GiveUpUnread();
+    if (!again) save_.SetUnreadAside();
     end = base::steadyNow() + kFilesPatience;
   }
 }
@@ -79,11 +79,11 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
   const auto reading = readFiles(tryAgain);
   co_await base::within(life_, reading);
   save_.Blob.TryLoad();
-  const bool isAnothers = processor_.GiveWayTo(packages_.Player());
+  const bool isAnothers = processor_.ReplaceUnlessOwnedBy(packages_.Player());
   for (;;) {
     const auto recovering = processor_.RecoverBlobIfCorruptAsync();
     BlobRecoveryResultType recovered = co_await base::within(life_, recovering);
-    if (recovered == BlobRecoveryResultType::Failed && packages_.IsForgotten())  // no server will ever have it
+    if (recovered == BlobRecoveryResultType::Failed && packages_.IsAccountLost())  // no server will ever have it
       recovered = BlobRecoveryResultType::NothingLeft;
     if (recovered == BlobRecoveryResultType::NothingLeft) {
       if (!isAnothers) SyncLog::Error("The save is damaged, and the server has none: the player starts over.");
@@ -105,12 +105,12 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     processor_.InitializeLastProcessedChecksum();
   } catch (const base::Error& error) {
     SyncLog::Warn("The save and the pending actions do not match: {0}", error.message());
-    rebuilt_ = false;
+    isConsistent_ = false;
   }
-  if (!rebuilt_) {
+  if (!isConsistent_) {
     const auto rebuilding = processor_.LoadLastSyncedBlobAndRebaseAsync();
-    rebuilt_ = co_await base::within(life_, rebuilding);
-    if (!rebuilt_) SyncLog::Warn("The save cannot be rebuilt from the last sync either; the next sync decides.");
+    isConsistent_ = co_await base::within(life_, rebuilding);
+    if (!isConsistent_) SyncLog::Warn("The save cannot be rebuilt from the last sync either; the next sync decides.");
   }
   if (!blob.Initialized && blob.LoadState.Value() != BlobLoadState::LoadedExisting) {
     const auto beginning = newPlayer(true);
@@ -136,13 +136,13 @@ base::Task<> Synchronisation::onLoggedIn() {
   PullResult pulled{PullResultType::Exception};
   try {
     const LoadingStep step(root_.LoadReport, "TransactionProcessorPullAsync");
-    const auto pulling = processor_.PullAsync(!rebuilt_);
+    const auto pulling = processor_.PullAsync(!isConsistent_);
     pulled = co_await base::within(life_, pulling);
   } catch (const base::Error& error) {
     SyncLog::Error(error, "The first pull has failed.");
   }
   schedulePull(&pulled);
-  exchanges_ = true;
+  serverHasAnswered_ = true;
   if (pulled.ResultType == PullResultType::RemoteBlobRequiresClientUpgrade) NeedsUpgrade.raise();
   if (pulled.ResultType <= PullResultType::FastForward && pulled.ResultType != PullResultType::NoRemoteBlob)
     packages_.KeepAccount();
@@ -163,13 +163,13 @@ base::Task<> Synchronisation::scheduledSync() {
 }
 
 void Synchronisation::SendNow() {
-  if (!exchanges_ || !packages_.LoggedIn.Value() || !processor_.Batcher.GetFirstTransaction()) return;
+  if (!serverHasAnswered_ || !packages_.LoggedIn.Value() || !processor_.Batcher.GetFirstTransaction()) return;
   const auto sending = scheduledSync();
   packages_.AwaitAnswer([sending] { return sending.ended(); });
 }
 
 void Synchronisation::CatchUp() {
-  if (!exchanges_ || IsCatchingUp()) return;
+  if (!serverHasAnswered_ || IsCatchingUp()) return;
   if (packages_.LoggedIn.Value()) {
     catchingUp_ = pullAfterLesson();
     catchingUp_.onEnd([alive = life_.ref(), this] {
@@ -232,7 +232,7 @@ void Synchronisation::checkForMissingBlobsDeadlock(const SyncResult& result) {
     if (!round.Pull || round.Pull->ResultType != PullResultType::NoRemoteBlob) continue;
     for (const auto& batch : round.Push.BatchResults) {
       if (batch->ResultType != BatchResultType::UnknownVariantBlob) continue;
-      const std::string synced = save_.LastSyncedBlob.Held().Bytes.value_or(""),
+      const std::string synced = save_.LastSyncedBlob.CurrentSnapshot().Bytes.value_or(""),
                         head = processor_.PrimaryPlayerBlob.Serialize();
       if (!synced.empty()) return SyncLog::Error("MissingBlobDeadlock, LastSyncedBlob: {0}", synced);
       return head.empty() ? SyncLog::Error("MissingBlobDeadlock, NoLocalBlob")

@@ -57,10 +57,10 @@ class Synchronisation {
   Scheduler& scheduler_;
   base::Subscription loggedIn_, playerChanged_;
   base::Task<PullResult> catchingUp_;
-  bool exchanges_ = false;        // the server has answered since the start
-  bool rebuilt_ = true;           // save and pending work fit together
-  base::TimeSpan nextReport_[3];  // earliest time to report again, by trouble
-  bool accountLostTold_ = false;
+  bool serverHasAnswered_ = false;  // since the start
+  bool isConsistent_ = true;        // save and pending actions match
+  base::TimeSpan nextReport_[3];    // earliest time to report again, by trouble
+  bool accountLossReported_ = false;
   base::Life life_;
 };
 

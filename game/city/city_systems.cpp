@@ -33,12 +33,12 @@ CitySystems::CitySystems(const CitySession& session)
           std::make_unique<ComplaintSystemCars>(Session, *GameboardModel, *CitySimFast, CitySim->OnIsolated)),
       ProjectMonitoringSystem(std::make_unique<game::ProjectMonitoringSystem>(Session, *GameboardModel)),
       ToolBox(std::make_unique<game::ToolBox>(Session, *GameboardModel, *BuildModeModel)) {
-  for (const std::string& fault : ContradictionsIn(Session.ProtoDB)) sdk::Log<CitySystems>::Warn("{0}", fault);
+  for (const std::string& fault : FindContradictions(Session.ProtoDB)) sdk::Log<CitySystems>::Warn("{0}", fault);
   game::GameboardModel& board = *GameboardModel;
   board.IsUnlocked = [this](int32_t tile) { return LandSubdivisionSystem->IsUnlocked(tile); };
   board.ActiveCars = [this](int32_t tile) { return CitySim->ActiveCars(tile); };
   following_ += board.Bound.on([this] { bound(); });
-  following_ += board.Forgotten.on([this] { CritterSystem->Clear(); });
+  following_ += board.TilesReset.on([this] { CritterSystem->Clear(); });
   following_ += board.PlotFilled.on([this](TileCoordinates tile) {
     RoutingSystem->Forget(tile.index);
     CritterSystem->OnEmptyTileFilled(tile);
@@ -110,7 +110,7 @@ void CitySystems::OnResumed() {
   if (!GameboardModel->City()) return;
   GameboardModel->BankGoldOffline();
   // Cars and people must not be where they were hours ago.
-  if (GameboardModel->OfflineEarningsWait()) CitySim->Resume();
+  if (GameboardModel->AreOfflineEarningsWaiting()) CitySim->Resume();
 }
 
 }  // namespace game

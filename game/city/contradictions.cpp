@@ -6,7 +6,7 @@
 
 namespace game {
 
-std::vector<std::string> ContradictionsIn(const IProtoDatabase& db) {
+std::vector<std::string> FindContradictions(const IProtoDatabase& db) {
   std::vector<std::string> found;
   const auto buildings = db.GetDataByType<ProtoBuilding>();
   int32_t tags = 0;

@@ -8,6 +8,6 @@ namespace game {
 
 class IProtoDatabase;
 
-std::vector<std::string> ContradictionsIn(const IProtoDatabase& db);
+std::vector<std::string> FindContradictions(const IProtoDatabase& db);
 
 }  // namespace game

@@ -68,7 +68,7 @@ void GameComponent::onCreated() {
       places.services, preferences_, places.player, [all = queueEverything_] { return *all; },
       BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
-  watched_ += packages_->CityLeft.on([this] {
+  watched_ += packages_->StartOverRequested.on([this] {
     leaveStart();
     retry();
   });

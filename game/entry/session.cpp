@@ -141,12 +141,12 @@ struct Session::Parts {
   SessionStartStats startStats{protoDB, player, processor, [this] { return packages.IsOnline(); },
                                [this] { return friends && friends->HasLoggedIn(); }};
   base::Subscriptions variants;
-  base::Subscription lookAt, offline, counted, upgrade, rollback, renewed;
-  engine::RoutineRef morning;
+  base::Subscription lookAt, offlineEarnings, counted, upgrade, rollback, sessionRenewed;
+  engine::RoutineRef offlineEarningsRoutine;
   base::Subscriptions aboutSave;
   const Consent consent;
   ComplianceHelper compliance;
-  base::Subscription introduced;
+  base::Subscription tutorialCompleted;
   std::optional<PurchasedGoods> purchasedGoods;  // only if the game sells something
   ExperimentViews experimentViews{packages.Sdk()};
   std::optional<SocialSystems> social;
@@ -156,7 +156,7 @@ struct Session::Parts {
   std::optional<PushMessages> messages;
   std::optional<QuestStory> story;
   std::optional<FTUESystem> tutorials;
-  base::Subscription cityStands;
+  base::Subscription cityInitialized;
   base::Life life;
 };
 
@@ -175,7 +175,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                .Patcher = patcher,
                .ExpressionContext = &ofTransactions,
                .ServiceLocator = &packages}),
-      flushed(FlushedCopy::In(folder, PlayerSave::FileNames())),
+      flushed(FlushedCopy::Open(folder, PlayerSave::FileNames())),
       save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
       server(gameServer(packages, WardlingOverrideHelper(folder, build))),
       processor(context, server, player.Blob, save, loader ? loader->ServerVersion : std::nullopt),
@@ -203,13 +203,14 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   TransactionExpressionFunctionRegistry::RegisterFunctions(*ofTransactions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
   performance.Follow(*root.InnerToDoList);
-  lookAt = city.GameboardModel->LookAtAsked.on(engine::safely([this](float x, float z) {
+  lookAt = city.GameboardModel->LookAtRequested.on(engine::safely([this](float x, float z) {
     camera.LookAtMe({x, z}, kLookAtTownSeconds);
   }));
-  offline = city.GameboardModel->OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
-    morning =
-        city.Session.StartRoutine(showOfflineEarnings(root, cityId, [this] { return synchronisation.IsCatchingUp(); }));
-  }));
+  offlineEarnings =
+      city.GameboardModel->OfflineEarningsFound.on(engine::safely([this, &root](const std::string& cityId) {
+        offlineEarningsRoutine = city.Session.StartRoutine(
+            showOfflineEarnings(root, cityId, [this] { return synchronisation.IsCatchingUp(); }));
+      }));
   counted = city.GameboardModel->Counted.on(engine::safely([](const GameCount& count) {
     TrackCount({.counter = count.Counter,
                 .kingdom = count.Kingdom,
@@ -231,7 +232,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   aboutSave += synchronisation.AccountLost.on(
       engine::safely([this] { ShowAccountLost([this] { this->packages.LogInWithNewAccount(); }); }));
   if (const auto& analytics = packages.Sdk().Analytics()) {
-    renewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) {
+    sessionRenewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) {
       // Skip another player's city: it is about to be replaced.
       if (this->packages.IsOwnCity()) startStats.LogSessionStartStatsSafe();
     }));
@@ -296,12 +297,12 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   parts_->messages.emplace(Root).CheckLaunchReason();
   parts_->compliance.ClearNotifications = NotificationManager::ClearPhone;
   NotificationManager::ClearPhone();  // the player is here, so reminders are obsolete
-  parts_->introduced = parts_->story.emplace(Root, host).FirstTimeFlowCompleted.on(engine::safely([&packages] {
+  parts_->tutorialCompleted = parts_->story.emplace(Root, host).FirstTimeFlowCompleted.on(engine::safely([&packages] {
     if (const auto& analytics = packages.Sdk().Analytics()) analytics->OnFtueCompleted();
   }));
   Root.FTUESystem = &parts_->tutorials.emplace(Root);
-  parts_->cityStands = Root.GameboardModel->OnGameboardInitialized.on(engine::safely([parts = parts_.get()] {
-    const auto once = std::move(parts->cityStands);
+  parts_->cityInitialized = Root.GameboardModel->OnGameboardInitialized.on(engine::safely([parts = parts_.get()] {
+    const auto once = std::move(parts->cityInitialized);
     parts->upkeep.Begin();
     if (parts->purchasedGoods) sdk::LogExceptions(parts->purchasedGoods->OpenChests());
     parts->tutorials->Begin();
@@ -372,7 +373,7 @@ void Session::OnPaused(bool paused) {
     parts_->notifications->OnApplicationPause(paused);
   if (paused) {
     parts_->city.OnPaused();
-    parts_->processor.SaveWhatIsLeft();
+    parts_->processor.RetryFailedWrites();
     parts_->synchronisation.SendNow();
     JXAssetManager::UnloadAllSoundAssets();
     return parts_->flushed->Flush();
@@ -395,7 +396,7 @@ void Session::Parts::applyVariants() {
     const base::Value experiments = sdk::Json::Deserialize(*chosen);
     if (!experiments.isMap()) throw base::BadFormat("The variants are not a JSON object.");
     protoDB.ApplyOverrides(experiments);
-    experimentViews.Tell(experiments);
+    experimentViews.Report(experiments);
   } catch (const base::Error& error) {
     SessionLog::Error("Failed to apply experiment variants: {0}", error.message());
   }

@@ -207,7 +207,7 @@ base::Task<> GameComponent::showCity() {
 }
 
 // Shows the city from far above, then moves the camera down to its street.
-static engine::Routine sinkInto(GameboardCameraSystem& camera, std::shared_ptr<GameController> look) {
+static engine::Routine lowerCamera(GameboardCameraSystem& camera, std::shared_ptr<GameController> look) {
   constexpr float kSeconds = 1.2f;
   const float rest = camera.ExtraZoomTarget();
   camera.ExtraZoom.SetValue(-camera.Zoom.Value());
@@ -225,7 +225,7 @@ void GameComponent::finish() {
   if (!performance.UseReducedAudio()) session_->Root.SoundSystem->PreCacheGameSounds();  // they take a lot of memory
   performance.OnLoadingTransitionStartingToFinish();
   if (loading_) {
-    loading_->Leave([this] { object().start(sinkInto(*session_->Root.GameboardCameraSystem, firstLook_)); });
+    loading_->Leave([this] { object().start(lowerCamera(*session_->Root.GameboardCameraSystem, firstLook_)); });
   } else {
     firstLook_->Exit();
   }

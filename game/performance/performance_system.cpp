@@ -183,15 +183,15 @@ void PerformanceSystem::InitQualitySettings() const {
 
 engine::ParticleBudget PerformanceSystem::GetParticleOptimizationInfo() const {
   using enum DevicePerformanceLevel;
-  const auto wished = [this](float emission, float count) -> engine::ParticleBudget {
+  const auto withOverrides = [this](float emission, float count) -> engine::ParticleBudget {
     return {DebugEmissionRateScaler.value_or(emission), DebugMaxParticleScaler.value_or(count)};
   };
-  if (current_) return wished(current_->PFXEmissionScale, current_->PFXCountScale);
+  if (current_) return withOverrides(current_->PFXEmissionScale, current_->PFXCountScale);
   const float share = CurrentDevicePerfLevel == DPL_Lowest            ? 0.33f
                       : CurrentDevicePerfLevel <= DPL_LowMediumHybrid ? 0.5f
                       : CurrentDevicePerfLevel == DPL_Medium          ? 0.77f
                                                                       : 1.0f;
-  return wished(share, share);
+  return withOverrides(share, share);
 }
 
 void PerformanceSystem::DebugOptimizeParticles() const {

@@ -13,7 +13,7 @@ namespace game {
 
 using TierLog = sdk::Log<Tier>;
 
-void DeviceClass::Forget() {
+void DeviceClass::Reset() {
   const DeviceClass fresh;
   PerfLevel = fresh.PerfLevel;
   HasNotch = fresh.HasNotch;
@@ -71,7 +71,7 @@ static bool apply(const rules::RulesConfig& config, const rules::Values& inputs,
 void Classify(DeviceClass& device, const rules::Values& inputs, const base::OptText& text) {
   static const rules::RulesConfig kOwn{
       {{"High Perf Whitelist", {{"DeviceModel", "REGEX_MATCH", "(?i)ipad pro|MacBook"}}, {{"PerfLevel", "High"}}}}};
-  device.Forget();
+  device.Reset();
   const auto config = readRules("ClassificationRules", text);
   if (!apply(config ? *config : kOwn, inputs, device)) TierLog::Error("DeviceClassificationRules ProcessRules FAILED");
 }

@@ -36,7 +36,7 @@ struct DeviceClass {
   int32_t RTMinHeight = 600, RTMaxHeight = 1280;
   bool LowResImpactText = false, ReducedAudio = false, ShadowsAllowed = true, HasNotch = false;
 
-  void Forget();  // resets what a new classification sets
+  void Reset();  // resets what a new classification sets
 };
 
 struct Tier {

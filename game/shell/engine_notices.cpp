@@ -12,7 +12,7 @@ base::Event<float, bool>& JXEngineNotifications::CalibrationRefreshed() {
   return event;
 }
 
-base::Event<const AudioRequest&>& JXEngineNotifications::AudioAsked() {
+base::Event<const AudioRequest&>& JXEngineNotifications::AudioRequested() {
   static base::Event<const AudioRequest&> event;
   return event;
 }

@@ -19,8 +19,8 @@ struct JXEngineNotifications {
     CalibrationRefreshed().raise(calibrationIntervalFPS, reportStats);
   }
   // Sounds that animations request. Nothing plays them yet; subscribe here to do so.
-  static base::Event<const AudioRequest&>& AudioAsked();
-  static void RaiseAudio(const AudioRequest& request) { AudioAsked().raise(request); }
+  static base::Event<const AudioRequest&>& AudioRequested();
+  static void RaiseAudio(const AudioRequest& request) { AudioRequested().raise(request); }
 };
 
 struct UIGameNotifications {

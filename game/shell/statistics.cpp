@@ -12,7 +12,7 @@ std::weak_ptr<sdk::track::Tracker>& currentTracker() {
   return tracker;
 }
 
-base::OptText small(const base::OptText& text) {
+base::OptText lowerCase(const base::OptText& text) {
   return text ? base::OptText(base::lowerInvariant(*text)) : std::nullopt;
 }
 
@@ -29,11 +29,11 @@ base::Event<const CountStat&>& CountTracked() {
 void TrackCount(const CountStat& stat) {
   if (stat.counter.empty()) return;
   CountTracked().raise(stat);
-  Track(sdk::track::Count{
-      .Counter = *small(stat.counter),
-      .Value = stat.value,
-      .Levels = {small(stat.kingdom), small(stat.phylum), small(stat.class_), small(stat.family), small(stat.genus)},
-      .Attribute = small(stat.milestone)});
+  Track(sdk::track::Count{.Counter = *lowerCase(stat.counter),
+                          .Value = stat.value,
+                          .Levels = {lowerCase(stat.kingdom), lowerCase(stat.phylum), lowerCase(stat.class_),
+                                     lowerCase(stat.family), lowerCase(stat.genus)},
+                          .Attribute = lowerCase(stat.milestone)});
 }
 
 void TrackPerformance(std::string kingdom, std::string phylum, int32_t value, base::OptText milestone) {

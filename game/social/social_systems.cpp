@@ -124,7 +124,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   }
   following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
   following_ += AskForName().on(engine::safely(ShowNameSet));
-  following_ += root.GameboardModel->SocialLifeBegins.on(engine::safely([] {
+  following_ += root.GameboardModel->SocialFeaturesStart.on(engine::safely([] {
     if (PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
   }));
   following_ += Celebrated().on(engine::safely([this] { askOnceQuiet(0, kPatienceSeconds); }));
@@ -133,8 +133,8 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   };
   remind();
   following_ += packages.Pid.Changed.on(engine::safely(remind));  // the player may log in later
-  following_ +=
-      root.GameboardModel->VisitFound.on(engine::safely([&root](sdk::Pid, const std::string& city, const std::string&) {
+  following_ += root.GameboardModel->UnfinishedVisitFound.on(
+      engine::safely([&root](sdk::Pid, const std::string& city, const std::string&) {
         for (const std::string& minigame : MinigameDay::MinigameIds()) {
           const int64_t host = root.GameboardModel->City()->MinigameHosts.valueOr(minigame, 0);
           if (host < 1 || WasClosedToday(minigame)) continue;
@@ -165,7 +165,7 @@ void SocialSystems::askOnceQuiet(int calm, int patience) const {
     if (!alive) return;
     // After an absence, the player first sees what happened meanwhile.
     const bool wasAway = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
-    const bool isQuiet = !wasAway && !root_.GameboardModel->OfflineEarningsWait() && !ToDoList::Busy() &&
+    const bool isQuiet = !wasAway && !root_.GameboardModel->AreOfflineEarningsWaiting() && !ToDoList::Busy() &&
                          !Flyoff::IsAnyToBeRead() && !root_.QuestStory->IsTelling() && !TwinsAreShown() &&
                          root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::Invites(root_) &&
                          SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house

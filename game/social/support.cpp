@@ -39,7 +39,7 @@ base::Task<> openPage() {
   if (std::exchange(isOpening, true)) co_return;
   const base::Hold ended([] { isOpening = false; });
   ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
-  const auto loggingIn = packages.LogInFirst();
+  const auto loggingIn = packages.EnsureLoggedIn();
   if (!co_await loggingIn) co_return;
   const auto client = packages.Client();
   std::string page;

@@ -170,7 +170,8 @@ bool VisitController::isFinished() const {
 }
 
 GameController::State VisitController::CheckState() {
-  if (root_.TransactionProcessor->IsRepeating()) return State::PENDING;  // an action that is still to come may end it
+  if (root_.TransactionProcessor->IsRerunningActions())
+    return State::PENDING;  // an action that is still to come may end it
   if (isFinished() || stage_ == Stage::Failed) return State::ABORT;
   // A city that cannot be reached is usually known at once, and then no trip begins.
   constexpr double kSoonSeconds = 1;

@@ -7,8 +7,8 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "game/city/board/admission.h"
 #include "game/city/board/footprint.h"
+#include "game/city/board/road_access.h"
 #include "game/city/routing/road_mask.h"
 #include "game/data/records/building.h"
 #include "game/view/kept_tiles.h"
@@ -68,7 +68,8 @@ bool GameboardView::isAffectedByTool(TileCoordinates tile, const TileData& data)
     case BuildModeType::ZONE: {
       if (!empty) return zone != ZoneType::ROAD && pending;
       const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, plan.BuildZone.Value(), 0);
-      return IsAdmitted(models_->board, db, tile, kind && kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE);
+      return HasRequiredNeighbour(models_->board, db, tile,
+                                  kind && kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE);
     }
     case BuildModeType::ERASE:
       return !empty || (pending && !isSavedRoad());

@@ -24,25 +24,25 @@ float wayThrough(float length) {
 
 // Seconds since it passed the plot's edge inwards, or until it passes it outwards; negative if it is not between the
 // edge and the inside.
-float inGate(const Agent::Passage& gate, float time) {
+float inGate(const Agent::GatePassage& gate, float time) {
   const float since = gate.enters ? time - gate.time : gate.time - time;
-  return since <= gate.through ? since : -1;
+  return since <= gate.throughSeconds ? since : -1;
 }
 }  // namespace
 
 Trip::Pose Agent::Sample() const {
   Trip::Pose pose = PoseAt(time_);
-  if (time_ < kJoinSeconds) pose.position += aside_ * (1 - time_ / kJoinSeconds);
+  if (time_ < kJoinSeconds) pose.position += rerouteOffset_ * (1 - time_ / kJoinSeconds);
   return pose;
 }
 
 Trip::Pose Agent::PoseAt(float time) const {
   Trip::Pose pose = trip().Sample(time);
-  for (const Passage& gate : passages()) {
+  for (const GatePassage& gate : gatePassages()) {
     const float since = inGate(gate, time);
     if (since < 0) continue;
     constexpr float kTurnFactor = 4;  // it faces the gate after a quarter of the way
-    const float share = since / gate.through, faster = wayThrough(length_) - gate.speed * gate.through;
+    const float share = since / gate.throughSeconds, faster = wayThrough(length_) - gate.speed * gate.throughSeconds;
     pose.position = gate.edge + gate.inside * (gate.speed * since + faster * share * share);
     pose.heading =
         glm::mix(gate.heading, gate.enters ? gate.inside : -gate.inside, std::min(share * kTurnFactor, 1.0f));
@@ -58,11 +58,11 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   makeTrip_ = [this, way, curves, motion] {
     return std::make_unique<Trip>(sim_.Board, RouteShapesAsset::Find(curves), way, motion);
   };
-  passages_.reset();
+  gatePassages_.reset();
   time_ = 0;  // start at the beginning of the new route
   underWay_ = false;
-  setsOutSeconds_ = 0;
-  if (stood) aside_ = *stood - trip().PlaceAt(0);
+  departureDelaySeconds_ = 0;
+  if (stood) rerouteOffset_ = *stood - trip().PlaceAt(0);
   // Keep the old tiles: the agent may still have traffic data on the routes it has left.
   for (const TileCoordinates& tile : way.data) tileMask_.push_back(tile.index);
   std::ranges::sort(tileMask_);
@@ -77,12 +77,12 @@ Trip& Agent::trip() const {
 void Agent::schedule() {
   Timeline.Reset();
   time_ = 0;
-  fades_ = 0;
+  hidingReasons_ = 0;
   // At its end, it is inside a building, or has faded on the road.
-  const auto& gates = passages();
-  const float end = !gates.empty() && gates.back().enters ? gates.back().time + gates.back().through
+  const auto& gates = gatePassages();
+  const float end = !gates.empty() && gates.back().enters ? gates.back().time + gates.back().throughSeconds
                                                           : trip().Seconds() - TrafficSettings::FadeSeconds();
-  Timeline.Insert(end, "FadeTraffic", [this] { ++fades_; });
+  Timeline.Insert(end, "FadeTraffic", [this] { ++hidingReasons_; });
   hiddenFor_.clear(), fadeTimes_.clear();
   underWay_ = true;
   for (const auto& meeting : std::exchange(toSchedule_, {})) meeting();
@@ -91,12 +91,12 @@ void Agent::schedule() {
 
 bool Agent::IsHidden(bool watched) const {
   const auto meetings = watched ? static_cast<int32_t>(hiddenFor_.size()) : 0;
-  return fades_ > meetings || isIndoors(time_);
+  return hidingReasons_ > meetings || isIndoors(time_);
 }
 
-const std::vector<Agent::Passage>& Agent::passages() const {
-  if (passages_) return *passages_;
-  passages_.emplace();
+const std::vector<Agent::GatePassage>& Agent::gatePassages() const {
+  if (gatePassages_) return *gatePassages_;
+  gatePassages_.emplace();
   constexpr float kSampleSeconds = 0.05f, kShortestSeconds = 0.25f, kLongestSeconds = 0.9f;
   constexpr float kOnLineTiles = 0.1f;
   constexpr int kHalvings = 8;
@@ -111,7 +111,7 @@ const std::vector<Agent::Passage>& Agent::passages() const {
       (isRoad(middle) == isOnRoad ? to : from) = middle;
     }
     const Trip::Pose pose = trip().Sample(to);
-    Passage gate{.time = isOnRoad ? to : from, .heading = glm::normalize(pose.heading), .enters = !isOnRoad};
+    GatePassage gate{.time = isOnRoad ? to : from, .heading = glm::normalize(pose.heading), .enters = !isOnRoad};
     // Through the middle of the building's side, which may be between two tiles, or across its corner.
     const TileCoordinates road = TileUnder(trip().PlaceAt(isOnRoad ? to : from)),
                           plot = TileUnder(trip().PlaceAt(isOnRoad ? from : to));
@@ -133,25 +133,27 @@ const std::vector<Agent::Passage>& Agent::passages() const {
     }
     gate.speed =
         glm::distance(trip().PlaceAt(to + kSampleSeconds), trip().PlaceAt(to - kSampleSeconds)) / (2 * kSampleSeconds);
-    gate.through = std::clamp(wayThrough(length_) / std::max(gate.speed, 0.1f), kShortestSeconds, kLongestSeconds);
+    gate.throughSeconds =
+        std::clamp(wayThrough(length_) / std::max(gate.speed, 0.1f), kShortestSeconds, kLongestSeconds);
     if (!gate.enters) {  // it comes from the building's middle, or has just entered
-      const float since = passages_->empty() ? 0 : passages_->back().time, half = (gate.time - since) / 2;
-      if (!passages_->empty()) passages_->back().through = std::min(passages_->back().through, half);
-      gate.through = std::min(gate.through, passages_->empty() ? gate.time : half);
+      const float since = gatePassages_->empty() ? 0 : gatePassages_->back().time, half = (gate.time - since) / 2;
+      if (!gatePassages_->empty())
+        gatePassages_->back().throughSeconds = std::min(gatePassages_->back().throughSeconds, half);
+      gate.throughSeconds = std::min(gate.throughSeconds, gatePassages_->empty() ? gate.time : half);
     }
-    passages_->push_back(gate);
+    gatePassages_->push_back(gate);
   }
-  return *passages_;
+  return *gatePassages_;
 }
 
-const Agent::Passage* Agent::AtGate() const {
+const Agent::GatePassage* Agent::CurrentGate() const {
   constexpr float kOpensBeforeSeconds = 0.55f, kClearsBehindTiles = 0.1f;
-  const Passage* near = nullptr;
-  for (const Passage& gate : passages()) {
+  const GatePassage* near = nullptr;
+  for (const GatePassage& gate : gatePassages()) {
     const float since = time_ - gate.time;
     if (inGate(gate, time_) >= 0) return &gate;
     const bool isNext = !near || near->time <= time_;  // not the way out of a building that it has yet to enter
-    if (since < 0 && isNext && since > (gate.enters ? 0 : -gate.through) - kOpensBeforeSeconds) near = &gate;
+    if (since < 0 && isNext && since > (gate.enters ? 0 : -gate.throughSeconds) - kOpensBeforeSeconds) near = &gate;
     if (since < 0 || gate.enters) continue;
     const Trip::Pose pose = PoseAt(time_);
     const bool headsOut = glm::dot(pose.heading, gate.inside) < 0;  // it may have come back to the same gate
@@ -162,9 +164,9 @@ const Agent::Passage* Agent::AtGate() const {
 
 // A long car that only turns beside a building stays visible.
 bool Agent::isIndoors(float time) const {
-  return time < setsOutSeconds_ ||
+  return time < departureDelaySeconds_ ||
          (!sim_.Board.IsRoad(TileUnder(trip().PlaceAt(time))) &&
-          std::ranges::none_of(passages(), [time](const Passage& gate) { return inGate(gate, time) >= 0; }));
+          std::ranges::none_of(gatePassages(), [time](const GatePassage& gate) { return inGate(gate, time) >= 0; }));
 }
 
 // Nothing appears in the middle of a crossing, right before another car.
@@ -193,7 +195,7 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
     Timeline.Insert(since <= kSoonSeconds ? fades - since : fades, "FadeTraffic", [this, other] {
       if (other->dead) return;
       hiddenFor_.push_back(other);
-      ++fades_;
+      ++hidingReasons_;
     });
   } else {
     const float wait = time + untilOffCrossing(time_ + time);
@@ -218,7 +220,7 @@ void Agent::reappear(const Other& other, float now) {
                              [=, this] { reappear(other, now + wait + kAfterSeconds); });
   }
   hiddenFor_.erase(hidden);
-  --fades_;
+  --hidingReasons_;
 }
 
 }  // namespace game

@@ -27,16 +27,16 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   virtual void OnTap() {}
 
   // Where it crosses the edge of a plot, on its way into a building or out of it.
-  struct Passage {
+  struct GatePassage {
     float time = 0;                // when its centre is there, in seconds since the start
     glm::vec2 edge{0}, inside{0};  // the middle of the building's side, and the direction from there inwards
     glm::vec2 heading{0};          // at that time
     float speed = 0, through = 0;  // `through`: seconds between the edge and the inside
     bool enters = false;
   };
-  const Passage* AtGate() const;  // while a gate has to be open for it; else null
+  const GatePassage* CurrentGate() const;  // while a gate has to be open for it; else null
 
-  float OnTheWay() const { return time_; }  // seconds since the start
+  float SecondsUnderWay() const { return time_; }  // seconds since the start
   Trip::Pose Sample() const;
   RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }
   // True inside a building, or while it passes through another agent. With `watched` it stays visible in the second
@@ -63,10 +63,10 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
     constexpr float kHurriedSeconds = 0.5f;
     return hurries_ ? kHurriedSeconds : ITrafficEntity::LongestDelay();
   }
-  void Rest(float time, float seconds) override {
-    trip().Rest(time, seconds);
-    if (time <= 0) setsOutSeconds_ += seconds;
-    passages_.reset();
+  void AddPause(float time, float seconds) override {
+    trip().AddPause(time, seconds);
+    if (time <= 0) departureDelaySeconds_ += seconds;
+    gatePassages_.reset();
   }
 
  protected:
@@ -87,19 +87,19 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   void meet(float time, const Other& other, bool isColliding);
   void reappear(const Other& other, float now);
   bool isIndoors(float time) const;
-  const std::vector<Passage>& passages() const;
+  const std::vector<GatePassage>& gatePassages() const;
   float untilOffCrossing(float time) const;  // seconds
 
   const float length_;
   mutable std::unique_ptr<Trip> trip_;
-  mutable std::function<std::unique_ptr<Trip>()> makeTrip_;  // until it is needed
-  mutable std::optional<std::vector<Passage>> passages_;     // of the current trip; empty until someone asks
+  mutable std::function<std::unique_ptr<Trip>()> makeTrip_;       // until it is needed
+  mutable std::optional<std::vector<GatePassage>> gatePassages_;  // of the current trip; empty until someone asks
   std::vector<int32_t> tileMask_;
   float time_ = 0;
-  glm::vec2 aside_{0};  // offset from the start of a new route to the position when it was rerouted
-  int32_t fades_ = 1;   // 1 until it starts
+  glm::vec2 rerouteOffset_{0};  // offset from the start of a new route to the position when it was rerouted
+  int32_t hidingReasons_ = 1;   // 1 until it starts
   bool underWay_ = false;
-  float setsOutSeconds_ = 0;  // after its start; until then it is still inside, also if it comes from a truck
+  float departureDelaySeconds_ = 0;  // after its start; until then it is still inside, also if it comes from a truck
   std::vector<std::function<void()>> toSchedule_;  // meetings found before the start
   std::vector<Other> hiddenFor_;                   // one entry per current meeting
   std::vector<float> fadeTimes_;                   // when it must hide from others, in seconds since the start

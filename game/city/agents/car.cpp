@@ -262,7 +262,7 @@ int32_t Car::LetPeopleOut() {
   return base::chance().between(least, most + 1);
 }
 
-int32_t Car::RobCoins() {
+int32_t Car::TakeCoins() {
   const auto next = grants_.begin();
   if (next == grants_.end()) return 0;
   const int32_t coins = (*next)->payload.valueOr(kCoin, 0);

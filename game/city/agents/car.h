@@ -44,7 +44,7 @@ class Car final : public Agent {
   base::Event<> Changed;  // state or job has changed
 
   // Takes out the coins that it would still bring, and returns their number. For taps.
-  int32_t RobCoins();
+  int32_t TakeCoins();
   // Number of people who leave a moving truck at its current place; 0 at further calls.
   int32_t LetPeopleOut();
 

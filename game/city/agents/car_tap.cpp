@@ -13,7 +13,7 @@ constexpr int32_t kCoinFactors[] = {1, 5, 20};
 constexpr float kPointsChance = 15;  // percent
 constexpr const char* kFoundCoins = "Coin";
 
-void count(const CitySim& sim, const Car& car, const char* what) {
+void trackTap(const CitySim& sim, const Car& car, const char* what) {
   sim.Board.Counted.raise(
       {"game_action", "vehicle", car.Data().id, "click", what, std::to_string(sim.Board.CityScore.Value()), 1});
 }
@@ -50,13 +50,13 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
     return result;
   }
   const int32_t coins =
-      mayTapCars && sim.CarBlingEnabled && car.VisualState() == Car::State::MONEY ? car.RobCoins() : 0;
+      mayTapCars && sim.CarBlingEnabled && car.VisualState() == Car::State::MONEY ? car.TakeCoins() : 0;
   if (coins < 1) {
-    count(sim, car, "inspect");
+    trackTap(sim, car, "inspect");
     result.what = CarTap::Inspect;
     return result;
   }
-  count(sim, car, "collect");
+  trackTap(sim, car, "collect");
   result.what = CarTap::Collected;
   const auto collect = [&](const std::string& item, int32_t amount) {
     sim.Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, item, amount,

@@ -13,7 +13,7 @@ CarTapReminder::CarTapReminder(CitySim& sim) : sim_(sim) {
     if (tagged_ == &agent) tag(nullptr);
   });
   // Another city, or changed flags: check again.
-  following_ += sim.Board.Forgotten.on([this] { consumed_ = false; });
+  following_ += sim.Board.TilesReset.on([this] { consumed_ = false; });
   following_ += sim.Session.LocalBlob.Flags.CollectionModified.on([this](const auto& change) {
     if (change.Key.empty() || change.Key == kHasTappedCarFlag) consumed_ = false;
   });

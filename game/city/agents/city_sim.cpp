@@ -15,7 +15,7 @@ int32_t countOf(const std::unordered_map<int32_t, int32_t>& counts, int32_t tile
   const auto found = counts.find(tile);
   return found == counts.end() ? 0 : found->second;
 }
-void takeBack(std::unordered_map<int32_t, int32_t>& counts, int32_t tile) {
+void decrement(std::unordered_map<int32_t, int32_t>& counts, int32_t tile) {
   const auto found = counts.find(tile);
   if (found != counts.end() && --found->second <= 0) counts.erase(found);
 }
@@ -144,9 +144,9 @@ void CitySim::searchDeliveryRoutes() {
 
 // ---- trip planning ----
 
-void CitySim::BuildTrip(RouteBuilder::Wish wish, std::weak_ptr<const void> owner, std::function<void(Route)> found,
-                        std::function<void()> gaveUp) {
-  Build build{OriginOf(wish.home), RouteBuilder(std::move(wish)), std::move(owner), std::move(found),
+void CitySim::BuildTrip(RouteBuilder::Request request, std::weak_ptr<const void> owner,
+                        std::function<void(Route)> found, std::function<void()> gaveUp) {
+  Build build{OriginOf(request.home), RouteBuilder(std::move(request)), std::move(owner), std::move(found),
               std::move(gaveUp)};
   if (!step(build)) builds_.push_back(std::move(build));
 }
@@ -209,8 +209,8 @@ bool CitySim::BuildingHasCar(int32_t building) const {
 }
 
 void CitySim::UseCar(int32_t building) { ++activeCars_[building], ++totalCars_; }
-void CitySim::ReturnCar(int32_t building) { takeBack(activeCars_, building), --totalCars_; }
+void CitySim::ReturnCar(int32_t building) { decrement(activeCars_, building), --totalCars_; }
 void CitySim::UseWaypoint(int32_t building) { ++waypoints_[building]; }
-void CitySim::ReturnWaypoint(int32_t building) { takeBack(waypoints_, building); }
+void CitySim::ReturnWaypoint(int32_t building) { decrement(waypoints_, building); }
 
 }  // namespace game

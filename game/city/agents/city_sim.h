@@ -70,7 +70,7 @@ class CitySim {
   // ---- for agents and buildings ----
   // Plans a trip from a tile to some targets and back. Dropped if `owner` expires;
   // otherwise calls `found` or `gaveUp`, at once or in a later frame.
-  void BuildTrip(RouteBuilder::Wish wish, std::weak_ptr<const void> owner, std::function<void(Route)> found,
+  void BuildTrip(RouteBuilder::Request request, std::weak_ptr<const void> owner, std::function<void(Route)> found,
                  std::function<void()> gaveUp = {});
   void SendCar(Car::Purpose purpose, Route route, bool hurries = false);  // `hurries`: the player is waiting to see it
   std::weak_ptr<const void> Life() const { return life_; }                // expires with the current city

@@ -60,24 +60,24 @@ void CityEarnings::Grant(const Earner& earner, const std::string& item, float am
       if (earner.shownAt || earner.agent)
         Earned.raise(earner, *session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
     } else {
-      Leave(TileCoordinates(earner.index), id, count);
+      LeaveAtBuilding(TileCoordinates(earner.index), id, count);
     }
   }
 }
 
-void CityEarnings::Leave(TileCoordinates building, const std::string& item, int32_t amount) {
-  leave(tapToCollect_, building, item, amount);
+void CityEarnings::LeaveAtBuilding(TileCoordinates building, const std::string& item, int32_t amount) {
+  addWaiting(tapToCollect_, building, item, amount);
 }
 
-void CityEarnings::leave(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item,
-                         int32_t amount) {
+void CityEarnings::addWaiting(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item,
+                              int32_t amount) {
   Payload& waiting = at[board_.GetOriginTile(building).index];
   waiting.set(item, base::sum(waiting.valueOr(item, 0), amount));
 }
 
-void CityEarnings::KeepRest(TileCoordinates place, int32_t coins, int32_t flown) {
-  const int32_t rest = coins - roomInPurse(flown);
-  if (rest <= 0) return;
+void CityEarnings::KeepSurplus(TileCoordinates place, int32_t coins, int32_t flown) {
+  const int32_t surplus = coins - roomInPurse(flown);
+  if (surplus <= 0) return;
   const auto away = [&](int32_t tile) {
     const TileCoordinates way = TileCoordinates(tile) - place;
     return way.x * way.x + way.y * way.y;
@@ -87,7 +87,8 @@ void CityEarnings::KeepRest(TileCoordinates place, int32_t coins, int32_t flown)
   const auto nearest = std::ranges::min_element(homes, {}, away);
   const bool hasRoof = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
                        board_.ZoneAt(place.index) != ZoneType::HOLE;
-  if (hasRoof || nearest != homes.end()) leave(surplus_, hasRoof ? place : TileCoordinates(*nearest), kCoins, rest);
+  if (hasRoof || nearest != homes.end())
+    addWaiting(surplus_, hasRoof ? place : TileCoordinates(*nearest), kCoins, surplus);
   sinceBankingSeconds_ = kCollectSeconds + 1;  // bank in the next frame, as the reward itself already counts as given
 }
 
@@ -103,7 +104,7 @@ int32_t CityEarnings::roomInPurse(int32_t flown) const {
 void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each) {
   if (!board_.Blob()) return;
   for (const auto& [id, count] : expand(item, static_cast<float>(amount))) {
-    if (reason == CollectReason::BALLOON_TAP && id == kCoins) KeepRest(TileCoordinates(), count);
+    if (reason == CollectReason::BALLOON_TAP && id == kCoins) KeepSurplus(TileCoordinates(), count);
     show(reason, id, count);
     if (each) each(*session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
   }
@@ -114,27 +115,28 @@ void CityEarnings::show(CollectReason reason, const std::string& item, int32_t a
   earned.set(item, base::sum(earned.valueOr(item, 0), amount));
   // While the offline earnings wait for the player, they include what the city earns. What the player catches is banked
   // afterwards.
-  if (!board_.OfflineEarningsWait()) board_.AddCurrency(item, amount);
+  if (!board_.AreOfflineEarningsWaiting()) board_.AddCurrency(item, amount);
 }
 
 void CityEarnings::Update(float seconds) {
   sinceBankingSeconds_ += seconds;
   if (sinceBankingSeconds_ > kCollectSeconds) CollectAccumulatedGold();
   if ((sinceCheckSeconds_ += seconds) > kAutoCollectCheckSeconds) CheckAutoCollect();
-  nextFetchSeconds_ -= seconds;
-  while (!toFetch_.empty() && nextFetchSeconds_ <= 0) fetchNext();
+  nextAutoCollectSeconds_ -= seconds;
+  while (!toAutoCollect_.empty() && nextAutoCollectSeconds_ <= 0) autoCollectNext();
 }
 
-bool CityEarnings::mayFetch() const {
-  return !board_.IsVisiting() && !suspended_.held() && !board_.OfflineEarningsWait() && (!MayFetch || MayFetch());
+bool CityEarnings::mayAutoCollect() const {
+  return !board_.IsVisiting() && !suspended_.held() && !board_.AreOfflineEarningsWaiting() &&
+         (!MayAutoCollect || MayAutoCollect());
 }
 
 // Collects from one building at a time, so that the player sees where it comes from. Large cities go faster.
-void CityEarnings::fetchNext() {
-  if (!mayFetch()) return toFetch_.clear();  // the next look finds them again
-  nextFetchSeconds_ += fetchPauseSeconds_;
-  const TileCoordinates tile = toFetch_.front();
-  toFetch_.pop_front();
+void CityEarnings::autoCollectNext() {
+  if (!mayAutoCollect()) return toAutoCollect_.clear();  // the next look finds them again
+  nextAutoCollectSeconds_ += autoCollectPauseSeconds_;
+  const TileCoordinates tile = toAutoCollect_.front();
+  toAutoCollect_.pop_front();
   Collect(tile);
 }
 
@@ -143,7 +145,7 @@ void CityEarnings::Collect(TileCoordinates tile) {
   if (!waiting || (*waiting)->Items().empty()) return;
   // Use the save: the shown amount may be frozen, and may have been collected already.
   const auto* saved = board_.City() ? board_.City()->TapToCollect.find(tile.index) : nullptr;
-  if (saved) KeepRest(tile, (*saved)->Payload.valueOr(kCoins, 0));
+  if (saved) KeepSurplus(tile, (*saved)->Payload.valueOr(kCoins, 0));
   Collecting.raise(tile);
   bank(std::make_shared<CollectTapToCollectCurrency>(board_.CityId.Value(), tile, base::offsetNow()));
 }
@@ -157,7 +159,7 @@ bool CityEarnings::HasRoomFor(TileCoordinates tile) const {
 
 void CityEarnings::CheckAutoCollect() {
   sinceCheckSeconds_ = 0;
-  if (!mayFetch() || !toFetch_.empty()) return;
+  if (!mayAutoCollect() || !toAutoCollect_.empty()) return;
   std::vector<std::string_view> autoCollected;
   for (const Currency& one : kCurrencies) {
     if (board_.IsAutoCollectEnabled(one.id)) autoCollected.push_back(one.id);
@@ -172,17 +174,18 @@ void CityEarnings::CheckAutoCollect() {
     if (std::ranges::any_of(autoCollected, [&, here = waiting](std::string_view id) {
           return hasRoomFor(id, here->Items().valueOr(id, 0));
         }))
-      toFetch_.emplace_back(tile);
+      toAutoCollect_.emplace_back(tile);
   }
-  if (toFetch_.empty()) return;
-  constexpr float kLongestFetchSeconds = 0.4f, kAllFetchesSeconds = 2.4f;
-  fetchPauseSeconds_ = std::min(kLongestFetchSeconds, kAllFetchesSeconds / static_cast<float>(toFetch_.size()));
-  nextFetchSeconds_ = 0;
-  fetchNext();
+  if (toAutoCollect_.empty()) return;
+  constexpr float kLongestPauseSeconds = 0.4f, kAllPausesSeconds = 2.4f;
+  autoCollectPauseSeconds_ =
+      std::min(kLongestPauseSeconds, kAllPausesSeconds / static_cast<float>(toAutoCollect_.size()));
+  nextAutoCollectSeconds_ = 0;
+  autoCollectNext();
 }
 
 void CityEarnings::Reset() {
-  toFetch_.clear();
+  toAutoCollect_.clear();
   unbanked_.clear();
   tapToCollect_.clear();
   surplus_.clear();
@@ -191,7 +194,7 @@ void CityEarnings::Reset() {
 // The time only starts again when something is banked, so the first earning after a quiet time is banked at once.
 void CityEarnings::CollectAccumulatedGold(base::Date time) {
   // The offline earnings include those of the city, but not what the player has caught.
-  if (!suspended_.held() && board_.OfflineEarningsWait()) return void(unbanked_.remove(CollectReason::NORMAL));
+  if (!suspended_.held() && board_.AreOfflineEarningsWaiting()) return void(unbanked_.remove(CollectReason::NORMAL));
   const auto earned = std::exchange(unbanked_, {});
   if (suspended_.held() || (earned.empty() && tapToCollect_.empty() && surplus_.empty())) return;
   sinceBankingSeconds_ = std::fmod(sinceBankingSeconds_, kCollectSeconds);

@@ -37,17 +37,17 @@ class CityEarnings {
   // For what the player's own action has earned.
   void Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each = {});
   // Leaves it at the building until the player collects it.
-  void Leave(TileCoordinates building, const std::string& item, int32_t amount);
+  void LeaveAtBuilding(TileCoordinates building, const std::string& item, int32_t amount);
   // For rewards granted by an action: coins that do not fit into the purse wait at `place`, or at the nearest home.
   // `flown`: coins that the counter already shows.
-  void KeepRest(TileCoordinates place, int32_t coins, int32_t flown = 0);
+  void KeepSurplus(TileCoordinates place, int32_t coins, int32_t flown = 0);
   // Gives the player what waits at a building, after a tap or automatically once that is enabled. Raises `Collecting`
   // first. Coins that do not fit stay there.
   void Collect(TileCoordinates tile);
   base::Event<TileCoordinates> Collecting;
   bool HasRoomFor(TileCoordinates tile) const;  // true if any of the waiting items fits
   void CheckAutoCollect();                      // runs regularly; call it when a new reward waits
-  std::function<bool()> MayFetch;               // false pauses automatic collection
+  std::function<bool()> MayAutoCollect;         // false pauses automatic collection
   void CollectAccumulatedGold(base::Date time = base::utcNow());
   void Update(float seconds);
   void Reset();  // call for another city; drops what was not banked
@@ -62,9 +62,10 @@ class CityEarnings {
   void show(CollectReason reason, const std::string& item, int32_t amount);
   int32_t roomInPurse(int32_t flown = 0) const;  // free space for coins, not counting `flown`
   void bank(std::shared_ptr<Transaction> action);
-  void leave(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item, int32_t amount);
-  bool mayFetch() const;
-  void fetchNext();
+  void addWaiting(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item,
+                  int32_t amount);
+  bool mayAutoCollect() const;
+  void autoCollectNext();
 
   const CitySession& session_;
   GameboardModel& board_;
@@ -73,8 +74,8 @@ class CityEarnings {
   base::OrderedMap<int32_t, Payload> tapToCollect_;  // by building
   base::OrderedMap<int32_t, Payload> surplus_;       // by building: coins of rewards that the purse could not hold
   float sinceBankingSeconds_ = 0, sinceCheckSeconds_ = 0;
-  std::deque<TileCoordinates> toFetch_;  // automatic collection
-  float nextFetchSeconds_ = 0, fetchPauseSeconds_ = 0;
+  std::deque<TileCoordinates> toAutoCollect_;  // automatic collection
+  float nextAutoCollectSeconds_ = 0, autoCollectPauseSeconds_ = 0;
   base::HoldCounter suspended_;
 };
 

@@ -10,7 +10,7 @@ namespace game {
 
 class BoardTiles;
 
-// From the edge of a plot to a wall that has a gate, at most. Agents go on until they are behind any such wall.
+// From the edge of a plot to a wall that has a gate, at most. Agents continue until they are behind any such wall.
 constexpr float kFarthestWallTiles = 0.36f;
 
 // Whether a car, or a person, can enter the building on `plot` from `road`. False for open land.

@@ -33,17 +33,17 @@ void Heroes::Reset() {
   toPick_ = 0;
   checksSoon_ = false;
   sim_.Timeline.Insert(kFirstPickSeconds, "CitizenPickAction",
-                       [this] { pickSome(drawnFrom("heroCitizenPickInitial", 1, 0)); });
+                       [this] { pickSome(randomFromSetting("heroCitizenPickInitial", 1, 0)); });
 }
 
 void Heroes::Update() {
   if (!std::exchange(checksSoon_, false)) return;
   const IProtoDatabase& db = sim_.DB();
   const float each = db.SettingAsFloat("heroCitizenPerBuilding");
-  const float wished = std::min(std::max(each * static_cast<float>(sim_.Board.GetBuildingCount()),
+  const float wanted = std::min(std::max(each * static_cast<float>(sim_.Board.GetBuildingCount()),
                                          static_cast<float>(db.SettingAsInt("heroCitizenMin"))),
                                 static_cast<float>(db.SettingAsInt("heroCitizenMax")));
-  for (auto out = static_cast<float>(wandering_.size() + queued_.size()); out < wished; ++out) spawn();
+  for (auto out = static_cast<float>(wandering_.size() + queued_.size()); out < wanted; ++out) spawn();
 }
 
 void Heroes::spawn() {
@@ -164,7 +164,7 @@ std::vector<std::string> Heroes::drawActions(const Citizen& hero) const {
 }
 
 // A single number from the setting, or a random one between two.
-int32_t Heroes::drawnFrom(const char* setting, int32_t scale, int32_t otherwise) const {
+int32_t Heroes::randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const {
   const std::vector<int32_t> limits = list(sim_.DB(), setting);
   if (limits.empty()) return otherwise * scale;
   return limits[0] * scale + (limits.size() > 1 ? sim_.Random((limits[1] - limits[0]) * scale) : 0);
@@ -178,7 +178,7 @@ void Heroes::pickSome(int32_t count) {
     for (const auto& [number, hero] : wandering_) picked += hero->IsPicked();
     if (picked < most && picked < static_cast<int32_t>(wandering_.size())) pickCitizenActions();
   }
-  const auto seconds = static_cast<float>(drawnFrom("heroCitizenPickDuration", 100, kUsualPickSeconds)) / 100;
+  const auto seconds = static_cast<float>(randomFromSetting("heroCitizenPickDuration", 100, kUsualPickSeconds)) / 100;
   sim_.Timeline.Insert(std::max(seconds, 1.0f), "CitizenPickAction", [this] { pickSome(1); });
 }
 

@@ -54,7 +54,7 @@ class Heroes {
   void pickCitizenActions();
   std::vector<std::string> drawActions(const Citizen& hero) const;
   void pickSome(int32_t count);  // repeats after a while
-  int32_t drawnFrom(const char* setting, int32_t scale, int32_t otherwise) const;
+  int32_t randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const;
 
   CitySim& sim_;
   TileSet queued_;  // hero numbers whose trip is being planned or waits for a free road

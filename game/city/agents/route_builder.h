@@ -10,7 +10,7 @@ namespace game {
 
 class RouteBuilder {
  public:
-  struct Wish {
+  struct Request {
     int32_t home = 0;
     std::vector<int32_t> targets;  // may contain a target more than once
     RoutingType type = RoutingType::ENTER;
@@ -19,7 +19,7 @@ class RouteBuilder {
   enum class State : uint8_t { Waiting, Finished, NoWay };
   using Random = std::function<int32_t(int32_t range)>;
 
-  explicit RouteBuilder(Wish wish) : wish_(std::move(wish)), current_(wish_.home) {}
+  explicit RouteBuilder(Request request) : request_(std::move(request)), current_(request_.home) {}
 
   State Build(RoutingSystem& routing, const Random& random);
   game::Route Route;
@@ -27,7 +27,7 @@ class RouteBuilder {
  private:
   void append(const std::vector<TileCoordinates>& way);
 
-  Wish wish_;
+  Request request_;
   int32_t current_;
 };
 

@@ -94,7 +94,7 @@ void GameboardModel::unbind() {
 
 void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& cityId, std::shared_ptr<CityData> city,
                           bool wasVisiting, bool initialLoad) {
-  offlineEarningsWait_ = false;
+  areOfflineEarningsWaiting_ = false;
   unbind();  // first, while the last save still exists: its changes must not reach the new city
   blob_ = std::move(blob);
   CityProtoDataId = CityData::GetCityProtoDataIdFromCityId(cityId);
@@ -113,7 +113,7 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
 
   Bound.raise();
   OnGameboardInitialized.raise();
-  welcome(wasVisiting, initialLoad);
+  afterBinding(wasVisiting, initialLoad);
 }
 
 void GameboardModel::subscribe() {
@@ -146,7 +146,7 @@ void GameboardModel::subscribe() {
   });
 }
 
-void GameboardModel::welcome(bool wasVisiting, bool initialLoad) {
+void GameboardModel::afterBinding(bool wasVisiting, bool initialLoad) {
   if (wasVisiting) return;
   if (!visiting_) {
     const char* pending = nullptr;
@@ -154,14 +154,14 @@ void GameboardModel::welcome(bool wasVisiting, bool initialLoad) {
       if (!pending && city_->MinigameHosts.valueOr(minigame, 0) > 0) pending = minigame;
     }
     if (pending)
-      VisitFound.raise(sdk::Pid(city_->MinigameHosts.at(pending)), "0", pending);
+      UnfinishedVisitFound.raise(sdk::Pid(city_->MinigameHosts.at(pending)), "0", pending);
     else
       ContestResultsDue.raise();
   }
   const auto* focus =
       initialLoad ? protoDB_.GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus") : nullptr;
   if (focus && focus->TileCoordinate)
-    LookAtAsked.raise(static_cast<float>(focus->TileCoordinate->X), static_cast<float>(focus->TileCoordinate->Z));
+    LookAtRequested.raise(static_cast<float>(focus->TileCoordinate->X), static_cast<float>(focus->TileCoordinate->Z));
 }
 
 }  // namespace game

@@ -120,7 +120,7 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
   city_ = std::move(city);
   tilesSubscription_ =
       city_->TileDict.CollectionModified.on([this](const Tiles::ModifiedEventArgs& change) { onTileChanged(change); });
-  Forgotten.raise();
+  TilesReset.raise();
   for (const auto& [index, tile] : city_->TileDict) updateCounts(index, *tile, true);
   cityScoreBuildingTotal.SetValue(scoreTotal_);
 }
@@ -210,7 +210,7 @@ void BoardTiles::countScore(int32_t index, const TileData& tile, const ProtoBuil
   scoreTotal_ += change;
   if (initialLoad) return;
   cityScoreBuildingTotal.SetValue(scoreTotal_);
-  tellScore(building.GetZoneTrackingName(), building.id, change);
+  reportScore(building.GetZoneTrackingName(), building.id, change);
 }
 
 void BoardTiles::countPeople(int32_t index, const TileData* tile) {

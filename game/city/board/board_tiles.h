@@ -56,7 +56,7 @@ class BoardTiles : public ITileGetter {
   void NotifyNeighborhoodChanged(TileCoordinates tile, int32_t radius) const;
 
   // ---- for the systems that depend on the board, in the order in which they are raised ----
-  base::Event<> Forgotten;                  // all tiles are counted again
+  base::Event<> TilesReset;                 // all tiles are counted again
   base::Event<TileCoordinates> PlotFilled;  // the tile is no longer open land
   // A different building, or the same one in another state, but not when only its colour or rotation has changed.
   // Either pointer may be null.
@@ -71,7 +71,7 @@ class BoardTiles : public ITileGetter {
   // Counts all tiles of the city.
   void follow(std::shared_ptr<CityData> city);
   void unfollow();
-  virtual void tellScore(std::string phylum, std::string buildingClass, int32_t change) = 0;
+  virtual void reportScore(std::string phylum, std::string buildingClass, int32_t change) = 0;
 
   const IProtoDatabase& db_;
   int32_t peopleTotal_ = 0;

@@ -45,12 +45,13 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   base::Event<> CheckForNewContestRank;
 
   // ---- for screens, sounds and statistics ----
-  base::Event<sdk::Pid, const std::string&, const std::string&> VisitFound;  // host, city, and a minigame to play there
-  base::Event<> ContestResultsDue, ScoreReported;                            // the latter: friends may see the score
-  base::Event<const std::string&> OfflineEarningsFound;                      // city id; nothing is banked yet
-  base::Event<> SocialLifeBegins;                                            // after the offline earnings, if social
-                                                                             // features are on
-  base::Event<float, float> LookAtAsked;                                     // position to show to the player
+  base::Event<sdk::Pid, const std::string&, const std::string&>
+      UnfinishedVisitFound;                              // host, city, and a minigame to play there
+  base::Event<> ContestResultsDue, ScoreReported;        // the latter: friends may see the score
+  base::Event<const std::string&> OfflineEarningsFound;  // city id; nothing is banked yet
+  base::Event<> SocialFeaturesStart;                     // after the offline earnings, if social
+                                                         // features are on
+  base::Event<float, float> LookAtRequested;             // position to show to the player
   base::Event<const GameCount&> Counted;
   base::Event<> MilestoneReached;  // enough people live here now for the next reward
 
@@ -73,8 +74,8 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   base::Task<> CollectBankAction(std::string cityId, base::OffsetDate timestamp);
   // True while the player is asked to collect the offline earnings. Until then nothing else may be banked: each banking
   // would restart the time for which the bank still owes them.
-  bool OfflineEarningsWait() const { return offlineEarningsWait_; }
-  void EndOfflineWait() { offlineEarningsWait_ = false; }  // call if the question is dropped
+  bool AreOfflineEarningsWaiting() const { return areOfflineEarningsWaiting_; }
+  void EndOfflineWait() { areOfflineEarningsWaiting_ = false; }  // call if the question is dropped
   base::Event<const base::OrderedMap<std::string, int32_t>&> OfflineEarningsBanked;
 
   // ---- unlocked features ----
@@ -115,11 +116,11 @@ class GameboardModel : public BoardTiles, public BoardWallet {
             bool wasVisiting, bool initialLoad);
   void unbind();
   void subscribe();
-  void welcome(bool wasVisiting, bool initialLoad);
+  void afterBinding(bool wasVisiting, bool initialLoad);
   base::Task<> createCity(std::string cityId, bool initialLoad);
   std::shared_ptr<PlayerBlob> localBlob() const;
 
-  void tellScore(std::string phylum, std::string buildingClass, int32_t change) override;
+  void reportScore(std::string phylum, std::string buildingClass, int32_t change) override;
   void scoreChanged() { CityScore.SetValue(cityScoreBuildingTotal.Value() + cityScoreCitizensTotal.Value()); }
   int32_t scoreOf(const CitizenData& citizen) const;
   void onCitizensChanged(const ObservableList<std::shared_ptr<CitizenData>>::ModifiedEventArgs& change);
@@ -139,7 +140,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   const CitySession& session_;
   std::shared_ptr<PlayerBlob> blob_;
   std::shared_ptr<CityData> city_;
-  bool visiting_ = false, offlineEarningsWait_ = false;
+  bool visiting_ = false, areOfflineEarningsWaiting_ = false;
   sdk::Pid visitHost_;
   std::vector<int32_t> randomData_;
   base::Subscriptions playerEvents_, cityEvents_;

@@ -23,7 +23,7 @@ void GameboardModel::BankGoldOffline() {
 base::Task<> GameboardModel::comeBack(std::string cityId) {
   const auto banking = bankGoldOffline(std::move(cityId));
   co_await base::within(life_, banking);
-  if (IsSocialEnabled()) SocialLifeBegins.raise();
+  if (IsSocialEnabled()) SocialFeaturesStart.raise();
 }
 
 base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
@@ -31,7 +31,7 @@ base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
   const bool wasAway = last != base::OffsetDate() && (timestamp - last).ticks > OfflineCollectMinimumDuration.ticks;
   if (!wasAway || !CollectBank::AnythingToCollect(protoDB_, *blob_, *city_, timestamp)) co_return;
   if (flag("offlinecollect") > 0 && !OfflineEarningsFound.empty()) {
-    offlineEarningsWait_ = true;
+    areOfflineEarningsWaiting_ = true;
     OfflineEarningsFound.raise(cityId);
     co_return;
   }
@@ -41,13 +41,13 @@ base::Task<> GameboardModel::bankGoldOffline(std::string cityId) {
 
 base::Task<> GameboardModel::CollectBankAction(std::string cityId, base::OffsetDate timestamp) {
   Banking.raise();
-  const bool wasWatched = offlineEarningsWait_;  // the player has already watched these coins fly
+  const bool wasWatched = areOfflineEarningsWaiting_;  // the player has already watched these coins fly
   const auto earned = CollectBank::GetBank(protoDB_, *blob_, *city_, timestamp);
   // Released even if the commit fails; otherwise no further earnings would be shown.
   const base::Hold paused = PauseGoldAccumulation();
   const auto committing = session_.Processor->CommitAsync(std::make_shared<CollectBank>(cityId, timestamp));
   const TransactionResultPtr result = co_await base::within(life_, committing);
-  offlineEarningsWait_ = false;
+  areOfflineEarningsWaiting_ = false;
   if (!result->IsSuccess())
     Log::Warn("The city's earnings could not be saved: {0}", result->ToString());
   else if (!wasWatched)

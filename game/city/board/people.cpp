@@ -7,8 +7,8 @@
 
 namespace game {
 
-void GameboardModel::tellScore(std::string phylum, std::string buildingClass, int32_t change) {
-  if (session_.Processor->IsRepeating()) return;  // a repeated action was counted when it first ran
+void GameboardModel::reportScore(std::string phylum, std::string buildingClass, int32_t change) {
+  if (session_.Processor->IsRerunningActions()) return;  // a repeated action was counted when it first ran
   Counted.raise({"game_action", "city_score", std::move(phylum), std::move(buildingClass), "",
                  std::to_string(CityScore.Value()), change});
 }
@@ -50,7 +50,7 @@ void GameboardModel::onCitizensChanged(const ObservableList<std::shared_ptr<Citi
   }
   ApplyChange(Citizens, change);
   cityScoreCitizensTotal.SetValue(cityScoreCitizensTotal.Value() + score);
-  tellScore("citizens", "", score);
+  reportScore("citizens", "", score);
 }
 
 void GameboardModel::RecalculatePopulation() {

@@ -15,7 +15,7 @@ bool GameboardModel::AreComplaintsEnabled() const {
 
 bool GameboardModel::IsAutoCollectEnabled(std::string_view currencyId) const {
   const Currency* currency = FindCurrency(currencyId);
-  return !currency || buffed(currency->collectsItself) > 0;
+  return !currency || buffed(currency->autoCollectBuff) > 0;
 }
 
 int32_t GameboardModel::GetZoneLimit(ZoneType type) const {

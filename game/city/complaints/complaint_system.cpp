@@ -3,8 +3,8 @@
 #include <set>
 
 #include "base/data/random.h"
-#include "game/city/board/admission.h"
 #include "game/city/board/footprint.h"
+#include "game/city/board/road_access.h"
 
 namespace game {
 
@@ -51,7 +51,7 @@ ComplaintSystemHappiness::ComplaintSystemHappiness(const CitySession& session, G
       happiness.OnHappinessChanged.on([this](int32_t tile, int32_t happy) { handleHappinessChanged(tile, happy); });
   following_ += board.BuildingReplaced.on(
       [this](TileCoordinates tile, const auto*, const auto*) { HandleTileChanged(tile.index); });
-  following_ += board.Forgotten.on([this] { clear(); });
+  following_ += board.TilesReset.on([this] { clear(); });
   following_ += board.OnGameboardInitialized.on([this, &board, &happiness] {
     if (board.IsVisiting()) return;
     // The happiness system sends no events for homes out of reach of a park.
@@ -84,7 +84,7 @@ ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, GameboardMo
   // A removed building no longer complains.
   following_ +=
       board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
-  following_ += board.Forgotten.on([this] { clear(); });
+  following_ += board.TilesReset.on([this] { clear(); });
 }
 
 void ComplaintSystemCars::handleRefreshed() {
@@ -103,7 +103,7 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, Gameboa
   following_ += rates.OnReport.on([this] { checkLandmarks(); });
   following_ +=
       board.BuildingReplaced.on([this](TileCoordinates tile, const auto*, const auto*) { remove(tile.index); });
-  following_ += board.Forgotten.on([this] { clear(); });
+  following_ += board.TilesReset.on([this] { clear(); });
   checkLandmarks();  // a quiet city sends no report
 }
 
@@ -133,8 +133,9 @@ bool IsCutOff(const IProtoDatabase& db, const GameboardModel& board, TileCoordin
 
 bool IsOnSeparateStreet(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile) {
   const auto roads = roadsBeside(db, board, tile);
-  return roads && std::ranges::none_of(
-                      *roads, [&](TileCoordinates road) { return ReachTown(board, StreetsFrom(board, db, road)); });
+  return roads && std::ranges::none_of(*roads, [&](TileCoordinates road) {
+           return LeadToTown(board, FindConnectedRoads(board, db, road));
+         });
 }
 
 void ComplaintSystemCutOff::checkLandmarks() {

@@ -18,20 +18,20 @@ void CritterSystem::OnGameboardInitialized(const base::OffsetDate& lastCityPlaye
   if (away < db_.SettingAsFloat("critterReturningMinTime")) return;
   returning_ = base::chance().between(db_.SettingAsInt("critterReturningMinSpawnAmount"),
                                       db_.SettingAsInt("critterReturningMaxSpawnAmount"));
-  welcome();
+  spawnReturning();
 }
 
 void CritterSystem::SetView(ICritterView* view) {
   view_ = view;
-  welcome();
+  spawnReturning();
 }
 
-void CritterSystem::welcome() {
+void CritterSystem::spawnReturning() {
   if (!view_) return;
   for (int32_t left = std::exchange(returning_, 0); left > 0; --left) TrySpawnWildernessCritter();
 }
 
-const ProtoCritter* CritterSystem::any(int32_t type) const {
+const ProtoCritter* CritterSystem::drawCritter(int32_t type) const {
   const auto critters = db_.GetDataByType<ProtoCritter>();
   const auto fits = [&](const ProtoCritter& critter) { return static_cast<int32_t>(critter.CritterType) == type; };
   float total = 0;
@@ -46,7 +46,7 @@ const ProtoCritter* CritterSystem::any(int32_t type) const {
 
 void CritterSystem::TrySpawnWildernessCritter() {
   if (!view_ || !view_->CanSpawnWildernessCritters() || !HasWoods()) return;
-  const ProtoCritter* critter = any(static_cast<int32_t>(CritterType::Animal));
+  const ProtoCritter* critter = drawCritter(static_cast<int32_t>(CritterType::Animal));
   if (!critter) return;
   const std::vector<int32_t> tiles = board_.empty.items();
   const int32_t drawn = base::chance().between(0, static_cast<int32_t>(tiles.size()));
@@ -60,7 +60,7 @@ void CritterSystem::SpawnParkCritter(const std::string& critterId, TileCoordinat
 
 // The first balloon comes from the west, where a new player is looking; later ones from any side.
 void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
-  const ProtoCritter* balloon = view_ ? any(static_cast<int32_t>(CritterType::Balloon)) : nullptr;
+  const ProtoCritter* balloon = view_ ? drawCritter(static_cast<int32_t>(CritterType::Balloon)) : nullptr;
   if (!balloon) return;
   const CityDimensions& city = board_.CityDimensions;
   const auto between = [](int32_t from, int32_t to) {

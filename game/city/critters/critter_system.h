@@ -62,8 +62,8 @@ class CritterSystem {
   void Clear();  // also removes the critters
 
  private:
-  const ProtoCritter* any(int32_t type) const;  // random, by weight
-  void welcome();
+  const ProtoCritter* drawCritter(int32_t type) const;  // random, by weight
+  void spawnReturning();
 
   const IProtoDatabase& db_;
   const GameboardModel& board_;

@@ -57,9 +57,9 @@ void HappinessSystem::step() {
     const auto* influence = influences_.find(tile);
     if (influence && board.Has(tile) && (*influence)->Update()) continue;
     spreading_.remove(tile);
-    const auto* rests = influences_.find(tile);
-    if (!rests || !(*rests)->Done()) continue;
-    const bool replaced = !(*rests)->Stands();
+    const auto* stopped = influences_.find(tile);
+    if (!stopped || !(*stopped)->IsObsolete()) continue;
+    const bool replaced = !(*stopped)->SourceExists();
     influences_.remove(tile);
     if (replaced) startInfluence(tile);  // start the influence of the new building
   }

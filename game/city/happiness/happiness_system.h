@@ -20,16 +20,16 @@ class HappinessInfluence {
   virtual bool Update() = 0;                              // runs one step; false if nothing has changed
   virtual int32_t GetEffectiveness() const { return 0; }  // how many homes it reaches
   virtual base::OrderedMap<int32_t, int32_t> GetCoords() const { return {}; }  // strength by tile
-  virtual bool Stands() const = 0;                                             // true while the source exists
+  virtual bool SourceExists() const = 0;                                       // true while the source exists
   virtual int32_t Reach() const = 0;                                           // tiles to each side
   // If true, remove the influence after the next `Update` that changes nothing.
-  bool Done() const { return done; }
+  bool IsObsolete() const { return isObsolete; }
 
   const TileCoordinates source;
 
  protected:
   HappinessSystem& system;
-  bool done = false;
+  bool isObsolete = false;
 };
 
 class HappinessSystem {

@@ -14,19 +14,19 @@ int32_t rangeAt(const HappinessSystem& system, TileCoordinates source) {
 }
 }  // namespace
 
-bool ParkInfluence::Stands() const { return system.board.happinessSources.contains(source.index); }
-bool FactoryInfluence::Stands() const { return system.board.blightSources.contains(source.index); }
+bool ParkInfluence::SourceExists() const { return system.board.happinessSources.contains(source.index); }
+bool FactoryInfluence::SourceExists() const { return system.board.blightSources.contains(source.index); }
 
 bool ParkInfluence::Update() {
   if (const int32_t range = rangeAt(system, source); range > 0) range_ = range;
-  if (range_ == 0) return done = true, false;  // it has never been a park
-  const bool growing = Stands();
+  if (range_ == 0) return isObsolete = true, false;  // it has never been a park
+  const bool growing = SourceExists();
   const int32_t own = growing ? range_ + 1 : -(range_ + 1);
   wave_.set(source.index, own);
   const Wave before = wave_;
   Wave next;
   next.set(source.index, own);
-  done = !growing;  // a park that reaches nobody yet waits for those who come later
+  isObsolete = !growing;  // a park that reaches nobody yet waits for those who come later
   const TileCoordinates origin = system.board.GetOriginTile(source);
   if (growing) park_ = origin;
   for (const auto& [tile, strength] : wave_) spread(tile, strength, own, origin, growing, next);
@@ -49,7 +49,7 @@ void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t own, TileCoor
     const int32_t passed = itself ? own : !growing ? weaker(strength) : passedOn(strength, fromZone, from, to, zone);
     if (passed == 0 || std::abs(next.valueOr(to.index, 0)) > std::abs(passed)) continue;
     next.set(to.index, passed);
-    if (passed > 0) done = false;
+    if (passed > 0) isObsolete = false;
   }
 }
 
@@ -70,18 +70,18 @@ int32_t ParkInfluence::passedOn(int32_t strength, ZoneType from, TileCoordinates
 // Reports each tile that has gained or lost happiness. Returns true if any strength has changed.
 bool ParkInfluence::report(const Wave& before) const {
   bool changed = false;
-  const auto tell = [&](int32_t tile, bool happy) {
+  const auto reportTile = [&](int32_t tile, bool happy) {
     system.UpdateReportedHappiness(source, tile, happy, std::nullopt);
   };
   for (const auto& [tile, old] : before) {
     const int32_t now = wave_.valueOr(tile, 0);
     changed |= now != old;
-    if (!(old > 0 && now > 0) && !(old < 0 && now < 0)) tell(tile, now > 0);
+    if (!(old > 0 && now > 0) && !(old < 0 && now < 0)) reportTile(tile, now > 0);
   }
   for (const auto& [tile, now] : wave_) {
     if (before.contains(tile)) continue;
     changed = true;
-    tell(tile, now > 0);
+    reportTile(tile, now > 0);
   }
   return changed;
 }
@@ -104,8 +104,8 @@ bool FactoryInfluence::Update() {
   const int32_t before = range_;
   if (const int32_t range = -rangeAt(system, source); range > 0) range_ = range;
   const int32_t reach = std::max(before, range_);  // an upgrade may have reduced the range
-  const bool standing = Stands();
-  done = !standing;
+  const bool standing = SourceExists();
+  isObsolete = !standing;
   const TilePtr tile = system.board.Get(source);
   const bool blighted = standing && tile && IsBuilt(*tile);
   for (int32_t x = -reach; x <= reach && reach > 0; ++x) {

@@ -11,7 +11,7 @@ class ParkInfluence final : public HappinessInfluence {
   bool Update() override;
   int32_t GetEffectiveness() const override;
   base::OrderedMap<int32_t, int32_t> GetCoords() const override;
-  bool Stands() const override;
+  bool SourceExists() const override;
   int32_t Reach() const override { return range_ + 3; }  // includes the junctions that it checks
   TileCoordinates Park() const { return park_; }         // the building's first tile, even after its removal
 
@@ -31,7 +31,7 @@ class FactoryInfluence final : public HappinessInfluence {
  public:
   using HappinessInfluence::HappinessInfluence;
   bool Update() override;
-  bool Stands() const override;
+  bool SourceExists() const override;
   int32_t Reach() const override { return 0; }  // depends only on its own tile
 
  private:

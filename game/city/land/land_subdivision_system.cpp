@@ -104,7 +104,7 @@ void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivision
   }
 }
 
-const ProtoSubdivision* LandSubdivisionSystem::Next() const {
+const ProtoSubdivision* LandSubdivisionSystem::NextArea() const {
   for (const SubdivisionType type : {SubdivisionType::LockedCityScore, SubdivisionType::Premium}) {
     if (const Areas next = waiting(type); !next.empty()) return next.front();
   }

@@ -26,7 +26,7 @@ class LandSubdivisionSystem {
   bool IsCoordInSubdivision(int32_t tile, const base::OptText& areaId) const {
     return GetSubdivisionId(tile) == areaId;
   }
-  const ProtoSubdivision* Next() const;  // the cheapest locked area that a city score opens; null if all are open
+  const ProtoSubdivision* NextArea() const;  // the cheapest locked area that a city score opens; null if all are open
   bool IsUnlocked(int32_t tile) const;
   bool HasSign(const ProtoSubdivision& area) const { return IsActiveSign(signOf(area)); }
   bool IsActiveSign(int32_t tile) const { return activeSigns_.contains(tile) || activePremiumSigns_.contains(tile); }

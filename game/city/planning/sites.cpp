@@ -8,8 +8,8 @@
 
 namespace game {
 
-static void put(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates place,
-                const TilePtr& tile, std::function<void()> ended) {
+static void replaceTile(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates place,
+                        const TilePtr& tile, std::function<void()> ended) {
   CommitDetached(
       processor,
       std::make_shared<ModifyCity>(board.CityId.Value(), std::vector{ModifyCityAction{place.x, place.y, tile}}),
@@ -22,7 +22,7 @@ void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& boa
   if (!standing || IsBuilt(*standing)) return ended();
   const TilePtr finished = standing->Clone();
   finished->ConstructionTime = {};
-  put(processor, board, site, finished, std::move(ended));
+  replaceTile(processor, board, site, finished, std::move(ended));
 }
 
 void BuildOffered(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates plot,
@@ -32,7 +32,7 @@ void BuildOffered(ClientTransactionProcessor* processor, const GameboardModel& b
   site->Rotation = rotation;
   site->PaletteId = palette;
   site->ConstructionTime = base::offsetNow().plus(base::TimeSpan::exact(house.ConstructionData.ConstructionSeconds));
-  put(processor, board, plot, site, {});
+  replaceTile(processor, board, plot, site, {});
 }
 
 }  // namespace game

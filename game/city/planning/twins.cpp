@@ -9,11 +9,11 @@ namespace game {
 namespace {
 
 Twins nearest(const std::vector<TileCoordinates>& built, int32_t price) {
-  Twins best{.price = price, .apart = std::numeric_limits<int32_t>::max()};
+  Twins best{.price = price, .distance = std::numeric_limits<int32_t>::max()};
   for (size_t i = 0; i < built.size(); ++i) {
     for (size_t j = i + 1; j < built.size(); ++j) {
-      const int32_t apart = std::abs(built[i].x - built[j].x) + std::abs(built[i].y - built[j].y);
-      if (apart < best.apart) best.one = built[i], best.other = built[j], best.apart = apart;
+      const int32_t distance = std::abs(built[i].x - built[j].x) + std::abs(built[i].y - built[j].y);
+      if (distance < best.distance) best.first = built[i], best.second = built[j], best.distance = distance;
     }
   }
   return best;
@@ -37,7 +37,7 @@ std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board,
     const int32_t price = kind.GetUpgradeCost(db, *board.Blob());
     if (built.size() < 2 || !better(price, best ? &*best : nullptr)) continue;
     const Twins pair = nearest(built, price);
-    if (!best || best->price != price || pair.apart < best->apart) best = pair;
+    if (!best || best->price != price || pair.distance < best->distance) best = pair;
   }
   return best;
 }
@@ -49,7 +49,7 @@ std::optional<Twins> CheapestTwins(const IProtoDatabase& db, const GameboardMode
   return find(db, board, zone, [](int32_t price, const Twins* best) { return !best || price <= best->price; });
 }
 
-std::optional<Twins> DearestTwins(const IProtoDatabase& db, const GameboardModel& board, int32_t coins) {
+std::optional<Twins> MostExpensiveTwins(const IProtoDatabase& db, const GameboardModel& board, int32_t coins) {
   return find(db, board, {},
               [&](int32_t price, const Twins* best) { return price <= coins && (!best || price >= best->price); });
 }

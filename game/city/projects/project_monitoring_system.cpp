@@ -80,7 +80,7 @@ bool ProjectMonitoringSystem::HasNextProject(const ProtoProjectSchedule& book) c
   return state && state->State == COMPLETE && state->MeetsGoldRequirement;
 }
 
-const ProtoProjectSchedule* ProjectMonitoringSystem::Ripest() const {
+const ProtoProjectSchedule* ProjectMonitoringSystem::SuggestedSchedule() const {
   const ProtoProjectSchedule* best = nullptr;
   double most = -1;
   for (const ProtoProjectSchedule& book : session_.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
@@ -153,8 +153,9 @@ bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSch
     state.MeetsGoldRequirement = count(PlayerBlob::Inventory_Gold_ID) >= state.MinGoldRequirement;
   // Keep the highest value: while the server's save replaces the local one, the player's progress briefly seems to be
   // 0.
-  const int32_t told = std::exchange(state.ToldReady, std::max(state.ToldReady, now == COMPLETE ? step : step - 1));
-  if (now == COMPLETE && step > told && !initialLoad) countReady(book);
+  const int32_t reported =
+      std::exchange(state.ReportedReadyStep, std::max(state.ReportedReadyStep, now == COMPLETE ? step : step - 1));
+  if (now == COMPLETE && step > reported && !initialLoad) countReady(book);
   return true;
 }
 
@@ -217,9 +218,9 @@ engine::Routine ProjectMonitoringSystem::showNewProject() {
   const float delay = reminder();
   const auto& waiting = session_.LocalBlob.NewProjects;
   while (true) {
-    size_t told = 0;
-    for (const auto& [id, state] : projects_) told += state.State == NEW;
-    if (told >= waiting.size()) break;
+    size_t reported = 0;
+    for (const auto& [id, state] : projects_) reported += state.State == NEW;
+    if (reported >= waiting.size()) break;
     std::string next;
     double least = std::numeric_limits<double>::max();
     for (const auto& [id, since] : waiting) {

@@ -17,7 +17,7 @@ class ProjectMonitoringSystem {
     std::string ItemId;
     int32_t MinGoldRequirement = 0;  // price of the cheapest project on offer
     bool MeetsGoldRequirement = false;
-    int32_t ToldReady = -1;  // last step whose completed points were reported
+    int32_t ReportedReadyStep = -1;  // last step whose completed points were reported
   };
 
   ProjectMonitoringSystem(const CitySession& session, GameboardModel& board);
@@ -27,7 +27,7 @@ class ProjectMonitoringSystem {
   const ProjectState* GetProgress(std::string_view scheduleId) const { return projects_.find(scheduleId); }
   // The schedule to suggest to the player: the most expensive project that they can have now, or else the one closest
   // to completion.
-  const ProtoProjectSchedule* Ripest() const;
+  const ProtoProjectSchedule* SuggestedSchedule() const;
   bool HasNextProject(const ProtoProjectSchedule& schedule) const;  // true if its next project is available now
   // Updates the state of a schedule. `initialLoad`: announce nothing.
   void UpdateProjectState(const std::string& scheduleId, bool initialLoad);

@@ -88,7 +88,7 @@ engine::Routine CitySimFast::loop() {
   Run run;
   gather(run);
 
-  // Wait a little, as the player may go on building, and happiness takes time to spread.
+  // Wait a little, as the player may continue to build, and happiness takes time to spread.
   while (run.Seconds() < Run::kWaitSeconds || happiness_.IsWorking()) {
     const auto passed = static_cast<float>(run.Seconds());
     Progress.SetValue(minProgress_ + passed / (passed + static_cast<float>(Run::kLeastSeconds)) * (1 - minProgress_));

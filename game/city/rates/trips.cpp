@@ -65,14 +65,14 @@ engine::Routine CitySimFast::learnOutings(int32_t source) {
   }
   const auto happiness = static_cast<float>(happiness_.GetHappinessWithout(gone, source));
   const float boost = 1 + building->HappinessBoost * (happiness * 0.01f);
-  const float wished = job.outingTargets.empty() ? 0 : building->CarsPerHour;
-  if (wished * boost > kLeastTripsPerHour) {
+  const float requestedPerHour = job.outingTargets.empty() ? 0 : building->CarsPerHour;
+  if (requestedPerHour * boost > kLeastTripsPerHour) {
     RoutingSystem::ForEachTarget(
         *routes, job.outingTargets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
           job.averageCommuteSeconds += 2 * commute(*sender, static_cast<float>(way.distance) * 0.5f) * share;
         });
-    job.baseCarsSent = CalculateCarsSentPerHour(building->NumCars, wished, job.averageCommuteSeconds);
-    job.carsSent = CalculateCarsSentPerHour(building->NumCars, wished * boost, job.averageCommuteSeconds);
+    job.baseCarsSent = CalculateCarsSentPerHour(building->NumCars, requestedPerHour, job.averageCommuteSeconds);
+    job.carsSent = CalculateCarsSentPerHour(building->NumCars, requestedPerHour * boost, job.averageCommuteSeconds);
   }
   jobs_.set(source, std::move(job));
 }

@@ -1,7 +1,7 @@
 #include "game/city/tools/build_tool.h"
 
 #include "base/data/random.h"
-#include "game/city/board/admission.h"
+#include "game/city/board/road_access.h"
 #include "game/data/records/building.h"
 #include "game/data/save/player_blob.h"
 #include "game/shell/sound.h"
@@ -63,7 +63,7 @@ void BuildTool::use(TileCoordinates tile) {
   switch (mode()) {
     case BuildModeType::ERASE:
       if (seen->ZoneType(db_) == ZoneType::EMPTY) return;
-      if (IsUnknown(db_, *seen)) return InTrouble.raise(Trouble::Taken, tile);
+      if (IsUnknown(db_, *seen)) return Refused.raise(Refusal::Taken, tile);
       plan_.Erase(tile, true);
       return RaiseAudio("PlanErase");
     case BuildModeType::ROAD:
@@ -84,7 +84,7 @@ void BuildTool::tapRoad(TileCoordinates tile, const TileData& seen) {
   } else if (zone == ZoneType::EMPTY) {
     plan_.Set(tile, fresh(*building(), 0));
   } else {
-    return InTrouble.raise(Trouble::Taken, tile);
+    return Refused.raise(Refusal::Taken, tile);
   }
   if (zone == ZoneType::EMPTY) RaiseAudio("PlanRoad");
   if (zone == ZoneType::ROAD) RaiseAudio("PlanErase");
@@ -92,14 +92,14 @@ void BuildTool::tapRoad(TileCoordinates tile, const TileData& seen) {
 
 void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
   const ZoneType found = seen.ZoneType(db_);
-  if (found != ZoneType::EMPTY && !plan_.AnyChanges(tile)) return InTrouble.raise(Trouble::Taken, tile);
+  if (found != ZoneType::EMPTY && !plan_.AnyChanges(tile)) return Refused.raise(Refusal::Taken, tile);
   if (found != ZoneType::ROAD && found != ZoneType::FROSTING) {
-    if (!IsAdmitted(plan_, db_, tile, AdjacencyRule::ROAD)) return InTrouble.raise(Trouble::NoRoad, tile);
+    if (!HasRequiredNeighbour(plan_, db_, tile, AdjacencyRule::ROAD)) return Refused.raise(Refusal::NoRoad, tile);
     const TilePtr onBoard = board_.Get(tile);
     if (found != zone() && onBoard && onBoard->ZoneType(db_) == ZoneType::EMPTY) {
       const ProtoBuilding* kind = building();
       if (!kind) return;
-      if (!mayPlace()) return InTrouble.raise(Trouble::AtZoneLimit, tile);
+      if (!mayPlace()) return Refused.raise(Refusal::AtZoneLimit, tile);
       plan_.Set(tile, fresh(*kind, -1));
       plan_.OnBuildTap.raise();
       return RaiseAudio("PlanZone");
@@ -118,7 +118,7 @@ bool BuildTool::BeginStroke(TileCoordinates tile) {
                        (mode() == BuildModeType::ZONE && found == zone() && found != ZoneType::EMPTY);
   last_ = matches ? std::optional(tile) : std::nullopt;
   beforeStroke_ = plan_.Planned();
-  told_.clear();
+  reported_.clear();
   return matches;
 }
 
@@ -140,21 +140,21 @@ void BuildTool::Stroke(TileCoordinates tile) {
   }
 }
 
-void BuildTool::refuse(Trouble trouble, TileCoordinates tile) {
-  if (told_.insert(trouble).second) InTrouble.raise(trouble, tile);
+void BuildTool::refuse(Refusal refusal, TileCoordinates tile) {
+  if (reported_.insert(refusal).second) Refused.raise(refusal, tile);
 }
 
 void BuildTool::lay(TileCoordinates tile) {
   const TilePtr seen = plan_.Get(tile);
   if (!seen || seen->ZoneType(db_) != ZoneType::EMPTY) return;
   if (plan_.EnabledTiles && !plan_.EnabledTiles->contains(tile.index))  // a lesson allows only some tiles
-    return plan_.EnabledTiles->empty() ? void() : refuse(Trouble::Lesson, tile);
-  if (!mayPlace()) return refuse(Trouble::AtZoneLimit, tile);
+    return plan_.EnabledTiles->empty() ? void() : refuse(Refusal::Lesson, tile);
+  if (!mayPlace()) return refuse(Refusal::AtZoneLimit, tile);
   const ProtoBuilding* kind = building();
   if (!kind) return;
-  if (!land_.IsUnlocked(tile.index)) return refuse(Trouble::Locked, tile);
+  if (!land_.IsUnlocked(tile.index)) return refuse(Refusal::Locked, tile);
   const AdjacencyRule rule = kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE;
-  if (!IsAdmitted(board_, db_, tile, rule)) return refuse(Trouble::NoRoad, tile);
+  if (!HasRequiredNeighbour(board_, db_, tile, rule)) return refuse(Refusal::NoRoad, tile);
   if (plan_.AnyChanges(tile))
     plan_.Revert(tile, true);
   else
@@ -165,7 +165,7 @@ void BuildTool::lay(TileCoordinates tile) {
 bool BuildTool::Apply(BuildModeModel::Done done, bool preserveConstructionTime) {
   RaiseAudio("BuildConfirm");
   if (board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() < plan_.GetPlanningCost()) {
-    InTrouble.raise(Trouble::CannotAfford, {});
+    Refused.raise(Refusal::CannotAfford, {});
     return false;
   }
   plan_.ApplyPlanning(std::move(done), {.preserveConstruction = preserveConstructionTime});

@@ -12,7 +12,7 @@ namespace game {
 class BuildTool {
  public:
   // Why a tap or a stroke had no effect, although the player may have expected one.
-  enum class Trouble : uint8_t { NoRoad, Taken, Locked, AtZoneLimit, CannotAfford, Lesson };
+  enum class Refusal : uint8_t { NoRoad, Taken, Locked, AtZoneLimit, CannotAfford, Lesson };
 
   BuildTool(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan, const LandSubdivisionSystem& land)
       : db_(db), board_(board), plan_(plan), land_(land) {}
@@ -33,7 +33,7 @@ class BuildTool {
   // False if the player cannot pay; the plan stays. `preserveConstructionTime`: buildings keep their finish times.
   bool Apply(BuildModeModel::Done done, bool preserveConstructionTime = false);
 
-  base::Event<Trouble, TileCoordinates> InTrouble;
+  base::Event<Refusal, TileCoordinates> Refused;
 
  private:
   BuildModeType mode() const { return plan_.BuildMode.Value(); }
@@ -45,7 +45,7 @@ class BuildTool {
   void tapRoad(TileCoordinates tile, const TileData& seen);
   void tapZone(TileCoordinates tile, const TileData& seen);
   void lay(TileCoordinates tile);
-  void refuse(Trouble trouble, TileCoordinates tile);
+  void refuse(Refusal refusal, TileCoordinates tile);
   void remember(BuildModeModel::Changes before);
 
   const IProtoDatabase& db_;
@@ -54,7 +54,7 @@ class BuildTool {
   const LandSubdivisionSystem& land_;
   std::optional<TileCoordinates> last_;  // last tile of the current stroke
   BuildModeModel::Changes beforeStroke_;
-  std::set<Trouble> told_;                        // each is reported once per stroke
+  std::set<Refusal> reported_;                    // each is reported once per stroke
   std::vector<BuildModeModel::Changes> history_;  // the plan before each step
 };
 

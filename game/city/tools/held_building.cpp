@@ -9,7 +9,9 @@ namespace game {
 namespace {
 constexpr int32_t kBeginRotation = 1;  // for buildings without a rotation
 
-bool stands(ZoneType zone) { return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE; }
+bool isBuildingZone(ZoneType zone) {
+  return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE;
+}
 }  // namespace
 
 HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, BuildModeModel& plan,
@@ -22,7 +24,7 @@ HeldBuilding::HeldBuilding(const IProtoDatabase& db, GameboardModel& board, Buil
       data_(board.Get(origin_)),
       target_(origin_),
       rotation_(data_ && data_->Rotation >= 0 ? data_->Rotation : kBeginRotation) {
-  if (!data_ || !stands(data_->ZoneType(db))) throw base::BadArgument("There is no building to lift.");
+  if (!data_ || !isBuildingZone(data_->ZoneType(db))) throw base::BadArgument("There is no building to lift.");
   plan_.Erase(origin_, false);
   plan_.BuildMode.SetValue(BuildModeType::MERGE);
 }
@@ -81,7 +83,7 @@ bool HeldBuilding::MatchesAt(TileCoordinates tile) const {
 bool HeldBuilding::CanSwap() const {
   if (isNew_ || target_ == origin_) return false;
   const TilePtr under = board_.Get(target_);
-  if (!under || under->Offset != TileReference::O || !stands(under->ZoneType(db_)) || IsUnknown(db_, *under))
+  if (!under || under->Offset != TileReference::O || !isBuildingZone(under->ZoneType(db_)) || IsUnknown(db_, *under))
     return false;
   if (under->Id == data_->Id && !size().UpgradeTo.empty()) return false;
   return sameGround(*under);
@@ -241,7 +243,7 @@ static void turnTo(TileData& tile, const ProtoBuildingConstruction& plan, int32_
   if ((rotation % 2 != 0 ? plan.X : plan.Z) != width) ++tile.Rotation;
 }
 
-TilePtr HeldBuilding::Other() const {
+TilePtr HeldBuilding::SwappedBuilding() const {
   if (!CanSwap()) return nullptr;
   const TilePtr other = board_.Get(target_)->Clone();
   turnTo(*other, ProtoBuilding::Find(db_, other->Id.value_or("")).ConstructionData, data_->Rotation,
@@ -254,7 +256,7 @@ void HeldBuilding::Plan() {
   // An animal may have arrived at a park while it was in the hand.
   const TilePtr now = isNew_ ? nullptr : board_.Get(origin_);
   const TilePtr placed = (now && now->Id == data_->Id ? now : data_)->Clone();
-  if (const TilePtr other = Other()) {
+  if (const TilePtr other = SwappedBuilding()) {
     turnTo(*placed, size(), board_.Get(target_)->Rotation, Width());
     plan_.Set(origin_, other);
   } else {

@@ -43,7 +43,7 @@ class HeldBuilding {
   bool CanMerge() const { return MatchesAt(target_); }
   bool MatchesAt(TileCoordinates tile) const;  // true if it could merge with the building there
   bool CanSwap() const;
-  TilePtr Other() const;                    // the building to swap with, as it would be placed at the origin
+  TilePtr SwappedBuilding() const;          // the building to swap with, as it would be placed at the origin
   bool IsFree(TileCoordinates tile) const;  // true if this part of the land may be covered
   bool Fits() const;                        // true if all of it may be covered
   Drop DropOutcome() const;
@@ -57,10 +57,10 @@ class HeldBuilding {
   int32_t MergeCost() const;
   int32_t PlacingCost() const;  // for a new building, minus the value of what it replaces
   // Number of better buildings from a merge; those beyond `plain` are a bonus.
-  struct Results {
+  struct MergeResults {
     int32_t all = 0, plain = 0;
   };
-  static constexpr Results ResultsOf(int32_t count) {
+  static constexpr MergeResults MergeResultsOf(int32_t count) {
     const int32_t fives = count / 5, pairs = count % 5 / 2;
     return {3 * fives + pairs, 2 * fives + pairs};
   }

@@ -50,12 +50,12 @@ void CurveSegment::Update(TileCoordinates prev, TileCoordinates curr, TileCoordi
   const float forward = glm::dot(way, startHeading_);
   if (glm::dot(startHeading_, stopHeading_) > 0) {
     shape_ = forward < glm::length(way) - kSameLane ? Shape::ZigZag : Shape::Straight;
-    t3_ = std::max(forward, 0.0f);
+    length_ = std::max(forward, 0.0f);
     return;
   }
   uTurn_ = onRoad ? &shapes_.OnRoadUTurn : &shapes_.OffRoadUTurn;
   shape_ = uTurn_->empty() ? Shape::Straight : Shape::UTurn;  // without an authored U-turn, go straight across
-  t3_ = uTurn_->empty() ? glm::length(way) : uTurn_->Length();
+  length_ = uTurn_->empty() ? glm::length(way) : uTurn_->Length();
 }
 
 // A corner: straight to the bend, around it, and straight on. A radius of 0 means as wide as the tile allows.
@@ -75,25 +75,25 @@ void CurveSegment::bend(float radius) {
   centre_ = from + aside * radius;
   arm_ = from - centre_;
   angle_ = towardsX ? turn : -turn;
-  t1_ = glm::distance(from, startPos_);
-  t2_ = t1_ + radius * turn;
-  t3_ = t2_ + glm::distance(stopPos_, to);
+  bendStart_ = glm::distance(from, startPos_);
+  bendEnd_ = bendStart_ + radius * turn;
+  length_ = bendEnd_ + glm::distance(stopPos_, to);
 }
 
 float CurveSegment::Radius() const {
-  if (shape_ == Shape::UTurn) return t3_ / std::numbers::pi_v<float>;
+  if (shape_ == Shape::UTurn) return length_ / std::numbers::pi_v<float>;
   return shape_ == Shape::Turn ? glm::length(arm_) : 0;
 }
 
 glm::vec2 CurveSegment::Sample(float distance) const {
   switch (shape_) {
     case Shape::Straight:
-      return t3_ > 0 ? glm::mix(startPos_, stopPos_, std::min(distance / t3_, 1.0f)) : startPos_;
+      return length_ > 0 ? glm::mix(startPos_, stopPos_, std::min(distance / length_, 1.0f)) : startPos_;
     case Shape::ZigZag: {
       // Moves forward evenly, with a smooth change from one lane to the other.
-      const float part = t3_ > 0 ? std::clamp(distance / t3_, 0.0f, 1.0f) : 0;
-      const glm::vec2 inOld = startPos_ + startHeading_ * (part * t3_),
-                      inNew = stopPos_ - startHeading_ * ((1 - part) * t3_);
+      const float part = length_ > 0 ? std::clamp(distance / length_, 0.0f, 1.0f) : 0;
+      const glm::vec2 inOld = startPos_ + startHeading_ * (part * length_),
+                      inNew = stopPos_ - startHeading_ * ((1 - part) * length_);
       return glm::mix(inOld, inNew, part * part * (3 - 2 * part));
     }
     case Shape::UTurn:
@@ -101,9 +101,9 @@ glm::vec2 CurveSegment::Sample(float distance) const {
     case Shape::Turn:
       break;
   }
-  if (distance < t1_) return startPos_ + startHeading_ * distance;
-  if (distance < t2_) return centre_ + turned(arm_, (distance - t1_) * angle_ / (t2_ - t1_));
-  return distance < t3_ ? stopPos_ - stopHeading_ * (t3_ - distance) : stopPos_;
+  if (distance < bendStart_) return startPos_ + startHeading_ * distance;
+  if (distance < bendEnd_) return centre_ + turned(arm_, (distance - bendStart_) * angle_ / (bendEnd_ - bendStart_));
+  return distance < length_ ? stopPos_ - stopHeading_ * (length_ - distance) : stopPos_;
 }
 
 }  // namespace game

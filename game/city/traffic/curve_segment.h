@@ -24,7 +24,7 @@ class CurveSegment {
   // call it for each further tile
   void Update(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset);
 
-  float Length() const { return t3_; }
+  float Length() const { return length_; }
   float Radius() const;  // of its bend; 0 if there is none
   glm::vec2 Sample(float distance) const;
 
@@ -38,9 +38,10 @@ class CurveSegment {
   bool safelyCrossTraffic_ = false;
   Shape shape_ = Shape::Straight;
   glm::vec2 startPos_{0}, startHeading_{0}, stopPos_{0}, stopHeading_{0};
-  float t1_ = 0, t2_ = 0, t3_ = 0;  // distances at which the bend begins, the bend ends, and the path ends
-  glm::vec2 centre_{0}, arm_{0};    // the bend's centre, and the vector from there to its start
-  float angle_ = 0;                 // radians; positive from +z towards +x
+  float bendStart_ = 0, bendEnd_ = 0,
+        length_ = 0;              // distances at which the bend begins, the bend ends, and the path ends
+  glm::vec2 centre_{0}, arm_{0};  // the bend's centre, and the vector from there to its start
+  float angle_ = 0;               // radians; positive from +z towards +x
   const UTurn* uTurn_ = nullptr;
 };
 

@@ -37,9 +37,9 @@ float distanceSqr(const glm::vec2& point, const TrafficCapsule& rod) {
 
 // The agent's own shape, without the space that is kept free around it. Empty inside buildings and after its trip.
 std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age, float widthShare) {
-  const float place = age / TrafficCapsuleChain::dt;
+  const float place = age / TrafficCapsuleChain::kSampleSeconds;
   const auto before = static_cast<size_t>(std::max(place, 0.0f));
-  if (before + 1 >= chain.data.size() || !chain.data[before].seen) return std::nullopt;
+  if (before + 1 >= chain.data.size() || !chain.data[before].isVisible) return std::nullopt;
   TrafficCapsule body = chain.data[before];
   const TrafficCapsule& next = chain.data[before + 1];
   const float part = place - static_cast<float>(before);
@@ -54,7 +54,8 @@ std::optional<TrafficCapsule> bodyAt(const TrafficCapsuleChain& chain, float age
 bool isOnFoot(const TrafficCapsuleChain& chain) { return chain.priority == TrafficPriority::HIGH; }
 
 glm::vec2 centreAt(const TrafficCapsuleChain& chain, float age) {
-  const float place = std::clamp(age / TrafficCapsuleChain::dt, 0.0f, static_cast<float>(chain.data.size() - 1));
+  const float place =
+      std::clamp(age / TrafficCapsuleChain::kSampleSeconds, 0.0f, static_cast<float>(chain.data.size() - 1));
   const auto before = static_cast<size_t>(place);
   const size_t next = std::min(before + 1, chain.data.size() - 1);
   return glm::mix(chain.data[before].center, chain.data[next].center, place - static_cast<float>(before));
@@ -71,7 +72,7 @@ int samplesApart(float distance, const TrafficCapsuleChain& a, const TrafficCaps
 bool touchSoon(const TrafficCapsuleChain& a, float ageOfA, const TrafficCapsuleChain& b, float ageOfB,
                bool waits = false) {
   constexpr int kSteps = 5;
-  constexpr float dt = TrafficCapsuleChain::dt;
+  constexpr float dt = TrafficCapsuleChain::kSampleSeconds;
   const auto first = static_cast<size_t>(ageOfA / dt), second = static_cast<size_t>(ageOfB / dt);
   if (first >= a.data.size() || second >= b.data.size()) return false;
   const float reach = reachOf(a.data[first], a.length, b.data[second], b.length);
@@ -117,7 +118,7 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
     const float reach = one.radius + other.radius + a->length + b->length;
     const float away = square(one.center - other.center);
     const bool isNear = away <= reach * reach,
-               overlap = isNear && one.seen && other.seen && TrafficCapsule::Collide(one, other);
+               overlap = isNear && one.isVisible && other.isVisible && TrafficCapsule::Collide(one, other);
     if (overlap != colliding) {
       if (!b->collisionHandler) return true;
       colliding = overlap;
@@ -144,7 +145,7 @@ void TrafficCapsuleChain::Sample(const ITrafficEntity& entity, float radius) {
   bool isSeen = !entity.IsOutOfSight(0);
   for (float time = 0; time < end; time += dt) {
     const bool wasSeen = std::exchange(isSeen, !entity.IsOutOfSight(time + dt));
-    data.emplace_back(entity.PoseAt(time), length, radius).seen = wasSeen || isSeen;
+    data.emplace_back(entity.PoseAt(time), length, radius).isVisible = wasSeen || isSeen;
     if (data.size() > 1) fastest = std::max(fastest, glm::distance(data.back().center, data[data.size() - 2].center));
   }
 }
@@ -193,13 +194,13 @@ bool TrafficSystem::AnyWaiting(const std::function<bool(const ITrafficEntity&)>&
   return std::ranges::any_of(queue_, [&test](const Item& item) { return test(*item.entity); });
 }
 
-bool TrafficSystem::overlapsUsed(const Item& item) const {
+bool TrafficSystem::overlapsReserved(const Item& item) const {
   return std::ranges::any_of(item.entity->TileMask(),
-                             [&](int32_t tile) { return usedIn_[static_cast<size_t>(tile)] == pass_; });
+                             [&](int32_t tile) { return reservedIn_[static_cast<size_t>(tile)] == pass_; });
 }
 
-void TrafficSystem::use(const Item& item) {
-  for (const int32_t tile : item.entity->TileMask()) usedIn_[static_cast<size_t>(tile)] = pass_;
+void TrafficSystem::reserveTiles(const Item& item) {
+  for (const int32_t tile : item.entity->TileMask()) reservedIn_[static_cast<size_t>(tile)] = pass_;
 }
 
 void TrafficSystem::gatherNear(const Item& item) {
@@ -215,7 +216,7 @@ void TrafficSystem::gatherNear(const Item& item) {
 void TrafficSystem::Update(float dt) {
   now_ += dt;
   if (queue_.empty()) return;
-  usedIn_.resize(kBoardTiles), map_.resize(kBoardTiles);
+  reservedIn_.resize(kBoardTiles), map_.resize(kBoardTiles);
   ++pass_;
   for (size_t i = 0; i < queue_.size();) {
     Item& item = queue_[i];
@@ -234,7 +235,7 @@ void TrafficSystem::Update(float dt) {
   for (size_t i = 0;
        i < queue_.size() && checksThisFrame_ < kMostChecksPerFrame;) {  // the others wait for the next step
     if (trySpawn(queue_[i]))
-      enter(i);
+      start(i);
     else
       ++i;
   }
@@ -259,13 +260,13 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   const auto touches = [&](size_t place, size_t late, bool waits) {
     if (waits && place == 0) return false;  // it has not set out yet
     const int ownSample = static_cast<int>(place), samplesFromNow = static_cast<int>(place + late);
-    const float age = static_cast<float>(ownSample) * TrafficCapsuleChain::dt;
+    const float age = static_cast<float>(ownSample) * TrafficCapsuleChain::kSampleSeconds;
     return std::ranges::any_of(others, [&](Other& other) {
       if (std::abs(ownSample - other.ownSample) <= other.samplesApart &&
           std::abs(samplesFromNow - other.samplesFromNow) <= other.samplesApart)
         return false;
-      const float otherAge = other.age + static_cast<float>(samplesFromNow) * TrafficCapsuleChain::dt;
-      const auto otherSample = static_cast<size_t>(otherAge / TrafficCapsuleChain::dt);
+      const float otherAge = other.age + static_cast<float>(samplesFromNow) * TrafficCapsuleChain::kSampleSeconds;
+      const auto otherSample = static_cast<size_t>(otherAge / TrafficCapsuleChain::kSampleSeconds);
       if (otherSample >= other.chain->data.size()) return false;
       const TrafficCapsule &here = chain.data[place], &there = other.chain->data[otherSample];
       const float reach = reachOf(here, chain.length, there, other.chain->length) + kMostMovedTiles,
@@ -296,8 +297,8 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
   next.push({0, length - 1, 0, false, true});
   const auto firstSeen =
-      static_cast<size_t>(std::ranges::find_if(chain.data, &TrafficCapsule::seen) - chain.data.begin());
-  const auto inTime = static_cast<size_t>(startsWithin / TrafficCapsuleChain::dt);
+      static_cast<size_t>(std::ranges::find_if(chain.data, &TrafficCapsule::isVisible) - chain.data.begin());
+  const auto inTime = static_cast<size_t>(startsWithin / TrafficCapsuleChain::kSampleSeconds);
   std::pair<size_t, size_t> farthest;  // place and delay
   bool isFree = false;
   for (const int last = checksThisFrame_ + kMostChecksPerFrame;
@@ -320,9 +321,9 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
       break;
     }
     next.push({step.cost, step.left - 1, step.late, false, false});
-    const uint32_t waitCost = place <= firstSeen && step.late >= inTime ? kLateStartCost
-                              : place > 0 && chain.data[place].seen     ? kWaitCost
-                                                                        : kIndoorWaitCost;
+    const uint32_t waitCost = place <= firstSeen && step.late >= inTime  ? kLateStartCost
+                              : place > 0 && chain.data[place].isVisible ? kWaitCost
+                                                                         : kIndoorWaitCost;
     if (step.late < kLongestDelaySamples) next.push({step.cost + waitCost, step.left, step.late + 1, true, false});
   }
   std::vector<size_t> waits(length);
@@ -350,8 +351,8 @@ bool TrafficSystem::giveWay(Item& item) {
     size_t late = 0;
     for (size_t place = 0; place < waits.size(); ++place) {
       if (waits[place] == 0) continue;
-      item.entity->Rest(static_cast<float>(place + late) * TrafficCapsuleChain::dt,
-                        static_cast<float>(waits[place]) * TrafficCapsuleChain::dt);
+      item.entity->AddPause(static_cast<float>(place + late) * TrafficCapsuleChain::kSampleSeconds,
+                            static_cast<float>(waits[place]) * TrafficCapsuleChain::kSampleSeconds);
       late += waits[place];
     }
     if (late == 0) break;
@@ -367,8 +368,8 @@ void TrafficSystem::reportMeetings(const Item& item) {
     constexpr float kReappearsWithinSeconds = 5;
     const auto age = [&](const TrafficCapsuleChain& chain) { return static_cast<float>(now_ - chain.started); };
     bool touches = !isColliding;
-    for (float later = std::max(time - TrafficCapsuleChain::dt, 0.0f);
-         !touches && later < time + kReappearsWithinSeconds; later += TrafficCapsuleChain::dt)
+    for (float later = std::max(time - TrafficCapsuleChain::kSampleSeconds, 0.0f);
+         !touches && later < time + kReappearsWithinSeconds; later += TrafficCapsuleChain::kSampleSeconds)
       touches = touchSoon(*own, age(*own) + later, *other, age(*other) + later);
     if (touches) entity->Collide(time, other, isColliding);
   };
@@ -377,11 +378,11 @@ void TrafficSystem::reportMeetings(const Item& item) {
 // True if it can start now. If not, it reserves its tiles against later ones, unless it has waited too long: nobody
 // else should have to.
 bool TrafficSystem::trySpawn(Item& item) {
-  if (overlapsUsed(item)) return use(item), false;
+  if (overlapsReserved(item)) return reserveTiles(item), false;
   if (item.entity->ShouldDelaySpawn()) return false;
   const bool isOverdue = item.age > item.ttl;
   if (item.age < item.blockedUntil) {
-    if (!isOverdue) use(item);
+    if (!isOverdue) reserveTiles(item);
     return false;
   }
   if (item.chain->data.empty()) item.chain->Sample(*item.entity, item.radius);
@@ -399,7 +400,7 @@ bool TrafficSystem::trySpawn(Item& item) {
     gatherNear(item);
   } else if (isBlocked()) {
     item.blockedUntil = std::min(item.age + kLookAgainSeconds, item.ttl);
-    return use(item), false;
+    return reserveTiles(item), false;
   }
   const size_t before = item.chain->data.size();
   if (!giveWay(item)) return false;
@@ -410,7 +411,7 @@ bool TrafficSystem::trySpawn(Item& item) {
   return true;
 }
 
-void TrafficSystem::enter(size_t place) {
+void TrafficSystem::start(size_t place) {
   const Item item = std::move(queue_[place]);
   queue_.erase(queue_.begin() + static_cast<std::ptrdiff_t>(place));
   spawned_[item.entity.get()] = {item.chain, item.radius};

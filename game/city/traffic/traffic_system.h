@@ -19,7 +19,7 @@ enum class TrafficPriority : int32_t { LOW, NORMAL, HIGH, MAX };
 struct TrafficCapsule {
   glm::vec2 center{0}, dir{0};  // `dir` is half as long as the agent
   float radius = 0;
-  bool seen = true;  // false inside a building, where agents do not collide
+  bool isVisible = true;  // false inside a building, where agents do not collide
 
   TrafficCapsule(const Trip::Pose& pose, float length, float radius);
   static bool Collide(const TrafficCapsule& a, const TrafficCapsule& b);
@@ -29,7 +29,7 @@ class ITrafficEntity;
 
 // A whole trip, sampled every quarter of a second.
 struct TrafficCapsuleChain {
-  static constexpr float dt = 0.25f;
+  static constexpr float kSampleSeconds = 0.25f;
 
   std::vector<TrafficCapsule> data;
   float length = 0, fastest = 0;  // `fastest`: the longest way between two samples
@@ -60,9 +60,9 @@ class ITrafficEntity {
   virtual const Trip& Plan() const = 0;
   virtual Trip::Pose PoseAt(float time) const { return Plan().Sample(time); }
   virtual bool IsOutOfSight(float /*time*/) const { return false; }
-  virtual bool GivesWay() const { return false; }          // true: it may wait for others on its trip
-  virtual float LongestDelay() const { return 60; }        // seconds beyond its `ttl`; then it starts in any case
-  virtual void Rest(float /*time*/, float /*seconds*/) {}  // adds a wait at that time of its trip
+  virtual bool GivesWay() const { return false; }              // true: it may wait for others on its trip
+  virtual float LongestDelay() const { return 60; }            // seconds beyond its `ttl`; then it starts in any case
+  virtual void AddPause(float /*time*/, float /*seconds*/) {}  // at that time of its trip
 };
 
 class ITrafficSystem {
@@ -110,8 +110,8 @@ class TrafficSystem final : public ITrafficSystem {
     float blockedUntil = 0;              // age until which a blocked way is not checked again
     TrafficCapsuleChain::Ptr blockedBy;  // checked first then
   };
-  bool overlapsUsed(const Item& item) const;
-  void use(const Item& item);
+  bool overlapsReserved(const Item& item) const;
+  void reserveTiles(const Item& item);
   void gatherNear(const Item& item);
   struct Waits {
     std::vector<size_t> at;  // each sample of the trip: for so many samples
@@ -121,7 +121,7 @@ class TrafficSystem final : public ITrafficSystem {
   bool giveWay(Item& item);
   void reportMeetings(const Item& item);
   bool trySpawn(Item& item);
-  void enter(size_t place);
+  void start(size_t place);
 
   double now_ = 0;
   std::vector<Item> queue_;  // in starting order
@@ -132,7 +132,7 @@ class TrafficSystem final : public ITrafficSystem {
   std::unordered_map<const ITrafficEntity*, Spawned> spawned_;
   // By tile: the trips that cross it, and the last pass in which an agent waited for it.
   std::vector<std::vector<TrafficCapsuleChain::Ptr>> map_;
-  std::vector<uint32_t> usedIn_;
+  std::vector<uint32_t> reservedIn_;
   uint32_t pass_ = 0;
   std::vector<TrafficCapsuleChain::Ptr> near_;
   uint64_t gatherings_ = 0;

@@ -28,7 +28,7 @@ Trip::Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route&
   poses_.push_back({agent.position, agent.headingDir, agent.Between()});
 }
 
-void Trip::Rest(float time, float seconds) {
+void Trip::AddPause(float time, float seconds) {
   constexpr float kSecondsPerPose = kStep * kStepsPerPose,
                   kEaseSeconds = 0.3f;  // before and after each change of speed
   const Trip before = *this;

@@ -30,8 +30,8 @@ class Trip {
   const std::vector<Passage>& Passages() const { return passages_; }  // in order
   float Seconds() const { return seconds_; }
   Pose Sample(float time) const;
-  glm::vec2 PlaceAt(float time) const;   // only the position, which is faster
-  void Rest(float time, float seconds);  // adds a pause at that time, and brakes before it
+  glm::vec2 PlaceAt(float time) const;       // only the position, which is faster
+  void AddPause(float time, float seconds);  // adds a pause at that time, and brakes before it
 
  private:
   std::vector<Pose> poses_;

@@ -99,7 +99,7 @@ Place PlaceOf(const ProtoData& record, std::string_view path) {
     throw base::WrongType(record.ToString() + " is not a " + std::string(kind->message->type->shortName()) + ".");
   }
   if (kind->message->type == &base::typeOf<ProtoDataOverride>()) return {};
-  return placeIn(*kind->message, kind->down(const_cast<ProtoData*>(&record)), path);
+  return placeIn(*kind->message, kind->toSubclass(const_cast<ProtoData*>(&record)), path);
 }
 
 [[noreturn]] void refuse(const Any& value, const Codec& codec) {
@@ -157,7 +157,7 @@ void store(const Place& place, const Any& value) {
     *static_cast<int32_t*>(place.value) = static_cast<int32_t>(enumNumber(value));
     return;
   }
-  const bool plain = wire::OnPlain(codec, place.value, [&]<class T>(T& to) {
+  const bool plain = wire::VisitPlain(codec, place.value, [&]<class T>(T& to) {
     if constexpr (std::is_arithmetic_v<T>) {
       to = converted<T>(value, codec);
     } else if constexpr (std::is_same_v<T, std::vector<uint8_t>>) {
@@ -201,9 +201,9 @@ std::unique_ptr<ProtoData> GeneratedSerializerOverrides::GeneratedClone(const Pr
   const Message::Subtype* kind = wire::MessageOf<ProtoData>().SubtypeOf(&record);
   if (!kind || kind->message->type == &base::typeOf<ProtoDataOverride>()) return nullptr;
   void* made = kind->message->create();
-  std::unique_ptr<ProtoData> copy(static_cast<ProtoData*>(kind->up(made)));
+  std::unique_ptr<ProtoData> copy(static_cast<ProtoData*>(kind->toBase(made)));
   copy->id = record.id;
-  copyStored(*kind->message, made, kind->down(const_cast<ProtoData*>(&record)));
+  copyStored(*kind->message, made, kind->toSubclass(const_cast<ProtoData*>(&record)));
   copy->ResetFixup();
   return copy;
 }

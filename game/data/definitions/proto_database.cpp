@@ -59,7 +59,7 @@ void ProtoDatabase::Clear() {
 
 bool ProtoDatabase::load(const std::function<bool(DataMap& data)>& read) {
   const State before = cleared_ ? *std::exchange(cleared_, {}) : state();
-  const auto takeBack = [&] {
+  const auto restore = [&] {
     if (content_ != before.content) replace(before.content, before.originals);
     isLoaded_.SetValue(before.loaded);
   };
@@ -68,10 +68,10 @@ bool ProtoDatabase::load(const std::function<bool(DataMap& data)>& read) {
     isLoaded_.SetValue(false);
     filled = fill(read);
   } catch (...) {
-    takeBack();
+    restore();
     throw;
   }
-  filled ? isLoaded_.SetValue(true) : takeBack();
+  filled ? isLoaded_.SetValue(true) : restore();
   return filled;
 }
 

@@ -136,11 +136,11 @@ class ObservableDictionary {
   void ReplaceWith(const Sequence& sequence) {
     Inner next;  // read whole first: the sequence may be this dictionary, or fail half-way
     for (const auto& [key, value] : sequence) next.set(key, value);
-    const bool told = !CollectionModified.empty();
+    const bool isObserved = !CollectionModified.empty();
     Pairs former;
-    if (told) former = pairs();
+    if (isObserved) former = pairs();
     inner_ = std::move(next);
-    if (told) raise({DictionaryModification::ReplaceRange, {}, {}, {}, std::move(former)});
+    if (isObserved) raise({DictionaryModification::ReplaceRange, {}, {}, {}, std::move(former)});
   }
 
  private:

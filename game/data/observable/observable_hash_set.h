@@ -106,12 +106,12 @@ class ObservableHashSet {
   }
   template <class Sequence>
   void UnionWith(const Sequence& sequence) {
-    const bool told = !CollectionModified.empty();
+    const bool isObserved = !CollectionModified.empty();
     Inner added;
     for (const auto& item : sequence) {
-      if (items_->add(T(item)) && told) added.add(T(item));
+      if (items_->add(T(item)) && isObserved) added.add(T(item));
     }
-    if (told) raise({HashSetModification::AddRange, {}, std::move(added)});
+    if (isObserved) raise({HashSetModification::AddRange, {}, std::move(added)});
   }
   template <class Sequence>
   void ExceptWith(const Sequence& sequence) {
@@ -129,8 +129,8 @@ class ObservableHashSet {
       return;
     }
     const auto former = std::exchange(items_, std::make_shared<Inner>());
-    const bool walked = former.use_count() > 1;
-    raise({HashSetModification::Clear, {}, walked ? *former : std::move(*former)});
+    const bool isIterated = former.use_count() > 1;
+    raise({HashSetModification::Clear, {}, isIterated ? *former : std::move(*former)});
   }
 
  private:

@@ -168,8 +168,8 @@ class ObservableList {
       return;
     }
     const auto former = std::exchange(items_, std::make_shared<Body>());
-    const bool walked = former.use_count() > 1;
-    raise({ListModification::Clear, {}, {}, walked ? former->all : std::move(former->all), -1});
+    const bool isIterated = former.use_count() > 1;
+    raise({ListModification::Clear, {}, {}, isIterated ? former->all : std::move(former->all), -1});
   }
 
  private:

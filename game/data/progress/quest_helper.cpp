@@ -11,7 +11,7 @@
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/data/save/player_blob.h"
-#include "game/data/save/reward_rest.h"
+#include "game/data/save/reward_surplus.h"
 
 namespace game {
 
@@ -20,13 +20,13 @@ namespace {
 constexpr const char* kCoin = "Coin";
 
 // Whether the current quest is about this kind of event.
-bool counts(const PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuest*& quest, QuestGoalType type) {
+bool isAbout(const PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuest*& quest, QuestGoalType type) {
   if (!quest) quest = QuestHelper::GetQuest(blob, db);
   return quest && quest->goalType == type;
 }
 
 // A quest whose card sets a flag counts nothing that the player collects before that card appears.
-bool isTold(const PlayerBlob& blob, const ProtoQuest& quest) {
+bool hasBeenShown(const PlayerBlob& blob, const ProtoQuest& quest) {
   return std::ranges::all_of(quest.Intro, [&](const ProtoQuestSequence& step) {
     return step.type != ProtoQuestSequenceType::QUEST_ONSCREEN || step.param.empty() ||
            blob.Flags.Items().valueOr(step.param, 0) > 0;
@@ -35,7 +35,7 @@ bool isTold(const PlayerBlob& blob, const ProtoQuest& quest) {
 
 // Whether the player has this gift in storage, or is building it. A save can be at a quest for a gift from before the
 // previous quest brought it.
-bool isLeft(const PlayerBlob& blob, const ProtoBuilding& gift) {
+bool hasGift(const PlayerBlob& blob, const ProtoBuilding& gift) {
   int32_t left = blob.Storage.Items().valueOr(gift.id, 0);
   for (const auto& [id, city] : blob.Cities.Items()) {
     for (const auto& [index, tile] : city->TileDict)
@@ -63,7 +63,7 @@ void grant(PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuestReward& r
     const int32_t after = std::min(BuffHelper::GetMaxGold(db, blob), base::sum(before, reward.coinAmount));
     blob.Inventory.Set(kCoin, after);
     if (after > before) add(blob.DynamicQuestInventory, kCoin, after - before);
-    RewardRest::Add(blob, reward.coinAmount, after - before);
+    RewardSurplus::Add(blob, reward.coinAmount, after - before);
   }
 }
 
@@ -103,30 +103,30 @@ void QuestHelper::ForceComplete(PlayerBlob& blob, Db db, Quest quest) {
 }
 
 void QuestHelper::Build(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest) {
-  if (!counts(blob, db, quest, QuestGoalType::BUILD)) return;
+  if (!isAbout(blob, db, quest, QuestGoalType::BUILD)) return;
   if (tileData.Id.value_or("") == quest->goalTileId && tileData.ConstructionTime.isNone())
     AddProgress(blob, db, 1, quest);
 }
 
 void QuestHelper::BuildAnyExcept(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest) {
-  if (!counts(blob, db, quest, QuestGoalType::BUILD_ANY_EXCEPT)) return;
+  if (!isAbout(blob, db, quest, QuestGoalType::BUILD_ANY_EXCEPT)) return;
   const std::string id = tileData.Id.value_or("");
   const bool built = tileData.ConstructionTime.isNone() && id != quest->goalTileId && id != "BuildingEmpty";
   if (built) AddProgress(blob, db, 1, quest);
 }
 
 void QuestHelper::Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest) {
-  if (counts(blob, db, quest, QuestGoalType::COLLECT) && itemId == quest->goalItemId && isTold(blob, *quest))
+  if (isAbout(blob, db, quest, QuestGoalType::COLLECT) && itemId == quest->goalItemId && hasBeenShown(blob, *quest))
     AddProgress(blob, db, amount, quest);
 }
 
 void QuestHelper::CoinsPerHour(PlayerBlob& blob, Db db, int32_t amount, Quest quest) {
-  const bool reached = counts(blob, db, quest, QuestGoalType::COINS_PER_HOUR) && amount >= quest->goalAmount;
+  const bool reached = isAbout(blob, db, quest, QuestGoalType::COINS_PER_HOUR) && amount >= quest->goalAmount;
   if (reached) AddProgress(blob, db, amount, quest);
 }
 
 void QuestHelper::MergeZone(PlayerBlob& blob, Db db, int32_t numResults, std::string_view buildingId, Quest quest) {
-  if (!counts(blob, db, quest, QuestGoalType::MERGE_ZONE)) return;
+  if (!isAbout(blob, db, quest, QuestGoalType::MERGE_ZONE)) return;
   const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(buildingId);
   if (!building) return;
   if (!building->ZoneData) throw base::NoObject("\"" + building->id + "\" belongs to no zone.");
@@ -139,7 +139,7 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
     return DailyTaskHelper::CalculateCityScore(db, blob) >= quest.goalAmount;
   const auto* wanted =
       db.GetDataByTypeAndId<ProtoBuilding>(quest.goalType == QuestGoalType::BUILD ? quest.goalTileId : "");
-  if (wanted && !wanted->ZoneData) return !isLeft(blob, *wanted);
+  if (wanted && !wanted->ZoneData) return !hasGift(blob, *wanted);
   if (!wanted || wanted->ConstructionData.UpgradeFrom.empty()) return false;  // must be built with the tools
   std::vector<std::string_view> enough;                                       // it may have been merged further
   for (const ProtoBuilding* one = wanted; one; one = one->GetUpgradeTo(db)) enough.push_back(one->id);
@@ -167,16 +167,16 @@ void QuestHelper::CityScore(PlayerBlob& blob, Db db, Quest quest) {
 }
 
 void QuestHelper::CompleteProject(PlayerBlob& blob, Db db, Quest quest) {
-  if (counts(blob, db, quest, QuestGoalType::PROJECT_COMPLETE)) AddProgress(blob, db, 1, quest);
+  if (isAbout(blob, db, quest, QuestGoalType::PROJECT_COMPLETE)) AddProgress(blob, db, 1, quest);
 }
 void QuestHelper::ViewProject(PlayerBlob& blob, Db db, Quest quest) {
-  if (counts(blob, db, quest, QuestGoalType::PROJECT_VIEW)) return AddProgress(blob, db, 1, quest);
+  if (isAbout(blob, db, quest, QuestGoalType::PROJECT_VIEW)) return AddProgress(blob, db, 1, quest);
   // A player who finished all books before this quest can only look at them.
-  if (counts(blob, db, quest, QuestGoalType::PROJECT_COMPLETE) && !OffersProject(blob, db))
+  if (isAbout(blob, db, quest, QuestGoalType::PROJECT_COMPLETE) && !OffersProject(blob, db))
     AddProgress(blob, db, quest->goalAmount, quest);
 }
 void QuestHelper::Minigame(PlayerBlob& blob, Db db, Quest quest) {
-  if (counts(blob, db, quest, QuestGoalType::MINIGAME)) AddProgress(blob, db, 1, quest);
+  if (isAbout(blob, db, quest, QuestGoalType::MINIGAME)) AddProgress(blob, db, 1, quest);
 }
 
 }  // namespace game

@@ -10,7 +10,7 @@ namespace game {
 
 struct Currency {
   const char* id;
-  BuffType collectsItself;  // the buff that collects it without a tap
+  BuffType autoCollectBuff;  // the buff that collects it without a tap
 };
 
 inline constexpr Currency kCurrencies[] = {

@@ -199,49 +199,52 @@ void copy(SessionInfo& to, const SessionInfo& from) { to.CopyFrom(from); }
 // ---- removing times in the future -----------------------------------------------------------------------------------
 
 template <class T>
-bool forget(T&, const OffsetDate&) {
+bool removeFuture(T&, const OffsetDate&) {
   return false;  // no time in it
 }
-bool forget(OffsetDate& moment, const OffsetDate& latest) {
+bool removeFuture(OffsetDate& moment, const OffsetDate& latest) {
   if (moment <= latest) return false;
   moment = {};
   return true;
 }
-bool forget(Observable<OffsetDate>& moment, const OffsetDate& latest) {
+bool removeFuture(Observable<OffsetDate>& moment, const OffsetDate& latest) {
   if (moment.Value() <= latest) return false;
   moment.SetValue({});
   return true;
 }
 template <class K>
-bool forget(base::OrderedMap<K, OffsetDate>& moments, const OffsetDate& latest) {
+bool removeFuture(base::OrderedMap<K, OffsetDate>& moments, const OffsetDate& latest) {
   bool hasChanged = false;
-  for (const K& key : moments.keys()) hasChanged = forget(moments.at(key), latest) || hasChanged;
+  for (const K& key : moments.keys()) hasChanged = removeFuture(moments.at(key), latest) || hasChanged;
   return hasChanged;
 }
-bool forget(ObservableDictionary<int64_t, OffsetDate>& moments, const OffsetDate& latest) {
+bool removeFuture(ObservableDictionary<int64_t, OffsetDate>& moments, const OffsetDate& latest) {
   const int32_t before = moments.Count();
   for (const int64_t key : moments.Keys()) {
     if (moments[key] > latest) moments.Remove(key);
   }
   return moments.Count() < before;
 }
-bool forget(SessionInfo& session, const OffsetDate& latest) { return forget(session.SessionTimestamp, latest); }
-bool forget(ObservableDictionary<std::string, AppRatingData>& ratings, const OffsetDate& latest) {
+bool removeFuture(SessionInfo& session, const OffsetDate& latest) {
+  return removeFuture(session.SessionTimestamp, latest);
+}
+bool removeFuture(ObservableDictionary<std::string, AppRatingData>& ratings, const OffsetDate& latest) {
   bool hasChanged = false;
   for (const std::string& platform : ratings.Keys()) {
     AppRatingData rating = ratings[platform];
-    if (!forget(rating.LastRating, latest)) continue;
+    if (!removeFuture(rating.LastRating, latest)) continue;
     ratings.Set(platform, std::move(rating));
     hasChanged = true;
   }
   return hasChanged;
 }
-bool forget(ObservableList<std::shared_ptr<CitizenActionData>>& tasks, const OffsetDate& latest) {
+bool removeFuture(ObservableList<std::shared_ptr<CitizenActionData>>& tasks, const OffsetDate& latest) {
   bool hasChanged = false;
-  for (const auto& task : tasks) hasChanged = (task && forget(task->EndTime, latest.plus(kLongestWait))) || hasChanged;
+  for (const auto& task : tasks)
+    hasChanged = (task && removeFuture(task->EndTime, latest.plus(kLongestWait))) || hasChanged;
   return hasChanged;
 }
-bool forget(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities, const OffsetDate& latest) {
+bool removeFuture(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities, const OffsetDate& latest) {
   bool hasChanged = false;
   const OffsetDate latestEnd = latest.plus(kLongestWait);
   for (const auto& [id, city] : cities) {
@@ -251,7 +254,7 @@ bool forget(ObservableDictionary<std::string, std::shared_ptr<CityData>>& cities
     }
     for (const int32_t index : sites) {
       const auto tile = city->TileDict[index]->Clone();
-      tile->ConstructionTime = TileData::kReady;
+      tile->ConstructionTime = TileData::kReadyToUnwrap;
       city->TileDict.Set(index, tile);
     }
     hasChanged = hasChanged || !sites.empty();
@@ -282,7 +285,7 @@ constexpr BlobField field(const char* key, const char* name) {
       else
         return ChecksumHelper::GetChecksum(value, name, log);
     };
-  row.forget = [](PlayerBlob& blob, const OffsetDate& latest) { return forget(blob.*member, latest); };
+  row.removeFuture = [](PlayerBlob& blob, const OffsetDate& latest) { return removeFuture(blob.*member, latest); };
   return row;
 }
 constexpr BlobField shared(BlobField row) { return row.inSummary = true, row; }
@@ -298,8 +301,8 @@ constexpr BlobField uncounted(const char* key, const char* name) {
 
 // The city earns again from now on. Without a time, a late action could set an old one.
 constexpr BlobField withBank(BlobField row) {
-  row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
-    const bool hasChanged = forget(blob.Cities, latest);
+  row.removeFuture = [](PlayerBlob& blob, const OffsetDate& latest) {
+    const bool hasChanged = removeFuture(blob.Cities, latest);
     OffsetDate until = latest;
     const OffsetDate now = base::offsetNow();
     for (const auto& [id, city] : blob.Cities) {
@@ -324,7 +327,7 @@ constexpr BlobField afterTasks(BlobField row) {
     copy(to.DailyTaskStartTime, from.DailyTaskStartTime);
     if (same) to.DailyTaskStartTime.Changed.raise();
   };
-  row.forget = [](PlayerBlob& blob, const OffsetDate& latest) {
+  row.removeFuture = [](PlayerBlob& blob, const OffsetDate& latest) {
     if (blob.DailyTaskStartTime.Value() <= latest.plus(kLongestWait)) return false;
     PaidTasks::ForgetStart(blob);
     return true;

@@ -15,7 +15,7 @@ struct BlobField {
   void (*read)(PlayerBlob& blob, const base::Value& saved, const char* key);
   void (*copy)(PlayerBlob& to, const PlayerBlob& from);                         // null: another row copies it
   int32_t (*sum)(const PlayerBlob& blob, const char* name, OperationLog* log);  // null: not part of the checksum
-  bool (*forget)(PlayerBlob& blob, const base::OffsetDate& latest);             // see ForgetTimesAhead
+  bool (*removeFuture)(PlayerBlob& blob, const base::OffsetDate& latest);       // see RemoveFutureTimes
   bool inSummary = false;                                                       // also in the summary for other players
 };
 

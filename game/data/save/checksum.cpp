@@ -70,7 +70,7 @@ int32_t ChecksumHelper::RotateLeft(int32_t value, int32_t by) {
 
 int32_t ChecksumHelper::Fold(int64_t value) { return static_cast<int32_t>(value ^ value >> 32); }
 
-void ChecksumHelper::total(std::string_view field, int32_t sum, Log log) {
+void ChecksumHelper::logTotal(std::string_view field, int32_t sum, Log log) {
   if (log) log->AppendLineFormat(LogLevel::Info, "Checksum: {0}: {1}", std::string(field), sum);
 }
 
@@ -108,7 +108,7 @@ int32_t ChecksumHelper::GetChecksum(const TileCoordinates& value, std::string_vi
 
 int32_t ChecksumHelper::GetChecksum(const TimeBasedInt64& value, std::string_view field, Log log) {
   const int32_t sum = static_cast<int32_t>(value.InternalValue) ^ GetChecksum(value.InternalLastModification, "", log);
-  total(field, sum, log);
+  logTotal(field, sum, log);
   return sum;
 }
 
@@ -157,9 +157,9 @@ int32_t ChecksumHelper::GetChecksum(const DailyTaskData& value, std::string_view
 int32_t ChecksumHelper::GetChecksum(const CityData& value, std::string_view field, Log log) {
   int32_t tiles = 0;
   for (const auto& [index, tile] : value.TileDict) {
-    if (!tile || !tile->IsEmptyPlot()) tiles += pair(index, tile, log);
+    if (!tile || !tile->IsEmptyPlot()) tiles += pairChecksum(index, tile, log);
   }
-  total("Tiles", tiles, log);
+  logTotal("Tiles", tiles, log);
   const int32_t sum =
       joined({tiles, GetChecksum(value.Placed, "Placed", log),
               GetChecksum(value.AverageCurrencyPerHour, "AverageCurrencyPerHour", log),
@@ -173,14 +173,14 @@ int32_t ChecksumHelper::GetChecksum(const CityData& value, std::string_view fiel
 int32_t ChecksumHelper::GetChecksum(const AppRatingData& value, std::string_view field, Log log) {
   const int32_t sum = joined({GetChecksum(value.ReleaseVersion, "ReleaseVersion", nullptr),
                               GetChecksum(value.LastRating, "LastRating", nullptr)});
-  total(field, sum, log);
+  logTotal(field, sum, log);
   return sum;
 }
 
 int32_t ChecksumHelper::GetChecksum(const SessionInfo& value, std::string_view field, Log log) {
   const int32_t sum = joined({GetChecksum(value.SessionCount, "SessionCount", nullptr),
                               GetChecksum(value.SessionTimestamp, "SessionTimestamp", nullptr)});
-  total(field, sum, log);
+  logTotal(field, sum, log);
   return sum;
 }
 

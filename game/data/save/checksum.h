@@ -48,7 +48,7 @@ struct ChecksumHelper {
   template <class T>
   static int32_t GetChecksum(const Observable<T>& value, std::string_view field, Log log) {
     const int32_t sum = GetChecksum(value.Value(), field, log);
-    total(field, sum, log);
+    logTotal(field, sum, log);
     return sum;
   }
   template <class T>
@@ -62,27 +62,28 @@ struct ChecksumHelper {
   static int32_t GetChecksum(const T& items, std::string_view field, Log log) {
     int32_t sum = 0;
     if constexpr (requires { typename T::mapped_type; }) {
-      for (const auto& [key, value] : items) sum += pair(key, value, log);
+      for (const auto& [key, value] : items) sum += pairChecksum(key, value, log);
     } else if constexpr (requires { items[0]; }) {
       for (const auto& item : items)
         sum = static_cast<int32_t>(static_cast<uint32_t>(sum) << 1) + GetChecksum(item, "Item", log);
     } else {
       for (const auto& item : items) sum += GetChecksum(item, "Value", log);
     }
-    total(field, sum, log);
+    logTotal(field, sum, log);
     return sum;
   }
 
  private:
   template <class K, class V>
-  static int32_t pair(const K& key, const V& value, Log log) {
+  static int32_t pairChecksum(const K& key, const V& value, Log log) {
     const int32_t keySum = GetChecksum(key, "Key", log);
     const int32_t sum = keySum ^ RotateLeft(GetChecksum(value, "Value", log), keySum & 31);
-    if (log) log->AppendLineFormat(sdk::LogLevel::Info, "Checksum: KVP({0}, {1}): {2}", shown(key), shown(value), sum);
+    if (log)
+      log->AppendLineFormat(sdk::LogLevel::Info, "Checksum: KVP({0}, {1}): {2}", textOf(key), textOf(value), sum);
     return sum;
   }
   template <class T>
-  static std::string shown(const T& value) {
+  static std::string textOf(const T& value) {
     using base::toText;
     if constexpr (std::is_convertible_v<const T&, std::string_view>)
       return std::string(value);
@@ -93,7 +94,7 @@ struct ChecksumHelper {
     else
       return std::string(base::typeOf<T>().shortName());
   }
-  static void total(std::string_view field, int32_t sum, Log log);
+  static void logTotal(std::string_view field, int32_t sum, Log log);
 };
 
 }  // namespace game

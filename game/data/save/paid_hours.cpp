@@ -38,7 +38,7 @@ int32_t earliestReport(const PlayerBlob& blob) {
 }
 }  // namespace
 
-void PaidHours::Keep(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
+void PaidHours::Record(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
   if (from.isNone() || to <= from) return;
   const auto keep = [&](int32_t start, int32_t end) { blob.Flags.Set(hoursFlag(start), end - start); };
   keep(secondsOf(from), secondsOf(to));

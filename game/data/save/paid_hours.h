@@ -14,7 +14,7 @@ namespace game {
 class PlayerBlob;
 
 struct PaidHours {
-  static void Keep(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to);
+  static void Record(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to);
   // When the payment that includes this time ended, in unix seconds; the first one, if there are several.
   static std::optional<int32_t> EndOf(const PlayerBlob& blob, const base::OffsetDate& time);
 };

@@ -42,7 +42,7 @@ void PaidTasks::ForgetStart(PlayerBlob& blob) {
   blob.DailyTaskStartTime.SetValue({});
 }
 
-void PaidTasks::Keep(PlayerBlob& blob) {
+void PaidTasks::Record(PlayerBlob& blob) {
   const int32_t day = DayOf(blob);
   int32_t paid = blob.Flags.Items().valueOr(flagOf(day), 0);
   if (blob.DailyTasksRewardCollected.Value()) paid |= bitOf(-1);
@@ -55,7 +55,7 @@ void PaidTasks::Keep(PlayerBlob& blob) {
   for (; days.size() > kMostFlags; days.erase(days.begin())) blob.Flags.Remove(flagOf(*days.begin()));
 }
 
-void PaidTasks::Recall(PlayerBlob& blob, const base::OffsetDate& start) {
+void PaidTasks::RestorePaid(PlayerBlob& blob, const base::OffsetDate& start) {
   const int32_t paid = blob.Flags.Items().valueOr(flagOf(DayOf(start)), 0);
   for (size_t i = 0; i < blob.DailyTasks.size(); ++i) {
     if ((paid & bitOf(static_cast<int32_t>(i))) == 0) continue;
@@ -65,7 +65,7 @@ void PaidTasks::Recall(PlayerBlob& blob, const base::OffsetDate& start) {
   blob.DailyTasksRewardCollected.SetValue((paid & bitOf(-1)) != 0);
 }
 
-bool PaidTasks::Take(PlayerBlob& blob, int32_t day, int32_t index) {
+bool PaidTasks::MarkPaid(PlayerBlob& blob, int32_t day, int32_t index) {
   const int32_t paid = blob.Flags.Items().valueOr(flagOf(day), 0);
   const std::set<int32_t> days = daysOf(blob);
   const bool isTooOld = days.size() >= kMostFlags && day < *days.begin();

@@ -24,17 +24,18 @@ enum class TileReference : int32_t { O, X, Z, XZ };
 
 // A value an object caches about itself. Copies start without it, as they are made to be changed.
 template <class T>
-struct Remembered : std::optional<T> {
+struct Cached : std::optional<T> {
   using std::optional<T>::operator=;
-  Remembered() = default;
-  Remembered(const Remembered&) : std::optional<T>() {}
-  Remembered& operator=(const Remembered&) { return this->reset(), *this; }
+  Cached() = default;
+  Cached(const Cached&) : std::optional<T>() {}
+  Cached& operator=(const Cached&) { return this->reset(), *this; }
 };
 
 class TileData {
  public:
   static constexpr const char* kEmpty = "BuildingEmpty";
-  static constexpr base::OffsetDate kReady = base::OffsetDate::utc(int64_t{1});  // a site to be unwrapped at once
+  static constexpr base::OffsetDate kReadyToUnwrap =
+      base::OffsetDate::utc(int64_t{1});  // a site to be unwrapped at once
 
   TileReference Offset = TileReference::O;  // part of a larger building
   base::OffsetDate ConstructionTime;        // when the site is finished; none for a finished building
@@ -66,9 +67,9 @@ class TileData {
   static int32_t PickRotation(int32_t neighbors, int32_t rand);
 
  private:
-  mutable Remembered<game::ZoneType> zoneType_;
-  mutable Remembered<std::string> json_;
-  mutable Remembered<int32_t> checksum_;
+  mutable Cached<game::ZoneType> zoneType_;
+  mutable Cached<std::string> json_;
+  mutable Cached<int32_t> checksum_;
 };
 
 }  // namespace game

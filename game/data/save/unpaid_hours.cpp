@@ -76,8 +76,8 @@ double UnpaidHours::Between(const PlayerBlob& blob, const std::string& currency,
   return absence.pays(flagOf(blob, reserveFlag(currency)) + early) / kHourSeconds;
 }
 
-void UnpaidHours::Settle(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
-                         const base::OrderedMap<std::string, double>& paid) {
+void UnpaidHours::OnTimePassed(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
+                               const base::OrderedMap<std::string, double>& paid) {
   Begin(blob, from);
   const Absence absence = absenceOf(blob, from, to);
   const auto settle = [&](const std::string& currency, double hours) {

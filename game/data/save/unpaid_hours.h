@@ -29,8 +29,8 @@ struct UnpaidHours {
   static double Between(const PlayerBlob& blob, const std::string& currency, const base::OffsetDate& from,
                         const base::OffsetDate& to);
   // Call it when the time has passed, with the hours of it that the player was paid for, by currency.
-  static void Settle(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
-                     const base::OrderedMap<std::string, double>& paid = {});
+  static void OnTimePassed(PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to,
+                           const base::OrderedMap<std::string, double>& paid = {});
   // The clock was set back: all hours until `until` were shown before.
   static void OnClockSetBack(PlayerBlob& blob, const base::OffsetDate& until, const base::OffsetDate& now);
 };

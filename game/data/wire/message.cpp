@@ -65,7 +65,7 @@ class Tables {
     if (type.make) {
       void* fresh = ::operator new(type.size, std::align_val_t(type.align));
       type.make(fresh);
-      message.fresh = fresh;
+      message.defaultValue = fresh;
     }
   }
 
@@ -169,31 +169,31 @@ const Message::Subtype* Message::FindSubtype(int tag) const {
 }
 
 // Adds a class and looks up all subtypes again, as they have moved in memory.
-static void addWay(Message& message, const std::type_info& info, int tag) {
-  std::vector<Message::Way> known = std::move(message.ways);
-  std::erase_if(known, [](const Message::Way& way) { return !way.info; });
+static void addSlot(Message& message, const std::type_info& info, int tag) {
+  std::vector<Message::SubclassSlot> known = std::move(message.slots);
+  std::erase_if(known, [](const Message::SubclassSlot& slot) { return !slot.info; });
   known.push_back({&info, tag});
   size_t size = 8;
   while (size < known.size() * 2) size *= 2;
-  message.ways.assign(size, {});
-  for (Message::Way& way : known) {
-    way.subtype = message.FindSubtype(way.tag);
-    message.ways[message.PlaceOf(way.info)] = way;
+  message.slots.assign(size, {});
+  for (Message::SubclassSlot& slot : known) {
+    slot.subtype = message.FindSubtype(slot.tag);
+    message.slots[message.SlotOf(slot.info)] = slot;
   }
 }
 
 namespace detail {
 
-void Join(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
-          Message::Subtype subtype) {
+void LinkSubtype(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
+                 Message::Subtype subtype) {
   Tables& tables = Tables::all();
   std::lock_guard hold(tables.lock);
   Message& parent = tables.message(base);
-  if (!parent.ways.empty() && parent.ways[parent.PlaceOf(&own.info)].info) return;
+  if (!parent.slots.empty() && parent.slots[parent.SlotOf(&own.info)].info) return;
   const auto learn = [](Message& message, const Class& facts) {
     message.info = &facts.info;
     message.create = facts.create;
-    message.drop = facts.drop;
+    message.destroy = facts.destroy;
     message.classOf = facts.classOf;
     message.emptyTexts = facts.emptyTexts;
   };
@@ -207,13 +207,13 @@ void Join(const base::Type& base, const Class& baseClass, const base::Type& type
     throw base::BadArgument(std::string(type.name) + " has the tag of " + std::string(at->message->type->name));
   }
   parent.subtypes.insert(at, subtype);
-  addWay(parent, own.info, subtype.tag);
+  addSlot(parent, own.info, subtype.tag);
   // Tell the classes above that this one is reached through its base.
   for (const base::Record* level = base.record(); level->base; level = level->base) {
     Message& upper = tables.message(*level->base->type);
-    const auto way = std::find_if(upper.subtypes.begin(), upper.subtypes.end(),
-                                  [&](const Message::Subtype& known) { return known.message->type == level->type; });
-    if (way != upper.subtypes.end()) addWay(upper, own.info, way->tag);
+    const auto found = std::find_if(upper.subtypes.begin(), upper.subtypes.end(),
+                                    [&](const Message::Subtype& known) { return known.message->type == level->type; });
+    if (found != upper.subtypes.end()) addSlot(upper, own.info, found->tag);
   }
 }
 

@@ -103,31 +103,31 @@ struct Message {
   struct Subtype {
     int tag;
     const Message* message;
-    void* (*up)(void* subtype);  // converts a pointer from the subclass to this class; `down` is the reverse
-    void* (*down)(void* object);
+    void* (*toBase)(void* subtype);  // converts a pointer from the subclass to this class; `toSubclass` is the reverse
+    void* (*toSubclass)(void* object);
   };
 
   const base::Type* type;
   std::vector<Field> fields;
-  std::vector<uint8_t> byNumber;  // place in `fields` plus 1, for small numbers
-  const void* fresh = nullptr;    // a default-constructed value
-  bool emptyTexts = false;        // write empty texts
+  std::vector<uint8_t> byNumber;       // place in `fields` plus 1, for small numbers
+  const void* defaultValue = nullptr;  // a default-constructed value
+  bool emptyTexts = false;             // write empty texts
 
   // For classes with subclasses.
   void* (*create)() = nullptr;  // null: abstract
-  void (*drop)(void* object) = nullptr;
+  void (*destroy)(void* object) = nullptr;
   const std::type_info& (*classOf)(const void* object) = nullptr;
   const std::type_info* info = nullptr;
   std::vector<Subtype> subtypes;  // direct ones, sorted by tag
-  // How to reach every derived class: a hash table by the address of its type_info.
-  struct Way {
+  // The direct subtype that leads to each derived class: a hash table by the address of its type_info.
+  struct SubclassSlot {
     const std::type_info* info = nullptr;
     int tag = 0;
     const Subtype* subtype = nullptr;
   };
-  std::vector<Way> ways;
+  std::vector<SubclassSlot> slots;
 
-  bool HasSubclasses() const { return drop != nullptr; }
+  bool HasSubclasses() const { return destroy != nullptr; }
 
   const Field* find(int number) const {
     if (static_cast<size_t>(number) < byNumber.size()) {
@@ -139,13 +139,13 @@ struct Message {
   const Subtype* FindSubtype(int tag) const;
   // The subtype that leads to the object's class; null if the object is of this very class, or unknown.
   const Subtype* SubtypeOf(const void* object) const {
-    return ways.empty() ? nullptr : ways[PlaceOf(&classOf(object))].subtype;
+    return slots.empty() ? nullptr : slots[SlotOf(&classOf(object))].subtype;
   }
-  size_t PlaceOf(const std::type_info* info) const {
+  size_t SlotOf(const std::type_info* info) const {
     size_t at = reinterpret_cast<uintptr_t>(info) >> 4;
     for (;; ++at) {
-      at &= ways.size() - 1;
-      if (!ways[at].info || ways[at].info == info) return at;
+      at &= slots.size() - 1;
+      if (!slots[at].info || slots[at].info == info) return at;
     }
   }
 };
@@ -162,7 +162,7 @@ namespace detail {
 
 struct Class {
   const std::type_info& info;
-  void (*drop)(void* object);
+  void (*destroy)(void* object);
   const std::type_info& (*classOf)(const void* object);
   void* (*create)() = nullptr;
   bool emptyTexts = false;
@@ -177,16 +177,16 @@ Class ClassFor() {
   return facts;
 }
 
-void Join(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
-          Message::Subtype subtype);
+void LinkSubtype(const base::Type& base, const Class& baseClass, const base::Type& type, const Class& own,
+                 Message::Subtype subtype);
 
 template <class T>
 void RegisterSubtype() {
   using Base = typename base::Fields<T>::Base;
   static_assert(std::has_virtual_destructor_v<Base>);
-  Join(base::typeOf<Base>(), ClassFor<Base>(), base::typeOf<T>(), ClassFor<T>(),
-       {base::Fields<T>::tag, nullptr, [](void* t) -> void* { return static_cast<Base*>(static_cast<T*>(t)); },
-        [](void* b) -> void* { return static_cast<T*>(static_cast<Base*>(b)); }});
+  LinkSubtype(base::typeOf<Base>(), ClassFor<Base>(), base::typeOf<T>(), ClassFor<T>(),
+              {base::Fields<T>::tag, nullptr, [](void* t) -> void* { return static_cast<Base*>(static_cast<T*>(t)); },
+               [](void* b) -> void* { return static_cast<T*>(static_cast<Base*>(b)); }});
 }
 
 }  // namespace detail

@@ -1,6 +1,6 @@
 // Calls a function with a simple value as its actual type:
 //
-//   const bool plain = OnPlain(codec, value, [](const auto& typed) { show(typed); });
+//   const bool plain = VisitPlain(codec, value, [](const auto& typed) { show(typed); });
 //
 // Returns false for objects, references and lists, which the caller has to handle.
 #pragma once
@@ -11,7 +11,7 @@
 namespace game::wire {
 
 template <class V, class Use>
-bool OnPlain(const Codec& codec, V* value, Use&& use) {
+bool VisitPlain(const Codec& codec, V* value, Use&& use) {
   static_assert(std::is_void_v<V>);
   const auto as = [&]<class T>(std::type_identity<T>) {
     use(*static_cast<std::conditional_t<std::is_const_v<V>, const T, T>*>(value));

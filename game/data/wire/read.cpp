@@ -66,7 +66,7 @@ void readElements(const Field& field, void* list, ProtoReader& in) {
   while (in.TryReadFieldHeader(field.number));
 }
 
-struct Take {
+struct PlainReader {
   ProtoReader& in;
   void operator()(bool& value) const { value = in.ReadBoolean(); }
   void operator()(int32_t& value) const { value = in.ReadInt32(); }
@@ -80,7 +80,7 @@ struct Take {
 
 // `fresh`: the value is default-constructed, so a message need not reset it.
 void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
-  if (OnPlain(codec, value, Take{in})) return;
+  if (VisitPlain(codec, value, PlainReader{in})) return;
   switch (codec.form) {
     case Form::Surrogate: {
       const auto token = in.StartSubItem();
@@ -89,7 +89,7 @@ void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
       break;
     }
     case Form::Message: {
-      if (!fresh) codec.type->assign(value, codec.message->fresh);
+      if (!fresh) codec.type->assign(value, codec.message->defaultValue);
       const auto token = in.StartSubItem();
       ReadMessage(*codec.message, value, in);
       in.EndSubItem(token);
@@ -122,7 +122,7 @@ void ReadMessage(const Message& message, void* object, ProtoReader& in) {
     void* value = field->In(object);
     if (field->marks & kSubtype) {
       // Fields read before the subtype belong to a plain object, which this one replaces.
-      message.type->assign(object, message.fresh);
+      message.type->assign(object, message.defaultValue);
     }
     if (!field->codec->IsRepeated()) {
       readValue(*field->codec, value, false, in);
@@ -137,7 +137,7 @@ void* ReadObject(const Message& message, ProtoReader& in) {
     const Message& message;
     void* object = nullptr;
     ~Owned() {
-      if (object) message.drop(object);
+      if (object) message.destroy(object);
     }
   } owned{message};
   bool replaced = false;
@@ -145,8 +145,8 @@ void* ReadObject(const Message& message, ProtoReader& in) {
     if (const Message::Subtype* subtype = message.FindSubtype(number)) {
       const auto token = in.StartSubItem();
       void* object = ReadObject(*subtype->message, in);
-      if (owned.object) message.drop(owned.object);
-      owned.object = object ? subtype->up(object) : nullptr;
+      if (owned.object) message.destroy(owned.object);
+      owned.object = object ? subtype->toBase(object) : nullptr;
       replaced = true;
       in.EndSubItem(token);
       continue;

@@ -13,11 +13,11 @@ using Form = Codec::Form;
 // Single values equal to their type's zero are left out; classes and surrogates are always written.
 bool isZero(const Codec& codec, const void* value) {
   bool isZero = codec.form == Form::Held && !codec.holder->get(const_cast<void*>(value));
-  OnPlain(codec, value, [&isZero]<class T>(const T& plain) { isZero = plain == T(); });
+  VisitPlain(codec, value, [&isZero]<class T>(const T& plain) { isZero = plain == T(); });
   return isZero;
 }
 
-struct Put {
+struct PlainWriter {
   ProtoWriter& out;
   void operator()(bool value) const { out.WriteBoolean(value); }
   void operator()(int32_t value) const { out.WriteInt32(value); }
@@ -33,7 +33,7 @@ struct Put {
 };
 
 void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
-  if (OnPlain(codec, value, Put{out})) return;
+  if (VisitPlain(codec, value, PlainWriter{out})) return;
   switch (codec.form) {
     case Form::Surrogate: {
       const auto token = out.StartSubItem();
@@ -124,7 +124,7 @@ bool WriteObject(const Message& message, const void* object, ProtoWriter& out) {
   if (subtype) {
     out.WriteFieldHeader(subtype->tag, WireType::String);
     const auto token = out.StartSubItem();
-    isKnownClass = WriteObject(*subtype->message, subtype->down(const_cast<void*>(object)), out);
+    isKnownClass = WriteObject(*subtype->message, subtype->toSubclass(const_cast<void*>(object)), out);
     out.EndSubItem(token);
   }
   WriteMessage(message, object, out);

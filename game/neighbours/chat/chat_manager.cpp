@@ -22,19 +22,19 @@ void ChatManager::SetNotifier(std::shared_ptr<sdk::ConversationNotifierBase> not
   events_.end();
   notifier_ = std::move(notifier);
   if (!notifier_) return;
-  using Told = const sdk::ConversationMessageEventArgs&;
-  events_ += notifier_->ChatMessageReceived.on([this](Told told) {
-    if (ChatModel* chat = GetChat(told.ConversationId)) chat->Received(told.Message);
+  using Args = const sdk::ConversationMessageEventArgs&;
+  events_ += notifier_->ChatMessageReceived.on([this](Args event) {
+    if (ChatModel* chat = GetChat(event.ConversationId)) chat->Received(event.Message);
   });
-  events_ += notifier_->MessageDeleted.on([this](Told told) {
-    if (ChatModel* chat = GetChat(told.ConversationId)) chat->Deleted(told.Message.MessageId);
+  events_ += notifier_->MessageDeleted.on([this](Args event) {
+    if (ChatModel* chat = GetChat(event.ConversationId)) chat->Deleted(event.Message.MessageId);
   });
-  events_ += notifier_->MessageEdited.on([this](Told told) {
-    if (ChatModel* chat = GetChat(told.ConversationId)) chat->Edited(told.Message);
+  events_ += notifier_->MessageEdited.on([this](Args event) {
+    if (ChatModel* chat = GetChat(event.ConversationId)) chat->Edited(event.Message);
   });
-  for (auto* event : {&notifier_->ConversationDeleted, &notifier_->ConversationCreated}) {
-    events_ += event->on([this](const sdk::ConversationEventArgs& told) {
-      if (ChatModel* chat = GetChat(told.ConversationId)) chat->CatchUp();  // joins the new conversation
+  for (auto* change : {&notifier_->ConversationDeleted, &notifier_->ConversationCreated}) {
+    events_ += change->on([this](const sdk::ConversationEventArgs& event) {
+      if (ChatModel* chat = GetChat(event.ConversationId)) chat->CatchUp();  // joins the new conversation
     });
   }
 }

@@ -6,7 +6,7 @@
 #include <glm/vector_relational.hpp>
 
 #include "engine/draw/camera.h"
-#include "game/city/board/admission.h"
+#include "game/city/board/road_access.h"
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -157,7 +157,7 @@ void BringFreePlotIntoPicture(const ModelRoot& root) {
   for (const auto& [index, tile] : *tiles) {
     const TileCoordinates at(index);
     if (tile->ZoneType(*root.ProtoDB) == ZoneType::EMPTY && root.LandSubdivisionSystem->IsUnlocked(index) &&
-        IsAdmitted(*root.GameboardModel, *root.ProtoDB, at, AdjacencyRule::ROAD))
+        HasRequiredNeighbour(*root.GameboardModel, *root.ProtoDB, at, AdjacencyRule::ROAD))
       plots.emplace_back(glm::vec2(at.x, at.y) + 0.5f);
   }
   std::ranges::sort(plots, {}, [&](const glm::vec2& plot) { return glm::distance(plot, focus); });

@@ -91,11 +91,11 @@ void CityLife::passGate(const Agent& agent, Mover& mover) {
   constexpr float kGapOverRoof = 0.03f, kHighestGate = 0.24f;  // fits under an awning
   constexpr float kInsideWallTiles = 0.02f;                    // what is too high disappears in the wall
   constexpr float kFoldsWithinTiles = 0.3f;
-  const Agent::Passage* way = root_->ShownBoard ? agent.AtGate() : nullptr;
+  const Agent::GatePassage* way = root_->ShownBoard ? agent.CurrentGate() : nullptr;
   const std::optional<float> away =
       way ? gates_.Open(*way, dynamic_cast<const Car*>(&agent), std::min(mover.Height() + kGapOverRoof, kHighestGate))
           : std::nullopt;
-  if (agent.IsOutOfSight(agent.OnTheWay())) return mover.Fold(0);  // the gate may open already
+  if (agent.IsOutOfSight(agent.SecondsUnderWay())) return mover.Fold(0);  // the gate may open already
   if (!way) return mover.Pass({}, false);
   const Trip::Pose pose = agent.Sample();
   if (!away) return mover.Fold(1 - glm::dot(pose.position - way->edge, way->inside) / kFoldsWithinTiles);
@@ -117,7 +117,8 @@ void CityLife::keepInSight(const glm::vec2& place) {
 static bool staysThere(const Agent& agent, bool isOutside) {
   constexpr float kWhileSeconds = 2, kStepSeconds = 0.05f;
   float ahead = 0;
-  while (ahead < kWhileSeconds && agent.IsOutOfSight(agent.OnTheWay() + ahead) != isOutside) ahead += kStepSeconds;
+  while (ahead < kWhileSeconds && agent.IsOutOfSight(agent.SecondsUnderWay() + ahead) != isOutside)
+    ahead += kStepSeconds;
   return ahead >= kWhileSeconds;
 }
 
@@ -141,7 +142,7 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
   pick.isVisible = [carrier, who = std::weak_ptr(agent), wasOutside = false, isShown = false]() mutable {
     const auto hero = who.lock();
     if (!hero || !carrier) return false;
-    const bool isOutside = carrier->active() || !hero->IsOutOfSight(hero->OnTheWay());
+    const bool isOutside = carrier->active() || !hero->IsOutOfSight(hero->SecondsUnderWay());
     if (std::exchange(wasOutside, isOutside) != isOutside && staysThere(*hero, isOutside)) isShown = isOutside;
     return isShown && !MergeHandleViewModel::Active();
   };
@@ -182,7 +183,7 @@ void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
   const auto* car = dynamic_cast<const Car*>(&agent);
   if (!car) return;
   for (const Car::Interaction& interaction : car->Interactions()) {
-    if (interaction.time < agent.OnTheWay()) continue;  // happened before the car was shown
+    if (interaction.time < agent.SecondsUnderWay()) continue;  // happened before the car was shown
     const auto original = engine::load<SceneObject>(interaction.prefab);
     if (!original || !original->get<CarBuildingInteraction>()) continue;
     SceneObject* building =
@@ -196,7 +197,7 @@ void CityLife::prepareDeliveries(Agent& agent, SceneObject& shown) {
     auto& delivery = *made.get<CarBuildingInteraction>();
     delivery.Initialize(shown);
     deliveries_.emplace(&agent, &made);
-    agent.Timeline.Insert(interaction.time - agent.OnTheWay() - delivery.leadTimeSeconds,
+    agent.Timeline.Insert(interaction.time - agent.SecondsUnderWay() - delivery.leadTimeSeconds,
                           [delivery = engine::Ref<CarBuildingInteraction>(&delivery)] {
                             if (delivery) delivery->Trigger();
                           });
@@ -251,7 +252,7 @@ static bool mayStop(const CitySim& sim, const Agent& agent) {
   const auto passesSoon = [&](const CitySim::AgentPtr& other) {
     if (other->Kind() != AgentKind::Car && other->Kind() != AgentKind::MovingTruck) return false;
     for (float ahead = 0; ahead < kSoonSeconds; ahead += kStepSeconds)
-      if (glm::distance(other->PoseAt(other->OnTheWay() + ahead).position, place) < kClearTiles) return true;
+      if (glm::distance(other->PoseAt(other->SecondsUnderWay() + ahead).position, place) < kClearTiles) return true;
     return false;
   };
   return staysThere(agent, true) && std::ranges::none_of(sim.Agents(), passesSoon);

@@ -27,7 +27,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
-#include "game/transactions/processor/another_save.h"
+#include "game/transactions/processor/save_replaced.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
@@ -277,7 +277,7 @@ base::Subscriptions TellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   following += root.GameboardModel->OnGameboardInitialized.on(engine::safely([open] { open->update(false); }));
   following += root.LandSubdivisionSystem->SubdivisionUnlock.on(
       engine::safely([open](const std::string&) { open->update(false); }));
-  for (base::Event<>* event : AnotherSave(*root.TransactionProcessor)) {
+  for (base::Event<>* event : SaveReplacedEvents(*root.TransactionProcessor)) {
     following += event->on(engine::safely([open, told] {
       open->enterAnotherCity();
       told->clear();
@@ -286,7 +286,7 @@ base::Subscriptions TellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
   following +=
       root.City->CarTapReminder->Changed.on(engine::safely([hint, &board] { board.root.start(CarHint::show(hint)); }));
-  root.CitySim->Earnings.MayFetch = [] { return !CityCovered().held(); };
+  root.CitySim->Earnings.MayAutoCollect = [] { return !CityCovered().held(); };
   // Buildings are not unwrapped while a dialogue is on the screen.
   board.city.MayUnwrap = [&root] {
     if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // while planning, the city may change

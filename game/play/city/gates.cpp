@@ -82,7 +82,7 @@ void Gates::measure(const Side& side, Wall& wall) const {
   if (wall.forPeople) wall.forCars = within({-kHalfCarWidth, kHalfCarWidth}, first, last);
 }
 
-std::optional<float> Gates::Open(const Agent::Passage& way, bool drives, float height) {
+std::optional<float> Gates::Open(const Agent::GatePassage& way, bool drives, float height) {
   const Side side{way.edge, way.inside};
   const Wall& wall = wallAt(side);
   const std::optional<float> away = drives ? wall.forCars : wall.forPeople;

@@ -137,7 +137,7 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
 // Houses do not fold down for an agent that is about to vanish.
 static bool staysInSight(const Agent& somebody) {
   constexpr float kLeastTripSeconds = 1;
-  return !somebody.IsHidden(true) && somebody.Plan().Seconds() - somebody.OnTheWay() > kLeastTripSeconds;
+  return !somebody.IsHidden(true) && somebody.Plan().Seconds() - somebody.SecondsUnderWay() > kLeastTripSeconds;
 }
 
 // Where a newly won building in the player's hand would be placed.

@@ -119,7 +119,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
 // Uses the save, not the counter: the counter also falls when the save is updated before the latest earnings are
 // booked, and then nothing was paid.
 void CoinWalletViewModel::savedChanged(int32_t before, int32_t now) {
-  if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRepeating())) return;
+  if (now >= before || (root_->TransactionProcessor && root_->TransactionProcessor->IsRerunningActions())) return;
   paid_ = before - now + (sincePaidSeconds_ < kOnePaymentSeconds ? paid_ : 0);
   showPaid(0);
   tick(true, false);
@@ -145,9 +145,9 @@ CoinWalletViewModel::Way CoinWalletViewModel::wayOut() const {
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
     building += int64_t{tools.CakeCost(zone)} * std::max(tools.ZoneCountRemaining(zone), 0);
   const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
-  const ProtoProjectSchedule* book = books.Ripest();
+  const ProtoProjectSchedule* book = books.SuggestedSchedule();
   const int64_t page = book && books.HasNextProject(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
-  const auto twins = DearestTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
+  const auto twins = MostExpensiveTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
   const int64_t merging = twins ? twins->price : 0;
   if (page > 0 && page >= GetGoldAmount() / 4) return Way::Book;
   return merging > building || building == 0 ? Way::Merge : Way::Build;
@@ -170,7 +170,7 @@ void CoinWalletViewModel::OnFullPressed() {
     case Way::Build:
       return hud->OnBuildPressed();
     case Way::Merge: {
-      const auto twins = DearestTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
+      const auto twins = MostExpensiveTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
       return root_->Wishes->TwinsAsked.raise(twins ? &*twins : nullptr);
     }
     case Way::Book:

@@ -267,7 +267,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   // server's save finds old earnings again, until it has repeated what the player has done since.
   bool waits() const {
     const GameboardModel& board = *root_.GameboardModel;
-    if (!board.OfflineEarningsWait() || board.IsVisiting()) return false;
+    if (!board.AreOfflineEarningsWaiting() || board.IsVisiting()) return false;
     const base::OffsetDate now = base::offsetNow();
     return now - board.City()->LastBankTime.Value() > GameboardModel::OfflineCollectMinimumDuration &&
            CollectBank::AnythingToCollect(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, *board.City(), now);
@@ -330,7 +330,7 @@ class CollectMinigameDialogController final : public CollectDialogController {
                         [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_,
                          coins](int32_t flown) {
                           root.GameboardModel->Banking.raise();  // first, so that recent earnings stay on the counter
-                          root.CitySim->Earnings.KeepRest(TileCoordinates(), coins, flown);
+                          root.CitySim->Earnings.KeepSurplus(TileCoordinates(), coins, flown);
                           const auto paused =
                               std::make_shared<base::Hold>(root.GameboardModel->PauseGoldAccumulation());
                           CommitDetached(root.TransactionProcessor,

@@ -12,7 +12,7 @@ class ScoreTooltipViewModel final : public TooltipViewModel {
  public:
   std::string GetWords() const {
     const ModelRoot& root = ModelRoot::Instance();
-    const ProtoSubdivision* land = root.LandSubdivisionSystem->Next();
+    const ProtoSubdivision* land = root.LandSubdivisionSystem->NextArea();
     if (!land) return T("Dialogs", "CityScoreTip_All");
     const int32_t score = root.GameboardModel->CityScore.Value();
     const bool opens = land->LandType == SubdivisionType::Premium ? score > land->UnlockAmount  // as its sign

@@ -88,12 +88,12 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     ++laid_;
     count("add");
   }));
-  following_ += tool_.InTrouble.on(engine::safely([this](BuildTool::Trouble trouble, TileCoordinates tile) {
-    if (trouble == BuildTool::Trouble::NoRoad) ShowRefusal(root_.ShownBoard, tile, "BuildZoneError");
-    if (trouble == BuildTool::Trouble::Taken) ShowRefusal(root_.ShownBoard, tile, "PlaceTaken");
-    if (trouble == BuildTool::Trouble::Locked) ShowRefusal(root_.ShownBoard, tile, "LandLocked");
-    if (trouble == BuildTool::Trouble::AtZoneLimit) ShowRefusal(root_.ShownBoard, tile, "AtZoneLimit");
-    if (trouble == BuildTool::Trouble::Lesson) pointToLesson(tile);
+  following_ += tool_.Refused.on(engine::safely([this](BuildTool::Refusal refusal, TileCoordinates tile) {
+    if (refusal == BuildTool::Refusal::NoRoad) ShowRefusal(root_.ShownBoard, tile, "BuildZoneError");
+    if (refusal == BuildTool::Refusal::Taken) ShowRefusal(root_.ShownBoard, tile, "PlaceTaken");
+    if (refusal == BuildTool::Refusal::Locked) ShowRefusal(root_.ShownBoard, tile, "LandLocked");
+    if (refusal == BuildTool::Refusal::AtZoneLimit) ShowRefusal(root_.ShownBoard, tile, "AtZoneLimit");
+    if (refusal == BuildTool::Refusal::Lesson) pointToLesson(tile);
   }));
   following_ += plan.BuildModeTarget.Changed.on(engine::safely([this] {
     if (const auto target = root_.BuildModeModel->BuildModeTarget.Value()) TrySwitchTools(target);

@@ -7,7 +7,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
-#include "game/city/board/admission.h"
+#include "game/city/board/road_access.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
@@ -137,7 +137,7 @@ static bool cutsStreet(const ModelRoot& root, const HeldBuilding& held) {
     for (const TileCoordinates& step : TileCoordinates::CardinalNeighbors) {
       const TileCoordinates beside = TileCoordinates(tile) + step;
       if (!rest.board->IsRoad(tile) || !rest.board->IsRoad(beside) || rest.taken.contains(beside.index)) continue;
-      if (!joined) joined = StreetsFrom(rest, *root.ProtoDB, beside);
+      if (!joined) joined = FindConnectedRoads(rest, *root.ProtoDB, beside);
       if (!joined->contains(beside.index)) return true;
     }
   }
@@ -195,9 +195,9 @@ std::optional<TileCoordinates> FindSeparatePlannedRoad(const ModelRoot& root) {
   for (const auto& [tile, planned] : plan.Planned()) {
     const bool isRoad = planned && planned->ZoneType(*root.ProtoDB) == ZoneType::ROAD;
     if (!isRoad || joined.contains(tile)) continue;
-    const TileSet streets = StreetsFrom(plan, *root.ProtoDB, TileCoordinates(tile));
+    const TileSet streets = FindConnectedRoads(plan, *root.ProtoDB, TileCoordinates(tile));
     for (const int32_t road : streets) joined.add(road);
-    if (!ReachTown(*root.GameboardModel, streets)) return TileCoordinates(tile);
+    if (!LeadToTown(*root.GameboardModel, streets)) return TileCoordinates(tile);
   }
   return std::nullopt;
 }

@@ -115,7 +115,7 @@ void HeldGround::markAround() {
 
 // If two buildings would swap, previews the other one at its new place.
 void HeldGround::showOther() {
-  const TilePtr other = held_.Other();
+  const TilePtr other = held_.SwappedBuilding();
   const auto hole = other ? std::optional(held_.Target()) : std::nullopt;
   if (hole == hole_) return;
   GameboardViewMerge& view = root_.ShownBoard->merge;

@@ -206,7 +206,7 @@ struct Freed {
   base::OptText palette;
 };
 
-std::vector<Freed> freedBy(const std::vector<int32_t>& group, const HeldBuilding::Results& results,
+std::vector<Freed> freedBy(const std::vector<int32_t>& group, const HeldBuilding::MergeResults& results,
                            const GameboardModel& board) {
   std::vector<Freed> freed;
   for (size_t i = static_cast<size_t>(results.all); i < group.size(); ++i) {
@@ -346,7 +346,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   Lawns lawns;
   for (const int32_t tile : std::span(group).subspan(1))
     lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
-  const HeldBuilding::Results results = HeldBuilding::ResultsOf(static_cast<int32_t>(group.size()));
+  const HeldBuilding::MergeResults results = HeldBuilding::MergeResultsOf(static_cast<int32_t>(group.size()));
   const std::vector<Freed> freed = freedBy(group, results, *root.GameboardModel);
 
   // The save changes at once; the board shows the result when the group has come together.

@@ -41,8 +41,8 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
       action.X = tile.x, action.Z = tile.y, action.TweenSeconds = seconds;
       return action;
     };
-    hand->Actions = {handTo(twins.one, 0.6f), handTo(twins.one, 0.6f), handTo(twins.other, 1.1f),
-                     handTo(twins.other, 0.5f)};
+    hand->Actions = {handTo(twins.first, 0.6f), handTo(twins.first, 0.6f), handTo(twins.second, 1.1f),
+                     handTo(twins.second, 0.5f)};
   }
   return engine::Ref<engine::SceneObject>(&made);
 }
@@ -55,7 +55,7 @@ void bringIntoSight(const Twins& twins) {
   const auto placeOf = [](TileCoordinates tile) {
     return glm::vec2(BoardPoint({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
   };
-  const glm::vec2 one = placeOf(twins.one), other = placeOf(twins.other), middle = (one + other) * 0.5f,
+  const glm::vec2 one = placeOf(twins.first), other = placeOf(twins.second), middle = (one + other) * 0.5f,
                   reach = glm::abs(one - other) * 0.5f + kHalfHouseWidth;
   GameboardCameraSystem& camera = *ModelRoot::Instance().GameboardCameraSystem;
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
@@ -82,13 +82,13 @@ engine::Routine show(ShownBoard* board, Twins twins) {
     bringIntoSight(twins);
   }
   GameboardViewMerge* frames = &board->merge;
-  for (const TileCoordinates tile : {twins.one, twins.other}) frames->SpawnMergeHighlight(tile);
+  for (const TileCoordinates tile : {twins.first, twins.second}) frames->SpawnMergeHighlight(tile);
   const engine::Ref<engine::SceneObject> hand = shownHand() = showHand(twins);
   const double until = engine::frameTime().now + kShownSeconds;
   for (double pulse = 0; engine::frameTime().now < until && !ToDoList::Busy();) {
     if (engine::frameTime().now >= pulse) {
       pulse = engine::frameTime().now + kPulseSeconds;
-      for (const TileCoordinates tile : {twins.one, twins.other}) {
+      for (const TileCoordinates tile : {twins.first, twins.second}) {
         if (engine::SceneObject* house = board->city.GetBuilding(tile))
           house->start(FlashReact(engine::Ref<engine::SceneObject>(house), kPulseSeconds, 0.7f));
       }
@@ -96,7 +96,7 @@ engine::Routine show(ShownBoard* board, Twins twins) {
     co_yield engine::NextFrame{};
   }
   if (hand) engine::destroy(hand);
-  for (const TileCoordinates tile : {twins.one, twins.other}) frames->ClearMergeHighlight(tile);
+  for (const TileCoordinates tile : {twins.first, twins.second}) frames->ClearMergeHighlight(tile);
 }
 
 }  // namespace
@@ -109,7 +109,7 @@ void ShowTwins(const Twins* twins) {
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildPressed();  // there is no pair yet: build one
     return;
   }
-  const glm::vec2 one(twins->one.x, twins->one.y), other(twins->other.x, twins->other.y);
+  const glm::vec2 one(twins->first.x, twins->first.y), other(twins->second.x, twins->second.y);
   root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLookAtTwinsSeconds);
   root.ShownBoard->root.start(show(root.ShownBoard, *twins));
 }

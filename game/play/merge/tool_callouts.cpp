@@ -215,8 +215,8 @@ int32_t MergePanelViewModel::GetUpgradeCost() const {
   return building() ? building()->GetUpgradeCost(*root.ProtoDB, *root.GameboardModel->Blob()) : 0;
 }
 
-static HeldBuilding::Results resultsOf(const engine::Ref<MergeHandleViewModel>& handle) {
-  return HeldBuilding::ResultsOf(handle ? handle->numMergeTargets.Value() : 0);
+static HeldBuilding::MergeResults resultsOf(const engine::Ref<MergeHandleViewModel>& handle) {
+  return HeldBuilding::MergeResultsOf(handle ? handle->numMergeTargets.Value() : 0);
 }
 
 // A cheap merge only mentions a loss.

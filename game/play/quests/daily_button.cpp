@@ -22,7 +22,7 @@
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
-#include "game/transactions/processor/another_save.h"
+#include "game/transactions/processor/save_replaced.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/pickups/flyoff.h"
@@ -105,7 +105,8 @@ void DynamicQuestButtonViewModel::onStarted() {
     if (std::exchange(day_, now) != now) told_.clear();
     followTasks();
   });
-  for (base::Event<>* event : AnotherSave(*root_->TransactionProcessor)) listen(*event, [this] { meetPlayer(); });
+  for (base::Event<>* event : SaveReplacedEvents(*root_->TransactionProcessor))
+    listen(*event, [this] { meetPlayer(); });
   listen(save.Flags.CollectionModified, [this](const auto&...) { checkState(); });
   observe("ShouldShowNotif", ObserveFrequency::Second);  // new wishes raise no event
   start(coolDown(initialCooldownSeconds));
@@ -229,7 +230,7 @@ void DynamicQuestButtonViewModel::showNote(News news) {
 
 // Waits for anything more important, so that neither covers the other.
 bool DynamicQuestButtonViewModel::isItsTurn() const {
-  if (root_->GameboardModel->OfflineEarningsWait()) return false;
+  if (root_->GameboardModel->AreOfflineEarningsWaiting()) return false;
   const QuestStory* story = QuestStory::Instance();
   if (news_ == News::Yesterday) return !story || story->HasLookedAround();  // after the first look at the city
   return !(story && story->IsTelling()) && !ProjectIsCelebrated() && !ToDoList::OuterInstance().Controller();

@@ -38,7 +38,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
-#include "game/transactions/processor/another_save.h"
+#include "game/transactions/processor/save_replaced.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -482,18 +482,18 @@ class Announcer final : public engine::Component {
     if (!session || !session->City || !session->LocalPlayerInfo) return;
     listen(session->Wishes->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
     listen(session->Wishes->ReadyBookAsked,
-           [session] { ShowProjectBooks(session->ProjectMonitoringSystem->Ripest()); });
+           [session] { ShowProjectBooks(session->ProjectMonitoringSystem->SuggestedSchedule()); });
     const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
     const auto readDiscovered = [this, &discovered] {
       known_.clear();
       for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
     };
     readDiscovered();
-    for (base::Event<>* event : AnotherSave(*session->TransactionProcessor)) listen(*event, readDiscovered);
+    for (base::Event<>* event : SaveReplacedEvents(*session->TransactionProcessor)) listen(*event, readDiscovered);
     listen(discovered.CollectionModified, [this, session](const auto& change) {
       if (change.Modification != HashSetModification::Add) return;
       const std::string id = change.SingleItem.value_or("");
-      if (!known_.insert(id).second || session->TransactionProcessor->IsRepeating()) return;
+      if (!known_.insert(id).second || session->TransactionProcessor->IsRerunningActions()) return;
       const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(id);
       if (item && item->Celebrate) start(announceFind(id));
       if (session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(id))

@@ -297,7 +297,7 @@ bool QuestHints::IsUnderWay(const ProtoQuest& quest) const {
 
 bool QuestHints::canBuyPage() const {
   const ProjectMonitoringSystem& books = *root_->ProjectMonitoringSystem;
-  const ProtoProjectSchedule* ripest = books.Ripest();
+  const ProtoProjectSchedule* ripest = books.SuggestedSchedule();
   return ripest && books.HasNextProject(*ripest);
 }
 

@@ -23,9 +23,9 @@ static int32_t coinsOf(const ProtoQuest& quest) {
   return coins;
 }
 
-void KeepRestInTown(const ModelRoot& root, int32_t coins) {
+void KeepSurplusInTown(const ModelRoot& root, int32_t coins) {
   const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
-  root.CitySim->Earnings.KeepRest(
+  root.CitySim->Earnings.KeepSurplus(
       middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(), coins);
 }
 
@@ -37,7 +37,7 @@ bool EndsWithScene(const ProtoQuest& quest) {
 void QuestPayout::Expect(const ProtoQuest& quest) {
   holdPurse();
   // A replay repeats that as well.
-  if (!root_.TransactionProcessor->IsRepeating()) KeepRestInTown(root_, coinsOf(quest));
+  if (!root_.TransactionProcessor->IsRerunningActions()) KeepSurplusInTown(root_, coinsOf(quest));
 }
 
 void QuestPayout::holdPurse() {

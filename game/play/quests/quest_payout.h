@@ -13,7 +13,7 @@ struct ModelRoot;
 
 // Call before granting `coins`: what does not fit into the purse waits on a roof in the middle of the city, where the
 // player will see it.
-void KeepRestInTown(const ModelRoot& root, int32_t coins);
+void KeepSurplusInTown(const ModelRoot& root, int32_t coins);
 
 bool EndsWithScene(const ProtoQuest& quest);  // an advisor says thanks in a scene, and most rewards fly from there
 

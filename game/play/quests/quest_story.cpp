@@ -28,7 +28,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
-#include "game/transactions/processor/another_save.h"
+#include "game/transactions/processor/save_replaced.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -121,7 +121,7 @@ void leaveOnlyPoint(const ModelRoot& root, const ProtoQuest& quest) {
     const bool dropsPoint = std::ranges::find(drops, quest.goalItemId, &ProtoCityLootDrop::ItemId) != drops.end();
     if (dropsPoint && (!nearest || away(tile) < away(*nearest))) nearest = tile;
   }
-  if (nearest) root.CitySim->Earnings.Leave(*nearest, quest.goalItemId, 1);
+  if (nearest) root.CitySim->Earnings.LeaveAtBuilding(*nearest, quest.goalItemId, 1);
 }
 
 std::vector<std::string> idsOf(const std::deque<const ProtoQuest*>& quests) {
@@ -194,7 +194,7 @@ void QuestStory::Begin() {
     if (IsTelling()) return;
     for (const auto& act : std::exchange(onceTold_, {})) act();
   }));
-  for (base::Event<>* event : AnotherSave(*root_.TransactionProcessor))
+  for (base::Event<>* event : SaveReplacedEvents(*root_.TransactionProcessor))
     following_ += event->on(engine::safely([this] { forget(); }));
   root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
   restoreLocks();
@@ -315,7 +315,7 @@ engine::Routine QuestStory::play() {
       co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
       const engine::Wait free([this] {
         return !reached_.empty() || (cardState() != State::HIDDEN && HasLookedAround() &&
-                                     !root_.GameboardModel->OfflineEarningsWait() && !leavesTimeToLook());
+                                     !root_.GameboardModel->AreOfflineEarningsWaiting() && !leavesTimeToLook());
       });
       co_yield free;
       if (reached_.empty() && (!isIntroduced() || !Current())) co_yield intro();
@@ -436,7 +436,7 @@ engine::Routine QuestStory::outro() {
   const engine::Wait free([this, waitsUntilIdle] {
     const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
     return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && HasLookedAround() &&
-           !root_.GameboardCameraSystem->IsPresenting() && !root_.GameboardModel->OfflineEarningsWait();
+           !root_.GameboardCameraSystem->IsPresenting() && !root_.GameboardModel->AreOfflineEarningsWaiting();
   });
   co_yield free;
   if (reached_.empty()) co_return;  // its player has left

@@ -102,7 +102,7 @@ void TaskDay::Turn(std::function<void()> ended) {
   const bool hasChest = owesChest();
   for (const auto& [item, amount] : owed()) {
     const int32_t arrives = item == kCoin ? std::min(amount, RoomForGift(root_)) : amount;
-    if (item == kCoin) KeepRestInTown(root_, amount);
+    if (item == kCoin) KeepSurplusInTown(root_, amount);
     if (arrives > 0) Brought.set(item, base::sum(Brought.valueOr(item, 0), arrives));
   }
   const std::vector<TaskPtr> done = CompletedTasks(save), tasks = save.DailyTasks;
@@ -125,14 +125,14 @@ bool TaskDay::mayChange() const {
 // The offline earnings come before yesterday's prizes: the player waits for them, and until they are collected, prizes
 // that do not fit into the purse cannot be put on a roof.
 bool TaskDay::mayEnd() const {
-  return mayChange() && isOver() && (!root_.GameboardModel->OfflineEarningsWait() || owed().empty());
+  return mayChange() && isOver() && (!root_.GameboardModel->AreOfflineEarningsWaiting() || owed().empty());
 }
 
 // A task may be left from last evening, when the town was smaller. Its reward does not grow while the player keeps
 // playing, as a town that has just begun would be flooded with coins.
 bool TaskDay::isWorthMore() const {
   constexpr double kNightSeconds = 4 * 60 * 60;
-  if (!root_.GameboardModel->OfflineEarningsWait() || !mayChange() || isOver()) return false;
+  if (!root_.GameboardModel->AreOfflineEarningsWaiting() || !mayChange() || isOver()) return false;
   const base::TimeSpan away = base::offsetNow() - root_.GameboardModel->City()->LastBankTime.Value();
   return away.totalSeconds() >= kNightSeconds &&
          RefreshDailyTasks::HasOutgrownReward(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);

@@ -132,7 +132,7 @@ static SceneObject* carOnItsWay(AgentKind kind) {
     if (!car || car->IsHidden() || car->Kind() != kind) continue;
     const bool hasMoney = car->VisualState() == Car::State::MONEY;
     if (kind == AgentKind::Car && !hasMoney) continue;
-    const std::pair worth(hasMoney, car->Plan().Seconds() - car->OnTheWay());
+    const std::pair worth(hasMoney, car->Plan().Seconds() - car->SecondsUnderWay());
     SceneObject* shown = worth > most && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
     if (shown) best = shown, most = worth;
   }
@@ -314,7 +314,7 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
 }
 
 bool DynamicQuestDialogViewModel::goToProject() {
-  const ProtoProjectSchedule* best = Model().ProjectMonitoringSystem->Ripest();
+  const ProtoProjectSchedule* best = Model().ProjectMonitoringSystem->SuggestedSchedule();
   if (!best) return false;
   CloseAtOnce();
   ShowProjectBooks(best);

@@ -28,11 +28,11 @@ void TavrinMatchDlcConfig::SetCDNLocation(const std::string& location) {
   }
 }
 
-ShortWaits::ShortWaits(const TavrinMatchDlcConfig& config)
+ShortTimeouts::ShortTimeouts(const TavrinMatchDlcConfig& config)
     : host_(std::dynamic_pointer_cast<HttpFileSystem>(config.CdnFileSystem)) {
   if (host_) before_ = host_->TimeoutForRequestsInMilliseconds.exchange(10000);
 }
-ShortWaits::~ShortWaits() {
+ShortTimeouts::~ShortTimeouts() {
   if (host_) host_->TimeoutForRequestsInMilliseconds = before_;
 }
 

@@ -26,10 +26,10 @@ struct TavrinMatchDlcConfig : sdk::content::DlcFrameworkConfig {
 using TavrinMatchDlcConfigPtr = std::shared_ptr<TavrinMatchDlcConfig>;
 
 // Shortens the timeouts while it lives, so that a silent content host cannot hold up the start for long.
-class ShortWaits {
+class ShortTimeouts {
  public:
-  explicit ShortWaits(const TavrinMatchDlcConfig& config);
-  ~ShortWaits();
+  explicit ShortTimeouts(const TavrinMatchDlcConfig& config);
+  ~ShortTimeouts();
 
  private:
   const std::shared_ptr<sdk::content::HttpFileSystem> host_;

@@ -49,7 +49,7 @@ base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
 base::Task<std::exception_ptr> EmergencyCrashRecoverySystem::downloadManifest() {
   const FileRef served(config_->CdnFileSystem,
                        DLCFileHelper::TimestampFilename(Manifest::kDefaultOutputFilename, false));
-  const ShortWaits waits(*config_);
+  const ShortTimeouts waits(*config_);
   const auto fetching = base::Pool::runApart([served, config = config_]() -> std::exception_ptr {
     try {
       ManifestLoader_Zip loader(config, FileRef(config->PersistentDataFileSystem, Manifest::kDefaultOutputFilename));
@@ -79,7 +79,7 @@ void EmergencyCrashRecoverySystem::OnGameLoadBlocked() {
 
 void EmergencyCrashRecoverySystem::OnGameLeft() {
   if (std::exchange(done_, true)) return;
-  Releases.BreakOff();
+  Releases.Abandon();
   if (starts_ > 0) setCount(starts_ - 1);  // earlier crashes still count
 }
 

@@ -65,7 +65,7 @@ void ReleaseTrials::Pass() {
   });
 }
 
-void ReleaseTrials::BreakOff() {
+void ReleaseTrials::Abandon() {
   if (IsOnTrial()) attempt([this] { addFailures(std::exchange(onTrial_, ""), -1); });
 }
 
@@ -83,7 +83,7 @@ void ReleaseTrials::addFailures(const std::string& hash, int32_t starts) {
 // One that was put aside is only opened again if there is no other.
 bool ReleaseTrials::MayFail() const { return IsOnTrial() && failures_.at(onTrial_).starts <= kMostFailures; }
 
-std::set<std::string> ReleaseTrials::PutAside() const {
+std::set<std::string> ReleaseTrials::RefusedReleases() const {
   std::set<std::string> hashes;
   for (const auto& [hash, failed] : failures_) {
     if (failed.starts >= kMostFailures) hashes.insert(hash);

@@ -76,7 +76,7 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadStartupManifest(std::set<std::
   loader->PrimaryFileRefs.push_back(releases.LastGood);
   loader->PrimaryFileRefs.emplace_back(config_->StreamingAssetsFileSystem, kManifest);
   loader->RequireManifestAppVersion = config_->AppVersion;
-  loader->ExcludedHashes = releases.PutAside();
+  loader->ExcludedHashes = releases.RefusedReleases();
   loader->ExcludedHashes.insert(incomplete.begin(), incomplete.end());
   const auto loading = base::Pool::runApart([loader, incomplete = std::move(incomplete), logger = config_->Logger] {
     const auto load = [&] {
@@ -100,7 +100,7 @@ base::Task<bool> DLCSystemCoordinator::canBeHad(const Batches& batches) {
     if (!batch || batch->Complete()) continue;
     const auto missing = std::ranges::find_if(batch->Entries(), [](const auto& entry) { return !IsOnDevice(*entry); });
     if (missing == batch->Entries().end()) continue;
-    const ShortWaits waits(*config_);
+    const ShortTimeouts waits(*config_);
     const auto asking = base::Pool::runApart([file = (*missing)->CdnFileRef] {
       try {
         return file && file->Exists();
@@ -161,7 +161,7 @@ void DLCSystemCoordinator::AskForNewRelease() {
 void DLCSystemCoordinator::FetchNewReleases() { sdk::LogExceptions(backgroundManifestFetch()); }
 
 base::Task<ManifestPtr> DLCSystemCoordinator::askHost() {
-  const ShortWaits waits(*config_);
+  const ShortTimeouts waits(*config_);
   const auto loading = loadCdnOrNewManifest(true);
   const ManifestPtr manifest = co_await base::within(life_, loading);
   co_return manifest;
@@ -195,7 +195,7 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack
   const auto loading = base::Pool::runApart([loader] { return loader->Load(true); });
   try {
     const ManifestPtr manifest = co_await base::within(life_, loading);
-    const bool isBad = manifest && CrashRecovery.Releases.PutAside().contains(manifest->Hash.value_or(""));
+    const bool isBad = manifest && CrashRecovery.Releases.RefusedReleases().contains(manifest->Hash.value_or(""));
     co_return isBad ? nullptr : manifest;
   } catch (const base::Error&) {
     co_return nullptr;  // the log has the details

@@ -100,7 +100,7 @@ class SocialLoginViewModel : public ScreenModel {
         return ShowProfileCenter();
       case Accounts::State::None: {
         ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
-        if (packages.IsForgotten()) return ShowAccountLost([&packages] { packages.LogInWithNewAccount(); });
+        if (packages.IsAccountLost()) return ShowAccountLost([&packages] { packages.LogInWithNewAccount(); });
         if (accounts()) sdk::LogExceptions(accounts()->SignIn(GetTrackSource()));
         return;
       }

@@ -215,7 +215,7 @@ base::Task<bool> Accounts::logInKnown() {
   const auto loggingIn = logInFirst();
   if (!co_await base::within(life_, loggingIn)) co_return false;
   ClientPackages& packages = *root_.ClientPackages;
-  if (!packages.IsForgotten()) co_return true;
+  if (!packages.IsAccountLost()) co_return true;
   if (std::exchange(tellsLost_, true)) co_return false;
   const auto pause = base::delay(0.5);  // a double tap must not answer the question
   co_await base::within(life_, pause);
@@ -227,9 +227,9 @@ base::Task<bool> Accounts::logInKnown() {
 // Without a connection or a login, tells the player.
 base::Task<bool> Accounts::connectAndLogIn() {
   ClientPackages& packages = *root_.ClientPackages;
-  const auto connecting = packages.ComeOnline();
+  const auto connecting = packages.TryToComeOnline();
   if (ShowOfflineUnless(co_await base::within(life_, connecting))) co_return false;
-  if (packages.LoggedIn.Value() || packages.IsForgotten()) co_return true;
+  if (packages.LoggedIn.Value() || packages.IsAccountLost()) co_return true;
   if (IsWorking()) co_return false;  // another player is logging in
   const auto loggingIn = logIn();
   co_return co_await base::within(life_, loggingIn);
@@ -245,7 +245,7 @@ base::Task<bool> Accounts::logIn() {
   setError(ErrorState::None);
   question_ = {};
   if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
-  const auto isTold = [&] { return postponed_ || packages.IsForgotten() || error_ != ErrorState::None; };
+  const auto isTold = [&] { return postponed_ || packages.IsAccountLost() || error_ != ErrorState::None; };
   const auto tenthsToWait = [&] {
     return !question_ ? kUsualTenths : packages.IsOnline() ? kAfterAnswerTenths : kOfflineTenths;
   };
@@ -415,7 +415,7 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
       co_return synced;
     }
   }
-  packages.CityLeft.raise();  // the next start finds the player by the key stored beside the save
+  packages.StartOverRequested.raise();  // the next start finds the player by the key stored beside the save
   co_return synced;
 }
 

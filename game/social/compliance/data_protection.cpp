@@ -65,7 +65,7 @@ class YourDataViewModel final : public ViewModelBase {
  private:
   static base::Task<> open() {
     ClientPackages& packages = *ModelRoot::Instance().ClientPackages;
-    const auto loggingIn = packages.LogInFirst();
+    const auto loggingIn = packages.EnsureLoggedIn();
     if (co_await loggingIn) openPortal();
   }
 };

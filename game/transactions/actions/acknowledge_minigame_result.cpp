@@ -3,7 +3,7 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/loot.h"
-#include "game/data/save/reward_rest.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -20,8 +20,8 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
   if (winnings) {
     for (const auto& [item, amount] : *winnings) {
       if (!turn.db.GetDataByTypeAndId<ProtoCityItem>(item)) continue;
-      const Credit credited = CreditItem(turn, item, amount.Value(), kReward);
-      if (item == kCoin) RewardRest::Add(blob, amount.Value(), credited.Rise());
+      const Credit credited = CreditItem(turn, item, amount.Value(), kCreditReward);
+      if (item == kCoin) RewardSurplus::Add(blob, amount.Value(), credited.Increase());
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(item, credited, "game_grant", "mini_game:" + MinigameId,
                                                 visiting ? "friend" : "yours");

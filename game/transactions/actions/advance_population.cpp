@@ -20,7 +20,7 @@ Outcome AdvancePopulation::Process(Turn& turn) {
   if (next.Population > population && !turn.WasAccepted()) return TransactionResultType::NotEnoughCurrency;
   turn.Checkpoint();
   turn.blob.PopulationMilestoneIndex.SetValue(index);
-  if (next.GoldReward > 0) CreditItem(turn, kCoin, next.GoldReward, kMilestone);
+  if (next.GoldReward > 0) CreditItem(turn, kCoin, next.GoldReward, kCreditMilestone);
   return turn.Done();
 }
 

@@ -4,7 +4,7 @@
 #include "base/text/number.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
-#include "game/data/save/reward_rest.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -20,17 +20,17 @@ bool holdsCurrency(const IProtoDatabase& db, const TileData* tile) {
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE;
 }
 
-// Coins of this rest that the player has got in another way since the device ran the action.
+// Coins of this surplus that the player has got in another way since the device ran the action.
 int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>& payloads) {
-  const int32_t rest = RewardRest::Of(turn.blob);
-  int32_t restThen = 0;
-  if (!turn.IsLate(std::to_string(rest)) || base::parse(turn.Found(), restThen) != base::Parse::Ok) return 0;
-  int32_t bankedCoins = 0;  // may be less: some earlier rest never came to a roof
+  const int32_t surplus = RewardSurplus::Of(turn.blob);
+  int32_t surplusThen = 0;
+  if (!turn.IsLate(std::to_string(surplus)) || base::parse(turn.Found(), surplusThen) != base::Parse::Ok) return 0;
+  int32_t bankedCoins = 0;  // may be less: some earlier surplus never reached a roof
   for (const ModifyTapToCollectBankAction& action : payloads) {
     for (const CurrencyPair& pair : action.Payload)
       bankedCoins = base::sum(bankedCoins, pair.Id == kCoin ? pair.Amount : 0);
   }
-  return std::max(std::min(restThen, bankedCoins) - rest, 0);
+  return std::max(std::min(surplusThen, bankedCoins) - surplus, 0);
 }
 
 }  // namespace
@@ -46,10 +46,10 @@ BankTapToCollectCurrency::BankTapToCollectCurrency(std::string cityId,
 Outcome BankTapToCollectCurrency::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  const bool paid = !IsReward && WasPaidSince(turn, Timestamp);
+  const bool paid = !IsReward && WasPaidAsAbsence(turn, Timestamp);
   int32_t settled = IsReward ? settledSince(turn, Payloads) : 0;
   turn.Checkpoint();
-  if (IsReward) RewardRest::Forget(turn.blob);
+  if (IsReward) RewardSurplus::Forget(turn.blob);
   for (const ModifyTapToCollectBankAction& action : Payloads) {
     const int32_t index = action.Coord().index;
     auto& waiting = city->TapToCollect;
@@ -72,13 +72,13 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       continue;
     }
     for (const auto& [id, amount] : tap->Payload) {
-      if (CreditItem(turn, id, amount, kEarned).counted == 0) continue;
+      if (CreditItem(turn, id, amount, kCreditEarned).counted == 0) continue;
       QuestHelper::Collect(turn.blob, turn.db, id, amount, turn.quest);
     }
     waiting.remove(index);
     city->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, index, std::nullopt, 0);
   }
-  NoteEarned(turn.blob, *city, Timestamp);
+  CountAbsenceFrom(turn.blob, *city, Timestamp);
   return turn.Done();
 }
 

@@ -14,7 +14,7 @@ namespace game {
 
 bool CollectBank::IsAutoCollectEnabled(const IProtoDatabase& db, const PlayerBlob& blob, std::string_view currencyId) {
   const Currency* currency = FindCurrency(currencyId);
-  return !currency || BuffHelper::Apply(db, blob, currency->collectsItself, 0) > 0;
+  return !currency || BuffHelper::Apply(db, blob, currency->autoCollectBuff, 0) > 0;
 }
 
 base::OrderedMap<std::string, int32_t> CollectBank::GetEarned(const PlayerBlob& blob, const CityData& city,
@@ -55,9 +55,9 @@ Outcome CollectBank::Process(Turn& turn) {
     for (const auto& [currency, perHour] : city->AverageCurrencyPerHour) {
       const double hours = UnpaidHours::Between(turn.blob, currency, last, Timestamp);
       const auto amount = base::saturated<int32_t>(hours * perHour);
-      const Credit credited = CreditItem(turn, currency, amount, kBanked);
+      const Credit credited = CreditItem(turn, currency, amount, kCreditBanked);
       if (perHour > 0)
-        paid.set(currency, credited.Rise() >= amount ? hours : std::max<double>(credited.Rise(), 0) / perHour);
+        paid.set(currency, credited.Increase() >= amount ? hours : std::max<double>(credited.Increase(), 0) / perHour);
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(currency, credited, "game_grant", "session_start", std::nullopt);
       // Until players have discovered a kind of points, they don't see these arrive. A quest that asks for the first
@@ -66,9 +66,9 @@ Outcome CollectBank::Process(Turn& turn) {
       if (!item || !item->Celebrate || turn.blob.DiscoveredIds.Contains(currency))
         QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);
     }
-    UnpaidHours::Settle(turn.blob, last, Timestamp, paid);
+    UnpaidHours::OnTimePassed(turn.blob, last, Timestamp, paid);
   }
-  PaidHours::Keep(turn.blob, last, Timestamp);
+  PaidHours::Record(turn.blob, last, Timestamp);
   if (last < Timestamp) city->LastBankTime.SetValue(Timestamp);
   return turn.Done(std::move(result));
 }

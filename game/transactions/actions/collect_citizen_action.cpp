@@ -31,7 +31,7 @@ Outcome CollectCitizenAction::Process(Turn& turn) {
   turn.Checkpoint();
 
   running.Remove(action);
-  const Credit loot = CreditItem(turn, plan->LootItem, *amount, kBanked);
+  const Credit loot = CreditItem(turn, plan->LootItem, *amount, kCreditBanked);
   if (loot.counted > 0) QuestHelper::Collect(turn.blob, turn.db, plan->LootItem, *amount, turn.quest);
   return turn.Done();
 }

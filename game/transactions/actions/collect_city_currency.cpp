@@ -2,7 +2,7 @@
 
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
-#include "game/data/save/reward_rest.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -18,13 +18,13 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const bool isCarTap = Reason == CollectReason::CAR_TAP, isBalloonTap = Reason == CollectReason::BALLOON_TAP;
-  const bool paid = !isCarTap && !isBalloonTap && WasPaidSince(turn, Timestamp);
+  const bool paid = !isCarTap && !isBalloonTap && WasPaidAsAbsence(turn, Timestamp);
   turn.Checkpoint();
   auto result = std::make_shared<CollectCityCurrencyResult>();
   for (const CurrencyPair& pair : Payload) {
     if (!pair.Id || pair.Id->empty()) continue;
-    const Credit credited = CreditItem(turn, *pair.Id, pair.Amount, kEarned);
-    if (isBalloonTap && *pair.Id == kCoin) RewardRest::Add(turn.blob, pair.Amount, credited.Rise());
+    const Credit credited = CreditItem(turn, *pair.Id, pair.Amount, kCreditEarned);
+    if (isBalloonTap && *pair.Id == kCoin) RewardSurplus::Add(turn.blob, pair.Amount, credited.Increase());
     if (paid && EarnsWhileAway(*city, *pair.Id)) turn.blob.Inventory.Set(*pair.Id, credited.before);
     if (credited.counted == 0) continue;
     result->CurrencyChangeEvents.emplace_back(*pair.Id, credited, "game_grant",
@@ -42,7 +42,7 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
     DailyTaskHelper::CollectFromCars(turn.db, turn.blob, Payload);
     turn.blob.Flags.Set("has_tapped_car", 1);
   }
-  NoteEarned(turn.blob, *city, Timestamp);
+  CountAbsenceFrom(turn.blob, *city, Timestamp);
   return turn.Done(std::move(result));
 }
 

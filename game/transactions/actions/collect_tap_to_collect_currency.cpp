@@ -2,7 +2,7 @@
 
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
-#include "game/data/save/reward_rest.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/buildings.h"
 
 namespace game {
@@ -24,8 +24,8 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
     const auto payload = (*waiting)->Payload;  // a copy: subscribers may change the city
     for (const auto& [id, amount] : payload) {
       if (id.empty()) continue;
-      const Credit credited = CreditItem(turn, id, amount, kEarned);
-      if (id == kCoin) RewardRest::Add(turn.blob, amount, credited.Rise());
+      const Credit credited = CreditItem(turn, id, amount, kCreditEarned);
+      if (id == kCoin) RewardSurplus::Add(turn.blob, amount, credited.Increase());
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(id, credited, "game_grant", source, "tap");
       QuestHelper::Collect(turn.blob, turn.db, id, amount, turn.quest);

@@ -5,7 +5,7 @@
 #include "base/text/number.h"
 #include "game/data/records/daily_task.h"
 #include "game/data/save/paid_tasks.h"
-#include "game/data/save/reward_rest.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/credit.h"
 
 namespace game {
@@ -15,16 +15,16 @@ namespace {
 void pay(Turn& turn, const std::string& prize, int32_t index, std::vector<CurrencyChangeEvent>& events) {
   const auto* reward = turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(prize);
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
-    const Credit credited = CreditItem(turn, grant.item, grant.amount, kReward);
-    if (grant.item == kCoin) RewardRest::Add(turn.blob, grant.amount, credited.Rise());
+    const Credit credited = CreditItem(turn, grant.item, grant.amount, kCreditReward);
+    if (grant.item == kCoin) RewardSurplus::Add(turn.blob, grant.amount, credited.Increase());
     if (credited.counted == 0) continue;
     events.emplace_back(grant.item, credited, "game_grant", "quest", "task_" + std::to_string(index));
   }
 }
 
 void payBonus(Turn& turn, std::vector<CurrencyChangeEvent>& events) {
-  const Credit bonus = CreditItem(turn, kCoin, CompleteDailyTask::kBonus, kMilestone);
-  RewardRest::Add(turn.blob, CompleteDailyTask::kBonus, bonus.Rise());
+  const Credit bonus = CreditItem(turn, kCoin, CompleteDailyTask::kBonus, kCreditMilestone);
+  RewardSurplus::Add(turn.blob, CompleteDailyTask::kBonus, bonus.Increase());
   events.emplace_back(kCoin, bonus, "game_grant", "quest", std::nullopt);
 }
 
@@ -49,7 +49,7 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
       day = today;
     if (day != today) {  // the tasks of that day are gone
       turn.Checkpoint();
-      if (!PaidTasks::Take(blob, day, TaskIndex)) return result;
+      if (!PaidTasks::MarkPaid(blob, day, TaskIndex)) return result;
       if (TaskIndex < 0) {
         payBonus(turn, result->CurrencyChangeEvents);
       } else {

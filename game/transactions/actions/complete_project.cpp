@@ -30,7 +30,7 @@ Outcome CompleteProject::Process(Turn& turn) {
   points.before = blob.Inventory[schedule->ItemId];
   // The coins may have been spent on another device since, and the hours that brought the points may have been paid
   // there.
-  const bool isPaid = turn.WasAccepted() || (turn.WasAcceptedLongAgo() && offers(index));
+  const bool isPaid = turn.WasAccepted() || (turn.WasAcceptedByOldVersion() && offers(index));
   if ((points.before < choice.Points || coins.before < project->GoldCost) && !isPaid) {
     return TransactionResultType::NotEnoughCurrency;
   }
@@ -44,7 +44,7 @@ Outcome CompleteProject::Process(Turn& turn) {
     }
   }
   if (const auto& currency = project->CurrencyReward; currency && !currency->ItemId.empty()) {
-    CreditItem(turn, currency->ItemId, currency->Amount, kProject);
+    CreditItem(turn, currency->ItemId, currency->Amount, kCreditProject);
   }
   blob.ProjectChoiceNext.Remove(ProjectScheduleId);
   if (!choice.Project1.empty() && !choice.Project2.empty()) {

@@ -4,7 +4,7 @@
 
 #include "game/transactions/actions/turn.h"
 #include "game/transactions/actions/visit_text.h"
-#include "game/transactions/processor/times_ahead.h"
+#include "game/transactions/processor/future_times.h"
 
 namespace game {
 

@@ -7,7 +7,7 @@
 #include "game/data/records/currencies.h"
 #include "game/data/save/paid_hours.h"
 #include "game/data/save/unpaid_hours.h"
-#include "game/transactions/processor/times_ahead.h"
+#include "game/transactions/processor/future_times.h"
 
 namespace game {
 
@@ -20,7 +20,7 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
   if (rule.floored) result.after = std::max(result.after, 0);
   blob.Inventory.Set(item, result.after);
 
-  if (rule.counted == Counted::Rise) result.counted = std::max(result.Rise(), 0);
+  if (rule.counted == Counted::Increase) result.counted = std::max(result.Increase(), 0);
   if (rule.counted == Counted::Amount) result.counted = std::max(amount, 0);
   if (result.counted > 0) {
     blob.DynamicQuestInventory.Set(item, base::sum(blob.DynamicQuestInventory[item], result.counted));
@@ -28,19 +28,19 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
   return result;
 }
 
-void NoteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time) {
+void CountAbsenceFrom(PlayerBlob& blob, CityData& city, const base::OffsetDate& time) {
   const base::OffsetDate last = city.LastBankTime.Value();
   if (time <= last) return;
   constexpr base::TimeSpan kClockJump{
       base::TimeSpan::kHour};  // the game has learned the time: nothing was earned meanwhile
   if (!last.isNone()) {
     UnpaidHours::Begin(blob, last);
-    if (time - last > kClockJump) UnpaidHours::Settle(blob, last, time);
+    if (time - last > kClockJump) UnpaidHours::OnTimePassed(blob, last, time);
   }
   city.LastBankTime.SetValue(time);
 }
 
-bool WasPaidSince(Turn& turn, const base::OffsetDate& time) {
+bool WasPaidAsAbsence(Turn& turn, const base::OffsetDate& time) {
   const auto end = PaidHours::EndOf(turn.blob, time);
   return turn.IsLate(end ? "paid" : "") && end && *end <= LatestPossible().unixSeconds();
 }

@@ -15,7 +15,7 @@
 
 namespace game {
 
-enum class Counted : uint8_t { Nothing, Rise, Amount };
+enum class Counted : uint8_t { Nothing, Increase, Amount };
 
 struct CreditRule {
   bool capped;  // coins only
@@ -23,28 +23,28 @@ struct CreditRule {
   Counted counted;
 };
 
-inline constexpr CreditRule kEarned{true, false, Counted::Rise};
-inline constexpr CreditRule kBanked{true, false, Counted::Amount};
-inline constexpr CreditRule kMilestone{true, false, Counted::Nothing};
-inline constexpr CreditRule kReward{true, true, Counted::Rise};
-inline constexpr CreditRule kProject{false, false, Counted::Amount};
+inline constexpr CreditRule kCreditEarned{true, false, Counted::Increase};
+inline constexpr CreditRule kCreditBanked{true, false, Counted::Amount};
+inline constexpr CreditRule kCreditMilestone{true, false, Counted::Nothing};
+inline constexpr CreditRule kCreditReward{true, true, Counted::Increase};
+inline constexpr CreditRule kCreditProject{false, false, Counted::Amount};
 
 struct Credit {
   int32_t before = 0, after = 0;  // the balance
   int32_t counted = 0;            // amount counted by the current quest
-  int32_t Rise() const { return after - before; }
+  int32_t Increase() const { return after - before; }
 };
 
 // Always writes the balance, even for an amount of 0: coins above the limit are cut to it.
 Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule);
 
-// Call after the player has earned something by playing: the next absence begins at this time. Never goes back, or a
-// late action of another device would pay hours again.
-void NoteEarned(PlayerBlob& blob, CityData& city, const base::OffsetDate& time);
+// Call after the player has earned something by playing: the next absence is counted from this time. It never moves
+// back, or a late action of another device would pay hours again.
+void CountAbsenceFrom(PlayerBlob& blob, CityData& city, const base::OffsetDate& time);
 
 // Whether the earnings at this time were paid as an absence since the device accepted the action. Call it before the
 // checkpoint.
-bool WasPaidSince(Turn& turn, const base::OffsetDate& time);
+bool WasPaidAsAbsence(Turn& turn, const base::OffsetDate& time);
 // Whether such a payment includes this currency.
 bool EarnsWhileAway(const CityData& city, const std::string& currency);
 

@@ -165,7 +165,8 @@ class Plan {
 
 }  // namespace
 
-std::vector<ModifyCityAction> StillPossible(Turn& turn, const CityData& city, std::vector<ModifyCityAction>& planned) {
+std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& city,
+                                                  std::vector<ModifyCityAction>& planned) {
   if (!turn.WasAccepted()) {
     for (ModifyCityAction& change : planned) change.Over = TileAt(city, change.Coord().index);
     turn.IsLate(std::to_string(Plan(turn, city, planned).beyond()));

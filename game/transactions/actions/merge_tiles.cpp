@@ -72,7 +72,7 @@ Outcome MergeTiles::Process(Turn& turn) {
   QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
 
   const int32_t cost = GetMergeCost(turn.db, turn.blob, TileId, consumed);
-  const Credit coins = CreditItem(turn, kCoin, -cost, kReward);
+  const Credit coins = CreditItem(turn, kCoin, -cost, kCreditReward);
 
   for (const MergeTilesAction& action : Actions) {
     const auto tile = TileAt(*city, action.Coord().index);

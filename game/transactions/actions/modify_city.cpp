@@ -10,7 +10,7 @@
 #include "game/data/save/blob_fields.h"
 #include "game/transactions/actions/buildings.h"
 #include "game/transactions/actions/late_building.h"
-#include "game/transactions/processor/times_ahead.h"
+#include "game/transactions/processor/future_times.h"
 
 namespace game {
 
@@ -38,7 +38,7 @@ void ModifyCity::CorrectFutureTime() {
   for (ModifyCityAction& action : Actions) {
     if (!isNeverReady(action)) continue;
     action.Data = action.Data->Clone();
-    action.Data->ConstructionTime = TileData::kReady;
+    action.Data->ConstructionTime = TileData::kReadyToUnwrap;
   }
 }
 
@@ -51,7 +51,7 @@ Outcome ModifyCity::Process(Turn& turn) {
     const bool isUnchanged = !before || (before->Id == action.Data->Id && before->Seed == action.Data->Seed);
     if (!isUnchanged && IsUnknown(turn.db, *before)) return TransactionResultType::InvalidCityModification;
   }
-  const std::vector<ModifyCityAction> changes = StillPossible(turn, *city, Actions);
+  const std::vector<ModifyCityAction> changes = FindPossibleChanges(turn, *city, Actions);
   turn.Checkpoint();
 
   auto& running = turn.blob.CitizenActions;
@@ -77,7 +77,7 @@ Outcome ModifyCity::Process(Turn& turn) {
   }
   RecountPlaced(turn, *city);
   QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
-  CreditItem(turn, kCoin, -cost, kReward);
+  CreditItem(turn, kCoin, -cost, kCreditReward);
 
   // Buildings that were only moved, rotated or painted do not count as built.
   for (const ModifyCityAction& action : changes) {

@@ -191,13 +191,13 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
     return turn.Done();
   }
   const bool firstDay = blob.DailyTasks.empty();
-  if (!firstDay) PaidTasks::Keep(blob);
+  if (!firstDay) PaidTasks::Record(blob);
   blob.DailyTasks.clear();
   auto goals = shuffled<ProtoDailyTaskGoal>(turn.db, dice);
   if (firstDay) std::stable_partition(goals.begin(), goals.end(), [](const auto* goal) { return goal->first; });
   auto rewards = shuffledRewards(turn.db, dice);
   for (const bool hard : {false, false, true}) AddDailyTask(turn.db, blob, goals, rewards, blob.DailyTasks, dice, hard);
-  PaidTasks::Recall(blob, start);
+  PaidTasks::RestorePaid(blob, start);
   const bool again = blob.DailyTaskStartTime.Value() == start;
   blob.DailyTaskStartTime.SetValue(start);
   if (again) blob.DailyTaskStartTime.Changed.raise();  // subscribers recognise new tasks by it

@@ -39,7 +39,7 @@ class Turn {
   // `two_phones_test`.
   bool WasAccepted() const { return !isFirst_ && action_.Found; }
   // True if an older version of the game has accepted it, which did not store what it found: `IsLate` cannot tell then.
-  bool WasAcceptedLongAgo() const { return isFirst_ && hasRun_; }
+  bool WasAcceptedByOldVersion() const { return isFirst_ && hasRun_; }
   std::string Found() const { return action_.Found.value_or(""); }  // the stored text
 
   // Call after all checks, before the first change. Throws if the save has already changed.

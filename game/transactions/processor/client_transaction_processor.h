@@ -62,11 +62,11 @@ class ClientTransactionProcessor {
   base::Task<bool> LoadLastSyncedBlobAndRebaseAsync();
   base::Task<BlobRecoveryResultType> RecoverBlobIfCorruptAsync();
   void StartOver();  // for a save that cannot be recovered; its files are set aside
-  // Call at the start, before the recovery, with the player who is or will be logged in. If the save is another
-  // player's, it is not used: the recovery fetches this player's from the server. True then.
-  bool GiveWayTo(sdk::Pid player);
-  // The city may continue under another account. False if that cannot be written down.
-  bool Disown();
+  // Call at the start, before the recovery, with the player who is or will be logged in. True if the save is another
+  // player's: it is then not used, and the recovery fetches this player's from the server.
+  bool ReplaceUnlessOwnedBy(sdk::Pid player);
+  // The city may then continue under another account. False if the file cannot be written.
+  bool ClearOwner();
   base::Task<> SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork = nullptr);
   base::Task<base::OrderedSet<std::string>> GetActiveVariantHashesAsync();
 
@@ -82,7 +82,7 @@ class ClientTransactionProcessor {
   TransactionBatcher Batcher;
   Observable<base::OptText> Variants;  // the player's experiment variants, as assigned by the server
   // True while another copy of the save is taken and later actions run again: their events are not new.
-  bool IsRepeating() const { return repeating_.held(); }
+  bool IsRerunningActions() const { return rerunning_.held(); }
   const std::string& VariantHash() const { return variantHash_; }
   const base::OptText& BatchLabel() const { return batchLabel_; }
   std::optional<int32_t> LastSyncedChecksum() const { return synced_.Checksum; }
@@ -91,9 +91,9 @@ class ClientTransactionProcessor {
   base::Event<std::exception_ptr> SaveFailed;  // the change stays in memory
   Observable<bool> Unsaved{false};             // an accepted action is not on the disk yet
   SaveTrouble WhyUnsaved() const { return whyUnsaved_; }
-  base::Event<SaveTrouble> InTrouble;  // repeated while the problem lasts
+  base::Event<SaveTrouble> TroubleReported;  // repeated while the problem lasts
   // Retries failed writes; called every few seconds, when the game pauses and at its end.
-  void SaveWhatIsLeft();
+  void RetryFailedWrites();
   // The server lacks something it once had, so this device has the best copy. It must return that before anything else
   // is sent or taken.
   bool ServerIsBehind() const { return serverIsBehind_; }
@@ -123,11 +123,11 @@ class ClientTransactionProcessor {
 
   // Waits for an answer from outside and lets actions run meanwhile, so there may be more of them afterwards.
   template <class T>
-  base::Task<T> outside(Operation& operation, base::Task<T> answer);
+  base::Task<T> awaitOutside(Operation& operation, base::Task<T> answer);
 
   // Ends an operation: stores its result and writes the files.
   template <class T>
-  base::Task<T> saved(Operation& operation, base::Task<T> running);
+  base::Task<T> thenSave(Operation& operation, base::Task<T> running);
 
   // The functions below need access to the save.
   base::Task<TransactionResultPtr> commitAndSave(Operation& operation, TransactionPtr transaction, int32_t player);
@@ -137,26 +137,29 @@ class ClientTransactionProcessor {
   base::Task<> preparePending(Operation& operation, std::vector<TransactionPtr> others = {});  // and `others`
   base::Task<std::vector<TransactionResultPtr>> runLocally(OperationContext& operation,
                                                            std::vector<TransactionPtr> transactions);
-  base::Task<TransactionResultPtr> runOne(OperationContext& operation, TransactionPtr transaction, int32_t& checksum);
-  bool takeBack(int32_t checksum);
+  base::Task<TransactionResultPtr> runAction(OperationContext& operation, TransactionPtr transaction,
+                                             int32_t& checksum);
+  bool undoChanges(int32_t checksum);
   void stageAndCommit(OperationLog& log);
 
   base::Task<PushResult> push(Operation& operation);
   base::Task<PushResult> pushBatches(Operation& operation);
   base::Task<bool> giveBack(Operation& operation);
   base::Task<bool> pushBatch(Operation& operation, Push& state, TransactionBatchPtr batch);
-  base::Task<> settle(OperationContext& operation, Push& state, TransactionBatch& batch, BatchResult& answer);
+  base::Task<> handleBatchAnswer(OperationContext& operation, Push& state, TransactionBatch& batch,
+                                 BatchResult& answer);
 
   void forgetServer();
-  void nameOwner();
-  void handOver(sdk::Pid owner);
+  void setMissingOwner();
+  void changeOwner(sdk::Pid owner);
   bool sealOwner();
 
   base::Task<PullResult> pull(Operation& operation, bool forceTakeRemoteBlob);
-  base::Task<PullResult> judgeAnswer(Operation& operation, InitEndpointResponse response, bool forceTakeRemoteBlob);
+  base::Task<PullResult> handleInitAnswer(Operation& operation, InitEndpointResponse response,
+                                          bool forceTakeRemoteBlob);
   void useLabel(const base::OptText& version, OperationLog& log);
-  base::Task<PullResult> take(Operation& operation, std::shared_ptr<InitResult> answer, const PlayerBlob& remote,
-                              std::vector<TransactionBatchPtr> settled);
+  base::Task<PullResult> takeServerSave(Operation& operation, std::shared_ptr<InitResult> answer,
+                                        const PlayerBlob& remote, std::vector<TransactionBatchPtr> settled);
   base::Task<InitEndpointResponse> callInit();
   bool isBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
@@ -181,18 +184,18 @@ class ClientTransactionProcessor {
   size_t batchesBeforeSuspension_ = 0;  // their number; these are still sent
   std::exception_ptr newerSave_;
   SaveTrouble whyUnsaved_ = SaveTrouble::Disk;
-  base::HoldCounter repeating_;
+  base::HoldCounter rerunning_;
   // Another player has logged in, but their save has not arrived. The current one continues as it is, with its files,
   // until its owner returns: nothing of it is sent in the other player's name, and their save does not replace it.
   bool holdsAnothersSave() const {
     const int64_t player = context_.PrimaryPid().Value(), owner = save_.Group.Owner;
     return player != 0 && owner != 0 && player != owner;
   }
-  bool givesWay_ = false;               // their save replaces it as soon as it arrives
-  std::optional<sdk::Pid> knownAsNew_;  // the server has no save for this player
-  base::HoldCounter closed_;            // while held, no operation lets actions run in between
-  int32_t playerCount_ = 0;             // number of players whose saves were here, one after the other
-  base::AsyncLock server_, saveLock_;   // always take them in this order
+  bool awaitsReplacement_ = false;             // their save replaces it as soon as it arrives
+  std::optional<sdk::Pid> playerWithoutSave_;  // the server has no save for this player
+  base::HoldCounter closed_;                   // while held, no operation lets actions run in between
+  int32_t playerCount_ = 0;                    // number of players whose saves were here, one after the other
+  base::AsyncLock server_, saveLock_;          // always take them in this order
   base::Life life_;
 };
 
@@ -220,7 +223,7 @@ base::Task<T> ClientTransactionProcessor::operate(With needs, std::string title,
 }
 
 template <class T>
-base::Task<T> ClientTransactionProcessor::outside(Operation& operation, base::Task<T> answer) {
+base::Task<T> ClientTransactionProcessor::awaitOutside(Operation& operation, base::Task<T> answer) {
   // No actions may run on a save that is about to be replaced.
   if (!answer.ended() && !holdsAnothersSave() && !closed_.held()) {
     operation.SaveAccess = {};
@@ -238,7 +241,7 @@ base::Task<T> ClientTransactionProcessor::outside(Operation& operation, base::Ta
 }
 
 template <class T>
-base::Task<T> ClientTransactionProcessor::saved(Operation& operation, base::Task<T> running) {
+base::Task<T> ClientTransactionProcessor::thenSave(Operation& operation, base::Task<T> running) {
   T result = co_await running;
   if constexpr (std::is_same_v<T, PushResult> || std::is_same_v<T, PullResult> || std::is_same_v<T, SyncResult>) {
     if (RecentResults) RecentResults->AddResult(result.ToString());

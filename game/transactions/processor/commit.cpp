@@ -123,10 +123,10 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
 base::Task<> ClientTransactionProcessor::prepare(Operation& operation, std::vector<TransactionPtr> transactions) {
   for (const TransactionPtr& transaction : transactions) {
     if (!transaction) continue;
-    const auto requesting = outside(operation, transaction->RequestData(operation));
+    const auto requesting = awaitOutside(operation, transaction->RequestData(operation));
     co_await requesting;
   }
-  const auto fetching = outside(operation, operation.FetchRequestedData());
+  const auto fetching = awaitOutside(operation, operation.FetchRequestedData());
   co_await fetching;
 }
 
@@ -148,15 +148,15 @@ base::Task<std::vector<TransactionResultPtr>> ClientTransactionProcessor::runLoc
   std::vector<TransactionResultPtr> results;
   int32_t checksum = PrimaryPlayerBlob.ComputeChecksum();
   for (const TransactionPtr& transaction : transactions) {
-    const auto running = runOne(operation, transaction, checksum);
+    const auto running = runAction(operation, transaction, checksum);
     const TransactionResultPtr result = co_await running;
     results.push_back(result);
   }
   co_return results;
 }
 
-base::Task<TransactionResultPtr> ClientTransactionProcessor::runOne(OperationContext& operation,
-                                                                    TransactionPtr transaction, int32_t& checksum) {
+base::Task<TransactionResultPtr> ClientTransactionProcessor::runAction(OperationContext& operation,
+                                                                       TransactionPtr transaction, int32_t& checksum) {
   using enum TransactionResultType;
   OperationLog& log = operation.OperationLog();
   const auto refuse = [&](TransactionResultPtr result) {
@@ -187,7 +187,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::runOne(OperationCon
   transaction->ClientProcessLog = log.TextSince(firstLine);
   // Even after an exception: any change that could not be undone is in the save, and later actions build on it.
   checksum = lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
-  if (thrown && checksum != transaction->ChecksumAtBeginning && takeBack(transaction->ChecksumAtBeginning)) {
+  if (thrown && checksum != transaction->ChecksumAtBeginning && undoChanges(transaction->ChecksumAtBeginning)) {
     log.AppendLine(Warn, "What the action had changed was taken back.");
     checksum = lastProcessedChecksum_ = transaction->ChecksumAtBeginning;
   }
@@ -209,8 +209,8 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::runOne(OperationCon
 
 // The server discards the changes of an action that threw, so the device must undo them, too. The last stored save is
 // the state before the action, except during a rebase or while suspended.
-bool ClientTransactionProcessor::takeBack(int32_t checksum) {
-  const std::optional<std::string>& kept = save_.Blob.Held().Bytes;
+bool ClientTransactionProcessor::undoChanges(int32_t checksum) {
+  const std::optional<std::string>& kept = save_.Blob.CurrentSnapshot().Bytes;
   if (!kept) return false;
   try {
     PlayerBlob before(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
@@ -252,7 +252,7 @@ void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
   }
 }
 
-void ClientTransactionProcessor::SaveWhatIsLeft() {
+void ClientTransactionProcessor::RetryFailedWrites() {
   if (suspended_ || !save_.Group.IsDirty()) return;
   OperationLog log;
   stageAndCommit(log);

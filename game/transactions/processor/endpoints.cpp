@@ -2,7 +2,7 @@
 
 #include "base/data/hash.h"
 #include "game/data/wire/generated_serializer.h"
-#include "game/transactions/processor/times_ahead.h"
+#include "game/transactions/processor/future_times.h"
 #include "sdk/core/convert.h"
 
 namespace game {
@@ -24,8 +24,8 @@ void checkQuestion(const base::Value& answer, std::string_view asked) {
 std::optional<base::Date> serverTime(const base::Value& answer) {
   const base::Value& time = answer["time"];
   if (time.kind() != base::Kind::Int) return std::nullopt;
-  const auto said = base::Date::fromUnixSeconds(static_cast<double>(time.asInt()));
-  return base::OffsetDate::utc(said) < EarliestPossible() ? std::nullopt : std::optional(said);
+  const auto date = base::Date::fromUnixSeconds(static_cast<double>(time.asInt()));
+  return base::OffsetDate::utc(date) < EarliestPossible() ? std::nullopt : std::optional(date);
 }
 
 template <class T>

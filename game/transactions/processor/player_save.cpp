@@ -30,7 +30,7 @@ bool PlayerSave::Read() {
   return isRead_;
 }
 
-void PlayerSave::GiveUpUnread() const {
+void PlayerSave::SetUnreadAside() const {
   std::vector<std::string> names = FileNames();
   names.emplace_back(FlushedCopy::kFileName);
   std::erase_if(names, [this](const std::string& name) {

@@ -20,7 +20,7 @@ class PlayerSave {
   bool Read();
   bool IsRead() const { return isRead_; }
   // Moves unreadable files to the folder for replaced saves and treats them as missing.
-  void GiveUpUnread() const;
+  void SetUnreadAside() const;
 
   static const std::vector<std::string>& FileNames();
   // Call before another save replaces this one.

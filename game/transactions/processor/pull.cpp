@@ -2,8 +2,8 @@
 #include "base/tasks/learned_time.h"
 #include "game/data/save/newer_save.h"
 #include "game/transactions/processor/client_transaction_processor.h"
+#include "game/transactions/processor/future_times.h"
 #include "game/transactions/processor/session_ended.h"
-#include "game/transactions/processor/times_ahead.h"
 
 namespace game {
 
@@ -58,10 +58,10 @@ bool isDue(const base::OptText& version) {
 base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob, std::function<void()> first) {
   return operate<PullResult>(With::Server, "Starting Pull Operation",
                              [this, forceTakeRemoteBlob, first = std::move(first)](Operation& operation) {
-                               if (holdsAnothersSave() && !givesWay_)
+                               if (holdsAnothersSave() && !awaitsReplacement_)
                                  return base::finished(PullResult{PullResultType::Suspended});
                                if (first && !suspended_) first();
-                               return saved<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
+                               return thenSave<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
                              });
 }
 
@@ -103,7 +103,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   InitEndpointResponse response;
   const sdk::Pid player = context_.PrimaryPid();
   try {
-    const auto calling = outside(operation, callInit());
+    const auto calling = awaitOutside(operation, callInit());
     response = co_await calling;
     if (player != sdk::Pid() && player != context_.PrimaryPid()) throw base::BadOperation("The player has changed.");
   } catch (const SessionEnded&) {  // after a night, for example
@@ -116,14 +116,14 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
     const auto rebasing = rebaseOnLastSynced(operation);
     co_await rebasing;
   }
-  const auto judging = judgeAnswer(operation, std::move(response), forceTakeRemoteBlob);
+  const auto judging = handleInitAnswer(operation, std::move(response), forceTakeRemoteBlob);
   PullResult result = co_await judging;
   co_return result;
 }
 
 // Decides whether the server's save replaces the current one.
-base::Task<PullResult> ClientTransactionProcessor::judgeAnswer(Operation& operation, InitEndpointResponse response,
-                                                               bool forceTakeRemoteBlob) {
+base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& operation, InitEndpointResponse response,
+                                                                    bool forceTakeRemoteBlob) {
   OperationLog& log = operation.OperationLog();
   const auto answer = response.InitResult;
   if (!answer) {
@@ -147,7 +147,7 @@ base::Task<PullResult> ClientTransactionProcessor::judgeAnswer(Operation& operat
   serverIsBehind_ = !holdsAnothersSave() && isBehind(*answer);
   if (!answer->Blob) {
     log.AppendLineFormat(Info, "Pull: NoRemoteBlob, StatusCode: {0}", response.StatusCode.value_or(0));
-    knownAsNew_ = context_.PrimaryPid();
+    playerWithoutSave_ = context_.PrimaryPid();
     co_return end(PullResultType::NoRemoteBlob);
   }
   if (LogBlobContents) log.AppendLineFormat(Info, "Pull: RemoteBlob = {0}", *answer->Blob);
@@ -182,11 +182,11 @@ base::Task<PullResult> ClientTransactionProcessor::judgeAnswer(Operation& operat
       log.AppendLine(Info, "Pull: Keeping LocalBlob");
     log.AppendLineFormat(Info, "Actual LocalBlob Checksum: {0}", own);
     log.AppendLine(Info, "Pull: AlreadyInSync");
-    nameOwner();
+    setMissingOwner();
     co_return end(PullResultType::AlreadyInSync);
   }
 
-  const auto taking = take(operation, answer, remote, std::move(settled));
+  const auto taking = takeServerSave(operation, answer, remote, std::move(settled));
   PullResult result = co_await taking;
   co_return result;
 }
@@ -199,9 +199,10 @@ void ClientTransactionProcessor::useLabel(const base::OptText& version, Operatio
 }
 
 // Replaces the current save with the server's and runs the pending actions again on top of it.
-base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, std::shared_ptr<InitResult> answer,
-                                                        const PlayerBlob& remote,
-                                                        std::vector<TransactionBatchPtr> settled) {
+base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& operation,
+                                                                  std::shared_ptr<InitResult> answer,
+                                                                  const PlayerBlob& remote,
+                                                                  std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();
   if (holdsAnothersSave()) {
     save_.SetAside();
@@ -227,10 +228,10 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
     co_return PullResult{PullResultType::Exception, answer, {}, message};
   }
   for (const TransactionBatchPtr& batch : settled) {
-    synced_.Settle(*batch);
+    synced_.RememberSettled(*batch);
     Batcher.RemoveBatch(batch, false);
   }
-  base::Hold known = repeating_.take();
+  base::Hold known = rerunning_.take();
   PrimaryPlayerBlob.CopyFrom(remote);
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // intact again, pending actions may run
     PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
@@ -242,10 +243,10 @@ base::Task<PullResult> ClientTransactionProcessor::take(Operation& operation, st
   result.RebaseResult = co_await rebasing;
   known.release();
   // Without a pause in between: the files must always hold one consistent state.
-  synced_.Agree(checksum, answer->Cas, std::move(synced));
+  synced_.SetSynced(checksum, answer->Cas, std::move(synced));
   Batcher.Save();
   save_.Blob.TakeSnapshot();
-  handOver(context_.PrimaryPid());
+  changeOwner(context_.PrimaryPid());
   if (result.RebaseResult->NumSuccessfulTransactions > 0) result.ResultType = PullResultType::Rebased;
   if (LogBlobContents && result.ResultType == PullResultType::Rebased) {
     log.AppendLineFormat(Info, "Resulting LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
@@ -340,8 +341,9 @@ base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& op
 }
 
 base::Task<bool> ClientTransactionProcessor::LoadLastSyncedBlobAndRebaseAsync() {
-  return operate<bool>(With::Server, "",
-                       [this](Operation& operation) { return saved<bool>(operation, rebaseOnLastSynced(operation)); });
+  return operate<bool>(With::Server, "", [this](Operation& operation) {
+    return thenSave<bool>(operation, rebaseOnLastSynced(operation));
+  });
 }
 
 base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& operation, std::string* common) {
@@ -355,7 +357,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
     log.Warn("Some pending work lacks its data: " + error.message());
     if (before != BlobLoadState::Corrupted) co_return false;  // for a corrupt save, continue without it
   }
-  const base::Hold known = repeating_.take();
+  const base::Hold known = rerunning_.take();
   if (!save_.LastSyncedBlob.Exists()) {
     // Without that copy, only the actions of a player who began on this device can be repeated.
     const std::vector<TransactionPtr> accepted = synced_.AcceptedTransactions();
@@ -370,12 +372,12 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
     PrimaryPlayerBlob.LoadState.SetValue(before);  // the copy is damaged, not the save
     co_return false;
   }
-  ForgetTimesAhead(PrimaryPlayerBlob);
+  RemoveFutureTimes(PrimaryPlayerBlob);
   lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   // Actions that the server has accepted since that copy.
   const auto repeating = runLocally(operation, synced_.AcceptedTransactions());
   co_await repeating;
-  if (ForgetTimesAhead(PrimaryPlayerBlob)) lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
+  if (RemoveFutureTimes(PrimaryPlayerBlob)) lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
   if (common) *common = PrimaryPlayerBlob.Serialize();
   const auto rebasing = rebase(operation, false);  // keep refused ones, as the copy may be old: the server decides
   co_await rebasing;
@@ -397,7 +399,7 @@ base::Task<BlobRecoveryResultType> ClientTransactionProcessor::RecoverBlobIfCorr
   using enum BlobRecoveryResultType;
   const auto& state = PrimaryPlayerBlob.LoadState;
   if (state.Value() != BlobLoadState::Corrupted) co_return NotCorrupt;
-  const auto rebasing = givesWay_ ? base::finished(false) : LoadLastSyncedBlobAndRebaseAsync();
+  const auto rebasing = awaitsReplacement_ ? base::finished(false) : LoadLastSyncedBlobAndRebaseAsync();
   const bool rebased = co_await base::within(life_, rebasing);
   if (rebased || state.Value() != BlobLoadState::Corrupted) co_return RecoveredFromLocalData;
   const auto pulling = PullAsync(true);

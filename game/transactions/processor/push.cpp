@@ -17,12 +17,12 @@ struct ClientTransactionProcessor::Push {
     result.Message = std::move(message);
     return false;
   }
-  bool goOnAfter(const BatchResult& answer, ClientTransactionProcessor& processor, OperationLog& log);
+  bool mayContinueAfter(const BatchResult& answer, ClientTransactionProcessor& processor, OperationLog& log);
 };
 
 base::Task<PushResult> ClientTransactionProcessor::PushAsync() {
   return operate<PushResult>(With::Server, "Starting Push Operation",
-                             [this](Operation& operation) { return saved<PushResult>(operation, push(operation)); });
+                             [this](Operation& operation) { return thenSave<PushResult>(operation, push(operation)); });
 }
 
 static Pushability worstPushability(const TransactionBatcher& batcher, const OperationContext& operation) {
@@ -57,7 +57,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   }
   const bool isLoggedIn = context_.PrimaryPid() != sdk::Pid();
   // Valid for one attempt: before the next one, the player may have begun on another device.
-  const auto knownAsNew = std::exchange(knownAsNew_, std::nullopt);
+  const auto knownAsNew = std::exchange(playerWithoutSave_, std::nullopt);
   if (first && first->BeginsNewSave() && isLoggedIn && knownAsNew != context_.PrimaryPid()) {
     log.AppendLine(Info, "Push: a new save, for a player who may have one; the server is asked first");
     co_return PushResult{PushResultType::HandledCASMismatch};
@@ -95,18 +95,18 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
     synced_.SaveAccepted();
   };
   try {
-    bool goOn = true;
-    for (size_t i = 0; goOn && i < (suspended_ ? batchesBeforeSuspension_ : batches.size());) {
+    bool mayContinue = true;
+    for (size_t i = 0; mayContinue && i < (suspended_ ? batchesBeforeSuspension_ : batches.size());) {
       Batcher.EndCurrentBatch();  // the player may add actions while the server is working
       const TransactionBatchPtr batch = batches[i];
       const auto pushing = pushBatch(operation, state, batch);
-      goOn = co_await pushing;
+      mayContinue = co_await pushing;
       if (std::exchange(state.isSplit, false)) {
         batchesBeforeSuspension_ += suspended_ ? 1 : 0;
       } else if (!batch->Transactions.empty()) {
         ++i;
       } else {
-        synced_.Settle(*batch);
+        synced_.RememberSettled(*batch);
         Batcher.RemoveBatch(batch, false);
         batchesBeforeSuspension_ -= suspended_ ? 1 : 0;
       }
@@ -124,8 +124,8 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
     // The server may have left some actions unanswered: the save with their effects is not common yet. Nor is one that
     // differed before (`SyncedState::ForgetChecksum`).
     if (batches.empty() && (synced_.Checksum || !save_.LastSyncedBlob.Exists())) {
-      synced_.Agree(PrimaryPlayerBlob.ComputeChecksum(), synced_.Cas, PrimaryPlayerBlob.Serialize());
-      nameOwner();
+      synced_.SetSynced(PrimaryPlayerBlob.ComputeChecksum(), synced_.Cas, PrimaryPlayerBlob.Serialize());
+      setMissingOwner();
     }
     log.AppendLine(Info, "Push: PushedAllChanges");
   }
@@ -145,7 +145,7 @@ base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
     if (!rebased) co_return false;
   }
   if (common.empty()) co_return false;
-  const auto giving = outside(
+  const auto giving = awaitOutside(
       operation, endpoints_.CallGiveBackEndpointAsync({std::move(common), synced_.Cas, synced_.Accepted.Settled}));
   const bool isRestored = co_await giving;
   if (isRestored) serverIsBehind_ = false;
@@ -166,8 +166,8 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   BatchEndpointResponse response;
   base::OptText failure;
   try {
-    const auto calling = outside(operation, endpoints_.CallBatchEndpointAsync(
-                                                {batch, state.activeVariantHashes, synced_.Cas, context_.DeviceId()}));
+    const auto calling = awaitOutside(operation, endpoints_.CallBatchEndpointAsync({batch, state.activeVariantHashes,
+                                                                                    synced_.Cas, context_.DeviceId()}));
     response = co_await calling;
   } catch (...) {
     failure = base::messageOf(std::current_exception());
@@ -201,15 +201,15 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
     co_return state.end(PushResultType::Exception, answer->Exception.value_or("(no exception message)"));
   }
 
-  const auto settling = settle(operation, state, *batch, *answer);
+  const auto settling = handleBatchAnswer(operation, state, *batch, *answer);
   co_await settling;
   if (answer->Exception) log.AppendLineFormat(Error, "Push: BatchResult.Exception: {0}", *answer->Exception);
 
-  co_return state.goOnAfter(*answer, *this, log);
+  co_return state.mayContinueAfter(*answer, *this, log);
 }
 
-bool ClientTransactionProcessor::Push::goOnAfter(const BatchResult& answer, ClientTransactionProcessor& processor,
-                                                 OperationLog& log) {
+bool ClientTransactionProcessor::Push::mayContinueAfter(const BatchResult& answer,
+                                                        ClientTransactionProcessor& processor, OperationLog& log) {
   switch (answer.ResultType) {
     case BatchResultType::Success:
       return true;
@@ -246,14 +246,14 @@ bool ClientTransactionProcessor::Push::goOnAfter(const BatchResult& answer, Clie
 }
 
 // Removes actions that the server has accepted or will never accept; the rest is sent again.
-base::Task<> ClientTransactionProcessor::settle(OperationContext& operation, Push& state, TransactionBatch& batch,
-                                                BatchResult& answer) {
+base::Task<> ClientTransactionProcessor::handleBatchAnswer(OperationContext& operation, Push& state,
+                                                           TransactionBatch& batch, BatchResult& answer) {
   OperationLog& log = operation.OperationLog();
   state.lastSuccessful = nullptr;
   std::vector<TransactionPtr> waiting = batch.Transactions;
   std::vector<TransactionPtr> kept, accepted;
   const auto updateBatch = [&](size_t from) {
-    synced_.Accept(batch, std::move(accepted));
+    synced_.AddAccepted(batch, std::move(accepted));
     batch.Transactions = std::move(kept);
     batch.Transactions.insert(batch.Transactions.end(), waiting.begin() + static_cast<std::ptrdiff_t>(from),
                               waiting.end());

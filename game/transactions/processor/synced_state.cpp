@@ -4,7 +4,7 @@
 
 namespace game {
 
-void SyncedState::Agree(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob) {
+void SyncedState::SetSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob) {
   Checksum = checksum;
   Cas = cas;
   save_.LastSyncedChecksum.TakeSnapshot(Checksum);
@@ -14,13 +14,13 @@ void SyncedState::Agree(int32_t checksum, std::optional<sdk::Cas> cas, std::stri
   save_.Accepted.TakeSnapshot(Accepted);
 }
 
-void SyncedState::Accept(const TransactionBatch& batch, std::vector<TransactionPtr> transactions) {
+void SyncedState::AddAccepted(const TransactionBatch& batch, std::vector<TransactionPtr> transactions) {
   if (transactions.empty()) return;
   Accepted.Batches.push_back(std::make_shared<TransactionBatch>(
       TransactionBatch{std::move(transactions), batch.VariantHash, batch.ServerLabel, batch.Guid, 0, batch.Kinds}));
 }
 
-void SyncedState::Settle(const TransactionBatch& batch) {
+void SyncedState::RememberSettled(const TransactionBatch& batch) {
   std::vector<uint8_t>& ids = Accepted.Settled;
   ids.insert(ids.end(), batch.Guid.bytes.begin(), batch.Guid.bytes.end());
   if (ids.size() > SaveGivenBack::kMostSettledBytes) ids.erase(ids.begin(), ids.begin() + batch.Guid.bytes.size());

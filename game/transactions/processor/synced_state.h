@@ -10,9 +10,9 @@ class SyncedState {
  public:
   explicit SyncedState(PlayerSave& save) : save_(save) {}
 
-  void Agree(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
-  void Accept(const TransactionBatch& batch, std::vector<TransactionPtr> transactions);
-  void Settle(const TransactionBatch& batch);  // call when nothing of it is left to send
+  void SetSynced(int32_t checksum, std::optional<sdk::Cas> cas, std::string blob);
+  void AddAccepted(const TransactionBatch& batch, std::vector<TransactionPtr> transactions);
+  void RememberSettled(const TransactionBatch& batch);  // call when nothing of it is left to send
   void SaveAccepted();
   std::vector<TransactionPtr> AcceptedTransactions() const;
   // The city differs from the server's: it still contains what the server refused, or lacks another device's changes.

@@ -10,18 +10,18 @@ using Log = sdk::Log<ClientTransactionProcessor>;
 void ClientTransactionProcessor::forgetServer() {
   serverIsBehind_ = false;
   synced_.Forget();
-  handOver(sdk::Pid());
+  changeOwner(sdk::Pid());
 }
 
 // Call when the server has this save.
-void ClientTransactionProcessor::nameOwner() {
+void ClientTransactionProcessor::setMissingOwner() {
   if (save_.Group.Owner == 0) save_.Group.Owner = context_.PrimaryPid().Value();
 }
 
-void ClientTransactionProcessor::handOver(sdk::Pid owner) {
+void ClientTransactionProcessor::changeOwner(sdk::Pid owner) {
   const bool isNewPlayer = holdsAnothersSave();
   save_.Group.Owner = owner.Value();
-  givesWay_ = false;
+  awaitsReplacement_ = false;
   if (!isNewPlayer) return;
   ++playerCount_;
   PlayerChanged.raise();
@@ -29,7 +29,7 @@ void ClientTransactionProcessor::handOver(sdk::Pid owner) {
 
 base::Task<SyncResult> ClientTransactionProcessor::SynchronizeAsync() {
   return operate<SyncResult>(With::Server, "Starting Sync Operation", [this](Operation& operation) {
-    return saved<SyncResult>(operation, synchronize(operation));
+    return thenSave<SyncResult>(operation, synchronize(operation));
   });
 }
 
@@ -70,7 +70,7 @@ base::Task<HardSyncResult> ClientTransactionProcessor::HardSynchronizeAsync(Work
   const auto closed = std::make_shared<base::Hold>(closed_.take());
   return operate<HardSyncResult>(
       With::Server, "HardSynchronizeAsync", [this, taskFunction, closed](Operation& operation) {
-        return saved<HardSyncResult>(operation, hardSynchronize(operation, taskFunction, closed));
+        return thenSave<HardSyncResult>(operation, hardSynchronize(operation, taskFunction, closed));
       });
 }
 
@@ -87,7 +87,7 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
     co_return HardSyncResult{HardSyncResultType::PushFailed};
   }
   // The files must name their player before the next one comes, whose save may not fit on the disk.
-  nameOwner();
+  setMissingOwner();
   if (save_.Group.Owner == 0 || !sealOwner()) co_return HardSyncResult{HardSyncResultType::PushFailed};
   const auto working = taskFunction();
   co_await base::within(life_, working);
@@ -113,18 +113,18 @@ bool ClientTransactionProcessor::sealOwner() {
   }
 }
 
-bool ClientTransactionProcessor::Disown() {
+bool ClientTransactionProcessor::ClearOwner() {
   const int64_t owner = std::exchange(save_.Group.Owner, 0);
   if (sealOwner()) return true;
   save_.Group.Owner = owner;
   return false;
 }
 
-bool ClientTransactionProcessor::GiveWayTo(sdk::Pid player) {
+bool ClientTransactionProcessor::ReplaceUnlessOwnedBy(sdk::Pid player) {
   int64_t& owner = save_.Group.Owner;
   if (owner == 0 && save_.LastSyncedBlob.Exists()) owner = player.Value();  // from an older version
-  givesWay_ = owner != 0 && player != sdk::Pid() && owner != player.Value();
-  if (!givesWay_) return false;
+  awaitsReplacement_ = owner != 0 && player != sdk::Pid() && owner != player.Value();
+  if (!awaitsReplacement_) return false;
   Log::Warn("The save belongs to another player, {0}; {1} gets their own from the server.", owner, player);
   PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::Corrupted);
   return true;

@@ -3,8 +3,8 @@
 #include "base/tasks/clock.h"
 #include "base/text/format.h"
 #include "game/data/save/blob_fields.h"
+#include "game/transactions/processor/future_times.h"
 #include "game/transactions/processor/operation_context.h"
-#include "game/transactions/processor/times_ahead.h"
 
 namespace game {
 
@@ -102,7 +102,7 @@ base::Task<TransactionResultPtr> TimeBasedTransaction::ProcessAsync(OperationCon
   // The device's clock may have been set back since, or be wrong now. Correct the time here, before the action is sent.
   const bool device = !session.IsServer();
   const bool inOrder = checks(TimestampCheckingMode::DisableNotAfterMostRecentTimestampCheck);
-  if (device && inOrder) KeepInOrder(*this, blob, DeviceId);
+  if (device && inOrder) KeepTimesInOrder(*this, blob, DeviceId);
   if (checks(TimestampCheckingMode::DisableEarliestPossibleTimeCheck) && Timestamp < earliest) {
     co_return refused(InvalidTimestampBeforeEarliestPossibleTime, "{0:o} < {1:o}", Timestamp, earliest);
   }
@@ -129,14 +129,14 @@ Pushability TimeBasedTransaction::GetPushability(const OperationContext& operati
   return device != 0 ? Pushability::WantsRebase : Pushability::RetryLater;
 }
 
-bool ForgetTimesAhead(PlayerBlob& blob) {
+bool RemoveFutureTimes(PlayerBlob& blob) {
   const base::OffsetDate latest = LatestPossible();
   bool hasChanged = false;
-  for (const BlobField& field : BlobFields()) hasChanged = field.forget(blob, latest) || hasChanged;
+  for (const BlobField& field : BlobFields()) hasChanged = field.removeFuture(blob, latest) || hasChanged;
   return hasChanged;
 }
 
-void KeepInOrder(TimeBasedTransaction& action, const PlayerBlob& blob, int64_t device) {
+void KeepTimesInOrder(TimeBasedTransaction& action, const PlayerBlob& blob, int64_t device) {
   const base::OffsetDate* last = blob.MostRecentTransactionMap.TryGetValue(device);
   if (last && action.Timestamp < *last) action.Timestamp = last->withOffset(action.Timestamp.offset);
 }

@@ -119,8 +119,9 @@ bool StageAndCommitGroup::Open(std::shared_ptr<SaveFiles> files, std::string fol
 }
 
 bool StageAndCommitGroup::IsDirty() const {
-  return (files_ && Owner != seal_.Owner) ||
-         std::ranges::any_of(children_, [](const Storage* child) { return child->File() && child->Held().IsDirty; });
+  return (files_ && Owner != seal_.Owner) || std::ranges::any_of(children_, [](const Storage* child) {
+           return child->File() && child->CurrentSnapshot().IsDirty;
+         });
 }
 
 void StageAndCommitGroup::writeSeal() {
@@ -131,12 +132,12 @@ void StageAndCommitGroup::writeSeal() {
     if (!child->File()) continue;
     const std::string name(base::fileName(child->File()->Path));
     const std::string* now = seal_.Sums.find(name);
-    const bool isStored = child->File()->Staged() || !child->Held().IsDirty;
-    if (now ? !child->File()->Staged() : !child->Held().Bytes || !isStored) continue;
+    const bool isStored = child->File()->Staged() || !child->CurrentSnapshot().IsDirty;
+    if (now ? !child->File()->Staged() : !child->CurrentSnapshot().Bytes || !isStored) continue;
     if (now) next.Before.set(name, *now);
     next.Sums.set(name, child->Sum());
-    if (child->Held().Bytes)
-      next.Lengths.set(name, std::ssize(*child->Held().Bytes));
+    if (child->CurrentSnapshot().Bytes)
+      next.Lengths.set(name, std::ssize(*child->CurrentSnapshot().Bytes));
     else
       next.Lengths.remove(name);
   }
@@ -151,7 +152,7 @@ void StageAndCommitGroup::SealOwner() {
     const auto whole = flushed_ ? flushed_->PauseCopying() : std::unique_lock<std::mutex>();
     writeSeal();
   }
-  if (flushed_) flushed_->Saved();
+  if (flushed_) flushed_->OnSaved();
 }
 
 void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
@@ -177,7 +178,7 @@ void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
   // stays dirty.
   for (Storage* child : children_) child->Commit(log);
   whole = {};
-  if (flushed_) flushed_->Saved();
+  if (flushed_) flushed_->OnSaved();
 }
 
 }  // namespace game

@@ -50,7 +50,7 @@ class Storage {
   virtual ~Storage() = default;
   Storage(const Storage&) = delete;
 
-  const Snapshot& Held() const { return snapshot_; }
+  const Snapshot& CurrentSnapshot() const { return snapshot_; }
   const BackingStoreFile* File() const { return file_.get(); }
   std::string Sum() const;  // checksum of the held bytes; only hashes what was added since the last call
   // Reads the file. Throws if that fails; later reads then throw the same error.

@@ -11,12 +11,12 @@ using Log = sdk::Log<FlushedCopy>;
 namespace {
 constexpr base::TimeSpan kCopyDelay{base::TimeSpan::kSecond};
 constexpr std::string_view kPendingWork = "TransactionBatchList.bin";
-constexpr const char* kKeys[] = {"account.key", "account.key.twin"};  // see game/account/held_account.h
+constexpr const char* kKeys[] = {"account.key", "account.key.twin"};  // see game/account/city_account.h
 constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};    // after a failed write
 }  // namespace
 
 void SetAside(const std::string& folder, const std::vector<std::string>& names) {
-  const std::string aside = base::joinPath(folder, FlushedCopy::kReplaced), copies = aside + ".new";
+  const std::string aside = base::joinPath(folder, FlushedCopy::kReplacedFolder), copies = aside + ".new";
   try {
     base::removeFolder(copies);
     base::makeFolder(copies);
@@ -38,7 +38,8 @@ void SetAside(const std::string& folder, const std::vector<std::string>& names) 
 }
 
 void MoveAside(const std::string& folder, const std::vector<std::string>& names) {
-  const std::string aside = base::joinPath(folder, FlushedCopy::kReplaced), leaving = base::joinPath(folder, "leaving");
+  const std::string aside = base::joinPath(folder, FlushedCopy::kReplacedFolder),
+                    leaving = base::joinPath(folder, "leaving");
   for (const std::string& name : names) {
     const std::string file = base::joinPath(folder, name);
     if (!base::fileExists(file)) continue;
@@ -50,8 +51,8 @@ void MoveAside(const std::string& folder, const std::vector<std::string>& names)
   base::moveFile(leaving, aside);
 }
 
-std::shared_ptr<FlushedCopy> FlushedCopy::In(std::string folder, std::vector<std::string> names,
-                                             std::string deviceStart) {
+std::shared_ptr<FlushedCopy> FlushedCopy::Open(std::string folder, std::vector<std::string> names,
+                                               std::string deviceStart) {
   std::shared_ptr<FlushedCopy> copy(new FlushedCopy(std::move(folder), std::move(names), std::move(deviceStart)));
   copy->Restore();
   return copy;
@@ -73,7 +74,7 @@ std::string FlushedCopy::DeviceStart() {
   }
 }
 
-void FlushedCopy::Saved() { flushIn(kCopyDelay); }
+void FlushedCopy::OnSaved() { flushIn(kCopyDelay); }
 
 void FlushedCopy::flushIn(base::TimeSpan delay) {
   const std::lock_guard lock(state_);
@@ -114,7 +115,7 @@ bool FlushedCopy::mend(const FlushedSet& copy) const {
   SaveFiles files;
   const std::optional<SaveSeal> own = SaveSeal::Open(files, folder_);
   const auto seal = copy.Bytes(SaveSeal::kFileName);
-  const std::optional<SaveSeal> theirs = seal ? SaveSeal::From(*seal) : std::nullopt;
+  const std::optional<SaveSeal> theirs = seal ? SaveSeal::Parse(*seal) : std::nullopt;
   // Without seals their age is unknown. After a restart of the device they may be what a power loss has left.
   if (!own || !theirs) return copy.DeviceStart == deviceStart_;
   if (own->Save != theirs->Save) {  // one seal belongs to another save: drop the one that fits fewer files
@@ -167,7 +168,7 @@ bool FlushedCopy::Restore() {
     }
     restored_ = true;
   }
-  Saved();  // the last session may have been killed before its last save was copied
+  OnSaved();  // the last session may have been killed before its last save was copied
   return true;
 }
 

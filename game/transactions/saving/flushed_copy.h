@@ -18,20 +18,20 @@ namespace game {
 class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
  public:
   static constexpr const char* kFileName = "Flushed.bin";
-  static constexpr const char* kReplaced = "replaced";  // folder for the files that a copy or a new player has replaced
+  static constexpr const char* kReplacedFolder = "replaced";  // files that a copy or a new player has replaced
 
   // Mends the save files at once, so make it before anything is loaded. `deviceStart` differs after each start of the
   // device.
-  static std::shared_ptr<FlushedCopy> In(std::string folder, std::vector<std::string> names,
-                                         std::string deviceStart = DeviceStart());
+  static std::shared_ptr<FlushedCopy> Open(std::string folder, std::vector<std::string> names,
+                                           std::string deviceStart = DeviceStart());
   ~FlushedCopy();
 
   static std::string DeviceStart();  // empty when it cannot be known
 
-  // Retries what `In` has begun. False while the device cannot read the files; the copy then stays as it is.
+  // Retries what `Open` has begun. False while the device cannot read the files; the copy then stays as it is.
   bool Restore();
-  void Saved();  // call when the save files have changed
-  void Flush();  // call at a pause: the game may be killed next
+  void OnSaved();  // call when the save files have changed
+  void Flush();    // call at a pause: the game may be killed next
   std::unique_lock<std::mutex> PauseCopying() { return std::unique_lock(files_); }
 
  private:

@@ -38,7 +38,7 @@ std::string SaveSeal::SumOf(const base::RunningSha256& bytes) { return sumOf(byt
 
 std::string SaveSeal::Bytes() const { return base::sealed(GeneratedSerializer::Serialize(*this), {Number, Save}); }
 
-std::optional<SaveSeal> SaveSeal::From(const std::string& bytes) {
+std::optional<SaveSeal> SaveSeal::Parse(const std::string& bytes) {
   std::string_view content;
   base::Seal whole;
   if (base::unseal(bytes, content, whole) != base::SealState::Whole) return std::nullopt;
@@ -89,7 +89,7 @@ void SaveSeal::finish(SaveFiles& files, const std::string& folder) const {
 
 std::optional<SaveSeal> SaveSeal::Open(SaveFiles& files, const std::string& folder) {
   const auto bytes = ReadIfThere(files, base::joinPath(folder, kFileName));
-  const auto seal = bytes ? From(*bytes) : std::nullopt;
+  const auto seal = bytes ? Parse(*bytes) : std::nullopt;
   if (!seal) return std::nullopt;
   seal->finish(files, folder);
   const bool fitsAnyFile = std::ranges::any_of(seal->Sums, [&](const auto& entry) {

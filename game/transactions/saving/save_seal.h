@@ -30,7 +30,7 @@ struct SaveSeal {
   // Reads the folder's seal and completes an interrupted save. Null for files older than seals, for a damaged seal, and
   // for one that fits no file, as it belongs to another save.
   static std::optional<SaveSeal> Open(SaveFiles& files, const std::string& folder);
-  static std::optional<SaveSeal> From(const std::string& bytes);
+  static std::optional<SaveSeal> Parse(const std::string& bytes);
   std::string Bytes() const;
   void Write(SaveFiles& files, const std::string& folder) const;  // replaces the file in one step
 

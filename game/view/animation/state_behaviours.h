@@ -62,7 +62,7 @@ class ChangeMixerSnapshotBehavior final : public TimedBehaviour {
   void act(engine::Animator& animator, const engine::AnimatorState& state) override;
 };
 
-// Requests a sound, and stops it when the animator is removed. See `JXEngineNotifications::AudioAsked`.
+// Requests a sound, and stops it when the animator is removed. See `JXEngineNotifications::AudioRequested`.
 class PlaySoundBehavior final : public TimedBehaviour {
  public:
   std::string SoundId;

@@ -7,7 +7,7 @@
 #include "game/transactions/actions/increment_session_count.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
-#include "game/transactions/processor/times_ahead.h"
+#include "game/transactions/processor/future_times.h"
 #include "tests/kit/editable.h"
 #include "tests/kit/line/world.h"
 
@@ -318,9 +318,9 @@ TEST(TurnedClock, LeavesNoDateInTheFuture) {
   };
   const base::OffsetDate now = world.now(), ahead = now.plus({365 * base::TimeSpan::kDay});
   fill(now, now.plusSeconds(20 * 3600));
-  EXPECT_FALSE(game::ForgetTimesAhead(save));
+  EXPECT_FALSE(game::RemoveFutureTimes(save));
   fill(ahead, ahead);
-  EXPECT_TRUE(game::ForgetTimesAhead(save));
+  EXPECT_TRUE(game::RemoveFutureTimes(save));
   EXPECT_EQ(save.Serialize().find(std::to_string(ahead.ticks)), std::string::npos) << save.Serialize();
   EXPECT_FALSE(save.Cities["0"]->TileDict[1]->ConstructionTime.isNone()) << "the building is still wrapped";
 }

@@ -411,7 +411,7 @@ const Case kCases[] = {
      [](Town& t) {
        t.clock->advance(100 * kDay);
        t.server.edit(t.player, [&](PlayerBlob& blob) {
-         for (int32_t day = 1; day < 90; ++day) PaidTasks::Take(blob, PaidTasks::DayOf(t.now()) - day, 0);
+         for (int32_t day = 1; day < 90; ++day) PaidTasks::MarkPaid(blob, PaidTasks::DayOf(t.now()) - day, 0);
        });
        t.tablet.processor().PullAsync().value();
        t.tablet.run<RefreshDailyTasks>(t.now());

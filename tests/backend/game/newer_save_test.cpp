@@ -51,7 +51,7 @@ TEST_F(FromANewerGame, TheSaveOnTheDeviceStays) {
   base::removeFile(phone.folder.file("Seal.bin"));  // it has the sums of the files
   const auto before = filesOf(phone.folder);
   EXPECT_THROW(phone.start(), game::NewerSave);
-  phone.processor().SaveWhatIsLeft();
+  phone.processor().RetryFailedWrites();
   phone.kill();
   EXPECT_EQ(filesOf(phone.folder), before);
 }
@@ -76,7 +76,7 @@ TEST_F(FromANewerGame, ItsActionsWait) {
   add(game::TransactionBatch::KnownKinds + 1);
   const auto before = filesOf(phone.folder);
   EXPECT_THROW(phone.start(), game::NewerSave);
-  phone.processor().SaveWhatIsLeft();
+  phone.processor().RetryFailedWrites();
   phone.kill();
   EXPECT_EQ(filesOf(phone.folder), before);
 }

@@ -95,7 +95,7 @@ class HeldCity : public testing::Test {
   void connectAsBen(bool untilRestart = false) {  // and confirms that she wants his city
     if (untilRestart) device.expectNewBeginning();
     bool left = false;
-    const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
+    const base::Subscription leaving = game->ClientPackages->StartOverRequested.on([&] { left = true; });
     const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                          sdk::TrackAuthenticationPromptSource::SettingsPage);
     device.run([&] {
@@ -199,7 +199,7 @@ TEST_F(HeldCity, SurvivesServicesThatDoNotKnowIt) {
   serve("other");  // they know neither the account nor the city
   for (int i = 0; i < 2; ++i) {
     start("ada");
-    device.run([&] { return game->ClientPackages->IsForgotten(); });
+    device.run([&] { return game->ClientPackages->IsAccountLost(); });
     EXPECT_EQ(city(), salt);
   }
   game->ClientPackages->LogInWithNewAccount();  // the player's choice
@@ -234,7 +234,7 @@ TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
   game->ClientPackages->Prompts().TryAgain = [](bool) { return base::finished(false); };
   device.expectNewBeginning();
   bool left = false;
-  const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { left = true; });
+  const base::Subscription leaving = game->ClientPackages->StartOverRequested.on([&] { left = true; });
   askForProof();
   game->ClientPackages->Update(60);  // until the question is repeated
   device.run([&] { return left; });
@@ -353,7 +353,7 @@ TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
   backend->loop().call([&] { backend->find<backend::Players>()->removeSave(ben); });
   game->ClientPackages->Prompts().AskNetworkUser = asBen;
   int beginnings = 0;
-  const base::Subscription leaving = game->ClientPackages->CityLeft.on([&] { ++beginnings; });
+  const base::Subscription leaving = game->ClientPackages->StartOverRequested.on([&] { ++beginnings; });
   connectAsBen(true);
   awaitRestart();
   EXPECT_EQ(beginnings, 1);
@@ -549,7 +549,7 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
 }
 
 // A folder in the place of a file makes every access fail.
-TEST_F(HeldCity, IsPlayedOnWhereAFileCannotBeWritten) {
+TEST_F(HeldCity, StaysPlayableIfAFileCannotBeWritten) {
   serve("services");
   start("ada");
   agree();

@@ -19,7 +19,7 @@ struct KeptSave : testing::Test {
   std::string file(const std::string& name) const { return city.player.file(name); }
 };
 
-TEST_F(KeptSave, IsNewestWhileThePhoneIsInThePocket) {
+TEST_F(KeptSave, IsUpToDateWheneverTheGamePauses) {
   const auto coins = [&] { return processor.PrimaryPlayerBlob.GetInventoryAmount("Coin"); };
   for (int i = 1; i <= 3; ++i) {
     act(i);

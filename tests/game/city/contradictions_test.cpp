@@ -28,7 +28,7 @@ TEST(ContradictoryRecords, AreReportedAndDoNotStopTheGame) {
       "BuildingHome sends the car \"CarOfDreams\", which is unknown or cannot move.",
       "BuildingShop invites guests but lets none in.", "BuildingPark is a park but makes no residents happy.",
       "BuildingFactory delivers to buildings that do not exist."};
-  EXPECT_EQ(ContradictionsIn(city.db), expected);
+  EXPECT_EQ(FindContradictions(city.db), expected);
   city.device.blob().Flags.Set("cars", 1);
   kit::acceptSave(city.device.processor());
   city.show();
@@ -43,7 +43,7 @@ TEST(ContradictoryRecords, AreReportedAndDoNotStopTheGame) {
 TEST(ContradictoryRecords, AreNotInTheShippedContent) {
   ProtoDatabase db;
   ASSERT_TRUE(db.LoadFile(kit::shippedDefinitions()));
-  EXPECT_EQ(ContradictionsIn(db), std::vector<std::string>());
+  EXPECT_EQ(FindContradictions(db), std::vector<std::string>());
 }
 
 }  // namespace

@@ -98,7 +98,7 @@ TEST(Session, HasATimelineForGameTimeAndOneForRealTime) {
   EXPECT_THROW(Timeline::RealtimeInstance(), base::NoObject);
 }
 
-TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
+TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   backend::Backend backend({.definitions = kit::shippedDefinitions()}, backend::allServices());
   Phone phone;
   ASSERT_TRUE(phone.db.LoadFile(kit::shippedDefinitions()));
@@ -139,7 +139,7 @@ TEST(Session, BeginsOfflineGoesOnWithTheServicesAndFindsTheCityAgain) {
   phone.stop();
 }
 
-TEST(Session, TakesOverTheAccountOfAnOlderGame) {
+TEST(Session, ImportsTheAccountOfAnOlderGame) {
   backend::Backend backend({.definitions = kit::shippedDefinitions()}, backend::allServices());
   Phone phone;
   const auto login = [&] {

@@ -20,7 +20,7 @@
 namespace game {
 namespace {
 
-TEST(Start, LeadsOfflineIntoTheCityAndTellsItsSteps) {
+TEST(Start, ReachesTheCityOfflineAndReportsItsSteps) {
   std::vector<std::string> steps;
   const base::Subscription told = CountTracked().on([&](const CountStat& stat) {
     if (stat.kingdom == "load_funnel") steps.push_back(stat.phylum.value_or("") + stat.milestone.value_or(""));
@@ -120,7 +120,7 @@ TEST(Start, IsReportedToTheServices) {
   start.run([&] { return cost() == 3; });
 }
 
-TEST(Start, SaysWhatIsWrongAndBeginsAgain) {
+TEST(Start, ShowsTheErrorAndStartsAgain) {
   kit::Start start;
   const std::string inTheWay = start.player.file("DLC");  // takes the place of the content folder
   base::writeFile(inTheWay, "");

@@ -15,7 +15,7 @@
 namespace game {
 namespace {
 
-TEST(CrashReporting, TellsOfEachFaultOnceAndCountsWhatIsAnError) {
+TEST(CrashReporting, ReportsEachFaultOnceAndCountsErrors) {
   kit::Stage stage;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   const base::TempFolder folder;

@@ -72,8 +72,8 @@ Device::Session::Session(Device& device)
                .ServiceLocator = device.services.get()}),
       blob(device.player.Value(), &device.definitions_, context.Patcher()),
       save(blob, device.folder.path(), device.files,
-           device.copiesToDisk ? game::FlushedCopy::In(device.folder.path(), game::PlayerSave::FileNames(),
-                                                       std::to_string(device.powerOns_))
+           device.copiesToDisk ? game::FlushedCopy::Open(device.folder.path(), game::PlayerSave::FileNames(),
+                                                         std::to_string(device.powerOns_))
                                : nullptr),
       processor(context, device.server_, blob, save, "") {}
 
@@ -96,7 +96,7 @@ bool Device::start() {
   while (!session_->processor.ReadFiles()) {
   }
   session_->save.Blob.TryLoad();
-  session_->processor.GiveWayTo(player.Value());
+  session_->processor.ReplaceUnlessOwnedBy(player.Value());
   session_->processor.RecoverBlobIfCorruptAsync().value();
   try {
     session_->processor.InitializeLastProcessedChecksum();

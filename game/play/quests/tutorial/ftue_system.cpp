@@ -89,7 +89,7 @@ std::string FTUESystem::stateNow() const {
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
   const bool isCalm = engine::frameTime().now - stateChangedAt_ >= kIdleSeconds && !isUnderWay && !looksForPoints &&
                       SecondsUntilBuilt(Root, kNoTimeLimit) <= 0 && secondsShown(Root) <= 0 &&
-                      !Root.GameboardModel->OfflineEarningsWait() && !isPurseFull(Root);
+                      !Root.GameboardModel->AreOfflineEarningsWaiting() && !isPurseFull(Root);
   return isCalm ? kIdleMode : "Free";
 }
 

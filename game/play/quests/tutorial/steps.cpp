@@ -122,7 +122,7 @@ class ShowTooltipStep final : public ProtoActionController {
     constexpr double kReadSeconds = 4;
     co_yield engine::Seconds{kReadSeconds};
     const engine::Wait wanted([self, &root] {
-      return self.expired() || root.GameboardModel->OfflineEarningsWait() || root.QuestStory->IsCompletePending();
+      return self.expired() || root.GameboardModel->AreOfflineEarningsWaiting() || root.QuestStory->IsCompletePending();
     });
     co_yield wanted;
     if (const auto step = self.lock(); step && !step->IsComplete) Tooltip::Hide();

@@ -51,7 +51,7 @@ struct Town : District {
       most = std::max(most, sim.Agents().size());
       if (!tapsAll) continue;
       for (const auto& agent : sim.Agents())
-        if (auto* car = dynamic_cast<Car*>(agent.get())) tapped += car->RobCoins();
+        if (auto* car = dynamic_cast<Car*>(agent.get())) tapped += car->TakeCoins();
     }
   }
   size_t most = 0;
@@ -191,7 +191,7 @@ TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
   kit::acceptSave(town.device.processor());
   town.show();
   bool covered = true;
-  town.sim.Earnings.MayFetch = [&] { return !covered; };
+  town.sim.Earnings.MayAutoCollect = [&] { return !covered; };
   for (int i = 0; i < 20; ++i) town.sim.Update(0.1f);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), before) << "the player would not see the coins arrive";
   covered = false;
@@ -215,11 +215,11 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
     const auto* roof = player.Cities["0"]->TapToCollect.find(District::at(0, 0));
     return roof ? (*roof)->Payload.valueOr("Coin", 0) : 0;
   };
-  town.sim.Earnings.KeepRest(TileCoordinates(District::at(0, 0)), 3);
+  town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), 3);
   live(10);
   EXPECT_EQ(waiting(), 0) << "everything fits";
-  town.sim.Earnings.KeepRest(TileCoordinates(District::at(1, 0)),
-                             40);  // a road has no roof: the nearest home takes them
+  town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(1, 0)),
+                                40);  // a road has no roof: the nearest home takes them
   live(10);
   EXPECT_EQ(waiting(), 37);
   for (int tap = 0; tap < 2; ++tap)

@@ -29,7 +29,7 @@ TEST(LivingCity, EarnsWhatTheBankCalculates) {
 bool standsFree(const LivingTown& town, const Agent& agent) {
   const glm::vec2 place = agent.Sample().position;
   if (town.board.IsRoad(TileUnder(place))) return true;
-  const Agent::Passage* gate = agent.AtGate();
+  const Agent::GatePassage* gate = agent.CurrentGate();
   if (!gate) return false;
   const glm::vec2 way = place - gate->edge;
   return glm::distance(way, gate->inside * glm::dot(way, gate->inside)) < 0.01f;
@@ -72,10 +72,10 @@ TEST(LivingCity, VisitorsAreVisibleUntilTheyReachTheDoor) {
   for (int look = 0; look < 6000; ++look) {
     town.live(0.05);
     for (const auto& agent : town.sim.Agents()) {
-      const Agent::Passage* gate = agent->AtGate();
+      const Agent::GatePassage* gate = agent->CurrentGate();
       if (!gate || gate->enters) continue;
       const Trip::Pose pose = agent->Sample();
-      const bool hasLeft = gate->time <= agent->OnTheWay();
+      const bool hasLeft = gate->time <= agent->SecondsUnderWay();
       EXPECT_TRUE(hasLeft || !town.board.IsRoad(TileUnder(pose.position))) << "it has yet to come in";
       EXPECT_FALSE(hasLeft && glm::dot(pose.heading, gate->inside) > 0) << "it has come back";
     }
@@ -87,7 +87,7 @@ TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
   town.liveUntilRatesAreKnown();
   const auto staysOutdoors = [](const auto& agent) {
     for (float time = 0; time < 4; time += 0.1f) {
-      if (agent->IsOutOfSight(agent->OnTheWay() + time)) return false;
+      if (agent->IsOutOfSight(agent->SecondsUnderWay() + time)) return false;
     }
     return !agent->IsHidden();
   };

@@ -84,7 +84,7 @@ TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
   EXPECT_EQ(told(), 1);
 }
 
-TEST(Projects, AreBroughtToMindAfterAWhile) {
+TEST(Projects, AreShownAsNewAgainAfterAWhile) {
   District city({"#"}, [](ContentMaker& content) {
     content.add<ProtoCityItem>("Leaf");
     auto& parks = content.add<ProtoProjectSchedule>("parks");

@@ -61,7 +61,7 @@ struct QuietTown : District {
   }
 };
 
-TEST(Rates, TellsTheBankWhatTheCityEarns) {
+TEST(Rates, StoreWhatTheCityEarnsPerHour) {
   QuietTown town({"H##S"});
   town.run();
   town.rates.Recalculate();  // replaces the earlier result

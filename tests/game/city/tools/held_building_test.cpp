@@ -100,7 +100,7 @@ TEST(HeldBuilding, MergesFiveToThree) {
   EXPECT_EQ(town.device.blob().Inventory.Items().valueOr("Coin", 0), 10);
 }
 
-TEST(HeldBuilding, SaysWhyItStaysInTheHand) {
+TEST(HeldBuilding, FindsWhyItCannotBePutDown) {
   using Why = HeldBuilding::Obstacle;
   Town town({"HH#.HH"}, 10);
   const TilePtr site = town.board.Get(District::at(5, 0))->Clone();
@@ -120,7 +120,7 @@ TEST(HeldBuilding, SaysWhyItStaysInTheHand) {
   EXPECT_EQ(why(3), Why::Lesson);
 }
 
-TEST(HeldBuilding, ANewOneTellsWhenItTakesThePlaceOfAnother) {
+TEST(HeldBuilding, ANewOneListsTheBuildingsThatItReplaces) {
   Town town({"H.#"}, 1000);
   HeldBuilding held(town.db, town.board, town.plan, town.land, std::make_shared<TileData>("BuildingShop", 7), {1, 0});
   for (const auto& [x, replaces] : std::map<int32_t, bool>{{0, true}, {1, false}, {2, true}}) {
@@ -170,10 +170,10 @@ TEST(HeldBuilding, TheOtherBuildingIsShownAsItWillBe) {
     town.device.run<ModifyCity>(town.board.CityId.Value(), std::vector{ModifyCityAction{x, 0, turned}});
   }
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
-  EXPECT_FALSE(held.Other()) << "the building is over its own place";
+  EXPECT_FALSE(held.SwappedBuilding()) << "the building is over its own place";
   held.MoveTo({3, 0});
-  ASSERT_TRUE(held.Other());
-  EXPECT_EQ(held.Other()->Rotation, 1) << "the other building faces the way the held one did";
+  ASSERT_TRUE(held.SwappedBuilding());
+  EXPECT_EQ(held.SwappedBuilding()->Rotation, 1) << "the other building faces the way the held one did";
   EXPECT_TRUE(held.PutDown(nullptr));
   EXPECT_EQ(town.board.Get(District::at(0, 0))->Rotation, 1);
   EXPECT_EQ(town.board.Get(District::at(3, 0))->Rotation, 3);
@@ -196,7 +196,7 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   EXPECT_EQ(city.board.roads.size(), 5u);
 }
 
-TEST(BuildTool, AStrokeSaysOnceWhyItLaysNothing) {
+TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
   District city({"#....", ".....", ".....", "....."}, [](ContentMaker& content) {
     auto& home = content.add<ProtoBuilding>("BuildingHut");
     home.ZoneData.emplace().Type = ZoneType::HOME;
@@ -207,16 +207,16 @@ TEST(BuildTool, AStrokeSaysOnceWhyItLaysNothing) {
   kit::acceptSave(city.device.processor());
   city.show();
   BuildTool tool(city.db, city.board, city.plan, city.land);
-  std::vector<BuildTool::Trouble> told;
+  std::vector<BuildTool::Refusal> told;
   const base::Subscription heard =
-      tool.InTrouble.on([&](BuildTool::Trouble why, TileCoordinates) { told.push_back(why); });
+      tool.Refused.on([&](BuildTool::Refusal why, TileCoordinates) { told.push_back(why); });
   tool.Take(BuildModeType::ZONE, ZoneType::HOME);
   tool.Tap({1, 0});
   for (int stroke = 1; stroke < 3; ++stroke) {
     ASSERT_TRUE(tool.BeginStroke({1, 0}));
     tool.Stroke({4, 3});
     tool.EndStroke();
-    EXPECT_EQ(told, std::vector<BuildTool::Trouble>(static_cast<size_t>(stroke), BuildTool::Trouble::NoRoad));
+    EXPECT_EQ(told, std::vector<BuildTool::Refusal>(static_cast<size_t>(stroke), BuildTool::Refusal::NoRoad));
   }
 }
 
@@ -230,14 +230,14 @@ TEST(BuildTool, ReplacesNoUnknownBuilding) {
   ASSERT_TRUE(put("BuildingOfTomorrow")->IsSuccess());
   {
     BuildTool tool(town.db, town.board, town.plan, town.land);
-    std::vector<BuildTool::Trouble> told;
+    std::vector<BuildTool::Refusal> told;
     const base::Subscription heard =
-        tool.InTrouble.on([&](BuildTool::Trouble why, TileCoordinates) { told.push_back(why); });
+        tool.Refused.on([&](BuildTool::Refusal why, TileCoordinates) { told.push_back(why); });
     for (const BuildModeType mode : {BuildModeType::ZONE, BuildModeType::ROAD, BuildModeType::ERASE}) {
       tool.Take(mode, mode == BuildModeType::ZONE ? ZoneType::HOME : ZoneType::EMPTY);
       tool.Tap({2, 0});
     }
-    EXPECT_EQ(told, std::vector<BuildTool::Trouble>(3, BuildTool::Trouble::Taken));
+    EXPECT_EQ(told, std::vector<BuildTool::Refusal>(3, BuildTool::Refusal::Taken));
     EXPECT_FALSE(town.plan.AnyPlanningChanges());
     tool.Take(BuildModeType::NONE);
   }

@@ -50,8 +50,8 @@ struct Driver : ITrafficEntity {
   }
   bool GivesWay() const override { return givesWay; }
   float LongestDelay() const override { return delay; }
-  void Rest(float time, float seconds) override {
-    trip->Rest(time, seconds);
+  void AddPause(float time, float seconds) override {
+    trip->AddPause(time, seconds);
     log += name + " waits;";
   }
 
@@ -199,7 +199,7 @@ TEST_F(Street, KnowsBetweenWhichTilesACarIs) {
   }
 }
 
-TEST_F(Street, TheLessImportantCarIsToldOfACollision) {
+TEST_F(Street, TheLessImportantCarGetsTheCollision) {
   const auto slow = add("car", {0, 1, 2, 3}, TrafficPriority::LOW, 0);
   after(0.1f);
   add("hero", {3, 2, 1, 0}, TrafficPriority::HIGH, 0);

@@ -163,7 +163,7 @@ class ExperimentTest : public testing::Test {
   base::Subscription seen = db.Changed.on([this] { ++changes; });
 };
 
-TEST_F(ExperimentTest, AVariantChangesItsFieldsUntilItIsTakenBack) {
+TEST_F(ExperimentTest, AVariantChangesItsFieldsUntilItIsUndone) {
   apply(R"({"exp1":"B"})");
   EXPECT_EQ(cost(), 250);
   EXPECT_EQ(changes, 1);

@@ -101,7 +101,7 @@ TEST(Expression, CallsFunctionsWithCheckedArguments) {
   }
 }
 
-TEST(Expression, TheDefaultStandsOnlyForAnAbsentExpression) {
+TEST(Expression, TheDefaultIsUsedOnlyForAnAbsentExpression) {
   ProtoExpression expression;
   EXPECT_EQ(EvaluateOrDefault<int32_t>(nullptr, 7, nullptr), 7);
   EXPECT_EQ(EvaluateOrDefault<int32_t>(&expression, 7, nullptr), 7);

@@ -37,7 +37,7 @@ std::string toldByList(List list, void (*act)(List&)) {
   });
 }
 
-TEST(ObservableList, TellsEachChangeAfterItIsMade) {
+TEST(ObservableList, RaisesAnEventAfterEachChange) {
   const List three{4, 5, 6};
   EXPECT_EQ(toldByList(three, [](List& l) { l.Add(7); }), "Add 0 7 [] @3, [4 5 6 7]");
   EXPECT_EQ(toldByList(three, [](List& l) { l.Set(1, 5); }), "Set 5 5 [] @1, [4 5 6]");
@@ -90,7 +90,7 @@ std::string toldBySet(Set set, void (*act)(Set&)) {
   });
 }
 
-TEST(ObservableHashSet, TellsWhatCameAndWhatWent) {
+TEST(ObservableHashSet, ReportsAddedAndRemovedItems) {
   const Set three{1, 2, 3};
   EXPECT_EQ(toldBySet(three, [](Set& s) { EXPECT_TRUE(s.Add(4)); }), "Add 4 [], [1 2 3 4]");
   EXPECT_EQ(toldBySet(three, [](Set& s) { EXPECT_FALSE(s.Add(3)); }), "[1 2 3]");
@@ -115,7 +115,7 @@ std::string toldByMap(Map map, void (*act)(Map&)) {
   });
 }
 
-TEST(ObservableDictionary, TellsEachChangeAfterItIsMade) {
+TEST(ObservableDictionary, RaisesAnEventAfterEachChange) {
   const Map two{{1, 10}, {2, 20}};
   EXPECT_EQ(toldByMap(two, [](Map& m) { m.Set(1, 10); }), "[1=10 2=20]");
   EXPECT_EQ(toldByMap(two, [](Map& m) { m.Set(1, 11); }), "Set 1 10>11 [], [1=11 2=20]");

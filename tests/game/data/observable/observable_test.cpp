@@ -20,7 +20,7 @@ int changesOnSet(T first, T next) {
   return changes;
 }
 
-TEST(Observable, TellsOnlyOfRealChanges) {
+TEST(Observable, RaisesNoEventForAnEqualValue) {
   EXPECT_EQ(changesOnSet(5, 6), 11);
   EXPECT_EQ(changesOnSet(5, 5), 0);
   EXPECT_EQ(changesOnSet(std::string("a long text that is allocated"), std::string("a long text that is allocated")),

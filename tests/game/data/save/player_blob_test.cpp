@@ -232,7 +232,7 @@ TEST(PlayerBlob, LoadingFillsTheInventoryOnce) {
   EXPECT_EQ(told, "Clear Add ");
 }
 
-TEST(PlayerBlob, CopyingTellsOfItsCitiesOnce) {
+TEST(PlayerBlob, CopyingRaisesOneEventForAllCities) {
   PlayerBlob blob, source;
   source.Cities.Set("0", city());
   source.Cities.Set("1", city());

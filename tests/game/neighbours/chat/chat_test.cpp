@@ -101,7 +101,7 @@ TEST(TeamChat, ContinuesWhenTheServicesHaveLostIt) {
   EXPECT_EQ(ben.chat.LastChatMessageId, 1);
 }
 
-TEST(TeamChat, LeavesItsErrorBehindByItself) {
+TEST(TeamChat, RecoversFromAnErrorByItself) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   Device ada(backend, 20000000001);
@@ -166,7 +166,7 @@ TEST(TeamChat, ShowsOnlyWhatIsMeantToBeRead) {
   EXPECT_EQ(ada.read().back(), "what a mess") << "the service's markup must not be shown";
 }
 
-TEST(TeamChat, MasksMarkedWordsUnlessTheyMayStand) {
+TEST(TeamChat, MasksMarkedWordsUnlessTheyAreAllowed) {
   struct Case {
     const char *text, *plain, *masked;
   };

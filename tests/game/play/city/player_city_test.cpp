@@ -140,7 +140,7 @@ TEST_F(Play, ALorryThatIsUnderWayKeepsToItsTimes) {
   const auto hasCalled = [&] {
     for (const CitySim::AgentPtr& agent : root->CitySim->Agents()) {
       lorry = dynamic_cast<const Car*>(&*agent);
-      if (lorry && !lorry->Interactions().empty() && lorry->OnTheWay() > lorry->Interactions().back().time + 1)
+      if (lorry && !lorry->Interactions().empty() && lorry->SecondsUnderWay() > lorry->Interactions().back().time + 1)
         return true;
     }
     return false;
@@ -305,7 +305,7 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
     ASSERT_TRUE(isOut());
     std::string changes;
     for (bool isShown = false; isOut(); stage.frame(0.05)) {
-      if (!hero->IsPicked() && hero->OnTheWay() > hero->Plan().Seconds() - one.offered)
+      if (!hero->IsPicked() && hero->SecondsUnderWay() > hero->Plan().Seconds() - one.offered)
         hero->SetActions({"GardenerWaters"});
       const engine::SceneObject* shown = stage.app->world().first<CityLife>()->ViewOf(*hero);
       const bool isNow = shown && std::ranges::any_of(GuitarPick::OwnedBy(*shown), &GuitarPick::IsWanted);
@@ -354,7 +354,7 @@ TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {
   CitySim::AgentPtr car;
   const auto drives = [&] {
     for (const CitySim::AgentPtr& agent : root->CitySim->Agents())
-      if (agent->Kind() == AgentKind::Car && agent->OnTheWay() < 2) car = agent;
+      if (agent->Kind() == AgentKind::Car && agent->SecondsUnderWay() < 2) car = agent;
     return car != nullptr;
   };
   for (int i = 0; i < 9000 && !drives(); ++i) stage.frame(0.05);

@@ -415,7 +415,7 @@ TEST_F(DailyTasks, YesterdaysPrizesFollowTheNightsChest) {
   board.City()->LastBankTime.SetValue(base::offsetNow().plusSeconds(-9 * 3600));
   changed();
   board.BankGoldOffline();
-  ASSERT_TRUE(board.OfflineEarningsWait());
+  ASSERT_TRUE(board.AreOfflineEarningsWaiting());
   for (int frame = 0; frame < 200; ++frame) hurry();
   EXPECT_LT(story.Day.SecondsLeft(), 0);
   board.CollectBankAction(board.CityId.Value(), base::offsetNow()).value();
@@ -439,7 +439,7 @@ TEST_F(DailyTasks, ASyncBringsNoSecondChest) {
   bankedBefore(9 * 3600);
   changed();
   board.BankGoldOffline();
-  EXPECT_TRUE(until([&] { return !board.OfflineEarningsWait(); }));
+  EXPECT_TRUE(until([&] { return !board.AreOfflineEarningsWaiting(); }));
 }
 
 TEST_F(DailyTasks, EachFinishedTaskIsAnnouncedOnce) {

@@ -387,7 +387,7 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
   const auto isPutAside = [&](double days) {
     const auto clock = std::make_shared<base::ManualClock>(base::utcNow().plus(base::TimeSpan::exact(days * 86400)));
     const base::Hold later = base::useClock(clock);
-    return !ReleaseTrials(files).PutAside().empty();
+    return !ReleaseTrials(files).RefusedReleases().empty();
   };
   EXPECT_TRUE(isPutAside(1));
   EXPECT_FALSE(isPutAside(4)) << "the fault may have been the device's";

@@ -57,7 +57,7 @@ TEST(MergeTiles, FiveBecomeThreeAndEveryTwoOfTheRestOne) {
   }
 }
 
-TEST(MergeTiles, TellsWhatItCost) {
+TEST(MergeTiles, ReportsItsCost) {
   ActionTown town;
   std::vector<int32_t> targets;
   for (int32_t x = 0; x < 5; ++x) targets.push_back(town.build(x, 0, kHome));

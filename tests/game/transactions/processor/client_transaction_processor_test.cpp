@@ -260,7 +260,7 @@ TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
   disk->full = true;
   sdk::LogRecorder log(sdk::LogLevel::Warn);
   for (int i = 0; i < 20; ++i) EXPECT_EQ(give(1), Success);
-  device.processor().SaveWhatIsLeft();
+  device.processor().RetryFailedWrites();
   EXPECT_EQ(log.take().size(), 1) << "the disk may stay full for hours";
   EXPECT_TRUE(device.processor().Unsaved.Value());
   EXPECT_EQ(device.processor().WhyUnsaved(), SaveTrouble::Disk);
@@ -270,7 +270,7 @@ TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
   EXPECT_EQ(coins(), 21);
   disk->full = false;
   log.take();
-  device.processor().SaveWhatIsLeft();
+  device.processor().RetryFailedWrites();
   EXPECT_EQ(log.take().size(), 1);
   EXPECT_FALSE(device.processor().Unsaved.Value());
   EXPECT_TRUE(restart());

@@ -11,7 +11,7 @@ TEST(FlushedCopy, ReplacesTheSaveOnlyAfterARestartOfTheDevice) {
   const base::Hold clock = base::useClock(std::make_shared<base::ManualClock>());
   base::TempFolder folder;
   const std::vector<std::string> names = {"a", "b"};
-  const auto open = [&](const char* start) { return FlushedCopy::In(folder.path(), names, start); };
+  const auto open = [&](const char* start) { return FlushedCopy::Open(folder.path(), names, start); };
   auto copy = open("monday");
   base::writeFile(folder.file("a"), "whole");
   copy->Saved();
@@ -38,7 +38,7 @@ TEST(FlushedCopy, FollowsWithinASecond) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold held = base::useClock(clock);
   base::TempFolder folder;
-  const auto copy = FlushedCopy::In(folder.path(), {"a"}, "monday");
+  const auto copy = FlushedCopy::Open(folder.path(), {"a"}, "monday");
   base::writeFile(folder.file("a"), "1");
   copy->Saved();
   EXPECT_FALSE(base::fileExists(folder.file(FlushedCopy::kFileName)));

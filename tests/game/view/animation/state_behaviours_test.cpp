@@ -105,7 +105,7 @@ TEST_F(Behaviours, ReportWhenAStateBeginsAndEnds) {
 
 TEST_F(Behaviours, StartAndStopSounds) {
   std::string asked;
-  const auto hears = JXEngineNotifications::AudioAsked().on([&](const AudioRequest& sound) {
+  const auto hears = JXEngineNotifications::AudioRequested().on([&](const AudioRequest& sound) {
     asked += std::string(sound.id) +
              (sound.stop       ? " ends "
               : sound.position ? " there "

@@ -1,4 +1,4 @@
-#include "game/account/held_account.h"
+#include "game/account/city_account.h"
 
 #include "base/data/json.h"
 #include "base/io/files.h"
@@ -11,10 +11,10 @@
 
 namespace game {
 
-using HeldLog = sdk::Log<HeldAccount>;
+using CityAccountLog = sdk::Log<CityAccount>;
 
 namespace {
-constexpr const char *kLeftMark = "left", *kKeyFile = "account.key", *kKeySecondCopy = "account.key.twin";
+constexpr const char *kLeavingMark = "left", *kKeyFile = "account.key", *kKeySecondCopy = "account.key.twin";
 
 base::WholeFile fileAt(const std::string& path) { return {path, "account", base::Access::Owner}; }
 
@@ -23,31 +23,31 @@ bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
 }
 }  // namespace
 
-std::string HeldAccount::file() const { return base::joinPath(folder_, kKeyFile); }
+std::string CityAccount::file() const { return base::joinPath(folder_, kKeyFile); }
 
-bool HeldAccount::HoldsCity() const {
+bool CityAccount::HoldsCity() const {
   return !folder_.empty() && base::fileExists(base::joinPath(folder_, "LastSyncedBlob.json"));
 }
 
-std::optional<sdk::AccountDetails> HeldAccount::kept() const {
+std::optional<sdk::AccountDetails> CityAccount::kept() const {
   try {
     const auto stored = fileAt(file()).read();
     auto account = stored ? sdk::FromJson<sdk::AccountDetails>(base::parseJson(stored->content)) : std::nullopt;
     if (account && account->IsWhole()) return account;
   } catch (const base::Error& error) {
-    HeldLog::Error(error, "The key to the city's account cannot be read.");
+    CityAccountLog::Error(error, "The key to the city's account cannot be read.");
   }
   return std::nullopt;
 }
 
 // A player who can log in again needs no key here, and the next player of this device must not find one.
-void HeldAccount::dropKey(const sdk::AccountDetails& own) const {
+void CityAccount::dropKey(const sdk::AccountDetails& own) const {
   fileAt(file()).remove();
   accounts_.Delete(own.InstallCredentials->Identifier);
 }
 
-void HeldAccount::setKeyAside() const {
-  const std::string aside = base::joinPath(folder_, FlushedCopy::kReplaced);
+void CityAccount::setKeyAside() const {
+  const std::string aside = base::joinPath(folder_, FlushedCopy::kReplacedFolder);
   try {
     base::makeFolder(aside);
     for (const char* key : {kKeyFile, kKeySecondCopy}) {
@@ -55,20 +55,20 @@ void HeldAccount::setKeyAside() const {
       if (base::fileExists(path)) base::moveFile(path, base::joinPath(aside, key));
     }
   } catch (const base::Error& error) {
-    HeldLog::Error(error, "The key to the city's account cannot be set aside.");
+    CityAccountLog::Error(error, "The key to the city's account cannot be set aside.");
   }
 }
 
-void HeldAccount::Leave(bool forAccount) const {
+void CityAccount::Leave(bool forAccount) const {
   try {
-    base::replaceFile(base::joinPath(folder_, kLeftMark), forAccount ? "account" : "");
+    base::replaceFile(base::joinPath(folder_, kLeavingMark), forAccount ? "account" : "");
   } catch (const base::IoError& error) {  // the player keeps the city, and can choose again
-    HeldLog::Error(error, "The city cannot be left at the moment.");
+    CityAccountLog::Error(error, "The city cannot be left at the moment.");
   }
 }
 
-bool HeldAccount::WasLeft() const {
-  const std::string mark = base::joinPath(folder_, kLeftMark);
+bool CityAccount::FinishLeaving() const {
+  const std::string mark = base::joinPath(folder_, kLeavingMark);
   if (folder_.empty() || !base::fileExists(mark)) return false;
   const bool wantsAccount = base::readFile(mark).empty();
   std::vector<std::string> names = PlayerSave::FileNames();
@@ -81,7 +81,7 @@ bool HeldAccount::WasLeft() const {
     base::removeFile(base::joinPath(folder_, FlushedCopy::kFileName));
     base::removeFile(mark);
   } catch (const base::IoError& error) {
-    HeldLog::Error(error, "The city cannot be set aside at the moment.");
+    CityAccountLog::Error(error, "The city cannot be set aside at the moment.");
     // If nothing has been moved yet, the player keeps the city, and can choose again.
     if (base::fileExists(base::joinPath(folder_, PlayerSave::FileNames().front()))) base::removeFile(mark);
     return false;
@@ -89,7 +89,7 @@ bool HeldAccount::WasLeft() const {
   return wantsAccount;
 }
 
-bool HeldAccount::PrepareLogin() const {
+bool CityAccount::PrepareLogin() const {
   if (!HoldsCity()) return true;
   const auto last = accounts_.GetLastUsedAccount();
   const auto own = kept();
@@ -102,18 +102,18 @@ bool HeldAccount::PrepareLogin() const {
   return own || last;
 }
 
-sdk::Pid HeldAccount::Player() const {
+sdk::Pid CityAccount::Player() const {
   const auto own = kept();
   const auto next = own ? own : accounts_.GetLastUsedAccount();
   return next && next->GameAccount ? next->GameAccount->PlayerId : sdk::Pid();
 }
 
-bool HeldAccount::IsOf(const sdk::AccountDetails& account) const {
+bool CityAccount::IsOf(const sdk::AccountDetails& account) const {
   const auto own = kept();
   return own && same(*own, account);
 }
 
-void HeldAccount::Keep(const sdk::AccountDetails& account) const {
+void CityAccount::Keep(const sdk::AccountDetails& account) const {
   if (folder_.empty() || !account.IsWhole()) return;
   if (account.InstallCredentials->Identifier == 0) return;  // a guest session, which gives access to nothing
   try {
@@ -127,7 +127,7 @@ void HeldAccount::Keep(const sdk::AccountDetails& account) const {
     base::makeFolder(folder_);
     fileAt(file()).write(sdk::JsonText(sdk::ToJson(account)), base::Flush::Later);
   } catch (const base::Error& error) {
-    HeldLog::Error(error, "The key to the city's account cannot be stored with the save.");
+    CityAccountLog::Error(error, "The key to the city's account cannot be stored with the save.");
   }
 }
 

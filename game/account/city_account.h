@@ -17,10 +17,10 @@ struct AccountDetails;
 
 namespace game {
 
-class HeldAccount {
+class CityAccount {
  public:
   // `folder`: the save's; empty if there is none, and then any account will do.
-  HeldAccount(const std::string& folder, sdk::AccountStoreBase& accounts) : folder_(folder), accounts_(accounts) {}
+  CityAccount(const std::string& folder, sdk::AccountStoreBase& accounts) : folder_(folder), accounts_(accounts) {}
 
   // Call before a login: makes the next login use the city's account. False if its key is lost and no login is allowed.
   bool PrepareLogin() const;
@@ -34,7 +34,8 @@ class HeldAccount {
   // both stay in use. `forAccount`: continue with the current account, which has no city yet; otherwise create a new
   // one.
   void Leave(bool forAccount = false) const;
-  bool WasLeft() const;  // call once, before anything is read; true: create a new account
+  // Call once, before anything is read: sets the city aside if the player starts over. True: create a new account.
+  bool FinishLeaving() const;
 
  private:
   std::optional<sdk::AccountDetails> kept() const;

@@ -1,10 +1,11 @@
-#include "game/city/board/admission.h"
+#include "game/city/board/road_access.h"
 
 #include <algorithm>
 
 namespace game {
 
-bool IsAdmitted(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile, AdjacencyRule rule) {
+bool HasRequiredNeighbour(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile,
+                          AdjacencyRule rule) {
   return rule == AdjacencyRule::FREE || std::ranges::any_of(TileCoordinates::AllNeighbors, [&](TileCoordinates step) {
            const TilePtr other = tiles.Get(tile + step);
            const ZoneType zone = other ? other->ZoneType(db) : ZoneType::EMPTY;
@@ -12,7 +13,7 @@ bool IsAdmitted(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordina
          });
 }
 
-TileSet StreetsFrom(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates road) {
+TileSet FindConnectedRoads(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates road) {
   TileSet found;
   std::vector<TileCoordinates> next{road};
   while (!next.empty()) {
@@ -25,7 +26,7 @@ TileSet StreetsFrom(const ITileGetter& tiles, const IProtoDatabase& db, TileCoor
   return found;
 }
 
-bool ReachTown(const BoardTiles& board, const TileSet& streets) {
+bool LeadToTown(const BoardTiles& board, const TileSet& streets) {
   const auto standing = std::ranges::count_if(board.roads, [&](int32_t road) { return streets.contains(road); });
   return 3 * static_cast<size_t>(standing) >= board.roads.size();
 }

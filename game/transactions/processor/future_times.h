@@ -11,12 +11,12 @@ base::OffsetDate EarliestPossible();  // no city is older
 base::OffsetDate LatestPossible();    // now, with some tolerance for the clocks
 
 // Removes all times of the save that are in the future because a clock was wrong, as otherwise no new action could
-// follow them. The bank goes on from now, see blob_fields.cpp, which defines what each field removes. Returns true if
+// follow them. The bank continues from now, see blob_fields.cpp, which defines what each field removes. Returns true if
 // there were any. Device and server both do this, before actions run on a save that is not the device's latest.
-bool ForgetTimesAhead(PlayerBlob& blob);
+bool RemoveFutureTimes(PlayerBlob& blob);
 
 // The times of one device never decrease: moves an earlier one up to its last action, as its clock may have been set
 // back since.
-void KeepInOrder(TimeBasedTransaction& action, const PlayerBlob& blob, int64_t device);
+void KeepTimesInOrder(TimeBasedTransaction& action, const PlayerBlob& blob, int64_t device);
 
 }  // namespace game

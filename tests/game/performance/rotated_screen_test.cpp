@@ -1,4 +1,4 @@
-// The picture is turned, not the device: its size is set again.
+// When the screen is rotated without the device, its resolution is chosen again.
 #include <gtest/gtest.h>
 
 #include "engine/device/preferences.h"
@@ -25,7 +25,7 @@ struct OneSetting final : IProtoDatabase {
   Observable<bool> loaded{true};
 };
 
-TEST(TurnedPicture, IsTakenAgain) {
+TEST(RotatedScreen, GetsANewResolution) {
   kit::Stage stage;
   engine::preferences().removeAll();
   engine::screen().setNative({1080, 1920}, 440);

@@ -13,7 +13,7 @@
 namespace game {
 namespace {
 
-TEST(Gates, TellWhyTheGameCannotGoOn) {
+TEST(StartGates, ExplainWhyTheGameCannotContinue) {
   kit::Screens shown;
   const auto set = [&](const char* id, const char* value) {
     kit::editable<ProtoSetting>(shown.db, id)->stringValue = value;
@@ -40,7 +40,7 @@ TEST(Gates, TellWhyTheGameCannotGoOn) {
   EXPECT_FALSE(shown.dialog());
 }
 
-TEST(Gates, OldGamesAreSentToTheStore) {
+TEST(StartGates, OldGamesAreSentToTheStore) {
   kit::Screens shown;
   auto* least = kit::editable<ProtoSetting>(shown.db, "force_upgrade_android_version");
   ASSERT_TRUE(least);
@@ -52,7 +52,7 @@ TEST(Gates, OldGamesAreSentToTheStore) {
 }
 
 // Whatever else a new city wants to show: nothing covers the way to the store.
-TEST(Gates, StopAnOldGameBeforeItsCity) {
+TEST(StartGates, StopAnOldGameBeforeItsCity) {
   kit::Start start;
   start.begin();
   const auto game = [] { return GameComponent::Instance(); };

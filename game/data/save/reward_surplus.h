@@ -10,11 +10,11 @@ namespace game {
 
 class PlayerBlob;
 
-struct RewardRest {
-  // `rise`: what the reward has added to the purse.
-  static void Add(PlayerBlob& blob, int32_t reward, int32_t rise);
+struct RewardSurplus {
+  // `added`: how much of the reward went into the purse.
+  static void Add(PlayerBlob& blob, int32_t reward, int32_t added);
   static int32_t Of(const PlayerBlob& blob);
-  static void Forget(PlayerBlob& blob);  // it lies on a roof now
+  static void Forget(PlayerBlob& blob);  // it is on a roof now
 };
 
 }  // namespace game
