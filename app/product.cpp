@@ -15,7 +15,7 @@ Product::Product(engine::App& game, const Options& options, const std::string& c
   sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);  // until definitions are loaded
   services_ = startServices(options, content);
   if (services_) {
-    game::LocalMail() = [&backend = services_->backend](const std::string& address) {
+    game::LocalEmailCode() = [&backend = services_->backend](const std::string& address) {
       std::string code;
       backend.loop().call([&] { code = backend.find<backend::Accounts>()->lastCode(address); });
       return code;
@@ -31,7 +31,7 @@ Product::Product(engine::App& game, const Options& options, const std::string& c
   game.scenes().load("Tallmast");
 }
 
-Product::~Product() { game::LocalMail() = nullptr; }
+Product::~Product() { game::LocalEmailCode() = nullptr; }
 std::string Product::codeFor(const std::string& address) const {
   std::string code;
   if (services_) {

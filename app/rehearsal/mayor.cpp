@@ -134,9 +134,9 @@ bool Mayor::act() {
 void Mayor::leaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
     // A tool without this button can still be closed with the back key.
-    if (!run(ToolsAreOpen()  ? "tap Tools/Leave; wait 1s; try tap " + text("ExitBuildModeConfirm")
-             : NameIsAsked() ? "tap NameField; type \"Lind\"; tap TakeName"
-                             : "back"))
+    if (!run(ToolsAreOpen()      ? "tap Tools/Leave; wait 1s; try tap " + text("ExitBuildModeConfirm")
+             : IsAskingForName() ? "tap NameField; type \"Lind\"; tap TakeName"
+                                 : "back"))
       run("back");
     run("wait 1s");
   }

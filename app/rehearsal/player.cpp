@@ -66,7 +66,7 @@ Player::Player(const Options& options, const std::string& content, const Setup& 
       run_(options) {
   clock_->advance(base::TimeSpan{life.clock});
   base::chance() = base::Random(kUsualSeed);
-  game::AgreesUnasked() = !life.isNew;
+  game::AcceptsTermsUnasked() = !life.isNew;
   engine::deviceFacts().touchScreen = true;
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   if (setup.notch > 0) engine::screen().setInsets({0, setup.notch / 3, 0, setup.notch});
@@ -182,7 +182,7 @@ void Player::answerSpeakers() {
       runFrame();
       postTouch(InputEvent::Kind::TouchUp, glm::vec2(engine::screenSize()) / 2.0f);
       runFrame();
-    } else if (!story || !story->IsTelling() || game::ToDoList::Busy()) {
+    } else if (!story || !story->IsPlaying() || game::ToDoList::Busy()) {
       return;
     } else {
       runFrame();
@@ -248,7 +248,7 @@ void Player::runStep(const Step& step) {
   }
   if (verb == "newcomer") {
     life_.isNew = true;
-    game::AgreesUnasked() = false;
+    game::AcceptsTermsUnasked() = false;
     return;
   }
   if (runTouchStep(step)) return;

@@ -22,8 +22,8 @@
 #include "game/performance/performance_system.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/city/city_sounds.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
-#include "game/play/hud/wishes.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
@@ -129,7 +129,7 @@ struct Session::Parts {
   MinigameSystem minigames;
   GameboardCameraSystem camera;
   GameboardInputSystem input{protoDB, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits};
-  Wishes wishes;
+  ScreenRequests wishes;
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
@@ -265,7 +265,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.SimulationScheduler = &parts_->simulationScheduler;
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;
-  Root.Wishes = &parts_->wishes;
+  Root.ScreenRequests = &parts_->wishes;
   Root.PlayerSummaries = &parts_->summaries;
   Root.GameboardCameraSystem = &parts_->camera;
   Root.GameboardInputSystem = &parts_->input;

@@ -11,7 +11,7 @@
 #include "game/performance/performance_system.h"
 #include "game/play/city/player_city.h"
 #include "game/play/hud/make_room.h"
-#include "game/play/hud/wishes.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/reports/debug_log.h"
 #include "game/reports/stat_manager.h"
 #include "game/shell/local_player_info.h"
@@ -64,7 +64,8 @@ class FirstLook final : public GameController {
   std::string Name() const override { return screens::kFirstLook; }
   int32_t GetPriority() const override { return SUPERMAX; }
   void Enter() override {
-    steppedAside_ = MakeRoom({.buttons = {"BuildButton", "StoreButton", "TeamButton"}, .also = {"TopBar", "Books"}});
+    steppedAside_ =
+        MakeRoom({.buttons = {"BuildButton", "StoreButton", "TeamButton"}, .otherPieces = {"TopBar", "Books"}});
   }
   bool OnBackButton() override { return true; }
 };
@@ -248,7 +249,7 @@ void GameComponent::followContent() {
     const bool isNewcomer = !session_->Root.LocalPlayerInfo->Blob.CompletedQuest.Value();
     if (!isNewcomer) dialog.OpenDLCDialog(DLCDialogState::RestartRequired);
   }));
-  watched_ += session_->Root.Wishes->DebugAsked.on(engine::safely(DebugMenuController::Show));
+  watched_ += session_->Root.ScreenRequests->DebugMenuRequested.on(engine::safely(DebugMenuController::Show));
 }
 
 void GameComponent::TakeNewRelease() {

@@ -60,7 +60,7 @@ class ToolBox;
 class TransactionContext;
 class UIContext;
 struct ShownBoard;
-struct Wishes;
+struct ScreenRequests;
 
 struct ModelRoot {
   ModelRoot();
@@ -111,7 +111,7 @@ struct ModelRoot {
   game::GameSounds* GameSounds = nullptr;
 
   // ---- screens ----
-  game::Wishes* Wishes = nullptr;
+  game::ScreenRequests* ScreenRequests = nullptr;
   game::UIContext* UIContext = nullptr;
   game::DialogScrimSystem* DialogScrimSystem = nullptr;
   game::BackButtonStack* BackButtonStack = nullptr;

@@ -21,7 +21,7 @@ void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat) {
 }
 
 void ChatPanelViewModel::OpenNameChangeDialog() {
-  if (NameIsAsked()) return;
+  if (IsAskingForName()) return;
   const auto* panel = object().above<SocialPanelViewModel>();
   ShowNameChange([input = panel ? panel->Input : engine::Ref<engine::TextField>()] {
     if (input && input->object().active()) input->selectForKeyboard();  // so the player can type on

@@ -97,7 +97,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
 
  private:
   static base::Hold needs() {
-    return MakeRoom({.also = {"TopBar"}, .panel = "_", .questWaits = true, .questLeaves = true});
+    return MakeRoom({.otherPieces = {"TopBar"}, .panel = "_", .pausesQuests = true, .hidesQuestCard = true});
   }
   static int32_t rankIn(const ModelRoot& root, int32_t contest) {
     return root.PlayerNameCache->GetContest(contest).GetRank(root.LocalPlayerInfo->Pid.Value().Value());

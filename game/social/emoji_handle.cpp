@@ -42,7 +42,7 @@ void EmojiHandleViewModel::Initialize(VisitController& visit) {
   object().setActive(true);
   host_ = visit.Host();
   coord_.reset();
-  under_.reset();
+  hovered_.reset();
   placed_.reset();
   ViewModelBase::Initialize();
   if (state_ != State::COOLDOWN) setState(State::IDLE);  // ready again after the last visit
@@ -117,7 +117,7 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
     camera->Press();
     return setState(State::MOVING);
   }
-  mark(event);
+  markHovered(event);
   if (camera->EdgeDrag) camera->EdgeDrag(event);
 }
 
@@ -134,7 +134,7 @@ void EmojiHandleViewModel::castShadow(float pulled) {
 void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (state_ == State::IDLE && home_) transform().setLocalPosition(*home_), castShadow(0);
   if (state_ != State::MOVING) return;
-  const auto tile = std::exchange(under_, std::nullopt);
+  const auto tile = std::exchange(hovered_, std::nullopt);
   if (tile && ModelRoot::Instance().GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return place(*tile);
   if (tile) ShowRefusal(ModelRoot::Instance().ShownBoard, *tile, "SmileNeedsBuilding");
   coord_.reset();
@@ -166,11 +166,11 @@ std::optional<TileCoordinates> EmojiHandleViewModel::hovered(const glm::vec2& po
   return board.GetOriginTile({static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z))});
 }
 
-void EmojiHandleViewModel::mark(const engine::PointerEvent& event) {
+void EmojiHandleViewModel::markHovered(const engine::PointerEvent& event) {
   const auto tile = hovered(event.position);
   const auto* city = engine::World::current().first<GameboardViewCity>();
   if (!tile || !city) return;
-  under_ = tile;
+  hovered_ = tile;
   if (!footprint) return;
   if (!marker_) marker_ = &engine::copy(*footprint, city->object().parent());
   const Footprint ground = footprintAt(*tile);
@@ -193,7 +193,7 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
     target_.y = roof->transform().position().y;
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);
-  letGoAt_ = glm::vec2(transform().position());
+  droppedAt_ = glm::vec2(transform().position());
   way_ = 0;
   // First the smile shrinks; then the house shows its joy.
   settles_.Number(
@@ -217,17 +217,17 @@ void EmojiHandleViewModel::animate(TileCoordinates tile, const glm::vec3& middle
 }
 
 void EmojiHandleViewModel::onLateUpdate() {
-  if (state_ == State::PLACED) rise();
+  if (state_ == State::PLACED) followRoof();
 }
 
-void EmojiHandleViewModel::rise() {
+void EmojiHandleViewModel::followRoof() {
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera) return;
   const glm::vec3 seen = onInterface(glm::vec2(context.CityCamera->worldToScreen(target_)));
   const float size = transform().localScale().y;
   const glm::vec2 at(seen.x, seen.y + kHoverUnits * size), half = object().need<engine::Rect>().size() * (size / 2);
   const glm::vec2 there = at + overCity_.MoveAside(OverCity::Pointer, {at - half, at + half});
-  transform().setPosition(glm::vec3(glm::mix(letGoAt_, there, way_), 0));
+  transform().setPosition(glm::vec3(glm::mix(droppedAt_, there, way_), 0));
 }
 
 void EmojiHandleViewModel::onDestroyed() {

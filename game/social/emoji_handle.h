@@ -48,22 +48,22 @@ class EmojiHandleViewModel final : public ViewModelBase,
   void setState(State state);
   void startCooling();
   engine::Routine coolDown();
-  void mark(const engine::PointerEvent& event);
+  void markHovered(const engine::PointerEvent& event);
   std::optional<TileCoordinates> hovered(const glm::vec2& point) const;
   void place(TileCoordinates tile);
   void animate(TileCoordinates tile, const glm::vec3& middle) const;  // animates the building
-  void rise();                                                        // keeps it above the building
+  void followRoof();                                                  // keeps it above the building
   void castShadow(float pulled);
 
   int64_t host_ = 0;
   State state_ = State::IDLE;
   int32_t cooldown_ = 0;
-  std::optional<TileCoordinates> coord_, under_;  // where it was dropped; what it is held over
-  std::optional<double> placed_;                  // when it was dropped, in unix seconds
-  std::optional<glm::vec3> home_;                 // its place on the panel
+  std::optional<TileCoordinates> coord_, hovered_;  // where it was dropped; what it is held over
+  std::optional<double> placed_;                    // when it was dropped, in unix seconds
+  std::optional<glm::vec3> home_;                   // its place on the panel
   std::optional<glm::vec3> shadowRests_;
   glm::vec3 grip_{0}, target_{0};
-  glm::vec2 letGoAt_{0};
+  glm::vec2 droppedAt_{0};
   float way_ = 1;  // share of the way from there to its place
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooling_;

@@ -36,25 +36,25 @@ class NameChangeViewModel final : public ScreenModel {
     NotifyPropertyChanged("IsInputValid");
   }
   void OnSubmit() {
-    if (!Input || asking_) return;
+    if (!Input || isChecking_) return;
     const std::string name = Input->text();
     if (base::trim(name).empty()) {
       Input->setText("");
       return OnInputChanged();
     }
-    asking_ = true;
+    isChecking_ = true;
     const auto judging = ChangeNameHelper::ValidateName(ModelRoot::Instance().TransactionContext,
                                                         ChangeNameHelper::NameCategory::PlayerName, name,
                                                         PlayersCulture().language(), life_);
     judging.onEnd([self = engine::Ref<NameChangeViewModel>(this), judging, name] {
-      if (self) self->take(name, judging.done() && !judging.value()->IsSuccess());
+      if (self) self->acceptOrRefuse(name, judging.done() && !judging.value()->IsSuccess());
     });
   }
   void CloseDialog() { Close(); }
 
  private:
-  void take(const std::string& name, bool refused) {
-    asking_ = false;
+  void acceptOrRefuse(const std::string& name, bool refused) {
+    isChecking_ = false;
     if (refused) return SetProperty(refused_, true, "IsRefused");
     PlayerPrefsManager::PreferredName.Set(name);
     kNamelessPlayer.Set("");
@@ -62,7 +62,7 @@ class NameChangeViewModel final : public ScreenModel {
                    std::make_shared<ChangePlayerName>(name, PlayersCulture().language()));
     if (const auto screen = Controller.lock()) screen->Close();
   }
-  bool asking_ = false, refused_ = false;
+  bool isChecking_ = false, refused_ = false;
   base::Life life_;
 };
 
@@ -81,7 +81,7 @@ void announceName() {
 }
 
 // Whether the newest of the player's own notices has this name.
-bool isTold(const ChatModel& notices, sdk::Pid player, const std::string& name) {
+bool isAnnounced(const ChatModel& notices, sdk::Pid player, const std::string& name) {
   for (int32_t i = notices.Messages.Count(); i-- > 0;) {
     const ChatMessage& message = *notices.Messages[i];
     const auto* told = message.Metadata.find<base::Kind::Text>(ChatMessage::kMetadataKeyName);
@@ -111,19 +111,19 @@ void AnnounceMissedName() {
   const ChatModel* notices =
       root && root->ChatManager ? root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId) : nullptr;
   if (notices && notices->LastFetchSucceeded.Value() &&
-      !isTold(*notices, root->LocalPlayerInfo->Pid.Value(), PlayerPrefsManager::PreferredName.Value()))
+      !isAnnounced(*notices, root->LocalPlayerInfo->Pid.Value(), PlayerPrefsManager::PreferredName.Value()))
     announceName();
 }
 void ShowNameSet() {
   kNamelessPlayer.Set(ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString());
   ToDoList::Instance().Add(std::make_shared<NameDialog>(kFirstNameDialog, nullptr));
 }
-bool NameIsOwed() {
+bool IsNameMissing() {
   const ModelRoot* root = ModelRoot::Current();
   return root && !kNamelessPlayer.Value().empty() &&
          kNamelessPlayer.Value() == root->LocalPlayerInfo->Pid.Value().ToString();
 }
-bool NameIsAsked() { return dynamic_cast<NameDialog*>(ToDoList::Instance().Controller()) != nullptr; }
+bool IsAskingForName() { return dynamic_cast<NameDialog*>(ToDoList::Instance().Controller()) != nullptr; }
 
 }  // namespace game
 

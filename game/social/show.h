@@ -15,8 +15,8 @@ void ShowContestResults();               // of the latest one due; does nothing 
 void AcknowledgeContests(int32_t last);  // marks the due ones up to `last` as seen
 void ShowNameChange(std::function<void()> closed = {});
 void ShowNameSet();         // the player has to choose a name
-bool NameIsOwed();          // the game ended before the player had chosen one
-bool NameIsAsked();         // by one of these two
+bool IsNameMissing();       // the game ended before the player had chosen one
+bool IsAskingForName();     // by one of these two
 void AnnounceMissedName();  // to the neighbours, if the services could not be reached when it was chosen
 // `minigame`: what may be played there; empty: nothing. `isAsked`: the player wants to go there, and is told if the
 // city cannot be reached.

@@ -3,7 +3,7 @@
 #include "engine/scene/safely.h"
 #include "game/account/client_packages.h"
 #include "game/neighbours/players/player_name_cache.h"
-#include "game/play/hud/wishes.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/play/quests/delivery.h"
@@ -33,19 +33,19 @@ void SocialButtonViewModel::onStarted() {
       if (minigame == minigame_) checkMinigames();
     });
   }
-  listen(root_->Wishes->TeamAsked, [this] {
+  listen(root_->ScreenRequests->TeamRequested, [this] {
     // Offline the winner is unknown, but the panel still opens.
     if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
     if (SocialPanelIsOpen()) return;
     if (GetBadge() > 0) SetLastPanel(SocialPage::CHAT);  // the button shows a number of messages
     ShowSocialPanel();
   });
-  listen(root_->Wishes->TeamPlayAsked, [this] {
+  listen(root_->ScreenRequests->TeamGamesRequested, [this] {
     SetLastPanel(SocialPage::GAMES);
     ShowSocialPanel();
   });
   listen(HasMinigameToPlay.Changed,
-         [this] { root_->Wishes->GameWaitsAtNeighbours.SetValue(HasMinigameToPlay.Value()); });
+         [this] { root_->ScreenRequests->CanPlayAtNeighbours.SetValue(HasMinigameToPlay.Value()); });
   // The quest may have introduced the neighbours.
   listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, [this] { notifyBadge(); });
   bindChat();
@@ -55,8 +55,8 @@ void SocialButtonViewModel::onStarted() {
 }
 
 void SocialButtonViewModel::onDestroyed() {
-  unread_.end();
-  heard_.end();
+  unreadChanged_.end();
+  messageAdded_.end();
   contest_.end();
   countDown_.stop();
   ViewModelBase::onDestroyed();
@@ -64,7 +64,7 @@ void SocialButtonViewModel::onDestroyed() {
 
 // Until the player knows the neighbours, no badge distracts from the first lessons.
 std::string SocialButtonViewModel::GetNews() const {
-  return !root_ || !HasBadge() || !Deliveries::Open() ? "" : GetBadge() < 1 ? "NOTIF" : "NUMBER";
+  return !root_ || !HasBadge() || !Deliveries::IsUnlocked() ? "" : GetBadge() < 1 ? "NOTIF" : "NUMBER";
 }
 
 void SocialButtonViewModel::notifyBadge() {
@@ -79,8 +79,8 @@ void SocialButtonViewModel::SetLastPanel(SocialPage page) {
 }
 
 void SocialButtonViewModel::bindChat() {
-  unread_.end();
-  heard_.end();
+  unreadChanged_.end();
+  messageAdded_.end();
   if (const ChatModel* chat = root_->ChatManager->GetChat(ChatManager::kTempTallmastConversationId)) {
     const auto count = [this, chat] {
       UnreadMessageCount.SetValue(chat->UnreadMessages.Value());
@@ -88,10 +88,10 @@ void SocialButtonViewModel::bindChat() {
       NotifyPropertyChanged("HasUnreadMessages");
       notifyBadge();
     };
-    unread_ = chat->UnreadMessages.Changed.on(engine::safely(count));
+    unreadChanged_ = chat->UnreadMessages.Changed.on(engine::safely(count));
     count();
     // No sound for older messages, which arrive all at once, for the player's own, or while a dialog covers the city.
-    heard_ = chat->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
+    messageAdded_ = chat->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
       if (change.Modification == ListModification::Add && !CityCovered().held() &&
           !root_->LocalPlayerInfo->IsLocalPlayer(change.SingleItem->Sender))
         RaiseAudio("Message");
@@ -104,7 +104,7 @@ void SocialButtonViewModel::bindChat() {
 
 void SocialButtonViewModel::checkMinigames() {
   minigame_.clear();
-  cooling_.clear();
+  nextMinigame_.clear();
   const MinigameSystem* games = root_->MinigameSystem;
   for (const std::string& minigame : MinigameDay::MinigameIds()) {
     if (!games) break;
@@ -113,12 +113,12 @@ void SocialButtonViewModel::checkMinigames() {
       minigame_ = minigame;
       break;
     }
-    if (cooling_.empty() || left < games->GetCooldownSeconds(cooling_)) cooling_ = minigame;
+    if (nextMinigame_.empty() || left < games->GetCooldownSeconds(nextMinigame_)) nextMinigame_ = minigame;
   }
   HasMinigameToPlay.SetValue(!minigame_.empty());
   NotifyPropertyChanged("HasMinigameAvailable");
   countDown_.stop();
-  if (minigame_.empty() && !cooling_.empty()) countDown_ = start(countDown());
+  if (minigame_.empty() && !nextMinigame_.empty()) countDown_ = start(countDown());
 }
 
 engine::Routine SocialButtonViewModel::countDown() {
@@ -130,8 +130,8 @@ engine::Routine SocialButtonViewModel::countDown() {
 }
 
 int32_t SocialButtonViewModel::GetMinigameCooldown() const {
-  if (cooling_.empty() || !root_) return 1;
-  return std::max(1, static_cast<int32_t>(root_->MinigameSystem->GetCooldownSeconds(cooling_)));
+  if (nextMinigame_.empty() || !root_) return 1;
+  return std::max(1, static_cast<int32_t>(root_->MinigameSystem->GetCooldownSeconds(nextMinigame_)));
 }
 
 void SocialButtonViewModel::minigameReady(const std::string& minigame) {

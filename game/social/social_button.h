@@ -51,8 +51,8 @@ class SocialButtonViewModel final : public ViewModelBase {
 
   const ModelRoot* root_ = nullptr;
   SocialPage lastPanel_ = SocialPage::CHAT;
-  std::string minigame_, cooling_;  // playable now; the next one that will be
-  base::Subscription unread_, heard_, contest_;
+  std::string minigame_, nextMinigame_;  // playable now; the next one that will be
+  base::Subscription unreadChanged_, messageAdded_, contest_;
   engine::RoutineRef countDown_;
 };
 

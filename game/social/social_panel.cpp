@@ -22,11 +22,11 @@ class SocialPanelController final : public PanelController {
 
  protected:
   void Initialize(engine::SceneObject& object) override {
-    steppedAside_ = MakeRoom({.also = {"TopBar", "DebugButton"},
-                              .instead = {"DebugButtonAlt"},
+    steppedAside_ = MakeRoom({.otherPieces = {"TopBar", "DebugButton"},
+                              .shownInstead = {"DebugButtonAlt"},
                               .panel = "_",
-                              .questWaits = true,
-                              .questLeaves = true});
+                              .pausesQuests = true,
+                              .hidesQuestCard = true});
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
     if (!panel) return Exit();
     panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
@@ -43,7 +43,7 @@ void SocialPanelViewModel::Open() {
   button_ = engine::Ref<SocialButtonViewModel>(SocialButtonViewModel::Instance());
   Initialize();
   if (chat_)
-    listen(chat_->ChatDataFetched, [this] { SetProperty(unheard_, false, "HasUnsentText"); });  // connected again
+    listen(chat_->ChatDataFetched, [this] { SetProperty(hasUnsentText_, false, "HasUnsentText"); });  // connected again
   if (Input) {
     listen(Input->edited, [this] { OnInputChanged(); });
   }
@@ -86,7 +86,7 @@ void SocialPanelViewModel::OnChatSubmit() {
     if (!self || !self->Input->text().empty()) return;
     self->Input->setText(text);
     self->OnInputChanged();
-    self->SetProperty(self->unheard_, true, "HasUnsentText");
+    self->SetProperty(self->hasUnsentText_, true, "HasUnsentText");
     if (self->Chat) self->Chat->ShowNewest();  // the notice has taken some of the list's room
   });
 }

@@ -103,7 +103,7 @@ class SocialPanelViewModel final : public ScreenModel {
   bool HasMinigameToPlay() const { return button_ && button_->HasMinigameToPlay.Value(); }
   SocialPage SelectedPanel() const { return selected_; }
   bool IsInputValid() const { return Input && !Input->text().empty(); }
-  bool HasUnsentText() const { return unheard_; }  // the text in the field could not be sent
+  bool HasUnsentText() const { return hasUnsentText_; }  // the text in the field could not be sent
 
   void SelectChat() { select(SocialPage::CHAT); }
   void SelectGames() { select(SocialPage::GAMES); }
@@ -111,7 +111,7 @@ class SocialPanelViewModel final : public ScreenModel {
   void CloseDialog() { Close(); }
   void OnInputChanged() {
     if (Input && button_) button_->Draft = Input->text();
-    SetProperty(unheard_, false, "HasUnsentText");
+    SetProperty(hasUnsentText_, false, "HasUnsentText");
     NotifyPropertyChanged("IsInputValid");
   }
   void OnChatSubmit();
@@ -123,7 +123,7 @@ class SocialPanelViewModel final : public ScreenModel {
   engine::Ref<SocialButtonViewModel> button_;
   ChatModel* chat_ = nullptr;
   SocialPage selected_ = SocialPage::CHAT;
-  bool unheard_ = false;
+  bool hasUnsentText_ = false;
 };
 
 }  // namespace game

@@ -42,7 +42,7 @@
 namespace game {
 
 // Changes of the player's score that the other players have not been told of.
-static constexpr PrefKey<int32_t> kUntoldScores{"untoldScores"};
+static constexpr PrefKey<int32_t> kUnannouncedScores{"untoldScores"};
 static constexpr int kPatienceSeconds = 90;  // for a calm moment; the next success is another chance
 
 static ChatModel::Service serviceOf(const sdk::ZarediVireve& sdk) {
@@ -110,11 +110,12 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   if (const ChatModel* names = chats_.GetChat(ChatManager::kTempNameChangeConversationId))
     following_ += names->LastFetchSucceeded.Changed.on(engine::safely(AnnounceMissedName));
   following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] {
-    kUntoldScores.Set(kUntoldScores.Value() + 1);
-    sdk::LogExceptions(tellScore());
+    kUnannouncedScores.Set(kUnannouncedScores.Value() + 1);
+    sdk::LogExceptions(announceScore());
   }));
   if (const ChatModel* notices = chats_.GetChat(ChatManager::kTempNotificationConversationId))
-    following_ += notices->LastFetchSucceeded.Changed.on(engine::safely([this] { sdk::LogExceptions(tellScore()); }));
+    following_ +=
+        notices->LastFetchSucceeded.Changed.on(engine::safely([this] { sdk::LogExceptions(announceScore()); }));
   if (root.ProtoDB->SettingAsBool("fb_friends_onoff")) {
     const auto load = [this, &packages] {
       if (packages.LoggedIn.Value()) network_.Initialize(true);
@@ -127,9 +128,9 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   following_ += root.GameboardModel->SocialFeaturesStart.on(engine::safely([] {
     if (PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
   }));
-  following_ += Celebrated().on(engine::safely([this] { askOnceQuiet(0, kPatienceSeconds); }));
+  following_ += Celebrated().on(engine::safely([this] { askWhenQuiet(0, kPatienceSeconds); }));
   const auto remind = [this] {
-    if (NameIsOwed()) askOnceQuiet(0, kPatienceSeconds);
+    if (IsNameMissing()) askWhenQuiet(0, kPatienceSeconds);
   };
   remind();
   following_ += packages.Pid.Changed.on(engine::safely(remind));  // the player may log in later
@@ -146,8 +147,8 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
 }
 
 // One question after a success, none for new players, and the next one after two days at the earliest.
-void SocialSystems::askSomething() const {
-  if (NameIsOwed()) return ShowNameSet();
+void SocialSystems::askNextQuestion() const {
+  if (IsNameMissing()) return ShowNameSet();
   constexpr int64_t kBetweenQuestionsSeconds = 2 * 86400;
   const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
   if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kBetweenQuestionsSeconds) return;
@@ -157,20 +158,20 @@ void SocialSystems::askSomething() const {
 
 // Waits for a calm moment: the question must interrupt neither a dialog nor a tool in use, and not cover what the
 // player is shown.
-void SocialSystems::askOnceQuiet(int calm, int patience) const {
+void SocialSystems::askWhenQuiet(int calmSeconds, int patienceSeconds) const {
   constexpr int kCalmSeconds = 5;
   constexpr double kAwaySeconds = 30;
-  if (patience <= 0) return;
-  root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calm, patience, asked = base::utcNow()] {
+  if (patienceSeconds <= 0) return;
+  root_.BogTimeline->Insert(1, [this, alive = life_.ref(), calmSeconds, patienceSeconds, asked = base::utcNow()] {
     if (!alive) return;
     // After an absence, the player first sees what happened meanwhile.
     const bool wasAway = (base::utcNow() - asked).totalSeconds() > kAwaySeconds;
     const bool isQuiet = !wasAway && !root_.GameboardModel->AreOfflineEarningsWaiting() && !ToDoList::Busy() &&
-                         !Flyoff::IsAnyToBeRead() && !root_.QuestStory->IsTelling() && !TwinsAreShown() &&
-                         root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::Invites(root_) &&
+                         !Flyoff::IsAnyToBeRead() && !root_.QuestStory->IsPlaying() && !TwinsAreShown() &&
+                         root_.GameboardCameraSystem->IsFree() && !HotAirBalloon::IsWaitingForTap(root_) &&
                          SecondsUntilBuilt(root_, INFINITY) <= 0;  // the player waits for a house
-    if (isQuiet && calm >= kCalmSeconds) return askSomething();
-    askOnceQuiet(isQuiet ? calm + 1 : 0, patience - 1);
+    if (isQuiet && calmSeconds >= kCalmSeconds) return askNextQuestion();
+    askWhenQuiet(isQuiet ? calmSeconds + 1 : 0, patienceSeconds - 1);
   });
 }
 
@@ -184,16 +185,16 @@ SocialSystems::~SocialSystems() {
 }
 
 // Tells other players to read the new score. Tries again until the services have taken it.
-base::Task<> SocialSystems::tellScore() {
+base::Task<> SocialSystems::announceScore() {
   constexpr double kRetrySeconds = 15;
-  if (std::exchange(telling_, true)) co_return;
+  if (std::exchange(isAnnouncing_, true)) co_return;
   const base::Hold told([this, alive = life_.ref()] {
-    if (alive) telling_ = false;
+    if (alive) isAnnouncing_ = false;
   });
-  while (const int32_t untold = kUntoldScores.Value()) {
+  while (const int32_t untold = kUnannouncedScores.Value()) {
     const auto sending = sendScore();
     if (co_await base::within(life_, sending)) {
-      kUntoldScores.Set(kUntoldScores.Value() - untold);
+      kUnannouncedScores.Set(kUnannouncedScores.Value() - untold);
     } else {
       const auto resting = base::delay(kRetrySeconds);
       co_await base::within(life_, resting);

@@ -16,10 +16,10 @@ class SocialSystems {
   ~SocialSystems();
 
  private:
-  base::Task<> tellScore();
+  base::Task<> announceScore();
   base::Task<bool> sendScore();
-  void askSomething() const;
-  void askOnceQuiet(int calm, int patience) const;
+  void askNextQuestion() const;
+  void askWhenQuiet(int calmSeconds, int patienceSeconds) const;
 
   ModelRoot& root_;
   ChatManager chats_;
@@ -27,7 +27,7 @@ class SocialSystems {
   GameFacebookWrapper network_;  // loads friends if the setting "fb_friends_onoff" is on
   JXSocialPictureCache pictures_;
   SocialManager friends_;
-  bool telling_ = false;
+  bool isAnnouncing_ = false;
   base::Subscriptions following_;
   base::Life life_;
 };

@@ -16,8 +16,8 @@
 #include "game/play/board/city_hand.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/make_room.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
-#include "game/play/hud/wishes.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/minigame/minigame.h"
 #include "game/play/minigame/minigame_system.h"
@@ -75,7 +75,7 @@ std::optional<glm::vec2> MiddleOf(const GameboardModel& town) {
 }
 
 // Returns a function that moves the camera back to its current view.
-std::function<void()> wayBack(GameboardCameraSystem& camera) {
+std::function<void()> cameraReturn(GameboardCameraSystem& camera) {
   return [&camera, focus = camera.FocusPoint.Value(), zoom = camera.Zoom.Value(), yaw = camera.Yaw.Value(),
           pitch = camera.Pitch.Value()] {
     camera.LookAtMe(focus, kCameraJumpSeconds);
@@ -182,7 +182,7 @@ GameController::State VisitController::CheckState() {
 
 void VisitController::Enter() {
   entered_ = true;
-  leaves_ = root_.Wishes->HomeAsked.on(engine::safely([this] { goHome(); }));
+  homeRequested_ = root_.ScreenRequests->HomeRequested.on(engine::safely([this] { goHome(); }));
   root_.GameboardModel->SendLike = [this](TileCoordinates tile, std::string data) { SendLike(tile, std::move(data)); };
   makeRoom();
   UIContext& context = *root_.UIContext;
@@ -191,7 +191,7 @@ void VisitController::Enter() {
   }
   if (context.TooltipRoot)
     ThroughClouds(*context.TooltipRoot, [visit = weak_from_this()] {
-      if (const auto leaves = std::static_pointer_cast<VisitController>(visit.lock())) leaves->showTheWay();
+      if (const auto leaves = std::static_pointer_cast<VisitController>(visit.lock())) leaves->showLoadingScreen();
     });
   CommitDetached(root_.TransactionProcessor,
                  std::make_shared<VisitCity>(Host(), root_.GameboardModel->CityId.Value(), base::offsetNow()));
@@ -204,7 +204,7 @@ void VisitController::Resume() {
     ShowMinigamePick(kPickDelaySeconds);
 }
 
-void VisitController::showTheWay() {
+void VisitController::showLoadingScreen() {
   const UIContext& context = *root_.UIContext;
   const ProtoPrefab* data = GetDialogData("LoadingScreen");
   const auto original = data ? engine::load<SceneObject>(data->prefabPath) : engine::Ref<SceneObject>();
@@ -265,7 +265,7 @@ void VisitController::arrive() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
   root_.GameboardModel->Banking.raise();  // counts what the player's own city has earned, before it is hidden
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  lookBack_ = wayBack(camera);
+  restoreView_ = cameraReturn(camera);
   root_.GameboardModel->Visit(host_, hostBlob_, cityId_, city);
   camera.ResetZoom.raise();
   if (const auto street = MiddleOf(*root_.GameboardModel)) camera.LookAtMe(*street, kCameraJumpSeconds);
@@ -274,11 +274,11 @@ void VisitController::arrive() {
 
 void VisitController::makeRoom() {
   using Pieces = std::vector<std::string>;
-  steppedAside_ = MakeRoom({.also = {"TopBar"},
-                            .instead = hasArrived() ? Pieces{"VisitBar"} : Pieces(),
+  steppedAside_ = MakeRoom({.otherPieces = {"TopBar"},
+                            .shownInstead = hasArrived() ? Pieces{"VisitBar"} : Pieces(),
                             .panel = hasArrived() ? "VisitPanel" : "_",
-                            .questWaits = true,
-                            .questLeaves = true});
+                            .pausesQuests = true,
+                            .hidesQuestCard = true});
 }
 
 // ---- there ---------------------------------------------------------------------------------------------------------
@@ -354,14 +354,14 @@ void VisitController::Exit() {
   const auto alive = shared_from_this();
   removePick();
   engine::destroy(loadingScreen_);
-  leaves_.end();
+  homeRequested_.end();
   if (emoji_) {
     if (const auto tile = emoji_->GetEmojiCoord()) SendLike(*tile, "like");
   }
   commitLikes();
   root_.GameboardModel->SendLike = nullptr;
   root_.GameboardModel->EndVisit();
-  if (const auto lookBack = std::exchange(lookBack_, {})) lookBack();
+  if (const auto lookBack = std::exchange(restoreView_, {})) lookBack();
   waiting_ = {};
   GameController::Exit();
 }

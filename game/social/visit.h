@@ -44,7 +44,7 @@ class VisitController final : public GameController {
   bool hasArrived() const { return stage_ == Stage::Arrived; }
   base::Task<> fetch();
   void giveUp(bool isGone);  // `isGone`: the city no longer exists
-  void showTheWay();         // while clouds cover the city
+  void showLoadingScreen();  // while clouds cover the city
   engine::Routine load();
   void arrive();
   void begin();  // after the arrival
@@ -69,9 +69,9 @@ class VisitController final : public GameController {
   engine::Ref<engine::SceneObject> loadingScreen_, pick_;
   base::Hold waiting_;  // while the city behind that screen is not ready
   engine::Ref<EmojiHandleViewModel> emoji_;
-  std::function<void()> lookBack_;  // restores the view of the player's own city
+  std::function<void()> restoreView_;  // restores the view of the player's own city
   engine::RoutineRef loop_;
-  base::Subscription leaves_;
+  base::Subscription homeRequested_;
   base::Life life_;
 };
 

@@ -3,7 +3,7 @@
 #include "game/data/records/building.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
-#include "game/play/board/touch_answer.h"
+#include "game/play/board/touch_effect.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/complaint_marker.h"
 #include "game/transactions/actions/buildings.h"
@@ -18,8 +18,8 @@ using engine::PointerEvent;
 
 namespace {
 // The screen of a visit does not count: a neighbour's city can be touched like the player's own.
-bool screenUp() { return ToDoList::Busy() && !VisitIsOn(); }
-bool chooses(const BoardModels& models) {  // the tool menu is open, but no tool is selected
+bool hasOpenScreen() { return ToDoList::Busy() && !VisitIsOn(); }
+bool isChoosingTool(const BoardModels& models) {  // the tool menu is open, but no tool is selected
   return ToolsAreOpen() && models.plan.BuildMode.Value() == BuildModeType::NONE;
 }
 // A building of the same kind as the one in the player's hand.
@@ -40,14 +40,14 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& con
   // While a button is being explained, the city only responds to touches with an effect.
   listen(InputSystem::Instance().Refused, [this](const PointerEvent& event) {
     const auto* camera = camera_ ? camera_->object().get<engine::Camera>() : nullptr;
-    if (camera && !screenUp()) ShowGroundEffect(*board_, *camera, event.position);
+    if (camera && !hasOpenScreen()) ShowGroundEffect(*board_, *camera, event.position);
   });
 }
 
 // The building or sign that is visible at this point, even if the ground behind it belongs to another plot. While
 // planning, the ground counts, as a roof may cover the next plot; except for offered buildings, for those that match
 // the held one, and when clearing, which takes what is visible, also a treetop.
-std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
+std::optional<TileCoordinates> CityHand::buildingOrSignAt(const glm::vec2& point) const {
   const auto* camera = camera_->object().below<engine::Camera>();
   if (!camera) return std::nullopt;
   if (models_->plan.IsBuildPanel.Value()) {
@@ -61,7 +61,7 @@ std::optional<TileCoordinates> CityHand::thingAt(const glm::vec2& point) const {
 
 std::optional<TileCoordinates> CityHand::tileAt(const glm::vec2& point) const {
   if (!camera_ || !board_) return std::nullopt;
-  const auto thing = thingAt(point);
+  const auto thing = buildingOrSignAt(point);
   return thing ? thing : plotAt(point);
 }
 
@@ -97,16 +97,16 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   camera_->OnGameboardClick();
   const auto tile = tileAt(event.position);
   if (tile && input_->PointerClicked(*tile)) return;
-  const bool isScreenOpen = screenUp();
+  const bool isScreenOpen = hasOpenScreen();
   const TileSet* hinted = InputSystem::Instance().Limits.HintedTiles();
   const bool comesFirst = tile && (board_->ghosts.At(*tile) || (TapSign && models_->land.IsActiveSign(tile->index)));
   if (!isScreenOpen && !hinted && !comesFirst && TapAgent && TapAgent(*camera, event.position)) return;
   if (!tile || !models_->board.GetWithOffsets(*tile)) {
-    if (isScreenOpen && input_->Inspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
+    if (isScreenOpen && input_->IsInspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
     return ShowGroundEffect(*board_, *camera, event.position);
   }
   const bool elsewhere = hinted && !hinted->contains(models_->board.GetOriginTile(*tile).index);
-  if (isScreenOpen ? chooses(*models_) : elsewhere)
+  if (isScreenOpen ? isChoosingTool(*models_) : elsewhere)
     return ShowTouchEffect(*board_, *models_, *tile, *camera, event.position);
   if (!isScreenOpen) handleTap(*tile, *camera, event.position);
 }
@@ -115,9 +115,9 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point) {
   const TilePtr standing = models_->board.GetWithOffsets(tile);
   const bool visiting = models_->board.IsVisiting();
-  const bool takesBuildingTaps = visiting || !TakesBuildings || TakesBuildings();
+  const bool allowsBuildingTaps = visiting || !AllowsBuildingTaps || AllowsBuildingTaps();
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
-  if (!visiting && (board_->ghosts.Take(tile) || (takesBuildingTaps && board_->city.HandlePop(origin))))
+  if (!visiting && (board_->ghosts.Take(tile) || (allowsBuildingTaps && board_->city.HandlePop(origin))))
     return CollapseComplaints();
   const bool hasCoins = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
   ShowTouchEffect(*board_, *models_, tile, camera, point, hasCoins);
@@ -138,7 +138,7 @@ void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, con
   CollapseComplaints();
   if (TapCity) TapCity();
   if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);
-  if (takesBuildingTaps) inspect(origin, *standing);
+  if (allowsBuildingTaps) inspect(origin, *standing);
 }
 
 void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
@@ -154,15 +154,15 @@ void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
 }
 
 // While planning, lines are drawn on the ground, even behind a roof.
-std::optional<TileCoordinates> CityHand::dragged(const glm::vec2& point) const {
+std::optional<TileCoordinates> CityHand::tileToDrag(const glm::vec2& point) const {
   return models_->plan.IsBuildPanel.Value() ? plotAt(point) : tileAt(point);
 }
 
 void CityHand::OnDragStarted(PointerEvent& event) {
-  const auto tile = dragged(event.pressPosition);
+  const auto tile = tileToDrag(event.pressPosition);
   if (tile && !ToDoList::Busy() && board_->ghosts.At(*tile)) {
-    swiped_ = tile;
-    still_ = CameraLockSystem::GetHandle();
+    swipeStart_ = tile;
+    cameraLock_ = CameraLockSystem::GetHandle();
   }
   if (input_ && tile) input_->BeginDrag(*tile, event.pressPosition);  // a drawing tool locks the camera here
   if (camera_) camera_->HandleDragBegin(event.pressPosition);
@@ -170,18 +170,18 @@ void CityHand::OnDragStarted(PointerEvent& event) {
 
 void CityHand::OnDragMoved(PointerEvent& event) {
   if (!camera_ || !board_) return;
-  const auto tile = dragged(event.position);
-  if (swiped_ && tile && !(*tile == *swiped_)) {
+  const auto tile = tileToDrag(event.position);
+  if (swipeStart_ && tile && !(*tile == *swipeStart_)) {
     board_->ghosts.Take(*tile);
-    board_->ghosts.Take(*swiped_);
+    board_->ghosts.Take(*swipeStart_);
   }
   if (input_ && tile) input_->Drag(*tile, event);
   if (camera_) camera_->HandleDrag(event);
 }
 
 void CityHand::endSwipe() {
-  swiped_.reset();
-  still_ = {};
+  swipeStart_.reset();
+  cameraLock_ = {};
 }
 
 void CityHand::OnDragStopped(PointerEvent& event) {

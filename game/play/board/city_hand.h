@@ -30,7 +30,7 @@ class CityHand final : public engine::Component,
   std::function<bool(const engine::Camera& camera, glm::vec2 point)> TapAgent;
   std::function<void(TileCoordinates)> TapSign;  // a sign of land that can be opened
   std::function<void()> TapCity;                 // called if no bubble has handled the tap
-  std::function<bool()> TakesBuildings;          // false during dialogues
+  std::function<bool()> AllowsBuildingTaps;      // false during dialogues
   // In a neighbour's city: returns true if the tap did more than open the building's card.
   std::function<bool(TileCoordinates)> TapAsGuest;
 
@@ -50,10 +50,10 @@ class CityHand final : public engine::Component,
   void onLateUpdate() override;
 
  private:
-  std::optional<TileCoordinates> thingAt(const glm::vec2& point) const;
+  std::optional<TileCoordinates> buildingOrSignAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> tileAt(const glm::vec2& point) const;
   std::optional<TileCoordinates> plotAt(const glm::vec2& point) const;
-  std::optional<TileCoordinates> dragged(const glm::vec2& point) const;
+  std::optional<TileCoordinates> tileToDrag(const glm::vec2& point) const;
   void handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point);
   void inspect(TileCoordinates origin, const TileData& standing);
   void endSwipe();
@@ -63,8 +63,8 @@ class CityHand final : public engine::Component,
   std::optional<ShownBoard> board_;
   std::optional<BoardModels> models_;
   engine::Ref<BuildingMarkers> markers_;
-  std::optional<TileCoordinates> swiped_;  // the drag began on an offered building: it accepts all that it crosses
-  base::Hold still_;                       // locks the camera meanwhile
+  std::optional<TileCoordinates> swipeStart_;  // the drag began on an offered building: it accepts all that it crosses
+  base::Hold cameraLock_;
 };
 
 }  // namespace game

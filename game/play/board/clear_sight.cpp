@@ -28,7 +28,7 @@ constexpr float kTreeHeight = 1.9f;  // height of trees, and what they hide of a
 bool isTree(const engine::SceneObject* piece) { return piece->name() == GameboardView::kTreeName; }
 
 // A house folds as a whole; on a road and on free land, only the objects placed there.
-std::vector<engine::SceneObject*> foldsOf(engine::SceneObject& built) {
+std::vector<engine::SceneObject*> foldingPartsOf(engine::SceneObject& built) {
   if (built.find("CoinAnchor") && std::ranges::none_of(built.children(), isTree)) return {&built};
   std::vector<engine::SceneObject*> sights;
   std::ranges::copy_if(built.children(), std::back_inserter(sights), [](const engine::SceneObject* piece) {
@@ -59,7 +59,7 @@ void ClearSight::Attach(const ShownBoard& board, const BoardModels& models, Game
   models_.emplace(models);
   camera_ = engine::Ref<GameboardCameraController>(&camera);
   const auto comeToCity = [this] {  // on entering any city: its construction sites are not new
-    for (const int32_t site : models_->board.constructing) begun_[site] = -kNewSiteSeconds;
+    for (const int32_t site : models_->board.constructing) siteAppearedAt_[site] = -kNewSiteSeconds;
   };
   comeToCity();
   listen(models.board.OnGameboardInitialized, comeToCity);
@@ -72,8 +72,8 @@ engine::SceneObject* ClearSight::onTile(TileCoordinates tile) const {
 }
 
 // Called hundreds of times per frame while planning, so several steps share one lookup.
-void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float spares, bool trees,
-                            bool houses) const {
+void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float sparedTiles,
+                            bool foldsTrees, bool foldsHouses) const {
   if (from.y > kHighestHouse && to.y >= kHighestHouse) return;  // the player looks at a balloon
   const float length = glm::distance(from, to);
   const float tilesAboveHouses = from.y > kHighestHouse ? length * (from.y - kHighestHouse) / (from.y - to.y) : 0;
@@ -82,16 +82,16 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
   std::optional<TileCoordinates> over;
   TileCoordinates house;
   float roof = 0;
-  for (float back = spares; back <= length - tilesAboveHouses;
+  for (float back = sparedTiles; back <= length - tilesAboveHouses;
        back += kSightStepTiles) {  // what is low hides only what is near
     const float share = 1 - back / length;
     const glm::vec3 place = glm::floor(glm::mix(here, there, share));
     const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.z));
     if (std::exchange(over, tile) != tile) {
       house = models_->board.GetOriginTile(tile);
-      const engine::SceneObject* land = trees ? onTile(house) : nullptr;
+      const engine::SceneObject* land = foldsTrees ? onTile(house) : nullptr;
       const bool grows = land && std::ranges::any_of(land->children(), isTree);
-      roof = !grows                         ? houses ? heightOf(board_->city.GetBuilding(house)) : 0
+      roof = !grows                         ? foldsHouses ? heightOf(board_->city.GetBuilding(house)) : 0
              : models_->board.IsRoad(house) ? kStallHeight
                                             : kTreeHeight;
     }
@@ -118,7 +118,7 @@ bool ClearSight::isBehind(TileCoordinates house, const glm::vec3& from, const gl
   return false;
 }
 
-ClearSight::Tiles ClearSight::beforeThePlace() const {
+ClearSight::Tiles ClearSight::findInFrontOfFocus() const {
   Tiles found;
   const glm::vec3 from = camera_->transform().position();
   if (from.y > kHighestHouse) return found;
@@ -130,7 +130,7 @@ ClearSight::Tiles ClearSight::beforeThePlace() const {
 }
 
 // Towers would also hide planned buildings and new construction sites behind them.
-void ClearSight::addBeforeSites(Tiles& found) {
+void ClearSight::addInFrontOfSites(Tiles& found) {
   constexpr float kScaffoldHeight = 0.8f;
   const auto add = [&](int32_t tile) {
     const glm::vec3 ground = MiddleOf(board_->root.transform(), TileCoordinates(tile));
@@ -143,28 +143,29 @@ void ClearSight::addBeforeSites(Tiles& found) {
   }
   const double now = engine::frameTime().now;
   const auto& sites = models_->board.constructing.items();
-  std::erase_if(begun_, [&](const auto& one) { return std::ranges::find(sites, one.first) == sites.end(); });
+  std::erase_if(siteAppearedAt_, [&](const auto& one) { return std::ranges::find(sites, one.first) == sites.end(); });
   for (const int32_t site : sites)
-    if (now - begun_.try_emplace(site, now).first->second <= kNewSiteSeconds) add(site);
+    if (now - siteAppearedAt_.try_emplace(site, now).first->second <= kNewSiteSeconds) add(site);
 }
 
 // Returns the building that the player inspects, or that the watched agent enters: it stays.
-std::optional<TileCoordinates> ClearSight::addBeforeWatched(Tiles& found, const Watch& at) const {
+std::optional<TileCoordinates> ClearSight::addInFrontOfWatched(Tiles& found, const Watch& at) const {
   const glm::vec3 from = camera_->transform().position(), watched(at.place.x, at.height, at.place.y);
-  addBetween(found, from, watched, kHalfCarLength, at.trees, at.houses);
+  addBetween(found, from, watched, kHalfCarLength, at.foldsTrees, at.foldsHouses);
   for (const float side : {-at.halfWidth, at.halfWidth})
     if (side != 0)
-      addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, at.trees, at.houses);
+      addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, at.foldsTrees,
+                 at.foldsHouses);
   std::optional<TileCoordinates> own;
   const TileCoordinates there = models_->board.GetOriginTile(TileAt(board_->root.transform(), watched));
   if (!models_->board.IsRoad(there)) std::erase(found, own.emplace(there));
-  if (at.stays && isBehind(there, from, watched)) found.push_back(there);
+  if (at.staysOutdoors && isBehind(there, from, watched)) found.push_back(there);
   for (const TileCoordinates tile : at.occupies) found.push_back(models_->board.GetOriginTile(tile));
   return own;
 }
 
 // A hint shows what can be merged.
-void ClearSight::addBeforeMergeHints(Tiles& found) const {
+void ClearSight::addInFrontOfMergeHints(Tiles& found) const {
   const auto& framed = board_->merge.MergeHighlights();
   for (const auto& [tile, frame] : framed)
     addBetween(found, camera_->transform().position(), MiddleOf(board_->root.transform(), TileCoordinates(tile)),
@@ -173,7 +174,7 @@ void ClearSight::addBeforeMergeHints(Tiles& found) const {
 }
 
 // Towers make way for a new building for a moment; ordinary houses stay as they are.
-void ClearSight::addBeforeNewest(Tiles& found) const {
+void ClearSight::addInFrontOfNewest(Tiles& found) const {
   constexpr double kAdmiredSeconds = 1.5;
   constexpr float kWallHeight = 1.2f;  // how much of it must be visible
   const auto& newest = board_->city.GetNewest();
@@ -188,19 +189,19 @@ void ClearSight::onLateUpdate() {
   if (!camera_ || !board_) return;
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 stands = camera_->transform().position();
-  const bool moved = std::exchange(stood_, stands) != stands;
+  const bool moved = std::exchange(lastCameraPosition_, stands) != stands;
   const bool isPlanning = models_->plan.IsBuildPanel.Value();
   if (isPlanning)
-    hides_.clear();
+    inFrontOfFocus_.clear();
   else if (moved)
-    hides_ = beforeThePlace();
-  Tiles folded = hides_;
+    inFrontOfFocus_ = findInFrontOfFocus();
+  Tiles folded = inFrontOfFocus_;
   const auto at = Watched ? Watched() : std::nullopt;
-  const auto own = at ? addBeforeWatched(folded, *at) : std::nullopt;
-  addBeforeSites(folded);
+  const auto own = at ? addInFrontOfWatched(folded, *at) : std::nullopt;
+  addInFrontOfSites(folded);
   if (!isPlanning) {
-    addBeforeMergeHints(folded);
-    addBeforeNewest(folded);
+    addInFrontOfMergeHints(folded);
+    addInFrontOfNewest(folded);
   }
   // A merge may create two buildings: neither folds for the other.
   std::erase_if(folded, [this](TileCoordinates tile) {
@@ -222,15 +223,15 @@ void ClearSight::moveFolds(const Tiles& folded, std::optional<TileCoordinates> o
   for (auto it = folds_.begin(); it != folds_.end();) {
     const TileCoordinates tile(it->first);
     Fold& fold = it->second;
-    if (std::ranges::find(folded, tile) != folded.end()) fold.hides = now;
-    const bool folds = fold.height < 1 ? now - fold.hides <= (tile == own ? 0 : staysFoldedSeconds)
-                                       : now - fold.since >= kFoldsAfterSeconds && fold.hides == now;
+    if (std::ranges::find(folded, tile) != folded.end()) fold.lastHidAt = now;
+    const bool folds = fold.height < 1 ? now - fold.lastHidAt <= (tile == own ? 0 : staysFoldedSeconds)
+                                       : now - fold.firstHidAt >= kFoldsAfterSeconds && fold.lastHidAt == now;
     fold.height = std::clamp(fold.height + (folds ? -step : step), kFoldedHeight, 1.0f);
     engine::SceneObject* built = onTile(tile);
     const std::pair<const engine::SceneObject*, float> shown(built, fold.height);
     if (built && std::exchange(fold.shown, shown) != shown)
-      for (engine::SceneObject* thing : foldsOf(*built)) foldTo(*thing, fold.height);
-    it = fold.hides < now && fold.height >= 1 ? folds_.erase(it) : std::next(it);
+      for (engine::SceneObject* thing : foldingPartsOf(*built)) foldTo(*thing, fold.height);
+    it = fold.lastHidAt < now && fold.height >= 1 ? folds_.erase(it) : std::next(it);
   }
 }
 

@@ -18,29 +18,29 @@ constexpr float kDragPixelsPerFrame = 5;  // above this it is a drag, not a hold
 
 GameboardInputSystem& GameboardInputSystem::Instance() { return *ModelRoot::Instance().GameboardInputSystem; }
 
-bool GameboardInputSystem::Inspecting() const {
+bool GameboardInputSystem::IsInspecting() const {
   return inspectCoords.Value() || inspectCar.Value() || inspectCitizen.Value();
 }
 
 void GameboardInputSystem::Inspect(TileCoordinates tile) {
   if (inspectCoords.Value()) return;
   inspectCoords.SetValue(tile);
-  InspectAsked.raise(tile);
+  InspectRequested.raise(tile);
 }
 
 void GameboardInputSystem::InspectCar(const std::shared_ptr<Agent>& car) {
   inspectCar.SetValue(car);
-  if (car) CarInspectAsked.raise(car);
+  if (car) CarInspectRequested.raise(car);
 }
 
 void GameboardInputSystem::InspectCitizen(const std::shared_ptr<Agent>& hero) {
   inspectCitizen.SetValue(hero);
-  if (hero) CitizenInspectAsked.raise(hero);
+  if (hero) CitizenInspectRequested.raise(hero);
 }
 
 void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screenPosition) {
-  holdStart_ = engine::frameTime().now;
-  heldIn_ = engine::frameTime().frame;
+  holdStartedAt_ = engine::frameTime().now;
+  lastHeldFrame_ = engine::frameTime().frame;
   holding_ = true;
   HoldPoint = screenPosition;
   HoldPercent.SetValue(0);
@@ -48,15 +48,15 @@ void GameboardInputSystem::PointerPressed(TileCoordinates tile, glm::vec2 screen
   OnPressed.raise();
 }
 
-bool GameboardInputSystem::mayLift() const {
-  if (board_.IsVisiting() || Inspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
+bool GameboardInputSystem::canPickUpNow() const {
+  if (board_.IsVisiting() || IsInspecting() || plan_.IsBuildPanel.Value() || ToDoList::Busy()) return false;
   if (ToDoList::OuterInstance().Controller()) return false;  // no other screen may open during a lesson
   const TileSet* hinted = limits_.HintedTiles();
   return hinted ? hinted->contains(HoldCoord.index) : limits_.HintObjects() == nullptr;
 }
 
-bool GameboardInputSystem::mayHold() const {
-  if (!mayLift()) return false;
+bool GameboardInputSystem::canPickUpHere() const {
+  if (!canPickUpNow()) return false;
   const TilePtr tile = board_.GetWithOffsets(HoldCoord);
   if (!tile || !IsBuilt(*tile) || IsUnknown(db_, *tile)) return false;
   const ZoneType zone = board_.ZoneAt(HoldCoord.index);
@@ -64,23 +64,23 @@ bool GameboardInputSystem::mayHold() const {
 }
 
 // A finished building that only waits to be unwrapped does not count: it opens when the touch ends.
-bool GameboardInputSystem::holdsSite() const {
-  const TilePtr tile = board_.MergeCap() > 1 && mayLift() ? board_.GetWithOffsets(HoldCoord) : nullptr;
+bool GameboardInputSystem::isHoldingSite() const {
+  const TilePtr tile = board_.MergeCap() > 1 && canPickUpNow() ? board_.GetWithOffsets(HoldCoord) : nullptr;
   return tile && !IsBuilt(*tile) && tile->ConstructionTime > base::offsetNow();
 }
 
 void GameboardInputSystem::PointerHeld() {
-  heldIn_ = engine::frameTime().frame;
+  lastHeldFrame_ = engine::frameTime().frame;
   if (!holding_ || HoldPercent.Value() >= 1) return;
-  const auto share = static_cast<float>((engine::frameTime().now - holdStart_) / kHoldTime);
-  if (!mayHold()) {
+  const auto share = static_cast<float>((engine::frameTime().now - holdStartedAt_) / kHoldTime);
+  if (!canPickUpHere()) {
     // The last merge is still being coloured: the next building can be picked up right after that.
     if (MergeIsOpen()) return;
-    const bool site = holdsSite();
+    const bool site = isHoldingSite();
     // This may still become a tap, and a dialogue may end before the hold time is over.
-    if (share < 1 && (site || !mayLift())) return;
+    if (share < 1 && (site || !canPickUpNow())) return;
     HoldPercent.SetValue(1);
-    return site ? HeldTooEarly.raise(HoldCoord) : void();
+    return site ? HeldWhileUnfinished.raise(HoldCoord) : void();
   }
   HoldPercent.SetValue(share);
   OnHold.raise(HoldCoord, HoldPercent.Value());
@@ -88,7 +88,7 @@ void GameboardInputSystem::PointerHeld() {
   if (HoldPercent.Value() < 1) return;
   OnPickedUp.raise(HoldCoord);
   plan_.TargetBuilding = BuildModeModel::Focus{board_.GetOriginTile(HoldCoord), nullptr};
-  MergeAsked.raise();
+  MergeRequested.raise();
 }
 
 void GameboardInputSystem::PointerReleased() {
@@ -101,7 +101,7 @@ void GameboardInputSystem::PointerReleased() {
 // A bubble passes long presses on to the city, but may disappear before the finger lifts, and a screen that opens
 // meanwhile may keep the release to itself.
 void GameboardInputSystem::EndLostPress() {
-  if (holding_ && engine::frameTime().frame > heldIn_ + 1) PointerReleased();
+  if (holding_ && engine::frameTime().frame > lastHeldFrame_ + 1) PointerReleased();
 }
 
 bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
@@ -110,7 +110,7 @@ bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
   const TileSet* hinted = limits_.HintedTiles();
   const bool allowed = !hinted || (seen && hinted->contains(tile.index));
   clickTaken_ = false;
-  (!allowed ? OutsideLesson : seen ? OnClick : OutsideCity).raise(tile);
+  (!allowed ? ClickedOutsideLesson : seen ? OnClick : ClickedOutsideCity).raise(tile);
   return clickTaken_;
 }
 

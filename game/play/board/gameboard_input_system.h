@@ -29,9 +29,9 @@ class GameboardInputSystem {
   base::Event<TileCoordinates, float> OnHold;  // the share of the hold time that has passed
   base::Event<> OnPressed, OnReleased;
   base::Event<TileCoordinates> OnPickedUp, OnSetDown;
-  base::Event<TileCoordinates> HeldTooEarly;   // still under construction
-  base::Event<TileCoordinates> OutsideLesson;  // a lesson allows only clicks on other tiles
-  base::Event<TileCoordinates> OutsideCity;    // clicked beyond the land that can ever belong to the city
+  base::Event<TileCoordinates> HeldWhileUnfinished;
+  base::Event<TileCoordinates> ClickedOutsideLesson;  // a lesson allows only clicks on other tiles
+  base::Event<TileCoordinates> ClickedOutsideCity;    // clicked beyond the land that can ever belong to the city
   base::Event<TileCoordinates, glm::vec2> OnDragBegin;
   base::Event<TileCoordinates, engine::PointerEvent&> OnDrag;
   base::Event<engine::PointerEvent&> OnDragEnd;
@@ -46,11 +46,11 @@ class GameboardInputSystem {
   void Inspect(TileCoordinates tile);
   void InspectCar(const std::shared_ptr<Agent>& car);
   void InspectCitizen(const std::shared_ptr<Agent>& hero);
-  bool Inspecting() const;
+  bool IsInspecting() const;
   // Views that can show it subscribe to these events.
-  base::Event<> MergeAsked;  // for the plan's target building
-  base::Event<TileCoordinates> InspectAsked;
-  base::Event<const std::shared_ptr<Agent>&> CarInspectAsked, CitizenInspectAsked;
+  base::Event<> MergeRequested;  // for the plan's target building
+  base::Event<TileCoordinates> InspectRequested;
+  base::Event<const std::shared_ptr<Agent>&> CarInspectRequested, CitizenInspectRequested;
 
   // ---- called for touches on the board ----
   void PointerPressed(TileCoordinates tile, glm::vec2 screenPosition);
@@ -63,15 +63,15 @@ class GameboardInputSystem {
   void DragEnd(engine::PointerEvent& event) { OnDragEnd.raise(event); }
 
  private:
-  bool mayLift() const;  // whether anything may be picked up now
-  bool mayHold() const;
-  bool holdsSite() const;
+  bool canPickUpNow() const;  // whether anything may be picked up now
+  bool canPickUpHere() const;
+  bool isHoldingSite() const;
   const IProtoDatabase& db_;
   GameboardModel& board_;
   BuildModeModel& plan_;
   const InputLimits& limits_;
-  double holdStart_ = 0;
-  int64_t heldIn_ = 0;  // the last frame in which a finger held it
+  double holdStartedAt_ = 0;
+  int64_t lastHeldFrame_ = 0;
   bool holding_ = false;
   bool clickTaken_ = false;
 };

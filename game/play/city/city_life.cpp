@@ -50,7 +50,7 @@ void CityLife::Attach(ModelRoot& root) {
 }
 
 // Heroes and the cars of a house always look the same; people from a moving truck look random.
-uint64_t CityLife::lookOf(const Agent& agent) const {
+uint64_t CityLife::appearanceSeedOf(const Agent& agent) const {
   if (agent.Kind() == AgentKind::Hero) return static_cast<uint64_t>(static_cast<const Citizen&>(agent).Number());
   if (agent.Kind() == AgentKind::Walker) return static_cast<uint64_t>(base::chance().between(0, 1 << 30));
   return static_cast<uint64_t>(root_->GameboardModel->GetRNG(agent.HomeCoord()).Next());
@@ -66,7 +66,7 @@ void CityLife::onLateUpdate() {
     auto* mover = shown ? shown->get<Mover>() : nullptr;
     if (!mover) continue;
     if (fresh) {
-      mover->Appear(lookOf(*agent));
+      mover->Appear(appearanceSeedOf(*agent));
       prepareDeliveries(*agent, *shown);
     }
     const bool watched =
@@ -80,7 +80,7 @@ void CityLife::onLateUpdate() {
     const Trip::Pose pose = agent->Sample();
     mover->Place(pose.position, pose.heading);
     if (camera.followTransform.get() == shown) keepInSight(pose.position);
-    mark(agent, *shown);
+    updateOfferBubble(agent, *shown);
     showMoney(*agent, *shown);
   }
   gates_.Update();
@@ -124,7 +124,7 @@ static bool staysThere(const Agent& agent, bool isOutside) {
 
 // Shows a bubble over a hero who has an offer. It ignores short stays inside or outside, or it would blink: it stays
 // over the door while the hero looks into a building, and does not appear just before he goes home.
-void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
+void CityLife::updateOfferBubble(const CitySim::AgentPtr& agent, SceneObject& shown) {
   constexpr float kHeightOverHead = 0.25f;
   const auto* citizen =
       agent->Kind() == AgentKind::Hero && root_->UIContext ? dynamic_cast<const Citizen*>(&*agent) : nullptr;
@@ -147,7 +147,7 @@ void CityLife::mark(const CitySim::AgentPtr& agent, SceneObject& shown) {
     return isShown && !MergeHandleViewModel::Active();
   };
   shown.getOrAdd<TapTarget>().Tapped = [this, carrier, who = std::weak_ptr(agent)] {
-    if (const auto hero = who.lock(); hero && carrier && carrier->active()) answer(*hero, *carrier);
+    if (const auto hero = who.lock(); hero && carrier && carrier->active()) reactToTap(*hero, *carrier);
   };
 }
 
@@ -234,7 +234,7 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
     };
     if (at.z > 0 && away < least && (isOnTopAt(point) || isOnTopAt(at))) least = away, nearest = agent;
   }
-  if (nearest) answer(*nearest, *agents_.at(&*nearest));
+  if (nearest) reactToTap(*nearest, *agents_.at(&*nearest));
   return nearest != nullptr;
 }
 
@@ -242,7 +242,7 @@ void CityLife::Touch(const Agent& agent) {
   const auto& all = root_->CitySim->Agents();
   const auto touched = std::ranges::find(all, &agent, [](const CitySim::AgentPtr& one) { return one.get(); });
   SceneObject* shown = ViewOf(agent);
-  if (touched != all.end() && shown) answer(*CitySim::AgentPtr(*touched), *shown);
+  if (touched != all.end() && shown) reactToTap(*CitySim::AgentPtr(*touched), *shown);
 }
 
 // Nobody stops for the player in front of a car or right before a door.
@@ -258,7 +258,7 @@ static bool mayStop(const CitySim& sim, const Agent& agent) {
   return staysThere(agent, true) && std::ranges::none_of(sim.Agents(), passesSoon);
 }
 
-void CityLife::answer(Agent& agent, SceneObject& shown) {
+void CityLife::reactToTap(Agent& agent, SceneObject& shown) {
   if (auto* mover = shown.get<Mover>()) {
     const bool walks = agent.Kind() == AgentKind::Hero || agent.Kind() == AgentKind::Walker;
     mover->Touch(agent.TapSound(), walks && mayStop(*root_->CitySim, agent));

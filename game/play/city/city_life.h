@@ -26,11 +26,11 @@ class CityLife final : public engine::Component {
   }
 
  private:
-  uint64_t lookOf(const Agent& agent) const;
+  uint64_t appearanceSeedOf(const Agent& agent) const;
   void forget(const Agent& agent);
   void keepInSight(const glm::vec2& place);
-  void mark(const std::shared_ptr<Agent>& agent, engine::SceneObject& shown);
-  void answer(Agent& agent, engine::SceneObject& shown);
+  void updateOfferBubble(const std::shared_ptr<Agent>& agent, engine::SceneObject& shown);
+  void reactToTap(Agent& agent, engine::SceneObject& shown);
   void showMoney(const Agent& agent, const engine::SceneObject& shown);
   void passGate(const Agent& agent, Mover& mover);
   void prepareDeliveries(Agent& agent, engine::SceneObject& shown);

@@ -24,7 +24,7 @@ using engine::SceneObject;
 
 namespace {
 
-void furnish(const ModelRoot& root, const GameboardViewCity& city, TileCoordinates tile, SceneObject& building) {
+void addMood(const ModelRoot& root, const GameboardViewCity& city, TileCoordinates tile, SceneObject& building) {
   const GameboardView::Data* shown = city.Find(tile);  // uses the view's data, as the save is updated later
   if (!shown || !shown->data || !IsBuilt(*shown->data) ||
       !ProtoBuilding::Find(*root.ProtoDB, shown->data->Id.value_or("")).AffectedByHappiness())
@@ -33,7 +33,7 @@ void furnish(const ModelRoot& root, const GameboardViewCity& city, TileCoordinat
 }
 
 // Only one at a time per building.
-void heart(SceneObject& building, bool more) {
+void showHeart(SceneObject& building, bool more) {
   if (building.find("HeartBlip")) return;
   const auto original = engine::load<SceneObject>(more ? "effects/heart" : "effects/heart_lost");
   SceneObject* roof = building.find("CoinAnchor");
@@ -42,7 +42,8 @@ void heart(SceneObject& building, bool more) {
   blip.rename("HeartBlip");
 }
 
-void burst(const ShownBoard& board, const char* effect, const glm::vec3& place, const glm::vec3& size = glm::vec3(1)) {
+void showEffect(const ShownBoard& board, const char* effect, const glm::vec3& place,
+                const glm::vec3& size = glm::vec3(1)) {
   const auto original = engine::load<SceneObject>(effect);
   if (!original) return;
   SceneObject& made = engine::copy(*original, &board.root);
@@ -50,7 +51,7 @@ void burst(const ShownBoard& board, const char* effect, const glm::vec3& place, 
   made.transform().setLocalScale(size);
 }
 
-void welcome(const ModelRoot& root, const ShownBoard& board, TileCoordinates home, int32_t people) {
+void showNewResidents(const ModelRoot& root, const ShownBoard& board, TileCoordinates home, int32_t people) {
   RaiseAudio("PopulationFill");
   SceneObject* building = board.city.GetBuilding(home);
   if (!building || !building->active() || root.BuildModeModel->IsBuildPanel.Value()) return;
@@ -63,7 +64,7 @@ void welcome(const ModelRoot& root, const ShownBoard& board, TileCoordinates hom
 base::Subscriptions ShowMoods(ModelRoot& root, ShownBoard& board, const CityLife& life) {
   base::Subscriptions following;
   following += board.city.Spawned.on(engine::safely(
-      [&root, &board](TileCoordinates tile, SceneObject& building) { furnish(root, board.city, tile, building); }));
+      [&root, &board](TileCoordinates tile, SceneObject& building) { addMood(root, board.city, tile, building); }));
   following +=
       root.HappinessSystem->OnHappinessChanged.on(engine::safely([&root, &board](int32_t tile, int32_t happiness) {
         SceneObject* building = board.city.GetBuilding(TileCoordinates(tile));
@@ -72,7 +73,7 @@ base::Subscriptions ShowMoods(ModelRoot& root, ShownBoard& board, const CityLife
         if (mood) mood->SetHappiness(happiness, afterTheHeart, true);
       }));
   following += root.HappinessSystem->HeartBlip.on(engine::safely([&board](int32_t tile, bool more) {
-    if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tile))) heart(*building, more);
+    if (SceneObject* building = board.city.GetBuilding(TileCoordinates(tile))) showHeart(*building, more);
   }));
   following += root.CitySim->Earnings.Earned.on(
       engine::safely([&root, &board, &life](const Earner& earner, const ProtoCityItem& item, int32_t amount) {
@@ -85,16 +86,16 @@ base::Subscriptions ShowMoods(ModelRoot& root, ShownBoard& board, const CityLife
         if (owner) BlipQueue::Of(*owner).AddBlip(item, amount);
       }));
   following += root.CitySim->Walkers.Burst.on(engine::safely([&board](float x, float z) {
-    burst(board, "effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
+    showEffect(board, "effects/sparkle", {x, 0.1f, z});  // under the truck, on its tile
   }));
-  following += root.CitySim->Walkers.MovedIn.on(
-      engine::safely([&root, &board](TileCoordinates home, int32_t people) { welcome(root, board, home, people); }));
+  following += root.CitySim->Walkers.MovedIn.on(engine::safely(
+      [&root, &board](TileCoordinates home, int32_t people) { showNewResidents(root, board, home, people); }));
   following += root.BuildModeModel->Upgraded.on(engine::safely([&root, &board](TileCoordinates park) {
     const TilePtr standing = root.GameboardModel->Get(park);
     if (!standing) return;
     const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, standing->Id.value_or(""));
     const Footprint ground(building, standing->Rotation);  // scales the effect to the park's size
-    burst(board, "effects/merge", FootprintCentre(park, building, standing->Rotation), {ground.x, 1, ground.z});
+    showEffect(board, "effects/merge", FootprintCentre(park, building, standing->Rotation), {ground.x, 1, ground.z});
   }));
   return following;
 }

@@ -14,7 +14,7 @@
 #include "game/data/records/city.h"
 #include "game/data/save/player_blob.h"
 #include "game/data/schedule/timeline.h"
-#include "game/play/board/into_picture.h"
+#include "game/play/board/into_view.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/tap_target.h"
@@ -61,14 +61,14 @@ SceneObject& anchorOver(const ShownBoard& board, SceneObject& building) {
   return anchor;
 }
 
-void tellName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDatabase& db) {
+void showName(SceneObject& anchor, const ProtoBuilding& building, const IProtoDatabase& db) {
   SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchor)
       .Initialize(building.HasLevels() ? "DiscoveryFlyoffLevels" : "DiscoveryFlyoff",
                   TK("Dialogs", building.id + "_name"), building.Level(db) + 1);
 }
 
 // If neighbouring buildings are finished together, their texts would overlap, so the scores are added up.
-void tellScore(const ShownBoard& board, SceneObject& building, int32_t score) {
+void showNewScore(const ShownBoard& board, SceneObject& building, int32_t score) {
   constexpr glm::vec2 kOverlapDistance{0.3f, 0.08f};  // of the screen
   static Ref<FlyoffTextSimple> last;
   static glm::vec3 lastPlace;
@@ -92,7 +92,7 @@ engine::Routine returnToTown(const ModelRoot& root, glm::vec2 building) {
   co_yield engine::Seconds{kSeenSeconds};
   const engine::Wait free([] { return !ToDoList::Busy(); });
   co_yield free;
-  if (root.GameboardCameraSystem->FocusTarget() == building && !root.QuestStory->IsTelling()) FillPictureWithTown(root);
+  if (root.GameboardCameraSystem->FocusTarget() == building && !root.QuestStory->IsPlaying()) FillViewWithTown(root);
 }
 
 void announceUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCity::Unwrapping& news) {
@@ -103,19 +103,19 @@ void announceUnwrapped(ModelRoot& root, ShownBoard& board, const GameboardViewCi
   constexpr float kFullSizeSeconds = 0.62f;  // then the camera has almost arrived, too
   const bool movesCamera = news.byHand && !camera.IsPresenting();
   const auto name = [&root, &board, &building, over = Ref<SceneObject>(&news.object)] {
-    if (over) tellName(anchorOver(board, *over), building, *root.ProtoDB);
+    if (over) showName(anchorOver(board, *over), building, *root.ProtoDB);
   };
   if (celebrates)
     ShowAnnouncement(AnnouncementType::BuildingDiscovered, building.id);
   else if (news.isFirst)
     root.BogTimeline->Insert(kFullSizeSeconds, name);
   const auto showScore = [&board, over = Ref<SceneObject>(&news.object), score = building.CityScore] {
-    if (over) tellScore(board, *over, score);
+    if (over) showNewScore(board, *over, score);
   };
   if (building.CityScore > 0)
     root.BogTimeline->Insert(kFullSizeSeconds + (news.isFirst && !celebrates ? kNameBeforeScoreSeconds : 0), showScore);
   if (!news.byHand) {
-    if (!root.BuildModeModel->IsBuildPanel.Value()) BringIntoPicture(root, news.tile, HeightOfRoof(news.object));
+    if (!root.BuildModeModel->IsBuildPanel.Value()) BringIntoView(root, news.tile, HeightOfRoof(news.object));
     return;
   }
   const auto& blob = root.GameboardModel->Blob();
@@ -159,7 +159,7 @@ class OpenLand {
     constexpr float kUnpackedSeconds = 0.5f, kAdmiredSeconds = 2.5f;
     kUnansweredLand.Set(land);
     co_yield engine::Seconds{kUnpackedSeconds};
-    const engine::Wait quiet([&story = *root.QuestStory] { return story.HasLookedAround() && !story.IsTelling(); });
+    const engine::Wait quiet([&story = *root.QuestStory] { return story.HasLookedAround() && !story.IsPlaying(); });
     co_yield quiet;
     const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
     if (const double left = newest ? newest->paintedAt + kAdmiredSeconds - engine::frameTime().now : 0; left > 0)
@@ -190,11 +190,11 @@ class OpenLand {
     camera.LookAtMe({static_cast<float>(sign.X) + 0.5f, static_cast<float>(sign.Z) + 0.5f}, 0.5f);
     camera.PresentingUntil = engine::frameTime().now + kPresentsSeconds;
     SceneObject* shown = root.ShownBoard ? root.ShownBoard->land.SignAt(sign.ToTileCoordinates()) : nullptr;
-    if (shown) shown->start(beckon(Ref<SceneObject>(shown)));
+    if (shown) shown->start(hopRepeatedly(Ref<SceneObject>(shown)));
   }
 
   // Makes the sign hop, so that the player taps it.
-  static engine::Routine beckon(Ref<SceneObject> sign) {
+  static engine::Routine hopRepeatedly(Ref<SceneObject> sign) {
     constexpr int kHops = 5;
     constexpr float kBetweenHopsSeconds = 1.2f;
     for (int i = 0; i < kHops; ++i) {
@@ -248,7 +248,7 @@ class CarHint {
 
 }  // namespace
 
-base::Subscriptions TellCityNews(ModelRoot& root, ShownBoard& board, CityLife& life) {
+base::Subscriptions AnnounceCityNews(ModelRoot& root, ShownBoard& board, CityLife& life) {
   base::Subscriptions following;
   following += board.city.Unwrapped.on(engine::safely(
       [&root, &board](const GameboardViewCity::Unwrapping& news) { announceUnwrapped(root, board, news); }));
@@ -263,7 +263,7 @@ base::Subscriptions TellCityNews(ModelRoot& root, ShownBoard& board, CityLife& l
         SceneObject& anchor = engine::makeObject("flyoffAnchor", &board.root);
         anchor.transform().setPosition(MiddleOf(board.root.transform(), tile) + glm::vec3(0, 1, 0));
         engine::destroyLater(&anchor, 3);
-        tellName(anchor, building, *root.ProtoDB);
+        showName(anchor, building, *root.ProtoDB);
       }));
   // Earnings collected without a dialog: only shows the icons.
   following +=

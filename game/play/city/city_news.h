@@ -11,6 +11,6 @@ struct ShownBoard;
 class CityLife;
 
 // All three must outlive the result.
-base::Subscriptions TellCityNews(ModelRoot& root, ShownBoard& board, CityLife& life);
+base::Subscriptions AnnounceCityNews(ModelRoot& root, ShownBoard& board, CityLife& life);
 
 }  // namespace game

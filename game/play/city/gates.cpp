@@ -50,10 +50,10 @@ const Gates::Wall& Gates::wallAt(const Side& side) {
   engine::SceneObject* shown = root_->ShownBoard ? root_->ShownBoard->city.GetBuilding(plot) : nullptr;
   const bool isHidden = shown && !shown->active();  // the player plans to clear the plot
   const engine::Ref<engine::SceneObject> building(isHidden ? nullptr : shown);
-  const glm::vec3 stands = building ? building->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);
+  const glm::vec3 position = building ? building->transform().vectorToWorld({0, 1, 1}) : glm::vec3(0);
   Wall& wall = walls_[keyOf(side)];
-  if (wall.building == building && wall.stands == stands) return wall;
-  wall = {building, stands, {}, {}};
+  if (wall.building == building && wall.position == position) return wall;
+  wall = {building, position, {}, {}};
   if (!building || !building->find("CoinAnchor") || board.constructing.contains(plot.index)) return wall;
   measure(side, wall);
   return wall;

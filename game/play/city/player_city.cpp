@@ -120,7 +120,7 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
   for (bool hasBurst = false; balloon && engine::frameTime().now < until && !ToDoList::Busy();) {
     camera.PresentingUntil = until + kWayBackSeconds;
     if (balloon->Balloon && balloon->Balloon->active()) {
-      if (!*drags) camera.Follow(GroundBehind(balloon->transform().position()));
+      if (!*drags) camera.Follow(FocusPointFor(balloon->transform().position()));
     } else if (!std::exchange(hasBurst, true)) {
       until = engine::frameTime().now + kBurstSeconds;
     }
@@ -141,7 +141,7 @@ static bool staysInSight(const Agent& somebody) {
 }
 
 // Where a newly won building in the player's hand would be placed.
-static std::optional<ClearSight::Watch> overItsPlace() {
+static std::optional<ClearSight::Watch> placeOfHeldBuilding() {
   constexpr float kHalfHouseWidth = 0.4f, kWallHeight = 0.5f;
   const auto* hand = MergeHandleViewModel::Active();
   if (!hand || hand->IsMerging() || !hand->Held().IsNew()) return std::nullopt;
@@ -157,7 +157,7 @@ static std::optional<ClearSight::Watch> overItsPlace() {
 static const ProtoBuilding* shownByQuest(const ModelRoot& root, TileCoordinates ground) {
   const QuestStory* story = QuestStory::Instance();
   const TilePtr built = root.GameboardModel->GetWithOffsets(ground);
-  if (!story || !story->ShowsBuilt() || !built) return nullptr;
+  if (!story || !story->IsShowingBuilding() || !built) return nullptr;
   const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, built->Id.value_or(""));
   return building.Park || !building.ZoneData ? &building : nullptr;
 }
@@ -165,7 +165,7 @@ static const ProtoBuilding* shownByQuest(const ModelRoot& root, TileCoordinates 
 // What houses must not hide: what the player inspects or the camera follows, or else what it is in front of, such as a
 // building that was just unpacked or the sign of open land.
 static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
-  if (root.BuildModeModel->IsBuildPanel.Value()) return overItsPlace();
+  if (root.BuildModeModel->IsBuildPanel.Value()) return placeOfHeldBuilding();
   constexpr float kHalfPersonWidth = 0.2f;  // with some space around
   const GameboardInputSystem& input = *root.GameboardInputSystem;
   for (const auto* looked : {&input.inspectCar, &input.inspectCitizen}) {
@@ -174,8 +174,10 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     if (somebody && !isAsked && !staysInSight(*somebody)) return std::nullopt;
     const float halfWidth = isAsked ? kHalfPersonWidth : 0;
     if (somebody)
-      return ClearSight::Watch{
-          .place = somebody->Sample().position, .halfWidth = halfWidth, .stays = isAsked, .trees = isAsked};
+      return ClearSight::Watch{.place = somebody->Sample().position,
+                               .halfWidth = halfWidth,
+                               .staysOutdoors = isAsked,
+                               .foldsTrees = isAsked};
   }
   constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.4f;
   const engine::SceneObject* house =
@@ -185,7 +187,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
   if (house) {
     const glm::vec3 place = house->transform().position();
     return ClearSight::Watch{
-        .place = {place.x, place.z}, .halfWidth = kHalfHouseTiles, .height = kDoorHeight, .trees = true};
+        .place = {place.x, place.z}, .halfWidth = kHalfHouseTiles, .height = kDoorHeight, .foldsTrees = true};
   }
   if (const auto followed = root.GameboardCameraSystem->followTransform) {
     const QuestStory* story = QuestStory::Instance();
@@ -207,7 +209,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
     const ProtoBuilding* shown = shownByQuest(root, ground);
     if (shown && shown->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
-      return ClearSight::Watch{.place = place, .halfWidth = halfWidth, .trees = true, .houses = false};
+      return ClearSight::Watch{.place = place, .halfWidth = halfWidth, .foldsTrees = true, .foldsHouses = false};
     if (shown && !shown->Park) return ClearSight::Watch{place, halfWidth, kDoorHeight};
     if (engine::frameTime().now < newest->paintedAt + kAdmiredSeconds)
       return ClearSight::Watch{place, halfWidth, kRoofHeight};
@@ -243,7 +245,7 @@ void PlayerCity::Show(ModelRoot& root) {
   root.UIContext->Add(LocatorType::BUILDING_ROOT, board_->city.object());
   root.UIContext->Add(LocatorType::CITY_PLANNING, board_->plan.object());
   screens_ = ConnectMergeScreens(root);
-  news_ = TellCityNews(root, *board_, life);
+  news_ = AnnounceCityNews(root, *board_, life);
   moods_ = ShowMoods(root, *board_, life);
   inspecting_ = ConnectInspectScreens(root);
   helpQuests(life);
@@ -294,9 +296,9 @@ void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController
       if (panels && panels->GetTopId() == "CityPanel" && UIRootViewModel::Instance())
         UIRootViewModel::Instance()->ShowCityPanel();
     };
-    hand->TakesBuildings = [] {
+    hand->AllowsBuildingTaps = [] {
       const QuestViewModel* card = QuestViewModel::Instance();
-      return !card || card->TakesBuildingTaps();
+      return !card || card->AllowsBuildingTaps();
     };
   }
   InputSystem::Instance().CatchAllObject = engine::Ref<engine::SceneObject>(&object());  // gets the remaining touches

@@ -59,13 +59,13 @@ void SubdivisionSign::onLateUpdate() {
   };
   const engine::Box plate{seen(kPlateBottom, -1), seen(kPlateTop, 1)};
   constexpr float kLeastFreeShare = 0.5f;  // of the plate in free room: it is shown whole or not at all
-  const bool hasRoom = FreeRoom::ShareFor(plate) > kLeastFreeShare && over_.IsFree(OverCity::Sign, plate);
+  const bool hasRoom = FreeRoom::ShareFor(plate) > kLeastFreeShare && overCity_.IsFree(OverCity::Sign, plate);
   constexpr float kWaitForRoomSeconds = 0.3f;  // or it would blink while the camera passes
   const auto passed = static_cast<float>(engine::frameTime().delta);
   freeSeconds_ = hasRoom ? freeSeconds_ + passed : 0;
   const bool isShown = room_ > 0 ? hasRoom : freeSeconds_ >= kWaitForRoomSeconds;
   room_ = std::clamp(room_ + (isShown ? passed : -passed) / kSeconds, 0.0f, 1.0f);
-  if (room_ > 0) over_.Take(OverCity::Sign, plate);
+  if (room_ > 0) overCity_.Take(OverCity::Sign, plate);
   constexpr float kLeastShare = 0.002f;  // dialogs shrink signs to another size, or it would go unnoticed here
   shown_ = size_ * std::max(room_, kLeastShare);
   transform().setLocalScale(glm::vec3(shown_));

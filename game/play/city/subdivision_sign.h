@@ -35,7 +35,7 @@ class SubdivisionSign final : public ViewModelBase {
   float shown_ = 1;
   float room_ = 0;         // share of its size that fits beside other things; a new sign grows from nothing
   float freeSeconds_ = 0;  // for which there has been room
-  PlaceOverCity over_;
+  PlaceOverCity overCity_;
 };
 
 }  // namespace game

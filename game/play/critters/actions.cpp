@@ -19,7 +19,7 @@ namespace {
 constexpr float kHalfGravity = 2.5f, kTurn = 6.2831855f;
 constexpr int kPathTries = 4;
 
-glm::vec3 anyDirection(float height) {
+glm::vec3 randomDirection(float height) {
   const float angle = base::chance().between(0.0f, kTurn);
   return {std::cos(angle), height, std::sin(angle)};
 }
@@ -27,7 +27,7 @@ glm::vec3 anyDirection(float height) {
 // Finds a target on open land, `distance` away, where nothing is built.
 bool findOpenLand(CritterState& state, float distance) {
   for (int i = 0; state.System && i < kPathTries; ++i) {
-    const glm::vec3 to = state.Start + anyDirection(state.Start.y) * distance;
+    const glm::vec3 to = state.Start + randomDirection(state.Start.y) * distance;
     const TileCoordinates tile(static_cast<int32_t>(std::floor(to.x)), static_cast<int32_t>(std::floor(to.z)));
     if (!state.System->IsEmptyTile(tile) || (state.StaysInland && !state.System->IsInland(tile))) continue;
     state.Target = to;
@@ -110,7 +110,7 @@ void MoveAction::OnComplete(CritterState& state, engine::Transform& transform) c
 // The rotation it starts from is kept in Target and StateFloat.
 void LookAction::OnInit(CritterState& state, engine::Transform& transform) const {
   CritterAction::OnInit(state, transform);
-  state.Rotation = engine::lookRotation(glm::normalize(anyDirection(state.Start.y)));
+  state.Rotation = engine::lookRotation(glm::normalize(randomDirection(state.Start.y)));
   const glm::quat from = transform.rotation();
   state.Target = {from.x, from.y, from.z};
   state.StateFloat = from.w;

@@ -34,7 +34,7 @@ void Animal::OnPointerClicked() {
   const ProtoCritter& kind = ProtoData();
   if (State().IsInPark || !canTap_) return;
   if (IsWon()) {
-    if (!leaves_ && leave()) return;  // it was won before a park was free
+    if (!isOnItsWay_ && leave()) return;  // it was won before a park was free
     RaiseAudio("TapAnimal");
     return Leap(kHopHeight);
   }
@@ -60,7 +60,7 @@ bool Animal::leave() {
   greet();
   State().Target = *park;
   State().ActionQueue.assign(1, &*Brain->Zoop);
-  return leaves_ = true;
+  return isOnItsWay_ = true;
 }
 
 // Stops and hops towards the player, who would otherwise only see it fly off.
@@ -79,7 +79,7 @@ void Animal::greet() {
 bool Animal::IsWon() const { return numTapped_ >= ProtoData().NumTaps; }
 
 void Animal::OnParkRemoved() {
-  leaves_ = false;
+  isOnItsWay_ = false;
   leave();
 }
 
@@ -95,8 +95,8 @@ void Animal::onLateUpdate() {
   if (!model) return;
   const glm::quat wished = transform().rotation();
   const float share = 1 - std::exp(-kTurnRate * static_cast<float>(engine::frameTime().delta));
-  faces_ = glm::slerp(faces_.value_or(wished), wished, share);
-  model->transform().setRotation(*faces_);
+  modelRotation_ = glm::slerp(modelRotation_.value_or(wished), wished, share);
+  model->transform().setRotation(*modelRotation_);
 }
 
 void Animal::SetParkDetails(int32_t rotation, const ParkOffset* offset) {
@@ -114,7 +114,7 @@ void Animal::SetParkDetails(int32_t rotation, const ParkOffset* offset) {
 void Animal::Leap(float high) {
   constexpr float kSeconds = 0.5f;
   const engine::Ref<engine::SceneObject> model(object().find("Model"));
-  if (!model || std::exchange(leaps_, true)) return;
+  if (!model || std::exchange(isLeaping_, true)) return;
   const glm::vec3 rests = model->transform().localPosition();
   QTween::Instance().Number(
       model, 0, 1, kSeconds, Ease::Linear,
@@ -123,7 +123,7 @@ void Animal::Leap(float high) {
       },
       0,
       [self = engine::Ref<Animal>(this)] {
-        if (self) self->leaps_ = false;
+        if (self) self->isLeaping_ = false;
       });
 }
 

@@ -21,7 +21,7 @@ class Animal final : public Critter {
   bool IsWon() const;            // on its way to a park, or waiting for one
   void OnParkRemoved();          // the park was removed while it flew there: it looks for another one, or stays wild
   void Leap(float high = 1.3f);  // lifts only its model
-  bool IsOnItsWay() const { return leaves_; }  // to a park
+  bool IsOnItsWay() const { return isOnItsWay_; }  // to a park
   void StartInspect();
   void StopInspect();
 
@@ -30,8 +30,8 @@ class Animal final : public Critter {
   bool leave();  // greets the player, then flies to a park; false if there is none
   void greet();
   int32_t numTapped_ = 0;
-  std::optional<glm::quat> faces_;  // rotation of its model, which follows the animal's own
-  bool canTap_ = false, leaps_ = false, leaves_ = false;
+  std::optional<glm::quat> modelRotation_;  // rotation of its model, which follows the animal's own
+  bool canTap_ = false, isLeaping_ = false, isOnItsWay_ = false;
 };
 
 }  // namespace game

@@ -110,11 +110,11 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
   PickColors();
   if (!protoData.SpawnSfx.empty()) RaiseAudio(protoData.SpawnSfx);
   canTap_ = true;
-  start(makeWay(engine::Ref<HotAirBalloon>(this)));
+  start(shrinkUnderDialogs(engine::Ref<HotAirBalloon>(this)));
 }
 
 // Shrinks it while a dialog covers the city: it is large and bright, and would distract.
-engine::Routine HotAirBalloon::makeWay(engine::Ref<HotAirBalloon> self) {
+engine::Routine HotAirBalloon::shrinkUnderDialogs(engine::Ref<HotAirBalloon> self) {
   constexpr float kSeconds = 0.25f, kFoldedSize = 0.001f;
   for (float size = kFoldedSize; self;) {
     const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
@@ -146,27 +146,27 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
   return box;
 }
 
-static const HotAirBalloon* flying(const ModelRoot& root) {
+static const HotAirBalloon* activeBalloon(const ModelRoot& root) {
   const ICritterView* view = root.City ? root.City->CritterSystem->View() : nullptr;
   const Critter* shown = view ? view->ActiveBalloon() : nullptr;
   return shown ? shown->object().get<HotAirBalloon>() : nullptr;
 }
 
-bool HotAirBalloon::Pays(const ModelRoot& root) {
+bool HotAirBalloon::IsPaying(const ModelRoot& root) {
   constexpr double kPaymentSeconds = 4;  // until the coins have risen and flown
-  const HotAirBalloon* balloon = flying(root);
+  const HotAirBalloon* balloon = activeBalloon(root);
   return balloon && engine::frameTime().now < balloon->poppedAt_ + kPaymentSeconds;
 }
 
-bool HotAirBalloon::Invites(const ModelRoot& root) {
-  const HotAirBalloon* balloon = flying(root);
+bool HotAirBalloon::IsWaitingForTap(const ModelRoot& root) {
+  const HotAirBalloon* balloon = activeBalloon(root);
   const auto& camera = UIContext::Instance().CityCamera;
-  if (!balloon || balloon->Leaves || !camera) return false;
+  if (!balloon || balloon->HasLeft || !camera) return false;
   const glm::vec3 seen = camera->worldToViewport(balloon->transform().position());
   return seen.z > 0 && seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
 }
 
-glm::vec3 HotAirBalloon::InSight(const glm::vec3& place, float seconds) {
+glm::vec3 HotAirBalloon::KeepInView(const glm::vec3& place, float seconds) {
   constexpr float kAsideRate = 3;  // share of the way per second
   const UIContext* context = ModelRoot::Current() ? ModelRoot::Current()->UIContext : nullptr;
   if (!context || !context->CityCamera || !context->UICamera || !Balloon) return place;
@@ -338,7 +338,7 @@ engine::Routine HotAirBalloon::reactGlider(engine::Ref<HotAirBalloon> self) {
   self->canTap_ = true;
 }
 
-glm::vec2 GroundBehind(const glm::vec3& place) {
+glm::vec2 FocusPointFor(const glm::vec3& place) {
   const auto& camera = UIContext::Instance().CityCamera;
   const glm::vec3 ahead = camera ? camera->ray(glm::vec2(engine::screenSize()) * 0.5f).direction : glm::vec3(0, -1, 0);
   const glm::vec3 ground = place - ahead * (place.y / std::min(ahead.y, -0.1f));
@@ -372,11 +372,11 @@ void BalloonAction::OnUpdate(CritterState& state, engine::Transform& transform, 
   glm::vec3 to = glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
   to.y = state.Start.y + yBobAmount * std::sin(yFrequencyMultiplier * state.Elapsed);
   auto* balloon = transform.object().get<HotAirBalloon>();
-  transform.setPosition(balloon ? balloon->InSight(to, seconds) : to);
+  transform.setPosition(balloon ? balloon->KeepInView(to, seconds) : to);
 }
 
 void BalloonAction::OnComplete(CritterState& state, engine::Transform& transform) const {
-  if (auto* balloon = transform.object().get<HotAirBalloon>()) balloon->Leaves = true;
+  if (auto* balloon = transform.object().get<HotAirBalloon>()) balloon->HasLeft = true;
   const ICritterAction& flees = BalloonExitEscapeAction::Default;
   state.ActionQueue.push_back(state.EarlyOut ? &flees : &BalloonExitAscendAction::Default);
 }

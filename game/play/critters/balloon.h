@@ -26,18 +26,18 @@ class HotAirBalloon final : public Critter {
   void OnPointerClicked() override;
   void PickColors();
   bool HasPopped() const { return hasPopped_; }
-  bool Leaves = false;                         // it has crossed the city or was popped
-  static bool Invites(const ModelRoot& root);  // whether the player sees one and may still want to tap it
-  static bool Pays(const ModelRoot& root);     // whether one has just been popped, and the player sees what it brought
+  bool HasLeft = false;                                // it has crossed the city or was popped
+  static bool IsWaitingForTap(const ModelRoot& root);  // whether the player sees one and may still want to tap it
+  static bool IsPaying(const ModelRoot& root);  // whether one has just been popped, and the player sees what it brought
   // Moves it to a visible place nearby if it would be behind the counters or a quest's card.
-  glm::vec3 InSight(const glm::vec3& place, float seconds);
+  glm::vec3 KeepInView(const glm::vec3& place, float seconds);
   int32_t GetGoldForTap(int32_t tap) const;
 
  private:
   static engine::Routine reactBalloon(engine::Ref<HotAirBalloon> self);
   static engine::Routine pop(engine::Ref<HotAirBalloon> self, std::string words, int32_t gold);
   static engine::Routine reactGlider(engine::Ref<HotAirBalloon> self);
-  static engine::Routine makeWay(engine::Ref<HotAirBalloon> self);
+  static engine::Routine shrinkUnderDialogs(engine::Ref<HotAirBalloon> self);
   std::string pay(int32_t gold);  // returns the text to show
   void show(const std::string& effect);
 
@@ -50,7 +50,7 @@ class HotAirBalloon final : public Critter {
 };
 
 // A camera that looks at this point of the ground has the flying object in the middle of the screen.
-glm::vec2 GroundBehind(const glm::vec3& place);
+glm::vec2 FocusPointFor(const glm::vec3& place);
 
 // Straight across the city, bobbing; it holds still while the player builds.
 class BalloonAction final : public CritterAction {

@@ -21,7 +21,7 @@ void BalloonCompassViewModel::show(bool shown) {
 
 void BalloonCompassViewModel::onLateUpdate() {
   const UIContext& context = UIContext::Instance();
-  if (!target_ || target_->HasPopped() || target_->Leaves || !context.CityCamera || !context.UICamera)
+  if (!target_ || target_->HasPopped() || target_->HasLeft || !context.CityCamera || !context.UICamera)
     return show(false);
   const glm::vec3 seen = context.CityCamera->worldToViewport(target_->transform().position());
   constexpr float kHalfBalloonShare = 0.05f;  // of the screen: part of it is still visible at the edge
@@ -30,7 +30,7 @@ void BalloonCompassViewModel::onLateUpdate() {
   // Only while no dialog is open and no important text is on the screen.
   const bool points = !inSight && !ToDoList::Instance().Controller() && !Flyoff::IsAnyToBeRead();
   show(points &&
-       PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot, over_));
+       PlaceAtEdge(object(), *context.UICamera, glm::vec2(seen), distanceFromEdgeOfScreen, arrowPivot, overCity_));
 }
 
 void BalloonCompassViewModel::OnClick() {
@@ -38,7 +38,7 @@ void BalloonCompassViewModel::OnClick() {
   Tooltip::Show(object(), {0, 0, 0}, "", "", "HotAirBalloon_Tip");
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !target_) return;
-  const glm::vec2 ground = GroundBehind(target_->transform().position());
+  const glm::vec2 ground = FocusPointFor(target_->transform().position());
   root->GameboardCameraSystem->LookAtMe(ground, kCameraMoveSeconds);
 }
 

@@ -23,7 +23,7 @@ class BalloonCompassViewModel final : public ViewModelBase {
   void show(bool shown);
   engine::Ref<HotAirBalloon> target_;
   bool shown_ = false;
-  PlaceOverCity over_;
+  PlaceOverCity overCity_;
 };
 
 }  // namespace game

@@ -45,7 +45,7 @@ TileCoordinates under(const glm::vec3& place) {
   return {static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z))};
 }
 
-int32_t drawBalloonSeconds() {
+int32_t randomBalloonDelay() {
   return base::chance().between(kLeastBetweenBalloonsSeconds, kMostBetweenBalloonsSeconds);
 }
 
@@ -54,8 +54,8 @@ int32_t drawBalloonSeconds() {
 void GameboardViewCritters::Attach(ModelRoot& root, const ShownBoard& board) {
   root_ = &root;
   board_ = &board;
-  nextAnimalSeconds_ = static_cast<float>(drawAnimalSeconds());
-  nextBalloonSeconds_ = static_cast<float>(drawBalloonSeconds());
+  nextAnimalSeconds_ = static_cast<float>(randomAnimalDelay());
+  nextBalloonSeconds_ = static_cast<float>(randomBalloonDelay());
   root.City->CritterSystem->SetView(this);
   // Also applies to balloons on cards.
   if (const auto material = engine::load<engine::MaterialAsset>("materials/balloon");
@@ -89,7 +89,7 @@ void GameboardViewCritters::onDestroyed() {
 
 // ---- which animals may come ----
 
-int32_t GameboardViewCritters::drawAnimalSeconds() const {
+int32_t GameboardViewCritters::randomAnimalDelay() const {
   return base::chance().between(root_->ProtoDB->SettingAsInt("critterMinSpawnTime"),
                                 root_->ProtoDB->SettingAsInt("critterMaxSpawnTime"));
 }
@@ -141,7 +141,7 @@ void GameboardViewCritters::SpawnParkCritter(const ProtoCritter& critter, TileCo
   if (!animal) return;
   OnParkTileChanged(tile);
   animal->Init(critter, root_->City->CritterSystem.get());
-  settle(*animal, tile);
+  moveIntoPark(*animal, tile);
 }
 
 void GameboardViewCritters::SpawnHotAirBalloon(const ProtoCritter& balloon, TileCoordinates tile,
@@ -166,7 +166,7 @@ void GameboardViewCritters::showCompass(Critter& balloon) {
 }
 
 // Registers the animal with its park and tells it how the park is laid out.
-void GameboardViewCritters::settle(Animal& animal, TileCoordinates tile) {
+void GameboardViewCritters::moveIntoPark(Animal& animal, TileCoordinates tile) {
   parks_[tile.index] = engine::Ref<Animal>(&animal);
   const TilePtr data = root_->GameboardModel->Get(tile);
   if (!data) return animal.SetParkDetails(0, nullptr);
@@ -231,13 +231,13 @@ void GameboardViewCritters::spawnWhenDue(float seconds) {
   CritterSystem& system = *root_->City->CritterSystem;
   if ((nextAnimalSeconds_ -= seconds) <= 0) {
     system.TrySpawnWildernessCritter();
-    nextAnimalSeconds_ = static_cast<float>(drawAnimalSeconds());
+    nextAnimalSeconds_ = static_cast<float>(randomAnimalDelay());
   }
   if (!balloons_.empty() || (nextBalloonSeconds_ -= seconds) > 0) return;
   nextBalloonSeconds_ = kLeastBetweenBalloonsSeconds;
   if (!CanSpawnHotAirBalloon()) return;
   system.SpawnHotAirBalloon(false);
-  nextBalloonSeconds_ = static_cast<float>(drawBalloonSeconds());
+  nextBalloonSeconds_ = static_cast<float>(randomBalloonDelay());
 }
 
 // Marks one of the wild animals as long as a park has none. At the edge of the land, signs and counters would cover the
@@ -301,14 +301,14 @@ void GameboardViewCritters::claim(Critter& critter) {
   const auto living = parks_.find(tile.index);
   const bool occupied = living != parks_.end() && living->second;
   if (animal && !occupied) {
-    settle(*animal, tile);
+    moveIntoPark(*animal, tile);
   } else {
     engine::destroy(critter.object());
   }
   root_->BuildModeModel->AddCritterXP(tile, kind.id, !occupied);
 }
 
-const TileData* GameboardViewCritters::growing(TileCoordinates tile) const {
+const TileData* GameboardViewCritters::growingPark(TileCoordinates tile) const {
   const TilePtr data = root_->GameboardModel->Get(tile);
   if (!data) return nullptr;
   const auto& plan = ProtoBuilding::Find(*root_->ProtoDB, data->Id.value_or("")).ConstructionData;
@@ -319,7 +319,7 @@ engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const Pro
   const engine::Ref<SceneObject> building(board_->city.GetBuilding(tile));
   if (!building) co_return;
   Bounce::Welcome(*building);
-  const TileData* park = growing(tile);
+  const TileData* park = growingPark(tile);
   if (!park) co_return;
   const ProtoBuilding& home = ProtoBuilding::Find(*root_->ProtoDB, park->Id.value_or(""));
   const int32_t had = park->Xp, wanted = home.ConstructionData.UpgradeXp, level = home.Level(*root_->ProtoDB) + 1;

@@ -58,12 +58,12 @@ class GameboardViewCritters final : public engine::Component, public ICritterVie
   void claim(Critter& critter);
   void arriveUnseen(Animal& animal) const;
   void populate(TileCoordinates tile);
-  void settle(Animal& animal, TileCoordinates tile);
+  void moveIntoPark(Animal& animal, TileCoordinates tile);
   engine::Routine celebrate(TileCoordinates tile, const ProtoCritter& kind);
   void markEmptyPark(float seconds);
   void showCompass(Critter& balloon);
-  int32_t drawAnimalSeconds() const;
-  const TileData* growing(TileCoordinates tile) const;  // a park below its last level
+  int32_t randomAnimalDelay() const;
+  const TileData* growingPark(TileCoordinates tile) const;  // a park below its last level
 
   ModelRoot* root_ = nullptr;
   const ShownBoard* board_ = nullptr;

@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 constexpr int kOffsetTries = 4;
-float anywhere() { return base::chance().between(-0.5f, 0.4999f); }
+float randomOffset() { return base::chance().between(-0.5f, 0.4999f); }
 glm::vec3 middleOfTile(const glm::vec3& place) { return {std::floor(place.x) + 0.5f, 0, std::floor(place.z) + 0.5f}; }
 }  // namespace
 
@@ -58,7 +58,7 @@ bool ParkOffset::blocked(const glm::vec3& from, const glm::vec3& to, int32_t rot
 bool ParkOffset::GetValidWalkTarget(CritterState& state) const {
   const glm::vec3 middle = middleOfTile(state.Start), from = state.Start - middle;
   for (int i = 0; i < kOffsetTries; ++i) {
-    const glm::vec3 to(anywhere(), state.Start.y, anywhere());
+    const glm::vec3 to(randomOffset(), state.Start.y, randomOffset());
     if (occupied(to, state.ParkRotation) || (!Colliders.empty() && blocked(from, to, state.ParkRotation))) continue;
     state.Target = middle + to;
     return true;
@@ -82,7 +82,7 @@ bool ParkOffset::GetValidHopTarget(CritterState& state) const {
       if (!landsOnGround) groundAllowed = false;
     }
     if (landsOnGround) {
-      to = {anywhere(), 0, anywhere()};
+      to = {randomOffset(), 0, randomOffset()};
       if (occupied(to, state.ParkRotation)) continue;
     }
     if (!Colliders.empty() && state.Start.y <= to.y && blocked(from, to, state.ParkRotation)) continue;

@@ -55,7 +55,7 @@ void QuestViewModel::SetBlockStorage(bool blocked) {
     session->ToolBox->SetBlockStorage(blocked);
 }
 void QuestViewModel::RefreshDailyTasks() {
-  if (const QuestStory* story = QuestStory::Instance()) story->Day.Draw();
+  if (const QuestStory* story = QuestStory::Instance()) story->Day.DrawTasks();
 }
 
 }  // namespace game::forms

@@ -5,8 +5,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/agents.h"
 #include "game/play/inspect/inspect_screen.h"
-#include "game/play/inspect/turning.h"
-#include "game/play/quests/board_point.h"
+#include "game/play/inspect/rotation.h"
+#include "game/play/quests/interface_points.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/ui_context.h"
@@ -107,7 +107,7 @@ bool InspectPanelViewModel::ShouldShowFlavor() const {
 bool InspectBuildingViewModel::ShowRotate() const { return !bubble.Root().GameboardModel->IsVisiting(); }
 
 void InspectBuildingViewModel::OnRotateButton() const {
-  if (ShowRotate()) TurnBuilding(bubble.Root(), bubble.Tile());
+  if (ShowRotate()) RotateBuilding(bubble.Root(), bubble.Tile());
 }
 
 const ProtoCar* InspectBuildingViewModel::GetVehicleData() const {
@@ -120,8 +120,8 @@ int32_t InspectBuildingViewModel::GetHappinessInternal() const {
 }
 glm::vec2 InspectBuildingViewModel::GetInspectPosition() const {
   const Footprint ground(bubble.Building(), bubble.Data().Rotation);
-  return glm::vec2(BoardPoint({static_cast<float>(bubble.Tile().x) + ground.CentreX(), 0,
-                               static_cast<float>(bubble.Tile().y) + ground.CentreZ()}));
+  return glm::vec2(CityToInterface({static_cast<float>(bubble.Tile().x) + ground.CentreX(), 0,
+                                    static_cast<float>(bubble.Tile().y) + ground.CentreZ()}));
 }
 
 int32_t InspectBuildingViewModel::GetCurrencyPerHour(const std::string& key, bool all) const {

@@ -123,8 +123,8 @@ struct InspectArrivalsTooltipViewModel {
 };
 struct InspectOutingsTooltipViewModel {
   const game::InspectBuildingViewModel& bubble;
-  int32_t GetBaseCars() const { return Hourly(bubble.Rates().wished); }
-  int32_t GetExtraCars() const { return bubble.Rates().MoreCars(); }
+  int32_t GetBaseCars() const { return Hourly(bubble.Rates().neutralCars); }
+  int32_t GetExtraCars() const { return bubble.Rates().ExtraCars(); }
   bool HasExtraCars() const { return GetExtraCars() > 0; }
 };
 struct InspectRevenueTooltipViewModel {
@@ -161,7 +161,7 @@ struct InspectHappinessViewModel {
   State GetState() const;
   int32_t GetHappiness() const;
   std::string GetCarIcon() const { return bubble.GetCarIcon(); }
-  int32_t GetExtraCars() const { return bubble.Rates().MoreCars(); }
+  int32_t GetExtraCars() const { return bubble.Rates().ExtraCars(); }
 };
 
 }  // namespace game::forms

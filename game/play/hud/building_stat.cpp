@@ -9,8 +9,8 @@
 
 namespace game {
 
-void CountOnBuilding(const ModelRoot& root, const std::string& buildingId, const char* what, const base::OptText& how,
-                     int64_t value) {
+void TrackBuildingUse(const ModelRoot& root, const std::string& buildingId, const char* what, const base::OptText& how,
+                      int64_t value) {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
   TrackCount(
       {.counter = "game_action",

@@ -7,7 +7,7 @@
 #include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/wishes.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -26,7 +26,7 @@ void CoinWalletViewModel::onStarted() {
     listen(board.GetInventoryObservable(kCoins).ChangedValue,
            [this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); });
     listen(board.GetAverageCurrencyPerHourObservable(kCoins).Changed, [this] { rateChanged(); });
-    listen(board.TilesChanged, [this] { waysChanged(); });
+    listen(board.TilesChanged, [this] { notifyFullText(); });
     if (ratesShown()) visibleSpeed_ = GetBankSpeed();
   }
   if (root_ && root_->CitySimFast) {
@@ -37,7 +37,7 @@ void CoinWalletViewModel::onStarted() {
   }
   if (root_ && root_->BuildModeModel) listen(root_->BuildModeModel->TilesChanged, [this] { UpdatePlanningCosts(); });
   if (root_ && root_->ProjectMonitoringSystem)
-    listen(root_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { waysChanged(); });
+    listen(root_->ProjectMonitoringSystem->OnProjectStatusChanged, [this](const std::string&) { notifyFullText(); });
   if (root_ && root_->LocalPlayerInfo) {  // finished quests and projects may enlarge the purse
     const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
     const auto changed = [this] { amountsChanged(); };
@@ -98,7 +98,7 @@ void CoinWalletViewModel::amountsChanged() {
   fillPurse();
   for (const char* name : {"GetGoldAmount", "maxGold", "GetTotalPercent", "IsFull", "GetBankRateState"})
     NotifyPropertyChanged(name);
-  waysChanged();
+  notifyFullText();
   UpdatePlanningCosts();
 }
 
@@ -138,8 +138,8 @@ void CoinWalletViewModel::showPaid(float sincePaidSeconds) {
 
 // Suggests a finished project page if it costs a good part of the purse, since its reward lasts. Otherwise merging two
 // buildings, or filling the free places with new houses, whichever costs more.
-CoinWalletViewModel::Way CoinWalletViewModel::wayOut() const {
-  if (!root_ || !root_->ProjectMonitoringSystem) return Way::Build;
+CoinWalletViewModel::Spending CoinWalletViewModel::bestSpending() const {
+  if (!root_ || !root_->ProjectMonitoringSystem) return Spending::Build;
   const ToolBox& tools = *root_->ToolBox;
   int64_t building = 0;
   for (const ZoneType zone : {ZoneType::HOME, ZoneType::SHOP, ZoneType::OFFICE, ZoneType::FACTORY})
@@ -149,32 +149,32 @@ CoinWalletViewModel::Way CoinWalletViewModel::wayOut() const {
   const int64_t page = book && books.HasNextProject(*book) ? books.GetProgress(book->id)->MinGoldRequirement : 0;
   const auto twins = MostExpensiveTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
   const int64_t merging = twins ? twins->price : 0;
-  if (page > 0 && page >= GetGoldAmount() / 4) return Way::Book;
-  return merging > building || building == 0 ? Way::Merge : Way::Build;
+  if (page > 0 && page >= GetGoldAmount() / 4) return Spending::Book;
+  return merging > building || building == 0 ? Spending::Merge : Spending::Build;
 }
 
 // Only updates while the purse is full, as the text is hidden otherwise.
-void CoinWalletViewModel::waysChanged() {
+void CoinWalletViewModel::notifyFullText() {
   if (IsFull()) NotifyPropertyChanged("GetFullKey");
 }
 
 std::string CoinWalletViewModel::GetFullKey() const {
   constexpr const char* kTextKeys[] = {"PurseFull", "PurseFullMerge", "PurseFullBook"};
-  return kTextKeys[static_cast<size_t>(wayOut())];
+  return kTextKeys[static_cast<size_t>(bestSpending())];
 }
 
 void CoinWalletViewModel::OnFullPressed() {
   UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!hud || !root_) return;
-  switch (wayOut()) {
-    case Way::Build:
+  switch (bestSpending()) {
+    case Spending::Build:
       return hud->OnBuildPressed();
-    case Way::Merge: {
+    case Spending::Merge: {
       const auto twins = MostExpensiveTwins(*root_->ProtoDB, *root_->GameboardModel, GetGoldAmount());
-      return root_->Wishes->TwinsAsked.raise(twins ? &*twins : nullptr);
+      return root_->ScreenRequests->TwinsRequested.raise(twins ? &*twins : nullptr);
     }
-    case Way::Book:
-      return root_->Wishes->ReadyBookAsked.raise();
+    case Spending::Book:
+      return root_->ScreenRequests->ReadyBookRequested.raise();
   }
 }
 
@@ -211,12 +211,12 @@ bool CoinWalletViewModel::GetBankSpeedHighlightingParticles() const {
 }
 
 void CoinWalletViewModel::rateChanged() {
-  riseWaits_ = false;
+  announcesRise_ = false;
   if (root_->GameboardModel->IsVisiting()) return announceRate();  // a neighbour's earnings are not the player's
   const int32_t now = GetBankSpeed();
   // Announce a rise after a running celebration has paid its gifts, not at its start.
-  riseWaits_ = ratesShown() && now > visibleSpeed_ && root_->GameboardModel->InventoryHelper.IsHeld(kCoins);
-  if (riseWaits_) {
+  announcesRise_ = ratesShown() && now > visibleSpeed_ && root_->GameboardModel->InventoryHelper.IsHeld(kCoins);
+  if (announcesRise_) {
     tick(true, false);
     return announceRate();
   }
@@ -238,7 +238,7 @@ void CoinWalletViewModel::announceRate() {
 
 void CoinWalletViewModel::onUpdate() {
   const auto passed = static_cast<float>(engine::frameTime().delta);
-  if (riseWaits_ && !root_->GameboardModel->InventoryHelper.IsHeld(kCoins)) rateChanged();
+  if (announcesRise_ && !root_->GameboardModel->InventoryHelper.IsHeld(kCoins)) rateChanged();
   const bool sparkles = effectSeconds_ >= 0 && effectSeconds_ < coinEffectDurationSeconds;
   const bool shines = highlightSeconds_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);
   if (sparkles) {
@@ -259,7 +259,7 @@ void CoinWalletViewModel::onUpdate() {
                             std::min(paidAlpha_ + passed / kAppearSeconds, 1.0f));
     for (const char* name : {"GetPaidTime", "GetPaidAlpha"}) NotifyPropertyChanged(name);
   }
-  if (!sparkles && !shines && !showsPayment && !riseWaits_) tick(false, false);
+  if (!sparkles && !shines && !showsPayment && !announcesRise_) tick(false, false);
 }
 
 }  // namespace game

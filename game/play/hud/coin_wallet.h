@@ -55,15 +55,15 @@ class CoinWalletViewModel final : public ViewModelBase {
   void savedChanged(int32_t before, int32_t now);
   void showPaid(float sincePaidSeconds);
   void rateChanged();
-  enum class Way : uint8_t { Build, Merge, Book };
-  Way wayOut() const;
-  void waysChanged();
+  enum class Spending : uint8_t { Build, Merge, Book };
+  Spending bestSpending() const;
+  void notifyFullText();
   void announceRate();
 
   const ModelRoot* root_ = nullptr;
   FillingMeterModel purse_;
   int32_t visibleSpeed_ = 0;
-  bool riseWaits_ = false;
+  bool announcesRise_ = false;
   float speedDelta_ = 0, highlightSeconds_ = 1e9f;
   float effectSeconds_ = -1, coinEffectMaxPerSecond_ = 0;
   static constexpr float kPaidShownSeconds = 2;

@@ -102,14 +102,14 @@ class CollectViewModel final : public ScreenModel {
                                            : engine::Ref<SceneObject>(&row);
     }
     nothingFits_ = lost_ > 0 && anchors_.empty();
-    count("view");
+    track("view");
   }
 
   void OnClose() { Close(); }  // closing collects too
   bool IsAnswered() const { return asked_; }
   void OnCollect() {
     if (!worker_ || std::exchange(asked_, true)) return;
-    count("close");
+    track("close");
     if (nothingFits_) return book_(0);
     UIContext::Instance().DooberRoot->root().start(
         fly(this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
@@ -194,7 +194,7 @@ class CollectViewModel final : public ScreenModel {
     lost_ = *coins - fits;
     *coins = fits;
   }
-  void count(const char* what) const {
+  void track(const char* what) const {
     if (mode_ != Mode::OFFLINE) return;
     const ModelRoot& root = ModelRoot::Instance();
     const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
@@ -221,7 +221,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
   CollectDialogController(ModelRoot& root, int32_t priority, std::string cityId)
       : Screen({.id = "CollectDialog",
                 .priority = priority,
-                .room = [] { return MakeRoom({.buttons = {"BuildButton"}, .panel = "_", .questLeaves = true}); }},
+                .room = [] { return MakeRoom({.buttons = {"BuildButton"}, .panel = "_", .hidesQuestCard = true}); }},
                [this](CollectViewModel& model) {
                  model_ = engine::Ref<CollectViewModel>(&model);
                  fill(model);

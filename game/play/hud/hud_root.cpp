@@ -10,8 +10,8 @@
 #include "game/play/hud/hold_ring.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
-#include "game/play/hud/wishes.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
@@ -136,7 +136,7 @@ void UIRootViewModel::onStarted() {
   GameboardModel& board = *root_->GameboardModel;
   listen(board.OnGameboardInitialized, [this] { cityChanged(); });
   listen(root_->ToolBox->ZonesChanged, [this] { RefreshZoneProperties(); });
-  listen(root_->Wishes->RoadToolAsked, [this] { OnBuildRoadsPressed(); });
+  listen(root_->ScreenRequests->RoadToolRequested, [this] { OnBuildRoadsPressed(); });
   listen(board.Population.Changed, [this] {
     for (const char* name : {"GetPopulation", "GetNextTitleIn", "MeetsPopultationThreshold", "PopulationMilestoneRatio",
                              "PopulationString"})
@@ -203,7 +203,7 @@ void UIRootViewModel::onDestroyed() {
 
 void LeaveVisit(std::function<void()> atHome) {
   const auto leave = [atHome = std::move(atHome)] {
-    if (const ModelRoot* session = ModelRoot::Current()) session->Wishes->HomeAsked.raise();
+    if (const ModelRoot* session = ModelRoot::Current()) session->ScreenRequests->HomeRequested.raise();
     if (atHome) atHome();
   };
   const auto& root = UIContext::Instance().DialogRoot;
@@ -222,7 +222,7 @@ void UIRootViewModel::cityChanged() {
   if (!root_->GameboardModel->IsVisiting()) ShowCityPanel();
 }
 
-void UIRootViewModel::countClick(const char* what) const {
+void UIRootViewModel::trackClick(const char* what) const {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
   TrackCount({.counter = "hud_click", .kingdom = what, .phylum = "view", .genus = std::to_string(score)});
 }
@@ -276,12 +276,12 @@ void UIRootViewModel::OnBuildPressed() {
 }
 
 void UIRootViewModel::askToBuild() {
-  if (!root_->BuildModeModel->IsBuildPanel.Value()) root_->Wishes->BuildAsked.raise();
+  if (!root_->BuildModeModel->IsBuildPanel.Value()) root_->ScreenRequests->BuildRequested.raise();
 }
 
 bool UIRootViewModel::TakeStorage() {
   if (root_->ToolBox->BlocksStorage()) return false;
-  countClick("storage");
+  trackClick("storage");
   return true;
 }
 
@@ -290,7 +290,7 @@ void UIRootViewModel::OnStorageButtonPressed() {
   BuildModeModel& plan = *root_->BuildModeModel;
   if (!plan.IsBuildPanel.Value()) {
     plan.BuildMode.SetValue(BuildModeType::STORAGE);
-    return root_->Wishes->StorageAsked.raise();
+    return root_->ScreenRequests->StorageRequested.raise();
   }
   plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::STORAGE, ZoneType::EMPTY});
   plan.BuildModeTarget.SetValue(std::nullopt);  // reset, or it would open later if a building is held now
@@ -298,11 +298,13 @@ void UIRootViewModel::OnStorageButtonPressed() {
 
 void UIRootViewModel::OnMergePressed() {
   const auto twins = CheapestTwins(*root_->ProtoDB, *root_->GameboardModel);
-  root_->Wishes->TwinsAsked.raise(twins ? &*twins : nullptr);
+  root_->ScreenRequests->TwinsRequested.raise(twins ? &*twins : nullptr);
 }
 
 // While the shop is open, the callbacks decide what both buttons do.
-void UIRootViewModel::OnStoreButtonPressed() { OnGoToStorePanel ? GoToStorePanel() : wish(&Wishes::StoreAsked); }
+void UIRootViewModel::OnStoreButtonPressed() {
+  OnGoToStorePanel ? GoToStorePanel() : request(&ScreenRequests::StoreRequested);
+}
 void UIRootViewModel::GoToStorePanel() {
   if (const auto go = OnGoToStorePanel) go();
 }
@@ -361,7 +363,7 @@ bool UIRootViewModel::hasBookedMilestone() const {
 
 void UIRootViewModel::OnPopulationPressed() {
   if (busy_) return;
-  countClick("population");
+  trackClick("population");
   if (!MeetsPopultationThreshold() || !hasBookedMilestone()) return ShowPopulationInfo();
   if (ShowPurseFullFor(milestones(root_).second->GoldReward)) return;
   advancePopulation().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
@@ -378,17 +380,17 @@ base::Task<> UIRootViewModel::advancePopulation() {
   const TransactionResultPtr result = co_await base::within(life_, committing);
   if (!result || !result->IsSuccess()) co_return;
   for (const char* name : {"MeetsPopultationThreshold", "PopulationMilestoneRatio"}) NotifyPropertyChanged(name);
-  root_->Wishes->MilestoneReached.raise();
+  root_->ScreenRequests->MilestoneReached.raise();
 }
 
 // ---- other buttons --------------------------------------------------------------------------------------------------
 
-void UIRootViewModel::wish(base::Event<> Wishes::*what) const {
-  if (root_) (root_->Wishes->*what).raise();
+void UIRootViewModel::request(base::Event<> ScreenRequests::*what) const {
+  if (root_) (root_->ScreenRequests->*what).raise();
 }
-void UIRootViewModel::OnTeamButtonPressed() { wish(&Wishes::TeamAsked); }
-void UIRootViewModel::ExitVisit() { wish(&Wishes::HomeAsked); }
-void UIRootViewModel::OpenDebugMenu() { wish(&Wishes::DebugAsked); }
+void UIRootViewModel::OnTeamButtonPressed() { request(&ScreenRequests::TeamRequested); }
+void UIRootViewModel::ExitVisit() { request(&ScreenRequests::HomeRequested); }
+void UIRootViewModel::OpenDebugMenu() { request(&ScreenRequests::DebugMenuRequested); }
 void UIRootViewModel::OnSettingsPressed() { ShowSettings(); }
 void UIRootViewModel::ExitGame() { ShowExitGame(); }
 
@@ -400,7 +402,7 @@ void UIRootViewModel::ShowCityPanel() {
 }
 
 void UIRootViewModel::ShowBuildPanel() {
-  countClick("market");
+  trackClick("market");
   // The project books are beside the build button, once the player has some.
   const bool projects = root_->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
   HUDPanels::Show(projects ? "ProjectPanel" : "CityPanel");

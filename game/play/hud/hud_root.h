@@ -1,5 +1,5 @@
 // The view model on the root of the HUD: population, build tools and buttons. The rules behind the tools are in
-// game/city/planning/tool_box.h, and the screens that the buttons ask for in wishes.h.
+// game/city/planning/tool_box.h, and the screens that the buttons ask for in screen_requests.h.
 #pragma once
 
 #include <glm/vec2.hpp>
@@ -17,7 +17,7 @@
 namespace game {
 
 struct ModelRoot;
-struct Wishes;
+struct ScreenRequests;
 class GameController;
 class HoldRing;
 
@@ -103,11 +103,11 @@ class UIRootViewModel final : public ViewModelBase {
   void onDestroyed() override;
 
  private:
-  void wish(base::Event<> Wishes::*what) const;
+  void request(base::Event<> ScreenRequests::*what) const;
   void askToBuild();
   bool hasBookedMilestone() const;
   void cityChanged();
-  void countClick(const char* what) const;
+  void trackClick(const char* what) const;
   base::Task<> advancePopulation();
   void addParts();
 

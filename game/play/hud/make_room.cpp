@@ -14,7 +14,7 @@ namespace {
 struct Needs {
   std::list<std::string> panels;  // the last is shown
   int quests = 0;
-  base::Event<bool> questShallWait;
+  base::Event<bool> questsPaused;
 };
 std::shared_ptr<Needs>& needs() {
   static base::PerRun<std::shared_ptr<Needs>> needs;
@@ -42,16 +42,16 @@ base::Hold showPanel(const std::string& id) {
   });
 }
 
-base::Hold letQuestWait() {
+base::Hold pauseQuests() {
   ++needs()->quests;
   base::Hold waits = whileItRuns([](Needs& needs) {
-    if (--needs.quests == 0) needs.questShallWait.raise(false);
+    if (--needs.quests == 0) needs.questsPaused.raise(false);
   });
-  needs()->questShallWait.raise(true);
+  needs()->questsPaused.raise(true);
   return waits;
 }
 
-base::Hold hideQuest() {
+base::Hold hideQuestCard() {
   UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!hud) return {};
   hud->HideTaskAssistant();
@@ -62,20 +62,20 @@ base::Hold hideQuest() {
 
 }  // namespace
 
-base::Event<bool>& QuestShallWait() { return needs()->questShallWait; }
+base::Event<bool>& QuestsPaused() { return needs()->questsPaused; }
 
-base::Hold MakeRoom(const Room& room) {
+base::Hold MakeRoom(const NeededRoom& room) {
   const auto holds = std::make_shared<std::vector<base::Hold>>();
-  for (const auto* pieces : {&room.buttons, &room.also}) {
+  for (const auto* pieces : {&room.buttons, &room.otherPieces}) {
     for (const std::string& id : *pieces) holds->push_back(HUDTween::HoldHidden(id));
   }
-  for (const std::string& id : room.instead) holds->push_back(HUDTween::HoldShown(id));
+  for (const std::string& id : room.shownInstead) holds->push_back(HUDTween::HoldShown(id));
   if (!room.panel.empty()) holds->push_back(showPanel(room.panel));
-  if (room.questWaits) {
-    holds->push_back(letQuestWait());
+  if (room.pausesQuests) {
+    holds->push_back(pauseQuests());
     holds->push_back(HUDTween::HoldHidden("DynamicQuestButtonMaster"));  // takes the card's place after the last quest
   }
-  if (room.questLeaves) holds->push_back(hideQuest());
+  if (room.hidesQuestCard) holds->push_back(hideQuestCard());
   return base::Hold([holds] { holds->clear(); });
 }
 

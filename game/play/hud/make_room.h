@@ -14,18 +14,18 @@
 
 namespace game {
 
-struct Room {
+struct NeededRoom {
   // Pieces of the interface that leave, by the id of their `HUDTween`.
   std::vector<std::string> buttons = {"BuildButton", "StoreButton", "TeamButton", "DynamicQuestButton"};
-  std::vector<std::string> also = {};
-  std::vector<std::string> instead = {};  // pieces that come meanwhile
-  std::string panel = {};                 // at the lower edge; "_" clears the place. Empty: it stays as it is
-  bool questWaits = false;                // the quest's card slides away, and the story waits
-  bool questLeaves = false;               // the quest's card slides away
+  std::vector<std::string> otherPieces = {};
+  std::vector<std::string> shownInstead = {};  // pieces that come meanwhile
+  std::string panel = {};                      // at the lower edge; "_" clears the place. Empty: it stays as it is
+  bool pausesQuests = false;                   // the quest's card slides away, and the story waits
+  bool hidesQuestCard = false;                 // the quest's card slides away
 };
-base::Hold MakeRoom(const Room& room);
+base::Hold MakeRoom(const NeededRoom& room);
 
 // For the quest's card. True: another screen needs its place. False: none needs it any more.
-base::Event<bool>& QuestShallWait();
+base::Event<bool>& QuestsPaused();
 
 }  // namespace game

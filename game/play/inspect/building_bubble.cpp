@@ -308,7 +308,7 @@ std::string InspectRowViewModel::GetValue() const {
     case InspectRow::ARRIVING:
       return hourly(rates.guests);
     case InspectRow::LEAVING:  // without the cars added by happiness, which are in the mood row
-      return hourly(rates.fromCars.empty() ? rates.wished : rates.cars);
+      return hourly(rates.fromCars.empty() ? rates.neutralCars : rates.cars);
     case InspectRow::MOOD:
       return mood();
     case InspectRow::PEOPLE:
@@ -334,7 +334,7 @@ static std::string parksNear(int32_t parks) {
 std::string InspectRowViewModel::mood() const {
   const HappinessSystem& happiness = *bubble()->Root().HappinessSystem;
   const int32_t tile = bubble()->Tile().index, parks = happiness.GetHappiness(tile),
-                more = bubble()->Rates().MoreCars();
+                more = bubble()->Rates().ExtraCars();
   const std::string cars = more > 0 ? "  <sprite name=\"" + bubble()->GetCarIcon() + "\"> +" + number(more) : "";
   if (happiness.IsBlighted(tile)) return T("Dialogs", "InspectSpoilt") + cars;
   if (parks > 0 && more > 0) return "<sprite name=\"park\"> " + number(parks) + cars;
@@ -363,8 +363,8 @@ void InspectRowViewModel::Explain() {
     words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (factory ? "Factory" : ""));
   };
   const auto tellMoreCars = [&] {
-    if (rates.MoreCars() > 0)
-      words.lines.push_back(T("Dialogs", "InspectMoreCars", {{"num", base::Any(number(rates.MoreCars()))}}));
+    if (rates.ExtraCars() > 0)
+      words.lines.push_back(T("Dialogs", "InspectMoreCars", {{"num", base::Any(number(rates.ExtraCars()))}}));
   };
   switch (row_) {
     case InspectRow::EARNED:
@@ -385,8 +385,8 @@ void InspectRowViewModel::Explain() {
     case InspectRow::LEAVING:
       words.lines.push_back(
           T("Dialogs", "InspectOutings",
-            {{"num", base::Any(number(Hourly(rates.wished)))},
-             {"cars", base::Any(TK("Dialogs", bubble()->GetCar() + "_name", Hourly(rates.wished)))}}));
+            {{"num", base::Any(number(Hourly(rates.neutralCars)))},
+             {"cars", base::Any(TK("Dialogs", bubble()->GetCar() + "_name", Hourly(rates.neutralCars)))}}));
       tellMoreCars();
       words.car = bubble()->GetCar();
       break;

@@ -36,7 +36,7 @@ class BuildingInspectController final : public InspectScreen {
   void Open() override;
   void Leave() override;
   void Cleanup() override;
-  Light Lit() override;
+  Light LitArea() override;
   void highlight();
 
   const TileCoordinates tile_;
@@ -69,7 +69,7 @@ void BuildingInspectController::highlight() {
                 root_.ProtoDB->SettingAsFloat("happinessDelaySeconds") + (speed > 0 ? 1 / speed : 0));
 }
 
-BuildingInspectController::Light BuildingInspectController::Lit() {
+BuildingInspectController::Light BuildingInspectController::LitArea() {
   if (std::exchange(changed_, false)) highlight();  // once per frame, however many changes
   const TilePtr data = standing(root_, tile_);
   if (!data) return {{static_cast<float>(tile_.x) + 0.5f, static_cast<float>(tile_.y) + 0.5f}, {1, 1}};
@@ -91,7 +91,7 @@ void BuildingInspectController::Open() {
   }
   const engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(tile_);
   const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
-  const glm::vec2 middle = Lit().middle;
+  const glm::vec2 middle = LitArea().middle;
   // A house that lies folded on its plot is about to rise to its full height.
   const float height = roof ? std::max(roof->transform().position().y, roof->transform().localPosition().y) : 0;
   const glm::vec3 anchor(middle.x, height, middle.y);
@@ -99,13 +99,13 @@ void BuildingInspectController::Open() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const float now = camera.Zoom.Value(),
               whole = camera.ZoomToSee ? camera.ZoomToSee(0, kFittingTiles / std::max(1.0f, anchor.y)) : 1;
-  const bool isSmall = Lit().sides == glm::vec2(1);
+  const bool isSmall = LitArea().sides == glm::vec2(1);
   const float larger = isSmall ? std::clamp(kSmallHouseHeight / std::max(anchor.y, 0.1f), 1.0f, kMostEnlarged) : 1;
   camera.SetExtraZoom(std::min(ExtraZoomFor(std::min(now + kCloserZoom, kClosestZoom), larger), whole - now),
                       kCameraMoveSeconds,
                       false);  // keeps a tower's foot in view
   camera.SetLeastPitch(kSteepDegrees, kCameraMoveSeconds);
-  CountOnBuilding(root_, data->Id.value_or(""), "click", "inspect");
+  TrackBuildingUse(root_, data->Id.value_or(""), "click", "inspect");
   if (locked_) root_.LandSubdivisionSystem->OnInspect(tile_, true);
   if (ICritterView* critters = root_.City->CritterSystem->View()) critters->OnInspect(tile_);
 

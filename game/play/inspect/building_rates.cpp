@@ -23,7 +23,7 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   };
   guests = sum("CarArrive");
   cars = sum("CarSent");
-  wished = sum("IdealCarSent");
+  neutralCars = sum("IdealCarSent");
 
   const LootTables loot(db, player);
   using Found = base::OrderedMap<std::string, float>;
@@ -54,7 +54,7 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   }
 }
 
-int32_t BuildingRates::MoreCars() const { return Hourly(cars) - Hourly(wished); }
+int32_t BuildingRates::ExtraCars() const { return Hourly(cars) - Hourly(neutralCars); }
 
 int32_t Hourly(float amount) {
   // Ignore rounding errors just above a whole number, from adding up shares.

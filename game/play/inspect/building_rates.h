@@ -20,9 +20,9 @@ struct BuildingRates {
                 TileCoordinates tile);
 
   float guests = 0;                           // arriving cars
-  float cars = 0, wished = 0;                 // leaving cars, and the same with neutral happiness
+  float cars = 0, neutralCars = 0;            // leaving cars, and the same with neutral happiness
   std::vector<Earning> fromGuests, fromCars;  // only unlocked items, coins first
-  int32_t MoreCars() const;                   // extra cars per hour thanks to happiness; negative if unhappy
+  int32_t ExtraCars() const;                  // extra cars per hour thanks to happiness; negative if unhappy
 };
 
 // Rounded for display: below one gives 0, anything else is rounded up.

@@ -41,14 +41,14 @@ class CarInspectController final : public InspectScreen {
  private:
   void Open() override {
     if (InspectPanelViewModel* panel = Panel()) panel->ShowCar(*this, root_, car_);
-    opened_ = engine::frameTime().now;
+    openedAt_ = engine::frameTime().now;
     gone_ = root_.CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
       if (&agent == car_.get())
         root_.ShownBoard->root.start(closeOnceRead(std::static_pointer_cast<CarInspectController>(shared_from_this())));
     }));
     place_ = engine::Ref<engine::SceneObject>(engine::makeObject("Inspected", &root_.ShownBoard->root));
-    Lit();
-    comeNearer();
+    LitArea();
+    zoomIn();
     GuitarPick& bubble = GuitarPick::Spawn("InspectGuitarPickCar");
     bubble.Owner = bubble.Follow = place_;
     bubble.SetLayer(*this);
@@ -59,7 +59,7 @@ class CarInspectController final : public InspectScreen {
   static engine::Routine closeOnceRead(std::shared_ptr<CarInspectController> self) {
     constexpr double kGlanceSeconds = 1, kReadSeconds = 4;
     const auto left = [self](double seconds) {
-      return engine::Seconds{std::max(0.0, self->opened_ + seconds - engine::frameTime().now)};
+      return engine::Seconds{std::max(0.0, self->openedAt_ + seconds - engine::frameTime().now)};
     };
     co_yield left(kGlanceSeconds);
     GuitarPick::KillLayer(*self);
@@ -67,7 +67,7 @@ class CarInspectController final : public InspectScreen {
     self->Close();
   }
   // Zooms in on wide windows; on a phone the car is close enough.
-  void comeNearer() {
+  void zoomIn() {
     constexpr float kLeastZoomChange = 0.03f, kAheadTiles = 1;
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const float closer = ExtraZoomFor(camera.Zoom.Value());
@@ -75,31 +75,31 @@ class CarInspectController final : public InspectScreen {
     const Trip::Pose pose = car_->Sample();
     camera.LookAtMe(pose.position + glm::normalize(pose.heading) * kAheadTiles, kCameraMoveSeconds);
     camera.SetExtraZoom(closer, kCameraMoveSeconds, false);
-    isNearer_ = true;
+    isZoomedIn_ = true;
   }
   // The camera follows the car near the edge, unless the player moves it.
-  void keepInPicture(const glm::vec2& at) {
+  void keepCarInView(const glm::vec2& at) {
     constexpr float kEdge = 0.15f, kTop = 0.75f, kBottom = 0.3f;  // share of the screen
     GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
     const engine::Camera* cityCamera = root_.UIContext->CityCamera.get();
     const double now = engine::frameTime().now;
-    if (!cityCamera || now < looksAgain_ || camera.IsTaken() || camera.followTransform) return;
+    if (!cityCamera || now < movesAgainAt_ || camera.IsTaken() || camera.followTransform) return;
     const glm::vec3 seen = cityCamera->worldToViewport({at.x, 0, at.y});
     if (seen.x > kEdge && seen.x < 1 - kEdge && seen.y > kBottom && seen.y < kTop) return;
     camera.LookAtMe(at, kCameraMoveSeconds);
-    looksAgain_ = now + kCameraMoveSeconds;
+    movesAgainAt_ = now + kCameraMoveSeconds;
   }
   void Leave() override {
-    if (isNearer_) root_.GameboardCameraSystem->EndExtraZoom(kCameraMoveSeconds);
+    if (isZoomedIn_) root_.GameboardCameraSystem->EndExtraZoom(kCameraMoveSeconds);
     gone_.end();
     GuitarPick::KillLayer(*this);
     if (place_) engine::destroy(place_);
   }
   void Cleanup() override { root_.GameboardInputSystem->inspectCar.SetValue(nullptr); }
-  Light Lit() override {
+  Light LitArea() override {
     const glm::vec2 at = car_->Sample().position;
     if (place_) place_->transform().setLocalPosition({at.x, 0, at.y});
-    keepInPicture(at);
+    keepCarInView(at);
     return {at, {1, 1}};
   }
   bool DragCloses() const override { return false; }  // the player may look around meanwhile
@@ -107,8 +107,8 @@ class CarInspectController final : public InspectScreen {
   const std::shared_ptr<Car> car_;
   engine::Ref<engine::SceneObject> place_;
   base::Subscription gone_;
-  bool isNearer_ = false;
-  double opened_ = 0, looksAgain_ = 0;
+  bool isZoomedIn_ = false;
+  double openedAt_ = 0, movesAgainAt_ = 0;
 };
 
 void ShowCarInspect(std::shared_ptr<Car> car) {

@@ -33,7 +33,7 @@ class CitizenInspectController final : public InspectScreen {
 
  private:
   void Open() override {
-    still_ = root_.CitySim->Pause();
+    cityPause_ = root_.CitySim->Pause();
     const UIContext& context = *root_.UIContext;
     const ProtoPrefab* record = GetDialogData("InspectGuitarPickCitizen");
     const auto original =
@@ -99,19 +99,19 @@ class CitizenInspectController final : public InspectScreen {
   }
 
   void Leave() override {
-    still_.release();
+    cityPause_.release();
     flight_.stop();
     if (card_) sinkAway(card_);
     if (auto* hud = UIRootViewModel::Instance()) hud->GoToCityPanel();
   }
   void Cleanup() override { root_.GameboardInputSystem->inspectCitizen.SetValue(nullptr); }
-  Light Lit() override { return {hero_->Sample().position, {0, kLightWidth}}; }
+  Light LitArea() override { return {hero_->Sample().position, {0, kLightWidth}}; }
 
   const std::shared_ptr<Citizen> hero_;
   engine::Ref<engine::SceneObject> card_;
   glm::vec3 rest_{0};  // the card's final place
   engine::RoutineRef flight_;
-  base::Hold still_;
+  base::Hold cityPause_;
 };
 
 void ShowCitizenInspect(std::shared_ptr<Citizen> hero) {

@@ -12,11 +12,11 @@ namespace game {
 base::Subscriptions ConnectInspectScreens(ModelRoot& root) {
   base::Subscriptions asked;
   GameboardInputSystem& input = *root.GameboardInputSystem;
-  asked += input.InspectAsked.on(engine::safely(ShowBuildingInspect));
-  asked += AllHappinessAsked().on(engine::safely(ShowHappinessInspect));
-  asked += input.CarInspectAsked.on(
+  asked += input.InspectRequested.on(engine::safely(ShowBuildingInspect));
+  asked += AllHappinessRequested().on(engine::safely(ShowHappinessInspect));
+  asked += input.CarInspectRequested.on(
       engine::safely([](const auto& agent) { ShowCarInspect(std::static_pointer_cast<Car>(agent)); }));
-  asked += input.CitizenInspectAsked.on(
+  asked += input.CitizenInspectRequested.on(
       engine::safely([](const auto& agent) { ShowCitizenInspect(std::static_pointer_cast<Citizen>(agent)); }));
   return asked;
 }

@@ -86,7 +86,7 @@ class HappinessInspectController final : public InspectScreen {
     root_.GameboardCameraSystem->TakeOverExtraZoom(kCameraMoveSeconds);
   }
 
-  Light Lit() override { return {{0, 0}, {0, 0.001f}}; }  // no ground light: only the glowing parts are bright
+  Light LitArea() override { return {{0, 0}, {0, 0.001f}}; }  // no ground light: only the glowing parts are bright
   bool DragCloses() const override { return false; }
 
   GlowLights lights_;

@@ -9,7 +9,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
 #include "game/play/inspect/inspect_screen.h"
-#include "game/play/inspect/turning.h"
+#include "game/play/inspect/rotation.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -23,15 +23,15 @@ void InspectPanelViewModel::show(InspectScreen& screen, ModelRoot& root, Content
   root_ = &root;
   content_ = content;
   coord_.reset();
-  next_.end();
+  nextCar_.end();
   ViewAllHappiness = {};
-  take(nullptr);
+  setCar(nullptr);
   if (auto* paints = picker()) paints->OnClose();  // keeps the colour chosen for the previous building
   Initialize();
 }
 
-void InspectPanelViewModel::Forget() {
-  if (auto* paints = picker()) paints->Forget();
+void InspectPanelViewModel::DropPaintChoice() {
+  if (auto* paints = picker()) paints->DropPaintChoice();
 }
 
 void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root, TileCoordinates coord) {
@@ -43,12 +43,12 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root,
       paints->Show(root, coord))
     content_ = Content::PAINT;
   if (delivers()) {
-    take(std::dynamic_pointer_cast<Car>(root.CitySim->FindAgentByHomeCoord(coord.index)));
+    setCar(std::dynamic_pointer_cast<Car>(root.CitySim->FindAgentByHomeCoord(coord.index)));
     // Follow each new car that leaves the building.
-    next_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
+    nextCar_ = root.CitySim->OnAgentCreated.on(engine::safely([this](Agent& agent) {
       const GameboardModel& board = *root_->GameboardModel;
       if (board.GetOriginTile(TileCoordinates(agent.HomeCoord())) != board.GetOriginTile(*coord_)) return;
-      take(std::dynamic_pointer_cast<Car>(agent.shared_from_this()));
+      setCar(std::dynamic_pointer_cast<Car>(agent.shared_from_this()));
       NotifyAllPropertiesChanged();
     }));
   }
@@ -57,7 +57,7 @@ void InspectPanelViewModel::ShowBuilding(InspectScreen& screen, ModelRoot& root,
 
 void InspectPanelViewModel::ShowCar(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Car> car) {
   show(screen, root, Content::WORDS);
-  take(std::move(car));
+  setCar(std::move(car));
   NotifyAllPropertiesChanged();
 }
 
@@ -77,7 +77,7 @@ int32_t InspectPanelViewModel::GetGloomy() const {
   return root_ ? static_cast<int32_t>(root_->GameboardModel->happinessTargets.size()) - GetHappy() : 0;
 }
 
-void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
+void InspectPanelViewModel::setCar(std::shared_ptr<Car> car) {
   following_.end();
   car_ = std::move(car);
   lookForCar();
@@ -85,7 +85,7 @@ void InspectPanelViewModel::take(std::shared_ptr<Car> car) {
   following_ += car_->Changed.on(engine::safely([this] { NotifyPropertyChanged("GetWords"); }));
   following_ += root_->CitySim->OnAgentGone.on(engine::safely([this](const Agent& agent) {
     if (&agent != car_.get()) return;
-    if (coord_) take(nullptr);  // for an inspected car, keep its text after it is gone
+    if (coord_) setCar(nullptr);  // for an inspected car, keep its text after it is gone
     NotifyAllPropertiesChanged();
   }));
 }
@@ -164,8 +164,8 @@ void InspectPanelViewModel::OnLikeClick() {
 
 void InspectPanelViewModel::OnRotateButton() {
   if (!ShouldShowRotate()) return;
-  if (auto* paints = picker()) paints->Keep();  // turning rebuilds it
-  TurnBuilding(*root_, *coord_);
+  if (auto* paints = picker()) paints->SaveChoice();  // turning rebuilds it
+  RotateBuilding(*root_, *coord_);
 }
 
 void InspectPanelViewModel::OnViewHappinessClick() {
@@ -190,8 +190,8 @@ void InspectPanelViewModel::FollowCar() {
 
 // Keeps the last chosen colour.
 void InspectPanelViewModel::onDisabled() {
-  next_.end();
-  take(nullptr);
+  nextCar_.end();
+  setCar(nullptr);
   if (auto* paints = picker()) paints->OnClose();
   ViewModelBase::onDisabled();
 }

@@ -21,7 +21,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   void ShowBuilding(InspectScreen& screen, ModelRoot& root, TileCoordinates tile);
   void ShowCar(InspectScreen& screen, ModelRoot& root, std::shared_ptr<Car> car);
   void ShowHappiness(InspectScreen& screen, ModelRoot& root);
-  void Forget();  // drops the chosen colour, as its building is gone
+  void DropPaintChoice();  // drops the chosen colour, as its building is gone
   // If set, replaces what the button for all happiness does.
   std::function<void()> ViewAllHappiness;
 
@@ -60,7 +60,7 @@ class InspectPanelViewModel final : public ViewModelBase {
 
  private:
   void show(InspectScreen& screen, ModelRoot& root, Content content);
-  void take(std::shared_ptr<Car> car);
+  void setCar(std::shared_ptr<Car> car);
   void lookForCar();
   bool delivers() const;
   InspectCakeViewModel* picker() const;
@@ -72,7 +72,7 @@ class InspectPanelViewModel final : public ViewModelBase {
   std::shared_ptr<Car> car_;
   bool hasCar_ = false;
   base::Subscriptions following_;
-  base::Subscription next_;  // the next car that leaves the building
+  base::Subscription nextCar_;  // the next car that leaves the building
 };
 
 }  // namespace game

@@ -35,7 +35,7 @@ InspectPanelViewModel* InspectScreen::Panel() const {
 
 void InspectScreen::Enter() {
   if (!root_.ShownBoard) return Exit();
-  steppedAside_ = MakeRoom({.also = alsoAside_, .panel = panel_, .questWaits = true});
+  steppedAside_ = MakeRoom({.otherPieces = alsoAside_, .panel = panel_, .pausesQuests = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   following_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
     input.TakeClick();
@@ -49,7 +49,7 @@ void InspectScreen::Enter() {
     if (DragCloses() && std::abs(pair.delta.y) > InputSystem::kTremblePixels) Close();
   }));
   following_ += root_.GameboardModel->OnGameboardInitialized.on(engine::safely([this] {  // another city was loaded
-    if (InspectPanelViewModel* panel = Panel()) panel->Forget();
+    if (InspectPanelViewModel* panel = Panel()) panel->DropPaintChoice();
     Close();
   }));
   // Offline earnings are collected first.
@@ -58,14 +58,14 @@ void InspectScreen::Enter() {
   if (const auto* panel = Panel()) enabledUI_.emplace_back(&panel->object());
   if (root_.UIContext->VisitBar) enabledUI_.push_back(root_.UIContext->VisitBar);  // it ends the visit
   Open();
-  root_.ShownBoard->root.start(shine(std::static_pointer_cast<InspectScreen>(shared_from_this())));
+  root_.ShownBoard->root.start(updateLight(std::static_pointer_cast<InspectScreen>(shared_from_this())));
 }
 
 // The routine of the light keeps the screen alive, even if drawing it fails.
-engine::Routine InspectScreen::shine(std::shared_ptr<InspectScreen> self) {
+engine::Routine InspectScreen::updateLight(std::shared_ptr<InspectScreen> self) {
   const auto show = [&](float power) {
     engine::guarded(self->Name(), [&] {
-      const Light light = self->Lit();
+      const Light light = self->LitArea();
       GlobalShaderManager::Instance().SetSpotLight(light.middle, light.sides, power);
     });
   };
@@ -90,7 +90,7 @@ bool InspectScreen::OnBackButton() {
 void InspectScreen::Exit() {
   following_.end();
   Leave();
-  if (anchor_) goBack();
+  if (anchor_) returnCamera();
   if (root_.ShownBoard) root_.ShownBoard->city.RestoreAllMaterials();
   GameController::Exit();
 }
@@ -99,7 +99,7 @@ void InspectScreen::Exit() {
 
 void InspectScreen::LookAt(const glm::vec3& anchor) {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
-  if (!anchor_) cameFrom_ = camera.FocusTarget();
+  if (!anchor_) focusBefore_ = camera.FocusTarget();
   zoomBefore_ = camera.Zoom.Value();
   anchor_ = anchor;
   cameraArrivesAt_ = engine::frameTime().now + kCameraMoveSeconds;
@@ -117,7 +117,7 @@ float InspectScreen::ExtraZoomFor(float zoom, float larger) const {
   return (camera.ZoomToSee ? camera.ZoomToSee(zoom, times * larger) : zoom) - camera.Zoom.Value();
 }
 
-void InspectScreen::goBack() {
+void InspectScreen::returnCamera() {
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   // If the player moved nothing, the camera returns.
   const bool stayed = !camera.followTransform && camera.Zoom.Value() == zoomBefore_ &&
@@ -125,7 +125,7 @@ void InspectScreen::goBack() {
   anchor_.reset();
   camera.SetCameraOffset(glm::vec2(0), kCameraMoveSeconds);
   camera.EndExtraZoom(kCameraMoveSeconds);
-  if (stayed) camera.LookAtMe(cameFrom_, kCameraMoveSeconds);
+  if (stayed) camera.LookAtMe(focusBefore_, kCameraMoveSeconds);
 }
 
 void InspectScreen::Resume() { keepInView(); }

@@ -45,7 +45,7 @@ class InspectScreen : public GameController {
   };
   virtual void Open() = 0;
   virtual void Leave() = 0;
-  virtual Light Lit() = 0;
+  virtual Light LitArea() = 0;
   virtual bool DragCloses() const { return true; }
 
   InspectPanelViewModel* Panel() const;  // null if this screen or the interface has no panel
@@ -64,16 +64,16 @@ class InspectScreen : public GameController {
   InputLimits::Roots enabledUI_;
 
  private:
-  static engine::Routine shine(std::shared_ptr<InspectScreen> self);
+  static engine::Routine updateLight(std::shared_ptr<InspectScreen> self);
   void keepInView();
-  void goBack();
+  void returnCamera();
 
   const std::string name_;
   const std::vector<std::string> alsoAside_;
   const std::string panel_;
   bool isOpen_ = true, measuring_ = false;
   std::optional<glm::vec3> anchor_;
-  glm::vec2 cameFrom_{0};
+  glm::vec2 focusBefore_{0};
   float zoomBefore_ = 0;
   double cameraArrivesAt_ = 0;
   base::Subscriptions following_;

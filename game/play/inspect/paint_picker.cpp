@@ -27,7 +27,7 @@ bool InspectCakeViewModel::Show(ModelRoot& root, TileCoordinates tile) {
   const bool painted =
       building.ZoneData && !(building.ZoneData->Type == ZoneType::SHOP && building.IsPremium(*root.ProtoDB));
   if (painted) offered_ = GetPalettesForBuilding(*root.ProtoDB, building.ZoneData->Type, building.ZoneData->SubType);
-  kept_ = palette_ = painted ? ShownPalette(root, tile) : "";
+  savedPalette_ = palette_ = painted ? ShownPalette(root, tile) : "";
   Initialize();
   OnPaintTabPressed();
   NotifyAllPropertiesChanged();
@@ -71,7 +71,7 @@ void InspectCakeViewModel::OnPaintSelect(const std::string& palette) {
   palette_ = palette;
   if (engine::SceneObject* shown = building()) PaintModel(*shown, GetPaletteByProtoId(*root_->ProtoDB, palette));
   const TilePtr standing = root_->GameboardModel->Get(tile_);  // null if the server has just replaced the save
-  if (standing) CountOnBuilding(*root_, standing->Id.value_or(""), "paint", palette);
+  if (standing) TrackBuildingUse(*root_, standing->Id.value_or(""), "paint", palette);
 }
 
 void InspectCakeViewModel::OnIconSelect(int32_t icon) {
@@ -83,16 +83,16 @@ void InspectCakeViewModel::OnIconSelect(int32_t icon) {
   if (engine::SceneObject* shown = building()) ShowShopIcon(*shown, icon);
 }
 
-void InspectCakeViewModel::Keep() {
-  if (!root_ || palette_.empty() || palette_ == kept_) return;
-  kept_ = palette_;
+void InspectCakeViewModel::SaveChoice() {
+  if (!root_ || palette_.empty() || palette_ == savedPalette_) return;
+  savedPalette_ = palette_;
   root_->BuildModeModel->ChangeBuildingPalette(tile_, palette_);
 }
 
 // Keeps the colour only once: another building may be there next time.
 void InspectCakeViewModel::OnClose() {
-  Keep();
-  Forget();
+  SaveChoice();
+  DropPaintChoice();
 }
 
 // ---- the choices

@@ -18,13 +18,13 @@ class InspectCakeViewModel final : public ViewModelBase {
   base::Event<> Deselect;  // clears the marks before a new choice
 
   bool Show(ModelRoot& root, TileCoordinates tile);  // false: there is nothing to choose
-  void Forget() { palette_.clear(); }
-  void Keep();  // saves the current choice
+  void DropPaintChoice() { palette_.clear(); }
+  void SaveChoice();
   void OnClose();
   void onPaused(bool paused) override {  // the player may not return
-    if (paused) Keep();
+    if (paused) SaveChoice();
   }
-  void onQuitting() override { Keep(); }
+  void onQuitting() override { SaveChoice(); }
 
   ContentState SelectedTab() const { return tab_; }
   void OnPaintTabPressed();
@@ -50,7 +50,7 @@ class InspectCakeViewModel final : public ViewModelBase {
   TileCoordinates tile_;
   ContentState tab_ = ContentState::None;
   std::vector<std::string> offered_;
-  std::string kept_, palette_;  // as saved, and as shown; empty if no palette matches
+  std::string savedPalette_, palette_;  // as saved, and as shown; empty if no palette matches
   int32_t icon_ = -1;
 };
 

@@ -45,8 +45,8 @@ void BuildingMarkers::onDestroyed() {
 void BuildingMarkers::onLateUpdate() {
   if (city_) sites_.Update(*models_, *city_);
   // No event tells when a roof has enough coins, so check every second.
-  if (engine::frameTime().now >= nextLook_) {
-    nextLook_ = engine::frameTime().now + 1;
+  if (engine::frameTime().now >= nextCheckAt_) {
+    nextCheckAt_ = engine::frameTime().now + 1;
     outdated_ = true;
   }
   if (outdated_ && city_ && city_->WaitingCount() == 0) process();

@@ -60,7 +60,7 @@ class BuildingMarkers final : public engine::Component {
   std::map<int32_t, Marker> markers_;
   SitesInView sites_;
   bool outdated_ = true;
-  double nextLook_ = 0;  // next check for finished sites, which raise no event
+  double nextCheckAt_ = 0;  // next check for finished sites, which raise no event
 };
 
 void RegisterMarkerTypes();

@@ -68,13 +68,13 @@ void BuildingCollectViewModel::Collect(const std::function<bool(const std::strin
     icons.emplace_back(&icon);
     first.push_back(isFirst(icon.Item()));
   });
-  showsFind_ = std::ranges::find(first, true) != first.end();
+  showsDiscovery_ = std::ranges::find(first, true) != first.end();
   start(outro(engine::Ref<BuildingCollectViewModel>(this), std::move(icons), std::move(first)));
 }
 
-bool BuildingCollectViewModel::AnyShowsFind() {
+bool BuildingCollectViewModel::AnyShowsDiscovery() {
   return std::ranges::any_of(engine::World::current().all<BuildingCollectViewModel>(),
-                             [](const BuildingCollectViewModel* bubble) { return bubble->showsFind_; });
+                             [](const BuildingCollectViewModel* bubble) { return bubble->showsDiscovery_; });
 }
 
 engine::Routine BuildingCollectViewModel::outro(engine::Ref<BuildingCollectViewModel> self, Icons icons,

@@ -43,7 +43,7 @@ class BuildingCollectViewModel final : public ViewModelBase {
 
   void Show(const BoardWallet::Rewards& rewards);
   void Collect(const std::function<bool(const std::string& item)>& isFirst);  // then removes the bubble
-  static bool AnyShowsFind();  // an item found for the first time is fading now
+  static bool AnyShowsDiscovery();  // an item found for the first time is fading now
 
   std::vector<std::string> GetItems() const;          // coins first
   int32_t AmountOf(std::string_view currency) const;  // coins may have another item id
@@ -56,7 +56,7 @@ class BuildingCollectViewModel final : public ViewModelBase {
   static engine::Routine outro(engine::Ref<BuildingCollectViewModel> self, Icons icons, std::vector<bool> first);
   void modified();
   const BoardWallet::Rewards* rewards_ = nullptr;
-  bool showsFind_ = false;
+  bool showsDiscovery_ = false;
   base::Subscription following_;
 };
 

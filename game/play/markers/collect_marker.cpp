@@ -78,7 +78,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   void showSum(int32_t coins) {
     ShowEarned(object(), WordsForEarned(ModelRoot::Instance(), PlayerBlob::Inventory_Gold_ID), coins);
   }
-  void count() const {
+  void track() const {
     const ModelRoot& root = ModelRoot::Instance();
     const TilePtr tile = board_->Get(TileCoordinates(tile_));
     const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
@@ -145,7 +145,7 @@ void BuildingCollectDataController::sendIcons() {
         engine::destroy(handle);
         if (markers) markers->Refresh();
       }));
-  count();
+  track();
 }
 
 namespace {

@@ -9,7 +9,7 @@
 #include "game/city/complaints/complaint_system.h"
 #include "game/city/happiness/happiness_system.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/play/hud/wishes.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/marker_types.h"
 #include "game/shell/model_root.h"
@@ -142,12 +142,12 @@ class ComplaintViewModel final : public ViewModelBase {
     if (!controller_) return;
     const glm::vec3 roof = controller_->transform().position();
     Close();
-    ModelRoot::Instance().Wishes->RoadToolAsked.raise();
+    ModelRoot::Instance().ScreenRequests->RoadToolRequested.raise();
     showMissingRoad(roof);
   }
   void ViewAllHappiness() {
     Close();
-    AllHappinessAsked().raise();
+    AllHappinessRequested().raise();
   }
 
  private:
@@ -247,7 +247,7 @@ void AddComplaintMarkers(const CitySystems& city, const std::function<void()>& c
   add(*cutOff, "isolated", "ComplaintGuitarPickRoads", ofLandmarks, cutOff);
 }
 
-base::Event<>& AllHappinessAsked() {
+base::Event<>& AllHappinessRequested() {
   static base::PerRun<base::Event<>> asked;
   return *asked;
 }

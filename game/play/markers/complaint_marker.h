@@ -4,7 +4,7 @@
 
 namespace game {
 
-void CollapseComplaints();           // shrinks open complaints back to a face
-base::Event<>& AllHappinessAsked();  // open the view of all happiness
+void CollapseComplaints();               // shrinks open complaints back to a face
+base::Event<>& AllHappinessRequested();  // open the view of all happiness
 
 }  // namespace game

@@ -125,7 +125,7 @@ void GuitarPick::LateTick() {
   if (visible) Content->getOrAdd<engine::OpacityGroup>().takesTouches = shown;
   if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = shown;
   if (!wanted_) OnHidden.raise();
-  if (shown && KeepsInside.x > 0) over_.Take(OverCity::Answer, Reach());
+  if (shown && KeepsInside.x > 0) overCity_.Take(OverCity::Answer, Reach());
 }
 
 engine::Box GuitarPick::Reach() const {
@@ -191,7 +191,7 @@ void GuitarPick::OnPointerReleased(engine::PointerEvent& event) {
 
 void GuitarPick::OnPointerClicked(engine::PointerEvent& event) {
   const auto* others = object().get<MakesRoom>();
-  const auto too = others ? others->SpeaksFor() : std::vector<engine::Ref<GuitarPick>>();
+  const auto too = others ? others->RepresentedPicks() : std::vector<engine::Ref<GuitarPick>>();
   if (Owner)
     engine::eachWithRole<engine::IClickHandler>(*Owner,
                                                 [&](engine::IClickHandler& role) { role.OnPointerClicked(event); });

@@ -72,7 +72,7 @@ class GuitarPick final : public engine::Component,
   float depth_ = 0, scale_ = 1;
   float left_ = 0, leftFrom_ = 0;  // while it shrinks away: the share left, and the scale at the beginning
   bool wanted_ = false;
-  PlaceOverCity over_;  // for bubbles with a plate
+  PlaceOverCity overCity_;  // for bubbles with a plate
   double pressedAt_ = 0;
   bool passedOn_ = false;  // the touch goes to the city behind
 };

@@ -23,7 +23,7 @@ class LevelUpMarkers final : public TapMarkers {
   }
 
  private:
-  void Tapped(TileCoordinates tile) override { models_.plan.UpgradeBuildingLevel(tile); }
+  void OnTapped(TileCoordinates tile) override { models_.plan.UpgradeBuildingLevel(tile); }
 };
 
 }  // namespace

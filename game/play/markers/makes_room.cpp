@@ -19,14 +19,14 @@ constexpr float kAfterHandSeconds = 3;                              // the hand 
 constexpr float kAfterOthersSeconds = 0.5f;  // an animal may hop back and forth in front of a sign
 constexpr float kAfterBorderSeconds = 1;     // a hero may walk along the border of the free room
 constexpr float kStaysInsideShare = 0.5f;    // share of the free room that a bubble needs to stay
-std::vector<MakesRoom*> all;                 // by age
+std::vector<MakesRoom*> allBubbles;          // by age
 }  // namespace
 
-void MakesRoom::onCreated() { all.push_back(this); }
+void MakesRoom::onCreated() { allBubbles.push_back(this); }
 void MakesRoom::onDestroyed() {
-  std::erase(all, this);
-  for (MakesRoom* other : all)
-    if (other->stays_ == this) other->stays_ = nullptr;
+  std::erase(allBubbles, this);
+  for (MakesRoom* other : allBubbles)
+    if (other->givesWayTo_ == this) other->givesWayTo_ = nullptr;
 }
 
 engine::Box MakesRoom::place() const {
@@ -57,11 +57,11 @@ void ShowsTheWay::onLateUpdate() {
     box.low = glm::min(box.low, glm::vec2(corner));
     box.high = glm::max(box.high, glm::vec2(corner));
   }
-  over_.Take(OverCity::Hand, box);
+  overCity_.Take(OverCity::Hand, box);
 }
 
 // Checks for something more important than a bubble at this place.
-void MakesRoom::lookAround() {
+void MakesRoom::checkSurroundings() {
   keepAwaySeconds_ -= static_cast<float>(engine::frameTime().delta);
   if (gone() || !pick().IsWanted()) return;
   const engine::Box here = onScreen();
@@ -71,12 +71,12 @@ void MakesRoom::lookAround() {
     keepAwaySeconds_ = kAfterHandSeconds;
   else if (!isOpen() && freeShare() < (isThere ? kStaysInsideShare : 1))
     keepAwaySeconds_ = std::max(keepAwaySeconds_, kAfterBorderSeconds);
-  else if (keepAwaySeconds_ <= kAfterOthersSeconds && !over_.IsFree(kind, here, isThere ? kHidesBelowShare : 1))
+  else if (keepAwaySeconds_ <= kAfterOthersSeconds && !overCity_.IsFree(kind, here, isThere ? kHidesBelowShare : 1))
     keepAwaySeconds_ = kAfterOthersSeconds;
 }
 
 // Bubbles that come first in this order keep their place; the others are only compared with those that stay.
-void MakesRoom::settle() {
+void MakesRoom::arrange() {
   struct Bubble {
     std::tuple<bool, int32_t, float, size_t> order;
     engine::Box place;
@@ -84,26 +84,26 @@ void MakesRoom::settle() {
   };
   static std::vector<Bubble> wanted, staying;  // static, to reuse their memory
   wanted.clear(), staying.clear();
-  for (size_t i = 0; i < all.size(); ++i) {
-    MakesRoom& bubble = *all[i];
+  for (size_t i = 0; i < allBubbles.size(); ++i) {
+    MakesRoom& bubble = *allBubbles[i];
     bubble.hiddenBubbles_ = 0;
-    bubble.tooMany_ = false;
-    bubble.lookAround();
+    bubble.isOverLimit_ = false;
+    bubble.checkSurroundings();
     if (bubble.gone() || !bubble.pick().IsWanted() || bubble.Passes) {
-      bubble.stays_ = nullptr;
+      bubble.givesWayTo_ = nullptr;
     } else {
       wanted.push_back({{!bubble.isOpen(), -bubble.Weight, bubble.pick().Depth(), i}, bubble.place(), &bubble});
     }
   }
   std::ranges::sort(wanted, {}, &Bubble::order);
   for (const Bubble& bubble : wanted) {
-    const float share = bubble.self->stays_ ? kReturnsAtShare : kHidesBelowShare;
+    const float share = bubble.self->givesWayTo_ ? kReturnsAtShare : kHidesBelowShare;
     const auto stays =
         std::ranges::find_if(staying, [&](const Bubble& other) { return Overlap(other.place, bubble.place, share); });
-    bubble.self->stays_ = stays == staying.end() ? nullptr : stays->self;
+    bubble.self->givesWayTo_ = stays == staying.end() ? nullptr : stays->self;
     if (stays == staying.end()) {
       staying.push_back(bubble);
-    } else if (stays->self->speaksFor(*bubble.self)) {
+    } else if (stays->self->represents(*bubble.self)) {
       ++stays->self->hiddenBubbles_;
     }
   }
@@ -115,39 +115,39 @@ void MakesRoom::settle() {
   });
   int32_t inSight = 0, coming = 0;
   for (const Bubble& bubble : staying) {
-    bubble.self->tooMany_ =
+    bubble.self->isOverLimit_ =
         bubble.self->keepAwaySeconds_ <= 0 && bubble.self->freeShare() > 0 && ++inSight > kMostBubblesInSight;
     if (!bubble.self->shown_) bubble.self->waitSeconds_ = kBetweenBubblesSeconds * static_cast<float>(coming++);
   }
 }
 
-bool MakesRoom::speaksFor(const MakesRoom& other) const {
-  return Count && other.stays_ == this && !other.gone() && other.object().name() == object().name();
+bool MakesRoom::represents(const MakesRoom& other) const {
+  return Count && other.givesWayTo_ == this && !other.gone() && other.object().name() == object().name();
 }
 
-std::vector<engine::Ref<GuitarPick>> MakesRoom::SpeaksFor() const {
+std::vector<engine::Ref<GuitarPick>> MakesRoom::RepresentedPicks() const {
   std::vector<engine::Ref<GuitarPick>> gone;
-  for (const MakesRoom* other : all)
-    if (speaksFor(*other)) gone.emplace_back(&other->pick());
+  for (const MakesRoom* other : allBubbles)
+    if (represents(*other)) gone.emplace_back(&other->pick());
   return gone;
 }
 
 // In each frame, the first bubble to be updated arranges all of them.
-void MakesRoom::settleOnce() {
+void MakesRoom::arrangeOncePerFrame() {
   static int64_t settledFrame = -1;
-  if (std::exchange(settledFrame, engine::frameTime().frame) != engine::frameTime().frame) settle();
+  if (std::exchange(settledFrame, engine::frameTime().frame) != engine::frameTime().frame) arrange();
 }
 
 void MakesRoom::onLateUpdate() {
   if (gone()) return;  // removed in this frame
-  settleOnce();
+  arrangeOncePerFrame();
   GuitarPick& own = pick();
   const float step = shown_ ? static_cast<float>(engine::frameTime().delta) / kFadeSeconds : 1;
-  room_ = std::clamp(room_ + (stays_ || tooMany_ || keepAwaySeconds_ > 0 ? -step : step), 0.0f, 1.0f);
+  room_ = std::clamp(room_ + (givesWayTo_ || isOverLimit_ || keepAwaySeconds_ > 0 ? -step : step), 0.0f, 1.0f);
   shown_ = own.IsWanted();
   own.RoomScale = !shown_ || waitSeconds_ > 0 ? 0 : room_;
   waitSeconds_ -= static_cast<float>(engine::frameTime().delta);
-  if (own.RoomScale > 0) over_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
+  if (own.RoomScale > 0) overCity_.Take(isOpen() ? OverCity::Answer : OverCity::Bubble, onScreen());
   if (!Count) return;
   ShowPiece(*Count, hiddenBubbles_ > 0);
   if (hiddenBubbles_ == 0) return;  // the last number stays while it leaves

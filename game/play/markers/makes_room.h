@@ -18,31 +18,31 @@ class MakesRoom final : public engine::Component {
   engine::Ref<engine::SceneObject> Count;  // shows how many bubbles it stands for; if not set, only itself
   engine::Ref<engine::SceneObject> More;   // additional content while it is open
 
-  std::vector<engine::Ref<GuitarPick>> SpeaksFor() const;
+  std::vector<engine::Ref<GuitarPick>> RepresentedPicks() const;
 
   void onCreated() override;
   void onLateUpdate() override;
   void onDestroyed() override;
 
  private:
-  static void settle();
-  static void settleOnce();
+  static void arrange();
+  static void arrangeOncePerFrame();
   GuitarPick& pick() const { return *object().get<GuitarPick>(); }
   bool isOpen() const { return More && More->activeSelf(); }
   engine::Box place() const;  // relative to the other bubbles
   float freeShare() const;
   engine::Box onScreen() const;
-  void lookAround();
-  bool speaksFor(const MakesRoom& other) const;
+  void checkSurroundings();
+  bool represents(const MakesRoom& other) const;
 
-  const MakesRoom* stays_ = nullptr;  // the bubble this one makes room for
-  bool tooMany_ = false;              // over the limit of visible bubbles
-  int32_t hiddenBubbles_ = 0;         // those it stands for
-  float room_ = 1;                    // its scale, from 0 to 1
-  float waitSeconds_ = 0;             // until it may appear
-  bool shown_ = false;                // was wanted in the last frame
-  float keepAwaySeconds_ = 0;         // to stay away from something more important
-  PlaceOverCity over_;
+  const MakesRoom* givesWayTo_ = nullptr;
+  bool isOverLimit_ = false;   // of visible bubbles
+  int32_t hiddenBubbles_ = 0;  // those it stands for
+  float room_ = 1;             // its scale, from 0 to 1
+  float waitSeconds_ = 0;      // until it may appear
+  bool shown_ = false;         // was wanted in the last frame
+  float keepAwaySeconds_ = 0;  // to stay away from something more important
+  PlaceOverCity overCity_;
 };
 
 // For the hand of a tutorial: hides the bubbles in its way, so that the player sees what it points at.
@@ -52,7 +52,7 @@ class ShowsTheWay final : public engine::Component {
   void onLateUpdate() override;
 
  private:
-  PlaceOverCity over_;
+  PlaceOverCity overCity_;
 };
 
 }  // namespace game

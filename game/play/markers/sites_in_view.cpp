@@ -5,7 +5,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
-#include "game/play/markers/building_picture.h"
+#include "game/play/markers/screen_box.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/board_look.h"
 #include "game/view/gameboard_view_city.h"
@@ -29,9 +29,9 @@ void SitesInView::Update(const BoardModels& models, const GameboardViewCity& cit
   for (auto& [tile, site] : sites_) {
     const TileCoordinates place(tile);
     if (city.WaitsForTap(place)) continue;  // it has its own bubble then
-    const engine::Ref<engine::SceneObject> stands(city.GetBuilding(place));
-    if (stands != std::exchange(site.stands, stands)) site.roof = stands ? HeightOfRoof(*stands) : 0;
-    site.place.Take(OverCity::Site, PictureOf(models.db, models.board, place, std::max(kLeastSiteHeight, site.roof)));
+    const engine::Ref<engine::SceneObject> building(city.GetBuilding(place));
+    if (building != std::exchange(site.building, building)) site.roof = building ? HeightOfRoof(*building) : 0;
+    site.place.Take(OverCity::Site, ScreenBoxOf(models.db, models.board, place, std::max(kLeastSiteHeight, site.roof)));
   }
 }
 

@@ -20,7 +20,7 @@ class SitesInView {
   struct Site {
     PlaceOverCity place;
     double until = 0;
-    engine::Ref<engine::SceneObject> stands;  // measured once
+    engine::Ref<engine::SceneObject> building;  // measured once
     float roof = 0;
   };
   std::map<int32_t, Site> sites_;

@@ -11,7 +11,7 @@ class TapMarkers : public IMarkerKind {
  public:
   bool CanSpawn() const override { return !models_.board.IsVisiting(); }
   void Update(engine::SceneObject& handle, int32_t tile) override {
-    handle.getOrAdd<TapTarget>().Tapped = [this, tile] { Tapped(TileCoordinates(tile)); };
+    handle.getOrAdd<TapTarget>().Tapped = [this, tile] { OnTapped(TileCoordinates(tile)); };
   }
   GuitarPick* SpawnBubble(engine::SceneObject&, int32_t) override { return &GuitarPick::Spawn(bubble_); }
   bool HandleClick(engine::SceneObject& handle) override {
@@ -22,7 +22,7 @@ class TapMarkers : public IMarkerKind {
 
  protected:
   TapMarkers(const BoardModels& models, const char* bubble) : models_(models), bubble_(bubble) {}
-  virtual void Tapped(TileCoordinates tile) = 0;
+  virtual void OnTapped(TileCoordinates tile) = 0;
   const BoardModels models_;
 
  private:

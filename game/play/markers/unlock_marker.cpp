@@ -21,7 +21,7 @@ class UnlockMarkers final : public TapMarkers {
   }
 
  private:
-  void Tapped(TileCoordinates sign) override { models_.land.TryUnlockSubdivision(sign); }
+  void OnTapped(TileCoordinates sign) override { models_.land.TryUnlockSubdivision(sign); }
 };
 
 }  // namespace

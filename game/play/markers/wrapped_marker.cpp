@@ -31,7 +31,7 @@ class WrappedMarkers final : public TapMarkers {
   }
 
  private:
-  void Tapped(TileCoordinates tile) override { city_.HandlePop(tile); }
+  void OnTapped(TileCoordinates tile) override { city_.HandlePop(tile); }
   GameboardViewCity& city_;
 };
 

@@ -10,7 +10,7 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/board/into_picture.h"
+#include "game/play/board/into_view.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/build_mode_view_model.h"
@@ -36,7 +36,7 @@ BuildAllController::BuildAllController(ModelRoot& root)
     : PlanningController(root, screens::kTools),
       tool_(*root.ProtoDB, *root.GameboardModel, *root.BuildModeModel, *root.LandSubdivisionSystem) {}
 
-std::string BuildAllController::kingdom() const {
+std::string BuildAllController::toolStatName() const {
   const BuildModeType mode = root_.BuildModeModel->BuildMode.Value();
   if (mode == BuildModeType::ERASE) return "erase";
   if (mode == BuildModeType::STORAGE) return "storage";
@@ -46,10 +46,10 @@ std::string BuildAllController::kingdom() const {
   return name;
 }
 
-void BuildAllController::count(const char* what, const base::OptText& how, int64_t value, const char* counter) const {
+void BuildAllController::track(const char* what, const base::OptText& how, int64_t value, const char* counter) const {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
   TrackCount({.counter = counter,
-              .kingdom = kingdom(),
+              .kingdom = toolStatName(),
               .phylum = what,
               .class_ = how,
               .genus = std::to_string(score),
@@ -65,11 +65,11 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   following_ += engine::leaveAsked().on([this](bool& stays) {  // a second attempt closes without asking
     if (std::exchange(asksToClose_, true) || !root_.BuildModeModel->AnyPlanningChanges()) return;
     stays = true;
-    confirm(engine::leaveGame);
+    askToDiscard(engine::leaveGame);
   });
   following_ += input.OnClick.on(engine::safely([this](TileCoordinates tile) { click(tile); }));
-  following_ += input.OutsideLesson.on(engine::safely([this](TileCoordinates tile) { pointToLesson(tile); }));
-  following_ += input.OutsideCity.on(engine::safely([this](TileCoordinates tile) {
+  following_ += input.ClickedOutsideLesson.on(engine::safely([this](TileCoordinates tile) { pointToLesson(tile); }));
+  following_ += input.ClickedOutsideCity.on(engine::safely([this](TileCoordinates tile) {
     if (!IsClosing() && root_.BuildModeModel->BuildMode.Value() != BuildModeType::NONE)
       ShowRefusal(root_.ShownBoard, tile, "OutsideCity");
   }));
@@ -86,7 +86,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   following_ += input.OnDragEnd.on(engine::safely([this](engine::PointerEvent&) { endDrag(); }));
   following_ += plan.OnBuildScribble.on(engine::safely([this] {  // once per tile of a stroke
     ++laid_;
-    count("add");
+    track("add");
   }));
   following_ += tool_.Refused.on(engine::safely([this](BuildTool::Refusal refusal, TileCoordinates tile) {
     if (refusal == BuildTool::Refusal::NoRoad) ShowRefusal(root_.ShownBoard, tile, "BuildZoneError");
@@ -99,12 +99,12 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     if (const auto target = root_.BuildModeModel->BuildModeTarget.Value()) TrySwitchTools(target);
   }));
   plan.IsBuildPanel.SetValue(true);
-  BringTownIntoPicture(root_);
+  BringTownIntoView(root_);
   const BuildModeType mode = plan.BuildMode.Value();
   const auto asked = plan.BuildModeTarget.Value();
-  take(asked                         ? asked
-       : mode == BuildModeType::NONE ? std::nullopt
-                                     : std::optional(Target{mode, plan.BuildZone.Value()}));
+  selectTool(asked                         ? asked
+             : mode == BuildModeType::NONE ? std::nullopt
+                                           : std::optional(Target{mode, plan.BuildZone.Value()}));
   view_->Show(*this, root_);
   if (root_.ShownBoard) {
     arrows_ = engine::makeObject("Arrows", &root_.ShownBoard->root).add<RoadArrows>();
@@ -114,25 +114,24 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     left.SetLayer(*this);
     left.isVisible = [&plan] { return plan.AnyPlanning.Value(); };  // without a plan it would hide land signs
     zoningTool_ = left.object().below<ZoningToolViewModel>(engine::Search::All);
-    bill_ = left.object().below<CakeToolViewModel>(engine::Search::All);
-    if (bill_) bill_->Initialize(view_.get(), &view_->CanPay);
+    costBubble_ = left.object().below<CakeToolViewModel>(engine::Search::All);
+    if (costBubble_) costBubble_->Initialize(view_.get(), &view_->CanPay);
   }
-  count("view");
+  track("view");
 }
 
 // ---- tools
 
-void BuildAllController::take(std::optional<Target> target) {
+void BuildAllController::selectTool(std::optional<Target> target) {
   const Target taken = target.value_or(Target());
   tool_.Take(taken.mode, taken.zone);
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
   // The tool's tip replaces the quest card.
-  tip_ = target ? MakeRoom({.buttons = {"QuestCard"}, .instead = {"BuildTip"}}) : base::Hold();
+  tip_ = target ? MakeRoom({.buttons = {"QuestCard"}, .shownInstead = {"BuildTip"}}) : base::Hold();
   hideArrows();
   const int32_t limit = root_.GameboardModel->GetZoneLimit(taken.zone);
   const bool hasRoom = limit < 0 || root_.BuildModeModel->GetZoneCount(taken.zone) < limit;
-  if (taken.mode == BuildModeType::ZONE && hasRoom && !root_.BuildModeModel->EnabledTiles)
-    BringFreePlotIntoPicture(root_);
+  if (taken.mode == BuildModeType::ZONE && hasRoom && !root_.BuildModeModel->EnabledTiles) BringFreePlotIntoView(root_);
 }
 
 void BuildAllController::hideArrows() {
@@ -141,29 +140,31 @@ void BuildAllController::hideArrows() {
 }
 
 void BuildAllController::TrySwitchTools(std::optional<Target> target) {
-  const auto go = [this, target] { target && target->mode == BuildModeType::STORAGE ? OpenStorage() : take(target); };
+  const auto go = [this, target] {
+    target && target->mode == BuildModeType::STORAGE ? OpenStorage() : selectTool(target);
+  };
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);  // the old tool stays until the player confirms
-  root_.BuildModeModel->AnyPlanningChanges() ? confirm(go) : go();
+  root_.BuildModeModel->AnyPlanningChanges() ? askToDiscard(go) : go();
 }
 
-void BuildAllController::confirm(std::function<void()> leave) {
-  const auto track = [this](const char* what) { count(what, {}, 1, "dialog"); };
-  track("show");
+void BuildAllController::askToDiscard(std::function<void()> leave) {
+  const auto trackDialog = [this](const char* what) { track(what, {}, 1, "dialog"); };
+  trackDialog("show");
   const std::weak_ptr<GameController> life = weak_from_this();
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "ExitBuildModeConfirmationTitle",
               .BodyKey = "ExitBuildModeConfirmationBody",
               .Buttons = {{"Dialogs", "ExitBuildModeConfirm",
-                           [life, leave = std::move(leave), track] {
+                           [life, leave = std::move(leave), trackDialog] {
                              if (!life.lock()) return;
-                             track("confirm");
+                             trackDialog("confirm");
                              leave();
                            }},
                           {"Dialogs", "ExitBuildModeCancel",
-                           [this, life, track] {
+                           [this, life, trackDialog] {
                              if (!life.lock()) return;
                              asksToClose_ = false;
-                             track("close");
+                             trackDialog("close");
                            }}},
               .BackButton = 1});
 }
@@ -182,11 +183,11 @@ void BuildAllController::click(TileCoordinates tile) {
   if (mode == BuildModeType::ERASE && isEmpty && !plan.AnyChanges(tile))
     return ShowRefusal(root_.ShownBoard, tile, "NothingToClear");
   const int32_t before = plan.GetPlanningCount();
-  if (bill_) bill_->Wait();
+  if (costBubble_) costBubble_->Wait();
   tool_.Tap(tile);
-  if (mode == BuildModeType::ERASE && !isEmpty) count("add", seen->Id);
-  if (mode == BuildModeType::ROAD && isEmpty) count("add");  // removing a road does not count
-  if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) count("add");
+  if (mode == BuildModeType::ERASE && !isEmpty) track("add", seen->Id);
+  if (mode == BuildModeType::ROAD && isEmpty) track("add");  // removing a road does not count
+  if (mode == BuildModeType::ZONE && plan.GetPlanningCount() > before) track("add");
   const bool refused = !plan.AnyChanges(tile) && plan.GetPlanningCount() == before;
   if (mode == BuildModeType::ZONE && refused && plan.AnyPlanningChanges()) return;  // keep the price where it is
   if (mode == BuildModeType::ZONE) return showArrows(tile);
@@ -210,7 +211,7 @@ void BuildAllController::drag(TileCoordinates tile) {
   const int32_t before = laid_;
   tool_.Stroke(tile);
   if (laid_ == before) return;
-  if (bill_) bill_->Wait();
+  if (costBubble_) costBubble_->Wait();
   RaiseAudio(root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? "PlanRoad" : "PlanZone");
   showArrows(tile);
 }
@@ -275,13 +276,13 @@ void BuildAllController::carryOutPlan(bool preserveConstructionTime) {
     view_->ShowPaidPlan(false);
     return view_->ShowCannotAfford();
   }
-  Close([this, planned] { count("close", "apply", planned); });
+  Close([this, planned] { track("close", "apply", planned); });
 }
 
 void BuildAllController::TryClose() {
   const int32_t planned = root_.BuildModeModel->GetPlanningCount();
-  const auto leave = [this, planned] { Close([this, planned] { count("close", "cancel", planned); }); };
-  root_.BuildModeModel->AnyPlanningChanges() ? confirm(leave) : leave();
+  const auto leave = [this, planned] { Close([this, planned] { track("close", "cancel", planned); }); };
+  root_.BuildModeModel->AnyPlanningChanges() ? askToDiscard(leave) : leave();
 }
 
 // During a tutorial the back key leaves the game instead.

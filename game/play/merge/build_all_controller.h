@@ -31,8 +31,8 @@ class BuildAllController final : public PlanningController {
   void WhenDialogLeaves() override { hideArrows(); }
   void Leave() override;
   void carryOutPlan(bool preserveConstructionTime);
-  void take(std::optional<Target> target);
-  void confirm(std::function<void()> leave);
+  void selectTool(std::optional<Target> target);
+  void askToDiscard(std::function<void()> leave);
   void click(TileCoordinates tile);
   void pointToLesson(std::optional<TileCoordinates> touched = {});
   void beginDrag(TileCoordinates tile);
@@ -40,15 +40,15 @@ class BuildAllController final : public PlanningController {
   void endDrag();
   void showArrows(TileCoordinates tile);
   void hideArrows();
-  void count(const char* what, const base::OptText& how = {}, int64_t value = 1,
+  void track(const char* what, const base::OptText& how = {}, int64_t value = 1,
              const char* counter = "hud_click") const;
-  std::string kingdom() const;
+  std::string toolStatName() const;
 
   BuildTool tool_;
   engine::Ref<BuildModeViewModel> view_;
   engine::Ref<RoadArrows> arrows_;
   engine::Ref<ZoningToolViewModel> zoningTool_;
-  engine::Ref<CakeToolViewModel> bill_;
+  engine::Ref<CakeToolViewModel> costBubble_;
   base::Hold cameraLock_;
   int32_t laid_ = 0;          // tiles laid by strokes
   bool asksToClose_ = false;  // the player tried to close the window with a plan on the board

@@ -127,7 +127,7 @@ std::string BuildModeViewModel::GetPlanned() const {
     const ZoneType zone = planned->ZoneType(*root_->ProtoDB);
     zone == ZoneType::EMPTY ? ++cleared : ++counts[zone];
   }
-  for (const auto& [zone, icon] : kIcons) add(counts[zone], ZoneWord(base::nameOf(zone)));
+  for (const auto& [zone, icon] : kIcons) add(counts[zone], ZoneTextName(base::nameOf(zone)));
   add(cleared, "Erase");
   return all;
 }
@@ -200,7 +200,7 @@ BuildToolCell::State BuildToolCell::GetState() const {
 
 std::string BuildToolCell::GetNameKey() const {
   const bool isZoneTool = mode == BuildModeType::ZONE;
-  return "BuildModeTool" + ZoneWord(isZoneTool ? base::nameOf(zone) : base::nameOf(mode));
+  return "BuildModeTool" + ZoneTextName(isZoneTool ? base::nameOf(zone) : base::nameOf(mode));
 }
 
 std::string BuildToolCell::GetModel() const {

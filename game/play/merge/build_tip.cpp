@@ -16,7 +16,7 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/play/merge/planning_view_model.h"
-#include "game/play/quests/board_point.h"
+#include "game/play/quests/interface_points.h"
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
@@ -118,7 +118,7 @@ void BuildTipViewModel::onUpdate() {
   if (glows || glow_ > 0) SetProperty(glow_, glows ? GlowAt(engine::frameTime().now, GlowFrequency) : 0, "GetGlow");
   if (!group || group->alpha <= 0) return;
   const auto corners = object().need<engine::Rect>().corners();
-  over_.Take(OverCity::News, {glm::vec2(corners[0]), glm::vec2(corners[2])});
+  overCity_.Take(OverCity::News, {glm::vec2(corners[0]), glm::vec2(corners[2])});
 }
 
 // Whether the held building would take the place of a road that joins others, which would then lose each other.
@@ -208,7 +208,7 @@ bool BuildTipViewModel::covers() const {
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   if (!root_ || !handle || handle->IsMerging() || hopeless_ || !textForReplaced(*root_).empty()) return false;
   const auto corners = object().need<engine::Rect>().corners();
-  const glm::vec2 top(BoardPoint(handle->Top())), foot(BoardPoint(handle->transform().position()));
+  const glm::vec2 top(CityToInterface(handle->Top())), foot(CityToInterface(handle->transform().position()));
   return top.x > corners[0].x - kHalfHouseWidth && top.x < corners[2].x + kHalfHouseWidth && top.y > corners[0].y &&
          foot.y < corners[2].y;
 }

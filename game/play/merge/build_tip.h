@@ -53,7 +53,7 @@ class BuildTipViewModel final : public ViewModelBase {
   std::string shown_, next_;
   float glow_ = 0;
   double glowsUntil_ = 0;  // 0: the player has not overlooked it
-  PlaceOverCity over_;
+  PlaceOverCity overCity_;
   bool comesFromOutside_ = true;  // from outside the screen, where nobody sees its text change
   bool covers() const;
   bool hopeless_ = false;

@@ -8,7 +8,7 @@
 #include "game/city/planning/tool_box.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hold_ring.h"
-#include "game/play/hud/wishes.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/merge/merge_mode.h"
 #include "game/play/merge/refusal.h"
 #include "game/play/merge/show.h"
@@ -23,7 +23,7 @@ static constexpr float kLiftStretch = 0.08f;  // stretches a building when a lon
 base::Subscriptions ConnectMergeScreens(ModelRoot& root) {
   base::Subscriptions asked;
   GameboardInputSystem& input = *root.GameboardInputSystem;
-  asked += input.MergeAsked.on(engine::safely(ShowMerge));
+  asked += input.MergeRequested.on(engine::safely(ShowMerge));
   const auto stretch = [&root](TileCoordinates tile, float share) {
     engine::SceneObject* building =
         root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
@@ -31,7 +31,7 @@ base::Subscriptions ConnectMergeScreens(ModelRoot& root) {
   };
   asked += input.OnHold.on(
       engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));
-  asked += input.HeldTooEarly.on(engine::safely([&root](TileCoordinates tile) {
+  asked += input.HeldWhileUnfinished.on(engine::safely([&root](TileCoordinates tile) {
     const TilePtr site = root.GameboardModel->GetWithOffsets(tile);
     const double hours = site ? (site->ConstructionTime - base::offsetNow()).totalHours() : 0;
     if (hours < 1) return ShowRefusal(root.ShownBoard, tile, "StillBuilt");
@@ -42,10 +42,10 @@ base::Subscriptions ConnectMergeScreens(ModelRoot& root) {
     if (HoldRing* ring = HoldRing::Instance()) ring->Show(input.HoldPercent.Value(), input.HoldPoint);
   }));
   root.ToolBox->HeldFromStore = HeldFromStore;
-  asked += root.Wishes->BuildAsked.on(engine::safely(ShowBuildTools));
-  asked += root.Wishes->StorageAsked.on(engine::safely(ShowStorage));
-  asked += root.Wishes->TwinsAsked.on(engine::safely(ShowTwins));
-  asked += root.Wishes->StoreAsked.on(engine::safely([] { ShowStorePanel(); }));
+  asked += root.ScreenRequests->BuildRequested.on(engine::safely(ShowBuildTools));
+  asked += root.ScreenRequests->StorageRequested.on(engine::safely(ShowStorage));
+  asked += root.ScreenRequests->TwinsRequested.on(engine::safely(ShowTwins));
+  asked += root.ScreenRequests->StoreRequested.on(engine::safely([] { ShowStorePanel(); }));
   return asked;
 }
 

@@ -38,14 +38,14 @@ HeldGround::HeldGround(ModelRoot& root, const HeldBuilding& held, std::weak_ptr<
 HeldGround::~HeldGround() {
   if (footprint_) GuitarPick::Kill(*footprint_);
   ShrinkAway(footprint_);
-  FadeAway(around_);
+  FadeAway(freeLandGlow_);
 }
 
 void HeldGround::Refresh() {
   if (!footprint_) return;
-  mark();
-  markAround();
-  showOther();
+  markFootprint();
+  lightFreeLand();
+  showSwapPreview();
   if (!held_.IsNew()) showGroup();
 }
 
@@ -58,7 +58,7 @@ void HeldGround::Place(glm::vec2 middle) {
   place.setLocalPosition(glm::mix(glm::vec3(middle.x, 0, middle.y), place.localPosition(), left));
 }
 
-void HeldGround::mark() {
+void HeldGround::markFootprint() {
   const HeldBuilding::Drop drop = held_.DropOutcome();
   const glm::vec2 half(0.5f * static_cast<float>(held_.Width()), 0.5f * static_cast<float>(held_.Depth()));
   engine::destroyChildren(*footprint_);
@@ -83,7 +83,7 @@ void HeldGround::mark() {
 }
 
 // Softly lights the free land nearby.
-void HeldGround::markAround() {
+void HeldGround::lightFreeLand() {
   constexpr int32_t kGlowTiles = 4;
   constexpr uint8_t kNearestGlow = 88, kGlowLossPerTile = 16;  // of 255
   const TileCoordinates first = held_.Target();
@@ -98,7 +98,7 @@ void HeldGround::markAround() {
   }
   const auto marks = engine::load<SceneObject>("board/marks");
   if (lit == lit_ || !marks) return;
-  FadeAway(around_);
+  FadeAway(freeLandGlow_);
   SceneObject& around = engine::copy(*marks, &root_.ShownBoard->root, engine::Attach::Fresh);
   around.transform().setLocalPosition({static_cast<float>(first.x), kHeightOverLawn, static_cast<float>(first.y)});
   if (auto* paint = around.get<PaintController>()) {
@@ -109,18 +109,18 @@ void HeldGround::markAround() {
     paint->RealizePaintVerts();
   }
   FadeIn(around);
-  around_ = around;
+  freeLandGlow_ = around;
   lit_ = std::move(lit);
 }
 
 // If two buildings would swap, previews the other one at its new place.
-void HeldGround::showOther() {
+void HeldGround::showSwapPreview() {
   const TilePtr other = held_.SwappedBuilding();
   const auto hole = other ? std::optional(held_.Target()) : std::nullopt;
   if (hole == hole_) return;
   GameboardViewMerge& view = root_.ShownBoard->merge;
   view.ClearMoveGhost();
-  TakeBack();
+  CancelSwapPreview();
   hole_ = hole;
   if (!other) return;
   root_.BuildModeModel->Erase(*hole, false);
@@ -128,7 +128,7 @@ void HeldGround::showOther() {
 }
 
 // Restores the hole that the preview of a swap has made in the plan.
-void HeldGround::TakeBack() {
+void HeldGround::CancelSwapPreview() {
   if (hole_) root_.BuildModeModel->Erase(*std::exchange(hole_, std::nullopt), false);
 }
 
@@ -139,7 +139,7 @@ void HeldGround::showGroup() {
   for (const int32_t tile : group_) {
     if (!now.contains(tile)) view.ClearMergeHighlight(TileCoordinates(tile));
   }
-  for (const int32_t tile : tooDear_) {
+  for (const int32_t tile : tooExpensive_) {
     if (!held_.CannotAfford().contains(tile)) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::MERGE_TARGET);
   }
   for (const int32_t tile : now) {
@@ -151,15 +151,15 @@ void HeldGround::showGroup() {
   for (const int32_t tile : held_.CannotAfford()) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::TINTED);
   if (now.size() > group_.size()) RaiseAudio("PlanZone");
   group_ = std::move(now);
-  if (tooDear_ != held_.CannotAfford()) markTooDear();
+  if (tooExpensive_ != held_.CannotAfford()) markTooExpensive();
 }
 
 // Marks matching buildings that the player cannot afford to merge.
-void HeldGround::markTooDear() {
-  tooDear_ = held_.CannotAfford();
+void HeldGround::markTooExpensive() {
+  tooExpensive_ = held_.CannotAfford();
   GuitarPick::Kill(*footprint_);
   const auto screen = screen_.lock();
-  for (const int32_t tile : tooDear_) {
+  for (const int32_t tile : tooExpensive_) {
     SceneObject* twin = root_.ShownBoard->city.GetBuilding(TileCoordinates(tile));
     SceneObject* roof = twin ? twin->find("CoinAnchor") : nullptr;
     if (!roof) continue;
@@ -180,7 +180,7 @@ void HeldGround::Lean(float seconds) {
     at->second = std::clamp(at->second + (pulled ? kBendRate : -kBendBackRate) * seconds, 0.0f, 1.0f);
     view.SetBend(TileCoordinates(at->first), at->second);
     const bool isLevel = at->second <= 0 && !group_.contains(at->first);
-    if (isLevel && !tooDear_.contains(at->first))
+    if (isLevel && !tooExpensive_.contains(at->first))
       view.SwapMaterials(TileCoordinates(at->first), MaterialMapType::MERGE_TARGET);
     at = isLevel ? bends_.erase(at) : std::next(at);
   }

@@ -24,23 +24,23 @@ class HeldGround {
   void Refresh();                // call when it is moved to another tile or rotated, or when the player's coins change
   void Place(glm::vec2 middle);  // slides there
   void Lean(float seconds);      // bends the matching buildings towards the place of the merge
-  void TakeBack();               // cancels the previewed swap
+  void CancelSwapPreview();
   int32_t GroupSize() const { return static_cast<int32_t>(group_.size()); }
 
  private:
-  void mark();
-  void markAround();
-  void showOther();
+  void markFootprint();
+  void lightFreeLand();
+  void showSwapPreview();
   void showGroup();
-  void markTooDear();
+  void markTooExpensive();
 
   ModelRoot& root_;
   const HeldBuilding& held_;
   const std::weak_ptr<GameController> screen_;
   engine::Ref<engine::SceneObject> footprint_;
-  engine::Ref<engine::SceneObject> around_;  // lights the land in `lit_`: tiles with their opacity
+  engine::Ref<engine::SceneObject> freeLandGlow_;  // lights the land in `lit_`: tiles with their opacity
   std::map<int32_t, uint8_t> lit_;
-  TileSet group_, tooDear_;
+  TileSet group_, tooExpensive_;
   bool isPlaced_ = false;
   std::optional<TileCoordinates> hole_;  // in the plan, where the swapped building is
   std::map<int32_t, float> bends_;

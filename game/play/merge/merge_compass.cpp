@@ -59,7 +59,7 @@ void MergeCompassViewModel::onLateUpdate() {
     return;
   }
   const glm::vec2 there(context.CityCamera->worldToViewport(sum / static_cast<float>(count)));
-  const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, there, distanceFromEdge, arrow, over_);
+  const bool hasRoom = PlaceAtEdge(object(), *context.UICamera, there, distanceFromEdge, arrow, overCity_);
   if (content) ShowPiece(*content, hasRoom);
 }
 

@@ -28,7 +28,7 @@ class MergeCompassViewModel final : public ViewModelBase {
   std::string building_;
   int32_t count_ = 0;
   glm::vec3 nearest_{0};  // of those it counts
-  PlaceOverCity over_;
+  PlaceOverCity overCity_;
 };
 
 // They are removed with `owner`.

@@ -7,7 +7,7 @@
 #include "game/data/records/building.h"
 #include "game/input/input_system.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/board/into_picture.h"
+#include "game/play/board/into_view.h"
 #include "game/play/hud/building_stat.h"
 #include "game/play/hud/make_room.h"
 #include "game/play/merge/build_tip.h"
@@ -33,13 +33,13 @@ constexpr float kPaleSeconds = 0.3f, kColourSeconds = 0.25f;
 
 MergeController::MergeController(ModelRoot& root) : PlanningController(root, screens::kMerge, {"QuestCard"}) {}
 
-void MergeController::count(const char* what, const base::OptText& family, int64_t value) const {
-  CountOnBuilding(root_, root_.BuildModeModel->LastTargetBuildingId, what, family, value);
+void MergeController::track(const char* what, const base::OptText& family, int64_t value) const {
+  TrackBuildingUse(root_, root_.BuildModeModel->LastTargetBuildingId, what, family, value);
 }
 
 void MergeController::Initialize(engine::SceneObject& object) {
   PlanningController::Initialize(object);
-  tip_ = MakeRoom({.buttons = {}, .instead = {"BuildTip"}});
+  tip_ = MakeRoom({.buttons = {}, .shownInstead = {"BuildTip"}});
   view_ = object.get<MergeModeViewModel>();
   if (!view_ || !root_.ShownBoard) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
@@ -54,7 +54,7 @@ void MergeController::Initialize(engine::SceneObject& object) {
   } else {
     pickUp(focus->Coord);
   }
-  count("pickup", "city");
+  track("pickup", "city");
 }
 
 void MergeController::pickUp(TileCoordinates tile) {
@@ -100,25 +100,27 @@ void MergeController::MarkTwin(TileCoordinates tile) {
     root_.ShownBoard->merge.SwapMaterials(origin, MaterialMapType::MERGE_TARGET);
 }
 
-void MergeController::EmptyHand() {
-  if (handle_) handle_->MakeWay();
+void MergeController::ReleaseHeldBuilding() {
+  if (handle_) handle_->GiveWay();
 }
 
-MergeHandleViewModel& MergeController::TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
-  MergeHandleViewModel& handle = place(std::move(building), tile, hangs);
-  count("pickup", "storage");
+MergeHandleViewModel& MergeController::TakeFromStorage(TilePtr building, TileCoordinates tile,
+                                                       std::optional<glm::vec2> startPlace) {
+  MergeHandleViewModel& handle = place(std::move(building), tile, startPlace);
+  track("pickup", "storage");
   return handle;
 }
 
-MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs) {
-  EmptyHand();
+MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates tile,
+                                             std::optional<glm::vec2> startPlace) {
+  ReleaseHeldBuilding();
   BuildModeModel& plan = *root_.BuildModeModel;
   plan.LastTargetBuildingId = building->Id.value_or("");
   handle_ = MergeHandleViewModel::Make(*this, root_,
                                        std::make_unique<HeldBuilding>(*root_.ProtoDB, *root_.GameboardModel, plan,
                                                                       *root_.LandSubdivisionSystem, building, tile),
-                                       hangs);
-  if (!hangs)  // not under a finger, so show where it is
+                                       startPlace);
+  if (!startPlace)  // not under a finger, so show where it is
     root_.GameboardCameraSystem->LookAtMe(glm::vec2(tile.x, tile.y) + 0.5f * glm::vec2(heldPlace_.footprint), 1);
   RaiseAudio("Move");
   if (view_) view_->StartFrosting();
@@ -126,7 +128,7 @@ MergeHandleViewModel& MergeController::place(TilePtr building, TileCoordinates t
   return *handle_;
 }
 
-void MergeController::Dropped() {
+void MergeController::OnHandEmptied() {
   if (view_) view_->StopFrosting();
 }
 
@@ -135,7 +137,7 @@ void MergeController::Dropped() {
 void MergeController::Apply(bool preserveConstructionTime) {
   BuildModeModel& plan = *root_.BuildModeModel;
   const int32_t planned = plan.GetPlanningCount();
-  if (planned > 0) count("apply", {}, planned);
+  if (planned > 0) track("apply", {}, planned);
   RaiseAudio("BuildConfirm");
   CarryOut([&](BuildModeModel::Done done) {
     plan.ApplyPlanning(std::move(done), {.preserveConstruction = preserveConstructionTime});
@@ -145,7 +147,7 @@ void MergeController::Apply(bool preserveConstructionTime) {
 
 void MergeController::TryClose() {
   if (IsClosing()) return;  // already decided
-  count("cancel");
+  track("cancel");
   if (handle_ && !handle_->IsMerging() && !handle_->Held().IsNew()) {
     const glm::vec3 from = handle_->transform().localPosition();
     const TileCoordinates home = handle_->Held().Origin();
@@ -153,7 +155,7 @@ void MergeController::TryClose() {
     engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // this also clears the plan
     if (engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(home))
       root_.ShownBoard->city.PutDown(home, *building, from);
-    BringBackIntoPicture(root_, middle, focus);
+    BringReturnedIntoView(root_, middle, focus);
   }
   root_.BuildModeModel->ClearPlanning();
   Close();
@@ -186,16 +188,16 @@ void MergeController::Leave() {
                                          [&city = root_.ShownBoard->city] { city.RestoreAllMaterials(); });
 }
 
-static void show() {
+static void openMergeScreen() {
   ModelRoot& root = ModelRoot::Instance();
   if (!root.BuildModeModel->IsBuildPanel.Value()) ToDoList::Instance().Add(std::make_shared<MergeController>(root));
 }
 
-void ShowMerge() { show(); }
+void ShowMerge() { openMergeScreen(); }
 
 void ShowStorage() {
   ModelRoot::Instance().BuildModeModel->TargetBuilding.reset();
-  show();
+  openMergeScreen();
 }
 
 }  // namespace game

@@ -16,11 +16,13 @@ class MergeController final : public PlanningController {
   void Apply(bool preserveConstructionTime = false);
   void TryClose();  // discards the plan
   using PlanningController::CarryOut;
-  void EmptyHand();  // puts the held building down, or back; call it before looking for a place for another one
+  // Puts the held building down, or back. Call it before looking for a place for another one.
+  void ReleaseHeldBuilding();
   // Takes a building out of the storage; the same touch continues with it.
-  MergeHandleViewModel& TakeOut(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
+  MergeHandleViewModel& TakeFromStorage(TilePtr building, TileCoordinates tile,
+                                        std::optional<glm::vec2> startPlace = {});
 
-  void Dropped();                       // the hand is empty again
+  void OnHandEmptied();                 // the hand is empty again
   void HideTip() { tip_.release(); }    // about what was in it
   void MarkTwin(TileCoordinates tile);  // marks its building if that can merge with the held one
   // Set by the handle: the position and footprint of the held building.
@@ -40,9 +42,9 @@ class MergeController final : public PlanningController {
   void Leave() override;
   void Forget() override;
   void pickUp(TileCoordinates tile);
-  MergeHandleViewModel& place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> hangs = {});
+  MergeHandleViewModel& place(TilePtr building, TileCoordinates tile, std::optional<glm::vec2> startPlace = {});
   void markTwins(TileCoordinates heldTile);
-  void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
+  void track(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
 
   engine::Ref<MergeModeViewModel> view_;
   engine::Ref<MergeHandleViewModel> handle_;

@@ -18,7 +18,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/board/into_picture.h"
+#include "game/play/board/into_view.h"
 #include "game/play/hud/building_stat.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/merge/build_tip.h"
@@ -81,9 +81,9 @@ MergeHandleViewModel& MergeHandleViewModel::Make(MergeController& screen, ModelR
 void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   engine::singleton<MergeHandleViewModel> = this;
   root_->GameboardCameraSystem->Press();  // stops following anything
-  focus_ = root_->GameboardCameraSystem->FocusPoint.Value();
-  place_ = raw_ = place.value_or(MiddleAt(*held_, held_->Target()));
-  ground_ = MiddleAt(*held_, held_->Target());
+  focusBefore_ = root_->GameboardCameraSystem->FocusPoint.Value();
+  place_ = unsnappedPlace_ = place.value_or(MiddleAt(*held_, held_->Target()));
+  footprintCentre_ = MiddleAt(*held_, held_->Target());
   const BoardModels models = BoardModelsOf(*root_);
   model_ = MakeBuilding(models, held_->Data(), {}, object());
   if (model_) {
@@ -92,7 +92,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
       Mood::Furnish(*model_, root_->HappinessSystem->GetHappiness(held_->Origin().index));
     MaterialMapper::Instance().RemapMaterials(*model_, MaterialMapType::BEND);
   }
-  around_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
+  heldGround_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
   object().add<engine::PickBox>();
   Initialize();
   listen(root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
@@ -103,7 +103,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   });
   // A matching building below may be finished or removed meanwhile.
   listen(root_->GameboardModel->TilesChanged, [this] { cityChanged_ = true; });
-  listen(root_->GameboardInputSystem->OnClick, [this](TileCoordinates tile) { tapped(tile); });
+  listen(root_->GameboardInputSystem->OnClick, [this](TileCoordinates tile) { moveToTap(tile); });
   listen(isResting.Changed, [] {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
   });
@@ -161,18 +161,18 @@ void MergeHandleViewModel::spawnFootprint() {
 }
 
 void MergeHandleViewModel::refresh() {
-  if (IsMerging() || !around_) return;
-  around_->Refresh();
-  numMergeTargets.SetValue(around_->GroupSize());
+  if (IsMerging() || !heldGround_) return;
+  heldGround_->Refresh();
+  numMergeTargets.SetValue(heldGround_->GroupSize());
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
   canAfford.SetValue(!held_->MergeTargets().empty());
   if (panel_ && held_->CanMerge()) panel_->Initialize(*this, held_->Target());
   BuildTipViewModel::Refresh();
-  fade();
+  updateFade();
   settled_ = false;
 }
 
-void MergeHandleViewModel::fade() {
+void MergeHandleViewModel::updateFade() {
   if (!model_ || std::exchange(faded_, !held_->Fits()) == !held_->Fits()) return;
   MaterialMapper& looks = MaterialMapper::Instance();
   looks.RestoreMaterials(*model_, faded_ ? MaterialMapType::BEND : MaterialMapType::FADE);
@@ -194,7 +194,7 @@ std::optional<glm::vec2> MergeHandleViewModel::groundAt(glm::vec2 point) const {
   return glm::vec2(x, z);
 }
 
-bool MergeHandleViewModel::liesUnder(glm::vec2 point) const {
+bool MergeHandleViewModel::isUnder(glm::vec2 point) const {
   std::vector<engine::Hit> hits;
   engine::EventSystem::current().hits(point, hits);
   return std::ranges::any_of(hits, [&](const engine::Hit& hit) { return hit.object.get() == &object(); });
@@ -202,14 +202,14 @@ bool MergeHandleViewModel::liesUnder(glm::vec2 point) const {
 
 void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
   // With two fingers, one may stay down far from the building after it was returned.
-  if (!isInHand() || (dragged_ && !liesUnder(event.pressPosition))) return;
+  if (!isInHand() || (dragged_ && !isUnder(event.pressPosition))) return;
   isResting.SetValue(false);
   refusedAt_.reset();
   const auto ground = groundAt(event.pressPosition);
   // A stored building is centred on the finger; one from the board keeps the point where it was grabbed.
-  grab_ = ground && !(held_->IsNew() && !dragged_) ? place_ - *ground : glm::vec2(0);
+  grabOffset_ = ground && !(held_->IsNew() && !dragged_) ? place_ - *ground : glm::vec2(0);
   dragging_ = dragged_ = true;
-  jumped_ = false;
+  wasMovedByTap_ = false;
   root_->GameboardCameraSystem->Press();
 }
 
@@ -217,12 +217,12 @@ void MergeHandleViewModel::OnDragStarted(engine::PointerEvent& event) {
 // the finger holds the roof, and the ground seen there belongs to the next tile. But the floating building seems to
 // cover what is behind that ground. If this is a matching building, or the finger points at one, the player means that,
 // unless the finger is on the ground below the building, too.
-TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger, glm::vec2 ground) const {
+TileCoordinates MergeHandleViewModel::targetTileAt(glm::vec2 finger, glm::vec2 ground) const {
   const auto tileBelow = [&](glm::vec2 middle) {
     const glm::vec2 first = middle - 0.5f * glm::vec2(held_->Width() - 1, held_->Depth() - 1);
     return TileCoordinates(static_cast<int32_t>(std::floor(first.x)), static_cast<int32_t>(std::floor(first.y)));
   };
-  const TileCoordinates below = tileBelow(raw_);
+  const TileCoordinates below = tileBelow(unsnappedPlace_);
   const auto& camera = UIContext::Instance().CityCamera;
   const glm::vec2 inside = ground - glm::vec2(below.x, below.y);
   const bool pointsThere = std::min(inside.x, inside.y) >= 0 && inside.x < static_cast<float>(held_->Width()) &&
@@ -232,7 +232,8 @@ TileCoordinates MergeHandleViewModel::meantAt(glm::vec2 finger, glm::vec2 ground
   const auto pointed = TouchedHouse(camera->ray(finger), *root_->ShownBoard, models);
   if (pointed && held_->MatchesAt(*pointed)) return *pointed;
   constexpr float kCoversTiles = 0.5f;  // between their centres on the screen
-  const glm::vec3 floats = root_->ShownBoard->root.transform().toWorld({raw_.x, kHoverHeight, raw_.y});
+  const glm::vec3 floats =
+      root_->ShownBoard->root.transform().toWorld({unsnappedPlace_.x, kHoverHeight, unsnappedPlace_.y});
   const auto covered = groundAt(glm::vec2(camera->worldToScreen(floats)));
   const TileCoordinates hidden = covered ? tileBelow(*covered) : below;
   return held_->MatchesAt(hidden) && glm::distance(*covered, MiddleAt(*held_, hidden)) < kCoversTiles ? hidden : below;
@@ -242,16 +243,16 @@ void MergeHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!dragging_) return;
   const auto ground = groundAt(event.position);
   if (!ground) return;
-  raw_ = *ground + grab_;
-  const TileCoordinates tile = meantAt(event.position, *ground);
+  unsnappedPlace_ = *ground + grabOffset_;
+  const TileCoordinates tile = targetTileAt(event.position, *ground);
   if (!(tile == held_->Target())) {
     held_->MoveTo(tile);
     refresh();
-    atTwin_ = held_->CanMerge() && event.delta != glm::vec2(0);
+    isOverTwin_ = held_->CanMerge() && event.delta != glm::vec2(0);
   }
   // The board does not slide away below a building that has arrived. One that passes while the finger rests at the edge
   // does not stop it.
-  if (!atTwin_) ScrollAtEdge(*root_, event);
+  if (!isOverTwin_) ScrollAtEdge(*root_, event);
 }
 
 void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
@@ -266,7 +267,7 @@ void MergeHandleViewModel::OnDragStopped(engine::PointerEvent&) {
 }
 
 // Otherwise the camera would seem to be held by a finger until the next touch.
-void MergeHandleViewModel::letCameraGo() {
+void MergeHandleViewModel::releaseCamera() {
   if (std::exchange(dragging_, false)) root_->GameboardCameraSystem->EndDrag();
 }
 
@@ -274,30 +275,30 @@ void MergeHandleViewModel::Interrupt() {
   if (!isInHand()) return;
   const bool waitsForPlayer =
       held_->IsNew() && held_->DropOutcome() != HeldBuilding::Drop::Nothing;  // for the player's tick
-  letCameraGo();
+  releaseCamera();
   if (!waitsForPlayer) held_->MoveTo(held_->Origin());
-  raw_ = MiddleAt(*held_, held_->Target());
+  unsnappedPlace_ = MiddleAt(*held_, held_->Target());
   refresh();
   // A new building may have been offered a place that was out of sight.
-  BringBackIntoPicture(*root_, raw_, held_->IsNew() ? raw_ : focus_);
+  BringReturnedIntoView(*root_, unsnappedPlace_, held_->IsNew() ? unsnappedPlace_ : focusBefore_);
 }
 
 void MergeHandleViewModel::onPaused(bool paused) {
   if (paused) Interrupt();
 }
 
-void MergeHandleViewModel::tapped(TileCoordinates tile) {
+void MergeHandleViewModel::moveToTap(TileCoordinates tile) {
   if (!isInHand() || dragging_ || tile == held_->Target()) return;
   isResting.SetValue(false);
   refusedAt_.reset();
-  jumped_ = true;
+  wasMovedByTap_ = true;
   held_->MoveTo(tile);
-  raw_ = MiddleAt(*held_, tile);
+  unsnappedPlace_ = MiddleAt(*held_, tile);
   refresh();
   RaiseAudio("Move");
   if (const auto puff = engine::load<SceneObject>("effects/puff")) {  // marks the new place
     SceneObject& made = engine::copy(*puff, &root_->ShownBoard->root, engine::Attach::Fresh);
-    made.transform().setLocalPosition({raw_.x, 0.1f, raw_.y});
+    made.transform().setLocalPosition({unsnappedPlace_.x, 0.1f, unsnappedPlace_.y});
   }
 }
 
@@ -314,9 +315,10 @@ void MergeHandleViewModel::onUpdate() {
                      : held_->CanSwap()             ? rules.NonMatchingBuilding
                                                     : rules.EmptyPlot;
   const bool followsFinger = dragging_ && !snaps;
-  const bool arrived = follow_.Step(seconds, place_, followsFinger ? raw_ : snapped, followsFinger ? 1 : kFollowShare);
+  const bool arrived =
+      follow_.Step(seconds, place_, followsFinger ? unsnappedPlace_ : snapped, followsFinger ? 1 : kFollowShare);
   const bool fits = held_->DropOutcome() != HeldBuilding::Drop::Nothing;
-  ground_ = fits || !dragging_ ? snapped : raw_;
+  footprintCentre_ = fits || !dragging_ ? snapped : unsnappedPlace_;
   if (seconds > 0) {
     const glm::vec2 wanted = (place_ - before) / seconds * kLeanPerSpeed;
     const float length = glm::length(wanted);
@@ -324,8 +326,8 @@ void MergeHandleViewModel::onUpdate() {
     lean_ += (bounded - lean_) * std::min(1.0f, kLeanRate * seconds);
   }
   placeModel(seconds);
-  around_->Lean(seconds);
-  if (arrived && !dragging_ && !settled_) settle();
+  heldGround_->Lean(seconds);
+  if (arrived && !dragging_ && !settled_) arrive();
 }
 
 void MergeHandleViewModel::placeModel(float seconds) {
@@ -335,8 +337,8 @@ void MergeHandleViewModel::placeModel(float seconds) {
   transform().setLocalPosition({place_.x, height_, place_.y});
   if (foot_) foot_->transform().setLocalPosition({0, -height_, 0});
   transform().setLocalEuler({lean_.y, 0, -lean_.x});
-  around_->Place(ground_);
-  const glm::vec2 offset = ground_ - place_;
+  heldGround_->Place(footprintCentre_);
+  const glm::vec2 offset = footprintCentre_ - place_;
   GlobalShaderManager::Instance().SetFootprintOffset({offset.x, 0, offset.y});
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   if (!screen || !held_) return;
@@ -344,7 +346,7 @@ void MergeHandleViewModel::placeModel(float seconds) {
   screen->SetFootprint(static_cast<int32_t>(held_->Width()), static_cast<int32_t>(held_->Depth()));
 }
 
-void MergeHandleViewModel::settle() {
+void MergeHandleViewModel::arrive() {
   settled_ = true;
   updateStates();
   const bool refused = held_->DropOutcome() == HeldBuilding::Drop::Nothing;
@@ -360,18 +362,18 @@ void MergeHandleViewModel::settle() {
 static base::PerRun<std::set<std::string>> confirmedCostly;
 constexpr int32_t kHighPriceCoins = 1000;  // no merge below this price waits
 
-bool MergeHandleViewModel::costs(int32_t much) const {
+bool MergeHandleViewModel::costsAtLeast(int32_t coins) const {
   if (!isInHand() || held_->DropOutcome() != HeldBuilding::Drop::Merge) return false;
   const ProtoBuilding* better =
       ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).GetUpgradeTo(*root_->ProtoDB);
-  return better && held_->MergeCost() >= std::max(kHighPriceCoins, much) && !confirmedCostly->contains(better->id);
+  return better && held_->MergeCost() >= std::max(kHighPriceCoins, coins) && !confirmedCostly->contains(better->id);
 }
 
 bool MergeHandleViewModel::IsCostly() const {
-  return costs(root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() / 2);
+  return costsAtLeast(root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() / 2);
 }
 
-bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (jumped_ && costs(0)); }
+bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (wasMovedByTap_ && costsAtLeast(0)); }
 
 void MergeHandleViewModel::updateStates() {
   const HeldBuilding::Drop drop = held_->DropOutcome();
@@ -386,8 +388,8 @@ void MergeHandleViewModel::updateStates() {
 
 // ---- results
 
-void MergeHandleViewModel::count(const char* what, const base::OptText& family, int64_t value) const {
-  CountOnBuilding(*root_, held_->Data().Id.value_or(""), what, family, value);
+void MergeHandleViewModel::track(const char* what, const base::OptText& family, int64_t value) const {
+  TrackBuildingUse(*root_, held_->Data().Id.value_or(""), what, family, value);
 }
 
 static const char* refusalKey(HeldBuilding::Obstacle obstacle) {
@@ -453,11 +455,11 @@ void MergeHandleViewModel::MergeButton() {
   if (NeedsConfirmation())
     confirmedCostly->insert(
         ProtoBuilding::Find(*root_->ProtoDB, held_->Data().Id.value_or("")).ConstructionData.UpgradeTo);
-  count("merge", std::to_string(around_->GroupSize()));
-  count("apply", {}, around_->GroupSize());
+  track("merge", std::to_string(heldGround_->GroupSize()));
+  track("apply", {}, heldGround_->GroupSize());
   stage_ = Stage::Merges;
   isResting.SetValue(false);
-  around_.reset();
+  heldGround_.reset();
   screen->HideTip();
   root_->ShownBoard->merge.ClearMergeHighlights();
   screen->CarryOut([this](BuildModeModel::Done done) {
@@ -482,20 +484,20 @@ static engine::Routine warnIfCutOff(const ModelRoot& root, TileCoordinates tile)
 static engine::Routine showPlaced(const ModelRoot& root, TileCoordinates tile, float roof) {
   co_yield engine::NextFrame{};
   if (!root.BuildModeModel->IsBuildPanel.Value()) {
-    FillPictureWithTown(root);
+    FillViewWithTown(root);
     co_yield engine::Seconds{1};
   }
-  BringIntoPicture(root, tile, roof, true);
+  BringIntoView(root, tile, roof, true);
 }
 
 void MergeHandleViewModel::putDown(MergeController& screen) {
   const bool swaps = held_->DropOutcome() == HeldBuilding::Drop::Swap;
   if (swaps) {
     const TilePtr other = root_->GameboardModel->Get(held_->Target());
-    count("swap", other ? other->Id : base::OptText());
-    around_->TakeBack();  // the rules need the actual board
+    track("swap", other ? other->Id : base::OptText());
+    heldGround_->CancelSwapPreview();  // the rules need the actual board
   } else if (!(held_->Target() == held_->Origin())) {
-    count("move");
+    track("move");
   }
   stage_ = Stage::Ended;
   const glm::vec3 from = transform().localPosition();
@@ -504,12 +506,13 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   if (same)
     root_->ShownBoard->city.PutDown(held_->Origin(), *same, from);
   else
-    ExpectBuilding(*root_, held_->Target(), {.from = from, .paints = false});
+    AnimateNextBuilding(*root_, held_->Target(), {.from = from, .paints = false});
   if (swaps)
-    ExpectBuilding(*root_, held_->Origin(),
-                   {.from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f, MiddleAt(*held_, held_->Origin()).y),
-                    .delay = 0.05f,
-                    .paints = false});
+    AnimateNextBuilding(
+        *root_, held_->Origin(),
+        {.from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f, MiddleAt(*held_, held_->Origin()).y),
+         .delay = 0.05f,
+         .paints = false});
   held_->Plan();
   if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), roof_));
   screen.Apply(swaps);  // swapped buildings keep their construction progress
@@ -519,7 +522,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
 
 // A new building stays if its current place is free. Any other one goes back: only the player may decide that it
 // replaces something.
-void MergeHandleViewModel::MakeWay() {
+void MergeHandleViewModel::GiveWay() {
   if (!isInHand()) return;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   const bool isFree = held_->DropOutcome() == HeldBuilding::Drop::Move && held_->Replaced().empty();
@@ -545,11 +548,11 @@ void MergeHandleViewModel::StoreButton() {
 
 void MergeHandleViewModel::store() {
   if (!isInHand()) return;
-  count("store");
+  track("store");
   if (held_->IsNew()) return CancelButton();
   // Picking it up has already removed it from the plan, so the plan is right as it is; only the building below must be
   // restored.
-  around_->TakeBack();
+  heldGround_->CancelSwapPreview();
   stage_ = Stage::Ended;
   const auto screen = std::static_pointer_cast<MergeController>(screen_.lock());
   if (!screen) return;
@@ -559,21 +562,21 @@ void MergeHandleViewModel::store() {
 
 void MergeHandleViewModel::RotateButton() {
   if (!isInHand()) return;
-  count("rotate");
+  track("rotate");
   RaiseAudio("Move");
   held_->Rotate();
-  raw_ = MiddleAt(*held_, held_->Target());
+  unsnappedPlace_ = MiddleAt(*held_, held_->Target());
   isResting.SetValue(false);
   spawnFootprint();
 }
 
 void MergeHandleViewModel::onDestroyed() {
   if (engine::singleton<MergeHandleViewModel>.untilBuried() == this) {
-    letCameraGo();
-    if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->Dropped();
+    releaseCamera();
+    if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->OnHandEmptied();
   }
   GuitarPick::Kill(object());
-  around_.reset();
+  heldGround_.reset();
   ViewModelBase::onDestroyed();
 }
 

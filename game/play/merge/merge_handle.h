@@ -46,7 +46,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   bool IsCostly() const;
   // The same for a merge by a tap, which has not shown the price on its way there.
   bool NeedsConfirmation() const;
-  const glm::vec2& FocusBefore() const { return focus_; }  // of the camera, when the building was picked up
+  const glm::vec2& FocusBefore() const { return focusBefore_; }  // of the camera, when the building was picked up
   glm::vec3 Top() const { return transform().position() + glm::vec3(0, roof_, 0); }
 
   // ---- what is possible at its current place ----
@@ -61,7 +61,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   void StoreButton();  // asks first if the building would lose something
   void RotateButton();
   void Interrupt();  // the touch ends without a drop
-  void MakeWay();    // another building is picked up
+  void GiveWay();    // another building is picked up
 
   void OnDragStarted(engine::PointerEvent& event) override;
   void OnDragMoved(engine::PointerEvent& event) override;
@@ -80,41 +80,41 @@ class MergeHandleViewModel final : public ViewModelBase,
   void begin(std::optional<glm::vec2> place);
   void showBubbles();
   void spawnFootprint();
-  void refresh();  // call when the ground below has changed
-  void fade();     // pales it where it cannot be placed
+  void refresh();     // call when the ground below has changed
+  void updateFade();  // pales it where it cannot be placed
   void updateStates();
-  void settle();
-  void letCameraGo();
+  void arrive();
+  void releaseCamera();
   void placeModel(float seconds);
   bool replacesBuilding() const;
   void replace();
   void putDown(MergeController& screen);
   void store();
-  void count(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
+  void track(const char* what, const base::OptText& family = {}, int64_t value = 1) const;
   std::optional<glm::vec2> groundAt(glm::vec2 point) const;
-  bool liesUnder(glm::vec2 point) const;
-  TileCoordinates meantAt(glm::vec2 finger, glm::vec2 ground) const;  // the ground seen at the finger
-  void tapped(TileCoordinates tile);
-  bool costs(int32_t much) const;
+  bool isUnder(glm::vec2 point) const;
+  TileCoordinates targetTileAt(glm::vec2 finger, glm::vec2 ground) const;  // the ground seen at the finger
+  void moveToTap(TileCoordinates tile);
+  bool costsAtLeast(int32_t coins) const;
 
   engine::Ref<engine::SceneObject> model_, foot_;  // foot_: on the ground below it, where its buttons are
   std::weak_ptr<GameController> screen_;
   ModelRoot* root_ = nullptr;
   std::unique_ptr<HeldBuilding> held_;
-  std::unique_ptr<HeldGround> around_;
+  std::unique_ptr<HeldGround> heldGround_;
   engine::Ref<MergePanelViewModel> panel_;
 
-  glm::vec2 place_{0}, raw_{0}, grab_{0};  // middles, on the board
-  glm::vec2 ground_{0};                    // centre of the footprint
-  glm::vec2 focus_{0};
+  glm::vec2 place_{0}, unsnappedPlace_{0}, grabOffset_{0};  // middles, on the board
+  glm::vec2 footprintCentre_{0};
+  glm::vec2 focusBefore_{0};
   Follower follow_;
   float height_ = 0, roof_ = 1;
   glm::vec2 lean_{0};
   Stage stage_ = Stage::InHand;
   bool dragging_ = false, dragged_ = false;  // now; ever
   bool settled_ = false;                     // it has arrived above its place
-  bool jumped_ = false;                      // a tap has sent it to its place
-  bool atTwin_ = false;                      // the finger has carried it to a matching building
+  bool wasMovedByTap_ = false;               // a tap has sent it to its place
+  bool isOverTwin_ = false;                  // the finger has carried it to a matching building
   bool faded_ = false, cityChanged_ = false;
   std::optional<TileCoordinates> refusedAt_;  // already told why not there
 };

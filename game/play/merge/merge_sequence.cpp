@@ -16,7 +16,7 @@
 #include "game/data/save/player_blob.h"
 #include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/board/into_picture.h"
+#include "game/play/board/into_view.h"
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/climbing_note.h"
@@ -53,7 +53,7 @@ constexpr const char *kGatherEffect = "effects/gather", *kGiftEffect = "effects/
 constexpr double kOneMergeSeconds = 0.75, kSeveralMergesSeconds = 0.95;
 
 // Buildings expected on the board, and how each appears.
-class Arrivals final : public engine::Component {
+class ExpectedBuildings final : public engine::Component {
  public:
   void expect(GameboardViewCity& city, TileCoordinates tile, const SpringsUp::How& how) {
     expected_[tile.index] = {how, engine::frameTime().now};
@@ -122,7 +122,7 @@ void flyOff(const char* key, int32_t amount, const glm::vec3& over, SceneObject&
   words.Initialize(key, amount);
 }
 
-void burst(const char* effect, SceneObject& board, const glm::vec3& place, const glm::vec3& size = glm::vec3(1)) {
+void showEffect(const char* effect, SceneObject& board, const glm::vec3& place, const glm::vec3& size = glm::vec3(1)) {
   const auto original = engine::load<SceneObject>(effect);
   if (!original) return;
   SceneObject& made = engine::copy(*original, &board, engine::Attach::Fresh);
@@ -130,7 +130,7 @@ void burst(const char* effect, SceneObject& board, const glm::vec3& place, const
   made.transform().setLocalScale(size);
 }
 
-// Removes a building's decorations before the merge; `takeBack` restores them if it fails.
+// Removes a building's decorations before the merge; `undo` restores them if it fails.
 class Tidied {
  public:
   explicit Tidied(const Ref<SceneObject>& building) {
@@ -139,7 +139,7 @@ class Tidied {
     for (AccentPiece* piece : seen) pieces_.emplace_back(&piece->object());
     AccentSpawner::DespawnAccents(seen, 0, kTidySeconds, true, false);
   }
-  void takeBack() const {
+  void undo() const {
     for (const auto& piece : pieces_) {
       if (piece) piece->setActive(true);
     }
@@ -160,7 +160,7 @@ struct Merge {
 engine::Routine greetGift(Ref<SceneObject> board, int32_t gifts, glm::vec3 place, float lands) {
   co_yield engine::Seconds{lands};
   if (!board) co_return;
-  burst(kGiftEffect, *board, place);
+  showEffect(kGiftEffect, *board, place);
   RaiseAudio("MergeGift");
   flyOff("CityMergeBonusFlyoff", gifts, place, *board);
 }
@@ -171,7 +171,7 @@ struct News {
   std::string discovered;
   glm::vec3 over{0};
 };
-engine::Routine tellResult(Ref<SceneObject> board, News news) {
+engine::Routine showResult(Ref<SceneObject> board, News news) {
   const auto& [score, perHour, discovered, over] = news;
   const Flyoff::Rising rising(true);  // also between two texts
   co_yield engine::Seconds{0.4};      // until the house swells
@@ -283,7 +283,7 @@ class Gathering {
     bleach(drop_, guests_.empty() ? sunk : breath);
   }
 
-  void takeBack() const {
+  void undo() const {
     for (const Guest& guest : guests_) {
       if (!guest.object) continue;
       guest.object->transform().setLocalPosition(guest.place);
@@ -292,7 +292,7 @@ class Gathering {
     resize(drop_, glm::vec3(1));
     bleach(drop_, 0);
     resize(lifted_, glm::vec3(1));
-    tidied_.takeBack();
+    tidied_.undo();
   }
 
  private:
@@ -357,8 +357,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const bool begun = held.PutDown([answered] { *answered = true; });
   constexpr float kMostGrowthTiles = 0.5f;
   if (!quiet)
-    BringIntoPicture(root, target, gathering.roof() + kMostGrowthTiles);  // celebrations control the camera themselves
-  burst(kGatherEffect, board.root, middle, {held.Width(), 1, held.Depth()});
+    BringIntoView(root, target, gathering.roof() + kMostGrowthTiles);  // celebrations control the camera themselves
+  showEffect(kGatherEffect, board.root, middle, {held.Width(), 1, held.Depth()});
   for (float time = 0; time < gathering.length();) {
     co_yield engine::NextFrame{};
     if (!root.ShownBoard) co_return;
@@ -372,15 +372,15 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   for (base::Hold& layer : asBefore) layer.release();
   const TilePtr now = root.GameboardModel->Get(target);
   if (!now || now->Id != better->id) {  // the merge was refused: restore everything
-    gathering.takeBack();
+    gathering.undo();
     co_return;
   }
   const auto leapsAfter = [&](int32_t i) {
     return 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
   };
   for (int32_t i = 1; i < results.all; ++i)
-    ExpectBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
-                   {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
+    AnimateNextBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
+                        {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
   const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";
@@ -389,7 +389,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const glm::vec3 overGift = FootprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0);
   if (gifts > 0)
     board.root.start(greetGift(&board.root, gifts, overGift, leapsAfter(results.plain) + SpringsUp::kFlight));
-  board.root.start(tellResult(
+  board.root.start(showResult(
       &board.root, {.score = better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
                     .perHour = perHour,
                     .discovered = discovered,
@@ -403,8 +403,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
 
 }  // namespace
 
-void ExpectBuilding(const ModelRoot& root, TileCoordinates tile, const SpringsUp::How& how) {
-  if (root.ShownBoard) root.ShownBoard->root.getOrAdd<Arrivals>().expect(root.ShownBoard->city, tile, how);
+void AnimateNextBuilding(const ModelRoot& root, TileCoordinates tile, const SpringsUp::How& how) {
+  if (root.ShownBoard) root.ShownBoard->root.getOrAdd<ExpectedBuildings>().expect(root.ShownBoard->city, tile, how);
 }
 
 std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
@@ -450,6 +450,6 @@ void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const Ref<Sc
 }  // namespace game
 
 template <>
-struct base::Fields<game::Arrivals> {
+struct base::Fields<game::ExpectedBuildings> {
   static constexpr std::span<const Entry> list{};
 };

@@ -17,7 +17,7 @@ void PlayMerge(ModelRoot& root, std::unique_ptr<HeldBuilding> held, const engine
                std::function<void()> done);
 
 // Sets how the next building on that tile appears.
-void ExpectBuilding(const ModelRoot& root, TileCoordinates tile, const SpringsUp::How& how);
+void AnimateNextBuilding(const ModelRoot& root, TileCoordinates tile, const SpringsUp::How& how);
 
 // The sound for the level of the merged building; empty if the content has none.
 std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged);

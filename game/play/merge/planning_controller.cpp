@@ -61,7 +61,7 @@ void PlanningController::Initialize(engine::SceneObject&) {
 // The storage has a panel of its own.
 void PlanningController::makeRoom() {
   const bool isStorage = root_.BuildModeModel->BuildMode.Value() == BuildModeType::STORAGE;
-  steppedAside_ = MakeRoom({.also = alsoAside_, .panel = isStorage ? "Storage" : "BuildTip"});
+  steppedAside_ = MakeRoom({.otherPieces = alsoAside_, .panel = isStorage ? "Storage" : "BuildTip"});
 }
 
 void PlanningController::Forget() {

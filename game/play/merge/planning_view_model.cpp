@@ -9,7 +9,7 @@
 
 namespace game {
 
-std::string ZoneWord(std::string_view name) {
+std::string ZoneTextName(std::string_view name) {
   std::string text(name);
   for (size_t i = 1; i < text.size(); ++i)
     text[i] = static_cast<char>(std::tolower(static_cast<unsigned char>(text[i])));
@@ -22,10 +22,11 @@ std::string ToolTextKey(const BuildModeModel& plan, std::string_view beginning) 
     case BuildModeType::ROAD:
     case BuildModeType::ERASE:
     case BuildModeType::STORAGE:
-      return std::string(beginning) + ZoneWord(base::nameOf(plan.BuildMode.Value()));
+      return std::string(beginning) + ZoneTextName(base::nameOf(plan.BuildMode.Value()));
     case BuildModeType::ZONE:
-      return zone < ZoneType::HOME || zone > ZoneType::FACTORY ? ""
-                                                               : std::string(beginning) + ZoneWord(base::nameOf(zone));
+      return zone < ZoneType::HOME || zone > ZoneType::FACTORY
+                 ? ""
+                 : std::string(beginning) + ZoneTextName(base::nameOf(zone));
     default:
       return "";
   }
@@ -69,7 +70,8 @@ ZoneType PlanningViewModel::GetSelectedZone() const {
 
 std::string PlanningViewModel::GetSelectedModeTitleLocKey() const {
   const bool isZoneTool = GetSelectedTool() == BuildModeType::ZONE;
-  return "BuildModeTitle" + ZoneWord(isZoneTool ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool()));
+  return "BuildModeTitle" +
+         ZoneTextName(isZoneTool ? base::nameOf(GetSelectedZone()) : base::nameOf(GetSelectedTool()));
 }
 std::string PlanningViewModel::GetToolNameKey() const {
   return root_ ? ToolTextKey(*root_->BuildModeModel, "BuildModeTool") : "";

@@ -7,7 +7,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/merge/show.h"
-#include "game/play/quests/board_point.h"
+#include "game/play/quests/interface_points.h"
 #include "game/play/quests/quest_cursor.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/shell/model_root.h"
@@ -53,7 +53,7 @@ void bringIntoSight(const Twins& twins) {
   const UIContext& context = UIContext::Instance();
   if (!context.UICamera || !context.CityCamera) return;
   const auto placeOf = [](TileCoordinates tile) {
-    return glm::vec2(BoardPoint({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
+    return glm::vec2(CityToInterface({static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f}));
   };
   const glm::vec2 one = placeOf(twins.first), other = placeOf(twins.second), middle = (one + other) * 0.5f,
                   reach = glm::abs(one - other) * 0.5f + kHalfHouseWidth;

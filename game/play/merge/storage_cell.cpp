@@ -23,7 +23,7 @@
 namespace game {
 
 float DampedPull(float pixels, int power) {
-  const float free = OnThisScreen(kFreePull);
+  const float free = OnThisScreen(kFreePullPixels);
   if (pixels >= free) return pixels;
   return pixels <= 0 ? 0 : pixels * std::pow(pixels / free, static_cast<float>(power - 1));
 }
@@ -62,7 +62,7 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
   if (!dragging_ || !building) return;
   const glm::vec2 way = event.position - event.pressPosition;
   const float up = DampedPull(way.y, 4);
-  if (up > OnThisScreen(kLeavesPanel)) {
+  if (up > OnThisScreen(kLeavesPanelPixels)) {
     dragging_ = false;
     building->transform().setLocalPosition(*place_);
     scroll(&engine::IDragStopHandler::OnDragStopped, event);
@@ -75,13 +75,13 @@ void StorageCellViewModel::OnDragMoved(engine::PointerEvent& event) {
     float x = ground.x, z = ground.z;
     root.GameboardModel->ConstrainTapCoord(x, z);
     const TileCoordinates tile(static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(z)));
-    MergeHandleViewModel& handle = open->TakeOut(stored_.Data->Clone(), tile, glm::vec2(x, z));
+    MergeHandleViewModel& handle = open->TakeFromStorage(stored_.Data->Clone(), tile, glm::vec2(x, z));
     InputSystem& input = InputSystem::Instance();
     input.ContinueDrag(engine::Ref<engine::SceneObject>(handle.object()));
     input.CancelPotentialClicks();
     return input.CancelInput();
   }
-  const bool sticks = up < OnThisScreen(kFreePull);
+  const bool sticks = up < OnThisScreen(kFreePullPixels);
   if (const auto& camera = UIContext::Instance().UICamera) {
     const glm::vec3 from = camera->screenToWorld({event.pressPosition, 0}),
                     to = camera->screenToWorld({event.pressPosition + glm::vec2(sticks ? 0 : way.x, up), 0});
@@ -108,7 +108,7 @@ void StorageCellViewModel::onUpdate() {
 void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   MergeController* open = screen();
   if (!open || !stored_.Data) return;
-  open->EmptyHand();
+  open->ReleaseHeldBuilding();
   const ModelRoot& root = ModelRoot::Instance();
   const ProtoBuilding& kind = ProtoBuilding::Find(*root.ProtoDB, GetModel());
   const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
@@ -119,7 +119,7 @@ void StorageCellViewModel::OnPointerClicked(engine::PointerEvent&) {
   if (forQuest && !quest->MakeZoneHints.empty())
     tile = TileCoordinates(quest->MakeZoneHints.front().X, quest->MakeZoneHints.front().Z);
   if (!tile) tile = root.GameboardModel->PlaceToOffer(kind, focus.x, focus.y);
-  MergeHandleViewModel& handle = open->TakeOut(stored_.Data->Clone(), *tile);
+  MergeHandleViewModel& handle = open->TakeFromStorage(stored_.Data->Clone(), *tile);
   if (forQuest && handle.Held().Replaced().empty()) handle.ConfirmButton();
 }
 

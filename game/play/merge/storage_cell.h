@@ -9,7 +9,7 @@ namespace game {
 
 // A short pull barely lifts, as it may become a scroll. A higher power starts more softly.
 float DampedPull(float pixels, int power);
-constexpr float kFreePull = 75, kLeavesPanel = 150;  // pixels of a screen 1920 high
+constexpr float kFreePullPixels = 75, kLeavesPanelPixels = 150;  // pixels of a screen 1920 high
 
 class StorageCellViewModel final : public ViewModelBase,
                                    public engine::IClickHandler,

@@ -48,7 +48,7 @@ void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
   ShowScreen<SubdivisionPurchaseViewModel, PanelController>(
       {.id = "SubdivisionPurchaseDialog",
        .closed = [&land] { lookAt(land, false); },
-       .room = [] { return MakeRoom({.panel = "_", .questWaits = true}); }},
+       .room = [] { return MakeRoom({.panel = "_", .pausesQuests = true}); }},
       [&land](auto& model) {
         model.land = &land;
         lookAt(land, true);

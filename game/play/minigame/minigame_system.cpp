@@ -30,7 +30,7 @@ float MinigameSystem::GetCooldownSeconds(std::string_view minigame) const {
 void MinigameSystem::CheckMinigames() {
   waiting_.clear();
   for (const ProtoMinigame& minigame : db_.GetDataByType<ProtoMinigame>()) waiting_.insert(minigame.id);
-  nextLook_ = 0;
+  nextCheckAt_ = 0;
 }
 
 void MinigameSystem::MinigamePlayed(const std::string& minigame) {
@@ -40,8 +40,8 @@ void MinigameSystem::MinigamePlayed(const std::string& minigame) {
 
 void MinigameSystem::Update() {
   const double now = base::steadyNow().totalSeconds();
-  if (now < nextLook_) return;
-  nextLook_ = now + 0.25;
+  if (now < nextCheckAt_) return;
+  nextCheckAt_ = now + 0.25;
   if (const int32_t today = MinigameDay::Today(); std::exchange(day_, today) != today) OnMinigameRollOver.raise();
   std::vector<std::string> ready;
   for (const std::string& minigame : waiting_) {

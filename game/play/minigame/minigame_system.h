@@ -27,7 +27,7 @@ class MinigameSystem {
   const IProtoDatabase& db_;
   const PlayerBlob& blob_;
   std::set<std::string> waiting_;
-  double nextLook_ = 0;
+  double nextCheckAt_ = 0;
   int32_t day_;
   base::Subscription initialized_;
 };

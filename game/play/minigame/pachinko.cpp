@@ -41,7 +41,7 @@ void MinigamePachinko::Begin() {
   chooseBumpers();
   object().each<MinigameCollisionSphere>([this](MinigameCollisionSphere& part) { InitWinnings(part.id); });
   Startup();
-  count("start", {}, 1);
+  track("start", {}, 1);
 }
 
 const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view currency) const {
@@ -142,9 +142,9 @@ void MinigamePachinko::refreshTotals() {
 }
 
 void MinigamePachinko::Restart() {
-  lower();
+  lowerPocket();
   starting_ = true;
-  done_ = almostDone_ = hurry_ = false;
+  done_ = almostDone_ = skipsResult_ = false;
   swingSeconds_ = MinigameTime = restSeconds_ = 0;
   pocket_ = {};
   sim_ = std::make_unique<MinigamePhysics::Simulation>();
@@ -204,10 +204,10 @@ void MinigamePachinko::watchForRest(float seconds) {
   const bool moved = glm::distance(place, restPlace_) > kStillDistance;
   if (moved) restPlace_ = place;
   restSeconds_ = moved ? 0 : restSeconds_ + seconds;
-  if (restSeconds_ > kStillSeconds || MinigameTime > kLongestBallSeconds) giveBack();
+  if (restSeconds_ > kStillSeconds || MinigameTime > kLongestBallSeconds) returnBall();
 }
 
-void MinigamePachinko::giveBack() {
+void MinigamePachinko::returnBall() {
   done_ = true;
   MultiplyWinnings(0);
   consumeBall(-1);
@@ -237,7 +237,7 @@ void MinigamePachinko::Drop() {
   if (!starting_ || GetBalls() < 1 || (resultPlace_ && swingSeconds_ < kIgnoresTouchSeconds)) return;
   starting_ = false;
   consumeBall(1);
-  count("drop", {}, GetBalls());
+  track("drop", {}, GetBalls());
   NotifyPropertyChanged("GetState");
 }
 
@@ -262,14 +262,14 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
   for (const auto& [item, amount] : winnings_) sum += amount.Value();
   if (sum < 1 || !pocket_) {
     if (pocket_) RaiseAudio(smallerPfxSoundId);
-    return giveBack();
+    return returnBall();
   }
   const int32_t factor = pocket_->GetMultiplier();
   Amounts won, stored{{kPocketPrefix + pocket_->id, 1}};
   for (const auto& [item, amount] : winnings_) {
     won.set(item, amount.Value());
     stored.set(item, amount.Value() * factor);
-    count("collect", item + ":" + std::to_string(amount.Value()), GetBalls());
+    track("collect", item + ":" + std::to_string(amount.Value()), GetBalls());
   }
   Save(stored);
   for (const auto& score : results_) {  // fill the sheet before its first frame
@@ -277,7 +277,7 @@ void MinigamePachinko::End(const MinigamePhysics::CollisionShape& shape) {
     score->object().setActive(score->GetAmount() > 0);
     score->Explain(score->GetAmount(), factor);
   }
-  start(shower(pocket_));
+  start(showSparks(pocket_));
   start(showResult(pocket_, std::move(won), factor));
   for (const char* name : {"GetPocketId", "GetState"}) NotifyPropertyChanged(name);
 }
@@ -306,7 +306,7 @@ int32_t MinigamePachinko::GetBalls() const { return Saved() ? numBalls - Stored(
 
 float MinigamePachinko::GetTimePercent() const { return std::clamp(1 - MinigameTime / DurationSeconds, 0.0f, 1.0f); }
 
-void MinigamePachinko::count(const char* what, base::OptText family, int64_t value) const {
+void MinigamePachinko::track(const char* what, base::OptText family, int64_t value) const {
   const ModelRoot& root = ModelRoot::Instance();
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
   TrackCount({.counter = "game_action",

@@ -44,11 +44,11 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
 
   // ---- touches ----
   void Drop();
-  void Next() { hurry_ = true; }  // skips the result
-  bool OnBackButton() override;   // opens the chest once it is offered; before that, the game closes
-  void Restore() override;        // starts the next ball
-  void PlayAgain();               // the same, once the offer has left the screen
-  void CountUsedPocket();         // the same, but counts the pocket as used although there was nothing to multiply
+  void Next() { skipsResult_ = true; }  // skips the result
+  bool OnBackButton() override;         // opens the chest once it is offered; before that, the game closes
+  void Restore() override;              // starts the next ball
+  void PlayAgain();                     // the same, once the offer has left the screen
+  void CountUsedPocket();  // the same, but counts the pocket as used although there was nothing to multiply
 
   // ---- for its pieces, and for playing without a screen ----
   void Begin();
@@ -69,18 +69,18 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   void buildScores();
   void refreshTotals();
   void consumeBall(int32_t count);
-  void giveBack();
+  void returnBall();
   engine::Routine offerAgain();
   engine::Routine leaveOffer();
   void watchForRest(float seconds);
-  void count(const char* what, base::OptText family, int64_t value) const;
+  void track(const char* what, base::OptText family, int64_t value) const;
   engine::Routine showResult(engine::Ref<MinigameTriggerCylinder> pocket, Amounts won, int32_t factor);
   engine::Routine rollUp(Amounts won, int32_t factor);
-  void lift(engine::SceneObject& pocket);
-  void lower();
+  void liftPocket(engine::SceneObject& pocket);
+  void lowerPocket();
   using Show = std::function<void(float share)>;
   engine::Routine phase(float seconds, Show show, bool canBeSkipped = true);
-  engine::Routine shower(engine::Ref<MinigameTriggerCylinder> pocket);
+  engine::Routine showSparks(engine::Ref<MinigameTriggerCylinder> pocket);
 
   std::unique_ptr<MinigamePhysics::Simulation> sim_;
   MinigameWinnings totals_;  // as the counters show them
@@ -92,7 +92,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   int liftedPlace_ = 0;
   int32_t day_ = 0;  // the day that determines the prizes
   float swingSeconds_ = 0, restSeconds_ = 0, phaseSeconds_ = 0;
-  bool starting_ = false, done_ = false, almostDone_ = false, hurry_ = false, scored_ = false;
+  bool starting_ = false, done_ = false, almostDone_ = false, skipsResult_ = false, scored_ = false;
 };
 
 }  // namespace game

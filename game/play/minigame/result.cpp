@@ -9,7 +9,7 @@ namespace game {
 
 // Runs one phase of the animation; time beyond its end is taken from the next.
 engine::Routine MinigamePachinko::phase(float seconds, Show show, bool canBeSkipped) {
-  while (phaseSeconds_ < seconds && !(hurry_ && canBeSkipped)) {
+  while (phaseSeconds_ < seconds && !(skipsResult_ && canBeSkipped)) {
     if (show) show(phaseSeconds_ / seconds);
     co_yield engine::NextFrame{};
     phaseSeconds_ += static_cast<float>(engine::frameTime().delta);
@@ -17,7 +17,7 @@ engine::Routine MinigamePachinko::phase(float seconds, Show show, bool canBeSkip
   phaseSeconds_ = std::max(0.0f, phaseSeconds_ - seconds);
 }
 
-void MinigamePachinko::lift(engine::SceneObject& pocket) {
+void MinigamePachinko::liftPocket(engine::SceneObject& pocket) {
   if (!winnerAnchor || !pocket.parent()) return;
   lifted_ = Object(&pocket);
   liftedFrom_ = Object(pocket.parent());
@@ -26,7 +26,7 @@ void MinigamePachinko::lift(engine::SceneObject& pocket) {
 }
 
 // Call before the next ball drops, as that must hit the pocket at its normal place.
-void MinigamePachinko::lower() {
+void MinigamePachinko::lowerPocket() {
   if (lifted_ && liftedFrom_) {
     lifted_->setParent(liftedFrom_.get());
     lifted_->setSiblingIndex(liftedPlace_);
@@ -58,7 +58,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   co_yield engine::NextFrame{};  // the physics step that started this is still running
   phaseSeconds_ = 0;
   // Draw the pocket above the overlay that darkens its neighbours.
-  lift(pocket->object());
+  liftPocket(pocket->object());
 
   // The multiplier rises from its pocket first.
   const Object label = pocket->label;
@@ -85,8 +85,8 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
   refreshTotals();
 
   if (GetBalls() < 1) {
-    while (!hurry_) co_yield engine::NextFrame{};  // wait for the player to open the chest
-    co_return ShowCollect();                       // the result leaves together with the board
+    while (!skipsResult_) co_yield engine::NextFrame{};  // wait for the player to open the chest
+    co_return ShowCollect();                             // the result leaves together with the board
   }
   // All pockets with this id are worth more for the next ball: their old numbers leave before the new ones come.
   std::vector<engine::Ref<MinigameTriggerCylinder>> rising;
@@ -128,7 +128,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
 }
 
 // About one spark per unit of the multiplier.
-engine::Routine MinigamePachinko::shower(engine::Ref<MinigameTriggerCylinder> pocket) {
+engine::Routine MinigamePachinko::showSparks(engine::Ref<MinigameTriggerCylinder> pocket) {
   const int32_t factor = pocket->GetMultiplier();
   const std::string& sound = factor < multiplierThreshold ? smallerPfxSoundId : biggerPfxSoundId;
   if (!sound.empty()) RaiseAudio(sound);

@@ -34,7 +34,7 @@ std::string AdvisorPicture(const ProtoQuest* quest) {
   return advisor ? advisor->UIVisual : "";
 }
 
-std::string AdvisorDoll(const std::string& picture, bool glad) {
+std::string AdvisorModelOf(const std::string& picture, bool glad) {
   return picture.empty() ? "" : "models/" + picture + (glad ? "_glad" : "");
 }
 
@@ -75,7 +75,7 @@ static Gift giftOf(const ModelRoot& root, const ProtoQuest& quest) {
   for (const ProtoQuestReward& reward : quest.Rewards) {
     gift.coins = base::sum(gift.coins, std::max(reward.coinAmount, 0));
     const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(reward.buffId);
-    if (buff) gift.largerPurse = base::sum(gift.largerPurse, LargerPurse(*buff));
+    if (buff) gift.largerPurse = base::sum(gift.largerPurse, AddedPurseRoom(*buff));
   }
   return gift;
 }
@@ -104,7 +104,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
   RewardCells cells;
 
   std::string AdvisorImage() const { return AdvisorPicture(quest); }
-  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), IsDone()); }
+  std::string AdvisorModel() const { return AdvisorModelOf(AdvisorImage(), IsDone()); }
   std::string AdvisorName() const { return nameKey(quest); }
   std::string Directive() const { return key("directive"); }
   std::string Text() const { return key(suffix); }
@@ -121,7 +121,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
     const auto quests = ModelRoot::Instance().ProtoDB->GetDataByType<ProtoQuest>();
     const ProtoQuest* done = quests.find(quest->id);
     const QuestStory* story = QuestStory::Instance();
-    const bool isNews = IsDone() && done && story && !story->WasTold(*quest);
+    const bool isNews = IsDone() && done && story && !story->WasIntroduced(*quest);
     std::string untold = isNews ? T("Dialogs", QuestKey(*done, "directive")) : "";
     while (done && done->nextQuestId != quest->nextQuestId && (done = quests.find(done->nextQuestId)))
       untold += (untold.empty() ? "" : ", ") + T("Dialogs", QuestKey(*done, "directive"));
@@ -172,7 +172,8 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
   base::Hold makeRoom() const {
     QuestViewModel* card = QuestViewModel::Instance();
     if (done_ && card) card->SetState(QuestViewModel::State::OFFSCREEN);  // a quest that is done does not come back
-    return MakeRoom({.also = {"TopBar"}, .panel = done_ ? "_" : "", .questWaits = true, .questLeaves = true});
+    return MakeRoom(
+        {.otherPieces = {"TopBar"}, .panel = done_ ? "_" : "", .pausesQuests = true, .hidesQuestCard = true});
   }
   // The story starts their flight once this is closed.
   static void coinsLeaveHere(const engine::SceneObject& sheet) {

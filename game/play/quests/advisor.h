@@ -14,14 +14,14 @@ struct ProtoQuest;
 std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
 bool OverfilledPurse(const ModelRoot& root, const ProtoQuest& quest);  // true if some coins of its reward did not fit
 std::string AdvisorPicture(const ProtoQuest* quest);
-std::string AdvisorDoll(const std::string& picture, bool glad);  // the same person as a model
+std::string AdvisorModelOf(const std::string& picture, bool glad);  // the same person as a model
 
 class AdvisorPopViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
   void Initialize(const ProtoQuest& quest, std::string param, bool intro);
   std::string AdvisorImage() const { return AdvisorPicture(quest_); }
-  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), false); }
+  std::string AdvisorModel() const { return AdvisorModelOf(AdvisorImage(), false); }
   std::string AdvisorName() const;
   std::string Text() const;
   void onEnabled() override;

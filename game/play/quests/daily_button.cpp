@@ -43,24 +43,24 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   ToastState GetToastState() const { return ToastState::OFFSCREEN; }
   std::string GetToastLocKey() const;
   std::string GetToastText() const;
-  int32_t GetToastTaskTargetProgress() const { return words().Target(); }
-  int32_t GetToastTaskLevel() const { return words().Level(); }
-  sdk::localization::TokenPtr GetToastTaskCritterToken() const { return words().Critter(); }
-  sdk::localization::TokenPtr GetToastTaskBuildingToken() const { return words().Building(); }
-  sdk::localization::TokenPtr GetToastTaskItemToken() const { return words().Item(); }
-  sdk::localization::TokenPtr GetToastTaskTypeToken() const { return words().Type(); }
+  int32_t GetToastTaskTargetProgress() const { return taskText().Target(); }
+  int32_t GetToastTaskLevel() const { return taskText().Level(); }
+  sdk::localization::TokenPtr GetToastTaskCritterToken() const { return taskText().Critter(); }
+  sdk::localization::TokenPtr GetToastTaskBuildingToken() const { return taskText().Building(); }
+  sdk::localization::TokenPtr GetToastTaskItemToken() const { return taskText().Item(); }
+  sdk::localization::TokenPtr GetToastTaskTypeToken() const { return taskText().Type(); }
   void OpenDynamicQuestDialog();
   void onStarted() override;
 
  private:
-  TaskText words() const { return root_ ? TaskText(*root_->ProtoDB, toasted_.get()) : TaskText(); }
+  TaskText taskText() const { return root_ ? TaskText(*root_->ProtoDB, taskInNote_.get()) : TaskText(); }
   const ProtoDynamicQuest* quest() const;
   bool hasTasks() const;
-  bool questReady() const;
-  std::vector<std::string> ready() const;  // reached goals that can be collected
-  void noteTold();
-  void recallTold();
-  void meetPlayer();
+  bool isDeliveryReady() const;
+  std::vector<std::string> reachedGoals() const;  // not collected yet
+  void saveNotifiedGoals();
+  void loadNotifiedGoals();
+  void resetForOtherSave();
   void checkState();
   void followTasks();
   void followQuest();
@@ -68,18 +68,18 @@ class DynamicQuestButtonViewModel final : public ViewModelBase {
   enum class News { Task, Yesterday, FirstDay };  // subject of the note
   void showNote(News news);
   bool isItsTurn() const;
-  engine::Routine toast();
+  engine::Routine showNoteWhenFree();
   void showYesterdaysRewards();
 
   const ModelRoot* root_ = nullptr;
   base::Subscriptions taskEvents_, questEvents_;
-  bool cooling_ = false, toasting_ = false;
+  bool cooling_ = false, isShowingNote_ = false;
   bool isKnown_ = true;     // the player has seen the button before
   bool hasLooked_ = false;  // at the list, before the note appeared
   News news_ = News::Task;
-  TaskPtr toasted_;             // task in the note
-  base::OffsetDate day_;        // the day of the current tasks
-  std::set<std::string> told_;  // goals that the note or the list has shown
+  TaskPtr taskInNote_;                   // task in the note
+  base::OffsetDate day_;                 // the day of the current tasks
+  std::set<std::string> notifiedGoals_;  // goals that the note or the list has shown
 };
 
 void DynamicQuestButtonViewModel::onStarted() {
@@ -102,16 +102,16 @@ void DynamicQuestButtonViewModel::onStarted() {
   listen(save.DailyTaskStartTime.Changed, [this, &save] {
     // Keep it if the server's save brings the same tasks.
     const base::OffsetDate now = save.DailyTaskStartTime.Value();
-    if (std::exchange(day_, now) != now) told_.clear();
+    if (std::exchange(day_, now) != now) notifiedGoals_.clear();
     followTasks();
   });
   for (base::Event<>* event : SaveReplacedEvents(*root_->TransactionProcessor))
-    listen(*event, [this] { meetPlayer(); });
+    listen(*event, [this] { resetForOtherSave(); });
   listen(save.Flags.CollectionModified, [this](const auto&...) { checkState(); });
   observe("ShouldShowNotif", ObserveFrequency::Second);  // new wishes raise no event
   start(coolDown(initialCooldownSeconds));
   followQuest();
-  recallTold();
+  loadNotifiedGoals();
   followTasks();
 }
 
@@ -143,8 +143,8 @@ const ProtoDynamicQuest* DynamicQuestButtonViewModel::quest() const {
   return id ? root_->ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
 }
 
-bool DynamicQuestButtonViewModel::questReady() const {
-  return quest() && Deliveries::Open() &&
+bool DynamicQuestButtonViewModel::isDeliveryReady() const {
+  return quest() && Deliveries::IsUnlocked() &&
          CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *quest());
 }
 
@@ -155,10 +155,10 @@ bool DynamicQuestButtonViewModel::hasTasks() const {
 DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const {
   if (!root_ || cooling_ || root_->GameboardModel->IsVisiting() || !hasTasks()) return State::OFFSCREEN;
   if (!CompletedTasks(root_->LocalPlayerInfo->Blob).empty()) return State::COMPLETE;
-  if (!Deliveries::Open()) return State::ONSCREEN;
+  if (!Deliveries::IsUnlocked()) return State::ONSCREEN;
   if (root_->GameboardModel->DynamicQuestId.Value())
-    return !quest() ? State::OFFSCREEN : questReady() ? State::COMPLETE : State::ONSCREEN;
-  return Deliveries::WishWaits() ? State::NEW : State::ONSCREEN;
+    return !quest() ? State::OFFSCREEN : isDeliveryReady() ? State::COMPLETE : State::ONSCREEN;
+  return Deliveries::HasNewDelivery() ? State::NEW : State::ONSCREEN;
 }
 
 void DynamicQuestButtonViewModel::checkState() {
@@ -168,48 +168,48 @@ void DynamicQuestButtonViewModel::checkState() {
   if (state == State::OFFSCREEN) return HUDTween::Hide("DynamicQuestContents");
   if (!std::exchange(isKnown_, true)) return showNote(News::FirstDay);
   if (news_ != News::FirstDay) HUDTween::Show("DynamicQuestContents");
-  if (toasting_) return;
-  if (const QuestStory* story = QuestStory::Instance(); story && !story->Day.Brought.empty())
+  if (isShowingNote_) return;
+  if (const QuestStory* story = QuestStory::Instance(); story && !story->Day.UnshownPrizes.empty())
     return showNote(News::Yesterday);
-  for (const std::string& goal : ready()) {
-    if (!told_.insert(goal).second) continue;
+  for (const std::string& goal : reachedGoals()) {
+    if (!notifiedGoals_.insert(goal).second) continue;
     const std::vector<TaskPtr> tasks = CompletedTasks(root_->LocalPlayerInfo->Blob);
     const auto task = std::ranges::find(tasks, goal, [](const TaskPtr& one) { return one->GoalId.value_or(""); });
-    toasted_ = task == tasks.end() ? nullptr : *task;
+    taskInNote_ = task == tasks.end() ? nullptr : *task;
     return showNote(News::Task);
   }
 }
 
-std::vector<std::string> DynamicQuestButtonViewModel::ready() const {
+std::vector<std::string> DynamicQuestButtonViewModel::reachedGoals() const {
   std::vector<std::string> goals;
   for (const TaskPtr& task : CompletedTasks(root_->LocalPlayerInfo->Blob)) goals.push_back(task->GoalId.value_or(""));
-  if (questReady()) goals.push_back(quest()->id);
+  if (isDeliveryReady()) goals.push_back(quest()->id);
   return goals;
 }
 
 // Goals that the player has been told about, so that a restart does not repeat the messages.
 // The start of the day and the goals, with spaces between.
-static constexpr PrefKey<std::string> kToldTasks{"toldTasks"};
+static constexpr PrefKey<std::string> kNotifiedGoals{"toldTasks"};
 
-void DynamicQuestButtonViewModel::noteTold() {
-  for (const std::string& goal : ready()) told_.insert(goal);
+void DynamicQuestButtonViewModel::saveNotifiedGoals() {
+  for (const std::string& goal : reachedGoals()) notifiedGoals_.insert(goal);
   std::string text = std::to_string(day_.utcTicks());
-  for (const std::string& goal : told_) text += " " + goal;
-  kToldTasks.Set(text);
+  for (const std::string& goal : notifiedGoals_) text += " " + goal;
+  kNotifiedGoals.Set(text);
 }
 
-void DynamicQuestButtonViewModel::recallTold() {
-  std::istringstream text(kToldTasks.Value());
+void DynamicQuestButtonViewModel::loadNotifiedGoals() {
+  std::istringstream text(kNotifiedGoals.Value());
   std::string word;
   if (text >> word && word == std::to_string(day_.utcTicks())) {
-    while (text >> word) told_.insert(word);
+    while (text >> word) notifiedGoals_.insert(word);
   }
 }
 
 // Another save was loaded. Its player may know the tasks already, or not yet.
-void DynamicQuestButtonViewModel::meetPlayer() {
-  told_.clear();
-  kToldTasks.Set("");
+void DynamicQuestButtonViewModel::resetForOtherSave() {
+  notifiedGoals_.clear();
+  kNotifiedGoals.Set("");
   news_ = News::Task;
   isKnown_ = hasTasks();
   checkState();
@@ -225,7 +225,7 @@ engine::Routine DynamicQuestButtonViewModel::coolDown(float seconds) {
 
 void DynamicQuestButtonViewModel::showNote(News news) {
   news_ = news;
-  start(toast());
+  start(showNoteWhenFree());
 }
 
 // Waits for anything more important, so that neither covers the other.
@@ -233,7 +233,7 @@ bool DynamicQuestButtonViewModel::isItsTurn() const {
   if (root_->GameboardModel->AreOfflineEarningsWaiting()) return false;
   const QuestStory* story = QuestStory::Instance();
   if (news_ == News::Yesterday) return !story || story->HasLookedAround();  // after the first look at the city
-  return !(story && story->IsTelling()) && !ProjectIsCelebrated() && !ToDoList::OuterInstance().Controller();
+  return !(story && story->IsPlaying()) && !ProjectIsCelebrated() && !ToDoList::OuterInstance().Controller();
 }
 
 static bool isSeen() {
@@ -244,10 +244,10 @@ static bool isSeen() {
 
 // Shown once per task, however long that waits to be collected: the button keeps its mark. Tasks finished meanwhile
 // need no note, as the player opens the list anyway.
-engine::Routine DynamicQuestButtonViewModel::toast() {
+engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
   constexpr double kPiecesReturnSeconds = 0.4;
   constexpr double kReadingSeconds = 5, kGlanceSeconds = 1.5;  // after kGlanceSeconds it counts as read
-  toasting_ = true;
+  isShowingNote_ = true;
   hasLooked_ = false;
   if (news_ == News::Yesterday) co_yield engine::Seconds{1};  // wait for the camera
   for (bool told = false; !told;) {
@@ -257,7 +257,7 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     co_yield UntilAdmired(*root_);
     if (!free.ready()) continue;
     if (news_ != News::Yesterday && hasLooked_) break;  // the player has seen it
-    if (news_ == News::Task && ready().empty()) break;
+    if (news_ == News::Task && reachedGoals().empty()) break;
     for (const char* name : {"GetToastLocKey", "GetToastText"}) NotifyPropertyChanged(name);
     if (news_ == News::FirstDay) HUDTween::Show("DynamicQuestContents");
     HUDTween::Show("DynamicQuestToast");
@@ -272,33 +272,33 @@ engine::Routine DynamicQuestButtonViewModel::toast() {
     co_yield over;
     HUDTween::Hide("DynamicQuestToast");
   }
-  if (std::exchange(news_, News::Task) == News::Task && !hasLooked_) noteTold();
-  toasting_ = false;
+  if (std::exchange(news_, News::Task) == News::Task && !hasLooked_) saveNotifiedGoals();
+  isShowingNote_ = false;
   checkState();
 }
 
 void DynamicQuestButtonViewModel::showYesterdaysRewards() {
   QuestStory* story = QuestStory::Instance();
-  if (!story || story->Day.Brought.empty()) return;
+  if (!story || story->Day.UnshownPrizes.empty()) return;
   RaiseAudio("DailyTaskRewardCollect");
-  story->Day.ShowBrought([this](const std::string&) { return object().find("Button"); });
+  story->Day.ShowPrizes([this](const std::string&) { return object().find("Button"); });
 }
 
 std::string DynamicQuestButtonViewModel::GetToastLocKey() const {
   if (news_ == News::Yesterday) return "DailyTasks_Yesterday";
   if (news_ == News::FirstDay) return "DailyTasks_First";
-  if (root_ && questReady()) return "DynamicQuest_HUDToaster_CompleteQuest";
-  return toasted_ ? words().LocKey() + "_completed" : "DynamicQuest_HUDToaster_CompleteTask";
+  if (root_ && isDeliveryReady()) return "DynamicQuest_HUDToaster_CompleteQuest";
+  return taskInNote_ ? taskText().LocKey() + "_completed" : "DynamicQuest_HUDToaster_CompleteTask";
 }
 std::string DynamicQuestButtonViewModel::GetToastText() const {
-  return toasted_ && news_ == News::Task ? words().Write("_completed") : T("Dialogs", GetToastLocKey());
+  return taskInNote_ && news_ == News::Task ? taskText().Write("_completed") : T("Dialogs", GetToastLocKey());
 }
 
 void DynamicQuestButtonViewModel::OpenDynamicQuestDialog() {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
   TrackCount({.counter = "hud_click", .kingdom = "daily_quest", .phylum = "view", .genus = std::to_string(score)});
   hasLooked_ = true;
-  noteTold();
+  saveNotifiedGoals();
   ShowDailyTasks();
   RaiseAudio("PlanShow");
 }

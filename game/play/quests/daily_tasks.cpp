@@ -11,7 +11,7 @@
 #include "game/data/records/loot.h"
 #include "game/data/schedule/timeline.h"
 #include "game/play/hud/make_room.h"
-#include "game/play/hud/wishes.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/session.h"
@@ -88,7 +88,9 @@ void DailyTaskCellViewModel::refresh() {
   NotifyAllPropertiesChanged();
 }
 
-TaskText DailyTaskCellViewModel::words() const { return task_ ? TaskText(*Model().ProtoDB, task_.get()) : TaskText(); }
+TaskText DailyTaskCellViewModel::taskText() const {
+  return task_ ? TaskText(*Model().ProtoDB, task_.get()) : TaskText();
+}
 
 float DailyTaskCellViewModel::GetRatio() const {
   return GetAsked() > 0 ? static_cast<float>(GetDone()) / static_cast<float>(GetAsked()) : 0;
@@ -100,7 +102,7 @@ std::string DailyTaskCellViewModel::GetIcon() const {
 }
 
 std::string DailyTaskCellViewModel::GetRewards() const {
-  const ProtoDailyTaskReward* reward = words().Reward();
+  const ProtoDailyTaskReward* reward = taskText().Reward();
   std::string line;
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const auto* item = Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
@@ -114,7 +116,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
 void DailyTaskCellViewModel::Collect() {
   if (!dialog_ || GetState() != State::READY) return;
   if (ShowPurseFullFor(coinsFor(task_.get()))) return;
-  const ProtoDailyTaskReward* reward = words().Reward();
+  const ProtoDailyTaskReward* reward = taskText().Reward();
   std::vector<ProtoDailyTaskRewardPair> paid = reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>();
   std::erase_if(paid, [](const ProtoDailyTaskRewardPair& grant) { return grant.amount <= 0; });
   DooberWorker::Winnings won;
@@ -133,8 +135,8 @@ void DailyTaskCellViewModel::Go() {
 }
 
 void DailyTaskCellViewModel::OpenRewardTooltip() {
-  FullTitle = words().Write("_desc");
-  FullDetails = words().Write("_details");
+  FullTitle = taskText().Write("_desc");
+  FullDetails = taskText().Write("_details");
   if (dialog_) dialog_->ShowTaskTooltip(*this);
 }
 
@@ -148,7 +150,7 @@ void DynamicQuestDialogViewModel::Begin() {
     checkDay();
   });
   listen(Blob().DailyTasksRewardCollected.Changed, [this] { checkDay(); });
-  listen(Model().Wishes->GameWaitsAtNeighbours.Changed, [this] { checkHint(); });
+  listen(Model().ScreenRequests->CanPlayAtNeighbours.Changed, [this] { checkHint(); });
   showQuest();
   checkQuest();
   checkHint();
@@ -188,7 +190,7 @@ int32_t DynamicQuestDialogViewModel::GetCollected() const {
 void DynamicQuestDialogViewModel::checkDay() {
   if (!refreshing_ && GetDailyTaskSeconds() <= 0) {
     refreshing_ = true;
-    day().Turn(refreshed());
+    day().StartNext(refreshed());
   }
   const auto& tasks = Blob().DailyTasks;
   const bool hasCollectedAll = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
@@ -245,7 +247,7 @@ std::string DynamicQuestDialogViewModel::GetChestTitleKey() const {
 
 void DynamicQuestDialogViewModel::RefreshDailyTasks() {
   refreshing_ = true;
-  day().Draw(refreshed());
+  day().DrawTasks(refreshed());
 }
 
 std::function<void()> DynamicQuestDialogViewModel::refreshed() {
@@ -305,14 +307,14 @@ class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewM
  public:
   DynamicQuestDialogController()
       : Screen({.id = screens::kTasks,
-                .room = [] { return MakeRoom({.buttons = {"DebugButton"}, .instead = {"DebugButtonAlt"}}); }},
+                .room = [] { return MakeRoom({.buttons = {"DebugButton"}, .shownInstead = {"DebugButtonAlt"}}); }},
                [](DynamicQuestDialogViewModel& model) { model.Begin(); }) {}
 
   void Enter() override {
     if (Model().GameboardModel->IsVisiting()) return Exit();
     TrackDailyTasks("view");
     // A delivery begins when the player first sees it; the daily tasks are there without one, too.
-    if (Deliveries::WishWaits())
+    if (Deliveries::HasNewDelivery())
       CommitDetached(Model().TransactionProcessor, std::make_shared<StartDynamicQuest>(*Model().ProtoDB, Blob()));
     Screen::Enter();
   }

@@ -18,8 +18,8 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   int32_t index = 0;  // index of its task
   engine::Ref<engine::SceneObject> flyOffAnchor;
 
-  const ProtoDailyTaskGoal* Goal() const { return words().Goal(); }
-  int32_t GetTargetProgress() const { return words().Target(); }
+  const ProtoDailyTaskGoal* Goal() const { return taskText().Goal(); }
+  int32_t GetTargetProgress() const { return taskText().Target(); }
   int32_t GetCurrentProgress() const { return task_ ? task_->Progress.Value() + task_->StartAmount : 0; }
   // Progress towards the amount asked for; a city score counts from its value at the start.
   int32_t GetDone() const { return task_ ? std::min(task_->Progress.Value(), task_->Requirement) : 0; }
@@ -28,15 +28,15 @@ class DailyTaskCellViewModel final : public ViewModelBase {
   bool IsReady() const { return GetCurrentProgress() >= GetTargetProgress(); }
   bool IsComplete() const { return task_ && listens_ && task_->Collected.Value(); }
   State GetState() const { return IsComplete() ? State::COMPLETE : IsReady() ? State::READY : State::NORMAL; }
-  std::string GetTitle() const { return words().LocKey() + "_desc"; }
-  std::string GetDetails() const { return words().LocKey() + "_details"; }
-  std::string GetTipCTA() const { return words().LocKey() + "_tipcta"; }
-  std::string GetTitleText() const { return words().Write("_desc"); }
-  int32_t GetLevel() const { return words().Level(); }
-  sdk::localization::TokenPtr GetCritterToken() const { return words().Critter(); }
-  sdk::localization::TokenPtr GetBuildingToken() const { return words().Building(); }
-  sdk::localization::TokenPtr GetItemToken() const { return words().Item(); }
-  sdk::localization::TokenPtr GetTypeToken() const { return words().Type(); }
+  std::string GetTitle() const { return taskText().LocKey() + "_desc"; }
+  std::string GetDetails() const { return taskText().LocKey() + "_details"; }
+  std::string GetTipCTA() const { return taskText().LocKey() + "_tipcta"; }
+  std::string GetTitleText() const { return taskText().Write("_desc"); }
+  int32_t GetLevel() const { return taskText().Level(); }
+  sdk::localization::TokenPtr GetCritterToken() const { return taskText().Critter(); }
+  sdk::localization::TokenPtr GetBuildingToken() const { return taskText().Building(); }
+  sdk::localization::TokenPtr GetItemToken() const { return taskText().Item(); }
+  sdk::localization::TokenPtr GetTypeToken() const { return taskText().Type(); }
   std::string GetIcon() const;
   std::string GetRewards() const;
   std::string FullTitle, FullDetails;
@@ -49,7 +49,7 @@ class DailyTaskCellViewModel final : public ViewModelBase {
 
  private:
   void refresh();
-  TaskText words() const;
+  TaskText taskText() const;
   TaskPtr task_;
   bool listens_ = false;
   engine::Ref<DynamicQuestDialogViewModel> dialog_;

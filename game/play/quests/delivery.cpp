@@ -11,7 +11,7 @@
 #include "game/data/records/buff.h"
 #include "game/data/records/quest.h"
 #include "game/play/hud/hud_tween.h"
-#include "game/play/hud/wishes.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_radial.h"
 #include "game/play/quests/session.h"
@@ -27,17 +27,17 @@ namespace game {
 
 using engine::SceneObject;
 
-// Wishes do not depend on the size of the city, so pauses between them keep the contest fair.
-static constexpr PrefKey<int64_t> kLastThanks{"lastDelivery"};
-static constexpr double kBetweenThanksSeconds = 2 * 60 * 60;
+// Small cities can deliver as much as large ones, so pauses between deliveries keep the contest fair.
+static constexpr PrefKey<int64_t> kLastDelivery{"lastDelivery"};
+static constexpr double kBetweenDeliveriesSeconds = 2 * 60 * 60;
 
-bool Deliveries::Open() {
+bool Deliveries::IsUnlocked() {
   return Model().GameboardModel->IsSocialEnabled() ||
          BuffHelper::Apply(*Model().ProtoDB, Blob(), BuffType::SOCIAL, 0) > 0;
 }
 
-int32_t Deliveries::QuestsUntilOpen() {
-  if (Open()) return 0;
+int32_t Deliveries::QuestsUntilUnlocked() {
+  if (IsUnlocked()) return 0;
   const IProtoDatabase& db = *Model().ProtoDB;
   const auto opens = [&db](const ProtoQuestReward& reward) {
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
@@ -53,13 +53,13 @@ int32_t Deliveries::QuestsUntilOpen() {
   return 0;
 }
 
-bool Deliveries::WishWaits() {
-  const double since = base::utcNow().unixSeconds() - static_cast<double>(kLastThanks.Value());
-  return Open() && !Blob().DynamicQuestId.Value() && (since < 0 || since >= kBetweenThanksSeconds) &&
+bool Deliveries::HasNewDelivery() {
+  const double since = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
+  return IsUnlocked() && !Blob().DynamicQuestId.Value() && (since < 0 || since >= kBetweenDeliveriesSeconds) &&
          StartDynamicQuest::GetNextDynamicQuestId(*Model().ProtoDB, Blob());
 }
 
-void Deliveries::Thanked() { kLastThanks.Set(static_cast<int64_t>(base::utcNow().unixSeconds())); }
+void Deliveries::StartPause() { kLastDelivery.Set(static_cast<int64_t>(base::utcNow().unixSeconds())); }
 
 const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest(const base::OptText& id) const {
   return id ? Model().ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
@@ -70,7 +70,7 @@ const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest() const {
 }
 
 DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombinedState() const {
-  const bool wished = state_ == State::COLLECTING || (quest() && Deliveries::Open());
+  const bool wished = state_ == State::COLLECTING || (quest() && Deliveries::IsUnlocked());
   return wished ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
 }
 
@@ -117,12 +117,12 @@ void DynamicQuestDialogViewModel::checkQuest() {
 
 // Points to the neighbours' games while one is ready, as it is the quickest way to the missing items.
 void DynamicQuestDialogViewModel::checkHint() const {
-  const bool waits = Model().Wishes->GameWaitsAtNeighbours.Value() && state_ == State::NORMAL;
+  const bool waits = Model().ScreenRequests->CanPlayAtNeighbours.Value() && state_ == State::NORMAL;
   waits ? HUDTween::Show("DynamicQuestDialogHint") : HUDTween::Hide("DynamicQuestDialogHint");
 }
 
 void DynamicQuestDialogViewModel::OnGoToTeamPlay() {
-  Model().Wishes->TeamPlayAsked.raise();
+  Model().ScreenRequests->TeamGamesRequested.raise();
   CloseAtOnce();
 }
 
@@ -142,7 +142,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
     return checkQuest();
   }
   SetProperty(state_, State::COLLECTING, "GetState");
-  Deliveries::Thanked();
+  Deliveries::StartPause();
   checkHint();
   fulfilled_ = quest(before);
   if (!fulfilled_) return;

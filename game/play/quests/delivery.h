@@ -6,10 +6,10 @@
 namespace game {
 
 struct Deliveries {
-  static bool Open();  // the player knows the neighbours
-  static int32_t QuestsUntilOpen();
-  static bool WishWaits();  // there is a new wish that the player has not seen
-  static void Thanked();    // starts the pause until the next wish
+  static bool IsUnlocked();  // the player knows the neighbours
+  static int32_t QuestsUntilUnlocked();
+  static bool HasNewDelivery();  // one that the player has not seen
+  static void StartPause();      // until the next delivery
 };
 
 }  // namespace game

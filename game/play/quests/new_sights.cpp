@@ -9,7 +9,7 @@
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/planning/build_mode_model.h"
-#include "game/play/quests/board_point.h"
+#include "game/play/quests/interface_points.h"
 #include "game/shell/climbing_note.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
@@ -87,7 +87,7 @@ engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
     engine::Box all{glm::vec2(INFINITY), glm::vec2(-INFINITY)};
     for (const Ref<SceneObject>& one : sights) {
       if (!one) continue;
-      const glm::vec2 at(BoardPoint(one->transform().position()));
+      const glm::vec2 at(CityToInterface(one->transform().position()));
       all = {glm::min(all.low, at - kReach), glm::max(all.high, at + kReach)};
     }
     if (all.low.x < all.high.x) over.Take(OverCity::Hand, all);

@@ -191,8 +191,8 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
     open_ = true;
     steppedAside_ = MakeRoom({.buttons = {"StoreButton", "TeamButton", "DynamicQuestButton", "BuildPanelButton"},
                               .panel = "ProjectPanel",
-                              .questWaits = true,
-                              .questLeaves = true});
+                              .pausesQuests = true,
+                              .hidesQuestCard = true});
     GameboardInputSystem& board = *Model().GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
       board.TakeClick();

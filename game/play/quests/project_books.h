@@ -127,7 +127,7 @@ class EnhancementSubPanelViewModel final : public ProjectPointsViewModel {
   const ProtoProjectSchedule* Schedule() const { return schedule_; }
   std::string SpeechBubbleKey() const;
   std::string AdvisorImage() const;
-  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), MeetsEPRequirements()); }
+  std::string AdvisorModel() const { return AdvisorModelOf(AdvisorImage(), MeetsEPRequirements()); }
   std::string BookTitleKey() const { return _projectScheduleId + "_name"; }
   bool AllComplete() const;
   void CloseDialog();

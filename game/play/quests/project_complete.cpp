@@ -23,7 +23,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/make_room.h"
-#include "game/play/hud/wishes.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
@@ -91,7 +91,7 @@ class ProjectCompleteViewModel final : public ScreenModel {
   bool UseRewardIcon() const { return RewardModel().empty(); }
   std::string ButtonText() const;
   std::string AdvisorImage() const;
-  std::string AdvisorModel() const { return AdvisorDoll(AdvisorImage(), true); }
+  std::string AdvisorModel() const { return AdvisorModelOf(AdvisorImage(), true); }
   void OnButtonPressed() { CloseDialog(); }
   void CloseDialog() { Close(); }
 
@@ -250,7 +250,7 @@ void findPlace(const std::string& id) {
   const TileCoordinates place = Model().GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
   const auto tile = std::make_shared<TileData>(id, Model().CitySim->Random(65535));
   Model().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place, tile, "effects/ready"};
-  Model().GameboardInputSystem->MergeAsked.raise();
+  Model().GameboardInputSystem->MergeRequested.raise();
 }
 
 // Highlights the tools for buildings that are now allowed.
@@ -283,7 +283,7 @@ ZoneType roomFor(const std::string& buffId) {
 // Waits for the story: if the project was a quest's goal, the next advisor would close the tools.
 void afterTheStory(std::function<void()> act) {
   QuestStory* story = QuestStory::Instance();
-  story ? story->OnceTold(std::move(act)) : act();
+  story ? story->AfterStory(std::move(act)) : act();
 }
 
 bool canPayFor(ZoneType zone) {
@@ -395,15 +395,16 @@ namespace {
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
   ProjectCompleteDialogController(Type type, const ProtoProject* project, std::string subject)
-      : Screen({screens::kCelebration},
-               [this](ProjectCompleteViewModel& model) {
-                 model.type = type_, model.project = project_, model.subject = subject_;
-                 model.frozen = std::exchange(frozen_, nullptr);
-                 model_ = engine::Ref<ProjectCompleteViewModel>(&model);
-                 model.Begin();
-                 count("view");
-                 steppedAside_ = MakeRoom({.also = {"TopBar", "QuestCard"}, .panel = "_", .questLeaves = true});
-               }),
+      : Screen(
+            {screens::kCelebration},
+            [this](ProjectCompleteViewModel& model) {
+              model.type = type_, model.project = project_, model.subject = subject_;
+              model.frozen = std::exchange(frozen_, nullptr);
+              model_ = engine::Ref<ProjectCompleteViewModel>(&model);
+              model.Begin();
+              track("view");
+              steppedAside_ = MakeRoom({.otherPieces = {"TopBar", "QuestCard"}, .panel = "_", .hidesQuestCard = true});
+            }),
         type_(type),
         project_(project),
         subject_(std::move(subject)),
@@ -424,7 +425,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   void Exit() override {
     const bool shown = model_.untilBuried() != nullptr;
     ProjectCompleteViewModel* model = model_.untilBuried();
-    if (shown) count("close");
+    if (shown) track("close");
     steppedAside_.release();  // gifts fly to the counters
     if (model && !finished_) model->Leave();
     Screen::Exit();
@@ -438,7 +439,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   }
 
  private:
-  void count(const char* phylum) const {
+  void track(const char* phylum) const {
     const auto* building = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject_);
     const std::string kind = project_           ? project_->ProjectScheduleId
                              : subject_.empty() ? base::nameOf(type_)
@@ -480,8 +481,8 @@ class Announcer final : public engine::Component {
   void onStarted() override {
     const ModelRoot* session = ModelRoot::Current();
     if (!session || !session->City || !session->LocalPlayerInfo) return;
-    listen(session->Wishes->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
-    listen(session->Wishes->ReadyBookAsked,
+    listen(session->ScreenRequests->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
+    listen(session->ScreenRequests->ReadyBookRequested,
            [session] { ShowProjectBooks(session->ProjectMonitoringSystem->SuggestedSchedule()); });
     const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
     const auto readDiscovered = [this, &discovered] {
@@ -495,7 +496,7 @@ class Announcer final : public engine::Component {
       const std::string id = change.SingleItem.value_or("");
       if (!known_.insert(id).second || session->TransactionProcessor->IsRerunningActions()) return;
       const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(id);
-      if (item && item->Celebrate) start(announceFind(id));
+      if (item && item->Celebrate) start(announceDiscovery(id));
       if (session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(id))
         ShowAnnouncement(Type::CritterDiscovered, id);
     });
@@ -503,11 +504,11 @@ class Announcer final : public engine::Component {
 
  private:
   // Waits until its icon has faded over the roof, but not for long, as another screen may hide that.
-  static engine::Routine announceFind(std::string id) {
+  static engine::Routine announceDiscovery(std::string id) {
     constexpr double kLongestWaitSeconds = 2;
     const double latest = engine::frameTime().now + kLongestWaitSeconds;
     const engine::Wait faded(
-        [latest] { return !BuildingCollectViewModel::AnyShowsFind() || engine::frameTime().now > latest; });
+        [latest] { return !BuildingCollectViewModel::AnyShowsDiscovery() || engine::frameTime().now > latest; });
     const Flyoff::Rising rising(true);  // holds back the story
     co_yield faded;
     ShowAnnouncement(Type::EPDiscovered, std::move(id));

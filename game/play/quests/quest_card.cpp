@@ -38,12 +38,12 @@ QuestViewModel* QuestViewModel::Instance() { return engine::singleton<QuestViewM
 void QuestViewModel::onStarted() {
   engine::singleton<QuestViewModel> = this;
   ViewModelBase::Initialize();
-  listen(QuestShallWait(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
+  listen(QuestsPaused(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return tick(false, false);
   root_ = session;
-  const auto told = engine::safely([this] { TellProgress(); });
+  const auto told = engine::safely([this] { NotifyProgress(); });
   listen(root_->LocalPlayerInfo->Blob.QuestProgress.Changed, told);
   listen(root_->LocalPlayerInfo->Blob.CompletedQuest.Changed, told);  // a sync passes old quests
   listen(root_->GameboardModel->CityScore.Changed, told);
@@ -69,25 +69,25 @@ void QuestViewModel::SetState(State state) {
 
 void QuestViewModel::ForceOffscreen() {
   if (state_ == State::HIDDEN) return;
-  before_ = state_;
+  stateBefore_ = state_;
   SetState(State::HIDDEN);
 }
 void QuestViewModel::ForceOnscreen() {
-  if (state_ == State::HIDDEN) SetState(before_);
+  if (state_ == State::HIDDEN) SetState(stateBefore_);
 }
 
-void QuestViewModel::stamp() {
+void QuestViewModel::updateDone() {
   constexpr float kFillSeconds = 0.25f;  // the same as in the template's bar
   fullSeconds_ =
-      visible_ && GetProgress() >= GetGoal() ? fullSeconds_ + static_cast<float>(engine::frameTime().delta) : 0;
-  if (std::exchange(done_, fullSeconds_ >= kFillSeconds) == done_) return;
+      shownQuest_ && GetProgress() >= GetGoal() ? fullSeconds_ + static_cast<float>(engine::frameTime().delta) : 0;
+  if (std::exchange(isDone_, fullSeconds_ >= kFillSeconds) == isDone_) return;
   for (const char* name : {"IsDone", "GetCountAlpha", "GetAdvisorModel"}) NotifyPropertyChanged(name);
 }
 
 // The latest building may be behind the card's place, so the card waits until that has been shown and celebrated. The
 // same holds for the price that the player has just paid.
 void QuestViewModel::onUpdate() {
-  stamp();
+  updateDone();
   if (const auto now = minutesLeft(); std::exchange(minutesLeft_, now) != now) {
     for (const char* name : {"GetDirectiveKey", "GetExplanationKey", "GetCount", "GetProgressRatio"})
       NotifyPropertyChanged(name);
@@ -115,11 +115,12 @@ void QuestViewModel::onUpdate() {
   }
   if (rootX_ != before) NotifyPropertyChanged("GetRootPosition");
   arrived_ = slidesIn && isVisible && rootX_ == 0;
-  if (const int32_t now = arrived_ ? reached() : shown_; std::exchange(shown_, now) != now) TellProgress();
+  if (const int32_t now = arrived_ ? goalProgress() : shownProgress_; std::exchange(shownProgress_, now) != now)
+    NotifyProgress();
 }
 
 // Between two quests, nobody speaks and the player may look at buildings.
-bool QuestViewModel::TakesBuildingTaps() const {
+bool QuestViewModel::AllowsBuildingTaps() const {
   const QuestStory* story = QuestStory::Instance();
   const bool isExplained = story && !story->IsIntroducing() && state_ != State::HIDDEN;
   const bool ready = (isExplained || state_ == State::OPEN || state_ == State::SILENT) && !isCompletePending();
@@ -128,28 +129,29 @@ bool QuestViewModel::TakesBuildingTaps() const {
 
 // ---- what it shows -------------------------------------------------------------------------------------------------
 
-std::string QuestViewModel::key(const char* suffix) const { return visible_ ? QuestKey(*visible_, suffix) : ""; }
+std::string QuestViewModel::key(const char* suffix) const { return shownQuest_ ? QuestKey(*shownQuest_, suffix) : ""; }
 
-std::string QuestViewModel::GetAdvisor() const { return AdvisorPicture(visible_); }
-std::string QuestViewModel::GetAdvisorModel() const { return AdvisorDoll(GetAdvisor(), done_); }
+std::string QuestViewModel::GetAdvisor() const { return AdvisorPicture(shownQuest_); }
+std::string QuestViewModel::GetAdvisorModel() const { return AdvisorModelOf(GetAdvisor(), isDone_); }
 
 int32_t QuestViewModel::GetCoinReward() const {
   int32_t coins = 0;
-  for (const ProtoQuestReward& reward : visible_ ? visible_->Rewards : std::vector<ProtoQuestReward>())
+  for (const ProtoQuestReward& reward : shownQuest_ ? shownQuest_->Rewards : std::vector<ProtoQuestReward>())
     coins += reward.coinAmount;
   return coins;
 }
 
 bool QuestViewModel::HasRewards() const { return RewardAnchor && !RewardAnchor->children().empty(); }
 
-int32_t QuestViewModel::reached() const {
-  if (!visible_) return 0;
-  if (visible_ != current() || isCompletePending()) return GetGoal();
+int32_t QuestViewModel::goalProgress() const {
+  if (!shownQuest_) return 0;
+  if (shownQuest_ != current() || isCompletePending()) return GetGoal();
   const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
   const auto& city = root_->GameboardModel->City();
   int32_t now = save.QuestProgress.Value();
-  if (visible_->goalType == QuestGoalType::CITY_SCORE) now = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, save);
-  if (visible_->goalType == QuestGoalType::COINS_PER_HOUR)
+  if (shownQuest_->goalType == QuestGoalType::CITY_SCORE)
+    now = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, save);
+  if (shownQuest_->goalType == QuestGoalType::COINS_PER_HOUR)
     now = city ? city->AverageCurrencyPerHour[PlayerBlob::Inventory_Gold_ID] : 0;
   return std::min(now, GetGoal());
 }
@@ -172,7 +174,7 @@ static std::optional<TileCoordinates> siteOf(const ProtoQuest& quest, const Mode
 }
 
 std::optional<int32_t> QuestViewModel::minutesLeft() const {
-  const auto site = visible_ && visible_ == current() ? siteOf(*visible_, *root_) : std::nullopt;
+  const auto site = shownQuest_ && shownQuest_ == current() ? siteOf(*shownQuest_, *root_) : std::nullopt;
   if (!site) return {};
   const double left = (root_->GameboardModel->Get(*site)->ConstructionTime - base::offsetNow()).totalSeconds();
   return std::max(0, static_cast<int32_t>(std::ceil(left / 60)));
@@ -190,13 +192,14 @@ std::string QuestViewModel::GetCount() const {
 
 float QuestViewModel::GetProgressRatio() const {
   if (minutesLeft_.value_or(0) == 0) return static_cast<float>(GetProgress()) / static_cast<float>(GetGoal());
-  const auto& site = ProtoBuilding::Find(*root_->ProtoDB, visible_->goalTileId);
+  const auto& site = ProtoBuilding::Find(*root_->ProtoDB, shownQuest_->goalTileId);
   return 1 - static_cast<float>(*minutesLeft_ * 60) / static_cast<float>(site.ConstructionData.ConstructionSeconds);
 }
 
 void QuestViewModel::SpawnRewards() {
   if (RewardAnchor)
-    cells.Show(*RewardAnchor, visible_ ? visible_->Rewards : std::vector<ProtoQuestReward>(), visible_ != current());
+    cells.Show(*RewardAnchor, shownQuest_ ? shownQuest_->Rewards : std::vector<ProtoQuestReward>(),
+               shownQuest_ != current());
   NotifyPropertyChanged("HasRewards");
 }
 
@@ -242,13 +245,14 @@ static std::optional<TileCoordinates> placeOfQuest(const ProtoQuest& quest, cons
 }
 
 void QuestViewModel::Explain() {
-  if (!visible_) return;
+  if (!shownQuest_) return;
   if (isCompletePending()) return QuestStory::Instance()->AskForReward();
   if (state_ == State::COMPLETE) return;  // the reward is on its way
   const ModelRoot& root = ModelRoot::Instance();
-  if (const std::string_view lesson = lessonOf(*visible_, *root.ProtoDB); !lesson.empty()) return ShowDiagram(lesson);
+  if (const std::string_view lesson = lessonOf(*shownQuest_, *root.ProtoDB); !lesson.empty())
+    return ShowDiagram(lesson);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards
-  const auto place = placeOfQuest(*visible_, root);
+  const auto place = placeOfQuest(*shownQuest_, root);
   if (!place) return;
   root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);
   constexpr double kFindSeconds = 3;
@@ -256,14 +260,14 @@ void QuestViewModel::Explain() {
     root.ShownBoard->city.NoteNewest(MiddleOf(root.ShownBoard->root.transform(), *place), kFindSeconds);
 }
 
-void QuestViewModel::TellProgress() {
+void QuestViewModel::NotifyProgress() {
   for (const char* name : {"GetCount", "GetProgressRatio"}) NotifyPropertyChanged(name);
 }
 
 void QuestViewModel::Show(const ProtoQuest& quest) {
-  if (std::exchange(visible_, &quest) != &quest) {
+  if (std::exchange(shownQuest_, &quest) != &quest) {
     fullSeconds_ = 0;
-    shown_ = isCompletePending() ? 0 : reached();
+    shownProgress_ = isCompletePending() ? 0 : goalProgress();
     minutesLeft_ = minutesLeft();
   }
   for (const char* name : {"GetCoinReward", "GetDirectiveKey", "GetExplanationKey", "GetNumIcons", "GetIcon",

@@ -1,5 +1,5 @@
 // The card of the current quest: who wants what, the progress and the rewards. The story (quest_story.h) shows and
-// hides it, and it makes room for screens that ask for that (`Room::questWaits`, hud/make_room.h).
+// hides it, and it makes room for screens that ask for that (`NeededRoom::pausesQuests`, hud/make_room.h).
 #pragma once
 
 #include "engine/motion/curve.h"
@@ -34,28 +34,28 @@ class QuestViewModel final : public ViewModelBase {
   void SetState(State state);
   void ForceOffscreen();
   void ForceOnscreen();  // restores its state; one call is enough for several ForceOffscreen
-  bool TakesBuildingTaps() const;
+  bool AllowsBuildingTaps() const;
 
   // ---- what it shows ----
   void Show(const ProtoQuest& quest);
-  void TellProgress();
+  void NotifyProgress();
   glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_ * engine::ahead(), 0); }
   std::string GetDirectiveKey() const { return wordsKey("directive"); }
   std::string GetExplanationKey() const { return wordsKey("explanation"); }
-  int32_t GetNumIcons() const { return visible_ && !visible_->Icon2.empty() ? 2 : 1; }
-  std::string GetIcon() const { return visible_ ? visible_->Icon : ""; }
-  std::string GetIcon2() const { return visible_ ? visible_->Icon2 : ""; }
+  int32_t GetNumIcons() const { return shownQuest_ && !shownQuest_->Icon2.empty() ? 2 : 1; }
+  std::string GetIcon() const { return shownQuest_ ? shownQuest_->Icon : ""; }
+  std::string GetIcon2() const { return shownQuest_ ? shownQuest_->Icon2 : ""; }
   std::string GetAdvisor() const;
   std::string GetAdvisorModel() const;
   int32_t GetCoinReward() const;
   bool HasRewards() const;
-  int32_t GetGoal() const { return visible_ ? std::max(1, visible_->goalAmount) : 1; }
-  int32_t GetProgress() const { return arrived_ ? reached() : std::min(shown_, GetGoal()); }
+  int32_t GetGoal() const { return shownQuest_ ? std::max(1, shownQuest_->goalAmount) : 1; }
+  int32_t GetProgress() const { return arrived_ ? goalProgress() : std::min(shownProgress_, GetGoal()); }
   std::string GetCount() const;  // "3/5", or the time until a large building is ready
   float GetProgressRatio() const;
-  bool IsDone() const { return done_; }  // stamped, as soon as the bar is full
-  bool IsComing() const { return slidesIn_ && !done_; }
-  float GetCountAlpha() const { return done_ ? 0 : 1; }
+  bool IsDone() const { return isDone_; }  // stamped, as soon as the bar is full
+  bool IsComing() const { return slidesIn_ && !isDone_; }
+  float GetCountAlpha() const { return isDone_ ? 0 : 1; }
   void SpawnRewards();
   void Explain();  // explains the quest with a diagram or a tooltip; once it is done, asks for its reward
 
@@ -65,25 +65,25 @@ class QuestViewModel final : public ViewModelBase {
  private:
   std::string key(const char* suffix) const;
   const ProtoQuest* current() const;
-  int32_t reached() const;
+  int32_t goalProgress() const;
   std::optional<int32_t> minutesLeft() const;
   std::string wordsKey(const char* suffix) const;
-  void stamp();
+  void updateDone();
 
   const ModelRoot* root_ = nullptr;
-  State state_ = State::OFFSCREEN, before_ = State::OFFSCREEN;
+  State state_ = State::OFFSCREEN, stateBefore_ = State::OFFSCREEN;
   bool isPlaceShown_ = false;
   bool slidesIn_ = false;  // shown, or sliding in
   bool arrived_ = false;
   std::optional<int32_t> minutesLeft_;  // until what it asks for can be unwrapped; empty if there is no such site
-  int32_t shown_ = 0;                   // progress; stays while the card is away, so that the player sees the bar fill
+  int32_t shownProgress_ = 0;           // progress; stays while the card is away, so that the player sees the bar fill
   glm::vec2 startPos_{0};
   float rootX_ = 0, rootStart_ = 0;
   float rootTime_ = 0;       // seconds since it began to slide
   float hiddenSeconds_ = 0;  // since something else took its place
-  const ProtoQuest* visible_ = nullptr;
+  const ProtoQuest* shownQuest_ = nullptr;
   float fullSeconds_ = 0;  // since the bar began to show the goal
-  bool done_ = false;
+  bool isDone_ = false;
 };
 
 }  // namespace game

@@ -5,7 +5,7 @@
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/city.h"
-#include "game/play/quests/board_point.h"
+#include "game/play/quests/interface_points.h"
 #include "game/shell/model_root.h"
 #include "game/ui/motion/kit.h"
 
@@ -20,7 +20,7 @@ void QuestHint::trigger(const std::string& name) const {
 glm::vec3 QuestHint::onBoard(const QuestHintAction& action) const {
   if (action.Twin > 0 && twins_) {
     const TileCoordinates twin = action.Twin == 1 ? twins_->one : twins_->other;
-    return BoardPoint({static_cast<float>(twin.x) + 0.5f, action.Y, static_cast<float>(twin.y) + 0.5f});
+    return CityToInterface({static_cast<float>(twin.x) + 0.5f, action.Y, static_cast<float>(twin.y) + 0.5f});
   }
   glm::vec3 at(static_cast<float>(action.X) + 0.5f, action.Y, static_cast<float>(action.Z) + 0.5f);
   const ModelRoot* root = ModelRoot::Current();
@@ -29,14 +29,14 @@ glm::vec3 QuestHint::onBoard(const QuestHintAction& action) const {
     at.x += static_cast<float>(named->TileCoordinate->X);
     at.z += static_cast<float>(named->TileCoordinate->Z);
   }
-  return BoardPoint(at);
+  return CityToInterface(at);
 }
 
 std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   if (action.CacheTargetPosition && cachedPos_) return cachedPos_;
   const engine::SceneObject* target = engine::World::current().find(action.Target);
   if (!target) return std::nullopt;
-  const Touch touch = TouchOf(*target);
+  const Touch touch = HandPlaceOn(*target);
   goal_ = touch.turn;
   return cachedPos_ = touch.at;
 }

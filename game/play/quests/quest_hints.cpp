@@ -10,10 +10,10 @@
 #include "game/data/records/building.h"
 #include "game/data/records/presentation.h"
 #include "game/input/input_system.h"
-#include "game/play/board/into_picture.h"
+#include "game/play/board/into_view.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/quests/board_point.h"
+#include "game/play/quests/interface_points.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -89,9 +89,9 @@ const ProtoQuest* QuestHints::quest() const {
 // ---- for other modules ----------------------------------------------------------------------------------------------
 
 void QuestHints::ClearHints() {
-  wishedButtons_.clear();
-  wishedTiles_.clear();
-  wishedGestures_.clear();
+  wantedButtons_.clear();
+  wantedTiles_.clear();
+  wantedGestures_.clear();
   enabledUI_.reset();
   enabledTiles_.reset();
   anyPlanned_ = false;
@@ -147,7 +147,7 @@ void QuestHints::SetHints() {
   ClearHints();
   const UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!allowInput_ && hud && hud->GetInspectState() != "ON") compute();
-  if (ToDoList::OuterInstance().Controller()) wishedGestures_.clear();  // a lesson is open
+  if (ToDoList::OuterInstance().Controller()) wantedGestures_.clear();  // a lesson is open
   publish();
   tick(true, false);  // shown in the next frame, once for all calls
 }
@@ -158,7 +158,7 @@ void QuestHints::compute() {
     hintGestures();
     hintForced(QuestHintType::TOOLS);
   } else if (MergeIsOpen()) {
-    if (!toolWanted()) hintTiles();
+    if (!wantedTool()) hintTiles();
     const bool isPlaced = CarriedBuilding && CarriedBuilding() == Carried::Resting;
     hintButtons(isPlaced ? QuestHintType::BUILD : QuestHintType::PLAN);
     hintGestures();
@@ -184,8 +184,8 @@ void QuestHints::compute() {
       ClearHints();
       enabledTiles_.emplace();
     }
-    if (!wishedGestures_.empty()) ClearHints();
-    if (story && story->IsCompletePending()) wishedButtons_.clear();  // the quest is complete
+    if (!wantedGestures_.empty()) ClearHints();
+    if (story && story->IsCompletePending()) wantedButtons_.clear();  // the quest is complete
   }
   if (limited() && root_->GameboardModel->AnyConstructing()) limitToBoard();
   if (story && story->BlockHints) limitToBoard();
@@ -201,7 +201,7 @@ void QuestHints::limitToBoard() {
 }
 
 // The tool for the building that the quest asks for, if it is in the toolbox. Other buildings are placed by hand.
-std::optional<ZoneType> QuestHints::toolWanted() const {
+std::optional<ZoneType> QuestHints::wantedTool() const {
   const ProtoQuest* now = quest();
   if (!now || now->goalType != QuestGoalType::BUILD) return std::nullopt;
   const auto* wanted = root_->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(now->goalTileId);
@@ -214,7 +214,7 @@ std::optional<ZoneType> QuestHints::toolWanted() const {
 bool QuestHints::holdsTool() const {
   const BuildModeModel& plan = *root_->BuildModeModel;
   const BuildModeType tool = plan.BuildMode.Value();
-  const auto zone = toolWanted();
+  const auto zone = wantedTool();
   if (!zone) return tool != BuildModeType::NONE;
   return *zone == ZoneType::ROAD ? tool == BuildModeType::ROAD
                                  : tool == BuildModeType::ZONE && plan.BuildZone.Value() == *zone;
@@ -236,14 +236,14 @@ bool QuestHints::hintTiles() {
       anyPlanned_ = true;
       continue;
     }
-    wishedTiles_[tile.index] = hint.hintPrefabId;
+    wantedTiles_[tile.index] = hint.hintPrefabId;
     enabledTiles_->add(tile.index);
     const TilePtr there = plan.Get(tile);
     hasEmptyTile |= !there || there->ZoneType(*root_->ProtoDB) == ZoneType::EMPTY;
   }
   // All of them are used and the quest is not complete: the player needs another place.
   if (planning && !hasEmptyTile && !anyPlanned_) {
-    wishedTiles_.clear();
+    wantedTiles_.clear();
     enabledTiles_.reset();
     return true;
   }
@@ -253,9 +253,9 @@ bool QuestHints::hintTiles() {
 
 // Does not restrict the player, and is not shown beside another hand.
 void QuestHints::hintForced(QuestHintType type, engine::SceneObject* wayThere) {
-  if (!forced_ || forced_->first != type || !wishedGestures_.empty()) return;
+  if (!forced_ || forced_->first != type || !wantedGestures_.empty()) return;
   engine::SceneObject* found = engine::World::current().find(forced_->second);
-  if (found || wayThere) wishedButtons_.emplace_back(found ? found : wayThere);
+  if (found || wayThere) wantedButtons_.emplace_back(found ? found : wayThere);
 }
 
 void QuestHints::hintButtons(QuestHintType type) {
@@ -273,7 +273,7 @@ void QuestHints::hintButtons(QuestHintType type) {
     }
   }
   if (found.empty()) return;
-  wishedButtons_.insert(wishedButtons_.end(), found.begin(), found.end());
+  wantedButtons_.insert(wantedButtons_.end(), found.begin(), found.end());
   for (const auto& root : board()) found.push_back(root);
   enabledUI_ = std::move(found);
 }
@@ -315,9 +315,9 @@ void QuestHints::hintGestures() {
     const bool isPlaced = CarriedBuilding && CarriedBuilding() == Carried::Resting;
     type = isPlaced ? QuestHintType::BUILD : planned;
   }
-  if (ToolsAreOpen()) type = wishedTiles_.empty() ? QuestHintType::BUILD : planned;
+  if (ToolsAreOpen()) type = wantedTiles_.empty() ? QuestHintType::BUILD : planned;
   for (const ProtoQuestHintGesture& gesture : now->Gestures) {
-    if (gesture.Type == type) wishedGestures_.insert(gesture.hintPrefabId);
+    if (gesture.Type == type) wantedGestures_.insert(gesture.hintPrefabId);
   }
 }
 
@@ -326,7 +326,7 @@ void QuestHints::hintGestures() {
 void QuestHints::publish() {
   const bool isNewHint = enabledTiles_ && !root_->BuildModeModel->EnabledTiles;
   root_->BuildModeModel->EnabledTiles = enabledTiles_;
-  if (isNewHint) BringLessonIntoPicture(*root_);
+  if (isNewHint) BringLessonIntoView(*root_);
   if (limited_ == enabledUI_.has_value()) return;
   limited_ = !limited_;
   LimitChanged.raise();
@@ -349,31 +349,31 @@ void QuestHints::reconcile() {
     engine::destroyLater(one, kLeaveSeconds);
   };
   std::erase_if(hands_, [&](const auto& hand) {
-    const bool wished = std::find(wishedButtons_.begin(), wishedButtons_.end(), hand.first) != wishedButtons_.end();
+    const bool wished = std::find(wantedButtons_.begin(), wantedButtons_.end(), hand.first) != wantedButtons_.end();
     if (!wished || !hand.first) end(hand.second);
     return !wished || !hand.first;
   });
   std::erase_if(marks_, [&](const auto& mark) {
-    const auto wished = wishedTiles_.find(mark.first);
-    if (wished == wishedTiles_.end()) end(mark.second);
-    return wished == wishedTiles_.end();
+    const auto wished = wantedTiles_.find(mark.first);
+    if (wished == wantedTiles_.end()) end(mark.second);
+    return wished == wantedTiles_.end();
   });
   std::erase_if(gestures_, [&](const auto& gesture) {
-    if (!wishedGestures_.count(gesture.first)) end(gesture.second);
-    return !wishedGestures_.count(gesture.first);
+    if (!wantedGestures_.count(gesture.first)) end(gesture.second);
+    return !wantedGestures_.count(gesture.first);
   });
 
-  for (const Object& button : wishedButtons_) {
+  for (const Object& button : wantedButtons_) {
     if (!button || !hintPrefab) continue;
     if (std::any_of(hands_.begin(), hands_.end(), [&](const auto& hand) { return hand.first == button; })) continue;
     engine::SceneObject& hand = engine::copy(*hintPrefab, &object(), engine::Attach::Fresh);
     hand.setLayers(object().layer());
     hands_.emplace_back(button, Object(&hand));
   }
-  for (const auto& [tile, prefab] : wishedTiles_) {
+  for (const auto& [tile, prefab] : wantedTiles_) {
     if (!marks_.count(tile)) marks_[tile] = Object(spawn(prefab));
   }
-  for (const std::string& prefab : wishedGestures_) {
+  for (const std::string& prefab : wantedGestures_) {
     if (!gestures_.count(prefab)) gestures_[prefab] = Object(spawn(prefab));
   }
 }
@@ -381,7 +381,7 @@ void QuestHints::reconcile() {
 void QuestHints::place() const {
   for (const auto& [button, hand] : hands_) {
     if (!button || !hand) continue;
-    const Touch touch = TouchOf(*button);
+    const Touch touch = HandPlaceOn(*button);
     hand->transform().setPosition(touch.at);
     hand->transform().setEuler({0, 0, touch.turn});
     const glm::vec3 at = hand->transform().localPosition();
@@ -391,7 +391,7 @@ void QuestHints::place() const {
     if (!mark) continue;
     const TileCoordinates at(tile);
     const glm::vec3 middle(static_cast<float>(at.x) + 0.5f, 0, static_cast<float>(at.y) + 0.5f);
-    mark->transform().setPosition(BoardPoint(middle));
+    mark->transform().setPosition(CityToInterface(middle));
   }
 }
 

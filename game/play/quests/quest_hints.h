@@ -56,7 +56,7 @@ class QuestHints final : public engine::Component {
   void compute();
   void limitToBoard();
   InputLimits::Roots board() const;
-  std::optional<ZoneType> toolWanted() const;
+  std::optional<ZoneType> wantedTool() const;
   bool holdsTool() const;
   bool hintTiles();
   void hintButtons(QuestHintType type);
@@ -75,9 +75,9 @@ class QuestHints final : public engine::Component {
   std::optional<TileSet> enabledTiles_{std::in_place};
 
   // Hints that should be shown; below, those that are.
-  std::vector<Object> wishedButtons_;
-  std::unordered_map<int32_t, std::string> wishedTiles_;
-  std::set<std::string> wishedGestures_;
+  std::vector<Object> wantedButtons_;
+  std::unordered_map<int32_t, std::string> wantedTiles_;
+  std::set<std::string> wantedGestures_;
   std::vector<std::pair<Object, Object>> hands_;  // each button and its hand
   std::unordered_map<int32_t, Object> marks_;
   std::unordered_map<std::string, Object> gestures_;

@@ -23,7 +23,7 @@ static int32_t coinsOf(const ProtoQuest& quest) {
   return coins;
 }
 
-void KeepSurplusInTown(const ModelRoot& root, int32_t coins) {
+void KeepSurplusOnRoof(const ModelRoot& root, int32_t coins) {
   const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
   root.CitySim->Earnings.KeepSurplus(
       middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(), coins);
@@ -37,7 +37,7 @@ bool EndsWithScene(const ProtoQuest& quest) {
 void QuestPayout::Expect(const ProtoQuest& quest) {
   holdPurse();
   // A replay repeats that as well.
-  if (!root_.TransactionProcessor->IsRerunningActions()) KeepSurplusInTown(root_, coinsOf(quest));
+  if (!root_.TransactionProcessor->IsRerunningActions()) KeepSurplusOnRoof(root_, coinsOf(quest));
 }
 
 void QuestPayout::holdPurse() {
@@ -54,11 +54,11 @@ void QuestPayout::Recall(const std::deque<const ProtoQuest*>& quests) {
 }
 
 void QuestPayout::Forget() {
-  Settle();
+  ReleasePurse();
   recalled_ = false;
 }
 
-void QuestPayout::Fly(const ProtoQuest& quest, bool isLast) {
+void QuestPayout::FlyRewards(const ProtoQuest& quest, bool isLast) {
   const std::shared_ptr<base::Hold> frozen = isLast ? std::exchange(frozen_, nullptr) : frozen_;
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();

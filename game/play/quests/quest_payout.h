@@ -13,7 +13,7 @@ struct ModelRoot;
 
 // Call before granting `coins`: what does not fit into the purse waits on a roof in the middle of the city, where the
 // player will see it.
-void KeepSurplusInTown(const ModelRoot& root, int32_t coins);
+void KeepSurplusOnRoof(const ModelRoot& root, int32_t coins);
 
 bool EndsWithScene(const ProtoQuest& quest);  // an advisor says thanks in a scene, and most rewards fly from there
 
@@ -22,9 +22,9 @@ class QuestPayout {
   explicit QuestPayout(const ModelRoot& root) : root_(root) {}
   void Expect(const ProtoQuest& quest);                      // call before the quest's rewards are granted
   void Recall(const std::deque<const ProtoQuest*>& quests);  // were granted before this start, but never shown
-  void Fly(const ProtoQuest& quest, bool isLast);            // after the last one, the purse follows the save again
+  void FlyRewards(const ProtoQuest& quest, bool isLast);     // after the last one, the purse follows the save again
   void Forget();
-  void Settle() { frozen_ = nullptr; }  // the purse shows what the save has
+  void ReleasePurse() { frozen_ = nullptr; }  // the purse shows what the save has
   bool IsRecalled() const { return recalled_; }
   bool HasLanded() const { return flight_.expired(); }
 

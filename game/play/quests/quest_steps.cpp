@@ -101,14 +101,15 @@ Pause speak(Context context) {
   const bool hasItAlready = isDone || isThere || (hints && hints->IsUnderWay(context.quest));
   if (context.intro && hasItAlready && !OpensLand(context.quest)) {
     if (context.story.HasRewarded())
-      context.story.Unsaid = context.quest.id;  // before that, it is a quest from the last visit
+      context.story.SkippedIntro = context.quest.id;  // before that, it is a quest from the last visit
     return {};
   }
   ShowAdvisorScene(context.quest, context.intro ? "intro" : "outro");
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
-  if (!context.intro && context.story.ShowsBuilt()) camera.SetCameraOffset(besideTheSpeaker(context.root), kSeconds);
+  if (!context.intro && context.story.IsShowingBuilding())
+    camera.SetCameraOffset(besideTheSpeaker(context.root), kSeconds);
   return {true, idle, [&camera, &story = context.story, intro = context.intro] {
-            if (!intro && story.ShowsBuilt()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
+            if (!intro && story.IsShowingBuilding()) camera.SetCameraOffset(glm::vec2(0), kSeconds);
           }};
 }
 Pause announceTownSquare(Context) {

@@ -15,7 +15,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/loot.h"
 #include "game/input/input_system.h"
-#include "game/play/board/into_picture.h"
+#include "game/play/board/into_view.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/admired.h"
@@ -44,16 +44,16 @@ namespace {
 
 constexpr const char* kToolsQuest = "Quest005";
 constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
-constexpr PrefKey<std::string> kUntoldQuests{"untoldQuests"};
+constexpr PrefKey<std::string> kUnshownOutros{"untoldQuests"};
 constexpr double kLandingSeconds = 2, kLookingSeconds = 2;  // after the start
 constexpr double kJustBegunSeconds = 5;                     // since construction began; shown before anybody speaks
 
-void count(const ProtoQuest& quest, const char* phylum, const base::OptText& step = {}) {
+void track(const ProtoQuest& quest, const char* phylum, const base::OptText& step = {}) {
   TrackCount({.counter = "ftue_automated", .kingdom = quest.id, .phylum = phylum, .class_ = step});
 }
 
 // Sent exactly as written in the content; all other counts are sent in lower case.
-void count(const ProtoTrackStatCount& stat) {
+void track(const ProtoTrackStatCount& stat) {
   const ProtoTrackStatTaxonomy levels = stat.Taxonomy.value_or(ProtoTrackStatTaxonomy());
   Track(sdk::track::Count{.Counter = stat.Counter,
                           .Value = stat.Value,
@@ -65,7 +65,7 @@ void count(const ProtoTrackStatCount& stat) {
 // for what it would cover: a balloon in sight and its coins, or a building that was just paid for. While the tools are
 // open, the player may be building what it asks for.
 // A step that moves the camera waits until the player inspects nothing.
-engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
+engine::Wait untilStepMayPlay(const ProtoQuestSequence& step, const ModelRoot& root) {
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   using enum ProtoQuestSequenceType;
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
@@ -82,8 +82,8 @@ engine::Wait untilHeard(const ProtoQuestSequence& step, const ModelRoot& root) {
       return false;
     }
     const bool isAsked = root.QuestStory->IsRewardAsked();
-    const bool balloonInvites = time < begins + kBalloonSeconds && HotAirBalloon::Invites(root);
-    if (isScene && !isAsked && (balloonInvites || HotAirBalloon::Pays(root))) return false;
+    const bool balloonInvites = time < begins + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(root);
+    if (isScene && !isAsked && (balloonInvites || HotAirBalloon::IsPaying(root))) return false;
     if (isScene && time < begins + kLongestBuildSeconds &&
         (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
       return false;
@@ -105,7 +105,7 @@ bool isShownElsewhere(const ProtoQuestReward& gift) {
 
 // If a quest asks for a single point, luck could let the player wait for minutes. So one is left at the nearest place
 // that gives such points.
-void leaveOnlyPoint(const ModelRoot& root, const ProtoQuest& quest) {
+void leaveNeededPoint(const ModelRoot& root, const ProtoQuest& quest) {
   const GameboardModel& board = *root.GameboardModel;
   if (quest.goalAmount != 1 || !QuestHelper::AsksForPoints(quest) || board.IsVisiting()) return;
   for (const auto& [tile, waiting] : board.TapToCollectData) {
@@ -130,7 +130,7 @@ std::vector<std::string> idsOf(const std::deque<const ProtoQuest*>& quests) {
   return ids;
 }
 
-const ProtoQuestSequence* stepOf(const ProtoQuest& quest, ProtoQuestSequenceType type) {
+const ProtoQuestSequence* introStepOf(const ProtoQuest& quest, ProtoQuestSequenceType type) {
   const auto found = std::ranges::find(quest.Intro, type, &ProtoQuestSequence::type);
   return found == quest.Intro.end() ? nullptr : &*found;
 }
@@ -172,13 +172,13 @@ void QuestStory::Begin() {
   const auto lookFor = [this](double seconds) { lookedAroundAt_ = engine::frameTime().now + seconds; };
   lookFor(CityIsFirstShown() ? INFINITY : kLandingSeconds + kLookingSeconds);
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
-  following_ += save.CompletedQuest.Changed.on(engine::safely([this] { goOn(); }));
+  following_ += save.CompletedQuest.Changed.on(engine::safely([this] { continueStory(); }));
   following_ += save.QuestProgress.Changed.on(engine::safely([this] {
     const ProtoQuest* quest = Current();
     if (quest && root_.LocalPlayerInfo->Blob.QuestProgress.Value() == quest->goalAmount) goalReached(*quest);
   }));
   const auto grown = [this] {
-    if (!counting_.running()) counting_ = host_.start(countGrown());
+    if (!counting_.running()) counting_ = host_.start(countGrowth());
   };
   following_ += root_.GameboardModel->CityScore.Changed.on(engine::safely(grown));
   following_ += root_.CitySimFast->OnReport.on(engine::safely(grown));
@@ -190,31 +190,31 @@ void QuestStory::Begin() {
     if (HoldsCamera()) LookAtPlace(root_, kMiddleOfTown);
   }));
   following_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
-  following_ += Told.on(engine::safely([this] {
-    if (IsTelling()) return;
-    for (const auto& act : std::exchange(onceTold_, {})) act();
+  following_ += Finished.on(engine::safely([this] {
+    if (IsPlaying()) return;
+    for (const auto& act : std::exchange(afterStory_, {})) act();
   }));
   for (base::Event<>* event : SaveReplacedEvents(*root_.TransactionProcessor))
-    following_ += event->on(engine::safely([this] { forget(); }));
+    following_ += event->on(engine::safely([this] { resetForOtherSave(); }));
   root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
   restoreLocks();
-  recallUntold();
+  restoreUnshownOutros();
   for (const ProtoQuest* quest : completed()) celebrated_.insert(quest->id);  // at earlier starts
   Day.Begin();
   wanted_.Begin();
-  goOn();
+  continueStory();
 }
 
 // Another save was loaded: the player of the last one has not been told everything, and no longer will be.
-void QuestStory::forget() {
+void QuestStory::resetForOtherSave() {
   reached_.clear();
-  ended_ = nullptr;
+  unrewarded_ = nullptr;
   celebrated_.clear();
   rewardAsked_ = false;
   wayBack_.reset();
   payout_.Forget();
-  noteUntold({});
-  Day.Brought.clear();
+  saveUnshownOutros({});
+  Day.UnshownPrizes.clear();
   wanted_.Forget();
 }
 
@@ -242,20 +242,21 @@ void QuestStory::restoreLocks() {
 }
 
 // The game may have ended between a goal and its outro: the rewards are in the save, but were never shown.
-void QuestStory::recallUntold() {
-  untold_ = base::split(kUntoldQuests.Value(), " ", true);
-  if (untold_.empty() || stage_ != Stage::Rests) return;
-  if (untold_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value()) return noteUntold({});  // of another save
-  for (const std::string& id : untold_) {
+void QuestStory::restoreUnshownOutros() {
+  unshownOutros_ = base::split(kUnshownOutros.Value(), " ", true);
+  if (unshownOutros_.empty() || stage_ != Stage::Idle) return;
+  if (unshownOutros_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value())
+    return saveUnshownOutros({});  // of another save
+  for (const std::string& id : unshownOutros_) {
     const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
     if (quest && celebrated_.insert(id).second) reached_.push_back(quest);
   }
   if (!reached_.empty()) payout_.Recall(reached_);
 }
 
-void QuestStory::noteUntold(std::vector<std::string> quests) {
-  untold_ = std::move(quests);
-  kUntoldQuests.Set(base::join(untold_, " "));
+void QuestStory::saveUnshownOutros(std::vector<std::string> quests) {
+  unshownOutros_ = std::move(quests);
+  kUnshownOutros.Set(base::join(unshownOutros_, " "));
 }
 
 const ProtoQuest* QuestStory::Current() const {
@@ -270,13 +271,13 @@ bool QuestStory::HoldsCamera() const {
 }
 
 // If the outro waits for the player anyway, `act` runs first.
-void QuestStory::OnceTold(std::function<void()> act) {
-  IsTelling() && stage_ != Stage::Yields ? onceTold_.push_back(std::move(act)) : act();
+void QuestStory::AfterStory(std::function<void()> act) {
+  IsPlaying() && stage_ != Stage::WaitingForIdle ? afterStory_.push_back(std::move(act)) : act();
 }
 
 // After a reward, the player has a moment without a wish: until they have done nothing for a while, but not for long.
 // The first quests follow at once, as there is little else to do yet.
-bool QuestStory::leavesTimeToLook() const {
+bool QuestStory::isPauseAfterReward() const {
   constexpr double kCalmSeconds = 3, kLongestSeconds = 8;
   constexpr size_t kFirstQuests = 5;
   const double waitsUntil = std::min(rewardedAt_ + kLongestSeconds, std::max(rewardedAt_, touchedAt_) + kCalmSeconds);
@@ -287,9 +288,9 @@ bool QuestStory::leavesTimeToLook() const {
 bool QuestStory::HasLookedAround() const { return engine::frameTime().now >= lookedAroundAt_; }
 
 // Not within the action that changed it, as that one counts itself.
-engine::Routine QuestStory::countGrown() {
+engine::Routine QuestStory::countGrowth() {
   co_yield engine::NextFrame{};
-  if (!IsTelling()) CountReached(root_);
+  if (!IsPlaying()) CountReached(root_);
 }
 
 // ---- what is told, and when -----------------------------------------------------------------------------------------
@@ -299,7 +300,7 @@ bool QuestStory::isIntroduced() const {
   return introduced_ == (quest ? quest->id : "");
 }
 
-void QuestStory::goOn() {
+void QuestStory::continueStory() {
   if (!playing_.running()) playing_ = host_.start(play());
 }
 
@@ -308,21 +309,21 @@ engine::Routine QuestStory::play() {
   const auto hasMore = [this] { return !reached_.empty() || !isIntroduced(); };
   do {
     {
-      const base::Hold rests([this] { stage_ = Stage::Rests; });  // also after a failure
+      const base::Hold rests([this] { stage_ = Stage::Idle; });  // also after a failure
       while (!reached_.empty()) co_yield outro();
-      stage_ = Stage::Waits;
+      stage_ = Stage::WaitingToSpeak;
       HUDTween::Hide("DynamicQuestButtonMaster");
       co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
       const engine::Wait free([this] {
         return !reached_.empty() || (cardState() != State::HIDDEN && HasLookedAround() &&
-                                     !root_.GameboardModel->AreOfflineEarningsWaiting() && !leavesTimeToLook());
+                                     !root_.GameboardModel->AreOfflineEarningsWaiting() && !isPauseAfterReward());
       });
       co_yield free;
       if (reached_.empty() && (!isIntroduced() || !Current())) co_yield intro();
     }
     if (hasMore()) continue;
     Progressed.raise();
-    Told.raise();
+    Finished.raise();
   } while (hasMore());
 }
 
@@ -335,19 +336,19 @@ engine::Routine QuestStory::intro() {
   if (card) card->SetState(State::OFFSCREEN);
   if (!quest) {
     HUDTween::Show("DynamicQuestButtonMaster");
-    if (RefreshDailyTasks::MayDrawAgain(root_.LocalPlayerInfo->Blob)) Day.Draw();
+    if (RefreshDailyTasks::MayDrawAgain(root_.LocalPlayerInfo->Blob)) Day.DrawTasks();
     co_return;
   }
   remind();
   if (card) card->Show(*quest);
-  BringTownIntoPicture(root_);
-  co_yield tell(*quest, true);
+  BringTownIntoView(root_);
+  co_yield playSteps(*quest, true);
   if (quest != Current()) co_return;
   CountExisting(root_, *quest);
-  leaveOnlyPoint(root_, *quest);
+  leaveNeededPoint(root_, *quest);
 }
 
-engine::Routine QuestStory::tell(const ProtoQuest& quest, bool intro) {
+engine::Routine QuestStory::playSteps(const ProtoQuest& quest, bool intro) {
   const char* phylum = intro ? "intro" : "outro";
   const std::vector<ProtoQuestSequence>& steps = intro ? quest.Intro : quest.Outro;
   for (size_t i = 0; i < steps.size(); ++i) {
@@ -356,9 +357,9 @@ engine::Routine QuestStory::tell(const ProtoQuest& quest, bool intro) {
     Progressed.raise();
     co_yield playStep(quest, step, intro);
     for (const ProtoTrackStatCount& stat : step.stats) {
-      if (intro) count(stat);
+      if (intro) track(stat);
     }
-    count(quest, phylum, std::to_string(i));
+    track(quest, phylum, std::to_string(i));
     if (intro && step.type == ProtoQuestSequenceType::BREAK_IF_DONE && IsCompletePending()) break;
     if (step.delay <= 0 || (intro && IsPlayerAhead())) continue;
     const float uncut = intro ? std::min(1.0f, step.delay) : step.delay;  // an intro hurries if the player is ahead
@@ -372,16 +373,16 @@ engine::Routine QuestStory::tell(const ProtoQuest& quest, bool intro) {
 }
 
 engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro) {
-  co_yield untilHeard(step, root_);
-  if (stage_ == Stage::Waits) stage_ = Stage::Tells;
+  co_yield untilStepMayPlay(step, root_);
+  if (stage_ == Stage::WaitingToSpeak) stage_ = Stage::Introducing;
   const QuestPause pause = tryStep(step, {*this, root_, quest, step.param, intro});
   if (pause.frame) co_yield engine::NextFrame{};
   if (pause.until && !pause.until()) {
     const Stage before = stage_;
     if (pause.forPlayer) {
-      stage_ = Stage::Listens;
+      stage_ = Stage::AwaitingPlayer;
       CountExisting(root_, quest);
-      Told.raise();
+      Finished.raise();
     }
     co_yield engine::Wait(pause.until);
     stage_ = before;
@@ -396,13 +397,13 @@ engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSe
 void QuestStory::goalReached(const ProtoQuest& quest) {
   if (!celebrated_.insert(quest.id).second) return;
   reached_.push_back(&quest);
-  untold_.push_back(quest.id);
-  noteUntold(untold_);
-  count(quest, "complete");
+  unshownOutros_.push_back(quest.id);
+  saveUnshownOutros(unshownOutros_);
+  track(quest, "complete");
   payout_.Expect(quest);
-  if (stage_ == Stage::Waits && waitsForIdle(*reached_.front())) stage_ = Stage::Yields;
+  if (stage_ == Stage::WaitingToSpeak && waitsForIdle(*reached_.front())) stage_ = Stage::WaitingForIdle;
   Progressed.raise();  // removes the hints, even while tools stay open
-  goOn();
+  continueStory();
 }
 
 // Quests completed in advance have no outro of their own: their rewards, and what their outros change in the city, are
@@ -432,7 +433,7 @@ const ProtoQuest& QuestStory::nextReached() {
 
 engine::Routine QuestStory::outro() {
   const bool waitsUntilIdle = waitsForIdle(*reached_.front());
-  stage_ = waitsUntilIdle ? Stage::Yields : Stage::Waits;
+  stage_ = waitsUntilIdle ? Stage::WaitingForIdle : Stage::WaitingToSpeak;
   const engine::Wait free([this, waitsUntilIdle] {
     const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
     return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && HasLookedAround() &&
@@ -441,9 +442,9 @@ engine::Routine QuestStory::outro() {
   co_yield free;
   if (reached_.empty()) co_return;  // its player has left
   const ProtoQuest& quest = nextReached();
-  ended_ = &quest;
+  unrewarded_ = &quest;
   // Only one attempt after a restart, so that a failing scene does not return at each start.
-  if (IsRecalled()) kUntoldQuests.Set(base::join(idsOf(reached_), " "));
+  if (IsRecalled()) kUnshownOutros.Set(base::join(idsOf(reached_), " "));
   wayBack_.reset();
   do {
     co_yield free;
@@ -452,15 +453,15 @@ engine::Routine QuestStory::outro() {
       co_yield engine::Seconds{left};
     co_yield admire(quest);
   } while (!free.ready());  // another dialog was open, so show it again
-  if (ended_ != &quest) co_return;
-  stage_ = Stage::Ends;
+  if (unrewarded_ != &quest) co_return;
+  stage_ = Stage::Concluding;
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const glm::vec2 shown = camera.FocusTarget();
   // There may be more rewards than announced: the card adds them once the player has seen them.
   const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
-  const ProtoQuestSequence* words = promised ? stepOf(*promised, ProtoQuestSequenceType::ADVISOR_SCENE) : nullptr;
-  if (words && OpensLand(*promised) && !WasTold(*promised)) {
+  const ProtoQuestSequence* words = promised ? introStepOf(*promised, ProtoQuestSequenceType::ADVISOR_SCENE) : nullptr;
+  if (words && OpensLand(*promised) && !WasIntroduced(*promised)) {
     introduced_ = promised->id;
     co_yield playStep(*promised, *words, true);
   }
@@ -473,9 +474,9 @@ engine::Routine QuestStory::outro() {
     return !QuestViewModel::Instance() || !QuestViewModel::Instance()->IsComing() || !HUDTween::Showing("QuestCard");
   });
   co_yield seen;  // the card returns from behind the tools before its bar fills
-  co_yield tell(quest, false);
-  ended_ = nullptr;                        // in case its record lacks that step
-  if (reached_.empty()) payout_.Settle();  // the purse may not stay frozen
+  co_yield playSteps(quest, false);
+  unrewarded_ = nullptr;                         // in case its record lacks that step
+  if (reached_.empty()) payout_.ReleasePurse();  // the purse may not stay frozen
   rewardAsked_ = false;
   constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
   if (wayBack_ && !ToDoList::Busy() && !camera.followTransform &&
@@ -484,11 +485,11 @@ engine::Routine QuestStory::outro() {
   wayBack_.reset();
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
-  noteUntold(idsOf(reached_));
+  saveUnshownOutros(idsOf(reached_));
   rewardedAt_ = engine::frameTime().now;
   introduced_.clear();
   co_yield presentGifts(quest);
-  FillPictureWithTown(root_);
+  FillViewWithTown(root_);
 }
 
 // If the player has taken a tool or looks at something else by then, the camera stays there.
@@ -498,9 +499,9 @@ engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
     root_.ShownBoard->land.FinishUnlocks();  // the player has been told and may want to build there
   for (const ProtoQuestReward& gift : quest.Rewards) {
     if (!Present || !isShownElsewhere(gift)) continue;
-    stage_ = Stage::Yields;
+    stage_ = Stage::WaitingForIdle;
     co_yield free;
-    stage_ = Stage::Ends;
+    stage_ = Stage::Concluding;
     engine::RoutineRef shows;
     engine::guarded("gift of " + quest.id, [&] { shows = Present(gift); });
     const engine::Wait seen([shows] { return !shows.running(); });
@@ -509,7 +510,7 @@ engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
 }
 
 bool QuestStory::WillOpen(const std::string& subdivisionId) const {
-  return Present && std::ranges::any_of(untold_, [&](const std::string& id) {
+  return Present && std::ranges::any_of(unshownOutros_, [&](const std::string& id) {
            const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
            return quest && std::ranges::find(quest->Rewards, subdivisionId, &ProtoQuestReward::subdivisionId) !=
                                quest->Rewards.end();
@@ -544,13 +545,13 @@ engine::Routine QuestStory::admire(const ProtoQuest& quest) {
 }
 
 void QuestStory::Complete(const ProtoQuest& quest) {
-  ended_ = nullptr;
+  unrewarded_ = nullptr;
   if (QuestViewModel* card = QuestViewModel::Instance()) {
     if (root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id) != &quest) card->Show(quest);
     card->SetState(State::COMPLETE);
-    card->TellProgress();
+    card->NotifyProgress();
   }
-  payout_.Fly(quest, reached_.empty());
+  payout_.FlyRewards(quest, reached_.empty());
   // Otherwise that scene has played it.
   if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
 }
@@ -560,7 +561,7 @@ void QuestStory::Complete(const ProtoQuest& quest) {
 // One quest lets the player find the tool alone; after a while, the tool is highlighted.
 void QuestStory::remind() {
   const ProtoQuest* quest = Current();
-  const bool explainsMerging = quest && stepOf(*quest, ProtoQuestSequenceType::WAIT_UNTIL_MERGE_CONTROLLER);
+  const bool explainsMerging = quest && introStepOf(*quest, ProtoQuestSequenceType::WAIT_UNTIL_MERGE_CONTROLLER);
   if (!explainsMerging && (!quest || quest->id != kToolsQuest)) return;
   reminding_.stop();
   reminding_ = host_.start(explainsMerging ? explainAgain(*quest) : remindOfTool());
@@ -570,9 +571,9 @@ void QuestStory::remind() {
 engine::Routine QuestStory::explainAgain(const ProtoQuest& quest) {
   constexpr double kMergeSeconds = 1;
   co_yield engine::Seconds{kMergeSeconds};
-  const ProtoQuestSequence* words = stepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_OPEN);
-  const ProtoQuestSequence* silence = stepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_CLOSE);
-  if (!words || !silence || stage_ != Stage::Rests || quest.id != introduced_ || ToDoList::Busy()) co_return;
+  const ProtoQuestSequence* words = introStepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_OPEN);
+  const ProtoQuestSequence* silence = introStepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_CLOSE);
+  if (!words || !silence || stage_ != Stage::Idle || quest.id != introduced_ || ToDoList::Busy()) co_return;
   tryStep(*words, {*this, root_, quest, words->param, true});
   const engine::Wait lifted([this] { return MergeIsOpen() || IsPlayerAhead(); });
   co_yield lifted;

@@ -1,7 +1,7 @@
 // Plays the quests in order: the intro of each, and the outro once its goal is reached. The steps in their records are
 // implemented in quest_steps.cpp; the card (quest_card.h) shows the current quest.
 //
-//   if (QuestStory* story = QuestStory::Instance()) story->OnceTold([] { OpenTools(); });
+//   if (QuestStory* story = QuestStory::Instance()) story->AfterStory([] { OpenTools(); });
 #pragma once
 
 #include <deque>
@@ -40,55 +40,56 @@ class QuestStory {
   const ProtoQuest* Current() const;
   bool HasLookedAround() const;  // since the start
   // An intro or outro is playing. False while it waits for the player to do something.
-  bool IsTelling() const { return stage_ != Stage::Rests && stage_ != Stage::Listens; }
-  base::Event<> Told;                        // raised when IsTelling becomes false
-  base::Event<> Progressed;                  // what the player may do for the quest can have changed
-  void OnceTold(std::function<void()> act);  // calls it at once if nothing is playing
+  bool IsPlaying() const { return stage_ != Stage::Idle && stage_ != Stage::AwaitingPlayer; }
+  base::Event<> Finished;                      // raised when IsPlaying becomes false
+  base::Event<> Progressed;                    // what the player may do for the quest can have changed
+  void AfterStory(std::function<void()> act);  // calls it at once if nothing is playing
   // A goal is reached; its reward has yet to come.
-  bool IsCompletePending() const { return ended_ || !reached_.empty(); }
+  bool IsCompletePending() const { return unrewarded_ || !reached_.empty(); }
   // False for a quest that was fulfilled before anybody spoke of it.
-  bool WasTold(const ProtoQuest& quest) const {
-    return quest.id != Unsaid && (!HasRewarded() || introduced_ == quest.id);
+  bool WasIntroduced(const ProtoQuest& quest) const {
+    return quest.id != SkippedIntro && (!HasRewarded() || introduced_ == quest.id);
   }
   // The player has tapped the finished quest's card: the reward no longer waits for a balloon in sight.
   void AskForReward() { rewardAsked_ = IsCompletePending(); }
   bool IsRewardAsked() const { return rewardAsked_; }
-  bool IsIntroducing() const { return stage_ == Stage::Tells || stage_ == Stage::Listens; }
+  bool IsIntroducing() const { return stage_ == Stage::Introducing || stage_ == Stage::AwaitingPlayer; }
   bool HoldsCamera() const;
   base::Event<> FirstTimeFlowCompleted;
   TaskDay Day;
 
   // ---- for its steps ----
   bool LocksCamera = false, BlockHints = false;
-  std::string Unsaid;  // the quest whose introduction was left out, as the player was ahead of it
-  bool ShowsBuilt() const { return wayBack_.has_value(); }  // the camera shows what the player has built for the quest
-  bool IsRecalled() const { return payout_.IsRecalled(); }  // the outro is from before this start
-  bool HasRewarded() const { return rewardedAt_ > 0; }      // since this start
+  std::string SkippedIntro;  // the quest whose introduction was left out, as the player was ahead of it
+  // The camera shows what the player has built for the quest.
+  bool IsShowingBuilding() const { return wayBack_.has_value(); }
+  bool IsRecalled() const { return payout_.IsRecalled(); }                       // the outro is from before this start
+  bool HasRewarded() const { return rewardedAt_ > 0; }                           // since this start
   bool IsPlayerAhead() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
 
  private:
   enum class Stage : uint8_t {
-    Rests,    // the player knows the current quest
-    Waits,    // for a good moment to speak
-    Yields,   // the same, until no screen is open: other dialogs may come first
-    Tells,    // introduces a quest
-    Listens,  // its introduction waits for the player to do something
-    Ends      // tells that a quest is done, and gives the reward
+    Idle,            // the player knows the current quest
+    WaitingToSpeak,  // for a good moment to speak
+    WaitingForIdle,  // the same, until no screen is open: other dialogs may come first
+    Introducing,     // introduces a quest
+    AwaitingPlayer,  // its introduction waits for the player to do something
+    Concluding       // tells that a quest is done, and gives the reward
   };
 
   void goalReached(const ProtoQuest& quest);
-  void forget();
+  void resetForOtherSave();
   std::vector<const ProtoQuest*> completed() const;
   void restoreLocks();
-  void recallUntold();
-  void noteUntold(std::vector<std::string> quests);
+  void restoreUnshownOutros();
+  void saveUnshownOutros(std::vector<std::string> quests);
   bool isIntroduced() const;
-  void goOn();
+  void continueStory();
   engine::Routine play();
   engine::Routine intro();
   engine::Routine outro();
-  engine::Routine tell(const ProtoQuest& quest, bool intro);
+  engine::Routine playSteps(const ProtoQuest& quest, bool intro);
   engine::Routine playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro);
   const ProtoQuest& nextReached();
   engine::Routine admire(const ProtoQuest& quest);
@@ -96,24 +97,24 @@ class QuestStory {
   void remind();
   engine::Routine remindOfTool();
   engine::Routine explainAgain(const ProtoQuest& quest);
-  bool leavesTimeToLook() const;
-  engine::Routine countGrown();
+  bool isPauseAfterReward() const;
+  engine::Routine countGrowth();
 
   ModelRoot& root_;
   engine::SceneObject& host_;
   WantedInSight wanted_;
   QuestPayout payout_;
   base::Subscriptions following_;
-  Stage stage_ = Stage::Rests;
-  std::string introduced_;             // the current quest, once its intro has begun
-  const ProtoQuest* ended_ = nullptr;  // its outro plays, but has not given the reward yet
+  Stage stage_ = Stage::Idle;
+  std::string introduced_;                  // the current quest, once its intro has begun
+  const ProtoQuest* unrewarded_ = nullptr;  // its outro plays, but has not given the reward yet
   bool rewardAsked_ = false;
   double lookedAroundAt_ = INFINITY;       // when the player has seen the city after the start
   double rewardedAt_ = 0, touchedAt_ = 0;  // when the last reward had arrived; the last touch
   std::optional<glm::vec2> wayBack_;       // where the player was looking before the camera showed what they have built
-  std::vector<std::function<void()>> onceTold_;
+  std::vector<std::function<void()>> afterStory_;
   std::deque<const ProtoQuest*> reached_;            // completed quests whose outro has not played yet
-  std::vector<std::string> untold_;                  // their ids, with the one playing; kept for the next start
+  std::vector<std::string> unshownOutros_;           // their ids, with the one playing; kept for the next start
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
   // A save from the server is replayed, which reports old goals again; these do not play twice.
   std::set<std::string> celebrated_;

@@ -58,7 +58,7 @@ void QuestRewardCellBuilding::Initialize(std::string building) {
 
 std::string QuestRewardCellBuilding::GetName() const { return AsTitle(T("Dialogs", building_ + "_name")); }
 
-int32_t LargerPurse(const ProtoBuff& buff) {
+int32_t AddedPurseRoom(const ProtoBuff& buff) {
   int32_t coins = 0;
   for (const ProtoBuffEffectGeneral& effect : buff.GeneralData) {
     if (effect.Type == BuffType::GOLD_CAP && effect.Op == BuffOperation::ADD) coins = base::sum(coins, effect.Amount);
@@ -85,13 +85,13 @@ void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuest
   for (const ProtoQuestReward& reward : rewards) {
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     if (!buff) continue;
-    purse = base::sum(purse, LargerPurse(*buff));
+    purse = base::sum(purse, AddedPurseRoom(*buff));
     std::ranges::copy(buff->TileData, std::back_inserter(room.TileData));
   }
   for (const ProtoQuestReward& reward : rewards) {
     if (reward.coinAmount > 0) add<QuestRewardCellItem>(anchor, Coin, reward.coinAmount);
     if (const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId)) {
-      if (LargerPurse(*buff) > 0 && purse > 0) add<QuestRewardCellItem>(anchor, Purse, std::exchange(purse, 0));
+      if (AddedPurseRoom(*buff) > 0 && purse > 0) add<QuestRewardCellItem>(anchor, Purse, std::exchange(purse, 0));
       if (!buff->TileData.empty()) showZones(anchor, std::exchange(room, {}), granted);
     }
     if (db.GetDataByTypeAndId<ProtoBuilding>(reward.buildingId))
@@ -101,7 +101,7 @@ void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuest
 }
 
 void RewardCells::ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const {
-  if (const int32_t coins = LargerPurse(buff); coins > 0) add<QuestRewardCellItem>(anchor, Purse, coins);
+  if (const int32_t coins = AddedPurseRoom(buff); coins > 0) add<QuestRewardCellItem>(anchor, Purse, coins);
   showZones(anchor, buff, true);
 }
 

@@ -54,7 +54,7 @@ class FlyingGift final : public engine::Component {
 // Call when the sheet begins to close; they hover until their button has appeared.
 void LetGiftsFly(engine::SceneObject& sheet);
 
-int32_t LargerPurse(const ProtoBuff& buff);  // additional coins that fit
+int32_t AddedPurseRoom(const ProtoBuff& buff);  // additional coins that fit
 
 // The templates of the cells.
 struct RewardCells {

@@ -59,7 +59,7 @@ static base::OffsetDate clockOfTasks() {
   return base::offsetNow().withOffset(kUtcOffsetMinutes);
 }
 
-void TaskDay::Draw(std::function<void()> ended) const {
+void TaskDay::DrawTasks(std::function<void()> ended) const {
   if (root_.GameboardModel->IsVisiting()) return;
   CommitDetached(root_.TransactionProcessor, std::make_shared<RefreshDailyTasks>(clockOfTasks()), std::move(ended));
 }
@@ -73,7 +73,7 @@ void TaskDay::Collect(int32_t index) const {
                  [index, goal] { TrackDailyTasks("collect", index < 0 ? "quest" : "task", goal); });
 }
 
-bool TaskDay::owesChest() const {
+bool TaskDay::isChestUncollected() const {
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
   const auto collected =
       std::ranges::count_if(save.DailyTasks, [](const TaskPtr& task) { return task && task->Collected.Value(); });
@@ -81,7 +81,7 @@ bool TaskDay::owesChest() const {
   return done > 0 && done == save.DailyTasks.size() && !save.DailyTasksRewardCollected.Value();
 }
 
-DooberWorker::Winnings TaskDay::owed() const {
+DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
   DooberWorker::Winnings all;
   const auto add = [&](const std::string& item, int32_t amount) {
     if (amount > 0) all.set(item, base::sum(all.valueOr(item, 0), amount));
@@ -91,57 +91,57 @@ DooberWorker::Winnings TaskDay::owed() const {
     for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>())
       add(grant.item, grant.amount);
   }
-  if (owesChest()) add(kCoin, CompleteDailyTask::kBonus);
+  if (isChestUncollected()) add(kCoin, CompleteDailyTask::kBonus);
   return all;
 }
 
-void TaskDay::Turn(std::function<void()> ended) {
-  if (*turning_ || root_.GameboardModel->IsVisiting()) return;
-  *turning_ = true;
+void TaskDay::StartNext(std::function<void()> ended) {
+  if (*isChanging_ || root_.GameboardModel->IsVisiting()) return;
+  *isChanging_ = true;
   const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
-  const bool hasChest = owesChest();
-  for (const auto& [item, amount] : owed()) {
+  const bool hasChest = isChestUncollected();
+  for (const auto& [item, amount] : uncollectedPrizes()) {
     const int32_t arrives = item == kCoin ? std::min(amount, RoomForGift(root_)) : amount;
-    if (item == kCoin) KeepSurplusInTown(root_, amount);
-    if (arrives > 0) Brought.set(item, base::sum(Brought.valueOr(item, 0), arrives));
+    if (item == kCoin) KeepSurplusOnRoof(root_, amount);
+    if (arrives > 0) UnshownPrizes.set(item, base::sum(UnshownPrizes.valueOr(item, 0), arrives));
   }
   const std::vector<TaskPtr> done = CompletedTasks(save), tasks = save.DailyTasks;
   for (size_t i = 0; i < tasks.size(); ++i) {
     if (std::ranges::find(done, tasks[i]) != done.end()) Collect(static_cast<int32_t>(i));
   }
   if (hasChest) Collect(-1);
-  Draw([turning = turning_, ended = std::move(ended)] {
+  DrawTasks([turning = isChanging_, ended = std::move(ended)] {
     *turning = false;
     if (ended) ended();
   });
 }
 
 // Not during a tutorial, as its changes may be undone.
-bool TaskDay::mayChange() const {
+bool TaskDay::canChange() const {
   const bool isTutorial = root_.TransactionProcessor->GetSuspendStateWithoutWaiting() == SuspendState::Suspended;
-  return !*turning_ && !isTutorial && !root_.GameboardModel->IsVisiting();
+  return !*isChanging_ && !isTutorial && !root_.GameboardModel->IsVisiting();
 }
 
 // The offline earnings come before yesterday's prizes: the player waits for them, and until they are collected, prizes
 // that do not fit into the purse cannot be put on a roof.
 bool TaskDay::mayEnd() const {
-  return mayChange() && isOver() && (!root_.GameboardModel->AreOfflineEarningsWaiting() || owed().empty());
+  return canChange() && isOver() && (!root_.GameboardModel->AreOfflineEarningsWaiting() || uncollectedPrizes().empty());
 }
 
 // A task may be left from last evening, when the town was smaller. Its reward does not grow while the player keeps
 // playing, as a town that has just begun would be flooded with coins.
-bool TaskDay::isWorthMore() const {
+bool TaskDay::hasOutgrownRewards() const {
   constexpr double kNightSeconds = 4 * 60 * 60;
-  if (!root_.GameboardModel->AreOfflineEarningsWaiting() || !mayChange() || isOver()) return false;
+  if (!root_.GameboardModel->AreOfflineEarningsWaiting() || !canChange() || isOver()) return false;
   const base::TimeSpan away = base::offsetNow() - root_.GameboardModel->City()->LastBankTime.Value();
   return away.totalSeconds() >= kNightSeconds &&
          RefreshDailyTasks::HasOutgrownReward(*root_.ProtoDB, root_.LocalPlayerInfo->Blob);
 }
 
 // If the counters could not wait, they already include it.
-void TaskDay::ShowBrought(const DooberWorker::Anchor& from) {
-  const auto prizes = std::make_shared<DooberWorker>(root_, std::exchange(Brought, {}));
-  if (const auto still = countersWait_.lock())
+void TaskDay::ShowPrizes(const DooberWorker::Anchor& from) {
+  const auto prizes = std::make_shared<DooberWorker>(root_, std::exchange(UnshownPrizes, {}));
+  if (const auto still = frozenCounters_.lock())
     prizes->Run(from, {}, [still] {});
   else
     prizes->OnlyFly(from);
@@ -154,10 +154,10 @@ engine::Routine TaskDay::watch() {
   constexpr float kRetrySeconds = 10;
   constexpr double kFlightSeconds = 8;
   while (true) {
-    const engine::Wait over([this] { return mayEnd() || isWorthMore(); });
+    const engine::Wait over([this] { return mayEnd() || hasOutgrownRewards(); });
     co_yield over;
     if (!isOver()) {
-      Draw();
+      DrawTasks();
       co_yield engine::Seconds{kRetrySeconds};
       continue;
     }
@@ -170,11 +170,12 @@ engine::Routine TaskDay::watch() {
         pulling.done() && pulling.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
     if (!isTooOld && mayEnd()) {
       // The counters wait until the prizes arrive, but not for long if nothing can be shown now.
-      const auto still = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory(owed().keys()));
-      countersWait_ = still;
-      Turn();
+      const auto still =
+          std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory(uncollectedPrizes().keys()));
+      frozenCounters_ = still;
+      StartNext();
       const engine::Wait flies([this, until = engine::frameTime().now + kFlightSeconds] {
-        return Brought.empty() || engine::frameTime().now >= until;
+        return UnshownPrizes.empty() || engine::frameTime().now >= until;
       });
       co_yield flies;
     }

@@ -13,29 +13,29 @@ class TaskDay {
   ~TaskDay() { watching_.stop(); }
   TaskDay(const TaskDay&) = delete;
 
-  void Begin();                                       // starts checking for the end of the day
-  double SecondsLeft() const;                         // negative once it is over
-  void Turn(std::function<void()> ended = {});        // ends the day and begins the next
-  void Draw(std::function<void()> ended = {}) const;  // draws other tasks, or only their rewards
-  void Collect(int32_t index) const;                  // collects a task's prize; negative: the chest's
+  void Begin();                                            // starts checking for the end of the day
+  double SecondsLeft() const;                              // negative once it is over
+  void StartNext(std::function<void()> ended = {});        // ends the day and begins the next
+  void DrawTasks(std::function<void()> ended = {}) const;  // draws other tasks, or only their rewards
+  void Collect(int32_t index) const;                       // collects a task's prize; negative: the chest's
 
-  DooberWorker::Winnings Brought;  // prizes of the last day: paid, but not shown yet
-  void ShowBrought(const DooberWorker::Anchor& from);
+  DooberWorker::Winnings UnshownPrizes;  // prizes of the last day: paid, but not shown yet
+  void ShowPrizes(const DooberWorker::Anchor& from);
 
  private:
   bool isOver() const;
-  bool owesChest() const;
-  DooberWorker::Winnings owed() const;
-  bool mayChange() const;
+  bool isChestUncollected() const;
+  DooberWorker::Winnings uncollectedPrizes() const;
+  bool canChange() const;
   bool mayEnd() const;
-  bool isWorthMore() const;
+  bool hasOutgrownRewards() const;
   engine::Routine watch();
 
   const ModelRoot& root_;
   engine::SceneObject& host_;
-  const std::shared_ptr<bool> turning_ = std::make_shared<bool>(false);
+  const std::shared_ptr<bool> isChanging_ = std::make_shared<bool>(false);
   engine::RoutineRef watching_;
-  std::weak_ptr<base::Hold> countersWait_;  // held until the prizes are shown
+  std::weak_ptr<base::Hold> frozenCounters_;  // held until the prizes are shown
 };
 
 // Reports the use of the tasks' sheet to the statistics.

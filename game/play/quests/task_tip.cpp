@@ -23,9 +23,9 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/critters/animal.h"
 #include "game/play/hud/hud_root.h"
-#include "game/play/hud/wishes.h"
-#include "game/play/quests/board_point.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/interface_points.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/quest_story.h"
@@ -179,7 +179,7 @@ static engine::Routine follow(engine::Ref<SceneObject> hand, engine::Ref<SceneOb
   bool isListClosing = true;                                       // the list of tasks that led here
   while (isPointedTo() && (isListClosing || !ToDoList::Busy())) {  // otherwise the hand would be over a panel
     isListClosing = isListClosing && ToDoList::Busy();
-    hand->transform().setPosition(BoardPoint(shown->transform().position()));
+    hand->transform().setPosition(CityToInterface(shown->transform().position()));
     co_yield engine::NextFrame{};
   }
   engine::destroy(hand);
@@ -306,7 +306,7 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   CloseAtOnce();
   const bool canMerge = twins && !needsHomes && twins->price <= coins;
   if (canMerge || !(canBuild || hasStored)) {
-    Model().Wishes->TwinsAsked.raise(&*twins);
+    Model().ScreenRequests->TwinsRequested.raise(&*twins);
   } else {
     canBuild ? hud->OnBuildPressed() : hud->OnStorageButtonPressed();
   }

@@ -9,7 +9,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/quest.h"
-#include "game/play/board/into_picture.h"
+#include "game/play/board/into_view.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -57,7 +57,7 @@ void WantedInSight::Begin() {
   following_.end();
   following_ +=
       root_.GameboardModel->TapToCollectData.CollectionModified.on(engine::safely([this](const auto&) { notice(); }));
-  following_ += root_.QuestStory->Told.on(engine::safely([this] { notice(); }));
+  following_ += root_.QuestStory->Finished.on(engine::safely([this] { notice(); }));
   notice();
 }
 
@@ -72,7 +72,7 @@ engine::Routine WantedInSight::showWanted() {
   co_yield engine::Seconds{kFindSeconds};
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const engine::Wait free(
-      [this, &camera] { return camera.IsFree() && !ToDoList::Busy() && !root_.QuestStory->IsTelling(); });
+      [this, &camera] { return camera.IsFree() && !ToDoList::Busy() && !root_.QuestStory->IsPlaying(); });
   co_yield free;
   const ProtoQuest* quest = asksForPoints(root_);
   const UIContext& context = *root_.UIContext;
@@ -83,7 +83,7 @@ engine::Routine WantedInSight::showWanted() {
   // Moves no further than needed: beyond a shop at the edge of the town there is only empty paper.
   constexpr glm::vec2 kMargin(60, 60);
   const glm::vec2 from = camera.FocusPoint.Value();
-  const auto way = WayIntoPicture(bubble->place, kMargin);
+  const auto way = ShiftIntoView(bubble->place, kMargin);
   const bool isShorter = way && glm::length(*way) < glm::distance(from, bubble->roof);
   camera.LookAtMe(isShorter ? from + *way : bubble->roof, kCameraMoveSeconds);
 }

@@ -49,7 +49,7 @@ class SocialLoginViewModel : public ScreenModel {
 
   void onStarted() override {
     if (!accounts()) return;
-    accounts()->Opened();
+    accounts()->OnScreenOpened();
     TrackView();
     if (ShouldLogInitializeButtonStat) accounts()->TrackButtons(GetTrackSource());
     listen(accounts()->Changed, [this] { Refresh(); });
@@ -58,7 +58,7 @@ class SocialLoginViewModel : public ScreenModel {
   }
   virtual void Refresh() {
     NotifyAllPropertiesChanged();
-    const int32_t gold = accounts()->TakeThanks();
+    const int32_t gold = accounts()->TakeReward();
     if (gold == 0) return;
     SetProperty(gold_, gold, "GetGold");
     HandleFBIncentiveClaimed();
@@ -72,7 +72,7 @@ class SocialLoginViewModel : public ScreenModel {
 
   // How long the reward for the first login with the social network is shown.
   float GoldHideDelaySecs = 1;
-  bool GetHasFacebookChestToClaim() const { return accounts() && accounts()->ThanksWait(); }
+  bool GetHasFacebookChestToClaim() const { return accounts() && accounts()->IsRewardWaiting(); }
   int32_t GetGold() const { return gold_; }
   float GetGoldAlpha() const { return goldAlpha_; }
   void ShowGold(bool on) { SetProperty(goldAlpha_, on ? 1.0f : 0.0f, "GetGoldAlpha"); }

@@ -24,7 +24,7 @@ namespace game {
 
 using Log = sdk::Log<Accounts>;
 
-static constexpr double kSecondsOfLater = 600;  // until a player who postpones logging in is asked again
+static constexpr double kPostponeSeconds = 600;  // until a player who postpones logging in is asked again
 
 Accounts* Accounts::Current() { return ModelRoot::Current() ? ModelRoot::Current()->Accounts : nullptr; }
 
@@ -38,9 +38,9 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   prompts.AskNewEmail = [](sdk::LoginFlowPtr flow) { AskEmail(std::move(flow), EmailEntry::ChangeEmail); };
   prompts.AskCode = [this](sdk::AuthCodeFlowPtr flow) {
     if (leaving_ || givenUp_) return flow->Cancel();  // the city is covered; a new player can prove the address later
-    untouchable_.release();
+    inputLock_.release();
     // On the way back from a city that could not be loaded, a loading screen would hide the question.
-    if (LoadingScreenSystem* cover = changes_ ? root_.SceneTransitionHelper->Cover() : nullptr)
+    if (LoadingScreenSystem* cover = isChanging_ ? root_.SceneTransitionHelper->Cover() : nullptr)
       cover->HideLoadingScreen();
     question_ = AskCode(std::move(flow));
   };
@@ -54,18 +54,18 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
   };
   prompts.TryAgain = [this](bool isKnown) -> base::Task<bool> {
     const auto asking = AskToConfirm(isKnown ? AuthQuestion::ChallengeCancel : AuthQuestion::ChallengePostpone);
-    again_ = asking;
+    retryQuestion_ = asking;
     const std::optional<bool> again = co_await base::within(life_, asking);
     if (again) co_return *again;
     // Not answered: the player plays on, and is asked again later or when they want to sign in.
     const base::TaskSource<> postponed = postponed_.emplace();
-    base::delay(kSecondsOfLater).onEnd([postponed] { postponed.tryDone(); });
+    base::delay(kPostponeSeconds).onEnd([postponed] { postponed.tryDone(); });
     const auto playing = postponed.task();
     co_await base::within(life_, playing);
     postponed_.reset();
     co_return true;
   };
-  prompts.LogIn = [this] { return logInKnown(); };
+  prompts.LogIn = [this] { return logInAsKnownPlayer(); };
   prompts.CaptchaFailed = [this] {
     IsWorking() ? setError(ErrorState::CaptchaFailed) : endWith(ErrorState::CaptchaFailed);
   };
@@ -121,10 +121,10 @@ void Accounts::setError(ErrorState error) {
   error_ = error;
   Changed.raise();
 }
-void Accounts::Opened() {
+void Accounts::OnScreenOpened() {
   if (IsWorking()) return;
   setError(ErrorState::None);
-  if (flow()) thank();  // a login that started a new city could not
+  if (flow()) grantReward();  // a login that started a new city could not
 }
 void Accounts::TrackView(Source source) {
   if (flow()) tracking().AuthenticationPrompt(source);
@@ -143,7 +143,7 @@ bool Accounts::ShouldHideEmailLogin() const {
 
 base::Task<> Accounts::SignIn(Source source) {
   if (!root_.ClientPackages->LoggedIn.Value()) {
-    const auto beginning = mayBegin();
+    const auto beginning = tryBegin();
     if (!co_await base::within(life_, beginning)) co_return;
     if (GetState() == State::QorvaneUserAccount) co_return ShowProfileCenter();
   }
@@ -196,11 +196,11 @@ void Accounts::endWith(ErrorState error) {
 }
 
 // A second tap does nothing while the first one waits.
-base::Task<bool> Accounts::mayBegin() {
-  if (IsWorking() || std::exchange(begins_, true)) co_return false;
+base::Task<bool> Accounts::tryBegin() {
+  if (IsWorking() || std::exchange(isStarting_, true)) co_return false;
   const auto loggingIn = logInFirst();
   const bool isLoggedIn = co_await base::within(life_, loggingIn);
-  begins_ = false;
+  isStarting_ = false;
   co_return isLoggedIn && !IsWorking();
 }
 
@@ -211,15 +211,15 @@ base::Task<bool> Accounts::logInFirst() {
 }
 
 // For what only a player whom the services know can do.
-base::Task<bool> Accounts::logInKnown() {
+base::Task<bool> Accounts::logInAsKnownPlayer() {
   const auto loggingIn = logInFirst();
   if (!co_await base::within(life_, loggingIn)) co_return false;
   ClientPackages& packages = *root_.ClientPackages;
   if (!packages.IsAccountLost()) co_return true;
-  if (std::exchange(tellsLost_, true)) co_return false;
+  if (std::exchange(showsLostDialog_, true)) co_return false;
   const auto pause = base::delay(0.5);  // a double tap must not answer the question
   co_await base::within(life_, pause);
-  tellsLost_ = false;
+  showsLostDialog_ = false;
   ShowAccountLost([&packages] { packages.LogInWithNewAccount(); });
   co_return false;
 }
@@ -253,7 +253,7 @@ base::Task<bool> Accounts::logIn() {
     const auto waiting = base::delay(0.1);
     co_await base::within(life_, waiting);
     const bool isAsked = question_ ? !question_.ended() : flow()->IsAsking();  // the latter by the phone itself
-    if (isAsked || (again_ && !again_.ended())) tenths = 0;
+    if (isAsked || (retryQuestion_ && !retryQuestion_.ended())) tenths = 0;
   }
   if (const auto asked = question_) co_await base::within(life_, asked);  // the next dialog would wait behind it
   if (packages.LoggedIn.Value()) co_return true;
@@ -262,7 +262,7 @@ base::Task<bool> Accounts::logIn() {
 }
 
 base::Task<> Accounts::Switch(Source source) {
-  const auto beginning = mayBegin();
+  const auto beginning = tryBegin();
   if (!co_await base::within(life_, beginning)) co_return;
   const base::Hold ended([this, alive = life_.ref()] {
     if (alive) end();
@@ -286,15 +286,15 @@ base::Task<> Accounts::Switch(Source source) {
 }
 
 base::Task<> Accounts::Connect(Method method, Source source) {
-  const auto beginning = mayBegin();
+  const auto beginning = tryBegin();
   if (!co_await base::within(life_, beginning)) co_return;
   const base::Hold ended(
       [this, method, wasConnected = GetFacebookState() == FacebookState::Connected, alive = life_.ref()] {
         if (!alive) return;
-        thank();
+        grantReward();
         end();
         if (method == Method::QorvaneEmailUnverified) EmailConnectedChanged.raise();
-        facebookMayHaveChanged(wasConnected);
+        notifyFacebookChange(wasConnected);
       });
   error_ = ErrorState::None;
   setWorking(true);
@@ -317,7 +317,7 @@ base::Task<> Accounts::Connect(Method method, Source source) {
 
 // The player keeps the account; the new address counts once it is verified.
 base::Task<> Accounts::ChangeAddress() {
-  const auto beginning = mayBegin();
+  const auto beginning = tryBegin();
   if (!co_await base::within(life_, beginning) || !flow()) co_return;
   const base::Hold ended([this, alive = life_.ref()] {
     if (alive) end();
@@ -368,9 +368,9 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
     }
   };
   if (!flow()) co_return HardSyncResult{HardSyncResultType::PushFailed};
-  changes_ = true;
+  isChanging_ = true;
   const base::Hold changed([this, alive = life_.ref()] {
-    if (alive) changes_ = false;
+    if (alive) isChanging_ = false;
   });
   ClientPackages& packages = *root_.ClientPackages;
   const sdk::Pid player = packages.Pid.Value();
@@ -429,7 +429,7 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
   }
   const bool isMember = flow()->Account() && flow()->Account()->CanComeBack();
   if (login) {
-    const auto entering = isMember ? enter(*login, source) : attach(*login, source);
+    const auto entering = isMember ? logInToOtherCity(*login, source) : attach(*login, source);
     co_await base::within(life_, entering);
   } else if (isMember) {
     const auto loggingOut = flow()->Logout();
@@ -444,7 +444,7 @@ base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
 }
 
 // The player stays in this city until the other one has proved who they are.
-base::Task<> Accounts::enter(Method method, Source source) {
+base::Task<> Accounts::logInToOtherCity(Method method, Source source) {
   setError(ErrorState::None);
   const sdk::AccountDetails before = *flow()->Account();
   // Otherwise the network would name the same user again.
@@ -453,14 +453,14 @@ base::Task<> Accounts::enter(Method method, Source source) {
   const sdk::LoginResult result = co_await base::within(life_, entering);
   if (!result.IsSuccessful()) {
     const sdk::LoginError error = result.ErrorInfo()->Error.LoginError;
-    co_return givenUp_ ? setError(ErrorState::None) : fail(method, error, source);
+    co_return givenUp_ ? setError(ErrorState::None) : setLoginError(method, error, source);
   }
-  const auto looking = returnsFromClosedAccount(before);
+  const auto looking = leaveClosedAccount(before);
   co_await base::within(life_, looking);
 }
 
 // An account that is marked at the services must not be played: the previous player returns.
-base::Task<bool> Accounts::returnsFromClosedAccount(sdk::AccountDetails before) {
+base::Task<bool> Accounts::leaveClosedAccount(sdk::AccountDetails before) {
   const auto looking = root_.TransactionProcessor->ReadMarkAtServer();
   if (co_await base::within(life_, looking) < 1) co_return false;
   Log::Info("That account cannot be played; the player keeps the current one.");
@@ -475,9 +475,9 @@ base::Task<bool> Accounts::returnsFromClosedAccount(sdk::AccountDetails before) 
 base::Task<> Accounts::attach(Method method, Source source) {
   setError(ErrorState::None);
   if (!flow()) co_return;
-  if (method == Method::Facebook) untouchable_ = InputDisablerSystem::GetHandle();
+  if (method == Method::Facebook) inputLock_ = InputDisablerSystem::GetHandle();
   base::Hold touchable([this, alive = life_.ref()] {
-    if (alive) untouchable_.release();
+    if (alive) inputLock_.release();
   });
   const auto attaching = flow()->Attach(method);
   const sdk::AttachResult result = co_await base::within(life_, attaching);
@@ -491,7 +491,7 @@ base::Task<> Accounts::attach(Method method, Source source) {
     const auto recovering = recover(method, *conflict);
     co_await base::within(life_, recovering);
   } else {
-    fail(method, std::get<sdk::LoginErrorInfo>(error).LoginError, source);
+    setLoginError(method, std::get<sdk::LoginErrorInfo>(error).LoginError, source);
   }
   Changed.raise();
 }
@@ -518,7 +518,7 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
   const auto entering = flow()->Login(conflict.LoginCredentials, false);
   const sdk::LoginResult result = co_await base::within(life_, entering);
   if (result.IsSuccessful()) {
-    const auto looking = returnsFromClosedAccount(before);
+    const auto looking = leaveClosedAccount(before);
     const bool isClosedAccount = co_await base::within(life_, looking);
     co_return isClosedAccount ? tracking().RecoverPrompt(&conflict, Fail, "marked")
                               : tracking().RecoverPrompt(&conflict, Success);
@@ -530,8 +530,8 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
 
 // While another player takes over, a loading screen covers the city. It opens for the question.
 base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
-  untouchable_.release();
-  LoadingScreenSystem* cover = changes_ ? root_.SceneTransitionHelper->Cover() : nullptr;
+  inputLock_.release();
+  LoadingScreenSystem* cover = isChanging_ ? root_.SceneTransitionHelper->Cover() : nullptr;
   if (cover && !cover->Showing.Value()) cover = nullptr;
   if (cover) cover->HideLoadingScreen();
   const auto asking = AskCaptcha(std::move(question));
@@ -545,7 +545,7 @@ base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
   co_return answer;
 }
 
-void Accounts::fail(Method method, sdk::LoginError error, Source source) {
+void Accounts::setLoginError(Method method, sdk::LoginError error, Source source) {
   const bool network = method == Method::Facebook;
   using enum sdk::LoginError;
   if (error != SecuringCanceledLogin) {

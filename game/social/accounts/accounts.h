@@ -51,7 +51,7 @@ class Accounts {
   std::string GetEmailAddress() const;
   FacebookState GetFacebookState();  // the first call starts the network; `Changed` follows once it has answered
   ErrorState Error() const { return error_; }
-  void Opened();  // call when a screen that shows this opens; clears old errors
+  void OnScreenOpened();  // call when a screen that shows this opens; clears old errors
   void TrackView(Source source);
   void TrackButtons(Source source);  // the screen offers the social network to a player without it
   bool IsWorking() const;
@@ -69,54 +69,54 @@ class Accounts {
   base::Event<> EmailConnectedChanged;  // after each attempt
 
   // The first connection to the social network is rewarded with gold.
-  bool ThanksWait() const;
-  int32_t ThanksToCome() const;
-  int32_t TakeThanks() { return std::exchange(thanks_, 0); }  // received since the last call, to be shown
+  bool IsRewardWaiting() const;
+  int32_t RewardToCome() const;
+  int32_t TakeReward() { return std::exchange(reward_, 0); }  // received since the last call, to be shown
 
  private:
   using Method = sdk::AuthenticationMethod;
   using Work = std::function<base::Task<>()>;
   sdk::AuthenticationFlow* flow() const;
   sdk::AuthenticationFlowTracking& tracking() const;
-  base::Task<bool> mayBegin();
+  base::Task<bool> tryBegin();
   base::Task<bool> logInFirst();
-  base::Task<bool> logInKnown();
+  base::Task<bool> logInAsKnownPlayer();
   base::Task<bool> connectAndLogIn();
   base::Task<bool> logIn();
   base::Task<HardSyncResult> change(Work work);
   base::Task<bool> leaveCity();
-  base::Task<> enter(Method method, Source source);
-  base::Task<bool> returnsFromClosedAccount(sdk::AccountDetails before);
+  base::Task<> logInToOtherCity(Method method, Source source);
+  base::Task<bool> leaveClosedAccount(sdk::AccountDetails before);
   base::Task<> switchTo(std::optional<Method> login, Source source);
   base::Task<> attach(Method method, Source source);
   base::Task<> recover(Method method, sdk::AttachConflict conflict);
-  void fail(Method method, sdk::LoginError error, Source source);
+  void setLoginError(Method method, sdk::LoginError error, Source source);
   void setError(ErrorState error);
   void endWith(ErrorState error);
   void end();
   void setWorking(bool working);
   base::Task<> startNetwork();
-  void facebookMayHaveChanged(bool wasConnected);
-  void thank();
+  void notifyFacebookChange(bool wasConnected);
+  void grantReward();
   base::Task<base::OptText> askNetworkUser();
   base::Task<base::OptText> askCaptcha(std::string question);
 
   ModelRoot& root_;
   ErrorState error_ = ErrorState::None;
   bool startsNetwork_ = false;          // its start was requested; once is enough
-  bool begins_ = false;                 // a change waits for the login, see `mayBegin`
-  bool changes_ = false;                // `change` is running
+  bool isStarting_ = false;             // a change waits for the login, see `tryBegin`
+  bool isChanging_ = false;             // `change` is running
   bool givenUp_ = false;                // the player has closed the dialog of this change: nothing more is asked
-  bool tellsLost_ = false;              // the dialog about a lost account is about to open
+  bool showsLostDialog_ = false;        // the dialog about a lost account is about to open
   base::Task<bool> loggingIn_;          // the latest `logInFirst`
   base::Task<base::OptText> question_;  // the latest of a login; ends when its dialog is gone
   // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
   // `postponed_` ends.
-  base::Task<std::optional<bool>> again_;
+  base::Task<std::optional<bool>> retryQuestion_;
   std::optional<base::TaskSource<>> postponed_;
   bool declined_ = false;  // the player did not answer a question for the new guest, and stays
-  int32_t thanks_ = 0;
-  base::Hold untouchable_;  // no touches until the social network asks for the login
+  int32_t reward_ = 0;
+  base::Hold inputLock_;  // no touches until the social network asks for the login
   struct Leaving;
   std::shared_ptr<Leaving> leaving_;  // null unless another player is about to take over
   base::Life life_;

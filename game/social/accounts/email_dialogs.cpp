@@ -94,13 +94,13 @@ class EmailVerifyViewModel final : public EntryViewModel {
   int32_t GetState() const { return IsOptional() ? 0 : 1; }
   bool IsOptional() const { return flow && flow->Optional(); }
   std::string GetEmail() const { return flow ? flow->Identifier() : ""; }
-  std::string GetCode() const { return flow && LocalMail() ? LocalMail()(flow->Identifier()) : ""; }
+  std::string GetCode() const { return flow && LocalEmailCode() ? LocalEmailCode()(flow->Identifier()) : ""; }
   std::string BodyLocKey() const {
-    return !LocalMail() ? "EmailVerify_Text" : GetCode().empty() ? "EmailVerify_Gone" : "EmailVerify_Home";
+    return !LocalEmailCode() ? "EmailVerify_Text" : GetCode().empty() ? "EmailVerify_Gone" : "EmailVerify_Home";
   }
   void onStarted() override {
     EntryViewModel::onStarted();
-    if (LocalMail()) sdk::LogExceptions(followCode());
+    if (LocalEmailCode()) sdk::LogExceptions(followCode());
   }
   void OnConfirmPressed() {
     if (!IsSending()) sdk::LogExceptions(submit());
@@ -206,7 +206,7 @@ base::Task<base::OptText> AskEmail(sdk::LoginFlowPtr flow, EmailEntry kind) {
     model.kind = kind;
   });
 }
-std::function<std::string(const std::string&)>& LocalMail() {
+std::function<std::string(const std::string&)>& LocalEmailCode() {
   static std::function<std::string(const std::string&)> post;
   return post;
 }

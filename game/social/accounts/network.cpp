@@ -16,7 +16,7 @@ namespace game {
 
 using Log = sdk::Log<Accounts>;
 
-static IncentiveChest thanksFrom(const ModelRoot& root) { return {root, NewPlayer::Setting_FBConnect_Chest}; }
+static IncentiveChest rewardChest(const ModelRoot& root) { return {root, NewPlayer::Setting_FBConnect_Chest}; }
 
 Accounts::FacebookState Accounts::GetFacebookState() {
   const auto& settings = root_.ClientPackages->Sdk().Settings()->FacebookSettings;
@@ -43,7 +43,7 @@ base::Task<> Accounts::startNetwork() {
 }
 
 base::Task<> Accounts::ToggleFacebook(Source source) {
-  const auto beginning = mayBegin();
+  const auto beginning = tryBegin();
   if (!co_await base::within(life_, beginning)) co_return;
   if (GetFacebookState() != FacebookState::Connected) {
     const auto connecting = Connect(Method::Facebook, source);
@@ -54,11 +54,11 @@ base::Task<> Accounts::ToggleFacebook(Source source) {
   if (!(co_await base::within(life_, asking)).value_or(false)) co_return;
   tracking().SettingsAction(sdk::TrackSettingsAction::FacebookDisconnect);
   root_.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper->Logout();
-  facebookMayHaveChanged(true);
+  notifyFacebookChange(true);
   Changed.raise();
 }
 
-void Accounts::facebookMayHaveChanged(bool wasConnected) {
+void Accounts::notifyFacebookChange(bool wasConnected) {
   const bool isConnected = GetFacebookState() == FacebookState::Connected;
   if (isConnected == wasConnected) return;
   FacebookConnectedChanged.raise();
@@ -67,22 +67,22 @@ void Accounts::facebookMayHaveChanged(bool wasConnected) {
 }
 
 // Only in the player's own city: after a change of players the game restarts first.
-void Accounts::thank() {
+void Accounts::grantReward() {
   const sdk::AccountDetails* account = flow() ? flow()->Account() : nullptr;
   if (!account || !account->UserAccount || !account->UserAccount->Facebook || !root_.ClientPackages->IsOwnCity() ||
-      !thanksFrom(root_).IsWaiting())
+      !rewardChest(root_).IsWaiting())
     return;
-  thanks_ = thanksFrom(root_).Gold();
-  thanksFrom(root_).Claim();
+  reward_ = rewardChest(root_).Gold();
+  rewardChest(root_).Claim();
 }
 
-bool Accounts::ThanksWait() const { return thanksFrom(root_).IsWaiting(); }
-int32_t Accounts::ThanksToCome() const { return ThanksWait() ? thanksFrom(root_).Gold() : 0; }
+bool Accounts::IsRewardWaiting() const { return rewardChest(root_).IsWaiting(); }
+int32_t Accounts::RewardToCome() const { return IsRewardWaiting() ? rewardChest(root_).Gold() : 0; }
 
 // The network's own page opens in the middle of the login and needs touches. Afterwards the player can go on playing
 // until the services have answered.
 base::Task<base::OptText> Accounts::askNetworkUser() {
-  untouchable_.release();
+  inputLock_.release();
   const auto asking = AskNetworkUser();
   co_return co_await base::within(life_, asking);
 }

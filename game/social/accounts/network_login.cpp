@@ -9,7 +9,7 @@ class NetworkLoginViewModel final : public EntryViewModel {
  public:
   engine::Ref<engine::TextField> User;  // the inherited field takes the password
 
-  std::string BodyLocKey() const { return LocalMail() ? "Network_Home" : "Network_Text"; }
+  std::string BodyLocKey() const { return LocalEmailCode() ? "Network_Home" : "Network_Text"; }
   void OnConfirmPressed() {
     if (!User || !InputField || base::trim(User->text()).empty()) return;
     if (InputField->text().size() < sdk::FacebookWrapperStandIn::ShortestPassword) return showError("ShortPassword");

@@ -41,8 +41,8 @@ class AuthConfirmViewModel final : public QuestionModel<std::optional<bool>> {
 class QISEntryViewModel final : public QuestionModel<EntryChoice> {
  public:
   bool ShouldHideEmailLogin() const { return Accounts::Current() && Accounts::Current()->ShouldHideEmailLogin(); }
-  std::string BodyLocKey() const { return LocalMail() ? "QisEntry_Home" : "QisEntry_Text"; }
-  int32_t GetGold() const { return Accounts::Current() ? Accounts::Current()->ThanksToCome() : 0; }
+  std::string BodyLocKey() const { return LocalEmailCode() ? "QisEntry_Home" : "QisEntry_Text"; }
+  int32_t GetGold() const { return Accounts::Current() ? Accounts::Current()->RewardToCome() : 0; }
   bool HasGold() const { return GetGold() > 0; }
   void OnCreateAccount() { Answer(EntryChoice::CreateAccount); }
   void OnLogin() { Answer(EntryChoice::Login); }

@@ -33,7 +33,7 @@ enum class EmailEntry : int32_t { Login, ChangeEmail, LearnMore };
 base::Task<base::OptText> AskEmail(sdk::LoginFlowPtr flow, EmailEntry kind);
 base::Task<base::OptText> AskCode(sdk::AuthCodeFlowPtr flow);
 // Local services send no emails: set this to return the code that one would contain. Empty if real emails are sent.
-std::function<std::string(const std::string& address)>& LocalMail();
+std::function<std::string(const std::string& address)>& LocalEmailCode();
 base::Task<base::OptText> AskCaptcha(std::string question);  // none: cancelled
 base::Task<base::OptText> AskNetworkUser();                  // "name/password"
 

@@ -22,7 +22,7 @@ base::Task<bool> AcceptTerms(ClientTransactionProcessor& processor) {
   co_return accepted->IsSuccess();
 }
 
-bool& AgreesUnasked() {
+bool& AcceptsTermsUnasked() {
   static bool agrees = false;
   return agrees;
 }

@@ -18,7 +18,7 @@ bool HasAcceptedTerms(const PlayerBlob& blob, const IProtoDatabase& db);
 base::Task<bool> AcceptTerms(ClientTransactionProcessor& processor);  // whether it is in the save now
 
 // Set by rehearsals and tests whose player agreed long ago: accepts without asking.
-bool& AgreesUnasked();
+bool& AcceptsTermsUnasked();
 
 // Calls `tell` at once, and again at each change, also when another save is loaded.
 class Consent {

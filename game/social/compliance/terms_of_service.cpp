@@ -77,12 +77,13 @@ class TermsOfService final : public Screen<TermsOfServiceViewModel> {
 }  // namespace
 
 base::Hold RoomForCompliance() {
-  return MakeRoom({.also = {"TopBar", "DebugButton"}, .panel = "_", .questWaits = true, .questLeaves = true});
+  return MakeRoom(
+      {.otherPieces = {"TopBar", "DebugButton"}, .panel = "_", .pausesQuests = true, .hidesQuestCard = true});
 }
 
 void ShowTermsOfService() {
   const ModelRoot& root = ModelRoot::Instance();
-  if (!AgreesUnasked()) return ToDoList::Instance().Add(std::make_shared<TermsOfService>(root));
+  if (!AcceptsTermsUnasked()) return ToDoList::Instance().Add(std::make_shared<TermsOfService>(root));
   if (!HasAcceptedTerms(root.LocalPlayerInfo->Blob, *root.ProtoDB))
     sdk::LogExceptions(AcceptTerms(*root.TransactionProcessor));
 }

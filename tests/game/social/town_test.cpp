@@ -14,8 +14,8 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
-#include "game/play/hud/wishes.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
@@ -262,7 +262,7 @@ TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
   field->setText("Ada");
   for (auto* object = &field->object(); object && engine::send(object, "OnSubmit") == 0;) object = object->parent();
   game.run([&] { return top() != "NameSetDialog"; });
-  EXPECT_FALSE(NameIsOwed());
+  EXPECT_FALSE(IsNameMissing());
   game.end();
 }
 
@@ -333,7 +333,7 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   chat().Received(said);
   const SocialButtonViewModel& button = *SocialButtonViewModel::Instance();
   ASSERT_EQ(button.GetBadge(), 1);
-  root->Wishes->TeamAsked.raise();
+  root->ScreenRequests->TeamRequested.raise();
   hearOut("SocialPanel");
   EXPECT_EQ(button.LastPanel(), SocialPage::CHAT);
 
@@ -341,7 +341,7 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   hearOut("");
   ++said.MessageId;
   chat().Received(said);
-  root->Wishes->TeamPlayAsked.raise();
+  root->ScreenRequests->TeamGamesRequested.raise();
   hearOut("SocialPanel");
   EXPECT_EQ(button.UnreadMessageCount.Value(), 1) << "only the games were shown";
   game.end();

@@ -17,7 +17,7 @@ PlayedCity::PlayedCity(bool story) : root(&play()) {
 void PlayedCity::hearOut() {
   const game::QuestStory* story = game::QuestStory::Instance();
   for (int frame = 0; frame < 2000 && (game::ToDoList::Busy() || game::ToDoList::OuterInstance().Controller() ||
-                                       (story && story->IsTelling()));
+                                       (story && story->IsPlaying()));
        ++frame) {
     if (game::FTUESystem* lessons = game::FTUESystem::Instance()) lessons->SkipActiveFTUE();
     game::GameController* top = game::ToDoList::Instance().Controller();

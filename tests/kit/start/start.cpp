@@ -29,7 +29,7 @@ void Start::begin() {
   end();
   interface.emplace(*stage.app);
   game::Places::Current() = places;
-  game::AgreesUnasked() = agreed;
+  game::AcceptsTermsUnasked() = agreed;
   stage.app->assets().addFolder(places.program);
   engine::Theme::use("ui/theme");
   stage.app->scenes().load("Tallmast");

@@ -73,7 +73,7 @@ void Simulation::step() {
   for (float elapsed = 0; elapsed < timestep;) {
     const float part = freeTime(timestep - elapsed);
     for (Sphere& body : points) body.velocity += gravity * part;
-    for (size_t i = 0; i < points.size(); ++i) collide(points[i], around(i, points[i].position), part);
+    for (size_t i = 0; i < points.size(); ++i) collide(points[i], shapesNear(i, points[i].position), part);
     for (Sphere& body : points) body.Integrate(part);
     elapsed += part;
     time -= part;
@@ -83,14 +83,14 @@ void Simulation::step() {
 // The time until the first contact, found by halving; never 0.
 float Simulation::freeTime(float remaining) {
   float part = remaining;
-  for (float t = remaining; test(t); t /= 2) {
+  for (float t = remaining; touchesAnythingAt(t); t /= 2) {
     part = t;
     if (t <= kShortestStepSeconds) break;
   }
   return part;
 }
 
-Simulation::Near& Simulation::around(size_t body, const glm::vec3& place) {
+Simulation::Near& Simulation::shapesNear(size_t body, const glm::vec3& place) {
   Near& near = near_[body];
   const glm::vec3 gone = place - near.from;
   if (near.known && glm::dot(gone, gone) < kBoardMargin * kBoardMargin) return near;
@@ -112,14 +112,14 @@ Simulation::Near& Simulation::around(size_t body, const glm::vec3& place) {
   return near;
 }
 
-bool Simulation::test(float t) {
+bool Simulation::touchesAnythingAt(float t) {
   for (size_t i = 0; i < points.size(); ++i) {
     const Sphere& body = points[i];
     const glm::vec3 p = body.Sample(t);
     for (const WorldPlane& plane : worldPlanes) {
       if (meets(plane, p, body)) return true;
     }
-    const Near& near = around(i, p);
+    const Near& near = shapesNear(i, p);
     for (const WorldSphere* peg : near.spheres) {
       if (meets(*peg, p, body)) return true;
     }

@@ -33,9 +33,9 @@ class Simulation {
     std::vector<WorldLineSweptSphere*> rails;
   };
   void step();
-  bool test(float t);
+  bool touchesAnythingAt(float t);
   float freeTime(float remaining);
-  Near& around(size_t body, const glm::vec3& place);
+  Near& shapesNear(size_t body, const glm::vec3& place);
   void collide(Sphere& body, Near& near, float step);
   void impulse(Sphere& body, float elastic, float friction, const glm::vec3& normal, float step);
   std::vector<Near> near_;

@@ -57,7 +57,7 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
       save.ProjectScheduleProgress.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   following_ += save.Cities.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   following_ += save.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
-  following_ += root.QuestStory->Told.on(engine::safely([this] { stateChanged(); }));
+  following_ += root.QuestStory->Finished.on(engine::safely([this] { stateChanged(); }));
   following_ += root.InputSystem->AnyClick.on(
       engine::safely([this](const engine::PointerEvent& finger) { learnFrom(finger.position); }));
   following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { stateChanged(); }));
@@ -80,7 +80,7 @@ static bool isPurseFull(const ModelRoot& root) {
 std::string FTUESystem::stateNow() const {
   const GameController* top = Root.InnerToDoList->Controller();
   if (top) return top->Name();
-  if (Root.QuestStory->IsTelling()) return "Quest";
+  if (Root.QuestStory->IsPlaying()) return "Quest";
   // Constructions for the quest will be finished soon.
   const QuestHints* hints = QuestHints::Instance();
   const ProtoQuest* quest = Root.QuestStory->Current();

@@ -15,9 +15,9 @@
 #include "game/input/locks.h"
 #include "game/play/board/city_hand.h"
 #include "game/play/board/clear_sight.h"
-#include "game/play/board/into_picture.h"
+#include "game/play/board/into_view.h"
 #include "game/play/city/city_life.h"
-#include "game/play/markers/building_picture.h"
+#include "game/play/markers/screen_box.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/screens/to_do_list.h"
@@ -119,11 +119,11 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
   const TileCoordinates shop(-8, -2);
   constexpr float kRoof = 1.5f;
   const auto fits = [&] {
-    return FreeRoom::ShareFor(PictureOf(*root->ProtoDB, *root->GameboardModel, shop, kRoof)) >= 1;
+    return FreeRoom::ShareFor(ScreenBoxOf(*root->ProtoDB, *root->GameboardModel, shop, kRoof)) >= 1;
   };
   const auto moves = [&] {
     const glm::vec2 rests = camera.FocusPoint.Value();
-    BringIntoPicture(*root, shop, kRoof);
+    BringIntoView(*root, shop, kRoof);
     stage.frames(90);
     return camera.FocusPoint.Value() != rests;
   };
@@ -183,7 +183,7 @@ TEST_F(Play, TheBoardFollowsOnlyADeliberateDrag) {
   fingers.up(pressed + glm::vec2(390, 0));
   stage.frames(40);
   EXPECT_GT(glm::distance(camera.FocusPoint.Value(), left), 0.2f) << "the board keeps gliding";
-  EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the player did not tap the shop under the finger";
+  EXPECT_FALSE(root->GameboardInputSystem->IsInspecting()) << "the player did not tap the shop under the finger";
   const glm::vec2 rests = camera.FocusPoint.Value();
   stage.frames(10);
   EXPECT_EQ(camera.FocusPoint.Value(), rests);
@@ -322,7 +322,7 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
     const glm::vec3 stands = camera->transform().localEuler();
     if (one.sky) camera->transform().setLocalEuler({-60, 0, 0});
     fingers.tap(finger);
-    EXPECT_EQ(root->GameboardInputSystem->Inspecting(), one.opens) << one.what;
+    EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), one.opens) << one.what;
     camera->transform().setLocalEuler(stands);
   }
   limits.HintTiles = {}, limits.HintUI = {};
@@ -350,7 +350,7 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
     auto& answer = shown->getOrAdd<OwnAnswer>();
     fingers.tap(at(tile.x, tile.y));
     EXPECT_EQ(answer.taps, std::vector{tile});
-    EXPECT_FALSE(root->GameboardInputSystem->Inspecting()) << "the tap has been answered";
+    EXPECT_FALSE(root->GameboardInputSystem->IsInspecting()) << "the tap has been answered";
   }
 }
 
@@ -377,7 +377,7 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
     stage.frames(30);
     root->GameboardModel->CityScore.SetValue(needed - missing);  // the tap is faster than the event about the score
     fingers.tap(at(meadow.x, meadow.y));
-    EXPECT_EQ(root->GameboardInputSystem->Inspecting(), missing > 0) << "the panel shows what is missing";
+    EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), missing > 0) << "the panel shows what is missing";
     EXPECT_EQ(lands.IsUnlocked(meadow.index), missing == 0);
     if (GameController* look = ToDoList::Instance().Controller()) look->OnBackButton();
     stage.frames(90);
@@ -412,7 +412,9 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   EXPECT_FLOAT_EQ(heightWhen(behind + beside), 1) << "someone is next to the house";
   EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign is half behind the house";
 
-  sight.Watched = [=] { return ClearSight::Watch{.place = glm::vec2(stands.x, stands.z) + behind, .houses = false}; };
+  sight.Watched = [=] {
+    return ClearSight::Watch{.place = glm::vec2(stands.x, stands.z) + behind, .foldsHouses = false};
+  };
   stage.frames(120);
   EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "only trees make way for a park";
 
@@ -469,7 +471,7 @@ TEST_F(Play, ALampFoldsDownForAPersonButNotForACar) {
   const glm::vec2 behind = glm::vec2(stands.x, stands.z) + glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.2f;
   auto& sight = *start.stage.app->world().first<ClearSight>();
   for (const bool isPerson : {false, true}) {
-    sight.Watched = [=] { return ClearSight::Watch{.place = behind, .trees = isPerson}; };
+    sight.Watched = [=] { return ClearSight::Watch{.place = behind, .foldsTrees = isPerson}; };
     stage.frames(60);
     EXPECT_EQ(lamp->transform().localScale().y < 0.2f, isPerson);
   }

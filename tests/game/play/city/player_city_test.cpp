@@ -225,7 +225,7 @@ TEST_F(Play, ATreeInFrontOfAShopSwaysWhenTheShopIsTapped) {
   const glm::quat rests = before.rotation();
   fingers.tap(camera->worldToScreen(shop + toPlayer));
   stage.frames(5);
-  EXPECT_TRUE(root->GameboardInputSystem->Inspecting());
+  EXPECT_TRUE(root->GameboardInputSystem->IsInspecting());
   EXPECT_NE(before.rotation(), rests);
   EXPECT_EQ(behind.rotation(), rests);
 }

@@ -22,7 +22,7 @@ TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
   const std::string before = panel();
   base::Hold first = MakeRoom({.panel = "InspectPanel"});
   base::Hold second =
-      MakeRoom({.buttons = {"BuildButton"}, .instead = {"VisitBar"}, .panel = "_", .questLeaves = true});
+      MakeRoom({.buttons = {"BuildButton"}, .shownInstead = {"VisitBar"}, .panel = "_", .hidesQuestCard = true});
   EXPECT_EQ(panel(), "_");
   EXPECT_TRUE(HUDTween::Showing("VisitBar"));
   EXPECT_FALSE(HUDTween::Showing("QuestCard"));
@@ -42,7 +42,7 @@ TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
 
 // Callers outside use `Hide` and `Show` alone.
 TEST_F(RoomAmongTheCounters, FollowsTheLastCallOfShowAndHide) {
-  const base::Hold hold = MakeRoom({.buttons = {"BuildButton"}, .instead = {"VisitBar"}});
+  const base::Hold hold = MakeRoom({.buttons = {"BuildButton"}, .shownInstead = {"VisitBar"}});
   HUDTween::Show("BuildButton");
   HUDTween::Hide("VisitBar");
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "game/data/save/player_blob.h"
-#include "game/play/inspect/turning.h"
+#include "game/play/inspect/rotation.h"
 #include "tests/kit/town/living_town.h"
 
 namespace game {

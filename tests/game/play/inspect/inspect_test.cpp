@@ -14,8 +14,8 @@
 #include "game/play/inspect/glow.h"
 #include "game/play/inspect/inspect_panel.h"
 #include "game/play/inspect/inspect_screen.h"
+#include "game/play/inspect/rotation.h"
 #include "game/play/inspect/show.h"
-#include "game/play/inspect/turning.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/shell/local_player_info.h"
 #include "game/ui/context/ui_context.h"
@@ -57,7 +57,7 @@ TEST(Inspect, TurnsABuildingWhereThereIsRoom) {
                                           {2, 0, std::make_shared<TileData>("BuildingLong", TileReference::X)}}))
         .value();
     std::vector<std::string> found;
-    for (const ModifyCityAction& one : TurnedBuilding(city.db, city.board, {1, 0}))
+    for (const ModifyCityAction& one : PlanRotation(city.db, city.board, {1, 0}))
       found.push_back(std::to_string(one.X) + "," + std::to_string(one.Z) + " " + one.Data->Id.value_or("") + " " +
                       std::to_string(static_cast<int>(one.Data->Offset)) + " " + std::to_string(one.Data->Rotation));
     EXPECT_EQ(found, changes) << map.back();
@@ -151,7 +151,7 @@ TEST_F(Inspecting, ChangesNothingInTheCity) {
     EXPECT_EQ(ToDoList::Busy(), pixels == 2) << pixels;
   }
   stage.frames(60);
-  EXPECT_FALSE(root.GameboardInputSystem->Inspecting());
+  EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
   EXPECT_FALSE(panel().object().active());
   EXPECT_NEAR(glm::distance(camera.FocusPoint.Value(), place), 0, 1e-3) << "the camera must return to its place";
   EXPECT_EQ(camera.Zoom.Value(), zoom);
@@ -264,7 +264,7 @@ TEST_F(Inspecting, AHouseInItsFirstColoursGetsThemBack) {
   const std::string own = paints.SelectedPalette();
   EXPECT_EQ(own, "palette_own");
   paints.OnPaintSelect(paints.GetPalettes().front());
-  paints.Keep();
+  paints.SaveChoice();
   EXPECT_NE(paintOf(*plain), std::nullopt);
   paints.OnPaintSelect(own);
   close();
@@ -545,7 +545,7 @@ TEST_F(Inspecting, AHeroWaitsUntilSentOrLeftAlone) {
   EXPECT_TRUE(wish->ShouldShowRequirements());
   EXPECT_EQ(wish->GetTypeRequirement(), "RoutingTag_PARK");
   close();
-  EXPECT_FALSE(root.GameboardInputSystem->Inspecting());
+  EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
   EXPECT_NE(hero->Sample().position, place);
 }
 

@@ -17,7 +17,7 @@
 #include "game/play/markers/collect_bubble.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/makes_room.h"
-#include "game/play/quests/board_point.h"
+#include "game/play/quests/interface_points.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/modify_city.h"
@@ -365,7 +365,7 @@ TEST_F(Markers, APlateThatHadToMovePointsAtItsHouse) {
     plate.Follow = engine::Ref<engine::SceneObject>(&house);
     stage.frames(60);
     const engine::Transform& tail = plate.Tail->transform();
-    const glm::vec2 way = glm::vec2(BoardPoint(house.transform().position()) - tail.position());
+    const glm::vec2 way = glm::vec2(CityToInterface(house.transform().position()) - tail.position());
     const glm::vec2 points(-tail.up());
     EXPECT_EQ(std::abs(points.x) > 0.5f, seenAt.y > 0.5f) << "only under the counters is it beside its house";
     EXPECT_TRUE(glm::length(way) < 12 || glm::dot(glm::normalize(way), points) > 0.7f)

@@ -84,7 +84,7 @@ struct Merging : testing::Test, kit::PlayedCity {
   void beyondLessons() { startAt("Quest007"); }
   void takeOut(const char* building, TileCoordinates tile) {
     auto& screen = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller());
-    screen.TakeOut(std::make_shared<TileData>(building, 7), tile);
+    screen.TakeFromStorage(std::make_shared<TileData>(building, 7), tile);
     stage.frames(60);
   }
 };
@@ -577,7 +577,7 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   startAt("Quest004");  // merging is unlocked
   GameboardInputSystem& input = *root->GameboardInputSystem;
   int said = 0;
-  const base::Subscription heard = input.HeldTooEarly.on([&](TileCoordinates) { ++said; });
+  const base::Subscription heard = input.HeldWhileUnfinished.on([&](TileCoordinates) { ++said; });
   const auto rest = [&](int frames) {
     input.PointerPressed(kSite, {});
     for (int frame = 0; frame < frames; ++frame) {

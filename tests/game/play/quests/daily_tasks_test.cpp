@@ -20,8 +20,8 @@
 #include "game/data/records/daily_task.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_tween.h"
+#include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
-#include "game/play/hud/wishes.h"
 #include "game/play/merge/show.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/delivery.h"
@@ -138,7 +138,7 @@ TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
   changed();
   city.hearOut();
   bool drawn = false;
-  story.Day.Draw([&] { drawn = true; });
+  story.Day.DrawTasks([&] { drawn = true; });
   ASSERT_TRUE(until([&] { return drawn; }));
   ASSERT_FALSE(save.DailyTasks.empty());
   for (const auto& task : save.DailyTasks)
@@ -216,7 +216,7 @@ TEST_F(DailyTasks, ATaskForTheScoreLeadsToWhatRaisesItNow) {
   city.startAt("Quest004");  // merging is unlocked
   const base::Hold still = city.root->GameboardModel->PauseGoldAccumulation();
   int shown = 0;
-  const auto asked = city.root->Wishes->TwinsAsked.on([&](const Twins* pair) { shown += pair != nullptr; });
+  const auto asked = city.root->ScreenRequests->TwinsRequested.on([&](const Twins* pair) { shown += pair != nullptr; });
   beginDay({"task_score", "task_merge", "task_paint"});
   for (const int32_t purse : {1000, 0}) {
     save.Inventory.Set("Coin", purse);
@@ -242,7 +242,7 @@ TEST_F(DailyTasks, ATaskForPeopleLeadsToHomes) {
   GameboardModel& board = *city.root->GameboardModel;
   for (const int32_t plot : board.empty.items()) board.empty.remove(plot);
   std::vector<TileCoordinates> shown;
-  const auto asked = city.root->Wishes->TwinsAsked.on([&](const Twins* pair) {
+  const auto asked = city.root->ScreenRequests->TwinsRequested.on([&](const Twins* pair) {
     if (pair) shown = {pair->one, pair->other};
   });
   beginDay({"task_population", "task_merge", "task_paint"});
@@ -399,7 +399,7 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   EXPECT_EQ(coins.Value(), before + 250);
   dialog.release();
   EXPECT_EQ(pass(20, [] { return false; }), before + 250);
-  EXPECT_TRUE(story.Day.Brought.empty());
+  EXPECT_TRUE(story.Day.UnshownPrizes.empty());
 }
 
 // Otherwise the player would wait for the night's chest, and its coins would find the purse full.
@@ -578,7 +578,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   EXPECT_FALSE(button->activeSelf()) << "the next wish must not come immediately";
   city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
-  EXPECT_TRUE(Deliveries::WishWaits()) << "setting the clock back must not cause a day of waiting";
+  EXPECT_TRUE(Deliveries::HasNewDelivery()) << "setting the clock back must not cause a day of waiting";
 }
 
 }  // namespace

@@ -82,7 +82,7 @@ TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
   city.startAt("Quest009");
   const int32_t before = coins.Value();
   reachGoal();
-  EXPECT_FALSE(card.TakesBuildingTaps());
+  EXPECT_FALSE(card.AllowsBuildingTaps());
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return coins.Value() > before; }));
@@ -95,7 +95,7 @@ TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
   ASSERT_EQ(top(), "BuildingInspect");
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  EXPECT_FALSE(card.TakesBuildingTaps());
+  EXPECT_FALSE(card.AllowsBuildingTaps());
 }
 
 TEST_F(Quests, TheCameraStaysAtAnInspectedBuildingWhenAnOutroEnds) {
@@ -104,7 +104,7 @@ TEST_F(Quests, TheCameraStaysAtAnInspectedBuildingWhenAnOutroEnds) {
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
-  ASSERT_TRUE(card.TakesBuildingTaps());
+  ASSERT_TRUE(card.AllowsBuildingTaps());
   ShowBuildingInspect(TileCoordinates(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin()));
   ASSERT_TRUE(until([&] { return top() == "BuildingInspect"; }));
   const float close = city.root->GameboardCameraSystem->ExtraZoomTarget();
@@ -225,7 +225,7 @@ TEST_F(Quests, TwoQuestsThatEndAtOnceAreBothTold) {
   std::vector<std::string> told;
   reachGoal();
   reachGoal();
-  for (int frame = 0; frame < 3000 && (ToDoList::Busy() || story.IsTelling()); ++frame) {
+  for (int frame = 0; frame < 3000 && (ToDoList::Busy() || story.IsPlaying()); ++frame) {
     if (top() == "AdvisorScene") {
       const std::string shown = card.GetDirectiveKey();
       if (told.empty() || told.back() != shown) told.push_back(shown);
@@ -557,13 +557,13 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
     deed < static_cast<int32_t>(std::size(deeds)) ? deeds[deed]() : goBack();
     city.stage.frames(random.between(0, 90));
   }
-  for (int i = 0; i < 200 && (ToDoList::Busy() || story.IsTelling()); ++i) goBack(), city.stage.frames(30);
+  for (int i = 0; i < 200 && (ToDoList::Busy() || story.IsPlaying()); ++i) goBack(), city.stage.frames(30);
   city.hearOut();
   const ProtoQuest* now = QuestHelper::GetQuest(save, db);
   ASSERT_TRUE(now);
   EXPECT_EQ(card.GetDirectiveKey(), now->id + "_directive");
   EXPECT_EQ(card.GetState(), State::OPEN);
-  EXPECT_TRUE(card.TakesBuildingTaps());
+  EXPECT_TRUE(card.AllowsBuildingTaps());
   std::map<std::string, int> once;
   for (const auto* quest = db.GetDataByTypeAndId<ProtoQuest>("Quest001"); quest != now;
        quest = db.GetDataByTypeAndId<ProtoQuest>(quest->nextQuestId))

@@ -121,8 +121,8 @@ TEST_F(SigningIn, ThePlayerIsToldIfTheLoginHasNoCity) {
 
 TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
   std::string code = "123456";
-  LocalMail() = [&](const std::string&) { return code; };
-  const base::Hold gone([] { LocalMail() = nullptr; });
+  LocalEmailCode() = [&](const std::string&) { return code; };
+  const base::Hold gone([] { LocalEmailCode() = nullptr; });
   const auto connecting = connectByEmail();
   await("Address/View").get<engine::TextField>()->setText("ada@example.com");
   engine::callAll(await("SendCode").get<engine::Button>()->tapped);
@@ -176,20 +176,20 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
     });
     EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Connected);
   };
-  const int before = gold(), thanks = accounts.ThanksToCome();
+  const int before = gold(), thanks = accounts.RewardToCome();
   EXPECT_GT(thanks, 0);
   int changes = 0;
   const base::Subscription heard = accounts.FacebookConnectedChanged.on([&] { ++changes; });
   signIn();
   game.run([&] { return gold() == before + thanks; });
-  EXPECT_EQ(accounts.TakeThanks(), thanks);
+  EXPECT_EQ(accounts.TakeReward(), thanks);
   const auto leaving = accounts.ToggleFacebook(sdk::TrackAuthenticationPromptSource::SettingsPage);
   engine::callAll(await("Buttons/Yes").get<engine::Button>()->tapped);
   game.run([&] { return leaving.ended(); });
   EXPECT_EQ(accounts.GetFacebookState(), Accounts::FacebookState::Disconnected);
   signIn();
   EXPECT_EQ(changes, 3);
-  EXPECT_EQ(accounts.TakeThanks(), 0);
+  EXPECT_EQ(accounts.TakeReward(), 0);
   EXPECT_EQ(gold(), before + thanks);
 }
 

@@ -8,7 +8,7 @@
 namespace game {
 
 // Converts a point of the city to interface units.
-inline glm::vec3 BoardPoint(const glm::vec3& inCity) {
+inline glm::vec3 CityToInterface(const glm::vec3& inCity) {
   const UIContext& context = UIContext::Instance();
   if (!context.UICamera || !context.CityCamera) return inCity;
   const glm::vec3 screen = context.CityCamera->worldToScreen(inCity);
@@ -21,9 +21,9 @@ struct Touch {
   glm::vec3 at;
   float turn = 0;  // degrees; the hand comes from the lower right, or from above if turned
 };
-inline Touch TouchOf(const engine::SceneObject& piece) {
+inline Touch HandPlaceOn(const engine::SceneObject& piece) {
   const auto* rect = piece.get<engine::Rect>();
-  if (!rect) return {BoardPoint(piece.transform().position())};
+  if (!rect) return {CityToInterface(piece.transform().position())};
   const auto corners = rect->corners();
   const bool isWide = rect->size().x > 2 * rect->size().y;
   const glm::vec2 at = isWide ? glm::vec2(0.82f, 0.4f) : glm::vec2(0.5f, 0.6f);

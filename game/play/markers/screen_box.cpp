@@ -1,4 +1,4 @@
-#include "game/play/markers/building_picture.h"
+#include "game/play/markers/screen_box.h"
 
 #include <cmath>
 #include <glm/common.hpp>
@@ -11,7 +11,7 @@
 
 namespace game {
 
-engine::Box PictureOf(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile, float roof) {
+engine::Box ScreenBoxOf(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile, float roof) {
   constexpr float kCoreShare = 0.4f;  // of its footprint, to each side
   const UIContext& context = UIContext::Instance();
   const TilePtr standing = board.Get(tile);

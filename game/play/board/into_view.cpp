@@ -1,4 +1,4 @@
-#include "game/play/board/into_picture.h"
+#include "game/play/board/into_view.h"
 
 #include <algorithm>
 #include <glm/common.hpp>
@@ -12,7 +12,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/city.h"
 #include "game/play/board/gameboard_input_system.h"
-#include "game/play/markers/building_picture.h"
+#include "game/play/markers/screen_box.h"
 #include "game/shell/model_root.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/free_room.h"
@@ -31,31 +31,31 @@ static std::optional<glm::vec2> groundBelow(const glm::vec2& place) {
   return ground ? std::optional(glm::vec2(ground->x, ground->z)) : std::nullopt;
 }
 
-std::optional<glm::vec2> WayIntoPicture(const engine::Box& picture, const glm::vec2& margin) {
+std::optional<glm::vec2> ShiftIntoView(const engine::Box& picture, const glm::vec2& margin) {
   const glm::vec2 centre = picture.centre(), foot(centre.x, picture.low.y);
   const glm::vec2 shift = FreeRoom::Nearest(centre, picture.size() * 0.5f + margin) - centre;
   const auto now = groundBelow(foot), then = groundBelow(foot + shift);
   return now && then ? std::optional(*now - *then) : std::nullopt;
 }
 
-void BringIntoPicture(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand) {
+void BringIntoView(const ModelRoot& root, TileCoordinates tile, float roof, bool byHand) {
   constexpr float kShortestMove = 25;       // interface units
   constexpr glm::vec2 kMoveMargin(90, 40);  // margin for a move, as texts rise from the building
   constexpr float kCameraMoveSeconds = 0.8f;
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const UIContext& context = *root.UIContext;
-  if (!context.CityCamera || !context.UICamera || !camera.IsFree() || root.GameboardInputSystem->Inspecting() ||
+  if (!context.CityCamera || !context.UICamera || !camera.IsFree() || root.GameboardInputSystem->IsInspecting() ||
       CityCovered().held())
     return;
   const engine::Camera& interface = *context.UICamera;
   const engine::Box screen{glm::vec2(interface.screenToWorld(glm::vec3(0))),
                            glm::vec2(interface.screenToWorld({engine::screenSize(), 0}))};
-  const engine::Box picture = PictureOf(*root.ProtoDB, *root.GameboardModel, tile, roof);
+  const engine::Box picture = ScreenBoxOf(*root.ProtoDB, *root.GameboardModel, tile, roof);
   const glm::vec2 walls = picture.size() / 8.0f;  // around the building's centre
   const bool isSeen = screen.contains(glm::clamp(screen.centre(), picture.low - walls, picture.high + walls));
   const glm::vec2 from = picture.centre(), reach = picture.size() * 0.5f;
   if (!isSeen || glm::distance(from, FreeRoom::Nearest(from, reach)) < kShortestMove) return;
-  const auto way = WayIntoPicture(picture, kMoveMargin);
+  const auto way = ShiftIntoView(picture, kMoveMargin);
   // Near the horizon a short way on the screen is half the city, so the move is limited to keep the current view.
   const float aside = std::min(screen.size().x, screen.size().y) * 0.6f;
   const auto looksAt = groundBelow(screen.centre()), edge = groundBelow(screen.centre() + glm::vec2(aside, 0));
@@ -73,7 +73,7 @@ static bool isSeen(const engine::Camera& camera, const glm::vec2& place, const g
          glm::all(glm::lessThan(glm::vec2(seen), high));
 }
 
-void BringBackIntoPicture(const ModelRoot& root, const glm::vec2& place, const glm::vec2& focus) {
+void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& place, const glm::vec2& focus) {
   constexpr glm::vec2 kLow(0.05f, 0.15f), kHigh(0.95f, 0.9f);  // between the counters and the buttons
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   if (camera && !isSeen(*camera, place, kLow, kHigh) && root.GameboardCameraSystem->IsFree())
@@ -90,7 +90,7 @@ static std::optional<glm::vec2> wayHome(const ModelRoot& root) {
   return glm::vec2(town.x, town.y);
 }
 
-void FillPictureWithTown(const ModelRoot& root) {
+void FillViewWithTown(const ModelRoot& root) {
   constexpr int32_t kPointsPerSide = 8, kStepsHome = 5;
   constexpr float kEnoughShare = 0.95f;  // of what the whole way would show
   const auto home = wayHome(root);
@@ -118,21 +118,21 @@ void FillPictureWithTown(const ModelRoot& root) {
                                          kWayBackSeconds);
 }
 
-void BringLessonIntoPicture(const ModelRoot& root) {
+void BringLessonIntoView(const ModelRoot& root) {
   constexpr glm::vec2 kMargin(20, 20);
   const auto& tiles = root.BuildModeModel->EnabledTiles;
   if (!tiles || tiles->empty() || !root.UIContext->CityCamera || !root.UIContext->UICamera) return;
   std::optional<engine::Box> all;
   for (const int32_t tile : *tiles) {
-    const engine::Box one = PictureOf(*root.ProtoDB, *root.GameboardModel, TileCoordinates(tile), 0);
+    const engine::Box one = ScreenBoxOf(*root.ProtoDB, *root.GameboardModel, TileCoordinates(tile), 0);
     all = all ? engine::Box{glm::min(all->low, one.low), glm::max(all->high, one.high)} : one;
   }
-  const auto way = WayIntoPicture(*all, kMargin);
+  const auto way = ShiftIntoView(*all, kMargin);
   if (way && *way != glm::vec2(0))
     root.GameboardCameraSystem->LookAtMe(root.GameboardCameraSystem->FocusPoint.Value() + *way, kWayBackSeconds);
 }
 
-void BringTownIntoPicture(const ModelRoot& root) {
+void BringTownIntoView(const ModelRoot& root) {
   constexpr glm::vec2 kLow(0.1f, 0.3f), kHigh(0.9f, 0.85f);  // the part of the screen that no sheet covers
   const auto home = wayHome(root);
   if (!home) return;
@@ -146,7 +146,7 @@ void BringTownIntoPicture(const ModelRoot& root) {
   if (!isTownSeen) root.GameboardCameraSystem->LookAtMe(*home, kWayBackSeconds);
 }
 
-void BringFreePlotIntoPicture(const ModelRoot& root) {
+void BringFreePlotIntoView(const ModelRoot& root) {
   constexpr glm::vec2 kLow(0.05f, 0.25f), kHigh(0.95f, 0.85f);  // the part of the screen that no sheet covers
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->AllTiles();

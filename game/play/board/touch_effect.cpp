@@ -1,4 +1,4 @@
-#include "game/play/board/touch_answer.h"
+#include "game/play/board/touch_effect.h"
 
 #include <cmath>
 #include <glm/geometric.hpp>
@@ -50,10 +50,10 @@ void refuse(SceneObject& sign) {
   });
 }
 
-struct Footing {
+struct GroundEffect {
   const char *effect, *sound;
 };
-constexpr Footing kLand{"effects/tap_land", "Knock"}, kWater{"effects/tap_water", "TapWater"},
+constexpr GroundEffect kLand{"effects/tap_land", "Knock"}, kWater{"effects/tap_water", "TapWater"},
     kSky{"effects/tap_sky", "TapSky"};
 constexpr float kShoreHeight = -0.05f;   // all land is above it
 constexpr float kSkyDistanceTiles = 12;  // from the camera
@@ -100,7 +100,7 @@ void ShowGroundEffect(const ShownBoard& board, const engine::Camera& camera, con
   const std::optional<float> land = DistanceToLandscape(finger);
   const float distance = land.value_or(kSkyDistanceTiles);
   const glm::vec3 place = finger.from + finger.direction * distance;
-  const Footing& ground = !land ? kSky : place.y < kShoreHeight ? kWater : kLand;
+  const GroundEffect& ground = !land ? kSky : place.y < kShoreHeight ? kWater : kLand;
   RaiseAudio(ground.sound);
   const auto original = engine::load<SceneObject>(ground.effect);
   if (!original) return;

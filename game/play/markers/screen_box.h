@@ -10,6 +10,6 @@ class GameboardModel;
 class IProtoDatabase;
 
 // In interface units. Only the core of the footprint counts, so that neighbours may touch.
-engine::Box PictureOf(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile, float roof);
+engine::Box ScreenBoxOf(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile, float roof);
 
 }  // namespace game

@@ -1,4 +1,4 @@
-#include "game/play/inspect/turning.h"
+#include "game/play/inspect/rotation.h"
 
 #include "game/city/board/footprint.h"
 #include "game/data/definitions/proto_database.h"
@@ -18,8 +18,8 @@ static bool fits(const GameboardModel& board, TileCoordinates origin, const Foot
   return true;
 }
 
-std::vector<ModifyCityAction> TurnedBuilding(const IProtoDatabase& db, const GameboardModel& board,
-                                             TileCoordinates origin) {
+std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const GameboardModel& board,
+                                           TileCoordinates origin) {
   const TilePtr standing = board.Get(origin);
   if (!standing) return {};
   const ProtoBuilding& building = ProtoBuilding::Find(db, standing->Id.value_or(""));
@@ -44,13 +44,13 @@ std::vector<ModifyCityAction> TurnedBuilding(const IProtoDatabase& db, const Gam
   return changes;
 }
 
-void TurnBuilding(const ModelRoot& root, TileCoordinates tile) {
-  std::vector<ModifyCityAction> changes = TurnedBuilding(*root.ProtoDB, *root.GameboardModel, tile);
+void RotateBuilding(const ModelRoot& root, TileCoordinates tile) {
+  std::vector<ModifyCityAction> changes = PlanRotation(*root.ProtoDB, *root.GameboardModel, tile);
   if (changes.empty()) return;
   const std::string id = root.GameboardModel->Get(tile)->Id.value_or("");
   CommitDetached(root.TransactionProcessor,
                  std::make_shared<ModifyCity>(root.GameboardModel->CityId.Value(), std::move(changes)));
-  CountOnBuilding(root, id, "rotate");
+  TrackBuildingUse(root, id, "rotate");
 }
 
 }  // namespace game

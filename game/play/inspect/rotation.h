@@ -8,8 +8,7 @@ namespace game {
 
 struct ModelRoot;
 
-void TurnBuilding(const ModelRoot& root, TileCoordinates tile);  // the building's first tile
-std::vector<ModifyCityAction> TurnedBuilding(const IProtoDatabase& db, const GameboardModel& board,
-                                             TileCoordinates tile);
+void RotateBuilding(const ModelRoot& root, TileCoordinates tile);  // the building's first tile
+std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const GameboardModel& board, TileCoordinates tile);
 
 }  // namespace game

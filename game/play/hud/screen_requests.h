@@ -1,0 +1,30 @@
+// Events by which buttons and bubbles ask for tools, and for screens of the modules above the HUD. The session owns
+// them.
+//
+//   root.ScreenRequests->BuildRequested.raise();                  // in a button
+//   listen(root.ScreenRequests->BuildRequested, ShowBuildTools);  // in the module that has the screen
+#pragma once
+
+#include "base/data/event.h"
+#include "game/data/observable/observable.h"
+
+namespace game {
+
+struct Twins;
+
+struct ScreenRequests {
+  base::Event<> BuildRequested;              // opens the toolbox
+  base::Event<> RoadToolRequested;           // opens the toolbox with the road tool
+  base::Event<> StorageRequested;            // opens the storage
+  base::Event<> StoreRequested;              // opens the shop
+  base::Event<const Twins*> TwinsRequested;  // explains how to merge these two; null if there is no pair
+  base::Event<> ReadyBookRequested;          // opens the project that the player can pay for
+  base::Event<> MilestoneReached;            // celebrates the population's reward
+  base::Event<> TeamRequested;               // opens the team panel
+  base::Event<> TeamGamesRequested;          // opens the neighbours' games
+  Observable<bool> CanPlayAtNeighbours;
+  base::Event<> HomeRequested;  // ends a visit
+  base::Event<> DebugMenuRequested;
+};
+
+}  // namespace game
