@@ -28,7 +28,7 @@ static std::unique_ptr<base::FolderLock> lockCity(const std::string& folder) {
       if (waited >= kLongestWaitSeconds)
         throw base::BadOperation("City is already open: look for its window. (It uses the files in " + folder + ".)");
     }
-    base::rest(kCheckSeconds);
+    base::sleepFor(kCheckSeconds);
   }
 }
 
@@ -46,7 +46,7 @@ int main(int count, char** words) {
   }
   if (options.offscreen && options.frames == 0) std::cerr << "The game runs without a window. Press Ctrl+C to quit.\n";
   const base::Subscription faults = base::unseenFaults().on(writeUnseen);
-  engine::AssetFileReader::goesOn = true;
+  engine::AssetFileReader::toleratesFaults = true;
   try {
     const auto lock = lockCity(options.dataFolder);  // before anything there is read
     const std::string content = app::contentFolder(words[0]);
@@ -59,7 +59,7 @@ int main(int count, char** words) {
     return 0;
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";
-    if (!options.offscreen) engine::showTrouble(options.title, error.what());
+    if (!options.offscreen) engine::showErrorBox(options.title, error.what());
     return 1;
   }
 }

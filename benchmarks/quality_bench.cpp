@@ -32,7 +32,7 @@ double frameIn(int32_t tier) {
   for (int i = 0; i < 12; ++i) {
     const double from = ownMilliseconds();
     city.stage.frame();
-    engine::gather(frame);
+    engine::collectVisible(frame);
     device.draw(frame, 1080, 1920);
     if (i > 2) best = std::min(best, ownMilliseconds() - from);
   }

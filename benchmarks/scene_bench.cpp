@@ -30,7 +30,7 @@ struct World {
       for (int j = 0; j < 6; ++j) fill(engine::World::makeTemplate("Window", &part));
     }
   }
-  ~World() { engine::World::forget(*building); }
+  ~World() { engine::World::deleteTemplate(*building); }
   void fill(engine::SceneObject& object) { object.add<Mover>().target = *building; }
 };
 
@@ -98,7 +98,7 @@ const Comparison copying(
     [] {
       engine::SceneObject& made = engine::copy(*world().building);
       engine::destroy(made);
-      engine::World::current().bury();
+      engine::World::current().removeDestroyed();
     },
     [] { keep(plainBuilding().copy()); });
 

@@ -61,7 +61,7 @@ const bench::Figure dialogs(
         const auto open = [&] {
           show();
           city.stage.frame();
-          engine::gather(frame);
+          engine::collectVisible(frame);
           if (!game::ToDoList::Busy()) throw base::BadOperation("a dialog has not opened");
         };
         const auto close = [&] {
@@ -86,12 +86,12 @@ struct DrawnDialog {
     engine::graphicsQuality() = {.samples = 1, .shadows = false, .worldScale = 0.5f};  // the game's settings there
     game::ShowSettings();
     city.stage.frames(60);
-    engine::gather(frame);
+    engine::collectVisible(frame);
     const auto picture = [this](bool apart) { return draw(apart), device.picture().rgba; };
     if (picture(true) != picture(false)) throw base::BadOperation("forms drawn apart give another picture");
   }
   void draw(bool apart) {
-    device.drawFormsApart(apart);
+    device.useProgramPerShape(apart);
     device.draw(frame, 1080, 1920);
     glFinish();
   }

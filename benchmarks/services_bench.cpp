@@ -6,7 +6,7 @@
 #include "base/data/hash.h"
 #include "base/data/json.h"
 #include "base/error/error.h"
-#include "base/io/quiet.h"
+#include "base/io/idle.h"
 #include "base/tasks/clock.h"
 #include "benchmarks/bench.h"
 #include "game/data/wire/generated_serializer.h"
@@ -31,7 +31,7 @@ double send(const backend::Backend& services, std::vector<game::TransactionPtr> 
                           .body = base::writeJson(base::Value::map({{"payload", payload}}))});
   const auto began = std::chrono::steady_clock::now();
   call.send();
-  base::awaitQuiet();
+  base::waitUntilIdle();
   const std::chrono::duration<double, std::milli> took = std::chrono::steady_clock::now() - began;
   const auto answer = call.status() == 200
                           ? game::EndpointResultParser::ParseBatchResponse(200, base::parseJson(call.bytes()))

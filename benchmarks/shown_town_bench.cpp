@@ -34,7 +34,7 @@ struct ShownTown {
   std::optional<game::ShownBoard> board;
 
   ShownTown() {
-    base::chance() = base::Random(7);  // the same traffic each time
+    base::random() = base::Random(7);  // the same traffic each time
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
     const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
     game::RegisterGameTypes();
@@ -59,7 +59,7 @@ struct ShownTown {
   void next() {
     town.stage.frame();
     town.city.Update(1.0f / 60);
-    engine::gather(frame);
+    engine::collectVisible(frame);
   }
 };
 
@@ -128,7 +128,7 @@ const Glide& glide() {
     ShownTown shown;
     const engine::gl::Offscreen context;
     engine::gl::Device device;
-    device.drawFormsApart(false);  // counts as with a graphics card
+    device.useProgramPerShape(false);  // counts as with a graphics card
     constexpr int kFrames = 60;
     Glide all;
     for (int i = 0; i < kFrames; ++i) {

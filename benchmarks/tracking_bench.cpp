@@ -5,7 +5,7 @@
 
 #include "backend/services/table.h"
 #include "base/io/files.h"
-#include "base/io/quiet.h"
+#include "base/io/idle.h"
 #include "benchmarks/bench.h"
 #include "sdk/services/track/package.h"
 #include "sdk/tasks/logging/config.h"
@@ -111,7 +111,7 @@ double longestFrame() {
   device->line.login("mine", Pid(20000000001));
   device->online = true;
   while (sent == 0 || !device->service().IsIdle()) {  // most are dropped, as no game reports so many
-    base::awaitQuiet();
+    base::waitUntilIdle();
     now = now.plus(base::TimeSpan::seconds(1.0 / 60));
     TimeUtil::SetOverrideDateTimeUtc(now);
     timed([&] { device->line.step(); });

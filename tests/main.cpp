@@ -147,7 +147,7 @@ class Obituary : public testing::EmptyTestEventListener {
 // Every test gets the same random numbers each time. Otherwise a rare failure would hit somebody who changed something
 // else.
 class Luck : public testing::EmptyTestEventListener {
-  void OnTestStart(const testing::TestInfo&) override { base::chance() = base::Random(7); }
+  void OnTestStart(const testing::TestInfo&) override { base::random() = base::Random(7); }
 };
 
 }  // namespace

@@ -133,7 +133,7 @@ std::optional<std::string> Player::whatCovers(const Place& place) const {
   if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y)
     return kScreenEdge;
   std::vector<engine::Hit> hits;
-  engine::EventSystem::current().hits(place.point, hits);
+  engine::EventSystem::current().findHits(place.point, hits);
   if (hits.empty()) return std::nullopt;
   SceneObject* top = hits.front().object.get();
   const bool interface = hits.front().distance == 0;
@@ -145,7 +145,7 @@ std::optional<std::string> Player::whatCovers(const Place& place) const {
 // The widget that a tap at the point of the screen presses; null: none.
 static const SceneObject* pressedAt(const glm::vec2& point) {
   std::vector<engine::Hit> hits;
-  engine::EventSystem::current().hits(point, hits);
+  engine::EventSystem::current().findHits(point, hits);
   for (const engine::Hit& hit : hits) {
     if (!game::InputSystem::Instance().CheckEnabledUI(hit.object.get())) continue;
     if (hit.object->get<engine::IClickHandler>()) return hit.object.get();
@@ -365,7 +365,7 @@ void Player::moveTowards(glm::vec2 point) {
 // Something that hangs over the city lies there, such as the coins of a roof.
 static bool isMarker(const glm::vec2& point) {
   std::vector<engine::Hit> hits;
-  engine::EventSystem::current().hits(point, hits);
+  engine::EventSystem::current().findHits(point, hits);
   return !hits.empty() && hits.front().object && hits.front().object->above<game::GuitarPick>();
 }
 

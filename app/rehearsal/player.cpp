@@ -11,7 +11,7 @@
 #include "base/data/random.h"
 #include "base/error/error.h"
 #include "base/io/files.h"
-#include "base/io/quiet.h"
+#include "base/io/idle.h"
 #include "engine/device/console.h"
 #include "engine/device/facts.h"
 #include "engine/device/input.h"
@@ -20,7 +20,7 @@
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/text/letters.h"
+#include "engine/ui/text/glyph_atlas.h"
 #include "game/account/client_packages.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -65,7 +65,7 @@ Player::Player(const Options& options, const std::string& content, const Setup& 
       clockHold_(base::useClock(clock_)),
       run_(options) {
   clock_->advance(base::TimeSpan{life.clock});
-  base::chance() = base::Random(kUsualSeed);
+  base::random() = base::Random(kUsualSeed);
   game::AcceptsTermsUnasked() = !life.isNew;
   engine::deviceFacts().touchScreen = true;
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
@@ -91,7 +91,7 @@ Player::~Player() {
 
 void Player::runFrame(double seconds, bool drawn) {
   if (product_ && !product_->playable()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  base::awaitQuiet();
+  base::waitUntilIdle();
   clock_->advance(seconds);
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (root && root->FrameRateSystem && seconds > 1.0 / 50)
@@ -107,14 +107,14 @@ void Player::runFrame(double seconds, bool drawn) {
 }
 
 // Draws until no letters are missing: after steps without drawing, many are new and need several frames.
-void Player::savePicture(const std::string& name) {
-  const engine::Letters& letters = engine::Letters::all();
+void Player::saveScreenshot(const std::string& name) {
+  const engine::GlyphAtlas& letters = engine::GlyphAtlas::all();
   uint32_t missed = 0;
   for (int tries = 0; tries == 0 || (tries < 20 && missed != letters.leftOut()); ++tries) {
     missed = letters.leftOut();
     runFrame(0, true);
   }
-  if (!pictures_.empty()) run_.keepPicture(base::joinPath(pictures_, name + ".png"));
+  if (!pictures_.empty()) run_.saveScreenshot(base::joinPath(pictures_, name + ".png"));
 }
 
 // Each picture is named by the second in which it was taken.
@@ -124,7 +124,7 @@ void Player::film(double seconds) {
   sinceFilmPicture_ = 0;
   char name[32];
   std::snprintf(name, sizeof name, "film_%07.2f", static_cast<double>(life_.clock) / base::TimeSpan::kSecond);
-  savePicture(name);
+  saveScreenshot(name);
 }
 
 void Player::passTime(double seconds) {
@@ -135,7 +135,7 @@ void Player::passTime(double seconds) {
 // Puts the game in the background for some time.
 void Player::leaveFor(double seconds) {
   run_.app().pause(true);
-  base::awaitQuiet();  // lets requests already sent be answered
+  base::waitUntilIdle();  // lets requests already sent be answered
   clock_->advance(seconds);
   run_.app().pause(false);
   passTime(0.1);
@@ -313,7 +313,7 @@ void Player::runStep(const Step& step) {
     filmIntervalSeconds_ = readSeconds(step.text(0));
   } else if (verb == "picture") {
     if (notched_) showCutOuts();
-    savePicture(step.text(0));
+    saveScreenshot(step.text(0));
     if (measures_) measure();
   } else if (verb == "measure") {
     measures_ = true;
@@ -336,7 +336,7 @@ Player::End Player::play(const std::vector<Step>& script) {
       --life_.step;
       return End::Restart;
     } catch (const std::exception& error) {
-      if (!pictures_.empty()) savePicture("failed");
+      if (!pictures_.empty()) saveScreenshot("failed");
       const bool isEarly = dynamic_cast<const base::NoObject*>(&error) && !game::ModelRoot::Current();
       throw base::Error(step.description() + ": " + error.what() +
                         (isEarly ? " Wait for the city first: await Build" : ""));

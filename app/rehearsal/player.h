@@ -69,7 +69,7 @@ class Player {
   void runFrame(double seconds = 1.0 / 60, bool drawn = false);
   void passTime(double seconds);
   void film(double seconds);
-  void savePicture(const std::string& name);
+  void saveScreenshot(const std::string& name);
   void leaveFor(double seconds);
   void delayAnswers() const;
   void waitForEqualSaves();

@@ -20,7 +20,7 @@
 #include "backend/front/report.h"
 #include "backend/front/talk.h"
 #include "base/data/compress.h"
-#include "base/io/quiet.h"
+#include "base/io/idle.h"
 #include "base/io/stream.h"
 #include "base/tasks/clock.h"
 #include "base/text/text.h"
@@ -304,13 +304,13 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   // Waits until the reply may be sent.
   Awaitable<> prepare(Session& session, Reply& reply) const {
     if (reply.delivery.never) {
-      const base::Hold unanswered = base::answerLater();
+      const base::Hold unanswered = base::expectLateAnswer();
       session.stream.expires_never();
       co_await discard(session);
       throw boost::system::system_error(asio::error::eof);
     }
     if (reply.delivery.delaySeconds > 0) {  // in the game's time, which a rehearsal moves by hand
-      const auto unanswered = std::make_shared<base::Hold>(base::answerLater());
+      const auto unanswered = std::make_shared<base::Hold>(base::expectLateAnswer());
       const auto due = std::make_shared<asio::steady_timer>(loop.sockets(), asio::steady_timer::time_point::max());
       const base::Timer timer = base::Timer::after(base::TimeSpan::exact(reply.delivery.delaySeconds), [=, this] {
         unanswered->release();

@@ -43,7 +43,7 @@ std::string decodeUrl(std::string_view text, bool plusIsBlank) {
       out += plusIsBlank && text[i] == '+' ? ' ' : text[i];
     }
   }
-  return base::outward(out);  // well-formed, as it may be returned in responses
+  return base::toValidUtf8(out);  // well-formed, as it may be returned in responses
 }
 
 Reply ranged(Reply whole, const Request& request) {

@@ -26,7 +26,7 @@ struct Console {
     const auto now = static_cast<int64_t>(base::steadyNow().totalSeconds() / 60);
     if (now / 60 != minute / 60) written.clear();
     if (std::exchange(minute, now) != now) count = 0;
-    const std::string line = base::outward(base::shortened(what, kLongestText));
+    const std::string line = base::toValidUtf8(base::shortened(what, kLongestText));
     if (count >= kMostReports || (!repeats && !written.insert(line).second)) return;
     ++count;
     std::fprintf(file, "%s%s\n", begin, line.c_str());

@@ -129,7 +129,7 @@ class WebSocketTalker : public QueuedPeer {
   }
   void end() override {
     if (!std::exchange(open_, false)) return;
-    stream_.cut();
+    stream_.abort();
     handlers_->gone(shared_from_this());
   }
 

@@ -19,7 +19,7 @@ DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newest
 
 // A full disk must not stop the services: the stored file is only needed for devices that return with old work.
 void DefinitionsShelf::keep(const std::string& newest) {
-  base::WholeFile file = fileOf(newest_);
+  base::SealedFile file = fileOf(newest_);
   try {
     if (held(file) == newest) return;
     base::makeFolder(folder_);
@@ -45,12 +45,12 @@ std::string DefinitionsShelf::labelIn(const std::string& contentFolder) {
 }
 
 // Labels come from outside and must not choose a place on the disk.
-base::WholeFile DefinitionsShelf::fileOf(const std::string& label) const {
+base::SealedFile DefinitionsShelf::fileOf(const std::string& label) const {
   const std::string key = base::hex(base::sha1(label));
   return {base::joinPath(folder_, key + ".protodb"), "definitions " + key};
 }
 
-std::optional<std::string> DefinitionsShelf::held(base::WholeFile& file) {
+std::optional<std::string> DefinitionsShelf::held(base::SealedFile& file) {
   try {
     return readMending(file);
   } catch (const base::IoError& error) {
@@ -64,7 +64,7 @@ std::shared_ptr<DefinitionsShelf::Content> DefinitionsShelf::open(const std::str
   if (const auto found = old_.find(label); found != old_.end()) {
     if (const auto content = found->second.lock()) return lastOld_ = content;
   }
-  base::WholeFile file = fileOf(label);
+  base::SealedFile file = fileOf(label);
   const auto bytes = held(file);
   const auto content = std::make_shared<Content>();
   if (!bytes || !content->db.LoadStream(*bytes)) return newestContent_;

@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 #include "game/data/definitions/proto_database.h"
 
 namespace backend {
@@ -31,8 +31,8 @@ class DefinitionsShelf {
   };
   std::shared_ptr<Content> open(const std::string& label);
   void keep(const std::string& newest);
-  base::WholeFile fileOf(const std::string& label) const;
-  static std::optional<std::string> held(base::WholeFile& file);  // also empty if it is damaged
+  base::SealedFile fileOf(const std::string& label) const;
+  static std::optional<std::string> held(base::SealedFile& file);  // also empty if it is damaged
 
   const std::string folder_;
   std::string newest_;

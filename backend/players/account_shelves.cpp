@@ -30,7 +30,7 @@ AccountShelves::Held& AccountShelves::held(const std::string& name) {
   if (size_ > kMostHeldBytes && changed_.empty()) shelves_.clear(), size_ = 0;
   Held read;
   if (!folder_.empty())
-    read.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::Access::Owner);
+    read.file.emplace(base::joinPath(folder_, name + ".bin"), "accounts " + name, base::ReadableBy::Owner);
   if (files_.contains(name)) {
     try {
       read.content = readStored<StoredShelf>(*read.file).value_or(StoredShelf());

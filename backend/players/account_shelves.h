@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 #include "game/data/wire/message.h"
 
 namespace backend {
@@ -46,14 +46,14 @@ class AccountShelves {
   using Change = std::function<void(StoredShelf& shelf)>;
   void change(const std::string& key, const Change& change);       // on the disk when it returns
   void changeLater(const std::string& key, const Change& change);  // on the disk after `write`
-  void write() { write(base::Flush::Data); }
+  void write() { write(base::Flush::Now); }
   // Writes a new folder with a single flush, as flushing each file would take a minute, and then gives it this name.
   void writeAs(const std::string& folder);
 
  private:
   struct Held {
     StoredShelf content;
-    std::optional<base::WholeFile> file;
+    std::optional<base::SealedFile> file;
     size_t size = 0;
   };
   Held& held(const std::string& name);

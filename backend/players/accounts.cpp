@@ -56,7 +56,7 @@ Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored)
       folder_(folder),
       shelves_(folder.empty() ? "" : base::joinPath(folder, "accounts"), restored) {
   if (!folder.empty()) {
-    file_.emplace(base::joinPath(folder, "accounts.bin"), "list of accounts", base::Access::Owner);
+    file_.emplace(base::joinPath(folder, "accounts.bin"), "list of accounts", base::ReadableBy::Owner);
     try {
       if (auto stored = readStored<StoredAccounts>(*file_)) stored_ = std::move(*stored);
     } catch (const base::DamagedFile& error) {

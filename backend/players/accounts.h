@@ -6,7 +6,7 @@
 #include "backend/front/gate.h"
 #include "backend/front/service.h"
 #include "backend/players/account_shelves.h"
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 #include "sdk/net/player_ids.h"
 
 namespace backend {
@@ -72,7 +72,7 @@ class Accounts : public Service {
   void countWrong(const std::string& at);
   void forgetWrong(const std::string& at);
   const std::string folder_;
-  std::optional<base::WholeFile> file_;
+  std::optional<base::SealedFile> file_;
   StoredAccounts stored_;
   int64_t lastInstall_ = 0, lastPlayer_ = 0;
   mutable AccountShelves shelves_;

@@ -10,7 +10,7 @@ namespace backend {
 static std::string folderOf(const std::string& folder, const std::string& kind) { return base::joinPath(folder, kind); }
 
 JsonFile JsonFile::named(const std::string& folder, const std::string& kind, const std::string& name) {
-  return JsonFile(base::WholeFile(base::joinPath(folderOf(folder, kind), name), kind + " " + name));
+  return JsonFile(base::SealedFile(base::joinPath(folderOf(folder, kind), name), kind + " " + name));
 }
 
 JsonFile::JsonFile(const std::string& folder, const std::string& kind, const std::string& key)
@@ -36,7 +36,7 @@ base::Value JsonFile::readPatiently() {
       throw;
     } catch (const base::IoError&) {
       if (triesLeft == 0) throw;
-      base::rest(0.1);
+      base::sleepFor(0.1);
     }
   }
 }

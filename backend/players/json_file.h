@@ -10,7 +10,7 @@ class JsonFile {
  public:
   JsonFile(const std::string& folder, const std::string& kind, const std::string& key);  // any text will do as a key
   base::Value read();  // null if there is no file; throws IoError if it cannot be restored
-  void write(const base::Value& value, base::Flush flush = base::Flush::Data) {
+  void write(const base::Value& value, base::Flush flush = base::Flush::Now) {
     file_.write(base::writeJson(value), flush);
   }
   void remove() { file_.remove(); }
@@ -20,10 +20,10 @@ class JsonFile {
   static std::vector<base::Value> all(const std::string& folder, const std::string& kind);
 
  private:
-  explicit JsonFile(base::WholeFile file) : file_(std::move(file)) {}
+  explicit JsonFile(base::SealedFile file) : file_(std::move(file)) {}
   base::Value readPatiently();
   static JsonFile named(const std::string& folder, const std::string& kind, const std::string& name);
-  base::WholeFile file_;
+  base::SealedFile file_;
 };
 
 }  // namespace backend

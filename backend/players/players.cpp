@@ -24,7 +24,7 @@ std::vector<sdk::Pid> Players::all() const {
   return players;
 }
 
-base::WholeFile Players::saveFileOf(sdk::Pid player) const {
+base::SealedFile Players::saveFileOf(sdk::Pid player) const {
   return {base::joinPath(folderOf(player), kSaveFile), "save of " + player.ToString()};
 }
 
@@ -71,11 +71,11 @@ void Players::forgetPlayer(const std::string& player) {
 }
 
 // Names come from outside and must not choose a place on the disk.
-base::WholeFile Players::fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const {
+base::SealedFile Players::fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const {
   return fileOf(player, std::to_string(static_cast<int>(type)) + "-" + base::hex(base::sha1(name)));
 }
 
-base::WholeFile Players::fileOf(sdk::Pid player, const std::string& key) const {
+base::SealedFile Players::fileOf(sdk::Pid player, const std::string& key) const {
   return {base::joinPath(folderOf(player), key + ".bin"), "text " + key + " of " + player.ToString()};
 }
 

@@ -5,7 +5,7 @@
 #include "backend/front/service.h"
 #include "backend/players/records.h"
 #include "base/data/hold.h"
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 #include "sdk/services/storage/storage_service.h"
 
 namespace backend {
@@ -18,7 +18,7 @@ inline constexpr const char *kChatSettings = "chat", *kProfile = "profile";
 class Players : public Service {
  public:
   // Without a folder it uses a temporary one, deleted with the object. Do without flushing only in tests.
-  explicit Players(const std::string& folder, base::Flush flush = base::Flush::Data);
+  explicit Players(const std::string& folder, base::Flush flush = base::Flush::Now);
 
   std::string folder() const { return folder_; }
   std::vector<sdk::Pid> all() const;
@@ -42,9 +42,9 @@ class Players : public Service {
 
  private:
   std::string folderOf(sdk::Pid player) const { return base::joinPath(folder_, std::to_string(player.Value())); }
-  base::WholeFile saveFileOf(sdk::Pid player) const;
-  base::WholeFile fileOf(sdk::Pid player, const std::string& key) const;
-  base::WholeFile fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
+  base::SealedFile saveFileOf(sdk::Pid player) const;
+  base::SealedFile fileOf(sdk::Pid player, const std::string& key) const;
+  base::SealedFile fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
 
   std::optional<base::TempFolder> own_;
   std::string folder_;

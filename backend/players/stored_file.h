@@ -2,19 +2,19 @@
 // are damaged, reading throws an IoError, so that the record is never taken for a missing one.
 #pragma once
 
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 #include "game/data/wire/generated_serializer.h"
 
 namespace backend {
 
 // Reads the file, and repairs a damaged copy. Empty if the file never existed.
-std::optional<std::string> readMending(base::WholeFile& file);
+std::optional<std::string> readMending(base::SealedFile& file);
 
 // Deletes the damaged copies that were set aside in a folder: nobody knows whose data they hold.
 void removeDamagedIn(const std::string& folder);
 
 template <class T>
-std::optional<T> readStored(base::WholeFile file) {
+std::optional<T> readStored(base::SealedFile file) {
   const auto bytes = readMending(file);
   if (!bytes) return std::nullopt;
   try {
@@ -25,7 +25,7 @@ std::optional<T> readStored(base::WholeFile file) {
 }
 
 template <class T>
-void writeStored(base::WholeFile file, const T& record, base::Flush flush = base::Flush::Data) {
+void writeStored(base::SealedFile file, const T& record, base::Flush flush = base::Flush::Now) {
   file.write(game::GeneratedSerializer::Serialize(record), flush);
 }
 

@@ -13,7 +13,7 @@ Unwritten::~Unwritten() {
   const base::TimeSpan begin = base::steadyNow();
   for (const std::string& id : std::set(ids_)) {
     try {
-      write_(id, base::steadyNow() - begin < kFlushingTimeAtEnd ? base::Flush::Data : base::Flush::Never);
+      write_(id, base::steadyNow() - begin < kFlushingTimeAtEnd ? base::Flush::Now : base::Flush::Never);
     } catch (const base::Error& error) {
       report(error.what());
     }
@@ -26,7 +26,7 @@ bool Unwritten::writeSome() {
     if (base::steadyNow() - begin > kWritingTimePerStep) return false;
     const auto next = ids_.upper_bound(last_);  // so one that cannot be written does not hold up the others
     last_ = next == ids_.end() ? *ids_.begin() : *next;
-    write_(last_, base::Flush::Data);
+    write_(last_, base::Flush::Now);
   }
   return true;
 }

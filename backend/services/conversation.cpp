@@ -89,7 +89,7 @@ class Conversation : public Service, public Speaker {
     addSubscriber(*found, player);
     // The game waits for the first greetings. They can be said again, but not what players have written.
     const bool areAlone = std::ranges::all_of(found->subscribers(), isNeighbour);
-    sendMessage(*found, player, text, meta, "en", areAlone ? base::Flush::Later : base::Flush::Data);
+    sendMessage(*found, player, text, meta, "en", areAlone ? base::Flush::Later : base::Flush::Now);
   }
   bool isEmpty(const std::string& room) const override {
     const Room* found = rooms_.find(room);
@@ -234,7 +234,7 @@ class Conversation : public Service, public Speaker {
   }
   // Writes the message to disk, then sends it to everyone who wants it.
   int64_t sendMessage(Room& room, const std::string& player, const std::string& text, const Value& meta,
-                      const Value& language, base::Flush flush = base::Flush::Data) {
+                      const Value& language, base::Flush flush = base::Flush::Now) {
     const Room before(room.state().clone());
     const int64_t id = room.addMessage(player, text, meta, language);
     try {

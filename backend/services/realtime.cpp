@@ -200,7 +200,7 @@ void Realtime::push(const std::vector<std::string>& players, const std::string& 
   backend_.faults().damageReply(name(), told);
   // Web sockets break at malformed text.
   const auto text =
-      std::make_shared<const std::string>(base::outward("ipub type:" + type + " msg:" + told.body + "\n"));
+      std::make_shared<const std::string>(base::toValidUtf8("ipub type:" + type + " msg:" + told.body + "\n"));
   for (const std::string& player : players) {
     keepForResending(player, text);
     const auto found = peersOf_.find(player);

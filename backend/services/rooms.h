@@ -56,7 +56,7 @@ class Rooms {
   std::map<std::string, Room, std::less<>>& all() { return rooms_; }
   void forget(const std::string& player);  // deletes the rooms in which the player was alone
 
-  void keep(const Room& room, base::Flush flush = base::Flush::Data);
+  void keep(const Room& room, base::Flush flush = base::Flush::Now);
   // For changes that need not be on the disk at once. Writes immediately if so many are waiting that stopping would be
   // slow.
   void changed(const Room& room);

@@ -4,7 +4,7 @@
 #include "backend/front/backend.h"
 #include "backend/front/report.h"
 #include "base/data/json.h"
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "base/text/text.h"
 
 namespace backend {
@@ -175,7 +175,7 @@ class StorageService : public Service {
   Value increment(const sdk::BlobId& id, BlobType type, int64_t amount, const Value& payload, bool creates) {
     const sdk::BlobDataResult old = storage_.read(id, type);
     const int64_t before = old.IsSuccessful() ? numberIn(*old.SuccessValue().Blob).value_or(0) : 0;
-    const int64_t count = base::sum(before, amount);
+    const int64_t count = base::saturatingAdd(before, amount);
     const sdk::CasResult result =
         storage_.write(id, type, std::to_string(count), std::nullopt, ttlOf(payload), creates);
     if (!result.IsSuccessful()) return failed(*result.ErrorInfo());

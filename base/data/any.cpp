@@ -22,7 +22,7 @@ Record Record::joined(const Type& type, const Record* base, std::ptrdiff_t baseO
 
 Any Record::Member::get(const void* object) const {
   if (!entry->read) return {};
-  return Any::made(entry->type(), [&](void* to) { entry->read(part(object), to); });
+  return Any::construct(entry->type(), [&](void* to) { entry->read(part(object), to); });
 }
 
 bool Record::Member::set(void* object, const Any& value) const {
@@ -33,7 +33,7 @@ bool Record::Member::set(void* object, const Any& value) const {
 
 Any Any::copyOf(const Type& type, const void* value) {
   if (!type.copy) throw WrongType(std::string(type.name) + " cannot be copied");
-  return made(type, [&](void* to) { type.copy(to, value); });
+  return construct(type, [&](void* to) { type.copy(to, value); });
 }
 
 const Type& Any::type() const {
@@ -57,15 +57,15 @@ bool operator==(const Any& a, const Any& b) {
 
 size_t Any::hash() const { return type_ && type_->hash ? type_->hash(data()) : 0; }
 
-void* Any::room() {
-  if (inside()) return buffer_;
+void* Any::storage() {
+  if (isInline()) return buffer_;
   void* storage = ::operator new(type_->size, std::align_val_t(type_->align));
   __builtin_memcpy(buffer_, &storage, sizeof storage);
   return storage;
 }
 
 void Any::forget() noexcept {
-  if (type_ && !inside()) ::operator delete(pointer(), std::align_val_t(type_->align));
+  if (type_ && !isInline()) ::operator delete(pointer(), std::align_val_t(type_->align));
   type_ = nullptr;
 }
 
@@ -77,7 +77,7 @@ void Any::drop() noexcept {
 void Any::take(Any& other) noexcept {
   type_ = other.type_;
   if (!type_) return;
-  if (inside()) {
+  if (isInline()) {
     // Types without a move function are copied: small values are cheap to copy.
     type_->copy(buffer_, other.buffer_);
     other.drop();

@@ -13,11 +13,11 @@ class Any {
   requires(!std::is_same_v<V, Any> && !std::is_same_v<V, const char*> && !std::is_same_v<V, char*> &&
            std::is_copy_constructible_v<V>) Any(T&& value)
       : type_(&typeOf<V>()) {
-    new (room()) V(std::forward<T>(value));
+    new (storage()) V(std::forward<T>(value));
   }
   Any(const char* text) : Any(std::string(text)) {}
   Any(const Any& other) : type_(other.type_) {
-    if (type_) type_->copy(room(), other.data());
+    if (type_) type_->copy(storage(), other.data());
   }
   Any(Any&& other) noexcept : type_(nullptr) { take(other); }
   Any& operator=(Any other) noexcept {
@@ -31,11 +31,11 @@ class Any {
   static Any copyOf(const Type& type, const void* value);
   // Reserves storage for a value, which `construct` creates there.
   template <class F>
-  static Any made(const Type& type, F&& construct) {
+  static Any construct(const Type& type, F&& construct) {
     Any any;
     any.type_ = &type;
     try {
-      construct(any.room());
+      construct(any.storage());
     } catch (...) {
       any.forget();
       throw;
@@ -45,7 +45,7 @@ class Any {
 
   explicit operator bool() const { return type_ != nullptr; }
   const Type& type() const;  // of an empty one: the type `void`-like record named "none"
-  const void* data() const { return inside() ? static_cast<const void*>(buffer_) : pointer(); }
+  const void* data() const { return isInline() ? static_cast<const void*>(buffer_) : pointer(); }
   void* data() { return const_cast<void*>(std::as_const(*this).data()); }
 
   template <class T>
@@ -68,13 +68,13 @@ class Any {
 
  private:
   static constexpr size_t kInlineBytes = 40;
-  bool inside() const { return !type_ || (type_->size <= kInlineBytes && type_->align <= alignof(std::max_align_t)); }
+  bool isInline() const { return !type_ || (type_->size <= kInlineBytes && type_->align <= alignof(std::max_align_t)); }
   void* pointer() const {
     void* storage;
     __builtin_memcpy(&storage, buffer_, sizeof storage);
     return storage;
   }
-  void* room();
+  void* storage();
   void forget() noexcept;  // frees the storage without destroying the value
   void drop() noexcept;
   void take(Any& other) noexcept;

@@ -53,7 +53,7 @@ void EventCore::remove(const EventEntry* entry) {
 void Subscription::end() {
   if (!entry_) return;
   const auto entry = std::move(entry_);
-  entry->cut.store(true, std::memory_order_release);
+  entry->ended.store(true, std::memory_order_release);
   if (const auto core = core_.lock()) core->remove(entry.get());
   core_.reset();
 }

@@ -27,7 +27,7 @@ namespace detail {
 
 struct EventEntry {
   virtual ~EventEntry() = default;
-  std::atomic<bool> cut{false};
+  std::atomic<bool> ended{false};
 };
 
 // The handler list of one event, made with the first subscription. Lists are never changed, only replaced.
@@ -44,7 +44,7 @@ class EventCore {
   void removeLast(F&& matches) {
     const auto now = list();
     for (size_t i = now ? now->size() : 0; i-- > 0;) {
-      if (!(*now)[i]->cut && matches(*(*now)[i])) return remove((*now)[i].get());
+      if (!(*now)[i]->ended && matches(*(*now)[i])) return remove((*now)[i].get());
     }
   }
 
@@ -117,7 +117,7 @@ class Event {
   Subscription on(std::function<void(A...)> call) {
     auto entry = std::make_shared<Entry>();
     entry->call = std::move(call);
-    auto& core = need();
+    auto& core = ensureCore();
     core->add(entry);
     return Subscription(core, std::move(entry));
   }
@@ -127,7 +127,7 @@ class Event {
     auto entry = std::make_shared<Entry>();
     entry->handler = handler;
     entry->call = [handler](A... args) { handler.call(handler.object, std::forward<A>(args)...); };
-    need()->add(std::move(entry));
+    ensureCore()->add(std::move(entry));
   }
   // Removes the last equal handler, if there is one.
   void remove(const Handler<A...>& handler) {
@@ -143,17 +143,17 @@ class Event {
     const auto list = handlers();
     if (!list) return;
     for (const auto& entry : *list) {
-      if (!entry->cut.load(std::memory_order_acquire)) static_cast<Entry&>(*entry).call(args...);
+      if (!entry->ended.load(std::memory_order_acquire)) static_cast<Entry&>(*entry).call(args...);
     }
   }
 
   // Guards each handler: `fault` gets what was thrown and the handler's type, and the remaining handlers still run.
   using Fault = std::function<void(std::exception_ptr, const std::type_info& handler)>;
-  void raiseEach(const Fault& fault, A... args) const {
+  void raiseGuarded(const Fault& fault, A... args) const {
     const auto list = handlers();
     if (!list) return;
     for (const auto& entry : *list) {
-      if (entry->cut.load(std::memory_order_acquire)) continue;
+      if (entry->ended.load(std::memory_order_acquire)) continue;
       try {
         static_cast<Entry&>(*entry).call(args...);
       } catch (...) {
@@ -180,7 +180,7 @@ class Event {
     return core && !(*core)->empty() ? (*core)->list() : nullptr;
   }
 
-  Core& need() {
+  Core& ensureCore() {
     auto* core = core_.load(std::memory_order_acquire);
     if (!core) {
       auto* fresh = new Core(std::make_shared<detail::EventCore>());

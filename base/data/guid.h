@@ -18,8 +18,8 @@ struct Guid {
   bool isEmpty() const { return *this == Guid(); }
 
   // Stored form: the first three groups little-endian, the rest as written.
-  std::array<uint8_t, 16> mixed() const;
-  static Guid fromMixed(const std::array<uint8_t, 16>& mixed);
+  std::array<uint8_t, 16> storedBytes() const;
+  static Guid fromStoredBytes(const std::array<uint8_t, 16>& mixed);
 
   friend bool operator==(const Guid&, const Guid&) = default;
   friend auto operator<=>(const Guid&, const Guid&) = default;

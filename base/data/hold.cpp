@@ -10,7 +10,7 @@ void Hold::release() {
   try {
     release();
   } catch (...) {  // most holds end in a destructor
-    unseenFaults().raiseEach(nullptr, std::current_exception());
+    unseenFaults().raiseGuarded(nullptr, std::current_exception());
   }
 }
 

@@ -3,7 +3,7 @@
 #include <charconv>
 #include <cmath>
 
-#include "base/data/json_memory.h"
+#include "base/data/json_cache.h"
 #include "base/data/json_scan.h"
 #include "base/text/number.h"
 
@@ -117,11 +117,11 @@ class Reader {
     if (peek() == '}') return ++at_, Value(ValueMap());
     ValueMap items;
     items.reserve(memory_.membersAt(depth));
-    JsonCrowd crowd;
+    JsonCollisionGuard guard;
     for (;;) {
       if (peek() != '"') fail("expected the name of a member");
       CompactText name = text();
-      if (crowd.isMadeBy(name, items.size())) fail("the names in this map have equal hashes");
+      if (guard.refuses(name, items.size())) fail("the names in this map have equal hashes");
       space();
       if (peek() != ':') fail("expected : after the name of a member");
       ++at_;
@@ -136,7 +136,7 @@ class Reader {
       }
       if (peek() != '}') fail("expected , or } in a map");
       ++at_;
-      memory_.membersAt(depth) = std::min(items.size(), JsonMemory::kMostMembers);
+      memory_.membersAt(depth) = std::min(items.size(), JsonCache::kMostMembers);
       return Value(std::move(items));
     }
   }
@@ -201,7 +201,7 @@ class Reader {
   const char* end_;
   const JsonLimits& limits_;
   ValueList stack_;
-  JsonMemory memory_;
+  JsonCache memory_;
 };
 
 void write(std::string& out, const Value& value, const JsonStyle& style, int depth) {

@@ -47,7 +47,7 @@ float Random::between(float from, float to) {
 
 double Random::unit() { return static_cast<double>(next() >> 11) * 0x1p-53; }
 
-Random& chance() {
+Random& random() {
   thread_local Random random = [] {
     uint64_t seed;
     randomBytes(&seed, sizeof seed);
@@ -105,14 +105,14 @@ std::string Guid::text() const {
   return text;
 }
 
-std::array<uint8_t, 16> Guid::mixed() const {
+std::array<uint8_t, 16> Guid::storedBytes() const {
   const auto& b = bytes;
   return {b[3], b[2], b[1], b[0], b[5], b[4], b[7], b[6], b[8], b[9], b[10], b[11], b[12], b[13], b[14], b[15]};
 }
 
-Guid Guid::fromMixed(const std::array<uint8_t, 16>& mixed) {
+Guid Guid::fromStoredBytes(const std::array<uint8_t, 16>& mixed) {
   Guid guid{mixed};
-  guid.bytes = guid.mixed();  // swapping the bytes again restores them
+  guid.bytes = guid.storedBytes();  // swapping the bytes again restores them
   return guid;
 }
 

@@ -18,7 +18,7 @@ class Random {
 };
 
 // The generator of the calling thread, seeded from the system: for looks and delays, never for game rules.
-Random& chance();
+Random& random();
 
 void randomBytes(void* to, size_t count);  // unpredictable: for tokens and ids
 

@@ -30,7 +30,7 @@ struct Type;
 struct Record;
 
 // One set of functions for all types that contain other values; functions that make no sense for a shape are null.
-struct Holder {
+struct Container {
   const Type& (*element)() = nullptr;  // maps: the type of the values
   const Type& (*key)() = nullptr;      // maps only
   size_t (*size)(const void* self) = nullptr;
@@ -57,7 +57,7 @@ struct Type {
   size_t (*hash)(const void* value) = nullptr;
   std::string (*text)(const void* value) = nullptr;
   EnumTable names;
-  const Holder* holder = nullptr;
+  const Container* container = nullptr;
   const Record* (*record)() = nullptr;
   const void* extra = nullptr;  // facts added by higher layers: see kTypeExtra
 
@@ -149,11 +149,11 @@ inline constexpr bool isPointer<std::unique_ptr<T>> = true;
 
 // Containers report themselves copyable and comparable whatever they contain, so this checks their elements.
 template <class T, template <class> class Can>
-constexpr bool every() {
+constexpr bool everyElement() {
   if constexpr (isVector<T> || isOptional<T> || isOrderedSet<T>)
-    return every<typename T::value_type, Can>();
+    return everyElement<typename T::value_type, Can>();
   else if constexpr (isOrderedMap<T>)
-    return every<typename T::mapped_type, Can>();
+    return everyElement<typename T::mapped_type, Can>();
   else
     return Can<T>::value;
 }
@@ -162,11 +162,11 @@ template <class T>
   { a == b } -> std::convertible_to<bool>;
 } > {};
 template <class T>
-inline constexpr bool isCopyable = every<T, std::is_copy_constructible>();
+inline constexpr bool isCopyable = everyElement<T, std::is_copy_constructible>();
 template <class T>
-inline constexpr bool isAssignable = isCopyable<T>&& every<T, std::is_copy_assignable>();
+inline constexpr bool isAssignable = isCopyable<T>&& everyElement<T, std::is_copy_assignable>();
 template <class T>
-inline constexpr bool isComparable = every<T, CanCompare>();
+inline constexpr bool isComparable = everyElement<T, CanCompare>();
 
 template <class T>
 struct MemberOf;
@@ -336,8 +336,8 @@ constexpr Shape shapeOf() {
 }
 
 template <class T>
-constexpr Holder holderOf() {
-  Holder h;
+constexpr Container containerOf() {
+  Container h;
   if constexpr (isOptional<T>) {
     using V = typename T::value_type;
     h.element = &typeOf<V>;
@@ -403,10 +403,10 @@ constexpr Holder holderOf() {
 }
 
 template <class T>
-inline constexpr Holder kHolder = holderOf<T>();
+inline constexpr Container kContainer = containerOf<T>();
 
 template <class T>
-constexpr Type gather() {
+constexpr Type describeType() {
   Type t;
   t.name = typeName<T>();
   t.shape = shapeOf<T>();
@@ -450,7 +450,7 @@ constexpr Type gather() {
   } else if constexpr (Written<T>) {
     t.text = [](const void* value) -> std::string { return toText(*static_cast<const T*>(value)); };
   }
-  if constexpr (shapeOf<T>() >= Shape::Optional) t.holder = &kHolder<T>;
+  if constexpr (shapeOf<T>() >= Shape::Optional) t.container = &kContainer<T>;
   if constexpr (HasFields<T>) t.record = []() -> const Record* { return &recordOf<T>(); };
   return t;
 }
@@ -459,7 +459,7 @@ constexpr Type gather() {
 
 template <class T>
 const Type& typeOf() {
-  static const Type type = detail::gather<T>();
+  static const Type type = detail::describeType<T>();
   return type;
 }
 

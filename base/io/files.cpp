@@ -107,27 +107,27 @@ std::string readText(const std::string& path) {
   return text;
 }
 
-void replaceFile(const std::string& path, std::string_view bytes, Flush flush, Access access) {
+void replaceFile(const std::string& path, std::string_view bytes, Flush flush, ReadableBy readers) {
   static std::atomic<unsigned> counter{0};
   const std::string beside = path + "." + std::to_string(::getpid()) + "." + std::to_string(++counter) + ".new";
   try {
     {
-      const Descriptor file(beside, O_WRONLY | O_CREAT | O_TRUNC, "create", access == Access::Owner ? 0600 : 0644,
+      const Descriptor file(beside, O_WRONLY | O_CREAT | O_TRUNC, "create", readers == ReadableBy::Owner ? 0600 : 0644,
                             path);
       file.write(bytes);
-      if (flush == Flush::Data) file.flush();
+      if (flush == Flush::Now) file.flush();
     }
     moveFile(beside, path);
   } catch (...) {
     ::unlink(beside.c_str());
     throw;
   }
-  if (flush == Flush::Data) flushName(path);
+  if (flush == Flush::Now) flushName(path);
   if (flush == Flush::Later) flushLater(path);
 }
 
 void flushLater(const std::string& path) {
-  Pool::postApart([path] {
+  Pool::postOnOwnThread([path] {
     try {
       Descriptor(path, O_RDONLY, "open").flush();
       flushName(path);

@@ -19,13 +19,13 @@ std::string readText(const std::string& path);  // without a byte order mark
 
 // Later: another thread flushes the file at once, so that no frame waits for the disk. A power loss before that can
 // leave the file empty.
-enum class Flush { Never, Later, Data };
-enum class Access { Usual, Owner };  // Owner: other users of the device cannot read it
+enum class Flush { Never, Later, Now };
+enum class ReadableBy { Anyone, Owner };  // Owner: other users of the device cannot read it
 
 // Writes a new file beside the old one, flushes and renames it: after a crash the old or the new content is there,
 // never a mixture.
-void replaceFile(const std::string& path, std::string_view bytes, Flush flush = Flush::Data,
-                 Access access = Access::Usual);
+void replaceFile(const std::string& path, std::string_view bytes, Flush flush = Flush::Now,
+                 ReadableBy readers = ReadableBy::Anyone);
 void flushLater(const std::string& path);
 void flushName(const std::string& path);                          // makes a new file name survive a power loss
 void writeFile(const std::string& path, std::string_view bytes);  // in place, not crash-safe

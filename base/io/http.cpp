@@ -19,24 +19,24 @@ namespace base {
 
 namespace {
 
-class UnderWay {
+class CountedRequest {
  public:
-  UnderWay() {
+  CountedRequest() {
     std::lock_guard guard(lock());
     counted().insert(this);
   }
-  ~UnderWay() {
+  ~CountedRequest() {
     std::lock_guard guard(lock());
     counted().erase(this);
   }
-  UnderWay(const UnderWay&) = delete;
-  UnderWay& operator=(const UnderWay&) = delete;
+  CountedRequest(const CountedRequest&) = delete;
+  CountedRequest& operator=(const CountedRequest&) = delete;
 
   static int count() {
     std::lock_guard guard(lock());
     return static_cast<int>(counted().size());
   }
-  static void uncount() {
+  static void forgetAll() {
     std::lock_guard guard(lock());
     counted().clear();
   }
@@ -47,16 +47,16 @@ class UnderWay {
     static auto* lock = new std::mutex;
     return *lock;
   }
-  static std::set<const UnderWay*>& counted() {
-    static auto* counted = new std::set<const UnderWay*>;
+  static std::set<const CountedRequest*>& counted() {
+    static auto* counted = new std::set<const CountedRequest*>;
     return *counted;
   }
 };
 
 }  // namespace
 
-int httpUnderWay() { return UnderWay::count(); }
-void uncountHttpUnderWay() { UnderWay::uncount(); }
+int openHttpRequests() { return CountedRequest::count(); }
+void ignoreOpenHttpRequests() { CountedRequest::forgetAll(); }
 
 struct HttpRequest::State {
   explicit State(HttpCall given) : call(std::move(given)), curl(call.method, call.url, call.headers, call.body) {}
@@ -69,7 +69,7 @@ struct HttpRequest::State {
   int64_t status = 0;
   bool begun = false, damaged = false, timedOut = false, sent = false;
   TimeSpan deadline;  // zero: none
-  std::optional<UnderWay> way;
+  std::optional<CountedRequest> counted;
   std::atomic<float> upload{0}, download{0};
   std::atomic<bool> done{false};  // until this is set, only the loop may touch the members above
 
@@ -137,7 +137,7 @@ class HttpLoop {
         if (stopped_) break;
         orders.swap(orders_);
       }
-      for (auto& order : orders) obey(std::move(order));
+      for (auto& order : orders) execute(std::move(order));
       int running = 0;
       curl_multi_perform(multi_, &running);
       int left = 0;
@@ -168,7 +168,7 @@ class HttpLoop {
     return late.empty() ? static_cast<int>(std::ceil(soonest * 1000)) : 0;
   }
 
-  void obey(Order order) {
+  void execute(Order order) {
     CURL* easy = order.state->curl.get();
     if (!order.add) {
       take(easy);
@@ -274,7 +274,7 @@ void HttpRequest::State::finish(CURLcode code) {
   upload = 1;
   download = 1;
   done.store(true, std::memory_order_release);
-  way.reset();  // must be last: `awaitQuiet` relies on the response being there
+  counted.reset();  // must be last: `waitUntilIdle` relies on the response being there
 }
 
 HttpRequest::HttpRequest(HttpCall call) : state_(std::make_shared<State>(std::move(call))) {}
@@ -286,7 +286,7 @@ HttpRequest::~HttpRequest() {
 void HttpRequest::send() {
   if (std::exchange(state_->sent, true)) throw BadOperation("A request can be sent only once.");
   state_->prepare();
-  state_->way.emplace();
+  state_->counted.emplace();
   HttpLoop::get().add(state_);
 }
 

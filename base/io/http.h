@@ -46,9 +46,9 @@ class HttpRequest {
 
 // Requests that were sent and not answered yet, in the whole program. Code that steps the game's time by hand should
 // pause it meanwhile: responses take real time.
-int httpUnderWay();
+int openHttpRequests();
 // Leaves the requests that are under way now out of that number. Call it when their responses are not coming.
-void uncountHttpUnderWay();
+void ignoreOpenHttpRequests();
 
 // Trusts one more certificate authority, for tests: the only exception to the certificate checks. An empty name removes
 // it.

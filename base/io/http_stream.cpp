@@ -21,24 +21,24 @@ HttpFailure failure(CURLcode code, const std::string& url) {
 }
 
 // Keeps idle connections, so that the next request to the same host need not connect again.
-class Lines {
+class IdleConnections {
  public:
-  static Lines& current() {
-    static auto* const lines = new Lines;  // never destroyed: workers may use it until the process ends
-    return *lines;
+  static IdleConnections& current() {
+    static auto* const connections = new IdleConnections;  // never destroyed: workers may use it until the process ends
+    return *connections;
   }
   CURLM* take() {
     const std::lock_guard guard(lock_);
     if (idle_.empty()) return curl_multi_init();
-    CURLM* line = idle_.back();
+    CURLM* connection = idle_.back();
     idle_.pop_back();
-    return line;
+    return connection;
   }
-  void giveBack(CURLM* line) {
+  void giveBack(CURLM* connection) {
     constexpr size_t kMostIdle = 6;
     const std::lock_guard guard(lock_);
-    if (idle_.size() < kMostIdle) return idle_.push_back(line);
-    curl_multi_cleanup(line);
+    if (idle_.size() < kMostIdle) return idle_.push_back(connection);
+    curl_multi_cleanup(connection);
   }
 
  private:
@@ -52,11 +52,11 @@ struct HttpAnswer::State {
   State(const std::string& method, const std::string& url, bool shares)
       : url(url),
         curl(method, url, {}, {}),
-        multi(shares ? Lines::current().take() : curl_multi_init()),
+        multi(shares ? IdleConnections::current().take() : curl_multi_init()),
         shares(shares) {}
   ~State() {
     curl_multi_remove_handle(multi, curl.get());
-    shares ? Lines::current().giveBack(multi) : void(curl_multi_cleanup(multi));
+    shares ? IdleConnections::current().giveBack(multi) : void(curl_multi_cleanup(multi));
   }
 
   std::string url;
@@ -67,8 +67,8 @@ struct HttpAnswer::State {
   std::string ahead;
   size_t taken = 0;
   bool begun = false, paused = false, ended = false;
-  double readSeconds = 0;
-  decltype(HttpWaits::trusts) trusts;
+  double readTimeoutSeconds = 0;
+  decltype(HttpStreamOptions::trusts) trusts;
   CURLcode broken = CURLE_OK;  // reported once all received bytes were read
 
   size_t waiting() const { return ahead.size() - taken; }
@@ -90,10 +90,10 @@ struct HttpAnswer::State {
     state.head.add(line);
     if (line == "\r\n" || line == "\n") {  // end of a header block; another follows after a redirect
       const int64_t status = statusOf(state.curl.get());
-      const bool goesOn =
+      const bool anotherFollows =
           status < 200 || ((status == 301 || status == 302 || status == 303 || status == 307 || status == 308) &&
                            state.has("location"));
-      state.begun = !goesOn;
+      state.begun = !anotherFollows;
     }
     return size * count;
   }
@@ -124,7 +124,7 @@ struct HttpAnswer::State {
 
   // Transfers data until `enough` returns true; the time limit counts from the last byte that arrived.
   template <class F>
-  void pump(double seconds, F&& enough) {
+  void transferUntil(double seconds, F&& enough) {
     for (TimeSpan since = steadyNow(); !ended && !enough();) {
       const size_t before = ahead.size() + head.headers.size();
       int running = 0;
@@ -144,22 +144,23 @@ struct HttpAnswer::State {
   }
 };
 
-HttpAnswer::HttpAnswer(const std::string& method, const std::string& url, int64_t from, const HttpWaits& waits)
-    : state_(std::make_unique<State>(method, url, !waits.trusts)) {
+HttpAnswer::HttpAnswer(const std::string& method, const std::string& url, int64_t from,
+                       const HttpStreamOptions& options)
+    : state_(std::make_unique<State>(method, url, !options.trusts)) {
   auto& curl = state_->curl;
   curl.set(CURLOPT_WRITEFUNCTION, &State::onBody);
   curl.set(CURLOPT_WRITEDATA, state_.get());
   curl.set(CURLOPT_HEADERFUNCTION, &State::onHeader);
   curl.set(CURLOPT_HEADERDATA, state_.get());
   if (from > 0) curl.set(CURLOPT_RANGE, (std::to_string(from) + "-").c_str());
-  state_->readSeconds = waits.readSeconds;
-  if (waits.trusts) {
-    state_->trusts = waits.trusts;
+  state_->readTimeoutSeconds = options.readTimeoutSeconds;
+  if (options.trusts) {
+    state_->trusts = options.trusts;
     curl.set(CURLOPT_SSL_CTX_FUNCTION, &State::onSecuring);
     curl.set(CURLOPT_SSL_CTX_DATA, state_.get());
   }
   curl_multi_add_handle(state_->multi, curl.get());
-  state_->pump(waits.answerSeconds, [this] { return state_->begun; });
+  state_->transferUntil(options.answerTimeoutSeconds, [this] { return state_->begun; });
   if (!state_->begun && state_->broken != CURLE_OK) throw failure(state_->broken, url);
 }
 
@@ -182,7 +183,7 @@ size_t HttpAnswer::read(char* to, size_t count) {
     state.ahead.clear();
     state.taken = 0;
     if (std::exchange(state.paused, false)) curl_easy_pause(state.curl.get(), CURLPAUSE_CONT);
-    state.pump(state.readSeconds, [&state] { return state.waiting() > 0; });
+    state.transferUntil(state.readTimeoutSeconds, [&state] { return state.waiting() > 0; });
     if (state.waiting() == 0 && state.broken != CURLE_OK) throw failure(state.broken, state.url);
   }
   count = std::min(count, state.waiting());
@@ -225,21 +226,22 @@ void HttpStream::refuse(const HttpAnswer& answer) const {
                     withoutSecret(url_) + " answered " + std::to_string(status) + ".");
 }
 
-HttpStream::HttpStream(std::string url, HttpWaits waits) : HttpStream(url, waits, HttpAnswer("HEAD", url, 0, waits)) {}
+HttpStream::HttpStream(std::string url, HttpStreamOptions options)
+    : HttpStream(url, options, HttpAnswer("HEAD", url, 0, options)) {}
 
-HttpStream::HttpStream(std::string url, HttpWaits waits, const HttpAnswer& head)
-    : url_(std::move(url)), waits_(std::move(waits)) {
+HttpStream::HttpStream(std::string url, HttpStreamOptions options, const HttpAnswer& head)
+    : url_(std::move(url)), options_(std::move(options)) {
   refuse(head);
   length_ = head.length();
 }
 
-std::unique_ptr<HttpAnswer> HttpStream::get(const std::string& url, int64_t from, const HttpWaits& waits) {
-  return std::make_unique<HttpAnswer>("GET", url, from, waits);
+std::unique_ptr<HttpAnswer> HttpStream::get(const std::string& url, int64_t from, const HttpStreamOptions& options) {
+  return std::make_unique<HttpAnswer>("GET", url, from, options);
 }
 
 void HttpStream::request(int64_t from) {
   answer_.reset();
-  auto answer = get(url_, from, waits_);
+  auto answer = get(url_, from, options_);
   refuse(*answer);
   answer_ = std::move(answer);
   length_ = answer_->length();

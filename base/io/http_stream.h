@@ -11,9 +11,9 @@
 
 namespace base {
 
-struct HttpWaits {
-  double answerSeconds = 100;
-  double readSeconds = 5;
+struct HttpStreamOptions {
+  double answerTimeoutSeconds = 100;
+  double readTimeoutSeconds = 5;
   // Called for a host whose certificate no authority vouches for; if not set, the host is refused. Gets the SHA-1 of
   // the host's own certificate, in upper-case hex.
   std::function<bool(const std::string& fingerprint)> trusts = nullptr;
@@ -33,7 +33,7 @@ class HttpFailure : public IoError {
 class HttpAnswer {
  public:
   HttpAnswer(const std::string& method, const std::string& url, int64_t from,
-             const HttpWaits& waits);  // throws HttpFailure
+             const HttpStreamOptions& options);  // throws HttpFailure
   ~HttpAnswer();
   HttpAnswer(const HttpAnswer&) = delete;
   int status() const;
@@ -59,8 +59,9 @@ class SeekFailed : public Error {
 
 class HttpStream : public Stream {
  public:
-  explicit HttpStream(std::string url, HttpWaits waits = {});            // asks for the length; throws HttpFailure
-  HttpStream(std::string url, HttpWaits waits, const HttpAnswer& head);  // if the caller sent the HEAD request
+  explicit HttpStream(std::string url, HttpStreamOptions options = {});  // asks for the length; throws HttpFailure
+  HttpStream(std::string url, HttpStreamOptions options,
+             const HttpAnswer& head);  // if the caller sent the HEAD request
   size_t read(char* to, size_t count) override;
   void seek(int64_t position) override;  // sends a new request, unless already at `position`
   int64_t position() const override { return at_; }
@@ -68,13 +69,13 @@ class HttpStream : public Stream {
   void flush() override { throw BadOperation("This stream can only be read."); }
 
  protected:
-  virtual std::unique_ptr<HttpAnswer> get(const std::string& url, int64_t from, const HttpWaits& waits);
+  virtual std::unique_ptr<HttpAnswer> get(const std::string& url, int64_t from, const HttpStreamOptions& options);
 
  private:
   void request(int64_t from);
   void refuse(const HttpAnswer& answer) const;
   std::string url_;
-  HttpWaits waits_;
+  HttpStreamOptions options_;
   std::unique_ptr<HttpAnswer> answer_;
   int64_t at_ = 0, length_ = 0;
 };

@@ -12,13 +12,13 @@
 namespace base {
 namespace {
 
-void need(bool done, const char* verb, const std::string& path) {
+void check(bool done, const char* verb, const std::string& path) {
   if (!done) throw IoError::fromErrno(errno, std::string("Cannot ") + verb + " " + path);
 }
 
 // Calls `move(bytes done so far)` until everything is done; false if it makes no progress.
 template <class Move>
-bool moveAll(size_t size, const Move& move) {
+bool transferAll(size_t size, const Move& move) {
   for (size_t done = 0; done < size;) {
     const ssize_t count = move(done);
     if (count < 0 && errno == EINTR) continue;
@@ -30,38 +30,38 @@ bool moveAll(size_t size, const Move& move) {
 
 }  // namespace
 
-WrittenInPlace::Descriptor::~Descriptor() {
+InPlaceWrite::Descriptor::~Descriptor() {
   if (id >= 0) ::close(id);
 }
 
-WrittenInPlace::WrittenInPlace(const std::string& path, std::string_view bytes, size_t start, Access access)
+InPlaceWrite::InPlaceWrite(const std::string& path, std::string_view bytes, size_t start, ReadableBy readers)
     : path_(path),
       bytes_(bytes),
       start_(start),
-      file_{openOwnFile(path, O_RDWR | (start > 0 ? 0 : O_CREAT), access == Access::Owner ? 0600 : 0644)} {
-  need(file_.id >= 0, "write", path);
+      file_{openOwnFile(path, O_RDWR | (start > 0 ? 0 : O_CREAT), readers == ReadableBy::Owner ? 0600 : 0644)} {
+  check(file_.id >= 0, "write", path);
   const off_t size = ::lseek(file_.id, 0, SEEK_END);
   wasEmpty_ = size == 0;
   if (size < static_cast<off_t>(start)) throw IoError(IoKind::Other, path + " is shorter than expected.");
   const auto put = [&](size_t done) {
     return ::pwrite(file_.id, bytes.data() + done, bytes.size() - done, static_cast<off_t>(start + done));
   };
-  need(moveAll(bytes.size(), put), "write", path);
+  check(transferAll(bytes.size(), put), "write", path);
   // Truncating to the current length would still cost a disk write.
   const auto end = static_cast<off_t>(start + bytes.size());
-  if (size > end) need(::ftruncate(file_.id, end) == 0, "cut", path);
+  if (size > end) check(::ftruncate(file_.id, end) == 0, "cut", path);
 }
 
-bool WrittenInPlace::readsBack() const {
+bool InPlaceWrite::readsBack() const {
   const auto buffer = std::make_unique_for_overwrite<char[]>(bytes_.size());
   const auto get = [&](size_t done) {
     return ::pread(file_.id, buffer.get() + done, bytes_.size() - done, static_cast<off_t>(start_ + done));
   };
-  return moveAll(bytes_.size(), get) && std::string_view(buffer.get(), bytes_.size()) == bytes_;
+  return transferAll(bytes_.size(), get) && std::string_view(buffer.get(), bytes_.size()) == bytes_;
 }
 
-void WrittenInPlace::flush() const {
-  need(::fdatasync(file_.id) == 0, "flush", path_);
+void InPlaceWrite::flush() const {
+  check(::fdatasync(file_.id) == 0, "flush", path_);
   if (wasEmpty_) flushName(path_);
 }
 

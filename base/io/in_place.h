@@ -10,9 +10,10 @@ namespace base {
 
 // Writes bytes after the first `start` ones of a file, which must exist, and cuts off the rest. With a start of 0 a
 // missing file is created. An interrupted write leaves a mixture of old and new, so keep a complete copy elsewhere.
-class WrittenInPlace {
+class InPlaceWrite {
  public:
-  WrittenInPlace(const std::string& path, std::string_view bytes, size_t start = 0, Access access = Access::Usual);
+  InPlaceWrite(const std::string& path, std::string_view bytes, size_t start = 0,
+               ReadableBy readers = ReadableBy::Anyone);
 
   bool readsBack() const;  // whether the file holds the given bytes
   void flush() const;      // when it returns, the bytes are on the disk

@@ -11,9 +11,9 @@ struct LocalAddress {
   std::string secret{};
 
   explicit operator bool() const { return port != 0; }
-  std::string url() const { return pages() + secret + "/"; }  // "http://127.0.0.1:4711/SECRET/"
+  std::string url() const { return browserUrl() + secret + "/"; }  // "http://127.0.0.1:4711/SECRET/"
   // For the player's browser, which needs no secret: every user of the computer can see what a browser is started with.
-  std::string pages() const { return "http://127.0.0.1:" + std::to_string(port) + "/"; }
+  std::string browserUrl() const { return "http://127.0.0.1:" + std::to_string(port) + "/"; }
 };
 
 // The text with "***" for the secrets of such addresses, for messages.

@@ -12,7 +12,7 @@
 namespace base {
 
 void Stream::write(std::string_view) { throw BadOperation("This stream can only be read."); }
-void Stream::cut(int64_t) { throw BadOperation("This stream can only be read."); }
+void Stream::truncate(int64_t) { throw BadOperation("This stream can only be read."); }
 
 // Read in few large pieces: many small ones would copy the growing buffer again and again.
 std::string readAll(Stream& stream, size_t limit) {
@@ -95,7 +95,7 @@ int64_t FileStream::length() const {
   return facts.st_size;
 }
 
-void FileStream::cut(int64_t length) {
+void FileStream::truncate(int64_t length) {
   if (::ftruncate(id_, length) != 0) throw IoError::fromErrno(errno, "Cannot shorten " + path_);
 }
 

@@ -17,7 +17,7 @@ class Stream {
   virtual void seek(int64_t position) = 0;
   virtual int64_t position() const = 0;
   virtual int64_t length() const = 0;
-  virtual void cut(int64_t length);  // truncates; writable streams only
+  virtual void truncate(int64_t length);  // truncates; writable streams only
   virtual void flush() {}
   virtual bool canRead() const { return true; }
   virtual bool canWrite() const { return false; }
@@ -35,7 +35,7 @@ class MemoryStream : public Stream {
   void seek(int64_t position) override;
   int64_t position() const override { return static_cast<int64_t>(at_); }
   int64_t length() const override { return static_cast<int64_t>(bytes_.size()); }
-  void cut(int64_t length) override { bytes_.resize(static_cast<size_t>(length)); }
+  void truncate(int64_t length) override { bytes_.resize(static_cast<size_t>(length)); }
   bool canWrite() const override { return true; }
   const std::string& bytes() const { return bytes_; }
 
@@ -63,7 +63,7 @@ class FileStream : public Stream {
   void seek(int64_t position) override;
   int64_t position() const override { return at_; }
   int64_t length() const override;
-  void cut(int64_t length) override;
+  void truncate(int64_t length) override;
   void flush() override;  // onto the disk
   bool canRead() const override { return access_ != FileAccess::Write; }
   bool canWrite() const override { return access_ != FileAccess::Read; }

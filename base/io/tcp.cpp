@@ -106,7 +106,7 @@ Task<> TcpClient::connect(std::string host, int port) {
   state_->run([done](State& self) { self.connecting = done; });
   const auto addresses = resolveHost(std::move(host));
   addresses.onEnd([addresses, state = state_, port, done] {
-    if (!addresses.done()) {
+    if (!addresses.succeeded()) {
       const auto errors = addresses.errors();
       if (state->closed) return (void)done.tryDone();
       return (void)done.tryFault(std::vector(errors.begin(), errors.end()));

@@ -20,32 +20,32 @@ using Code = WebSocketStream::Code;
 
 namespace {
 
-struct Place {
+struct ServerUrl {
   bool secure = false;
   std::string host, port, path;
 };
 
-Place parsePlace(const std::string& url) {
-  Place place;
-  place.secure = url.starts_with("wss://");
-  if (!place.secure && !url.starts_with("ws://")) throw BadFormat("This is not a WebSocket address: " + url);
+ServerUrl parseUrl(const std::string& url) {
+  ServerUrl server;
+  server.secure = url.starts_with("wss://");
+  if (!server.secure && !url.starts_with("ws://")) throw BadFormat("This is not a WebSocket address: " + url);
   if (url.find_first_of(std::string_view("\r\n \0", 4)) != std::string::npos)
     throw BadFormat("The address contains a space, a line break or a null character.");
   const size_t begin = url.find("//") + 2;
   const size_t slash = std::min(url.find_first_of("/?", begin), url.size());
-  place.host = url.substr(begin, slash - begin);
-  place.path = slash < url.size() ? url.substr(slash) : "/";
-  if (place.path[0] == '?') place.path.insert(0, "/");
-  const size_t colon = place.host.find(':', place.host.starts_with('[') ? place.host.find(']') : 0);
-  place.port = place.secure ? "443" : "80";
+  server.host = url.substr(begin, slash - begin);
+  server.path = slash < url.size() ? url.substr(slash) : "/";
+  if (server.path[0] == '?') server.path.insert(0, "/");
+  const size_t colon = server.host.find(':', server.host.starts_with('[') ? server.host.find(']') : 0);
+  server.port = server.secure ? "443" : "80";
   if (colon != std::string::npos) {
-    place.port = place.host.substr(colon + 1);
-    place.host.resize(colon);
+    server.port = server.host.substr(colon + 1);
+    server.host.resize(colon);
   }
-  if (place.host.starts_with('[') && place.host.ends_with(']'))
-    place.host = place.host.substr(1, place.host.size() - 2);
-  if (place.host.empty()) throw BadFormat("This address has no host: " + url);
-  return place;
+  if (server.host.starts_with('[') && server.host.ends_with(']'))
+    server.host = server.host.substr(1, server.host.size() - 2);
+  if (server.host.empty()) throw BadFormat("This address has no host: " + url);
+  return server;
 }
 
 constexpr size_t kMostMessageBytes = 64 << 20;
@@ -53,29 +53,29 @@ constexpr size_t kMostMessageBytes = 64 << 20;
 }  // namespace
 
 // All but the marked members belong to the socket thread.
-struct WebSocket::Line : std::enable_shared_from_this<Line> {
-  Line(Place place, const std::vector<std::string>& protocols, WebSocketHandlers handlers)
-      : place(std::move(place)),
+struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
+  Connection(ServerUrl server, const std::vector<std::string>& protocols, WebSocketHandlers handlers)
+      : server(std::move(server)),
         protocols(join(protocols, ", ")),
         handlers(std::move(handlers)),
-        stream(SocketLoop::get(), this->place.secure, kMostMessageBytes) {}
+        stream(SocketLoop::get(), this->server.secure, kMostMessageBytes) {}
 
-  const Place place;
+  const ServerUrl server;
   const std::string protocols;
   std::atomic<SocketState> state{SocketState::Connecting};
-  std::recursive_mutex callLock;  // held while handlers run, so that `shut` can wait for them; they may call us back
+  std::recursive_mutex callLock;  // held while handlers run, so that `abort` can wait for them; they may call us back
   WebSocketHandlers handlers;
 
   struct Message {
     std::string data;
     bool binary;
   };
-  struct Farewell {
+  struct CloseNotice {
     uint16_t code;
     std::string reason;
   };
   std::deque<Message> queue;
-  std::optional<Farewell> farewell;  // sent once the queue is empty
+  std::optional<CloseNotice> closeNotice;  // sent once the queue is empty
   WebSocketStream stream;
 
   template <class F>
@@ -89,7 +89,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
     try {
       if (call) call(std::move(args)...);
     } catch (...) {  // it must not end the thread of all connections
-      unseenFaults().raiseEach(nullptr, std::current_exception());
+      unseenFaults().raiseGuarded(nullptr, std::current_exception());
     }
   }
   void ended(uint16_t code, std::string reason, bool clean) {
@@ -103,31 +103,32 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
   }
 
   // Continues with the next step if this one succeeded.
-  auto then(void (Line::*next)()) {
+  auto then(void (Connection::*next)()) {
     return [self = shared_from_this(), next](const Code& code) {
       code ? self->failed(code.message()) : ((*self).*next)();
     };
   }
 
   void resolve() {
-    const auto addresses = resolveHost(place.host);
+    const auto addresses = resolveHost(server.host);
     addresses.onEnd([addresses, self = shared_from_this()] {
-      self->run([addresses](Line& line) {
-        if (!addresses.done()) return line.failed(messageOf(addresses.errors().front()));
-        if (line.state == SocketState::Closed) return;
+      self->run([addresses](Connection& connection) {
+        if (!addresses.succeeded()) return connection.failed(messageOf(addresses.errors().front()));
+        if (connection.state == SocketState::Closed) return;
         std::vector<tcp::endpoint> ends;
         for (const auto& address : addresses.value()) {
           ends.emplace_back(asio::ip::make_address(address.text),
-                            static_cast<unsigned short>(std::atoi(line.place.port.c_str())));
+                            static_cast<unsigned short>(std::atoi(connection.server.port.c_str())));
         }
-        line.stream.connect(ends, line.then(&Line::secure));
+        connection.stream.connect(ends, connection.then(&Connection::secure));
       });
     });
   }
-  void secure() { stream.secure(place.host, then(&Line::greet)); }
-  void greet() {
-    const bool usual = place.port == (place.secure ? "443" : "80");
-    stream.greet(usual ? place.host : place.host + ":" + place.port, place.path, protocols, then(&Line::open));
+  void secure() { stream.secure(server.host, then(&Connection::handshake)); }
+  void handshake() {
+    const bool usual = server.port == (server.secure ? "443" : "80");
+    stream.handshake(usual ? server.host : server.host + ":" + server.port, server.path, protocols,
+                     then(&Connection::open));
   }
   void open() {
     if (state != SocketState::Connecting) return;
@@ -138,8 +139,8 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
 
   void read() {
     stream.read([self = shared_from_this()](const Code& code, std::string data, bool binary) {
-      if (WebSocketStream::isFarewell(code)) return self->parted(true);
-      if (code) return self->state == SocketState::Closing ? self->parted(false) : self->failed(code.message());
+      if (WebSocketStream::isNormalClose(code)) return self->closeFinished(true);
+      if (code) return self->state == SocketState::Closing ? self->closeFinished(false) : self->failed(code.message());
       self->callHandler(&WebSocketHandlers::message, std::move(data), binary);
       self->read();
     });
@@ -150,7 +151,7 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
       self->queue.pop_front();
       if (code) return self->failed(code.message());
       if (!self->queue.empty()) return self->writeFirst();
-      if (self->farewell) self->sendFarewell();
+      if (self->closeNotice) self->sendCloseNotice();
     });
   }
 
@@ -158,20 +159,21 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
     const SocketState before = state;
     if (before == SocketState::Closed || before == SocketState::Closing) return;
     if (before == SocketState::Connecting) {
-      stream.cut();
+      stream.abort();
       return ended(1006, "", false);
     }
     state = SocketState::Closing;
-    farewell = Farewell{code, std::string(shortened(reason, 120).substr(0, 123))};
-    if (queue.empty()) sendFarewell();  // else after the queued messages
+    closeNotice = CloseNotice{code, std::string(shortened(reason, 120).substr(0, 123))};
+    if (queue.empty()) sendCloseNotice();  // else after the queued messages
   }
-  void sendFarewell() {
-    const Farewell said = *std::exchange(farewell, std::nullopt);
-    stream.close(said.code, said.reason, [self = shared_from_this()](const Code& code) { self->parted(!code); });
+  void sendCloseNotice() {
+    const CloseNotice notice = *std::exchange(closeNotice, std::nullopt);
+    stream.close(notice.code, notice.reason,
+                 [self = shared_from_this()](const Code& code) { self->closeFinished(!code); });
   }
 
   // `came`: the other side closed too; it need not give a reason.
-  void parted(bool came) {
+  void closeFinished(bool came) {
     auto [code, reason] = stream.reason();
     const uint16_t silent = came ? 1005 : 1006;
     ended(code ? code : silent, std::move(reason), code || came);
@@ -179,33 +181,33 @@ struct WebSocket::Line : std::enable_shared_from_this<Line> {
 };
 
 WebSocket::WebSocket(const std::string& url, std::vector<std::string> protocols, WebSocketHandlers handlers)
-    : line_(std::make_shared<Line>(parsePlace(url), protocols, std::move(handlers))) {}
+    : connection_(std::make_shared<Connection>(parseUrl(url), protocols, std::move(handlers))) {}
 
-WebSocket::~WebSocket() { shut(); }
+WebSocket::~WebSocket() { abort(); }
 
-void WebSocket::connect() { line_->resolve(); }
+void WebSocket::connect() { connection_->resolve(); }
 
 void WebSocket::send(std::string data, bool binary) {
-  line_->run([message = Line::Message{std::move(data), binary}](Line& line) mutable {
-    if (line.state != SocketState::Open) return;
-    line.queue.push_back(std::move(message));
-    if (line.queue.size() == 1) line.writeFirst();
+  connection_->run([message = Connection::Message{std::move(data), binary}](Connection& connection) mutable {
+    if (connection.state != SocketState::Open) return;
+    connection.queue.push_back(std::move(message));
+    if (connection.queue.size() == 1) connection.writeFirst();
   });
 }
 
 void WebSocket::close(uint16_t code, std::string reason) {
-  line_->run([code, reason = std::move(reason)](Line& line) { line.close(code, reason); });
+  connection_->run([code, reason = std::move(reason)](Connection& connection) { connection.close(code, reason); });
 }
 
-void WebSocket::shut() {
+void WebSocket::abort() {
   {
-    std::lock_guard guard(line_->callLock);
-    line_->handlers = {};
+    std::lock_guard guard(connection_->callLock);
+    connection_->handlers = {};
   }
-  line_->state = SocketState::Closed;
-  line_->run([](Line& line) { line.stream.cut(); });
+  connection_->state = SocketState::Closed;
+  connection_->run([](Connection& connection) { connection.stream.abort(); });
 }
 
-SocketState WebSocket::state() const { return line_->state; }
+SocketState WebSocket::state() const { return connection_->state; }
 
 }  // namespace base

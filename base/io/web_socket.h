@@ -1,4 +1,4 @@
-// A web-socket client. Its calls may come from any thread; its handlers run on the socket thread, never after `shut`.
+// A web-socket client. Its calls may come from any thread; its handlers run on the socket thread, never after `abort`.
 #pragma once
 
 #include <cstdint>
@@ -22,19 +22,19 @@ class WebSocket {
  public:
   // "ws://host:port/path", or wss with a verified certificate. Throws BadFormat for anything else.
   WebSocket(const std::string& url, std::vector<std::string> protocols, WebSocketHandlers handlers);
-  ~WebSocket();  // calls `shut`
+  ~WebSocket();  // calls `abort`
   WebSocket(const WebSocket&) = delete;
 
   void connect();
   void send(std::string data, bool binary);  // dropped unless open
   void close(uint16_t code, std::string reason);
-  void shut();  // at once, without a closing handshake
+  void abort();  // at once, without a closing handshake
   SocketState state() const;
 
-  struct Line;
+  struct Connection;
 
  private:
-  std::shared_ptr<Line> line_;
+  std::shared_ptr<Connection> connection_;
 };
 
 }  // namespace base

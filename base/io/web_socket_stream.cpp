@@ -24,7 +24,7 @@ using Code = WebSocketStream::Code;
 namespace {
 
 // Rebuilt when the trusted authority changes, or the old one would stay trusted.
-std::shared_ptr<asio::ssl::context> trust() {
+std::shared_ptr<asio::ssl::context> trustedContext() {
   static std::mutex lock;
   static std::shared_ptr<asio::ssl::context> context;
   static std::string madeFor;
@@ -42,30 +42,31 @@ std::shared_ptr<asio::ssl::context> trust() {
 
 using Plain = beast::tcp_stream;
 using Secure = beast::ssl_stream<Plain>;
-using Moved = std::function<void(const Code&, size_t)>;
+using TransferEnded = std::function<void(const Code&, size_t)>;
 
 // A plain or an encrypted connection. The library's templates are instantiated for each type of connection and handler;
 // one type for both halves that.
-class Line {
+class Transport {
  public:
   using executor_type = Plain::executor_type;
   using next_layer_type = Plain;
 
-  explicit Line(Plain plain) : way_(std::in_place_type<Plain>, std::move(plain)) {}
-  Line(asio::io_context& context, asio::ssl::context& trusted) : way_(std::in_place_type<Secure>, context, trusted) {}
+  explicit Transport(Plain plain) : stream_(std::in_place_type<Plain>, std::move(plain)) {}
+  Transport(asio::io_context& context, asio::ssl::context& trusted)
+      : stream_(std::in_place_type<Secure>, context, trusted) {}
 
-  Secure* secure() { return std::get_if<Secure>(&way_); }
-  Plain& next_layer() { return secure() ? beast::get_lowest_layer(*secure()) : std::get<Plain>(way_); }
-  const Plain& next_layer() const { return const_cast<Line*>(this)->next_layer(); }
+  Secure* secure() { return std::get_if<Secure>(&stream_); }
+  Plain& next_layer() { return secure() ? beast::get_lowest_layer(*secure()) : std::get<Plain>(stream_); }
+  const Plain& next_layer() const { return const_cast<Transport*>(this)->next_layer(); }
   executor_type get_executor() { return next_layer().get_executor(); }
 
   template <class Buffers, class Handler>
   void async_read_some(const Buffers& buffers, Handler&& handler) {
-    move<asio::mutable_buffer>(buffers, shared<Moved>(std::forward<Handler>(handler)));
+    move<asio::mutable_buffer>(buffers, shared<TransferEnded>(std::forward<Handler>(handler)));
   }
   template <class Buffers, class Handler>
   void async_write_some(const Buffers& buffers, Handler&& handler) {
-    move<asio::const_buffer>(buffers, shared<Moved>(std::forward<Handler>(handler)));
+    move<asio::const_buffer>(buffers, shared<TransferEnded>(std::forward<Handler>(handler)));
   }
 
   template <class Function, class Handler>
@@ -77,44 +78,44 @@ class Line {
 
  private:
   template <class Buffer, class Buffers>
-  void move(const Buffers& buffers, Moved moved) {
+  void move(const Buffers& buffers, TransferEnded ended) {
     std::vector<Buffer> pieces(asio::buffer_sequence_begin(buffers), asio::buffer_sequence_end(buffers));
     if constexpr (std::is_same_v<Buffer, asio::mutable_buffer>) {
-      std::visit([&](auto& way) { way.async_read_some(pieces, std::move(moved)); }, way_);
+      std::visit([&](auto& stream) { stream.async_read_some(pieces, std::move(ended)); }, stream_);
     } else {
-      std::visit([&](auto& way) { way.async_write_some(pieces, std::move(moved)); }, way_);
+      std::visit([&](auto& stream) { stream.async_write_some(pieces, std::move(ended)); }, stream_);
     }
   }
 
-  std::variant<Plain, Secure> way_;
+  std::variant<Plain, Secure> stream_;
 };
 
 template <class Handler>
-void async_teardown(beast::role_type role, Line& line, Handler&& handler) {
-  const auto ended = Line::shared<WebSocketStream::Ended>(std::forward<Handler>(handler));
+void async_teardown(beast::role_type role, Transport& transport, Handler&& handler) {
+  const auto ended = Transport::shared<WebSocketStream::Ended>(std::forward<Handler>(handler));
   using websocket::async_teardown;
-  if (line.secure()) return async_teardown(role, *line.secure(), ended);
-  async_teardown(role, line.next_layer(), ended);
+  if (transport.secure()) return async_teardown(role, *transport.secure(), ended);
+  async_teardown(role, transport.next_layer(), ended);
 }
 
 }  // namespace
 
 struct WebSocketStream::Parts {
   std::shared_ptr<asio::ssl::context> trusted;  // must live as long as the connection
-  websocket::stream<Line, false> stream;        // messages are small, so no compression
+  websocket::stream<Transport, false> stream;   // messages are small, so no compression
   beast::flat_buffer buffer;
 };
 
 WebSocketStream::WebSocketStream(asio::io_context& context, bool secure, size_t mostMessage) {
-  const auto trusted = secure ? trust() : nullptr;
-  parts_.reset(new Parts{trusted, secure ? websocket::stream<Line, false>(context, *trusted)
-                                         : websocket::stream<Line, false>(Plain(context))});
+  const auto trusted = secure ? trustedContext() : nullptr;
+  parts_.reset(new Parts{trusted, secure ? websocket::stream<Transport, false>(context, *trusted)
+                                         : websocket::stream<Transport, false>(Plain(context))});
   parts_->stream.set_option(websocket::stream_base::timeout::suggested(beast::role_type::client));
   parts_->stream.read_message_max(mostMessage);
 }
 
 WebSocketStream::WebSocketStream(tcp::socket socket, size_t mostMessage)
-    : parts_(new Parts{nullptr, websocket::stream<Line, false>(Plain(std::move(socket)))}) {
+    : parts_(new Parts{nullptr, websocket::stream<Transport, false>(Plain(std::move(socket)))}) {
   parts_->stream.set_option(websocket::stream_base::timeout::suggested(beast::role_type::server));
   parts_->stream.read_message_max(mostMessage);
 }
@@ -128,15 +129,15 @@ void WebSocketStream::connect(const std::vector<tcp::endpoint>& ends, Ended ende
 }
 
 void WebSocketStream::secure(const std::string& host, Ended ended) {
-  Secure* line = parts_->stream.next_layer().secure();
-  if (!line) return ended({});
-  SSL_set_tlsext_host_name(line->native_handle(), host.c_str());
-  line->set_verify_callback(asio::ssl::host_name_verification(host));
-  line->async_handshake(asio::ssl::stream_base::client, std::move(ended));
+  Secure* transport = parts_->stream.next_layer().secure();
+  if (!transport) return ended({});
+  SSL_set_tlsext_host_name(transport->native_handle(), host.c_str());
+  transport->set_verify_callback(asio::ssl::host_name_verification(host));
+  transport->async_handshake(asio::ssl::stream_base::client, std::move(ended));
 }
 
-void WebSocketStream::greet(const std::string& host, const std::string& path, const std::string& protocols,
-                            Ended ended) {
+void WebSocketStream::handshake(const std::string& host, const std::string& path, const std::string& protocols,
+                                Ended ended) {
   beast::get_lowest_layer(parts_->stream).expires_never();
   parts_->stream.set_option(websocket::stream_base::decorator([protocols](websocket::request_type& request) {
     if (!protocols.empty()) request.set(beast::http::field::sec_websocket_protocol, protocols);
@@ -149,7 +150,7 @@ void WebSocketStream::accept(const std::shared_ptr<const Request>& request, Ende
 }
 
 void WebSocketStream::read(Read ended) {
-  parts_->stream.async_read(parts_->buffer, Moved([this, ended = std::move(ended)](const Code& code, size_t) {
+  parts_->stream.async_read(parts_->buffer, TransferEnded([this, ended = std::move(ended)](const Code& code, size_t) {
                               if (code) return ended(code, {}, false);
                               std::string data = beast::buffers_to_string(parts_->buffer.data());
                               parts_->buffer.clear();
@@ -160,21 +161,21 @@ void WebSocketStream::read(Read ended) {
 void WebSocketStream::write(std::string_view data, bool binary, Ended ended) {
   parts_->stream.binary(binary);
   parts_->stream.async_write(asio::buffer(data),
-                             Moved([ended = std::move(ended)](const Code& code, size_t) { ended(code); }));
+                             TransferEnded([ended = std::move(ended)](const Code& code, size_t) { ended(code); }));
 }
 
 void WebSocketStream::close(uint16_t code, const std::string& reason, Ended ended) {
   parts_->stream.async_close({static_cast<websocket::close_code>(code), reason}, std::move(ended));
 }
 
-void WebSocketStream::cut() {
+void WebSocketStream::abort() {
   Plain& plain = beast::get_lowest_layer(parts_->stream);
   Code ignored;
   plain.socket().shutdown(tcp::socket::shutdown_both, ignored);
   plain.close();
 }
 
-bool WebSocketStream::isFarewell(const Code& code) { return code == websocket::error::closed; }
+bool WebSocketStream::isNormalClose(const Code& code) { return code == websocket::error::closed; }
 
 std::pair<uint16_t, std::string> WebSocketStream::reason() const {
   const auto& given = parts_->stream.reason();

@@ -29,7 +29,7 @@ class WebSocketStream {
   // ---- client: call these in order ----
   void connect(const std::vector<boost::asio::ip::tcp::endpoint>& ends, Ended ended);
   void secure(const std::string& host, Ended ended);  // verifies the certificate; does nothing on a plain connection
-  void greet(const std::string& host, const std::string& path, const std::string& protocols, Ended ended);
+  void handshake(const std::string& host, const std::string& path, const std::string& protocols, Ended ended);
 
   // ---- server: answers the client's upgrade request ----
   void accept(const std::shared_ptr<const Request>& request, Ended ended);
@@ -37,10 +37,10 @@ class WebSocketStream {
   void read(Read ended);
   void write(std::string_view data, bool binary, Ended ended);  // one at a time; keep `data` until it has ended
   void close(uint16_t code, const std::string& reason, Ended ended);
-  void cut();  // closes without a handshake
+  void abort();  // closes without a handshake
 
   // Whether an error is the other side's normal close, and its close code; 0 if none was given.
-  static bool isFarewell(const Code& code);
+  static bool isNormalClose(const Code& code);
   std::pair<uint16_t, std::string> reason() const;
 
  private:

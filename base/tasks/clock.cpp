@@ -7,8 +7,8 @@
 #include <optional>
 #include <thread>
 
-#include "base/tasks/learned_time.h"
 #include "base/tasks/pool.h"
+#include "base/tasks/server_time.h"
 
 namespace base {
 namespace {
@@ -28,29 +28,29 @@ class SystemClock : public Clock {
   Date system() const override { return {kUnixEpoch + ticksOf(CLOCK_REALTIME), DateKind::Utc}; }
 };
 
-struct Now {
+struct TimeSource {
   std::mutex lock;
   std::shared_ptr<Clock> clock = std::make_shared<SystemClock>();
   int64_t utcMinusSteady = 0;
-  bool learned = false;  // from a server, not from the device
+  bool isServerTime = false;  // from a server, not from the device
 
   void sync() {
-    if (!learned) utcMinusSteady = std::max(clock->system().ticks, kEarliest) - clock->steady().ticks;
+    if (!isServerTime) utcMinusSteady = std::max(clock->system().ticks, kEarliest) - clock->steady().ticks;
   }
 };
 
-Now& now() {
-  static Now* now = [] {
-    Now* made = new Now;
+TimeSource& source() {
+  static TimeSource* source = [] {
+    TimeSource* made = new TimeSource;
     made->sync();
     return made;
   }();
-  return *now;
+  return *source;
 }
 
 std::shared_ptr<Clock> clock() {
-  std::lock_guard guard(now().lock);
-  return now().clock;
+  std::lock_guard guard(source().lock);
+  return source().clock;
 }
 
 void wakeTimers();
@@ -60,42 +60,42 @@ void wakeTimers();
 TimeSpan steadyNow() { return clock()->steady(); }
 
 Date utcNow() {
-  std::lock_guard guard(now().lock);
-  return {now().clock->steady().ticks + now().utcMinusSteady, DateKind::Utc};
+  std::lock_guard guard(source().lock);
+  return {source().clock->steady().ticks + source().utcMinusSteady, DateKind::Utc};
 }
 
 Date deviceUtc() { return clock()->system(); }
 
 void syncUtc() {
   {
-    std::lock_guard guard(now().lock);
-    now().sync();
+    std::lock_guard guard(source().lock);
+    source().sync();
   }
   wakeTimers();  // the device may have slept, which the timer thread does not notice
 }
 
-TimeSpan learnUtc(Date time) {
-  std::lock_guard guard(now().lock);
-  const int64_t difference = time.ticks - now().clock->steady().ticks - now().utcMinusSteady;
+TimeSpan adoptServerTime(Date time) {
+  std::lock_guard guard(source().lock);
+  const int64_t difference = time.ticks - source().clock->steady().ticks - source().utcMinusSteady;
   if (std::abs(difference) < TimeSpan::kMinute) return {};
-  now().utcMinusSteady += difference;
-  now().learned = true;
+  source().utcMinusSteady += difference;
+  source().isServerTime = true;
   return {-difference};
 }
 
 Hold useClock(std::shared_ptr<Clock> clock) {
   std::shared_ptr<Clock> old;
   {
-    std::lock_guard guard(now().lock);
-    old = std::exchange(now().clock, std::move(clock));
-    now().learned = false;
+    std::lock_guard guard(source().lock);
+    old = std::exchange(source().clock, std::move(clock));
+    source().isServerTime = false;
   }
   syncUtc();
   return Hold([old] {
     {
-      std::lock_guard guard(now().lock);
-      now().clock = old;
-      now().learned = false;
+      std::lock_guard guard(source().lock);
+      source().clock = old;
+      source().isServerTime = false;
     }
     syncUtc();
   });
@@ -199,7 +199,7 @@ Timers& timers() {
 
 void wakeTimers() { timers().wake(); }
 
-std::shared_ptr<Timer::Entry> started(TimeSpan delay, TimeSpan period, std::function<void()> call) {
+std::shared_ptr<Timer::Entry> startTimer(TimeSpan delay, TimeSpan period, std::function<void()> call) {
   auto entry = std::make_shared<Timer::Entry>();
   entry->call = std::move(call);
   entry->period = period;
@@ -221,14 +221,14 @@ void ManualClock::advance(TimeSpan span) {
 
 Timer Timer::after(TimeSpan delay, std::function<void()> call) {
   Timer timer;
-  timer.entry_ = started(delay, {}, std::move(call));
+  timer.entry_ = startTimer(delay, {}, std::move(call));
   return timer;
 }
 
 Timer Timer::every(TimeSpan period, std::function<void()> call) {
   if (period.ticks <= 0) throw OutOfRange("A timer's period must be greater than zero.");
   Timer timer;
-  timer.entry_ = started(period, period, std::move(call));
+  timer.entry_ = startTimer(period, period, std::move(call));
   return timer;
 }
 
@@ -236,7 +236,7 @@ void Timer::stop() {
   if (const auto entry = std::move(entry_)) timers().stop(*entry);
 }
 
-void rest(double seconds) {
+void sleepFor(double seconds) {
   if (seconds > 0 && !clock()->manual()) std::this_thread::sleep_for(std::chrono::duration<double>(seconds));
 }
 
@@ -244,7 +244,7 @@ Task<> delay(TimeSpan span, CancelToken token) {
   if (token.cancelled()) return cancelled();
   if (span.ticks <= 0) return finished();
   TaskSource<> source;
-  const auto entry = started(span, {}, [source] { source.tryDone(); });
+  const auto entry = startTimer(span, {}, [source] { source.tryDone(); });
   if (token.canCancel()) {
     auto onCancel = std::make_shared<Subscription>(token.onCancel([source, weak = std::weak_ptr(entry)] {
       if (const auto entry = weak.lock()) timers().stop(*entry);

@@ -36,19 +36,21 @@ class ManualClock : public Clock {
   // Starts at 2024-01-02 03:04:05 UTC unless told otherwise.
   explicit ManualClock(Date start = Date::of(2024, 1, 2, 3, 4, 5, 0, DateKind::Utc)) : start_(start) {}
   TimeSpan steady() const override { return {passed_.load()}; }
-  Date system() const override { return {start_.ticks + passed_.load() + turned_.load(), DateKind::Utc}; }
+  Date system() const override { return {start_.ticks + passed_.load() + deviceChange_.load(), DateKind::Utc}; }
   bool manual() const override { return true; }
   void advance(TimeSpan span);  // due timers run inside the call, each at its own time
   void advance(double seconds) { advance(TimeSpan::exact(seconds)); }
-  void turn(TimeSpan span) { turned_ += span.ticks; }  // changes the device's clock, as a player can in the settings
+  void changeDeviceClock(TimeSpan span) {
+    deviceChange_ += span.ticks;
+  }  // changes the device's clock, as a player can in the settings
 
  private:
   Date start_;
-  std::atomic<int64_t> passed_{0}, turned_{0};
+  std::atomic<int64_t> passed_{0}, deviceChange_{0};
 };
 
 // Blocks the calling thread, for loops that keep a pace. With a manual clock it returns at once.
-void rest(double seconds);
+void sleepFor(double seconds);
 
 // Calls once or repeatedly until it is destroyed. Runs on the pool; with a manual clock, inside `advance`.
 class [[nodiscard]] Timer {
@@ -64,7 +66,7 @@ class [[nodiscard]] Timer {
   }
   ~Timer() { stop(); }
   void stop();
-  void release() { entry_.reset(); }  // keeps running without this handle
+  void detach() { entry_.reset(); }  // keeps running without this handle
   struct Entry;
 
  private:

@@ -11,7 +11,7 @@ class Pool {
   static void post(Job job);
   // For work that blocks, for example on the network: it gets a thread of its own. The pool has few threads and also
   // runs the timers; if blocking work took them all, the game would freeze.
-  static void postApart(Job job);
+  static void postOnOwnThread(Job job);
 
   // Runs `work` on the pool; its result or exception becomes that of the task. If it returns a task, that one is
   // awaited.
@@ -20,12 +20,12 @@ class Pool {
     return runBy(&post, std::move(work));
   }
   template <class F>
-  static auto runApart(F work) {
-    return runBy(&postApart, std::move(work));
+  static auto runOnOwnThread(F work) {
+    return runBy(&postOnOwnThread, std::move(work));
   }
 
   // Waits until no work is queued or running: tests and the end of the program.
-  static void settle();
+  static void waitUntilIdle();
 
  private:
   template <class F>

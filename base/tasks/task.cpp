@@ -44,14 +44,14 @@ void destroySoon(std::coroutine_handle<> frame, const std::shared_ptr<ThreadQueu
 }
 
 TaskState::~TaskState() {
-  if (end_.load(std::memory_order_relaxed) != End::Faulted || seen_.load(std::memory_order_relaxed)) return;
-  for (const auto& error : errors_) unseenFaults().raiseEach(nullptr, error);
+  if (outcome_.load(std::memory_order_relaxed) != Outcome::Faulted || seen_.load(std::memory_order_relaxed)) return;
+  for (const auto& error : errors_) unseenFaults().raiseGuarded(nullptr, error);
 }
 
 bool TaskState::add(Job& job) {
   Job never;  // freed after the lock
   std::lock_guard guard(lock_);
-  if (end() != End::None) return false;
+  if (outcome() != Outcome::Pending) return false;
   if (abandoned_) return never = std::move(job), true;
   if (!first_) {
     first_ = std::move(job);
@@ -66,7 +66,7 @@ bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
   {
     // Once the lock is released, another thread may resume or destroy the frame and with it this state.
     std::lock_guard guard(lock_);
-    if (end() != End::None) return waiter.keep(), false;
+    if (outcome() != Outcome::Pending) return waiter.keep(), false;
     if (!abandoned_) {
       if (!first_) {
         first_ = Job(std::move(waiter));
@@ -81,12 +81,12 @@ bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
   return true;
 }
 
-void TaskState::publish(End end) {
+void TaskState::publish(Outcome end) {
   Job first;
   std::vector<Job> more;
   {
     std::lock_guard guard(lock_);
-    end_.store(end, std::memory_order_release);
+    outcome_.store(end, std::memory_order_release);
     first = std::move(first_);
     more.swap(more_);
   }
@@ -94,7 +94,7 @@ void TaskState::publish(End end) {
     try {
       job();
     } catch (...) {  // the other waiters must still run, and the code that ends the task is not to blame
-      unseenFaults().raiseEach(nullptr, std::current_exception());
+      unseenFaults().raiseGuarded(nullptr, std::current_exception());
     }
   };
   if (first) run(first);
@@ -102,7 +102,7 @@ void TaskState::publish(End end) {
 }
 
 void TaskState::dropSource() {
-  if (sources_.fetch_sub(1, std::memory_order_acq_rel) != 1 || end() != End::None) return;
+  if (sources_.fetch_sub(1, std::memory_order_acq_rel) != 1 || outcome() != Outcome::Pending) return;
   Job first;
   std::vector<Job> more;
   {
@@ -114,14 +114,14 @@ void TaskState::dropSource() {
 }
 
 void TaskState::throwUnlessDone() {
-  switch (end()) {
-    case End::Done:
+  switch (outcome()) {
+    case Outcome::Done:
       return;
-    case End::Cancelled:
+    case Outcome::Cancelled:
       throw Cancelled("The task was cancelled.");
-    case End::Faulted:
+    case Outcome::Faulted:
       std::rethrow_exception(errors().front());
-    case End::None:
+    case Outcome::Pending:
       throw BadOperation("The task has not finished yet.");
   }
 }

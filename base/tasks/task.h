@@ -29,7 +29,7 @@
 
 namespace base {
 
-enum class End : uint8_t { None, Done, Cancelled, Faulted };
+enum class Outcome : uint8_t { Pending, Done, Cancelled, Faulted };
 
 namespace detail {
 
@@ -62,7 +62,7 @@ class TaskState {
  public:
   virtual ~TaskState();
 
-  End end() const { return end_.load(std::memory_order_acquire); }
+  Outcome outcome() const { return outcome_.load(std::memory_order_acquire); }
   bool add(Job& job);  // false, and the job untouched, when the task has ended
   bool addWaiter(std::coroutine_handle<> frame, bool inlined);
   void addSource() { sources_.fetch_add(1, std::memory_order_relaxed); }
@@ -70,7 +70,7 @@ class TaskState {
 
   // Only the first claim wins; the winner stores the result, then publishes.
   bool claim() { return !claimed_.exchange(true, std::memory_order_acq_rel); }
-  void publish(End end);
+  void publish(Outcome end);
   void fault(std::vector<std::exception_ptr> errors) { errors_ = std::move(errors); }
   std::span<const std::exception_ptr> errors() {
     seen_.store(true, std::memory_order_relaxed);
@@ -79,7 +79,7 @@ class TaskState {
   void throwUnlessDone();
 
  private:
-  std::atomic<End> end_{End::None};
+  std::atomic<Outcome> outcome_{Outcome::Pending};
   std::atomic<bool> claimed_{false}, seen_{false};
   std::atomic<int> sources_{0};
   SpinLock lock_;
@@ -114,9 +114,9 @@ class Task {
   Task() = default;  // no task at all; only to be assigned
   explicit operator bool() const { return state_ != nullptr; }
 
-  End end() const { return state_->end(); }
-  bool ended() const { return end() != End::None; }
-  bool done() const { return end() == End::Done; }
+  Outcome outcome() const { return state_->outcome(); }
+  bool ended() const { return outcome() != Outcome::Pending; }
+  bool succeeded() const { return outcome() == Outcome::Done; }
 
   // The result; throws the first error, Cancelled, or BadOperation while the task is open.
   decltype(auto) value() const {
@@ -146,7 +146,7 @@ class Task {
   struct Await {
     std::shared_ptr<State> state;
     bool inlined;
-    bool await_ready() const { return state->end() != End::None; }
+    bool await_ready() const { return state->outcome() != Outcome::Pending; }
     bool await_suspend(std::coroutine_handle<> frame) const { return state->addWaiter(frame, inlined); }
     T await_resume() const {
       state->throwUnlessDone();
@@ -195,10 +195,10 @@ class TaskSource {
       state->value.emplace(std::forward<V>(value)...);
     } catch (...) {
       state->fault({std::current_exception()});
-      state->publish(End::Faulted);
+      state->publish(Outcome::Faulted);
       throw;
     }
-    state->publish(End::Done);
+    state->publish(Outcome::Done);
     return true;
   }
   bool tryFault(std::exception_ptr error) const { return tryFault(std::vector{std::move(error)}); }
@@ -206,22 +206,22 @@ class TaskSource {
     if (!state_->claim()) return false;
     const auto state = state_;
     state->fault(std::move(errors));
-    state->publish(End::Faulted);
+    state->publish(Outcome::Faulted);
     return true;
   }
   bool tryCancel() const {
     if (!state_->claim()) return false;
     const auto state = state_;
-    state->publish(End::Cancelled);
+    state->publish(Outcome::Cancelled);
     return true;
   }
 
   // Ends as another task does.
   void follow(const Task<T>& other) const {
     other.onEnd([self = *this, other] {
-      if (other.end() == End::Cancelled) {
+      if (other.outcome() == Outcome::Cancelled) {
         self.tryCancel();
-      } else if (other.end() == End::Faulted) {
+      } else if (other.outcome() == Outcome::Faulted) {
         const auto errors = other.errors();
         self.tryFault(std::vector<std::exception_ptr>(errors.begin(), errors.end()));
       } else if constexpr (std::is_void_v<T>) {
@@ -300,7 +300,7 @@ class PromiseBase {
     template <class P>
     void await_suspend(std::coroutine_handle<P> frame) noexcept {
       const TaskSource<T> source = std::move(frame.promise().source_);
-      const End end = frame.promise().end_;
+      const Outcome end = frame.promise().outcome_;
       frame.destroy();
       if (source.state_->claim()) source.state_->publish(end);
     }
@@ -312,9 +312,9 @@ class PromiseBase {
     try {
       throw;
     } catch (const Cancelled&) {
-      end_ = End::Cancelled;
+      outcome_ = Outcome::Cancelled;
     } catch (...) {
-      end_ = End::Faulted;
+      outcome_ = Outcome::Faulted;
       state()->fault({std::current_exception()});
     }
   }
@@ -322,7 +322,7 @@ class PromiseBase {
  protected:
   auto* state() { return source_.state_.get(); }
   TaskSource<T> source_;
-  End end_ = End::Done;
+  Outcome outcome_ = Outcome::Done;
 };
 
 template <class T>
@@ -360,7 +360,7 @@ Task<> allOf(std::vector<Task<T>> tasks) {
       bool cancelled = false;
       for (const auto& ended : join->tasks) {
         for (const auto& error : ended.errors()) errors.push_back(error);
-        cancelled |= ended.end() == End::Cancelled;
+        cancelled |= ended.outcome() == Outcome::Cancelled;
       }
       join->tasks.clear();
       if (!errors.empty()) {

@@ -31,7 +31,7 @@ class PoolQueue : public ThreadQueue {
   }
   bool isCurrent() const override { return ownLoopAddress == nullptr; }
 
-  void postApart(Job job) {
+  void postOnOwnThread(Job job) {
     {
       std::lock_guard guard(lock_);
       ++open_;
@@ -50,9 +50,9 @@ class PoolQueue : public ThreadQueue {
     }
   }
 
-  void settle() {
+  void waitUntilIdle() {
     std::unique_lock guard(lock_);
-    settled_.wait(guard, [&] { return open_ == 0; });
+    becameIdle_.wait(guard, [&] { return open_ == 0; });
   }
 
  private:
@@ -78,16 +78,16 @@ class PoolQueue : public ThreadQueue {
     try {
       job();
     } catch (...) {
-      unseenFaults().raiseEach(nullptr, std::current_exception());
+      unseenFaults().raiseGuarded(nullptr, std::current_exception());
     }
     job = {};
   }
   void finished() {
-    if (--open_ == 0) settled_.notify_all();
+    if (--open_ == 0) becameIdle_.notify_all();
   }
 
   std::mutex lock_;
-  std::condition_variable arrived_, settled_;
+  std::condition_variable arrived_, becameIdle_;
   std::deque<Job> jobs_;
   int threads_ = 0, idle_ = 0, open_ = 0;
 };
@@ -102,8 +102,8 @@ std::atomic<bool> mainExists{false};
 }  // namespace
 
 void Pool::post(Job job) { pool()->post(std::move(job)); }
-void Pool::postApart(Job job) { pool()->postApart(std::move(job)); }
-void Pool::settle() { pool()->settle(); }
+void Pool::postOnOwnThread(Job job) { pool()->postOnOwnThread(std::move(job)); }
+void Pool::waitUntilIdle() { pool()->waitUntilIdle(); }
 
 std::shared_ptr<ThreadQueue> ThreadQueue::current() {
   if (ownLoopAddress) {

@@ -95,7 +95,7 @@ std::string Decimal::text(std::string_view form, const Culture& culture) const {
   f.digits = digitsOf(join(high_, low_));
   f.point = f.digits.empty() ? 0 : static_cast<int>(f.digits.size()) - scale_;
   f.negative = negative_;
-  return written(std::move(f), form, culture);
+  return formatFigures(std::move(f), form, culture);
 }
 
 int compare(const Decimal& a, const Decimal& b) {

@@ -318,13 +318,13 @@ void Figures::trim() {
   point = digits.empty() ? 0 : point - static_cast<int>(zeros);
 }
 
-std::string writtenSpecial(double value, const Culture& culture) {
+std::string nonFiniteText(double value, const Culture& culture) {
   if (std::isnan(value)) return culture.numbers().nan;
   if (std::isinf(value)) return value > 0 ? culture.numbers().infinity : culture.numbers().negativeInfinity;
   return {};
 }
 
-std::string written(Figures figures, std::string_view form, const Culture& culture) {
+std::string formatFigures(Figures figures, std::string_view form, const Culture& culture) {
   if (form.empty()) form = "G";
   const bool letter = (form[0] | 0x20) >= 'a' && (form[0] | 0x20) <= 'z';
   if (letter && form.size() <= 3 && std::all_of(form.begin() + 1, form.end(), isDigit)) {

@@ -25,10 +25,10 @@ struct Figures {
 };
 
 // One of the standard forms (letter and digits) or a custom one; throws BadFormat for an unknown letter.
-std::string written(Figures figures, std::string_view form, const Culture& culture);
+std::string formatFigures(Figures figures, std::string_view form, const Culture& culture);
 
 // "NaN" and the infinities by a culture; empty for finite numbers.
-std::string writtenSpecial(double value, const Culture& culture);
+std::string nonFiniteText(double value, const Culture& culture);
 
 // Reads what the style allows; Overflow only for an exponent beyond all types.
 Parse scan(std::string_view text, Figures& figures, unsigned style, const Culture& culture);

@@ -153,7 +153,7 @@ std::string formatList(const Culture& culture, std::string_view pattern, const F
     }
     if (at != stop || index >= count) broken(pattern);
     std::string text = args[index].text(form, culture);
-    const size_t length = width == 0 ? 0 : units(text), wanted = std::abs(width);
+    const size_t length = width == 0 ? 0 : utf16Length(text), wanted = std::abs(width);
     if (length < wanted) text.insert(width > 0 ? 0 : text.size(), wanted - length, ' ');
     out += text;
     i = end;

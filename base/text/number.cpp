@@ -189,17 +189,17 @@ std::string toExactText(float value) {
 }
 
 std::string toText(float value, const Culture& culture) {
-  return std::isfinite(value) ? inCulture(toText(value), culture) : writtenSpecial(value, culture);
+  return std::isfinite(value) ? inCulture(toText(value), culture) : nonFiniteText(value, culture);
 }
 std::string toText(double value, const Culture& culture) {
-  return std::isfinite(value) ? inCulture(toText(value), culture) : writtenSpecial(value, culture);
+  return std::isfinite(value) ? inCulture(toText(value), culture) : nonFiniteText(value, culture);
 }
 std::string toText(int64_t value, const Culture& culture) {
   return value < 0 ? inCulture(toText(value), culture) : toText(value);
 }
 
 std::string toText(double value, std::string_view form, const Culture& culture) {
-  if (!std::isfinite(value)) return writtenSpecial(value, culture);
+  if (!std::isfinite(value)) return nonFiniteText(value, culture);
   if (form.empty() || form == "G" || form == "g") return toText(value, culture);
   if (form == "R" || form == "r") return inCulture(toExactText(value), culture);
   int digits = 15;
@@ -208,16 +208,16 @@ std::string toText(double value, std::string_view form, const Culture& culture) 
     std::from_chars(form.data() + 1, form.data() + form.size(), asked);
     if (asked >= ((form[0] | 0x20) == 'g' ? 16 : 15)) digits = 17;
   }
-  return written(Figures::of(value, digits), form, culture);
+  return formatFigures(Figures::of(value, digits), form, culture);
 }
 
 std::string toText(int64_t value, std::string_view form, const Culture& culture) {
   if (!form.empty() && (form[0] == 'X' || form[0] == 'x')) return toText(static_cast<uint64_t>(value), form, culture);
-  return written(Figures::of(value), form, culture);
+  return formatFigures(Figures::of(value), form, culture);
 }
 
 std::string toText(uint64_t value, std::string_view form, const Culture& culture) {
-  if (form.empty() || (form[0] != 'X' && form[0] != 'x')) return written(Figures::of(value), form, culture);
+  if (form.empty() || (form[0] != 'X' && form[0] != 'x')) return formatFigures(Figures::of(value), form, culture);
   char text[24];
   std::string out(text, std::to_chars(text, text + sizeof text, value, 16).ptr);
   if (form[0] == 'X') out = upperInvariant(out);

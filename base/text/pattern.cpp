@@ -62,7 +62,7 @@ Pattern::Pattern(std::string_view expression, bool ignoreCase) {
   data_ = std::move(data);
 }
 
-bool Pattern::found(std::string_view text) const {
+bool Pattern::isFoundIn(std::string_view text) const {
   Data::Search search(*data_, text);
   const bool result = search.matcher->find(search.status);
   return search.check(*data_, result);

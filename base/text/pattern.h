@@ -19,7 +19,7 @@ class Pattern {
     std::vector<std::optional<std::string>> groups;  // 0 is the whole match
   };
 
-  bool found(std::string_view text) const;
+  bool isFoundIn(std::string_view text) const;
   std::optional<Match> first(std::string_view text, size_t from = 0) const;
   std::string replaced(std::string_view text, std::string_view with) const;  // $1 inserts a group
   const std::string& expression() const;

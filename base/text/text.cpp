@@ -67,7 +67,7 @@ char32_t nextCode(std::string_view text, size_t& byte) {
   return decode(text, byte, bad);
 }
 
-size_t units(std::string_view text) {
+size_t utf16Length(std::string_view text) {
   size_t at = asciiRun(text, 0), count = at;
   while (at < text.size()) count += unitsOf(nextCode(text, at));
   return count;
@@ -97,7 +97,7 @@ size_t unitAt(std::string_view text, size_t byte) {
   return count;
 }
 
-std::string cut(std::string_view text, size_t from, size_t count) {
+std::string utf16Substring(std::string_view text, size_t from, size_t count) {
   if (asciiRun(text, 0) == text.size())
     return from < text.size() ? std::string(text.substr(from, count)) : std::string();
   const std::u16string wide = toUtf16(text);
@@ -198,7 +198,7 @@ bool isWellFormed(std::string_view text) {
   return true;
 }
 
-std::string outward(std::string_view text) {
+std::string toValidUtf8(std::string_view text) {
   if (isWellFormed(text)) return std::string(text);
   std::string clean;
   clean.reserve(text.size());

@@ -1,6 +1,7 @@
 // Text is UTF-8 in a std::string, but lengths, cuts and positions count UTF-16 units: limits, hashes and stored
 // indices of the game are defined that way. A lone surrogate half is kept in memory (as its three bytes) and joins its
-// other half where they meet; `outward` replaces what is left of them before bytes go to a file, a hash or the wire.
+// other half where they meet; `toValidUtf8` replaces what is left of them before bytes go to a file, a hash or the
+// wire.
 #pragma once
 
 #include <optional>
@@ -13,10 +14,10 @@ namespace base {
 // Where absent differs from empty: save data, transactions, wire, JSON, values shown by the interface.
 using OptText = std::optional<std::string>;
 
-size_t units(std::string_view text);
+size_t utf16Length(std::string_view text);
 
 // The part of `count` units from unit `from`. A cut through a pair leaves its half on each side.
-std::string cut(std::string_view text, size_t from, size_t count = std::string_view::npos);
+std::string utf16Substring(std::string_view text, size_t from, size_t count = std::string_view::npos);
 
 // The longest beginning of at most `count` units that splits no character.
 std::string_view shortened(std::string_view text, size_t count);
@@ -37,7 +38,7 @@ std::u16string toUtf16(std::string_view text);
 std::string fromUtf16(std::u16string_view text);
 
 // Well-formed UTF-8 for use outside the program: malformed bytes and lone halves become EF BF BD.
-std::string outward(std::string_view text);
+std::string toValidUtf8(std::string_view text);
 bool isWellFormed(std::string_view text);
 
 bool equalIgnoringCase(std::string_view a, std::string_view b);

@@ -208,9 +208,9 @@ Shape ball(const vec3& radius, int detail, const Solid& solid) {
   }
   Shape out;
   for (const auto& [a, b, c] : faces) {
-    const bool outward = glm::dot(glm::cross(b - a, c - a), a) > 0;
+    const bool toValidUtf8 = glm::dot(glm::cross(b - a, c - a), a) > 0;
     const auto up = [](const vec3& q) { return vec3(q.x, q.y * 0.5f + 0.5f, q.z); };
-    out.triangle(up(a), up(outward ? b : c), up(outward ? c : b), solid.paint);
+    out.triangle(up(a), up(toValidUtf8 ? b : c), up(toValidUtf8 ? c : b), solid.paint);
   }
   return scaled(out, {radius.x, radius.y * 2, radius.z});
 }

@@ -55,11 +55,11 @@ class FieldChecks {
   void visit(const std::string& path, const FieldFacts& facts, const Codec& codec, void* value) {
     if (codec.form == Form::Message) return walk(path, *codec.message, value);
     if (codec.form == Form::Held) {
-      if (void* content = codec.holder->get(value)) visit(path, facts, *codec.element, content);
+      if (void* content = codec.container->get(value)) visit(path, facts, *codec.element, content);
     } else if (codec.form == Form::List) {
       if (facts.soundList) sounds(path, *static_cast<const std::vector<std::string>*>(value));
-      for (size_t i = 0, size = codec.holder->size(value); i < size; ++i) {
-        visit(path + "[" + std::to_string(i) + "]", facts, *codec.element, codec.holder->at(value, i));
+      for (size_t i = 0, size = codec.container->size(value); i < size; ++i) {
+        visit(path + "[" + std::to_string(i) + "]", facts, *codec.element, codec.container->at(value, i));
       }
     } else if (codec.form == Form::Text && facts.refersTo) {
       reference(path, *static_cast<const std::string*>(value), facts.refersTo());

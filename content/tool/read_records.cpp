@@ -64,8 +64,8 @@ class RecordReader {
       for (const Field& field : part ? part->fields : std::vector<Field>()) {
         if (field.entry->name != name) continue;
         void* pointer = subtype->In(object);
-        void* place = subtype->codec->holder->get(pointer);
-        return read(field, field.In(place ? place : subtype->codec->holder->add(pointer)), value);
+        void* place = subtype->codec->container->get(pointer);
+        return read(field, field.In(place ? place : subtype->codec->container->add(pointer)), value);
       }
       throw Wrong{"there is no such field"};
     });
@@ -80,18 +80,18 @@ class RecordReader {
     const Codec& codec = *field.codec;
     if (codec.form != Form::List) return value(codec, game::FactsOf(*field.entry), to, source);
     if (!source.isList()) throw Wrong{"must be a list"};
-    codec.holder->clear(to);
+    codec.container->clear(to);
     size_t index = 0;
     for (const Value& item : source.asList()) {
       within("[" + std::to_string(index++) + "]", [&] {
         if (codec.element->type == &base::typeOf<game::ProtoTileCoordinate>() && item.size() == 4) {
           return area(*static_cast<std::vector<game::ProtoTileCoordinate>*>(to), item.asList());
         }
-        void* element = codec.holder->add(to);
+        void* element = codec.container->add(to);
         value(*codec.element, game::FactsOf(*field.entry), element, item);
         const Field* subtype = field.marks & game::wire::kSubtypesOnly ? SubtypeOf(*codec.element->message) : nullptr;
-        if (subtype && !subtype->codec->holder->get(subtype->In(element))) {
-          subtype->codec->holder->add(subtype->In(element));
+        if (subtype && !subtype->codec->container->get(subtype->In(element))) {
+          subtype->codec->container->add(subtype->In(element));
         }
       });
     }
@@ -133,9 +133,9 @@ class RecordReader {
         break;
       case Form::Held:
         if (source.isNull())
-          codec.holder->clear(to);
+          codec.container->clear(to);
         else
-          value(*codec.element, facts, codec.holder->add(to), source);
+          value(*codec.element, facts, codec.container->add(to), source);
         break;
       default:
         throw Wrong{"cannot be written in a source"};

@@ -53,13 +53,13 @@ Value writeValue(const Codec& codec, const game::FieldFacts& facts, const void* 
       return fields;
     }
     case Form::Held: {
-      const void* content = codec.holder->get(const_cast<void*>(value));
+      const void* content = codec.container->get(const_cast<void*>(value));
       return content ? writeValue(*codec.element, facts, content) : Value();
     }
     case Form::List: {
       base::ValueList items;
-      for (size_t i = 0, size = codec.holder->size(value); i < size; ++i) {
-        items.push_back(writeValue(*codec.element, facts, codec.holder->at(const_cast<void*>(value), i)));
+      for (size_t i = 0, size = codec.container->size(value); i < size; ++i) {
+        items.push_back(writeValue(*codec.element, facts, codec.container->at(const_cast<void*>(value), i)));
       }
       return items;
     }
@@ -73,7 +73,7 @@ void writeFields(const Message& message, const void* object, base::ValueMap& to)
     const game::FieldFacts& facts = game::FactsOf(*field.entry);
     const void* value = field.In(object);
     if (field.marks & game::wire::kSubtype) {
-      const void* part = field.codec->holder->get(const_cast<void*>(value));
+      const void* part = field.codec->container->get(const_cast<void*>(value));
       if (part) writeFields(*field.codec->element->message, part, to);
       continue;
     }

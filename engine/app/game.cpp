@@ -64,7 +64,8 @@ class GameRun::Parts {
     return paused;
   }
 
-  void wake() {  // keeps the reminders: the game is not closing, and right after a sleep the desktop may still be slow
+  void resumeAfterSleep() {  // keeps the reminders: the game is not closing, and right after a sleep the desktop may
+                             // still be slow
     steps_.pause(true);
     steps_.pause(false);
   }
@@ -73,12 +74,12 @@ class GameRun::Parts {
     drawn_ = drawn;
     setScreenSize(screen().size());  // constant during a frame
     app_.frame(seconds);
-    window_.typeAt(placeOfTyping());
+    window_.setTypingArea(typingArea());
   }
 
   bool leaving() const { return leaving_ || app_.quitting(); }
   App& app() { return app_; }
-  void keepPicture(const std::string& file) { writePng(file, device_.picture()); }
+  void saveScreenshot(const std::string& file) { writePng(file, device_.picture()); }
 
  private:
   static void learnGraphics() {
@@ -96,7 +97,7 @@ class GameRun::Parts {
 
   void pause(bool paused) {
     steps_.pause(paused);
-    if (paused) leaveReminders();  // a paused game may be closed at any time
+    if (paused) handOverReminders();  // a paused game may be closed at any time
   }
 
   void draw() {
@@ -104,12 +105,12 @@ class GameRun::Parts {
     frame_.clear();
     frame_.globals = globalValues();
     frame_.time = static_cast<float>(app_.time().now);
-    gather(frame_);
+    collectVisible(frame_);
     device_.draw(frame_, screen().size().x, screen().size().y);
     const glm::ivec2 surface = window_.surfaceSize();
     device_.show(surface.x, surface.y);
-    window_.waitForDisplay(graphicsQuality().waitsForDisplay);
-    if (!window_.show()) device_.lost();
+    window_.setVsync(graphicsQuality().waitsForDisplay);
+    if (!window_.show()) device_.onContextLost();
   }
 
   bool leaving_ = false, drawn_ = true;
@@ -135,13 +136,13 @@ GameRun::GameRun(const GameOptions& options) {
   if (!options.offscreen) {
     const std::string units = ReminderTimers::userFolder();
     if (!units.empty())
-      leaveRemindersTo(std::make_shared<ReminderTimers>(units, std::string(base::fileName(options.dataFolder))));
+      setReminderTimers(std::make_shared<ReminderTimers>(units, std::string(base::fileName(options.dataFolder))));
   }
   Theme::use("ui/theme");
 }
 
 GameRun::~GameRun() {
-  leaveRemindersTo(nullptr);
+  setReminderTimers(nullptr);
   parts_.reset();
   openPreferences({});  // makes the old preferences write pending changes now: after main it would be too late
 }
@@ -149,9 +150,9 @@ GameRun::~GameRun() {
 App& GameRun::app() { return parts_->app(); }
 void GameRun::frame(double seconds, bool drawn) { parts_->frame(seconds, drawn); }
 bool GameRun::poll() { return parts_->poll(); }
-void GameRun::wake() { parts_->wake(); }
+void GameRun::resumeAfterSleep() { parts_->resumeAfterSleep(); }
 bool GameRun::leaving() const { return parts_->leaving(); }
-void GameRun::keepPicture(const std::string& file) { parts_->keepPicture(file); }
+void GameRun::saveScreenshot(const std::string& file) { parts_->saveScreenshot(file); }
 
 void runGame(const GameOptions& options, const std::function<void(App&)>& begin) {
   constexpr double kLongestFrameSeconds = 10;  // no frame takes that long, so the device slept
@@ -163,7 +164,7 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
     const base::TimeSpan now = base::steadyNow();
     double passed = (now - last).totalSeconds();
     const bool slept = passed > kLongestFrameSeconds;
-    if (slept && !paused) run.wake();
+    if (slept && !paused) run.resumeAfterSleep();
     if (slept || paused) passed = 0;  // the pause does not count, so that timed messages are still there
     run.frame(options.step > 0 ? options.step : passed);
     last = now;
@@ -171,9 +172,9 @@ void runGame(const GameOptions& options, const std::function<void(App&)>& begin)
     // With a display, its refresh has already set the pace: sleeping for a short rest would miss the next one.
     const double frame = 1.0 / std::max(1, run.app().time().targetRate);
     const double left = frame - (base::steadyNow() - now).totalSeconds();
-    if (left > frame / 4) base::rest(left);
+    if (left > frame / 4) base::sleepFor(left);
   }
-  if (!options.picture.empty()) run.keepPicture(options.picture);
+  if (!options.picture.empty()) run.saveScreenshot(options.picture);
 }
 
 }  // namespace engine

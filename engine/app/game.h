@@ -31,10 +31,10 @@ class GameRun {
 
   App& app();
   void frame(double seconds, bool drawn = true);
-  bool poll();           // handles window events; waits while the game is paused, and returns whether it was
-  void wake();           // call after the device has slept with the game open: counts as a pause
-  bool leaving() const;  // the player closed the window, or the game has quit
-  void keepPicture(const std::string& file);  // the last frame that was drawn, as a PNG
+  bool poll();              // handles window events; waits while the game is paused, and returns whether it was
+  void resumeAfterSleep();  // call after the device has slept with the game open: counts as a pause
+  bool leaving() const;     // the player closed the window, or the game has quit
+  void saveScreenshot(const std::string& file);  // the last frame that was drawn, as a PNG
 
  private:
   class Parts;

@@ -80,7 +80,7 @@ static std::string installationId(const std::string& folder) {
   id = base::Guid::random().text();
   try {
     base::makeFolder(folder);
-    base::replaceFile(file, id + "\n", base::Flush::Later, base::Access::Owner);
+    base::replaceFile(file, id + "\n", base::Flush::Later, base::ReadableBy::Owner);
   } catch (const base::Error&) {  // then it lasts for this run only
   }
   return id;

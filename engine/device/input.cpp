@@ -13,12 +13,12 @@ Input& input() {
   return instance;
 }
 
-static bool over(const Touch& touch) {
+static bool hasEnded(const Touch& touch) {
   return touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled;
 }
 
 void Input::nextFrame() {
-  std::erase_if(touches_, over);
+  std::erase_if(touches_, hasEnded);
   for (Touch& touch : touches_) touch.phase = TouchPhase::Still;
   std::fill(std::begin(mouse_.wentDown), std::end(mouse_.wentDown), false);
   std::fill(std::begin(mouse_.wentUp), std::end(mouse_.wentUp), false);
@@ -30,7 +30,7 @@ void Input::nextFrame() {
 }
 
 // The input used last decides: some laptops have both.
-void Input::useMouse() const {
+void Input::noteMouseUse() const {
   if (touches_.empty()) deviceFacts().touchScreen = false;
 }
 
@@ -46,18 +46,18 @@ bool Input::take(const InputEvent& event) {
   const size_t button = static_cast<size_t>(std::clamp(event.number, 0, 2));
   switch (event.kind) {
     case Kind::TouchDown:
-      if (known) return !over(*touch);  // the same number again: wait until the old touch has ended
+      if (known) return !hasEnded(*touch);  // the same number again: wait until the old touch has ended
       touches_.push_back({event.number, TouchPhase::Began, event.position});
       deviceFacts().touchScreen = true;
       return true;
     case Kind::TouchMove:
-      if (!known || over(*touch)) return true;
+      if (!known || hasEnded(*touch)) return true;
       touch->position = event.position;
       if (touch->phase == TouchPhase::Still) touch->phase = TouchPhase::Moved;
       return true;
     case Kind::TouchUp:
     case Kind::TouchCancel:
-      if (!known || over(*touch)) return true;
+      if (!known || hasEnded(*touch)) return true;
       if (touch->phase == TouchPhase::Began) return false;
       touch->position = event.position;
       touch->phase = event.kind == Kind::TouchUp ? TouchPhase::Ended : TouchPhase::Cancelled;
@@ -67,7 +67,7 @@ bool Input::take(const InputEvent& event) {
       return true;
     case Kind::MouseDown:
       if (mouse_.wentUp[button]) return false;
-      useMouse();
+      noteMouseUse();
       mouse_.position = event.position;
       mouse_.down[button] = mouse_.wentDown[button] = true;
       return true;
@@ -84,7 +84,7 @@ bool Input::take(const InputEvent& event) {
       mouse_.down[button] = false;
       return true;
     case Kind::Wheel:
-      useMouse();
+      noteMouseUse();
       mouse_.wheel += event.wheel;
       return true;
     case Kind::KeyDown:

@@ -92,11 +92,11 @@ class Input {
   bool isDown(Key key) const { return down_[static_cast<size_t>(key)]; }
   bool wentDown(Key key) const { return wentDown_[static_cast<size_t>(key)]; }  // in this frame, ignoring key repeat
   std::span<const InputEvent> typing() const { return typing_; }  // keys, texts and compositions in their order
-  void answered(Key key) { wentDown_[static_cast<size_t>(key)] = false; }  // handled: later code must ignore it
+  void markHandled(Key key) { wentDown_[static_cast<size_t>(key)] = false; }  // handled: later code must ignore it
 
  private:
   bool take(const InputEvent& event);  // false: belongs to the next frame
-  void useMouse() const;
+  void noteMouseUse() const;
   static constexpr size_t kKeys = static_cast<size_t>(Key::Other) + 1;
 
   std::deque<InputEvent> waiting_;

@@ -17,7 +17,7 @@ void NativeBridge::remove(std::string_view className) {
   classes_.erase(std::string(className));
 }
 
-NativeObject NativeBridge::type(std::string_view className) const {
+NativeObject NativeBridge::findClass(std::string_view className) const {
   const std::lock_guard guard(lock_);
   const auto found = classes_.find(std::string(className));
   return found == classes_.end() ? NativeObject() : NativeObject(found->second.statics);

@@ -68,7 +68,7 @@ class NativeBridge {
   void add(std::string className, std::shared_ptr<NativeTarget> statics, Maker make = {});
   void remove(std::string_view className);
 
-  NativeObject type(std::string_view className) const;  // for static functions and fields
+  NativeObject findClass(std::string_view className) const;  // for static functions and fields
   NativeObject make(std::string_view className, const NativeArguments& arguments = {}) const;
 
   // Sent by the native side, on any thread: calls a function of a scene object in the next frame.

@@ -24,7 +24,7 @@ Preferences::~Preferences() {
 }
 
 // JSON cannot express such floats: they are stored as ["Infinity"].
-static float withoutFigures(const Value& list) {
+static float readSpecialFloat(const Value& list) {
   float number = 0;
   if (list.asList().size() != 1 || base::parse(list.asList()[0].asText(), number, base::kFloat) != base::Parse::Ok)
     throw base::BadFormat("Expected a number, found a list.");
@@ -34,7 +34,7 @@ static float withoutFigures(const Value& list) {
 void Preferences::Store::read() {
   if (file.empty()) return;
   try {
-    base::WholeFile whole = kept();
+    base::SealedFile whole = kept();
     const auto saved = whole.read();
     if (!whole.trouble().empty()) warning = "The preferences were damaged, and their copy counts: " + whole.trouble();
     if (saved) take(base::parseJson(saved->content, {.depth = 4}));
@@ -57,7 +57,7 @@ void Preferences::Store::take(const Value& all) {
     } else if (value.kind() == base::Kind::Int && value.asInt() == static_cast<int32_t>(value.asInt())) {
       values.set(key, static_cast<int32_t>(value.asInt()));
     } else if (value.isList()) {
-      values.set(key, withoutFigures(value));
+      values.set(key, readSpecialFloat(value));
     } else {
       values.set(key, static_cast<float>(value.asDouble()));
     }
@@ -128,20 +128,20 @@ void Preferences::removeAll() {
 
 void Preferences::changed() {
   store_->dirty = true;
-  if (std::exchange(store_->waiting, true)) return;
-  auto timer = base::Timer::after(base::TimeSpan::exact(kDelay), [weak = std::weak_ptr(store_)] {
+  if (std::exchange(store_->isWritePlanned, true)) return;
+  auto timer = base::Timer::after(base::TimeSpan::exact(kWriteDelaySeconds), [weak = std::weak_ptr(store_)] {
     try {
       if (const auto store = weak.lock()) store->save();
     } catch (const base::Error&) {  // the next change or `save` tries again
     }
   });
-  timer.release();
+  timer.detach();
 }
 
 void Preferences::save() { store_->save(); }
 
-base::Task<> Preferences::saveApart() {
-  return base::Pool::runApart([store = store_] { store->save(); });
+base::Task<> Preferences::saveInBackground() {
+  return base::Pool::runOnOwnThread([store = store_] { store->save(); });
 }
 
 void Preferences::Store::save() {
@@ -149,7 +149,7 @@ void Preferences::Store::save() {
   std::string content;
   {
     const std::lock_guard guard(lock);
-    waiting = false;
+    isWritePlanned = false;
     if (!dirty) return;
     content = text();
     dirty = false;

@@ -11,7 +11,7 @@
 #include <variant>
 
 #include "base/data/ordered.h"
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 #include "base/tasks/clock.h"
 #include "base/tasks/task.h"
 
@@ -41,16 +41,16 @@ class Preferences {
   bool has(std::string_view key) const;
   void remove(std::string_view key);
   void removeAll();
-  // Both write the changes now. `save` waits for the disk, which can take seconds; in a frame, use `saveApart`. If that
-  // fails with an IoError, the changes stay pending.
+  // Both write the changes now. `save` waits for the disk, which can take seconds; in a frame, use `saveInBackground`.
+  // If that fails with an IoError, the changes stay pending.
   void save();
-  base::Task<> saveApart();
+  base::Task<> saveInBackground();
 
   const std::string& warning() const { return store_->warning; }  // what was wrong with the file, else empty
 
  private:
   using Stored = std::variant<int32_t, float, std::string>;
-  static constexpr double kDelay = 1.5;
+  static constexpr double kWriteDelaySeconds = 1.5;
 
   template <class T>
   std::optional<T> get(std::string_view key) const {
@@ -67,13 +67,13 @@ class Preferences {
     std::string warning;
     std::mutex lock, writing;
     base::OrderedMap<std::string, Stored> values;
-    bool dirty = false, waiting = false;
+    bool dirty = false, isWritePlanned = false;
     void read();
     void take(const base::Value& all);
     void setAside(const base::Error& why);
     void save();
     std::string text() const;
-    base::WholeFile kept() const { return {file, "preferences", base::Access::Owner}; }  // holds login secrets
+    base::SealedFile kept() const { return {file, "preferences", base::ReadableBy::Owner}; }  // holds login secrets
   };
   void changed();  // with the lock held
   std::shared_ptr<Store> store_ = std::make_shared<Store>();

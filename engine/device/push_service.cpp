@@ -22,7 +22,7 @@ base::Any PushService::call(std::string_view method, const NativeArguments& argu
   return {};
 }
 
-std::shared_ptr<PushService> standInForPushes(std::string className, std::string_view listener) {
+std::shared_ptr<PushService> emulatePushService(std::string className, std::string_view listener) {
   auto service = std::make_shared<PushService>(std::string(listener));
   NativeBridge::current().add(std::move(className), service, [service](const NativeArguments&) { return service; });
   return service;

@@ -21,6 +21,6 @@ class PushService final : public NativeTarget {
 };
 
 // Registers it in place of a native class. The scene object `listener` gets the answers, through `HandleCallbacks`.
-std::shared_ptr<PushService> standInForPushes(std::string className, std::string_view listener);
+std::shared_ptr<PushService> emulatePushService(std::string className, std::string_view listener);
 
 }  // namespace engine

@@ -11,7 +11,7 @@
 
 #include "base/data/json.h"
 #include "base/error/error.h"
-#include "base/tasks/learned_time.h"
+#include "base/tasks/server_time.h"
 #include "engine/device/console.h"
 #include "engine/device/reminder_timers.h"
 
@@ -81,7 +81,7 @@ static std::weak_ptr<Reminders>& standIn() {
   return list;
 }
 
-std::shared_ptr<Reminders> standInForReminders(std::string className) {
+std::shared_ptr<Reminders> emulateReminders(std::string className) {
   auto list = std::make_shared<Reminders>();
   standIn() = list;
   NativeBridge::current().add(std::move(className), list, [list](const NativeArguments&) { return list; });
@@ -103,12 +103,12 @@ void showDueReminders() {
   }
 }
 
-void leaveRemindersTo(std::shared_ptr<const ReminderTimers> others) {
+void setReminderTimers(std::shared_ptr<const ReminderTimers> others) {
   clearing() = {};
   timers() = std::move(others);
 }
 
-void leaveReminders() {
+void handOverReminders() {
   clearing() = {};
   const auto list = standIn().lock();
   const auto planned = list ? list->planned() : std::vector<Reminders::Planned>();

@@ -28,14 +28,14 @@ class Reminders final : public NativeTarget {
 };
 
 // Puts the list in the place of a native class.
-std::shared_ptr<Reminders> standInForReminders(std::string className);
+std::shared_ptr<Reminders> emulateReminders(std::string className);
 
 // Shows due reminders on the desktop. Works only while the game runs, at least in the background.
 void showDueReminders();
 
 // Call when the player leaves, perhaps for good: hands the reminders to the desktop's timers, until they are cancelled.
-void leaveReminders();
+void handOverReminders();
 class ReminderTimers;
-void leaveRemindersTo(std::shared_ptr<const ReminderTimers> timers);  // null: no timers available
+void setReminderTimers(std::shared_ptr<const ReminderTimers> timers);  // null: no timers available
 
 }  // namespace engine

@@ -21,18 +21,18 @@
 namespace engine {
 
 static constexpr std::string_view kSizeKey = "window";
-static constexpr glm::ivec2 kUsualSize{540, 960}, kSmallestSize{240, 320};  // the interface fits into the second
+static constexpr glm::ivec2 kDefaultSize{540, 960}, kSmallestSize{240, 320};  // the interface fits into the second
 static constexpr int kTitleBarPixels = 48, kTaskBarPixels = 48;
 
-glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room) {
+glm::ivec2 fitInto(glm::ivec2 size, glm::ivec2 room) {
   const float share = std::min({1.0f, static_cast<float>(room.x) / static_cast<float>(size.x),
                                 static_cast<float>(room.y) / static_cast<float>(size.y)});
   return share < 1 ? glm::ivec2(glm::vec2(size) * share) : size;
 }
 
-glm::ivec2 usualSize(glm::ivec2 room) {
-  const int height = std::max(kUsualSize.y, room.y * 2 / 3);
-  return fitting({height * kUsualSize.x / kUsualSize.y, height}, room);
+glm::ivec2 defaultWindowSize(glm::ivec2 room) {
+  const int height = std::max(kDefaultSize.y, room.y * 2 / 3);
+  return fitInto({height * kDefaultSize.x / kDefaultSize.y, height}, room);
 }
 
 // The space for a window with its title bar, without task bars.
@@ -42,7 +42,8 @@ struct Room {
 
   static Room on(int display) {
     SDL_Rect usable;
-    if (SDL_GetDisplayUsableBounds(display, &usable) != 0) return {{0, 0}, kUsualSize + glm::ivec2(0, kTitleBarPixels)};
+    if (SDL_GetDisplayUsableBounds(display, &usable) != 0)
+      return {{0, 0}, kDefaultSize + glm::ivec2(0, kTitleBarPixels)};
     // Wayland does not say how much space its bars take.
     const int hidden = std::string_view(SDL_GetCurrentVideoDriver()) == "wayland" ? kTaskBarPixels : 0;
     return {{usable.x, usable.y}, {usable.w, usable.h - hidden}};
@@ -58,15 +59,15 @@ struct Room {
 };
 
 // The window's size when the player last left; 0 if unknown.
-static glm::ivec2 sizeLeft() {
+static glm::ivec2 savedWindowSize() {
   glm::ivec2 size{0};
   const std::string kept = preferences().getText(kSizeKey).value_or("");
   const bool whole = std::sscanf(kept.c_str(), "%dx%d", &size.x, &size.y) == 2;
   return whole && size.x >= kSmallestSize.x && size.y >= kSmallestSize.y ? size : glm::ivec2(0);
 }
 
-static Orientation orientationOf(SDL_DisplayOrientation told) {
-  switch (told) {
+static Orientation orientationOf(SDL_DisplayOrientation reported) {
+  switch (reported) {
     case SDL_ORIENTATION_LANDSCAPE:
       return Orientation::LandscapeLeft;
     case SDL_ORIENTATION_LANDSCAPE_FLIPPED:
@@ -100,7 +101,7 @@ struct Window::Inner {
   std::vector<Room> rooms;
   glm::ivec2 cornerThen{0};
   int displayThen = 0;
-  uint64_t looked = 0;
+  uint64_t roomCheckedAt = 0;
 
   void pause(bool now) {
     if (std::exchange(paused, now) == now) return;
@@ -176,7 +177,7 @@ struct Window::Inner {
   glm::ivec2 wantedSize() {
     const glm::ivec2 size = sizeNow();
     if (size != given && !fillsScreen()) chosen = size, given = {};
-    return fitting(chosen, Room::on(display()).within());
+    return fitInto(chosen, Room::on(display()).within());
   }
 
   // After a screen was removed, added or resized: keeps the whole window within reach, and restores its size once there
@@ -200,8 +201,8 @@ struct Window::Inner {
   // Not every system reports that a screen was removed or resized; some only move the window to the next one.
   void watchRoom() {
     constexpr uint64_t kBetweenChecksMilliseconds = 1000;
-    if (offscreen || SDL_GetTicks64() - looked < kBetweenChecksMilliseconds) return;
-    looked = SDL_GetTicks64();
+    if (offscreen || SDL_GetTicks64() - roomCheckedAt < kBetweenChecksMilliseconds) return;
+    roomCheckedAt = SDL_GetTicks64();
     const glm::ivec2 corner = cornerNow();
     if (std::exchange(cornerThen, corner) != corner) return;  // the window may still be moving
     std::vector<Room> now = Room::onEach();
@@ -214,14 +215,14 @@ struct Window::Inner {
   void keepSize() {
     if (offscreen || !window || fillsScreen()) return;
     const glm::ivec2 size = sizeNow();
-    if (size == given || fitting(size, Room::on(display()).within()) != size)
+    if (size == given || fitInto(size, Room::on(display()).within()) != size)
       return;  // too large: it has just left full screen
-    if (size == sizeLeft()) return;
+    if (size == savedWindowSize()) return;
     preferences().set(kSizeKey, std::to_string(size.x) + "x" + std::to_string(size.y));
     given = {};
   }
 
-  void turnFullScreen() const {
+  void toggleFullScreen() const {
     const bool full = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
     SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
   }
@@ -238,7 +239,7 @@ struct Window::Inner {
     SDL_GLContext old = context;
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_RESET_NOTIFICATION, SDL_GL_CONTEXT_RESET_LOSE_CONTEXT);
     context = SDL_GL_CreateContext(window);
-    if (!context) {  // older drivers do not know this wish
+    if (!context) {  // older drivers do not know this attribute
       SDL_GL_SetAttribute(SDL_GL_CONTEXT_RESET_NOTIFICATION, SDL_GL_CONTEXT_RESET_NO_NOTIFICATION);
       context = SDL_GL_CreateContext(window);
     }
@@ -251,7 +252,7 @@ struct Window::Inner {
       graphicsStatus = reinterpret_cast<unsigned (*)()>(SDL_GL_GetProcAddress("glGetGraphicsResetStatusKHR"));
   }
 
-  void take(const SDL_Event& event);
+  void handle(const SDL_Event& event);
   void quit() {
     pause(true);  // plans reminders and stores what is pending
     if (notices.quit) notices.quit();
@@ -264,12 +265,12 @@ struct Window::Inner {
   }
 };
 
-void Window::Inner::take(const SDL_Event& event) {
+void Window::Inner::handle(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
   switch (event.type) {
     case SDL_QUIT: {
       bool stays = false;
-      leaveAsked().raise(stays);
+      closeRequested().raise(stays);
       if (stays) {  // the player must see the question, even when closing from the task bar
         if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
         SDL_RaiseWindow(window);
@@ -318,7 +319,7 @@ void Window::Inner::take(const SDL_Event& event) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       if (event.type == SDL_KEYDOWN && asksForFullScreen(event.key)) {
-        if (!event.key.repeat) turnFullScreen();
+        if (!event.key.repeat) toggleFullScreen();
         break;
       }
       input().post({.kind = event.type == SDL_KEYDOWN ? Kind::KeyDown : Kind::KeyUp,
@@ -375,12 +376,12 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-  glm::ivec2 size = options.size.x > 0 ? options.size : options.offscreen ? kUsualSize : sizeLeft();
+  glm::ivec2 size = options.size.x > 0 ? options.size : options.offscreen ? kDefaultSize : savedWindowSize();
   const Room room = Room::on(0);
-  if (size.x <= 0) size = usualSize(room.within());
+  if (size.x <= 0) size = defaultWindowSize(room.within());
   inner_->rooms = Room::onEach();
   inner_->chosen = size;
-  if (!options.offscreen) inner_->given = size = fitting(size, room.within());
+  if (!options.offscreen) inner_->given = size = fitInto(size, room.within());
   const glm::ivec2 corner = room.cornerOf(size);
   inner_->window = SDL_CreateWindow(options.title.c_str(), corner.x, corner.y, size.x, size.y,
                                     SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
@@ -406,14 +407,14 @@ Window::~Window() {
 
 void Window::poll() {
   SDL_Event event;
-  while (SDL_PollEvent(&event)) inner_->take(event);
+  while (SDL_PollEvent(&event)) inner_->handle(event);
   inner_->quitIfAsked();
   inner_->watchRoom();
 }
 
 void Window::wait(double seconds) {
   SDL_Event event;
-  if (SDL_WaitEventTimeout(&event, static_cast<int>(seconds * 1000))) inner_->take(event);
+  if (SDL_WaitEventTimeout(&event, static_cast<int>(seconds * 1000))) inner_->handle(event);
   inner_->quitIfAsked();
 }
 
@@ -423,7 +424,7 @@ glm::ivec2 Window::surfaceSize() const {
   return size;
 }
 
-void Window::waitForDisplay(bool on) {
+void Window::setVsync(bool on) {
   if (inner_->offscreen || std::exchange(inner_->waits, on) == on) return;
   SDL_GL_SetSwapInterval(on);
 }
@@ -442,7 +443,7 @@ bool Window::show() {
   return false;
 }
 
-void Window::typeAt(const std::optional<glm::vec4>& place) {
+void Window::setTypingArea(const std::optional<glm::vec4>& place) {
   const auto before = std::exchange(inner_->typing, place);
   if (place == before) return;
   if (!place) return SDL_StopTextInput();
@@ -456,7 +457,7 @@ void Window::typeAt(const std::optional<glm::vec4>& place) {
   if (!before) SDL_StartTextInput();
 }
 
-base::Event<bool&>& leaveAsked() {
+base::Event<bool&>& closeRequested() {
   static base::Event<bool&> event;
   return event;
 }
@@ -469,7 +470,7 @@ void leaveGame() {
   SDL_PushEvent(&quit);
 }
 
-void showTrouble(const std::string& title, const std::string& text) {
+void showErrorBox(const std::string& title, const std::string& text) {
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
 }
 

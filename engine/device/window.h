@@ -35,12 +35,12 @@ class Window {
   glm::ivec2 surfaceSize() const;
   // Shows what was drawn to the surface. False after a reset of the graphics chip: the new context is still empty.
   bool show();
-  void waitForDisplay(bool on);
+  void setVsync(bool on);
   void setIcon(glm::ivec2 size, std::span<uint8_t> rgba);  // for task bars; rows from the top
 
   // The player types into this part of the picture (left, bottom, right, top): the on-screen keyboard does not cover
   // it, and input method lists open beside it. Empty: no text field is active.
-  void typeAt(const std::optional<glm::vec4>& place);
+  void setTypingArea(const std::optional<glm::vec4>& place);
 
  private:
   struct Inner;
@@ -52,16 +52,16 @@ class Window {
 void leaveGame();
 
 // Raised before the window closes. To ask the player first, set `stays`, and call `leaveGame` after the answer.
-base::Event<bool&>& leaveAsked();
+base::Event<bool&>& closeRequested();
 
 // The largest size within `room`, up to `size`, with the same shape.
-glm::ivec2 fitting(glm::ivec2 size, glm::ivec2 room);
+glm::ivec2 fitInto(glm::ivec2 size, glm::ivec2 room);
 
 // The default window size: more pixels on a high-resolution screen, or it would be tiny.
-glm::ivec2 usualSize(glm::ivec2 room);
+glm::ivec2 defaultWindowSize(glm::ivec2 room);
 
 // Shows an error when the game cannot show anything itself. Does nothing without a display.
-void showTrouble(const std::string& title, const std::string& text);
+void showErrorBox(const std::string& title, const std::string& text);
 
 std::string clipboardText();
 void setClipboardText(const std::string& text);

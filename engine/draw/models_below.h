@@ -21,7 +21,7 @@ void setValue(const SceneObject& thing, std::string_view name, const T& value) {
       Search::All);
 }
 
-inline void throwNoShadow(const SceneObject& thing) {
+inline void disableShadows(const SceneObject& thing) {
   thing.each<MeshRenderer>([](MeshRenderer& part) { part.throwsShadow = false; }, Search::All);
 }
 

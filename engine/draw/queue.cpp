@@ -6,9 +6,9 @@
 #include <glm/geometric.hpp>
 #include <unordered_map>
 
-#include "engine/draw/forms.h"
+#include "engine/draw/drawing_order.h"
+#include "engine/draw/geometry_hashes.h"
 #include "engine/draw/quality.h"
-#include "engine/draw/side_by_side.h"
 
 namespace engine {
 
@@ -35,7 +35,7 @@ glm::vec3 reachOfShadow(const DrawItem& item, const glm::vec3& toSun) {
 
 // Meshes of the same kind are drawn together.
 uint64_t kindOf(const Mesh& mesh, RenderQueue::Purpose purpose) {
-  return purpose == RenderQueue::Purpose::Shadows ? formsOf(mesh).shadow : mesh.id();
+  return purpose == RenderQueue::Purpose::Shadows ? geometryHashesOf(mesh).shadow : mesh.id();
 }
 
 // Whether solid parts are drawn first and transparent ones later.
@@ -47,7 +47,7 @@ bool isSplit(const Material& material) {
 // that these can be drawn together.
 uint64_t togetherInPicture(const DrawItem& item, bool far) {
   const bool apart = !far && item.part == Mesh::kWhole && isSplit(*item.material);
-  const uint64_t clear = apart ? formsOf(*item.mesh).clear : 0;
+  const uint64_t clear = apart ? geometryHashesOf(*item.mesh).clear : 0;
   const uint64_t same = (item.mesh->id() ^ item.material->id() << 24) * 11400714819323198485ull >> 43;
   return clear << 32 | same << 11 | (item.part & 0x3ffu) << 1 | far;
 }
@@ -56,11 +56,11 @@ uint64_t togetherInPicture(const DrawItem& item, bool far) {
 bool sameClear(const Batch& a, const Batch& b) {
   const auto clear = [](const Batch& batch) {
     const DrawItem& item = *batch.item;
-    const bool only = !batch.far && item.part == Mesh::kWhole && batch.from > item.mesh->part(item.part).first;
-    return only ? formsOf(*item.mesh).clear : 0;
+    const bool only = !batch.far && item.part == Mesh::kWhole && batch.firstIndex > item.mesh->part(item.part).first;
+    return only ? geometryHashesOf(*item.mesh).clear : 0;
   };
-  return a.first + a.count == b.first && a.item->material == b.item->material && a.item->order == b.item->order &&
-         !a.item->material->shader().single && clear(a) && clear(a) == clear(b);
+  return a.firstInstance + a.instanceCount == b.firstInstance && a.item->material == b.item->material &&
+         a.item->order == b.item->order && !a.item->material->shader().single && clear(a) && clear(a) == clear(b);
 }
 
 // Neighbouring parts of one landscape.
@@ -87,15 +87,15 @@ void pairMixed(std::vector<Key>& keys, std::span<const DrawItem> items, const gl
                         togetherInPicture(item, keys[i].far));
     }
     paired.clear();
-    for (const uint32_t next : sideBySide(seen)) paired.push_back(keys[first + next]);
+    for (const uint32_t next : drawingOrder(seen)) paired.push_back(keys[first + next]);
     std::copy(paired.begin(), paired.end(), keys.begin() + static_cast<std::ptrdiff_t>(first));
   }
 }
 
 }  // namespace
 
-void RenderQueue::choose(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
-                         Purpose purpose) {
+void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
+                                Purpose purpose) {
   constexpr float kSmallShadow = 0.2f;  // of half the picture's height
   const float small = graphicsQuality().simpleBelow;
   const glm::mat4 screen = view.projection * view.view;
@@ -166,7 +166,7 @@ void RenderQueue::choose(std::span<const DrawItem> items, const View& view, cons
 
 void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
                        Purpose purpose, std::vector<Batch>& batches, std::vector<Instance>& instances) {
-  choose(items, view, viewProjection, purpose);
+  selectVisible(items, view, viewProjection, purpose);
   const size_t firstBatch = batches.size();
   const DrawItem* last = nullptr;
   const DrawItem* lastSolid = nullptr;
@@ -182,16 +182,16 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
                       (purpose == Purpose::Shadows || (last->order == item.order && last->material == item.material));
     const Mesh::Part& part = item.mesh->part(item.part);
     if (same && !alone && !lastAlone) {
-      ++batches.back().count;
+      ++batches.back().instanceCount;
     } else if (last && purpose == Purpose::Picture && sameLand(*last, item)) {
-      batches.back().size = part.first + part.count - batches.back().from;
+      batches.back().indexCount = part.first + part.count - batches.back().firstIndex;
       instances.pop_back();  // one instance serves all parts
     } else {
       Batch batch{&item, static_cast<uint32_t>(instances.size() - 1), 1};
-      batch.from = key.far ? part.farFirst : part.first;
-      batch.size = purpose == Purpose::Shadows ? shadowIndexCount(*item.mesh, item.part, key.far)
-                   : key.far                   ? part.farCount
-                                               : part.count;
+      batch.firstIndex = key.far ? part.farFirst : part.first;
+      batch.indexCount = purpose == Purpose::Shadows ? shadowIndexCount(*item.mesh, item.part, key.far)
+                         : key.far                   ? part.farCount
+                                                     : part.count;
       batch.far = key.far;
       if (item.material->looks() & 1 && purpose == Purpose::Picture) {  // a model in a panel
         batch.clearDepth = !lastSolid || lastSolid->order != item.order;
@@ -217,19 +217,19 @@ void RenderQueue::solidFirst(std::vector<Batch>& batches, size_t first) {
     if (batch.far) continue;  // too small to hide enough to be worth a call
     Batch solid = batch;
     const uint32_t size = batch.item->mesh->part(batch.item->part).count;
-    solid.size = batch.item->mesh->solid(batch.item->part, false);
-    if (solid.size == size) solid.size = batch.size;  // for a landscape this may span several parts
+    solid.indexCount = batch.item->mesh->solid(batch.item->part, false);
+    if (solid.indexCount == size) solid.indexCount = batch.indexCount;  // for a landscape this may span several parts
     solid.solid = true;
-    if (solid.size) ordered_.push_back(solid);
-    batch.from += solid.size;
-    batch.size -= solid.size;
+    if (solid.indexCount) ordered_.push_back(solid);
+    batch.firstIndex += solid.indexCount;
+    batch.indexCount -= solid.indexCount;
   }
   const Batch* last = nullptr;
   for (size_t i = first; i < batches.size(); ++i) {
     const Batch& batch = batches[i];
-    if (!batch.size) continue;
+    if (!batch.indexCount) continue;
     if (last && sameClear(*last, batch)) {
-      ordered_.back().count += batch.count;
+      ordered_.back().instanceCount += batch.instanceCount;
     } else {
       ordered_.push_back(batch);
     }

@@ -44,11 +44,11 @@ struct Instance {
 
 struct Batch {
   const DrawItem* item = nullptr;  // the first one; mesh, part and material are the same for all
-  uint32_t first = 0, count = 0;   // instances
-  uint32_t from = 0, size = 0;     // indices of the mesh
-  bool far = false;                // uses the simplified form
-  bool solid = false;              // fully opaque
-  bool clearDepth = false;         // clear the depth first: a solid model in a panel starts from empty depth
+  uint32_t firstInstance = 0, instanceCount = 0;
+  uint32_t firstIndex = 0, indexCount = 0;  // of the mesh
+  bool far = false;                         // uses the simplified form
+  bool solid = false;                       // fully opaque
+  bool clearDepth = false;                  // clear the depth first: a solid model in a panel starts from empty depth
 };
 
 class RenderQueue {
@@ -65,7 +65,8 @@ class RenderQueue {
     bool far;
   };
   // Selects the visible items and sorts them into `keys_`.
-  void choose(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection, Purpose purpose);
+  void selectVisible(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,
+                     Purpose purpose);
   void solidFirst(std::vector<Batch>& batches, size_t first);
   std::vector<Key> keys_;
   std::vector<Batch> ordered_;

@@ -69,7 +69,7 @@ Image VideoFile::read(int frame) {
 }
 
 void VideoPlayer::onEnabled() {
-  go();
+  startMoving();
   if (playAutomatically) play();
 }
 

@@ -53,7 +53,7 @@ class VideoPlayer : public Component, public Moving {
   base::Event<>& ended() { return ended_; }  // at the end of the content, each time when it loops
 
   void onEnabled() override;
-  void onDisabled() override { rest(); }
+  void onDisabled() override { stopMoving(); }
   void move(float seconds) override;
 
  private:

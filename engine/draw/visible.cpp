@@ -20,7 +20,7 @@ static uint32_t gatherings = 0;
 void Visible::claim() { claimed_ = gatherings; }
 bool Visible::claimed() const { return claimed_ == gatherings; }
 
-void gather(Frame& frame) {
+void collectVisible(Frame& frame) {
   frame.clear();
   frame.globals = globalValues();
   ++gatherings;

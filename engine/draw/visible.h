@@ -23,13 +23,13 @@ class Visible {
   void hide();  // call in `onDisabled`
 
  private:
-  friend void gather(Frame& frame);
+  friend void collectVisible(Frame& frame);
   friend Active<Visible>;
   int place_ = -1;
   uint32_t claimed_ = 0;  // the number of the gathering in which it was claimed
 };
 
 // Views of all cameras and everything visible, for the back end.
-void gather(Frame& frame);
+void collectVisible(Frame& frame);
 
 }  // namespace engine

@@ -42,12 +42,12 @@ void Animator::prepare() {
   if (prepared_ == controller.get()) return;
   prepared_ = controller.get();
   hashes_.clear();
-  stages_.clear();
+  stateData_.clear();
   if (prepared_) {
     for (const Controller::Parameter& parameter : prepared_->parameters)
       hashes_.push_back(ParameterId(parameter.name).hash);
     for (const Controller::State& state : prepared_->states) {
-      Stage& stage = stages_.emplace_back();
+      StateData& stage = stateData_.emplace_back();
       if (state.clip) stage.pose = ClipPose(state.clip, object());
       for (const Ref<StateBehaviour>& behaviour : state.behaviours) {
         if (!behaviour) continue;
@@ -117,7 +117,7 @@ std::vector<StateBehaviour*> Animator::behaviours(std::string_view name) {
   std::vector<StateBehaviour*> all;
   const int state = prepared_ ? prepared_->find(name) : -1;
   if (state < 0) return all;
-  for (const auto& behaviour : stages_[static_cast<size_t>(state)].behaviours) all.push_back(behaviour.get());
+  for (const auto& behaviour : stateData_[static_cast<size_t>(state)].behaviours) all.push_back(behaviour.get());
   return all;
 }
 
@@ -125,7 +125,7 @@ template <class F>
 void Animator::callBehaviours(const Playing& playing, F&& hook) {
   if (playing.state < 0) return;
   const AnimatorState state = describe(playing);
-  for (const auto& behaviour : stages_[static_cast<size_t>(playing.state)].behaviours) {
+  for (const auto& behaviour : stateData_[static_cast<size_t>(playing.state)].behaviours) {
     guarded(behaviour->type()->name, [&] { hook(*behaviour, state); });
   }
 }
@@ -143,7 +143,7 @@ void Animator::play(std::string_view name, float normalizedTime) {
                  [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
 }
 
-bool Animator::holds(const Transition& transition, const Playing& from) const {
+bool Animator::isDue(const Transition& transition, const Playing& from) const {
   if (from.time < transition.after * length(from.state)) return false;
   return std::all_of(transition.when.begin(), transition.when.end(), [&](const Controller::Condition& condition) {
     const float value = get(condition.parameter);
@@ -165,17 +165,17 @@ bool Animator::holds(const Transition& transition, const Playing& from) const {
   });
 }
 
-const Animator::Transition* Animator::choose() const {
+const Animator::Transition* Animator::findTransition() const {
   for (const Transition& transition : prepared_->anywhere) {
-    if (prepared_->find(transition.to) != now_.state && holds(transition, now_)) return &transition;
+    if (prepared_->find(transition.to) != now_.state && isDue(transition, now_)) return &transition;
   }
   for (const Transition& transition : prepared_->states[static_cast<size_t>(now_.state)].transitions) {
-    if (holds(transition, now_)) return &transition;
+    if (isDue(transition, now_)) return &transition;
   }
   return nullptr;
 }
 
-void Animator::take(const Transition& transition) {
+void Animator::startTransition(const Transition& transition) {
   for (const Controller::Condition& condition : transition.when) {
     const int32_t hash = ParameterId(condition.parameter).hash;
     for (size_t i = 0; i < hashes_.size(); ++i) {
@@ -190,15 +190,15 @@ void Animator::take(const Transition& transition) {
                  [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateEntered(*this, s, 0); });
 }
 
-void Animator::show(Playing& playing, float weight) {
+void Animator::applyPose(Playing& playing, float weight) {
   if (playing.state < 0) return;
-  const ClipPose& pose = stages_[static_cast<size_t>(playing.state)].pose;
+  const ClipPose& pose = stateData_[static_cast<size_t>(playing.state)].pose;
   if (!pose.clip()) return;
   const float duration = pose.clip()->duration();
   const bool wraps = pose.clip()->loop && duration > 0;
   pose.show(static_cast<float>(wraps ? std::fmod(playing.time, duration) : playing.time), weight);
   const double from = std::exchange(playing.fired, playing.time);
-  pose.fire(object(), from, playing.time);
+  pose.callEvents(object(), from, playing.time);
 }
 
 void Animator::move(float seconds) {
@@ -220,23 +220,23 @@ void Animator::move(float seconds) {
   if (now_.state < 0) return;  // a behaviour has switched us off
   const int before = now_.state;
   if (next_.state < 0) {
-    if (const Transition* transition = choose()) take(*transition);
+    if (const Transition* transition = findTransition()) startTransition(*transition);
   }
   if (!begins && now_.state == before) {
     callBehaviours(now_,
                    [&](StateBehaviour& behaviour, const AnimatorState& s) { behaviour.onStateUpdated(*this, s, 0); });
   }
-  show(now_, 1);
-  if (next_.state >= 0) show(next_, fadedSeconds_ / fadeSeconds_);
+  applyPose(now_, 1);
+  if (next_.state >= 0) applyPose(next_, fadedSeconds_ / fadeSeconds_);
 }
 
 void Animator::onDisabled() {
-  rest();
+  stopMoving();
   if (!object().active()) reset();  // a reactivated object starts from the beginning; a re-enabled component continues
 }
 
 void Animator::onDestroyed() {
-  for (const Stage& stage : stages_) {
+  for (const StateData& stage : stateData_) {
     for (const auto& behaviour : stage.behaviours) guarded(behaviour->type()->name, [&] { behaviour->onEnded(); });
   }
 }

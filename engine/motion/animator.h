@@ -49,7 +49,7 @@ class Animator : public Component, public Moving {
   }
 
   void onDisabled() override;
-  void onEnabled() override { go(); }
+  void onEnabled() override { startMoving(); }
   void onDestroyed() override;
   void move(float seconds) override;
 
@@ -59,7 +59,7 @@ class Animator : public Component, public Moving {
     int state = -1;
     double time = 0, fired = -1;  // in seconds; `fired`: events up to here were called
   };
-  struct Stage {  // this animator's data for one state
+  struct StateData {  // this animator's data for one state
     ClipPose pose;
     std::vector<std::unique_ptr<StateBehaviour>> behaviours;
   };
@@ -69,19 +69,19 @@ class Animator : public Component, public Moving {
   std::vector<StateBehaviour*> behaviours(std::string_view state);
   void prepare();
   void reset();
-  bool holds(const Transition& transition, const Playing& from) const;
-  void take(const Transition& transition);
-  const Transition* choose() const;
+  bool isDue(const Transition& transition, const Playing& from) const;
+  void startTransition(const Transition& transition);
+  const Transition* findTransition() const;
   AnimatorState describe(const Playing& playing) const;
   float length(int state) const;
   template <class F>
   void callBehaviours(const Playing& playing, F&& hook);
-  void show(Playing& playing, float weight);
+  void applyPose(Playing& playing, float weight);
 
   const AnimatorController* prepared_ = nullptr;
   std::vector<float> values_;
   std::vector<int32_t> hashes_;
-  std::vector<Stage> stages_;
+  std::vector<StateData> stateData_;
   Playing now_, next_;
   float fadedSeconds_ = 0, fadeSeconds_ = 0;
 };

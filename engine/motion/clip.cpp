@@ -14,11 +14,11 @@ using base::Shape;
 using base::Type;
 
 void sendEvent(const Ref<SceneObject>& object, const AnimationEvent& event) {
-  sendWith(object, event.functionName, [&](const Type& wanted) -> Any {
+  callByNameWith(object, event.functionName, [&](const Type& wanted) -> Any {
     if (&wanted == &base::typeOf<AnimationEvent>()) return event;
     if (wanted.shape == Shape::Text) return event.stringParameter;
-    if (wanted.shape == Shape::Real) return fitted(event.floatParameter, wanted);
-    return fitted(event.intParameter, wanted);
+    if (wanted.shape == Shape::Real) return convertedTo(event.floatParameter, wanted);
+    return convertedTo(event.intParameter, wanted);
   });
 }
 
@@ -106,7 +106,7 @@ void ClipPose::write(const Target& target, float value, float weight) {
   }
   Component* component = target.component.get();
   if (!component) return;
-  void* whole = component->type().whole(*component);
+  void* whole = component->type().recordAddress(*component);
   Any memberValue = target.member->get(whole);
   if (target.kind == Kind::Flag) {
     memberValue = value >= 0.5f;
@@ -127,7 +127,7 @@ void ClipPose::show(float time, float weight) const {
   }
 }
 
-void ClipPose::fire(SceneObject& root, double from, double to) const {
+void ClipPose::callEvents(SceneObject& root, double from, double to) const {
   if (!clip_ || clip_->events.empty() || !(to > from)) return;
   const double duration = clip_->duration();
   const Ref<SceneObject> object = root;

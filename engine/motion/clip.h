@@ -58,7 +58,7 @@ class ClipPose {
   // Shows the clip as it is at a time. Below weight 1 it is mixed with what is there.
   void show(float time, float weight = 1) const;
   // Calls the events after `from`, up to and with `to`; times run on over loops.
-  void fire(SceneObject& root, double from, double to) const;
+  void callEvents(SceneObject& root, double from, double to) const;
 
  private:
   struct Target {

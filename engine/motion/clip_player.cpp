@@ -27,12 +27,12 @@ void ClipPlayer::sample() {
 }
 
 void ClipPlayer::onEnabled() {
-  go();
+  startMoving();
   if (playAutomatically) play();
 }
 
 void ClipPlayer::onDisabled() {
-  rest();
+  stopMoving();
   playing_ = false;
 }
 
@@ -46,7 +46,7 @@ void ClipPlayer::move(float seconds) {
     playing_ = false;
   }
   sample();
-  pose_.fire(object(), before == 0 ? -1 : before, time_);
+  pose_.callEvents(object(), before == 0 ? -1 : before, time_);
 }
 
 }  // namespace engine

@@ -9,8 +9,8 @@ static Active<Moving>& moving() {
   return all;
 }
 
-void Moving::go() { moving().add(*this); }
-void Moving::rest() { moving().remove(*this); }
+void Moving::startMoving() { moving().add(*this); }
+void Moving::stopMoving() { moving().remove(*this); }
 
 void moveAll(float seconds) {
   moving().walk([seconds](Moving& one) { guarded("motion", [&] { one.move(seconds); }); });

@@ -9,12 +9,12 @@ class Moving {
  public:
   Moving() = default;
   Moving(const Moving&) = delete;
-  virtual ~Moving() { rest(); }
+  virtual ~Moving() { stopMoving(); }
   virtual void move(float seconds) = 0;  // game time
 
  protected:
-  void go();    // call in `onEnabled`
-  void rest();  // call in `onDisabled`
+  void startMoving();  // call in `onEnabled`
+  void stopMoving();   // call in `onDisabled`
 
  private:
   friend Active<Moving>;

@@ -11,7 +11,7 @@ ParticleBudget& particleBudget() {
 }
 
 // Never reduced below one.
-int ParticleSystem::most() const {
+int ParticleSystem::maxAlive() const {
   if (particleBudget().none) return 0;
   const float share = (budget ? *budget : particleBudget()).count;
   return share == 1 || maximum < 1 ? maximum : std::max(1, static_cast<int>(static_cast<float>(maximum) * share));
@@ -25,7 +25,7 @@ void ParticleSystem::withChildren(F&& apply) {
 void ParticleSystem::restart() {
   time_ = owed_ = owedByDistance_ = 0;
   lastPlace_ = transform().position();
-  random_ = base::Random(seeded_ ? seed_ : base::chance().next());
+  random_ = base::Random(seeded_ ? seed_ : base::random().next());
 }
 
 void ParticleSystem::play() {
@@ -69,7 +69,7 @@ bool ParticleSystem::alive() const {
 }
 
 void ParticleSystem::onEnabled() {
-  go();
+  startMoving();
   if (playAutomatically && !playing_) {
     restart();
     playing_ = running_ = true;
@@ -77,7 +77,7 @@ void ParticleSystem::onEnabled() {
 }
 
 void ParticleSystem::onDisabled() {
-  rest();
+  stopMoving();
   particles_.clear();
   playing_ = running_ = false;
 }
@@ -89,7 +89,7 @@ void ParticleSystem::move(float seconds) {
 static float drawn(base::Random& random, const Range& range) { return random.between(range.least, range.most); }
 
 void ParticleSystem::emitOne(const glm::vec3& origin) {
-  if (count() >= most()) return;
+  if (count() >= maxAlive()) return;
   Particle particle;
   particle.life = std::max(drawn(random_, life), 1e-3f);
   particle.size = drawn(random_, size);
@@ -138,7 +138,7 @@ void ParticleSystem::emitOne(const glm::vec3& origin) {
 }
 
 void ParticleSystem::emit(int number, const glm::vec3& from, const glm::vec3& to) {
-  for (int i = 0; i < number && count() < most(); ++i) {
+  for (int i = 0; i < number && count() < maxAlive(); ++i) {
     emitOne(from + (to - from) * ((static_cast<float>(i) + 0.5f) / static_cast<float>(number)));
   }
 }

@@ -92,7 +92,7 @@ class ParticleSystem : public Component, public Moving {
   void withChildren(F&& apply);
   void step(float seconds);
   void emit(int count, const glm::vec3& from, const glm::vec3& to);
-  int most() const;
+  int maxAlive() const;
   void emitOne(const glm::vec3& origin);
   void restart();
 

@@ -16,7 +16,7 @@ App::App() {
 
 App::~App() {
   quit();
-  empty();  // removes what was created since
+  destroyEverything();  // removes what was created since
   runningApp = nullptr;
 }
 
@@ -29,7 +29,7 @@ const FrameTime& frameTime() { return App::current().time(); }
 
 void App::run(Phase phase) {
   static const base::Event<>::Fault report = [](std::exception_ptr error, const auto&) { reportFault("frame", error); };
-  at(phase).raiseEach(report);
+  at(phase).raiseGuarded(report);
 }
 
 void App::resumeAwaits() {
@@ -50,7 +50,7 @@ void App::runPhases() {
   run(Phase::Input);
   run(Phase::Touches);
 
-  guarded("scenes", [&] { scenes_.makeReady(); });
+  guarded("scenes", [&] { scenes_.createLoaded(); });
   run(Phase::Scenes);
   world_.startPending();
 
@@ -73,22 +73,22 @@ void App::runPhases() {
   world_.startAllPending();
   run(Phase::Layout);
 
-  scenes_.endOld();
-  world_.bury();
+  scenes_.removeOld();
+  world_.removeDestroyed();
   run(Phase::Endings);
 
   run(Phase::Draw);
 
   routines_.runAfterDraw();
   run(Phase::After);
-  world_.bury();
+  world_.removeDestroyed();
 }
 
 void App::pause(bool paused) {
   if (paused_ == paused || quitting_) return;
   paused_ = paused;
   inHooks_ = true;
-  world_.tellAll([](Component& component) { component.onPaused(App::current().paused()); });
+  world_.callOnAll([](Component& component) { component.onPaused(App::current().paused()); });
   inHooks_ = false;
   if (leaving_) quit();
 }
@@ -97,17 +97,17 @@ void App::quit() {
   if (inHooks_) leaving_ = true;  // postponed: quitting now would destroy the caller
   if (quitting_ || inHooks_) return;
   quitting_ = true;
-  world_.tellAll([](Component& component) { component.onQuitting(); });
-  empty();
+  world_.callOnAll([](Component& component) { component.onQuitting(); });
+  destroyEverything();
 }
 
-void App::empty() {
+void App::destroyEverything() {
   constexpr int kMostRounds = 100;  // final hooks may create objects, but not endlessly
   for (int round = 0; world_.count() > 0 && round < kMostRounds; ++round) {
-    world_.endAll(false);  // scene objects first, as they may use persistent ones
-    world_.bury();
-    world_.endAll(true);
-    world_.bury();
+    world_.destroyAll(false);  // scene objects first, as they may use persistent ones
+    world_.removeDestroyed();
+    world_.destroyAll(true);
+    world_.removeDestroyed();
   }
 }
 

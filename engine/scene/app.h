@@ -57,7 +57,7 @@ class App {
   void runPhases();
   void run(Phase phase);
   void resumeAwaits();
-  void empty();
+  void destroyEverything();
 
   FrameTime time_;
   base::Event<> joined_[static_cast<size_t>(Phase::After) + 1];

@@ -45,7 +45,7 @@ struct AssetType {
   std::string_view name;
   const base::Record* record;
   std::unique_ptr<Asset> (*make)();
-  void* (*whole)(Asset&);
+  void* (*recordAddress)(Asset&);
 
   static const AssetType* find(std::string_view name);
   static void add(const AssetType& type);

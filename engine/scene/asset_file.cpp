@@ -60,25 +60,25 @@ Asset& AssetFileReader::read(std::string_view text) {
   try {
     return value_.find("type") ? readData(value_) : readTemplate();
   } catch (...) {
-    drop();
+    discard();
     throw;
   }
 }
 
 // After an error, removes the incomplete asset and everything built from it.
-void AssetFileReader::drop() {
+void AssetFileReader::discard() {
   unfinished().erase(std::exchange(root_, nullptr));
   waiting_.insert(waiting_.end(), forObjects_.begin(), forObjects_.end());
   forObjects_.clear();
   for (const auto& other : std::exchange(waiting_, {})) {
-    if (other->root_) other->drop();
+    if (other->root_) other->discard();
   }
   for (int part = 0; part < parts_; ++part) source_.made_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
 }
 
-void AssetFileReader::surplus(const std::string& cause) {
-  if (!goesOn) fail(cause);
-  reportWarning(placed(cause) + ". It is ignored.");
+void AssetFileReader::onUnknownName(const std::string& cause) {
+  if (!toleratesFaults) fail(cause);
+  reportWarning(withPlace(cause) + ". It is ignored.");
 }
 
 // ---- data ---------------------------------------------------------------------------------------------------------
@@ -94,7 +94,7 @@ std::unique_ptr<Asset> AssetFileReader::makeData(const Value& value, const Asset
 }
 
 void AssetFileReader::fillData(Asset& asset, const AssetType& type, const Value& value) {
-  readFields(*type.record, type.whole(asset), value, {"type"});
+  readFields(*type.record, type.recordAddress(asset), value, {"type"});
   asset.onLoaded();
 }
 
@@ -135,7 +135,7 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
     }
     const std::string why =
         object ? object->name() + " has no " + std::string(ref.target().name) : "there is no such node";
-    if (!goesOn) fail(why);
+    if (!toleratesFaults) fail(why);
     return reportWarning(file() + ": " + why);  // it may stand in a part that is missing
   }
   if (from.find("type")) {
@@ -154,16 +154,16 @@ Asset& AssetFileReader::readTemplate() {
   Asset& made = *source_.made_.at(key_);
   if (root_) unfinished()[root_] = this;
   if (root_ && awaited_ == 0) readFieldsOfAll();
-  wake(forObjects_);
+  resume(forObjects_);
   return made;
 }
 
 void AssetFileReader::readObjects() {
   const Working objects(this, false);
   const Value* use = value_.find("use");
-  SceneObject& root = use ? used(*use, nullptr) : World::makeTemplate(base::fileName(path_));
+  SceneObject& root = use ? copyUsed(*use, nullptr) : World::makeTemplate(base::fileName(path_));
   if (const auto made = source_.made_.find(key_); made != source_.made_.end() && made->second) {
-    World::forget(root);  // a template that it uses refers to this file, and so has read it already
+    World::deleteTemplate(root);  // a template that it uses refers to this file, and so has read it already
     return;
   }
   auto made = std::make_unique<Template>();
@@ -185,7 +185,7 @@ static void copyFieldsAgain(const SceneObject& original, SceneObject& copy) {
       counterparts[&one] = &other;
       const ComponentType& type = one.type();
       if (!type.record) continue;
-      detail::copyFields(*type.record, type.whole(other), type.whole(one));
+      detail::copyFields(*type.record, type.recordAddress(other), type.recordAddress(one));
       filled.push_back(&other);
     }
     for (size_t i = 0; i < from.children().size(); ++i) self(self, *from.children()[i], *to.children()[i]);
@@ -193,7 +193,7 @@ static void copyFieldsAgain(const SceneObject& original, SceneObject& copy) {
   fill(fill, original, copy);
   for (Component* component : filled) {
     const ComponentType& type = component->type();
-    detail::redirect(*type.record, type.whole(*component), &counterparts, [](void* context, Referable* target) {
+    detail::redirect(*type.record, type.recordAddress(*component), &counterparts, [](void* context, Referable* target) {
       const auto& all = *static_cast<decltype(counterparts)*>(context);
       const auto found = all.find(target);
       return found == all.end() ? nullptr : found->second;
@@ -209,11 +209,11 @@ void AssetFileReader::readFieldsOfAll() {
     return missing.reader->forObjects_.push_back(shared_from_this());
   }
   unfinished().erase(root_);
-  wake(waiting_);
+  resume(waiting_);
 }
 
 void AssetFileReader::readFieldsNow() {
-  for (const auto& [original, copy] : early_) copyFieldsAgain(*original, *copy);
+  for (const auto& [original, copy] : earlyCopies_) copyFieldsAgain(*original, *copy);
   for (const auto& [component, fields] : unread_) {
     const At at(*this, component->object().name());
     const At type(*this, component->type().name);
@@ -224,11 +224,11 @@ void AssetFileReader::readFieldsNow() {
       }
       continue;
     }
-    readFields(*component->type().record, component->type().whole(*component), *fields, {"type", "enabled"});
+    readFields(*component->type().record, component->type().recordAddress(*component), *fields, {"type", "enabled"});
   }
 }
 
-void AssetFileReader::wake(std::vector<std::shared_ptr<AssetFileReader>>& all) {
+void AssetFileReader::resume(std::vector<std::shared_ptr<AssetFileReader>>& all) {
   while (!all.empty()) {
     const std::shared_ptr<AssetFileReader> other = std::move(all.back());
     all.pop_back();
@@ -236,15 +236,15 @@ void AssetFileReader::wake(std::vector<std::shared_ptr<AssetFileReader>>& all) {
     try {
       other->readFieldsOfAll();
     } catch (const base::BadFormat& error) {
-      other->drop();
-      if (!goesOn) throw;
+      other->discard();
+      if (!toleratesFaults) throw;
       reportWarning(error.message() + " It is skipped.");
       other->source_.made_[other->key_] = nullptr;
     }
   }
 }
 
-AssetFileReader* AssetFileReader::building(std::string_view path) const {
+AssetFileReader* AssetFileReader::findBuilder(std::string_view path) const {
   for (const Work& work : underWay) {
     if (!work.fields && work.reader->path_ == path && &work.reader->source_ == &source_) return work.reader;
   }
@@ -257,9 +257,9 @@ static size_t objectsIn(const SceneObject& object) {
   return count;
 }
 
-SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
+SceneObject& AssetFileReader::copyUsed(const Value& path, SceneObject* parent) {
   if (!path.isText()) fail("\"use\" names a template");
-  if (AssetFileReader* other = building(path.asText())) {
+  if (AssetFileReader* other = findBuilder(path.asText())) {
     const auto at = std::ranges::find(underWay, other, &Work::reader);
     if (std::none_of(at, underWay.end(), [](const Work& work) { return work.fields; }))
       fail("a template cannot use itself");
@@ -271,7 +271,7 @@ SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
   if (copied_ > kMostObjects) fail("too many objects");  // a few files that use each other can ask for billions
   SceneObject& copy = World::copyIntoTemplate(*original, parent);
   if (const auto other = unfinished().find(original.get()); other != unfinished().end()) {
-    early_.emplace_back(original.get(), &copy);
+    earlyCopies_.emplace_back(original.get(), &copy);
     other->second->waiting_.push_back(shared_from_this());
     ++awaited_;
   }
@@ -279,9 +279,9 @@ SceneObject& AssetFileReader::used(const Value& path, SceneObject* parent) {
 }
 
 // An empty stand-in for a part whose template is missing, so lookups still work.
-SceneObject* AssetFileReader::missing(const Value& node, SceneObject* parent) {
+SceneObject* AssetFileReader::placeholderIfMissing(const Value& node, SceneObject* parent) {
   const Value* path = node.find<Kind::Text>("use");
-  if (!path || !goesOn || building(path->asText()) || Assets::current().load<SceneObject>(path->asText()))
+  if (!path || !toleratesFaults || findBuilder(path->asText()) || Assets::current().load<SceneObject>(path->asText()))
     return nullptr;
   source_.isIncomplete_ = true;
   reportWarning(file() + ": the template \"" + std::string(path->asText()) + "\" is missing and skipped.");
@@ -300,9 +300,9 @@ SceneObject& AssetFileReader::build(const Value& node, SceneObject* parent, int 
     change(*inner, node, depth);
     return *inner;
   }
-  if (SceneObject* gap = missing(node, parent)) return *gap;
+  if (SceneObject* gap = placeholderIfMissing(node, parent)) return *gap;
   const Value* use = node.find("use");
-  SceneObject& object = use ? used(*use, parent) : World::makeTemplate("Object", parent);
+  SceneObject& object = use ? copyUsed(*use, parent) : World::makeTemplate("Object", parent);
   change(object, node, depth);
   return object;
 }
@@ -317,7 +317,7 @@ void AssetFileReader::readPose(Transform& transform, const Value& node) {
     }
   };
   vector("position", [&](const glm::vec3& v) { transform.setLocalPosition(v); });
-  const bool mirrored = mirrorsTurns && node.find("Rect");
+  const bool mirrored = mirrorsRotations && node.find("Rect");
   vector("rotation", [&](const glm::vec3& v) { transform.setLocalEuler(mirrored ? glm::vec3(v.x, -v.y, -v.z) : v); });
   vector("scale", [&](const glm::vec3& v) { transform.setLocalScale(v); });
 }
@@ -355,7 +355,7 @@ void AssetFileReader::change(SceneObject& object, const Value& node, int depth) 
       addComponent(component ? *component : object.add(*type), value);
     } else if (name != "position" && name != "rotation" && name != "scale" && name != "use" && name != "at") {
       const bool isClass = !name.empty() && name.front() >= 'A' && name.front() <= 'Z';
-      surplus(isClass ? "no component of this name is registered" : "unknown field of an object");
+      onUnknownName(isClass ? "no component of this name is registered" : "unknown field of an object");
     }
   }
   readPose(object.transform(), node);
@@ -383,7 +383,7 @@ void AssetFileReader::addComponents(SceneObject& object, const Value& list) {
     if (!name) fail("a component needs its \"type\"");
     const ComponentType* type = ComponentType::find(name->asText());
     if (!type) {
-      surplus("unknown type \"" + std::string(name->asText()) + "\"");
+      onUnknownName("unknown type \"" + std::string(name->asText()) + "\"");
       continue;
     }
     Component* component = nullptr;
@@ -401,7 +401,7 @@ void AssetFileReader::addComponent(Component& component, const Value& fields) {
   const base::Record* record = component.type().record;
   if (const Value* enabled = fields.find("enabled"); enabled && !(record && record->find("enabled"))) {
     if (enabled->kind() != Kind::Bool) fail("\"enabled\" is true or false");
-    component.enable(enabled->asBool());
+    component.setEnabled(enabled->asBool());
   }
   unread_.emplace_back(&component, &fields);
 }

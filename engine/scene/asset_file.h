@@ -30,9 +30,9 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   // Set while the game is played: a damaged file is skipped, and an unknown name costs only its own value, since files
   // may be older or newer than the program. Each is reported once. Off for authors, who need an error where the content
   // is loaded.
-  inline static bool goesOn = false;
+  inline static bool toleratesFaults = false;
   // In a mirrored interface, rotations are mirrored too.
-  inline static bool mirrorsTurns = false;
+  inline static bool mirrorsRotations = false;
 
   AssetFileReader(AssetSource& source, const std::string& file, std::string path)
       : AuthoredReader(source.name() + "/" + file), source_(source), key_(file), path_(std::move(path)) {}
@@ -41,7 +41,7 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
 
  protected:
   void readRef(const RefAccess& ref, void* to, const base::Value& from) override;
-  void surplus(const std::string& cause) override;
+  void onUnknownName(const std::string& cause) override;
 
  private:
   static constexpr int kDepth = 64;
@@ -51,9 +51,9 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   void readObjects();
   void readFieldsOfAll();
   void readFieldsNow();
-  static void wake(std::vector<std::shared_ptr<AssetFileReader>>& all);
-  void drop();
-  AssetFileReader* building(std::string_view path) const;  // the reader that is building that template's objects
+  static void resume(std::vector<std::shared_ptr<AssetFileReader>>& all);
+  void discard();
+  AssetFileReader* findBuilder(std::string_view path) const;  // the reader that is building that template's objects
   Asset& readData(const base::Value& value);
   std::unique_ptr<Asset> makeData(const base::Value& value, const AssetType*& type);
   void fillData(Asset& asset, const AssetType& type, const base::Value& value);
@@ -63,8 +63,8 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   void readPose(Transform& transform, const base::Value& node);
   void addComponents(SceneObject& object, const base::Value& list);
   void addComponent(Component& component, const base::Value& fields);
-  SceneObject& used(const base::Value& path, SceneObject* parent);
-  SceneObject* missing(const base::Value& node, SceneObject* parent);
+  SceneObject& copyUsed(const base::Value& path, SceneObject* parent);
+  SceneObject* placeholderIfMissing(const base::Value& node, SceneObject* parent);
   Asset& keep(std::unique_ptr<Asset> asset);
 
   AssetSource& source_;
@@ -74,9 +74,10 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   std::unordered_map<int64_t, SceneObject*> ids_;
   std::vector<std::pair<Component*, const base::Value*>> unread_;
   int parts_ = 0;
-  std::vector<std::pair<const SceneObject*, SceneObject*>> early_;  // copies whose originals get their fields later
-  std::vector<std::shared_ptr<AssetFileReader>> waiting_;           // readers that wait for our fields
-  std::vector<std::shared_ptr<AssetFileReader>> forObjects_;        // readers that wait for our objects
+  std::vector<std::pair<const SceneObject*, SceneObject*>>
+      earlyCopies_;                                           // copies whose originals get their fields later
+  std::vector<std::shared_ptr<AssetFileReader>> waiting_;     // readers that wait for our fields
+  std::vector<std::shared_ptr<AssetFileReader>> forObjects_;  // readers that wait for our objects
   int awaited_ = 0;
   size_t copied_ = 0;  // objects from other templates
 };

@@ -17,7 +17,7 @@ namespace engine {
 std::string_view Asset::name() const { return base::fileName(path_); }
 
 Template::~Template() {
-  if (root_) World::forget(*root_);
+  if (root_) World::deleteTemplate(*root_);
 }
 
 // ---- kinds --------------------------------------------------------------------------------------------------------
@@ -45,7 +45,7 @@ std::unique_ptr<Asset> cloneData(const Asset& original) {
   std::unique_ptr<Asset> copied = type->make();
   copied->path_ = original.path_;
   copied->type_ = type;
-  detail::copyFields(*type->record, type->whole(*copied), type->whole(const_cast<Asset&>(original)));
+  detail::copyFields(*type->record, type->recordAddress(*copied), type->recordAddress(const_cast<Asset&>(original)));
   copied->onLoaded();
   return copied;
 }
@@ -68,7 +68,7 @@ static std::string withoutExtension(const std::string& file) {
   return file.substr(0, file.size() - base::extension(file).size());
 }
 
-void AssetSource::list(const std::string& file, bool byBareNameToo) {
+void AssetSource::addFile(const std::string& file, bool byBareNameToo) {
   const std::string path = withoutExtension(file);
   files_[path].push_back(file);
   const std::string bare(base::fileName(path));
@@ -89,7 +89,7 @@ Asset* AssetSource::load(const std::string& file) {
     try {
       return &std::make_shared<AssetFileReader>(*this, file, withoutExtension(file))->read(read(file));
     } catch (const base::BadFormat& error) {
-      if (!AssetFileReader::goesOn) throw;
+      if (!AssetFileReader::toleratesFaults) throw;
       reportWarning(error.message() + " It is skipped.");
       return (made_[file] = nullptr).get();
     }
@@ -120,7 +120,7 @@ class Folder final : public AssetSource {
  private:
   void gather(const std::string& below) {
     const std::string folder = below.empty() ? name() : base::joinPath(name(), below);
-    for (const std::string& file : base::listFiles(folder)) list(below.empty() ? file : below + "/" + file, false);
+    for (const std::string& file : base::listFiles(folder)) addFile(below.empty() ? file : below + "/" + file, false);
     for (const std::string& inner : base::listFolders(folder)) gather(below.empty() ? inner : below + "/" + inner);
   }
 };
@@ -130,7 +130,7 @@ class Folder final : public AssetSource {
 // ---- everything ---------------------------------------------------------------------------------------------------
 
 Assets::~Assets() {
-  for (const auto* list : {&bundles_, &leaving_}) {
+  for (const auto* list : {&bundles_, &demoted_}) {
     for (const auto& bundle : *list) bundle->made_.clear();  // other owners may keep the bundle alive
   }
 }
@@ -158,7 +158,8 @@ std::shared_ptr<BundleLoad> Assets::open(std::string path) {
   load->task_ =
       finishOpening(life_.ref(), std::move(path), [this, load](std::shared_ptr<Bundle> bundle, std::string error) {
         // It may have what others lack.
-        if (bundle && std::ranges::any_of(bundles_, [](const auto& other) { return other->isIncomplete_; })) remake();
+        if (bundle && std::ranges::any_of(bundles_, [](const auto& other) { return other->isIncomplete_; }))
+          discardMade();
         if (bundle) bundles_.push_back(bundle);
         load->bundle_ = std::move(bundle);
         load->error_ = std::move(error);
@@ -167,7 +168,7 @@ std::shared_ptr<BundleLoad> Assets::open(std::string path) {
 }
 
 // Assets of the open bundles are made again when they are next needed.
-void Assets::remake() {
+void Assets::discardMade() {
   for (const auto& bundle : bundles_) {
     for (auto& [file, asset] : bundle->made_) kept_.push_back(std::move(asset));
     bundle->made_.clear();
@@ -179,18 +180,18 @@ void Assets::close(const std::shared_ptr<Bundle>& bundle, Unload how) {
   if (!bundle) return;
   if (how == Unload::Keep) {
     for (auto& [file, asset] : bundle->made_) kept_.push_back(std::move(asset));
-    remake();  // other bundles may refer to its assets
+    discardMade();  // other bundles may refer to its assets
   }
   bundle->made_.clear();
   bundle->files_.clear();
   const std::shared_ptr closed = bundle;  // it may be an element of these lists
   std::erase(bundles_, closed);
-  std::erase(leaving_, closed);
+  std::erase(demoted_, closed);
 }
 
-void Assets::makeWay(const std::shared_ptr<Bundle>& bundle) {
-  const std::shared_ptr leaving = bundle;
-  if (std::erase(bundles_, leaving) > 0) leaving_.push_back(leaving);
+void Assets::demote(const std::shared_ptr<Bundle>& bundle) {
+  const std::shared_ptr demoted = bundle;
+  if (std::erase(bundles_, demoted) > 0) demoted_.push_back(demoted);
 }
 
 bool Assets::findNamed(std::string_view name, int tier, const AssetCache::Accept& accept) {
@@ -200,7 +201,7 @@ bool Assets::findNamed(std::string_view name, int tier, const AssetCache::Accept
     cache.keep(name, asset, tier);
     return true;
   };
-  for (const auto* list : {&bundles_, &leaving_}) {
+  for (const auto* list : {&bundles_, &demoted_}) {
     for (size_t i = 0; i < list->size(); ++i) {
       if (std::shared_ptr((*list)[i])->loadAny(name, take)) return true;
     }

@@ -36,7 +36,7 @@ class AssetSource {
  protected:
   explicit AssetSource(std::string name) : name_(std::move(name)) {}
   virtual std::string read(const std::string& file) = 0;
-  void list(const std::string& file, bool byBareNameToo);
+  void addFile(const std::string& file, bool byBareNameToo);
 
  private:
   friend class AssetFileReader;
@@ -75,7 +75,7 @@ class Assets {
   std::shared_ptr<BundleLoad> open(std::string path);
   void close(const std::shared_ptr<Bundle>& bundle, Unload how);
   // Call before closing a bundle soon: until then it only supplies what no other source has.
-  void makeWay(const std::shared_ptr<Bundle>& bundle);
+  void demote(const std::shared_ptr<Bundle>& bundle);
   const std::vector<std::shared_ptr<Bundle>>& bundles() const { return bundles_; }
 
   // Searches all sources; null if missing. Throws BadFormat if the file is invalid.
@@ -94,8 +94,8 @@ class Assets {
   friend class AssetSource;
   bool find(std::string_view path, int tier, const AssetCache::Accept& accept);
   bool findNamed(std::string_view name, int tier, const AssetCache::Accept& accept);
-  void remake();
-  std::vector<std::shared_ptr<Bundle>> bundles_, leaving_;
+  void discardMade();
+  std::vector<std::shared_ptr<Bundle>> bundles_, demoted_;
   std::vector<std::shared_ptr<AssetSource>> folders_;
   std::vector<std::unique_ptr<Asset>> kept_;  // of closed bundles; they live as long as the game
   base::Life life_;

@@ -24,9 +24,9 @@ static std::unordered_map<const Type*, ValueReader>& valueReaders() {
 
 void registerValue(const Type& type, ValueReader reader) { valueReaders()[&type] = std::move(reader); }
 
-void AuthoredReader::fail(const std::string& cause) const { throw base::BadFormat(placed(cause)); }
+void AuthoredReader::fail(const std::string& cause) const { throw base::BadFormat(withPlace(cause)); }
 
-std::string AuthoredReader::placed(const std::string& cause) const {
+std::string AuthoredReader::withPlace(const std::string& cause) const {
   std::string place;
   for (const Step& step : place_) {
     if (step.index >= 0) {
@@ -70,16 +70,16 @@ void AuthoredReader::readEnum(const Type& type, void* to, const Value& from) {
 }
 
 void AuthoredReader::readMap(const Type& type, void* to, const Value& from) {
-  const Type& keyType = type.holder->key();
+  const Type& keyType = type.container->key();
   for (const auto& [name, value] : from.asMap()) {
     const At at(*this, std::string_view(name));
     if (keyType.shape == Shape::Text) {
       const std::string key{std::string_view(name)};
-      read(type.holder->element(), type.holder->put(to, &key), value);
+      read(type.container->element(), type.container->put(to, &key), value);
     } else if (keyType.shape == Shape::Enum && keyType.size <= 8) {
       int64_t key = 0;
       readEnum(keyType, &key, Value(std::string_view(name)));
-      read(type.holder->element(), type.holder->put(to, &key), value);
+      read(type.container->element(), type.container->put(to, &key), value);
     } else {
       fail("maps are authored with texts or names as keys");
     }
@@ -116,37 +116,37 @@ void AuthoredReader::read(const Type& type, void* to, const Value& from) {
       return readFields(*type.record(), to, from);
     case Shape::Optional:
     case Shape::Pointer:
-      type.holder->clear(to);
+      type.container->clear(to);
       if (from.isNull()) return;
-      if (!type.holder->add) fail(std::string(type.name) + " cannot be authored");
-      return read(type.holder->element(), type.holder->add(to), from);
+      if (!type.container->add) fail(std::string(type.name) + " cannot be authored");
+      return read(type.container->element(), type.container->add(to), from);
     case Shape::List:
     case Shape::Set: {
       if (!from.isList()) fail(expected("a list", from));
-      type.holder->clear(to);
-      const Type& element = type.holder->element();
+      type.container->clear(to);
+      const Type& element = type.container->element();
       const auto& items = from.asList();
       for (size_t i = 0; i < items.size(); ++i) {
         const At at(*this, i);
         if (type.shape == Shape::List) {
-          read(element, type.holder->add(to), items[i]);
+          read(element, type.container->add(to), items[i]);
         } else if (element.shape == Shape::Text) {
           std::string text;
           read(text, items[i]);
-          type.holder->put(to, &text);
+          type.container->put(to, &text);
         } else {
           int64_t item = 0;
           if (element.shape != Shape::Int && element.shape != Shape::Enum)
             fail("sets are authored with texts, names or whole numbers");
           read(element, &item, items[i]);
-          type.holder->put(to, &item);
+          type.container->put(to, &item);
         }
       }
       return;
     }
     case Shape::Map:
       if (!from.isMap()) fail(expected("a map", from));
-      type.holder->clear(to);
+      type.container->clear(to);
       return readMap(type, to, from);
     case Shape::Other:
       break;
@@ -163,7 +163,7 @@ void AuthoredReader::readFields(const Record& record, void* to, const Value& fro
     if (!member && std::find(skipped.begin(), skipped.end(), name) != skipped.end()) continue;
     const At at(*this, name);
     if (!member) {
-      surplus("unknown field of " + std::string(record.type->shortName()));
+      onUnknownName("unknown field of " + std::string(record.type->shortName()));
       continue;
     }
     if (member->entry->kind == Entry::Kind::Field) {
@@ -171,7 +171,7 @@ void AuthoredReader::readFields(const Record& record, void* to, const Value& fro
     } else if (member->entry->write) {
       const Type& type = member->entry->type();
       if (!type.make) fail("cannot be authored");
-      base::Any made = base::Any::made(type, type.make);
+      base::Any made = base::Any::construct(type, type.make);
       read(type, made.data(), value);
       member->set(to, made);
     } else {

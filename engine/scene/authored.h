@@ -29,7 +29,7 @@ class AuthoredReader {
                   std::initializer_list<std::string_view> skipped = {});
 
   [[noreturn]] void fail(const std::string& cause) const;
-  std::string placed(const std::string& cause) const;  // with file and place
+  std::string withPlace(const std::string& cause) const;  // with file and place
   const std::string& file() const { return file_; }
 
   // Adds a key or index to the place named in errors, while it lives.
@@ -50,7 +50,7 @@ class AuthoredReader {
   // References: to assets, and in templates to other nodes.
   virtual void readRef(const RefAccess& ref, void* to, const base::Value& from) = 0;
   // Called for an unknown name. An override may return to ignore it.
-  virtual void surplus(const std::string& cause) { fail(cause); }
+  virtual void onUnknownName(const std::string& cause) { fail(cause); }
 
  private:
   struct Step {

@@ -29,10 +29,10 @@ class Component : public Referable {
   Transform& transform() const;
   const ComponentType& type() const { return *type_; }
 
-  void enable(bool on);  // calls the hooks
+  void setEnabled(bool on);  // calls the hooks
   bool enabled() const { return enabled_; }
   bool active() const { return on_ && !gone(); }  // enabled, on an active object
-  void tick(bool update, bool late);              // switches update hooks only; pointer events and routines continue
+  void enableUpdates(bool update, bool late);     // switches update hooks only; pointer events and routines continue
   bool started() const { return started_; }
 
   // Hosted by the object: switching only this component off does not end it.

@@ -23,7 +23,7 @@ struct ComponentType {
   const base::Type* type = nullptr;
   const base::Record* record = nullptr;  // null: no authored fields
   Component* (*make)() = nullptr;
-  void* (*whole)(Component&) = nullptr;  // the address that the record counts from
+  void* (*recordAddress)(Component&) = nullptr;  // the address that the record counts from
   bool updates = false, updatesLate = false;
   int updateOrder = 0, lateOrder = 0;
   int index = 0;  // a running number for each class
@@ -80,7 +80,7 @@ ComponentType& describe() {
     t.name = t.type->shortName();
     if constexpr (base::HasFields<T>) t.record = &base::recordOf<T>();
     t.make = []() -> Component* { return new T(); };
-    t.whole = [](Component& component) -> void* { return static_cast<T*>(&component); };
+    t.recordAddress = [](Component& component) -> void* { return static_cast<T*>(&component); };
     t.updates = overridesUpdate<T>();
     t.updatesLate = overridesLateUpdate<T>();
     if constexpr (requires { T::kUpdateOrder; }) t.updateOrder = T::kUpdateOrder;

@@ -28,7 +28,7 @@ static bool searchRefs(const Type& type, int depth) {
     case Shape::Optional:
     case Shape::List:
     case Shape::Map:
-      return searchRefs(type.holder->element(), depth + 1);
+      return searchRefs(type.container->element(), depth + 1);
     default:
       return false;  // targets of pointers are shared by the copies, not copied
   }
@@ -73,17 +73,17 @@ void redirect(const Type& type, void* value, void* context, Redirect other) {
   if (type.shape == Shape::Record) {
     redirect(*type.record(), value, context, other);
   } else if (type.shape == Shape::Optional) {
-    if (void* content = type.holder->get(value)) redirect(type.holder->element(), content, context, other);
+    if (void* content = type.container->get(value)) redirect(type.container->element(), content, context, other);
   } else if (type.shape == Shape::List) {
-    for (size_t i = 0; i < type.holder->size(value); ++i)
-      redirect(type.holder->element(), type.holder->at(value, i), context, other);
+    for (size_t i = 0; i < type.container->size(value); ++i)
+      redirect(type.container->element(), type.container->at(value, i), context, other);
   } else {
     struct Visit {
       const Type& element;
       void* context;
       Redirect other;
-    } visit{type.holder->element(), context, other};
-    type.holder->each(value, &visit, [](void* argument, const void*, void* item) {
+    } visit{type.container->element(), context, other};
+    type.container->each(value, &visit, [](void* argument, const void*, void* item) {
       const auto& v = *static_cast<Visit*>(argument);
       redirect(v.element, item, v.context, v.other);
     });

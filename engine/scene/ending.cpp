@@ -1,4 +1,4 @@
-// How objects end: marked at once, buried at the end of the frame, freed when no hook can be running.
+// How objects end: marked at once, removed at the end of the frame, freed when no hook can be running.
 #include <algorithm>
 
 #include "base/data/per_run.h"
@@ -17,17 +17,17 @@ void World::spreadDying(SceneObject& object) {
 }
 
 void World::destroy(SceneObject& object) {
-  if (object.dormant_) return reportWarning(object.name() + " is a template and cannot be destroyed.");
-  if (object.doomed_ || object.buried_) return;
+  if (object.isTemplate_) return reportWarning(object.name() + " is a template and cannot be destroyed.");
+  if (object.doomed_ || object.removed_) return;
   object.doomed_ = true;
   doomed_.push_back(&object);
   spreadDying(object);
 }
 
-void World::endRoutines(SceneObject& object) { App::current().routines().endOf(object); }
+void World::endRoutines(SceneObject& object) { App::current().routines().stopAllOf(object); }
 
 void World::destroy(Component& component) {
-  if (component.object_->dormant_ || component.doomed_ || component.ended_) return;
+  if (component.object_->isTemplate_ || component.doomed_ || component.ended_) return;
   component.doomed_ = true;
   component.setDying(true);
   doomedComponents_.push_back(&component);
@@ -35,7 +35,7 @@ void World::destroy(Component& component) {
 
 void World::destroyNow(SceneObject& object) {
   destroy(object);
-  if (object.doomed_) finish(object);
+  if (object.doomed_) callLastHooks(object);
 }
 
 static void gather(SceneObject& object, std::vector<SceneObject*>& all) {
@@ -43,7 +43,7 @@ static void gather(SceneObject& object, std::vector<SceneObject*>& all) {
   for (SceneObject* child : object.children()) gather(*child, all);
 }
 
-void World::finish(Component& component) {
+void World::callLastHooks(Component& component) {
   if (component.on_) {
     component.on_ = false;
     guarded(component.type().name, [&] { component.onDisabled(); });
@@ -54,8 +54,8 @@ void World::finish(Component& component) {
   guarded(component.type().name, [&] { component.onDestroyed(); });
 }
 
-void World::finish(SceneObject& root) {
-  if (root.buried_) return;
+void World::callLastHooks(SceneObject& root) {
+  if (root.removed_) return;
   std::vector<SceneObject*> all;
   gather(root, all);
   for (SceneObject* object : all) {
@@ -72,22 +72,22 @@ void World::finish(SceneObject& root) {
     more = false;
     all.clear();
     gather(root, all);
-    std::erase_if(all, [](const SceneObject* object) { return object->buried_; });
-    for (SceneObject* object : all) object->buried_ = true;
+    std::erase_if(all, [](const SceneObject* object) { return object->removed_; });
+    for (SceneObject* object : all) object->removed_ = true;
     for (SceneObject* object : all) {
       more = true;
-      for (size_t i = 0; i < object->components_.size(); ++i) finish(*object->components_[i]);
+      for (size_t i = 0; i < object->components_.size(); ++i) callLastHooks(*object->components_[i]);
     }
   }
   if (root.retired()) return;  // a hook has destroyed the parent, and this object with it
   SceneObject* parent = root.parent_;
   root.unlink();
-  release(root);
-  SceneObject::tellChildrenChanged(parent);
+  retireTree(root);
+  SceneObject::notifyChildrenChanged(parent);
 }
 
-void World::release(SceneObject& object) {
-  for (SceneObject* child : object.children_) release(*child);
+void World::retireTree(SceneObject& object) {
+  for (SceneObject* child : object.children_) retireTree(*child);
   for (const auto& component : object.components_) {
     updates_.remove(*component);
     lateUpdates_.remove(*component);
@@ -102,21 +102,21 @@ void World::release(SceneObject& object) {
 
 // Hooks of other objects still use the systems of the entry object: so scene objects go first, then persistent ones,
 // and the entry object last.
-static int burialOrder(const SceneObject& object) {
+static int removalOrder(const SceneObject& object) {
   for (const auto& component : object.components()) {
     if (component->type().updateOrder == UpdateOrder::Entry) return 2;
   }
   return object.persistent() ? 1 : 0;
 }
 
-void World::bury() {
+void World::removeDestroyed() {
   while (!doomed_.empty() || !doomedComponents_.empty() || !deadObjects_.empty() || !deadComponents_.empty()) {
     std::vector<Component*> components;
     components.swap(doomedComponents_);
     for (Component* component : components) {
-      if (component->object_->buried_) continue;
-      finish(*component);
-      App::current().routines().endOf(*component);
+      if (component->object_->removed_) continue;
+      callLastHooks(*component);
+      App::current().routines().stopAllOf(*component);
       updates_.remove(*component);
       lateUpdates_.remove(*component);
       component->retire();
@@ -128,8 +128,8 @@ void World::bury() {
     std::vector<SceneObject*> objects;
     objects.swap(doomed_);
     std::stable_sort(objects.begin(), objects.end(),
-                     [](auto* a, auto* b) { return burialOrder(*a) < burialOrder(*b); });
-    for (SceneObject* object : objects) finish(*object);
+                     [](auto* a, auto* b) { return removalOrder(*a) < removalOrder(*b); });
+    for (SceneObject* object : objects) callLastHooks(*object);
     if (!doomed_.empty() || !doomedComponents_.empty()) continue;  // their hooks may still use removed objects
 
     // Destructors may end more.
@@ -144,7 +144,7 @@ void World::bury() {
   }
 }
 
-void World::endAll(bool persistentToo) {
+void World::destroyAll(bool persistentToo) {
   const std::vector<SceneObject*> all(roots_.begin(), roots_.end());
   for (SceneObject* root : all) {
     if (persistentToo || !root->persistent_) destroy(*root);

@@ -23,7 +23,7 @@ static double numberOf(const Any& value) {
                                            : static_cast<int64_t>(static_cast<uint64_t>(whole) >> unused));
 }
 
-Any fitted(const Any& from, const Type& type) {
+Any convertedTo(const Any& from, const Type& type) {
   if (&from.type() == &type) return from;
   const auto isNumber = [](const Type& t) { return t.shape == Shape::Int || t.shape == Shape::Real; };
   if (!from || !isNumber(from.type()) || !isNumber(type)) return {};
@@ -36,11 +36,12 @@ Any fitted(const Any& from, const Type& type) {
   return {};
 }
 
-int send(const Ref<SceneObject>& ref, std::string_view function, const Any& argument) {
-  return sendWith(ref, function, [&](const Type& wanted) { return fitted(argument, wanted); });
+int callByName(const Ref<SceneObject>& ref, std::string_view function, const Any& argument) {
+  return callByNameWith(ref, function, [&](const Type& wanted) { return convertedTo(argument, wanted); });
 }
 
-int sendWith(const Ref<SceneObject>& ref, std::string_view function, const std::function<Any(const Type&)>& argument) {
+int callByNameWith(const Ref<SceneObject>& ref, std::string_view function,
+                   const std::function<Any(const Type&)>& argument) {
   SceneObject* object = ref.get();
   if (!object || object->isTemplate()) return 0;
   int called = 0;
@@ -56,12 +57,12 @@ int sendWith(const Ref<SceneObject>& ref, std::string_view function, const std::
     }
     ++called;
     guarded(std::string(component.type().name) + "." + std::string(function),
-            [&] { member->entry->call(member->part(component.type().whole(component)), fit.data()); });
+            [&] { member->entry->call(member->part(component.type().recordAddress(component)), fit.data()); });
   }
   return called;
 }
 
-void sendLater(const Ref<SceneObject>& object, std::string_view function, double seconds, Any argument) {
+void callByNameLater(const Ref<SceneObject>& object, std::string_view function, double seconds, Any argument) {
   App::current().delayedCalls().add(object, function, frameTime().now + seconds, std::move(argument));
 }
 
@@ -81,7 +82,7 @@ void DelayedCalls::runDue() {
     if (call.function.empty()) {
       destroy(call.object);
     } else {
-      send(call.object, call.function, call.argument);
+      callByName(call.object, call.function, call.argument);
     }
   }
 }

@@ -15,15 +15,16 @@ namespace engine {
 class SceneObject;
 
 // With one argument or none; numbers are converted. Returns how many functions were called.
-int send(const Ref<SceneObject>& object, std::string_view function, const base::Any& argument = {});
+int callByName(const Ref<SceneObject>& object, std::string_view function, const base::Any& argument = {});
 // The same, with an argument created for each function's parameter type; an empty one skips that function.
-int sendWith(const Ref<SceneObject>& object, std::string_view function,
-             const std::function<base::Any(const base::Type&)>& argument);
+int callByNameWith(const Ref<SceneObject>& object, std::string_view function,
+                   const std::function<base::Any(const base::Type&)>& argument);
 // Calls after `seconds` of game time, even while the object is switched off; dropped if the object is destroyed.
-void sendLater(const Ref<SceneObject>& object, std::string_view function, double seconds, base::Any argument = {});
+void callByNameLater(const Ref<SceneObject>& object, std::string_view function, double seconds,
+                     base::Any argument = {});
 
 // `from` as a value of `type`: the same, or a number that fits. Empty when it cannot be one.
-base::Any fitted(const base::Any& from, const base::Type& type);
+base::Any convertedTo(const base::Any& from, const base::Type& type);
 
 class DelayedCalls {
  public:

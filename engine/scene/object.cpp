@@ -10,8 +10,8 @@
 
 namespace engine {
 
-SceneObject::SceneObject(detail::NameEntry* name, bool dormant)
-    : Referable(Kind::Object), transform_(*this), name_(name), dormant_(dormant) {}
+SceneObject::SceneObject(detail::NameEntry* name, bool isTemplate)
+    : Referable(Kind::Object), transform_(*this), name_(name), isTemplate_(isTemplate) {}
 
 SceneObject::~SceneObject() { detail::dropName(name_); }
 
@@ -19,7 +19,7 @@ const std::string& SceneObject::name() const { return name_->text; }
 
 void SceneObject::rename(std::string_view name) {
   detail::NameEntry* entry = detail::takeName(name);
-  const bool listed = !dormant_ && !buried_;
+  const bool listed = !isTemplate_ && !removed_;
   if (listed) unlistName();
   detail::dropName(name_);
   name_ = entry;
@@ -41,9 +41,9 @@ void SceneObject::unlistName() {
 void SceneObject::setActive(bool on) {
   if (activeSelf_ == on) return;
   activeSelf_ = on;
-  if (dormant_ || building_) return;
+  if (isTemplate_ || building_) return;
   World::current().activate(*this, false);
-  tellChildrenChanged(parent_);
+  notifyChildrenChanged(parent_);
 }
 
 void SceneObject::setLayers(int layer) {
@@ -65,7 +65,7 @@ bool SceneObject::isBelow(const SceneObject& other) const {
 }
 
 void SceneObject::unlink() {
-  if (dormant_ && !parent_) return;
+  if (isTemplate_ && !parent_) return;
   if (parent_) scene_ = root().scene_;
   auto& list = parent_ ? parent_->children_ : World::current().roots_;
   list.erase(std::find(list.begin(), list.end(), this));
@@ -76,7 +76,7 @@ void SceneObject::link(SceneObject* parent) {
   parent_ = parent;
   if (parent) {
     parent->children_.push_back(this);
-  } else if (!dormant_) {
+  } else if (!isTemplate_) {
     World::current().roots_.push_back(this);
   }
   transform_.changed();
@@ -85,9 +85,9 @@ void SceneObject::link(SceneObject* parent) {
 void SceneObject::setParent(SceneObject* parent, Keep keep) {
   if (parent == parent_) return;
   if (parent && parent->isBelow(*this)) throw base::BadArgument("An object cannot be placed below itself.");
-  if (parent && parent->dormant_ != dormant_)
+  if (parent && parent->isTemplate_ != isTemplate_)
     throw base::BadArgument("A template cannot be a parent or child of a live object: copy the template.");
-  if (buried_) return reportWarning(name() + " is being destroyed and can no longer be moved.");
+  if (removed_) return reportWarning(name() + " is being destroyed and can no longer be moved.");
   const glm::vec3 position = transform_.position(), scale = transform_.scale();
   const glm::quat rotation = transform_.rotation();
   SceneObject* old = parent_;
@@ -103,14 +103,14 @@ void SceneObject::setParent(SceneObject* parent, Keep keep) {
     transform_.setLocalScale(
         {part(scale.x, above.x, own.x), part(scale.y, above.y, own.y), part(scale.z, above.z, own.z)});
   }
-  if (dormant_) return;
+  if (isTemplate_) return;
   const bool revived = dying() && !(parent && parent->dying()) && !doomed_;
   World::spreadDying(*this);
-  tellParentChanged(keep);
+  notifyParentChanged(keep);
   World::current().activate(*this, false);
-  if (revived) World::current().settleAll(*this);
-  tellChildrenChanged(old);
-  tellChildrenChanged(parent);
+  if (revived) World::current().applyEnabledBelow(*this);
+  notifyChildrenChanged(old);
+  notifyChildrenChanged(parent);
 }
 
 int SceneObject::siblingIndex() const {
@@ -128,18 +128,18 @@ void SceneObject::setSiblingIndex(int index) {
   } else {
     std::rotate(to, from, from + 1);
   }
-  if (!dormant_) tellChildrenChanged(parent_);
+  if (!isTemplate_) notifyChildrenChanged(parent_);
 }
 
-void SceneObject::tellParentChanged(Keep keep) {
+void SceneObject::notifyParentChanged(Keep keep) {
   for (size_t i = 0; i < components_.size(); ++i) {
     Component& component = *components_[i];
     guarded(component.type().name, [&] { component.onParentChanged(keep); });
   }
 }
 
-void SceneObject::tellChildrenChanged(SceneObject* parent) {
-  if (!parent || parent->buried_ || parent->building_) return;
+void SceneObject::notifyChildrenChanged(SceneObject* parent) {
+  if (!parent || parent->removed_ || parent->building_) return;
   for (size_t i = 0; i < parent->components_.size(); ++i) {
     Component& component = *parent->components_[i];
     guarded(component.type().name, [&] { component.onChildrenChanged(); });
@@ -147,18 +147,18 @@ void SceneObject::tellChildrenChanged(SceneObject* parent) {
 }
 
 Component& SceneObject::add(const ComponentType& type) {
-  if (buried_) throw base::NoObject(name() + " is being destroyed and takes no more components.");
+  if (removed_) throw base::NoObject(name() + " is being destroyed and takes no more components.");
   std::unique_ptr<Component> made(type.make());
   Component& component = *made;
   component.object_ = this;
   component.type_ = &type;
   components_.push_back(std::move(made));
-  if (dormant_ || building_) return component;
+  if (isTemplate_ || building_) return component;
   component.setDying(dying());
   World& world = World::current();
-  world.join(component);
+  world.addToTickLists(component);
   world.create(component);
-  world.settle(component);
+  world.applyEnabled(component);
   return component;
 }
 
@@ -214,20 +214,20 @@ Component::~Component() = default;
 
 Transform& Component::transform() const { return object_->transform(); }
 
-void Component::enable(bool on) {
+void Component::setEnabled(bool on) {
   if (enabled_ == on) return;
   enabled_ = on;
-  if (object_ && !object_->dormant_ && !object_->building_) World::current().settle(*this);
+  if (object_ && !object_->isTemplate_ && !object_->building_) World::current().applyEnabled(*this);
 }
 
 RoutineRef Component::start(Routine body) { return object_->startRoutine(std::move(body), this); }
-void Component::stopRoutines() { App::current().routines().endOf(*this); }
+void Component::stopRoutines() { App::current().routines().stopAllOf(*this); }
 
 void Component::fieldChanged() {
-  if (object_ && !object_->dormant_ && !object_->building_) onFieldChanged();
+  if (object_ && !object_->isTemplate_ && !object_->building_) onFieldChanged();
 }
 
-void Component::tick(bool update, bool late) {
+void Component::enableUpdates(bool update, bool late) {
   update_ = update;
   late_ = late;
 }

@@ -38,7 +38,7 @@ class SceneObject final : public Referable {
   void setLayers(int layer);  // with all below
   bool persistent() const { return persistent_; }
   void setPersistent(bool on) { persistent_ = on; }  // survives the load of another scene
-  bool isTemplate() const { return dormant_; }       // only to be copied: no hooks, not in the scene
+  bool isTemplate() const { return isTemplate_; }    // only to be copied: no hooks, not in the scene
 
   SceneObject* parent() const { return parent_; }
   SceneObject& root();
@@ -88,7 +88,7 @@ class SceneObject final : public Referable {
  private:
   friend class World;
   friend class Component;
-  SceneObject(detail::NameEntry* name, bool dormant);
+  SceneObject(detail::NameEntry* name, bool isTemplate);
   RoutineRef startRoutine(Routine body, Component* starter);
   SceneObject* findPath(std::string_view path) const;
   SceneObject* findName(std::string_view name) const;
@@ -96,8 +96,8 @@ class SceneObject final : public Referable {
   void unlistName();
   void unlink();
   void link(SceneObject* parent);
-  void tellParentChanged(Keep keep);
-  static void tellChildrenChanged(SceneObject* parent);
+  void notifyParentChanged(Keep keep);
+  static void notifyChildrenChanged(SceneObject* parent);
 
   Transform transform_;
   detail::NameEntry* name_;
@@ -110,8 +110,8 @@ class SceneObject final : public Referable {
   int scene_ = 0;  // only used for roots
   uint8_t layer_ = 0;
   bool activeSelf_ = true, active_ = false, persistent_ = false;
-  const bool dormant_;
-  bool doomed_ = false, buried_ = false, building_ = false;
+  const bool isTemplate_;
+  bool doomed_ = false, removed_ = false, building_ = false;
 };
 
 namespace detail {

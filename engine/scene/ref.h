@@ -93,7 +93,7 @@ class Ref {
   }
 
   // Also valid while the object is being destroyed; null once it can no longer be reached.
-  T* untilBuried() const { return detail::refSlot(index_).generation == generation_ ? pointer_ : nullptr; }
+  T* getUntilRemoved() const { return detail::refSlot(index_).generation == generation_ ? pointer_ : nullptr; }
 
   uint64_t id() const { return uint64_t{generation_} << 32 | index_; }
   friend bool operator==(const Ref& a, const Ref& b) { return a.id() == b.id(); }

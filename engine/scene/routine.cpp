@@ -115,13 +115,13 @@ RoutineRef Routines::start(Routine body, SceneObject& host, Component* starter) 
   return run->ended ? RoutineRef() : RoutineRef(std::move(run));
 }
 
-void Routines::endOf(const SceneObject& host) {
+void Routines::stopAllOf(const SceneObject& host) {
   for (size_t i = 0; i < runs_.size(); ++i) {
     if (runs_[i]->host == &host) std::shared_ptr(runs_[i])->stop();
   }
 }
 
-void Routines::endOf(const Component& starter) {
+void Routines::stopAllOf(const Component& starter) {
   for (size_t i = 0; i < runs_.size(); ++i) {
     if (runs_[i]->starter == &starter) std::shared_ptr(runs_[i])->stop();
   }

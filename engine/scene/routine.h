@@ -134,8 +134,8 @@ class Routines {
  public:
   // Runs the body to its first wait; the handle is empty when it ended within the call.
   RoutineRef start(Routine body, SceneObject& host, Component* starter = nullptr);
-  void endOf(const SceneObject& host);
-  void endOf(const Component& starter);
+  void stopAllOf(const SceneObject& host);
+  void stopAllOf(const Component& starter);
   void runDue();  // those that wait for frames or time
   void runAfterDraw();
   size_t count() const;

@@ -41,7 +41,7 @@ Scene Scenes::find(std::string_view name) const {
   return found == loaded_.end() ? Scene() : *found;
 }
 
-void Scenes::makeReady() {
+void Scenes::createLoaded() {
   // Loads queued after one that replaces all scenes wait with it: otherwise they would be cleared with the old scene.
   const auto end = std::find_if(waiting_.begin(), waiting_.end(),
                                 [](const auto& load) { return load->mode_ == SceneMode::Single && !load->cleared_; });
@@ -62,10 +62,10 @@ void Scenes::makeReady() {
   }
 }
 
-void Scenes::endOld() {
+void Scenes::removeOld() {
   const auto single = [](const auto& load) { return load->mode_ == SceneMode::Single && !load->cleared_; };
   if (std::any_of(waiting_.begin(), waiting_.end(), single)) {
-    World::current().endAll(false);
+    World::current().destroyAll(false);
     loaded_.clear();
     for (const auto& load : waiting_) load->cleared_ = true;
   }

@@ -59,8 +59,8 @@ class Scenes {
   const std::vector<Scene>& loaded() const { return loaded_; }
 
   // Steps of the frame.
-  void makeReady();
-  void endOld();
+  void createLoaded();
+  void removeOld();
 
  private:
   std::vector<std::shared_ptr<SceneLoad>> waiting_, leaving_;

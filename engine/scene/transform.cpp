@@ -83,7 +83,7 @@ void Transform::reset() {
   }
 }
 
-void Transform::take(const Transform& other) {
+void Transform::copyPose(const Transform& other) {
   position_ = other.position_;
   scale_ = other.scale_;
   euler_ = other.euler_;

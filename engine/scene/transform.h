@@ -50,7 +50,7 @@ class Transform {
   friend class SceneObject;
   friend class World;
   const Transform* above() const;
-  void take(const Transform& other);  // its local pose
+  void copyPose(const Transform& other);  // its local pose
   void changed();
 
   SceneObject& object_;

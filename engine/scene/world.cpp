@@ -20,8 +20,8 @@ World::World() {
 }
 
 World::~World() {
-  endAll(true);
-  bury();
+  destroyAll(true);
+  removeDestroyed();
   runningWorld = nullptr;
 }
 
@@ -32,56 +32,56 @@ World& World::current() {
 
 // ---- making and copying -------------------------------------------------------------------------------------------
 
-void World::enter(SceneObject& object) {
+void World::addToWorld(SceneObject& object) {
   object.building_ = false;
   object.listName();
   ++count_;
-  for (const auto& component : object.components_) join(*component);
-  for (SceneObject* child : object.children_) enter(*child);
+  for (const auto& component : object.components_) addToTickLists(*component);
+  for (SceneObject* child : object.children_) addToWorld(*child);
 }
 
-void World::join(Component& component) {
+void World::addToTickLists(Component& component) {
   if (component.type_->updates) updates_.add(component);
   if (component.type_->updatesLate) lateUpdates_.add(component);
 }
 
 SceneObject& World::make(std::string_view name, SceneObject* parent) {
-  if (parent && parent->dormant_) throw base::BadArgument("A live object cannot be placed below a template.");
+  if (parent && parent->isTemplate_) throw base::BadArgument("A live object cannot be placed below a template.");
   SceneObject& object = *new SceneObject(detail::takeName(name), false);
   object.scene_ = scene_;
   object.link(parent);
-  enter(object);
+  addToWorld(object);
   spreadDying(object);
   activate(object, true);
-  SceneObject::tellChildrenChanged(parent);
+  SceneObject::notifyChildrenChanged(parent);
   return object;
 }
 
 static uint64_t copyRuns = 0;
 
-SceneObject& World::cloneTree(const SceneObject& original, bool dormant, uint64_t run) {
-  SceneObject& object = *new SceneObject(detail::takeName(original.name_), dormant);
-  object.building_ = !dormant;
+SceneObject& World::cloneTree(const SceneObject& original, bool isTemplate, uint64_t run) {
+  SceneObject& object = *new SceneObject(detail::takeName(original.name_), isTemplate);
+  object.building_ = !isTemplate;
   object.activeSelf_ = original.activeSelf_;
   object.layer_ = original.layer_;
   object.persistent_ = original.persistent_;
-  object.transform_.take(original.transform_);
+  object.transform_.copyPose(original.transform_);
   object.components_.reserve(original.components_.size());
   for (const auto& component : original.components_) {
-    if (!original.dormant_ && component->gone()) continue;
+    if (!original.isTemplate_ && component->gone()) continue;
     Component& copied = object.add(component->type());
     copied.enabled_ = component->enabled_;
     copied.update_ = component->update_;
     copied.late_ = component->late_;
     if (const base::Record* record = component->type().record) {
-      detail::copyFields(*record, component->type().whole(copied), component->type().whole(*component));
+      detail::copyFields(*record, component->type().recordAddress(copied), component->type().recordAddress(*component));
     }
     component->copy_ = &copied;
   }
   object.children_.reserve(original.children_.size());
   for (const SceneObject* child : original.children_) {
-    if (!original.dormant_ && child->gone()) continue;
-    SceneObject& copied = cloneTree(*child, dormant, run);
+    if (!original.isTemplate_ && child->gone()) continue;
+    SceneObject& copied = cloneTree(*child, isTemplate, run);
     copied.parent_ = &object;
     object.children_.push_back(&copied);
   }
@@ -105,13 +105,13 @@ void World::redirectRefs(SceneObject& object, uint64_t run) {
   };
   for (const auto& component : object.components_) {
     const ComponentType& type = component->type();
-    if (type.record) detail::redirect(*type.record, type.whole(*component), &run, counterpart);
+    if (type.record) detail::redirect(*type.record, type.recordAddress(*component), &run, counterpart);
   }
   for (SceneObject* child : object.children_) redirectRefs(*child, run);
 }
 
 SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attach how) {
-  if (parent && parent->dormant_) throw base::BadArgument("A copy cannot be placed below a template.");
+  if (parent && parent->isTemplate_) throw base::BadArgument("A copy cannot be placed below a template.");
   const uint64_t run = ++copyRuns;
   SceneObject& made = cloneTree(original, false, run);
   redirectRefs(made, run);
@@ -124,10 +124,10 @@ SceneObject& World::copy(const SceneObject& original, SceneObject* parent, Attac
   }
   made.scene_ = scene_;
   made.link(parent);
-  enter(made);
+  addToWorld(made);
   spreadDying(made);
   activate(made, true);
-  SceneObject::tellChildrenChanged(parent);
+  SceneObject::notifyChildrenChanged(parent);
   return made;
 }
 
@@ -140,7 +140,7 @@ void World::copyChildren(const SceneObject& original, int scene) {
     redirectRefs(*root, run);
     root->scene_ = scene;
     root->link(nullptr);
-    enter(*root);
+    addToWorld(*root);
   }
   activate(made, true);
 }
@@ -166,8 +166,8 @@ SceneObject& World::copyIntoTemplate(const SceneObject& original, SceneObject* p
   return made;
 }
 
-void World::forget(SceneObject& original) {
-  if (!original.dormant_) throw base::BadArgument("Only templates can be unloaded; destroy live objects instead.");
+void World::deleteTemplate(SceneObject& original) {
+  if (!original.isTemplate_) throw base::BadArgument("Only templates can be unloaded; destroy live objects instead.");
   original.unlink();
   const auto free = [](auto& self, SceneObject* object) -> void {
     for (SceneObject* child : object->children_) self(self, child);
@@ -214,7 +214,7 @@ void World::activate(std::span<SceneObject* const> roots, bool fresh) {
     }
   }
   for (SceneObject* object : changed) {
-    for (size_t i = 0; i < object->components_.size(); ++i) settle(*object->components_[i]);
+    for (size_t i = 0; i < object->components_.size(); ++i) applyEnabled(*object->components_[i]);
     if (!object->active_) endRoutines(*object);
   }
 }
@@ -225,7 +225,7 @@ void World::create(Component& component) {
   guarded(component.type().name, [&] { component.onCreated(); });
 }
 
-void World::settle(Component& component) {
+void World::applyEnabled(Component& component) {
   if (component.ended_) return;
   const bool on = component.enabled_ && component.created_ && component.object_->active_;
   if (on == component.on_ || (on && component.gone())) return;
@@ -245,13 +245,13 @@ void World::awaitStart(Component& component) {
 }
 
 // After an object was moved out of a dying parent: calls the hooks it missed meanwhile.
-void World::settleAll(SceneObject& object) {
+void World::applyEnabledBelow(SceneObject& object) {
   for (size_t i = 0; i < object.components_.size(); ++i) {
     Component& component = *object.components_[i];
-    settle(component);
+    applyEnabled(component);
     if (component.active()) awaitStart(component);
   }
-  for (size_t i = 0; i < object.children_.size(); ++i) settleAll(*object.children_[i]);
+  for (size_t i = 0; i < object.children_.size(); ++i) applyEnabledBelow(*object.children_[i]);
 }
 
 // ---- steps of the frame -------------------------------------------------------------------------------------------
@@ -260,7 +260,7 @@ void World::startPending() {
   std::vector<Ref<Component>> waiting;
   waiting.swap(pending_);
   for (const Ref<Component>& ref : waiting) {
-    Component* component = ref.untilBuried();
+    Component* component = ref.getUntilRemoved();
     if (!component) continue;
     component->pending_ = false;
     if (!component->on_ || component->gone()) continue;  // again when switched on, or moved out of a dying parent
@@ -301,7 +301,7 @@ void World::lateUpdate() {
   });
 }
 
-void World::tellAll(void (*call)(Component&)) {
+void World::callOnAll(void (*call)(Component&)) {
   std::vector<Ref<Component>> members;
   for (Component* component : all<Component>(Search::All)) members.push_back(component);
   for (const Ref<Component>& ref : members) {

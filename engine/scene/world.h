@@ -63,38 +63,39 @@ class World {
   void startAllPending();  // and those that come meanwhile, until none is left
   void update();
   void lateUpdate();
-  void bury();                             // removes destroyed objects, until none is left
-  void tellAll(void (*call)(Component&));  // for pause and quit; includes inactive components
-  void endAll(bool persistentToo);
+  void removeDestroyed();                    // removes destroyed objects, until none is left
+  void callOnAll(void (*call)(Component&));  // for pause and quit; includes inactive components
+  void destroyAll(bool persistentToo);
 
-  // For templates: creates an object outside the scene whose hooks never run. The caller must free it with `forget`.
+  // For templates: creates an object outside the scene whose hooks never run. The caller must free it with
+  // `deleteTemplate`.
   static SceneObject& makeTemplate(std::string_view name, SceneObject* parent = nullptr);
   static SceneObject& copyIntoTemplate(const SceneObject& original, SceneObject* parent);
-  static void forget(SceneObject& original);
+  static void deleteTemplate(SceneObject& original);
 
  private:
   friend class SceneObject;
   friend class Component;
 
-  void enter(SceneObject& object);
-  void join(Component& component);
+  void addToWorld(SceneObject& object);
+  void addToTickLists(Component& component);
   void activate(std::span<SceneObject* const> roots, bool fresh);
   void activate(SceneObject& root, bool fresh) {
     SceneObject* one = &root;
     activate({&one, 1}, fresh);
   }
   void create(Component& component);
-  void settle(Component& component);  // calls `onEnabled` or `onDisabled` if the flags have changed
-  void settleAll(SceneObject& object);
+  void applyEnabled(Component& component);  // calls `onEnabled` or `onDisabled` if the flags have changed
+  void applyEnabledBelow(SceneObject& object);
   void awaitStart(Component& component);
-  static SceneObject& cloneTree(const SceneObject& original, bool dormant, uint64_t run);
+  static SceneObject& cloneTree(const SceneObject& original, bool isTemplate, uint64_t run);
   static void redirectRefs(SceneObject& object, uint64_t run);
   static void endRoutines(SceneObject& object);
   static void spreadActive(SceneObject& object, std::vector<SceneObject*>& changed);
   static void spreadDying(SceneObject& object);
-  void finish(SceneObject& root);
-  void finish(Component& component);
-  void release(SceneObject& object);
+  void callLastHooks(SceneObject& root);
+  void callLastHooks(Component& component);
+  void retireTree(SceneObject& object);
 
   std::vector<SceneObject*> roots_;
   size_t count_ = 0;

@@ -4,9 +4,9 @@
 
 namespace engine {
 
-Wish wishAlong(const Line& line, std::span<const Wish> children, int axis) {
-  Wish out;
-  for (const Wish& child : children) {
+SizeWish wishAlong(const Line& line, std::span<const SizeWish> children, int axis) {
+  SizeWish out;
+  for (const SizeWish& child : children) {
     out.least += child.least;
     out.liked += std::max(child.least, child.liked);
     out.stretch += line.spreadsChildren ? std::max(child.stretch, 1.0f) : child.stretch;
@@ -18,9 +18,9 @@ Wish wishAlong(const Line& line, std::span<const Wish> children, int axis) {
   return out;
 }
 
-Wish wishAcross(const Line& line, std::span<const Wish> children, int axis) {
-  Wish out;
-  for (const Wish& child : children) {
+SizeWish wishAcross(const Line& line, std::span<const SizeWish> children, int axis) {
+  SizeWish out;
+  for (const SizeWish& child : children) {
     out.least = std::max(out.least, child.least);
     out.liked = std::max(out.liked, std::max(child.least, child.liked));
     out.stretch = std::max(out.stretch, child.stretch);
@@ -30,15 +30,15 @@ Wish wishAcross(const Line& line, std::span<const Wish> children, int axis) {
   return out;
 }
 
-void shareAlong(const Line& line, std::span<const Wish> children, float room, int axis, std::vector<Slot>& out) {
+void shareAlong(const Line& line, std::span<const SizeWish> children, float room, int axis, std::vector<Slot>& out) {
   out.clear();
-  const Wish all = wishAlong(line, children, axis);
+  const SizeWish all = wishAlong(line, children, axis);
   // Below the preferred size, all children shrink in proportion; above it, the stretching ones share the rest.
   const float way = all.liked > all.least ? std::clamp((room - all.least) / (all.liked - all.least), 0.0f, 1.0f) : 1.0f;
   const float rest = std::max(0.0f, room - all.liked);
   float pen = line.padding.before(axis);
   if (!line.spreadsChildren && !(line.sizesChildren && all.stretch > 0)) pen += rest * line.align;
-  for (const Wish& child : children) {
+  for (const SizeWish& child : children) {
     const float liked = std::max(child.least, child.liked);
     float size = child.least + (liked - child.least) * (line.sizesChildren ? way : 1);
     const float stretch = line.spreadsChildren ? std::max(child.stretch, 1.0f) : child.stretch;
@@ -55,10 +55,10 @@ void shareAlong(const Line& line, std::span<const Wish> children, float room, in
   }
 }
 
-void shareAcross(const Line& line, std::span<const Wish> children, float room, int axis, std::vector<Slot>& out) {
+void shareAcross(const Line& line, std::span<const SizeWish> children, float room, int axis, std::vector<Slot>& out) {
   out.clear();
   const float inner = room - line.padding.along(axis);
-  for (const Wish& child : children) {
+  for (const SizeWish& child : children) {
     const float liked = std::max(child.least, child.liked);
     const bool mayGrow = line.sizesChildren && (line.spreadsChildren || child.stretch > 0);
     const float size =

@@ -8,7 +8,7 @@
 namespace engine {
 
 // What something wants along one axis.
-struct Wish {
+struct SizeWish {
   float least = 0, liked = 0;
   float stretch = 0;  // its share of the remaining space
 };
@@ -33,10 +33,10 @@ struct Slot {
 };
 
 // What the whole line wants along its own axis, and across it.
-Wish wishAlong(const Line& line, std::span<const Wish> children, int axis);
-Wish wishAcross(const Line& line, std::span<const Wish> children, int axis);
+SizeWish wishAlong(const Line& line, std::span<const SizeWish> children, int axis);
+SizeWish wishAcross(const Line& line, std::span<const SizeWish> children, int axis);
 // Computes the children's places. Along the line they follow each other; across it each gets the full size.
-void shareAlong(const Line& line, std::span<const Wish> children, float room, int axis, std::vector<Slot>& out);
-void shareAcross(const Line& line, std::span<const Wish> children, float room, int axis, std::vector<Slot>& out);
+void shareAlong(const Line& line, std::span<const SizeWish> children, float room, int axis, std::vector<Slot>& out);
+void shareAcross(const Line& line, std::span<const SizeWish> children, float room, int axis, std::vector<Slot>& out);
 
 }  // namespace engine

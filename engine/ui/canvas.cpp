@@ -11,7 +11,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/object.h"
 #include "engine/ui/opacity_group.h"
-#include "engine/ui/text/letters.h"
+#include "engine/ui/text/glyph_atlas.h"
 
 namespace engine {
 
@@ -21,7 +21,7 @@ constexpr size_t kFullBatchVertices = 1024;  // small enough that one changed la
 
 bool isEmpty(const glm::vec4& clip) { return clip.x >= clip.z || clip.y >= clip.w; }
 
-glm::vec4 cutBy(const glm::vec4& clip, const Rect& rect) {
+glm::vec4 clippedTo(const glm::vec4& clip, const Rect& rect) {
   const auto corners = rect.corners();
   const glm::vec3 low = glm::min(corners[0], corners[2]), high = glm::max(corners[0], corners[2]);
   return {std::max(clip.x, low.x), std::max(clip.y, low.y), std::min(clip.z, high.x), std::min(clip.w, high.y)};
@@ -85,7 +85,7 @@ std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& text
   std::erase_if(known, [&](const auto& entry) { return &entry.second != &place && entry.second.expired(); });
   auto made = own ? std::make_shared<Material>(*own) : std::make_shared<Material>(shader, "Interface");
   made->setMainTexture(shown);
-  made->values.set(propertyId("_Letters"), Letters::all().texture());
+  made->values.set(propertyId("_Letters"), GlyphAtlas::all().texture());
   place = made;
   return made;
 }
@@ -142,25 +142,25 @@ void Canvas::addTo(Frame& frame) {
   next_ = order * 100000;
   clips_.clear();
   walk(object(), {}, frame);
-  close(frame);
+  finishBatch(frame);
   // Frees surplus batches, as they keep textures and materials alive.
   while (batches_.size() > used_ + 4) batches_.pop_back();
 }
 
-void Canvas::walk(SceneObject& object, Around around, Frame& frame) {
+void Canvas::walk(SceneObject& object, Inherited inherited, Frame& frame) {
   if (!object.active() || object.gone()) return;
   const Roles roles(object);
-  if (roles.opacity) around.opacity *= std::clamp(roles.opacity->alpha, 0.0f, 1.0f);
+  if (roles.opacity) inherited.opacity *= std::clamp(roles.opacity->alpha, 0.0f, 1.0f);
   if (roles.graphic) {
     roles.graphic->claim();
-    add(*roles.graphic, around, frame);
+    add(*roles.graphic, inherited, frame);
   }
   for (const auto& component : object.components()) {
     Visible* model = component->active() ? detail::cast<Visible>(*component) : nullptr;
-    if (model && model != this && model != roles.graphic) addModel(*model, around, frame);
+    if (model && model != this && model != roles.graphic) addModel(*model, inherited, frame);
   }
-  if (roles.mask) around.clip = cutBy(around.clip, object.getOrAdd<Rect>());
-  for (size_t i = 0; i < object.children().size(); ++i) walk(*object.children()[i], around, frame);
+  if (roles.mask) inherited.clip = clippedTo(inherited.clip, object.getOrAdd<Rect>());
+  for (size_t i = 0; i < object.children().size(); ++i) walk(*object.children()[i], inherited, frame);
 }
 
 // Whether a graphic is scrolled completely out of a list. The margin is for shadows and for text too long for its
@@ -174,8 +174,8 @@ static bool isScrolledAway(const Graphic& graphic, const glm::vec4& clip) {
   return high + reach < clip.y || low - reach > clip.w;
 }
 
-void Canvas::add(Graphic& graphic, const Around& around, Frame& frame) {
-  if (around.opacity <= 0 || isEmpty(around.clip) || isScrolledAway(graphic, around.clip)) return;
+void Canvas::add(Graphic& graphic, const Inherited& inherited, Frame& frame) {
+  if (inherited.opacity <= 0 || isEmpty(inherited.clip) || isScrolledAway(graphic, inherited.clip)) return;
   const Painter& painter = graphic.painted();
   if (painter.empty()) return;
   const size_t parts = std::max<size_t>(painter.parts.size(), 1);
@@ -188,9 +188,9 @@ void Canvas::add(Graphic& graphic, const Around& around, Frame& frame) {
     if (open_) {
       const Batch& batch = batches_[used_ - 1];
       const bool joinsBatch = (!texture || !batch.texture || texture == batch.texture) &&
-                              batch.own == graphic.material && batch.clip == around.clip &&
+                              batch.own == graphic.material && batch.clip == inherited.clip &&
                               batch.size < kFullBatchVertices;
-      if (!joinsBatch) close(frame);
+      if (!joinsBatch) finishBatch(frame);
     }
     if (!open_) {
       if (std::exchange(models_, false)) ++next_;
@@ -200,7 +200,7 @@ void Canvas::add(Graphic& graphic, const Around& around, Frame& frame) {
       fresh.graphics.clear();
       fresh.texture = nullptr;
       fresh.own = graphic.material;
-      fresh.clip = around.clip;
+      fresh.clip = inherited.clip;
       fresh.size = 0;
       open_ = true;
     }
@@ -208,12 +208,12 @@ void Canvas::add(Graphic& graphic, const Around& around, Frame& frame) {
     if (texture) batch.texture = texture;
     batch.size += end - first;
     batch.next.push_back({graphic.id(), graphic.version(), graphic.transform().version(), static_cast<uint32_t>(first),
-                          static_cast<uint32_t>(end), around.opacity});
+                          static_cast<uint32_t>(end), inherited.opacity});
     batch.graphics.push_back(&graphic);
   }
 }
 
-void Canvas::close(Frame& frame) {
+void Canvas::finishBatch(Frame& frame) {
   if (!open_) return;
   open_ = false;
   Batch& batch = batches_[used_ - 1];
@@ -247,24 +247,24 @@ void Canvas::close(Frame& frame) {
   frame.items.push_back(item);
 }
 
-void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
+void Canvas::addModel(Visible& model, const Inherited& inherited, Frame& frame) {
   // A model with a layer of its own belongs to another camera's world, and is only attached here. The default layer
   // counts as the canvas's own.
   const int layer = dynamic_cast<Component&>(model).object().layer();
   const Camera* seen = camera();
   if (seen && layer != Layer::Board && !seen->draws(layer)) return;
   model.claim();
-  if (around.opacity <= 0 || isEmpty(around.clip)) return;
-  close(frame);
+  if (inherited.opacity <= 0 || isEmpty(inherited.clip)) return;
+  finishBatch(frame);
   const size_t first = frame.items.size();
   frame.layer = object().layer();
   guarded(dynamic_cast<Component&>(model).type().name, [&] { model.addTo(frame); });
   frame.layer = -1;
   if (first == frame.items.size()) return;
-  const glm::vec4& clip = clips_.emplace_back(around.clip);
+  const glm::vec4& clip = clips_.emplace_back(inherited.clip);
   for (size_t i = first; i < frame.items.size(); ++i) {
-    frame.items[i].material = litForInterface(frame.items[i].material, around.opacity < 1);
-    frame.items[i].opacity = around.opacity;
+    frame.items[i].material = litForInterface(frame.items[i].material, inherited.opacity < 1);
+    frame.items[i].opacity = inherited.opacity;
     frame.items[i].layer = static_cast<uint8_t>(object().layer());
     frame.items[i].order = next_;
     frame.items[i].clip = &clip;
@@ -276,7 +276,7 @@ void Canvas::addModel(Visible& model, const Around& around, Frame& frame) {
 
 // How far beside the box the point is; empty if further than a finger reaches. Small boxes answer within 9 mm on a
 // phone, which shows 800 units, even if a neighbour leaves room on one side only.
-static std::optional<float> beside(const Rect& rect, const glm::vec2& at) {
+static std::optional<float> distanceBeside(const Rect& rect, const glm::vec2& at) {
   constexpr float kLeastTouchSize = 107, kMostMargin = 46, kLeastScale = 0.5f;  // smaller ones are just appearing
   const float scale = std::max(glm::length(glm::vec3(rect.transform().matrix()[0])), kLeastScale);
   const Box box = rect.box();
@@ -294,19 +294,19 @@ static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& scr
   if (shown && roles.graphic && roles.graphic->touchTarget) {
     const Rect& rect = roles.graphic->rect();
     const auto at = screenToRect(rect, screen);
-    const auto away = at ? beside(rect, *at) : std::nullopt;
+    const auto away = at ? distanceBeside(rect, *at) : std::nullopt;
     if (away) found.push_back({&object, *away});
   }
-  if (roles.mask) clip = cutBy(clip, object.getOrAdd<Rect>());
+  if (roles.mask) clip = clippedTo(clip, object.getOrAdd<Rect>());
   for (SceneObject* child : object.children()) gatherHits(*child, clip, screen, world, found);
 }
 
-void Canvas::hits(const glm::vec2& screenPoint, std::vector<Touched>& found) const {
+void Canvas::findHits(const glm::vec2& screenPoint, std::vector<Touched>& found) const {
   const Camera* seen = camera();
   if (!seen || !active()) return;
   const size_t first = found.size();
   const glm::vec3 world = seen->screenToWorld({screenPoint, -seen->transform().position().z});
-  gatherHits(object(), Around{}.clip, screenPoint, glm::vec2(world), found);
+  gatherHits(object(), Inherited{}.clip, screenPoint, glm::vec2(world), found);
   std::reverse(found.begin() + static_cast<std::ptrdiff_t>(first), found.end());
 }
 

@@ -28,7 +28,7 @@ class Canvas : public Component, public Visible {
   };
   // Objects below that take touches and lie under a point of the screen, topmost first; also those that are smaller
   // than a finger and lie just beside the point.
-  void hits(const glm::vec2& screenPoint, std::vector<Touched>& found) const;
+  void findHits(const glm::vec2& screenPoint, std::vector<Touched>& found) const;
 
   void onCreated() override { fit(); }
   void onEnabled() override;
@@ -59,16 +59,16 @@ class Canvas : public Component, public Visible {
     Mesh mesh;
     size_t size = 0;
   };
-  struct Around {  // settings that apply to a subtree
+  struct Inherited {  // settings that apply to a subtree
     float opacity = 1;
     glm::vec4 clip{-1e9f, -1e9f, 1e9f, 1e9f};
   };
 
   void fit();
-  void walk(SceneObject& object, Around around, Frame& frame);
-  void add(Graphic& graphic, const Around& around, Frame& frame);
-  void addModel(Visible& model, const Around& around, Frame& frame);
-  void close(Frame& frame);
+  void walk(SceneObject& object, Inherited inherited, Frame& frame);
+  void add(Graphic& graphic, const Inherited& inherited, Frame& frame);
+  void addModel(Visible& model, const Inherited& inherited, Frame& frame);
+  void finishBatch(Frame& frame);
 
   std::deque<Batch> batches_;  // reused between frames; a deque, so that the meshes do not move
   std::deque<glm::vec4> clips_;

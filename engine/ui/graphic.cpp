@@ -2,11 +2,11 @@
 
 #include "engine/scene/app.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/text/letters.h"
+#include "engine/ui/text/glyph_atlas.h"
 
 namespace engine {
 
-struct Graphic::Standing {
+struct Graphic::WorldDrawing {
   struct Part {
     Mesh mesh;
     std::shared_ptr<Material> material;
@@ -33,7 +33,7 @@ Rect& Graphic::rect() const {
 
 void Graphic::repaint() { stale_ = true; }
 
-void Graphic::paintWhole() {
+void Graphic::paintWithEffects() {
   paint(painter_, rect().box());
   for (const auto& component : object().components()) {
     auto* effect = component->active() ? detail::cast<PaintEffect>(*component) : nullptr;
@@ -42,19 +42,19 @@ void Graphic::paintWhole() {
 }
 
 const Painter& Graphic::painted() {
-  if (stale_ || letters_ != Letters::all().generation()) {
-    letters_ = Letters::all().generation();
-    const uint32_t leftOut = Letters::all().leftOut();
+  if (stale_ || letters_ != GlyphAtlas::all().generation()) {
+    letters_ = GlyphAtlas::all().generation();
+    const uint32_t leftOut = GlyphAtlas::all().leftOut();
     const bool appears = painter_.empty();
     stale_ = false;
     painter_.clear();
-    if (!guarded(type().name, [&] { paintWhole(); }))
+    if (!guarded(type().name, [&] { paintWithEffects(); }))
       painter_.clear();  // one that fails must not take the others along
-    if (leftOut != Letters::all().leftOut()) {
+    if (leftOut != GlyphAtlas::all().leftOut()) {
       stale_ = true;
       // If letters are missing, new text appears one frame later rather than with gaps; changing text keeps what it
       // has.
-      if (appears && !Letters::all().full()) painter_.clear();
+      if (appears && !GlyphAtlas::all().full()) painter_.clear();
     }
     ++version_;
   }
@@ -71,22 +71,22 @@ void Graphic::onDisabled() { hide(); }
 void Graphic::addTo(Frame& frame) {
   if (object().above<Canvas>()) return;  // then the canvas draws it
   const Painter& painter = painted();
-  if (!standing_ || standing_->version != version_) {
-    standing_ = std::make_shared<Standing>();
-    standing_->version = version_;
+  if (!worldDrawing_ || worldDrawing_->version != version_) {
+    worldDrawing_ = std::make_shared<WorldDrawing>();
+    worldDrawing_->version = version_;
     const size_t parts = painter.empty() ? 0 : std::max<size_t>(painter.parts.size(), 1);
     for (size_t i = 0; i < parts; ++i) {
       const size_t first = i ? painter.parts[i].first : 0;
       const size_t end = i + 1 < painter.parts.size() ? painter.parts[i + 1].first : painter.vertices.size();
-      auto part = std::make_unique<Standing::Part>();
+      auto part = std::make_unique<WorldDrawing::Part>();
       assignQuads(part->mesh, {painter.vertices.begin() + static_cast<std::ptrdiff_t>(first),
                                painter.vertices.begin() + static_cast<std::ptrdiff_t>(end)});
       part->material =
           interfaceMaterial(painter.parts.empty() ? nullptr : painter.parts[i].texture, material, "Sprite");
-      standing_->parts.push_back(std::move(part));
+      worldDrawing_->parts.push_back(std::move(part));
     }
   }
-  for (const auto& part : standing_->parts) {
+  for (const auto& part : worldDrawing_->parts) {
     DrawItem item;
     item.mesh = &part->mesh;
     item.material = part->material.get();
@@ -97,7 +97,7 @@ void Graphic::addTo(Frame& frame) {
   }
 }
 
-Routine Graphic::fading(Ref<Graphic> graphic, Color from, Color to, float seconds, int number) {
+Routine Graphic::fadeRoutine(Ref<Graphic> graphic, Color from, Color to, float seconds, int number) {
   const double begin = frameTime().realNow;
   while (graphic && graphic->fades_ == number) {
     const auto share = static_cast<float>((frameTime().realNow - begin) / seconds);
@@ -111,7 +111,7 @@ void Graphic::fade(const Color& color, float seconds, bool alsoAlpha) {
   const Color to = alsoAlpha ? color : color.withAlpha(alpha());
   if (seconds <= 0 || !active()) return setColor(to);
   const int number = ++fades_;
-  start(fading(this, this->color(), to, seconds, number));
+  start(fadeRoutine(this, this->color(), to, seconds, number));
 }
 
 }  // namespace engine

@@ -50,16 +50,16 @@ class Graphic : public Component, public RectFollower, public Visible {
 
  private:
   friend struct base::Fields<Graphic>;
-  static Routine fading(Ref<Graphic> graphic, Color from, Color to, float seconds, int number);
+  static Routine fadeRoutine(Ref<Graphic> graphic, Color from, Color to, float seconds, int number);
   void show(const Color& color);
-  void paintWhole();
+  void paintWithEffects();
   std::optional<Color> color_;
   Painter painter_;
   uint32_t version_ = 0, letters_ = 0;
   bool stale_ = true;
   mutable Ref<Rect> rect_;
-  struct Standing;  // its mesh and values when drawn in the world
-  std::shared_ptr<Standing> standing_;
+  struct WorldDrawing;  // its mesh and values when drawn in the world
+  std::shared_ptr<WorldDrawing> worldDrawing_;
   int fades_ = 0;  // number of the latest fade, which ends earlier ones
 };
 

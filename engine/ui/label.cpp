@@ -11,7 +11,7 @@ void Label::onFieldChanged() {
   shaped_.reset();
   arrangedFor_ = {glm::vec2(NAN), glm::vec2(NAN)};
   repaint();
-  wishChanged(*this);
+  sizeWishChanged(*this);
 }
 
 void Label::setText(const std::string& text) {
@@ -45,7 +45,7 @@ ShapedText::Frame Label::frame(float width, float size) const {
   return {size, width, side(), Theme::text(style_).lineHeight, stops_};
 }
 
-Wish Label::wish(int axis) {
+SizeWish Label::sizeWish(int axis) {
   if (axis == 0) return {0, shaped().width() * size() + 0.01f};
   return {0, shaped().measure(frame(wraps ? rect().size().x : 1e9f, size())).y};
 }

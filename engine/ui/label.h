@@ -8,7 +8,7 @@
 namespace engine {
 
 // Text in one of the theme's styles. What is set here wins over the style.
-class Label : public Graphic, public Wishes {
+class Label : public Graphic, public HasSizeWish {
  public:
   const std::string& text() const { return text_; }
   void setText(const std::string& text);
@@ -31,7 +31,7 @@ class Label : public Graphic, public Wishes {
   glm::vec2 origin();  // the text's upper left corner
   void measureCursorStops(bool on);
 
-  Wish wish(int axis) override;
+  SizeWish sizeWish(int axis) override;
   void onFieldChanged() override;
 
  protected:

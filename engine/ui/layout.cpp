@@ -23,7 +23,7 @@ void eachArranger(SceneObject& object, F&& call) {
   for (const bool children : {false, true}) {
     for (size_t i = 0; i < object.components().size(); ++i) {
       Component& component = *object.components()[i];
-      auto* arranger = component.active() ? detail::cast<Arranges>(component) : nullptr;
+      auto* arranger = component.active() ? detail::cast<Arranger>(component) : nullptr;
       if (arranger && arranger->placesChildren() == children) guarded(component.type().name, [&] { call(*arranger); });
     }
   }
@@ -32,19 +32,19 @@ void eachArranger(SceneObject& object, F&& call) {
 void measureAll(SceneObject& object, int axis) {
   if (!object.active() || object.gone()) return;
   for (size_t i = 0; i < object.children().size(); ++i) measureAll(*object.children()[i], axis);
-  eachArranger(object, [axis](Arranges& arranger) { arranger.measure(axis); });
+  eachArranger(object, [axis](Arranger& arranger) { arranger.measure(axis); });
 }
 
 void placeAll(SceneObject& object, int axis) {
   if (!object.active() || object.gone()) return;
-  eachArranger(object, [axis](Arranges& arranger) { arranger.place(axis); });
+  eachArranger(object, [axis](Arranger& arranger) { arranger.place(axis); });
   for (size_t i = 0; i < object.children().size(); ++i) placeAll(*object.children()[i], axis);
 }
 
 bool arranges(const SceneObject& object, bool children) {
   for (const auto& component : object.components()) {
     if (!component->active()) continue;
-    const auto* arranger = detail::cast<Arranges>(*component);
+    const auto* arranger = detail::cast<Arranger>(*component);
     if (arranger && (!children || arranger->placesChildren())) return true;
   }
   return false;
@@ -58,19 +58,20 @@ int depthOf(const SceneObject* object) {
 
 }  // namespace
 
-Wish wishOf(const SceneObject& object, int axis, const Wish& otherwise) {
-  Wish out = otherwise;
+SizeWish sizeWishOf(const SceneObject& object, int axis, const SizeWish& otherwise) {
+  SizeWish out = otherwise;
   int rank = -1;
   for (const auto& component : object.components()) {
     if (!component->active()) continue;
-    auto* one = detail::cast<Wishes>(*component);
+    auto* one = detail::cast<HasSizeWish>(*component);
     if (!one) continue;
-    const Wish wish = one->wish(axis);
+    const SizeWish sizeWish = one->sizeWish(axis);
     if (one->rank() > rank) {
-      out = wish;
+      out = sizeWish;
       rank = one->rank();
     } else if (one->rank() == rank) {
-      out = {std::max(out.least, wish.least), std::max(out.liked, wish.liked), std::max(out.stretch, wish.stretch)};
+      out = {std::max(out.least, sizeWish.least), std::max(out.liked, sizeWish.liked),
+             std::max(out.stretch, sizeWish.stretch)};
     }
   }
   return out;
@@ -85,7 +86,7 @@ void markLayout(SceneObject& object) {
     marked().push_back(root);
 }
 
-void wishChanged(Component& component) {
+void sizeWishChanged(Component& component) {
   if (!arranging && component.active()) markLayout(component.object());
 }
 

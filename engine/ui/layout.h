@@ -12,27 +12,27 @@ class Component;
 class SceneObject;
 
 // What has a size of its own: a text, a picture, a group.
-class Wishes {
+class HasSizeWish {
  public:
-  virtual ~Wishes() = default;
-  virtual Wish wish(int axis) = 0;
+  virtual ~HasSizeWish() = default;
+  virtual SizeWish sizeWish(int axis) = 0;
   virtual int rank() const { return 0; }  // if an object has several, the highest rank decides
 };
 
 // What sets sizes and places: of its children, or of itself.
-class Arranges {
+class Arranger {
  public:
-  virtual ~Arranges() = default;
+  virtual ~Arranger() = default;
   virtual void measure(int axis) = 0;  // called after its children were measured
   virtual void place(int axis) = 0;    // called after its own rectangle was placed
   virtual bool placesChildren() const { return true; }
 };
 
-Wish wishOf(const SceneObject& object, int axis, const Wish& otherwise = {});
+SizeWish sizeWishOf(const SceneObject& object, int axis, const SizeWish& otherwise = {});
 
 // Call when something under this object wants another size: its groups are laid out at the end of the frame.
 void markLayout(SceneObject& object);
-void wishChanged(Component& component);
+void sizeWishChanged(Component& component);
 void layoutNow(SceneObject& object);  // this subtree, at once
 void runLayout();                     // what was marked; the frame calls it
 

@@ -11,8 +11,8 @@ std::vector<Rect*> LayoutGroup::children() const {
   std::vector<Rect*> found;
   for (const SceneObject* child : object().children()) {
     if (!child->activeSelf() || child->gone()) continue;
-    const LayoutWish* wish = child->get<LayoutWish>();
-    Rect* rect = wish && wish->ignored ? nullptr : child->get<Rect>();
+    const LayoutWish* sizeWish = child->get<LayoutWish>();
+    Rect* rect = sizeWish && sizeWish->ignored ? nullptr : child->get<Rect>();
     if (rect) found.push_back(rect);
   }
   return found;
@@ -22,13 +22,13 @@ Line LineLayout::line(int axis) const {
   return {padding, spacing, axis ? sizesHeight : sizesWidth, axis ? spreadsHeight : spreadsWidth, (*align)[axis]};
 }
 
-std::vector<Wish> LineLayout::wishes(int axis, const std::vector<Rect*>& children) const {
+std::vector<SizeWish> LineLayout::wishes(int axis, const std::vector<Rect*>& children) const {
   const bool sizes = axis ? sizesHeight : sizesWidth;
-  std::vector<Wish> out;
+  std::vector<SizeWish> out;
   for (const Rect* child : children) {
     const float now = child->size()[axis];
     // Without a preferred size, a child keeps its current one, but may shrink.
-    out.push_back(sizes ? wishOf(child->object(), axis, {0, now, 0}) : Wish{now, now, 0});
+    out.push_back(sizes ? sizeWishOf(child->object(), axis, {0, now, 0}) : SizeWish{now, now, 0});
   }
   return out;
 }
@@ -83,13 +83,13 @@ void GridLayout::place(int axis) {
   }
 }
 
-Wish LayoutWish::wish(int axis) {
+SizeWish LayoutWish::sizeWish(int axis) {
   // Values not set here come from the object's other components.
-  Wish out;
+  SizeWish out;
   for (const auto& component : object().components()) {
-    auto* other = component->active() ? detail::cast<Wishes>(*component) : nullptr;
+    auto* other = component->active() ? detail::cast<HasSizeWish>(*component) : nullptr;
     if (!other || other == this) continue;
-    const Wish own = other->wish(axis);
+    const SizeWish own = other->sizeWish(axis);
     out = {std::max(out.least, own.least), std::max(out.liked, own.liked), std::max(out.stretch, own.stretch)};
   }
   if ((*least)[axis] >= 0) out.least = (*least)[axis];
@@ -100,8 +100,8 @@ Wish LayoutWish::wish(int axis) {
 
 void FitSize::place(int axis) {
   if (axis ? !height : !width) return;
-  const Wish wish = wishOf(object(), axis);
-  float size = std::max(wish.least, wish.liked);
+  const SizeWish sizeWish = sizeWishOf(object(), axis);
+  float size = std::max(sizeWish.least, sizeWish.liked);
   if (axis == 0 && widest > 0) size = std::min<float>(size, widest);
   if (fillsParent) size = std::max(size, object().parent()->getOrAdd<Rect>().size()[axis]);
   object().getOrAdd<Rect>().setSize(axis, size);

@@ -9,7 +9,7 @@
 
 namespace engine {
 
-class LayoutGroup : public Component, public Arranges, public Wishes, public RectFollower {
+class LayoutGroup : public Component, public Arranger, public HasSizeWish, public RectFollower {
  public:
   Watched<Padding> padding{this};
   Watched<glm::vec2> align{this, glm::vec2(0)};  // alignment of smaller content: 0 left or top, 1 right or bottom
@@ -17,7 +17,7 @@ class LayoutGroup : public Component, public Arranges, public Wishes, public Rec
   void rebuild() { markLayout(object()); }
   void onFieldChanged() override { rebuild(); }
   int rank() const override { return 1; }  // outranks a picture on the same object
-  Wish wish(int axis) override { return wish_[axis]; }
+  SizeWish sizeWish(int axis) override { return wish_[axis]; }
 
   void onEnabled() override { rebuild(); }
   void onDisabled() override { rebuild(); }
@@ -26,7 +26,7 @@ class LayoutGroup : public Component, public Arranges, public Wishes, public Rec
 
  protected:
   std::vector<Rect*> children() const;  // without ignored and inactive ones
-  Wish wish_[2];
+  SizeWish wish_[2];
 };
 
 // One after the other. A subclass may decide about the direction and call the passes for it.
@@ -46,7 +46,7 @@ class LineLayout : public LayoutGroup {
 
  private:
   Line line(int axis) const;
-  std::vector<Wish> wishes(int axis, const std::vector<Rect*>& children) const;
+  std::vector<SizeWish> wishes(int axis, const std::vector<Rect*>& children) const;
 };
 
 // Equal cells, line by line. Without a number of columns there are as few lines as fit, all of about the same length.
@@ -64,18 +64,18 @@ class GridLayout : public LayoutGroup {
 };
 
 // Sets the size that an object wants, overriding its content; negative values are ignored.
-class LayoutWish : public Component, public Wishes {
+class LayoutWish : public Component, public HasSizeWish {
  public:
   Watched<glm::vec2> least{this, glm::vec2(-1)}, liked{this, glm::vec2(-1)}, stretch{this, glm::vec2(-1)};
   Watched<bool> ignored{this};  // groups leave the object alone
   int rank() const override { return 2; }
-  Wish wish(int axis) override;
-  void onEnabled() override { wishChanged(*this); }
-  void onFieldChanged() override { wishChanged(*this); }
+  SizeWish sizeWish(int axis) override;
+  void onEnabled() override { sizeWishChanged(*this); }
+  void onFieldChanged() override { sizeWishChanged(*this); }
 };
 
 // Sizes its own rectangle to fit the content.
-class FitSize : public Component, public Arranges {
+class FitSize : public Component, public Arranger {
  public:
   Watched<bool> width{this}, height{this, true};
   Watched<float> widest{this};      // 0: no limit
@@ -83,8 +83,8 @@ class FitSize : public Component, public Arranges {
   void measure(int) override {}
   void place(int axis) override;
   bool placesChildren() const override { return false; }
-  void onEnabled() override { wishChanged(*this); }
-  void onFieldChanged() override { wishChanged(*this); }
+  void onEnabled() override { sizeWishChanged(*this); }
+  void onFieldChanged() override { sizeWishChanged(*this); }
 };
 
 }  // namespace engine

@@ -14,14 +14,14 @@ const Sprite* Picture::shown() const {
 void Picture::onFieldChanged() {
   if (!sprite->empty()) own_.reset();
   repaint();
-  wishChanged(*this);
+  sizeWishChanged(*this);
 }
 
 void Picture::setSprite(const Sprite& made) {
   sprite = "";
   own_ = made;
   repaint();
-  wishChanged(*this);
+  sizeWishChanged(*this);
 }
 
 void Picture::setAmount(float amount) {
@@ -30,9 +30,9 @@ void Picture::setAmount(float amount) {
   repaint();
 }
 
-Wish Picture::wish(int axis) {
+SizeWish Picture::sizeWish(int axis) {
   const Sprite* now = shown();
-  return now && now->border == glm::vec4(0) ? Wish{0, now->size[axis]} : Wish{};
+  return now && now->border == glm::vec4(0) ? SizeWish{0, now->size[axis]} : SizeWish{};
 }
 
 Box Picture::drawn() const {

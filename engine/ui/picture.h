@@ -9,7 +9,7 @@ namespace engine {
 
 // A sprite in its rectangle: stretched, with corners that keep their size where the sprite has borders, or filled in
 // part.
-class Picture : public Graphic, public Wishes {
+class Picture : public Graphic, public HasSizeWish {
  public:
   Watched<std::string> sprite{this};  // by name, as templates write it
   Watched<FillKind> fill{this, FillKind::Whole};
@@ -23,9 +23,9 @@ class Picture : public Graphic, public Wishes {
   void setAmount(float amount);
 
   void onFieldChanged() override;
-  Wish wish(int axis) override;  // the sprite's own size
-  Box drawn() const;             // the part of the rectangle that it covers
-  bool fillsBack() const;        // from the end of its lines, or from the top
+  SizeWish sizeWish(int axis) override;  // the sprite's own size
+  Box drawn() const;                     // the part of the rectangle that it covers
+  bool fillsBack() const;                // from the end of its lines, or from the top
 
  protected:
   void paint(Painter& painter, const Box& box) override;

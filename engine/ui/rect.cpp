@@ -7,12 +7,12 @@
 #include "engine/scene/asset_file.h"
 #include "engine/scene/object.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/written.h"
+#include "engine/ui/write_only.h"
 
 namespace engine {
 
 static bool mirrored = false;
-void mirrorInterface(bool on) { AssetFileReader::mirrorsTurns = mirrored = on; }
+void mirrorInterface(bool on) { AssetFileReader::mirrorsRotations = mirrored = on; }
 bool interfaceMirrored() { return mirrored; }
 
 Rect* Rect::above() const {
@@ -20,8 +20,8 @@ Rect* Rect::above() const {
   return parent ? parent->get<Rect>() : nullptr;
 }
 
-void Rect::settle() const {
-  if (!settled_ && !object().isTemplate()) const_cast<Rect*>(this)->refresh(true);
+void Rect::ensureSize() const {
+  if (!isSizeKnown_ && !object().isTemplate()) const_cast<Rect*>(this)->refresh(true);
 }
 
 void Rect::refresh(bool moves) {
@@ -29,8 +29,8 @@ void Rect::refresh(bool moves) {
   const Box area = outer ? outer->box() : Box{};
   const glm::vec2 size = area.size() * (anchorMax_ - anchorMin_) + sizeDelta_;
   const glm::vec2 reference = area.low + area.size() * glm::mix(anchorMin_, anchorMax_, pivot_);
-  const bool grew = !settled_ || size != size_;
-  settled_ = true;
+  const bool grew = !isSizeKnown_ || size != size_;
+  isSizeKnown_ = true;
   size_ = size;
   // The transform may also be moved directly, so only the change caused by the anchors is added.
   if (moves) transform().setLocalPosition(transform().localPosition() + glm::vec3(reference - reference_, 0));
@@ -44,13 +44,13 @@ void Rect::changed() {
   }
   for (size_t i = 0; i < object().children().size(); ++i) {
     Rect* inner = object().children()[i]->get<Rect>();
-    if (inner && inner->settled_) inner->refresh(true);
+    if (inner && inner->isSizeKnown_) inner->refresh(true);
   }
 }
 
-void Rect::onCreated() { settle(); }
+void Rect::onCreated() { ensureSize(); }
 void Rect::onParentChanged(Keep keep) {
-  if (settled_) refresh(keep == Keep::Local);
+  if (isSizeKnown_) refresh(keep == Keep::Local);
 }
 void Rect::onPlaceReset() { setAnchored(glm::vec3(0)); }
 
@@ -59,18 +59,18 @@ void Rect::setAnchored(const glm::vec3& place) { transform().setLocalPosition(pl
 
 void Rect::setAnchorMin(const glm::vec2& anchor) {
   anchorMin_ = anchor;
-  if (settled_) refresh(true);
+  if (isSizeKnown_) refresh(true);
 }
 
 void Rect::setAnchorMax(const glm::vec2& anchor) {
   anchorMax_ = anchor;
-  if (settled_) refresh(true);
+  if (isSizeKnown_) refresh(true);
 }
 
 void Rect::setPivot(const glm::vec2& pivot) {
   if (pivot == pivot_) return;
   pivot_ = pivot;
-  if (!settled_) return;
+  if (!isSizeKnown_) return;
   refresh(true);
   changed();
 }
@@ -78,7 +78,7 @@ void Rect::setPivot(const glm::vec2& pivot) {
 void Rect::setSizeDelta(const glm::vec2& size) {
   if (size == sizeDelta_) return;
   sizeDelta_ = size;
-  if (settled_) refresh(true);
+  if (isSizeKnown_) refresh(true);
 }
 
 void Rect::setOffsets(const glm::vec2& min, const glm::vec2& max) {
@@ -87,24 +87,24 @@ void Rect::setOffsets(const glm::vec2& min, const glm::vec2& max) {
 }
 
 Box Rect::box() const {
-  settle();
+  ensureSize();
   return {-pivot_ * size_, (1.0f - pivot_) * size_};
 }
 
 glm::vec2 Rect::size() const {
-  settle();
+  ensureSize();
   return size_;
 }
 
 void Rect::setSize(int axis, float size) {
-  settle();
+  ensureSize();
   glm::vec2 delta = sizeDelta_;
   delta[axis] += size - size_[axis];
   setSizeDelta(delta);
 }
 
 void Rect::setSlot(int axis, float from, float size) {
-  settle();
+  ensureSize();
   const bool countsFromEnd = axis || mirrored;  // rows count from the top
   const float edge = countsFromEnd ? 1.0f : 0.0f;
   glm::vec2 min = anchorMin_, max = anchorMax_, delta = sizeDelta_;
@@ -159,7 +159,7 @@ void Rect::setAnchors(const std::string& words) {
   anchorMax_ = max;
   pivot_ = (min + max) * 0.5f;
   sizeDelta_ = {0, 0};
-  if (settled_) refresh(true);
+  if (isSizeKnown_) refresh(true);
 }
 
 void Rect::setInset(const glm::vec4& inset) {
@@ -185,5 +185,5 @@ CITY_TABLE_OF(engine, Rect, prop<&T::anchorMin, &T::setAnchorMin>("anchorMin"),
               prop<&T::anchorMax, &T::setAnchorMax>("anchorMax"), prop<&T::pivot, &T::setPivot>("ownPivot"),
               prop<&T::sizeDelta, &T::setSizeDelta>("size"),
               prop<&T::anchored, static_cast<void (T::*)(const glm::vec3&)>(&T::setAnchored)>("anchored"),
-              written<&T::setAnchors>("anchors"), written<&T::setAuthoredPivot>("pivot"),
-              written<&T::setPlace>("place"), written<&T::setInset>("inset"));
+              writeOnly<&T::setAnchors>("anchors"), writeOnly<&T::setAuthoredPivot>("pivot"),
+              writeOnly<&T::setPlace>("place"), writeOnly<&T::setInset>("inset"));

@@ -24,7 +24,7 @@ namespace engine {
 void mirrorInterface(bool on);
 bool interfaceMirrored();
 // 1, or -1 if lines run to the left. Multiply horizontal offsets and movements along the line by it.
-inline float ahead() { return interfaceMirrored() ? -1.0f : 1.0f; }
+inline float readingDirection() { return interfaceMirrored() ? -1.0f : 1.0f; }
 
 class Rect final : public Component {
  public:
@@ -63,9 +63,9 @@ class Rect final : public Component {
 
  private:
   friend struct base::Fields<Rect>;
-  void setPlace(const glm::vec2& place) { setAnchored(place * glm::vec2(ahead(), 1)); }
+  void setPlace(const glm::vec2& place) { setAnchored(place * glm::vec2(readingDirection(), 1)); }
   void setAuthoredPivot(const glm::vec2& at) { setPivot(interfaceMirrored() ? glm::vec2(1 - at.x, at.y) : at); }
-  void settle() const;       // computes the size before its first use
+  void ensureSize() const;   // computes the size before its first use
   void refresh(bool moves);  // after a change here or above
   void changed();
 
@@ -74,7 +74,7 @@ class Rect final : public Component {
   // rest.
   glm::vec2 reference_{0};
   glm::vec2 size_{0};
-  bool settled_ = false;
+  bool isSizeKnown_ = false;
 };
 
 // For components that must be told when their rectangle changes size.

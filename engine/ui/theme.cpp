@@ -2,7 +2,7 @@
 
 #include "engine/draw/shader.h"
 #include "engine/scene/assets.h"
-#include "engine/ui/written.h"
+#include "engine/ui/write_only.h"
 
 namespace engine {
 
@@ -44,4 +44,4 @@ CITY_TABLE_OF(engine, CardPaint, field<&T::radius>("radius"), field<&T::top>("to
               field<&T::rim>("rim"), field<&T::rimHeight>("rimHeight"), field<&T::edge>("edge"),
               field<&T::edgeHeight>("edgeHeight"), field<&T::shadow>("shadow"), field<&T::shadowDrop>("shadowDrop"),
               field<&T::shadowSoftness>("shadowSoftness"));
-CITY_TABLE_OF(engine, Theme, written<&T::setColors>("colors"), field<&T::texts>("texts"), field<&T::cards>("cards"));
+CITY_TABLE_OF(engine, Theme, writeOnly<&T::setColors>("colors"), field<&T::texts>("texts"), field<&T::cards>("cards"));

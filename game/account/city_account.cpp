@@ -2,7 +2,7 @@
 
 #include "base/data/json.h"
 #include "base/io/files.h"
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 #include "game/transactions/processor/player_save.h"
 #include "game/transactions/saving/flushed_copy.h"
 #include "sdk/core/record_json.h"
@@ -16,7 +16,7 @@ using CityAccountLog = sdk::Log<CityAccount>;
 namespace {
 constexpr const char *kLeavingMark = "left", *kKeyFile = "account.key", *kKeySecondCopy = "account.key.twin";
 
-base::WholeFile fileAt(const std::string& path) { return {path, "account", base::Access::Owner}; }
+base::SealedFile fileAt(const std::string& path) { return {path, "account", base::ReadableBy::Owner}; }
 
 bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
   return a.InstallCredentials == b.InstallCredentials;  // not the player id, as new services reuse the numbers

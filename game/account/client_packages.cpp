@@ -71,7 +71,7 @@ std::shared_ptr<const sdk::ZarediVireveSettings> settingsFor(const base::LocalAd
   sdk::ServicesSettings services;
   services.QorvaneAppId = ClientPackages::AppId;
   services.QorvaneServiceUrl = address.url();
-  WebPages::UseServices(address.pages());
+  WebPages::UseServices(address.browserUrl());
 
   sdk::ZarediVireveSettings settings;
   settings.AppId = ClientPackages::AppId;

@@ -221,7 +221,7 @@ base::Task<> Synchronisation::scheduledPull() {
   }
   const auto pulling = processor_.PullAsync();
   pulling.onEnd([alive = life_.ref(), this, pulling] {
-    if (alive) schedulePull(pulling.done() ? &pulling.value() : nullptr);
+    if (alive) schedulePull(pulling.succeeded() ? &pulling.value() : nullptr);
   });
   co_await base::within(life_, pulling);
 }

@@ -52,7 +52,7 @@ void GameComponent::onCreated() {
   if (Instance()) return engine::destroy(object());
   engine::singleton<GameComponent> = this;
   object().setPersistent(true);
-  wentOn_ = std::exchange(engine::AssetFileReader::goesOn, true);
+  toleratedFaults_ = std::exchange(engine::AssetFileReader::toleratesFaults, true);
   object().add<QTween>();
   resumed_ = base::steadyNow();
   sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Error|.*|console"}).Loaded);  // until the content brings rules
@@ -160,7 +160,8 @@ void GameComponent::end() {
   packages_.reset();
   texts_.reset();
   assets_.reset();
-  if (engine::singleton<GameComponent>.untilBuried() == this) engine::AssetFileReader::goesOn = wentOn_;
+  if (engine::singleton<GameComponent>.getUntilRemoved() == this)
+    engine::AssetFileReader::toleratesFaults = toleratedFaults_;
 }
 
 void QDKInit::onCreated() {

@@ -104,7 +104,7 @@ void LoadingScreenController::showError(const std::string& messageKey, std::init
   show(ErrorContent, true);
   show(BlackBackground, true);
   setText(Title, QLoc::T("Startup", messageKey + "_Title"));
-  const std::string detail = cause.empty() ? "" : "<br><size=75%>" + engine::literal(cause) + "</size>";
+  const std::string detail = cause.empty() ? "" : "<br><size=75%>" + engine::escapeMarkup(cause) + "</size>";
   setText(TechnicalDifficulties, QLoc::T("Startup", messageKey) + detail);
   show(TechnicalDifficulties, true);
   for (const Type type : buttons) show(buttonOf(type), true);

@@ -38,7 +38,7 @@ class SharedFolder final : public engine::NativeTarget {
 engine::NativeObject plugin() { return engine::NativeBridge::current().type(WardlingKeyChainHelper::ClassName); }
 base::Any context() {
   return engine::NativeBridge::current()
-      .type("com.qorvane.kiln.KilnPlayer")
+      .findClass("com.qorvane.kiln.KilnPlayer")
       .get<engine::NativeObject>("currentActivity")
       .call<engine::NativeObject>("getApplicationContext");
 }

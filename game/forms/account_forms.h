@@ -49,19 +49,19 @@ struct TermsOfServiceViewModel {
 struct LoginController {
   static void Show(const base::TaskSource<LoginChoice>& answer) {
     const auto asking = AskWhoPlays();
-    asking.onEnd([asking, answer] { answer.tryDone(asking.done() ? asking.value() : LoginChoice::Cancel); });
+    asking.onEnd([asking, answer] { answer.tryDone(asking.succeeded() ? asking.value() : LoginChoice::Cancel); });
   }
 };
 struct AuthConfirmController {
   static void Show(AuthQuestion state, std::string accountName, const base::TaskSource<bool>& answer) {
     const auto asking = AskToConfirm(state, std::move(accountName));
-    asking.onEnd([asking, answer] { answer.tryDone(asking.done() && asking.value().value_or(false)); });
+    asking.onEnd([asking, answer] { answer.tryDone(asking.succeeded() && asking.value().value_or(false)); });
   }
 };
 struct QISEntryController {
   static void Show(const base::TaskSource<EntryChoice>& answer) {
     const auto asking = AskHowToSignIn();
-    asking.onEnd([asking, answer] { answer.tryDone(asking.done() ? asking.value() : EntryChoice::Cancel); });
+    asking.onEnd([asking, answer] { answer.tryDone(asking.succeeded() ? asking.value() : EntryChoice::Cancel); });
   }
 };
 struct QISProfileCenterController {

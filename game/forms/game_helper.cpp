@@ -68,7 +68,7 @@ void GameHelper::SetParentAndReset(SceneObject* object, SceneObject* parent) {
 void GameHelper::DisableGraphics(SceneObject* object) {
   if (!object) return;
   const auto hide = [](engine::Component& one) {
-    if (dynamic_cast<engine::Animator*>(&one) || dynamic_cast<engine::Visible*>(&one)) one.enable(false);
+    if (dynamic_cast<engine::Animator*>(&one) || dynamic_cast<engine::Visible*>(&one)) one.setEnabled(false);
   };
   object->each<engine::Component>(hide, engine::Search::All);
 }

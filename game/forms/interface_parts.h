@@ -3,7 +3,7 @@
 
 #include "engine/ui/label.h"
 #include "engine/ui/rect.h"
-#include "engine/ui/written.h"
+#include "engine/ui/write_only.h"
 #include "game/ui/binding/text_binders.h"
 #include "game/ui/binding/view_model.h"
 
@@ -144,7 +144,7 @@ struct base::Fields<game::DensityViewModel> {
   static constexpr Entry list[] = {field<&T::stop>("stop"),
                                    prop<&T::StartDensity>("StartDensity"),
                                    prop<&T::StopDensity, &T::SetStopDensity>("StopDensity"),
-                                   engine::written<&T::SetStopDensity>("Density"),
+                                   engine::writeOnly<&T::SetStopDensity>("Density"),
                                    prop<&T::Level1>("Level1"),
                                    prop<&T::Level2>("Level2"),
                                    prop<&T::Level3>("Level3")};

@@ -52,14 +52,14 @@ struct Shown {
       case wire::Codec::Form::Message:
         return object(*codec.message, data);
       case wire::Codec::Form::Held:
-        if (const void* inner = codec.holder->get(const_cast<void*>(data))) return value(*codec.element, inner);
+        if (const void* inner = codec.container->get(const_cast<void*>(data))) return value(*codec.element, inner);
         text += "null";
         return;
       case wire::Codec::Form::List:
         text += '[';
-        for (size_t i = 0, size = codec.holder->size(data); i < size; ++i) {
+        for (size_t i = 0, size = codec.container->size(data); i < size; ++i) {
           if (i) text += ", ";
-          value(*codec.element, codec.holder->at(const_cast<void*>(data), i));
+          value(*codec.element, codec.container->at(const_cast<void*>(data), i));
         }
         text += ']';
         return;
@@ -81,7 +81,7 @@ struct Shown {
       bool first = true;
     } context{*this, codec};
     text += '{';
-    codec.holder->each(data, &context, [](void* at, const void* key, void* item) {
+    codec.container->each(data, &context, [](void* at, const void* key, void* item) {
       auto& [to, codec, first] = *static_cast<Context*>(at);
       if (!std::exchange(first, false)) to.text += ", ";
       to.text += *static_cast<const std::string*>(key);
@@ -114,7 +114,7 @@ class PlainClasses final : public DisplayableTypeModel {
   }
   base::Any Deserialize(int32_t key, const base::Any& value, ProtoReader& reader) override {
     const base::Type& type = typeOf(key);
-    base::Any object = value ? value : base::Any::made(type, type.make);
+    base::Any object = value ? value : base::Any::construct(type, type.make);
     wire::ReadMessage(wire::MessageOf(type), object.data(), reader);
     return object;
   }

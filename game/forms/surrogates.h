@@ -32,14 +32,14 @@ struct GuidSurrogate {
   std::vector<uint8_t> Bytes;
   GuidSurrogate() = default;
   GuidSurrogate(const base::Guid& id) {
-    const auto mixed = id.mixed();
+    const auto mixed = id.storedBytes();
     Bytes.assign(mixed.begin(), mixed.end());
   }
   operator base::Guid() const {
     std::array<uint8_t, 16> mixed;
     if (Bytes.size() != mixed.size()) throw base::BadFormat("An identifier must have 16 bytes.");
     std::ranges::copy(Bytes, mixed.begin());
-    return base::Guid::fromMixed(mixed);
+    return base::Guid::fromStoredBytes(mixed);
   }
 };
 

@@ -85,7 +85,7 @@ void InputSystem::CreateTouch(int input, glm::vec2 position) {
   AnyTouch.raise(touch->eventData);
 
   hits_.clear();
-  engine::EventSystem::current().hits(position, hits_);
+  engine::EventSystem::current().findHits(position, hits_);
   for (size_t i = 0; i < hits_.size(); ++i) {
     touch->eventData.currentRaycast = hits_[i];
     if (createGesture(*touch, hits_[i].object)) return;
@@ -242,7 +242,7 @@ void InputSystem::ProcessMouseWheel(float mouseWheel) {
   if (!(std::abs(amount) > 0.0001f)) return;
   const glm::vec2 position = engine::input().mouse().position;
   std::vector<engine::Hit> hits;
-  engine::EventSystem::current().hits(position, hits);
+  engine::EventSystem::current().findHits(position, hits);
   engine::IScrollHandler* handler = nullptr;
   for (const engine::Hit& hit : hits) {
     if (!hit.object) continue;

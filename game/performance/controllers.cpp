@@ -50,7 +50,7 @@ void ComponentPerformanceController::onStarted() {
   const auto level = GetDpl();
   if (!level) return;
   for (const auto& component : components) {
-    if (component) component->enable(MinDpl <= *level && *level <= MaxDpl);
+    if (component) component->setEnabled(MinDpl <= *level && *level <= MaxDpl);
   }
 }
 
@@ -76,7 +76,7 @@ void AnimationStop() {
   for (engine::Animator* animator : engine::World::current().all<engine::Animator>()) {
     const glm::vec3 seen = camera->worldToViewport(animator->transform().position());
     const bool visible = seen.z > 0 && seen.x >= 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
-    if (animator->enabled() != visible) animator->enable(visible);
+    if (animator->enabled() != visible) animator->setEnabled(visible);
   }
 }
 

@@ -35,7 +35,7 @@ void JXDebugLog::SplunkLog(const std::string& message, ErrorType errorType, LogL
 bool JXDebugLog::GetSplunkQRTSample(const IProtoDatabase& db, std::string_view qrtParam, int32_t sampleRate) {
   if (db.SettingAsText("SplunkLog") != "1") return false;
   if (db.GetSetting(qrtParam)) sampleRate = db.SettingAsInt(qrtParam);
-  return sampleRate > 0 && base::chance().between(0, sampleRate) + 1 == sampleRate;
+  return sampleRate > 0 && base::random().between(0, sampleRate) + 1 == sampleRate;
 }
 
 void JXDebugLog::SplunkLog(const std::string& message, ErrorType errorType, const std::exception_ptr& error,

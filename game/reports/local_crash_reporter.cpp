@@ -10,7 +10,7 @@ LocalCrashReporter::LocalCrashReporter(std::string apiKey, const std::string& fo
   if (folder.empty()) return;
   const std::string file = base::joinPath(folder, kFile);
   try {
-    lastEnd_ = base::LastWords::take(file);
+    lastEnd_ = base::CrashFile::take(file);
   } catch (const base::Error& error) {
     sdk::Log<LocalCrashReporter>::Warn("The report of the last crash cannot be read: {0}", error.message());
   }

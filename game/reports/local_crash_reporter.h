@@ -2,7 +2,7 @@
 // a file in the player's folder, and the next start reports it.
 #pragma once
 
-#include "base/io/last_words.h"
+#include "base/io/crash_file.h"
 #include "base/text/text.h"
 #include "game/shell/crash_reporting.h"
 
@@ -24,7 +24,7 @@ class LocalCrashReporter final : public CrashReporter {
                  const std::string& group = {}) const;
   const std::string apiKey_;  // identifies the game in the reports
   std::optional<std::string> lastEnd_, cause_;
-  std::optional<base::LastWords> lastWords_;
+  std::optional<base::CrashFile> lastWords_;
 };
 
 }  // namespace game

@@ -111,7 +111,7 @@ base::Task<bool> JXAssetManager::LoadBundle(std::string name, std::string path) 
 void JXAssetManager::UnloadBundle(std::string_view name) {
   const auto* bundle = bundles_.find(name);
   if (!bundle) return;
-  engine::Assets::current().makeWay(*bundle);
+  engine::Assets::current().demote(*bundle);
   leaving_.push_back(*bundle);
   bundles_.remove(name);
 }

@@ -48,6 +48,8 @@ static base::Task<> noteFailure(base::Task<> saving, std::string caller) {
   }
 }
 
-void PlayerPrefsUtils::Save(const std::string& caller) { noteFailure(engine::preferences().saveApart(), caller); }
+void PlayerPrefsUtils::Save(const std::string& caller) {
+  noteFailure(engine::preferences().saveInBackground(), caller);
+}
 
 }  // namespace game

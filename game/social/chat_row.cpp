@@ -83,7 +83,7 @@ engine::Routine ChatMessageViewModel::coolDown() {
 
 sdk::localization::TokenPtr ChatMessageViewModel::NameToken() const {
   LocalizationPackage* words = Localization();
-  return words ? words->Translator().TN(engine::literal(Name())) : nullptr;
+  return words ? words->Translator().TN(engine::escapeMarkup(Name())) : nullptr;
 }
 
 // The clocks of phones differ: a neighbour's message can't be from the future.

@@ -47,7 +47,7 @@ class NameChangeViewModel final : public ScreenModel {
                                                         ChangeNameHelper::NameCategory::PlayerName, name,
                                                         PlayersCulture().language(), life_);
     judging.onEnd([self = engine::Ref<NameChangeViewModel>(this), judging, name] {
-      if (self) self->acceptOrRefuse(name, judging.done() && !judging.value()->IsSuccess());
+      if (self) self->acceptOrRefuse(name, judging.succeeded() && !judging.value()->IsSuccess());
     });
   }
   void CloseDialog() { Close(); }

@@ -81,7 +81,7 @@ void SocialPanelViewModel::OnChatSubmit() {
       chat_->SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), PlayersCulture().language());
   sending.onEnd([self = engine::Ref<SocialPanelViewModel>(this), button = button_, text, sending] {
     (void)sending.errors();
-    if (sending.done() && sending.value().IsSuccessful()) return;
+    if (sending.succeeded() && sending.value().IsSuccessful()) return;
     if (!self && button && button->Draft.empty()) button->Draft = text;  // shown when the panel opens again
     if (!self || !self->Input->text().empty()) return;
     self->Input->setText(text);

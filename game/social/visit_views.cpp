@@ -15,7 +15,7 @@ namespace game {
 
 static sdk::localization::TokenPtr tokenOf(const Observable<std::string>* name) {
   LocalizationPackage* words = Localization();
-  return words ? words->Translator().TN(name ? engine::literal(name->Value()) : "Unknown") : nullptr;
+  return words ? words->Translator().TN(name ? engine::escapeMarkup(name->Value()) : "Unknown") : nullptr;
 }
 
 void LoadingScreenViewModel::Initialize(const Observable<std::string>& hostName, const Observable<float>& progress) {

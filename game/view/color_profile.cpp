@@ -10,7 +10,7 @@ namespace game {
 template <class T>
 static const T* entryOf(const std::vector<T>& all, ColorPalette::Variation variation) {
   if (all.empty()) return nullptr;
-  const uint32_t number = variation ? *variation : static_cast<uint32_t>(base::chance().next());
+  const uint32_t number = variation ? *variation : static_cast<uint32_t>(base::random().next());
   return &all[number % all.size()];
 }
 

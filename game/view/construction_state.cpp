@@ -34,7 +34,7 @@ void ConstructionState::Tap(int32_t x, int32_t z) {
     burst(CornerVFX, corner);
   engine::SceneObject* finished = burst(UpgradesTo, glm::vec3(0));
   if (!finished) return;
-  const float quarter = 90.0f * static_cast<float>(base::chance().between(0, 4));
+  const float quarter = 90.0f * static_cast<float>(base::random().between(0, 4));
   finished->transform().setLocalEuler(transform().localEuler() + glm::vec3(0, quarter, 0));
   engine::destroy(object());
 }

@@ -45,7 +45,7 @@ bool GameboardViewBuild::folds(TileCoordinates tile, const Data& planned) const 
 // A planned house folds flat when it is paid for or taken back.
 static void foldAway(const engine::Ref<engine::SceneObject>& house) {
   constexpr float kSeconds = 0.12f;
-  if (auto* spring = house->get<SpringsUp>()) spring->enable(false);
+  if (auto* spring = house->get<SpringsUp>()) spring->setEnabled(false);
   QTween::Instance().ScaleTo(house, {1.08f, 0.01f, 1.08f}, kSeconds, Ease::EaseInQuad);
   engine::destroyLater(house, kSeconds);
 }

@@ -244,7 +244,7 @@ void GameboardViewCity::RealizeChanges(bool) {
   };
   if (startedConstruction_ || (now >= *nextWork && std::ranges::any_of(automaticSites_, isAtWork))) {
     if (!startedConstruction_) RaiseAudio("ConstructionWork");
-    *nextWork = now + base::chance().between(kLeastSeconds, kMostSeconds);
+    *nextWork = now + base::random().between(kLeastSeconds, kMostSeconds);
   }
   startedConstruction_ = startedMerge_ = false;
   newStreets_ = 0;

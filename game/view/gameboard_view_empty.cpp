@@ -515,7 +515,7 @@ void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
       SceneObject& shown = engine::copy(*look().Digits[number], &sign);
       shown.transform().setLocalPosition({x, kPriceAt.y + (1 - size) * kDigitHeight / 2, kPriceAt.z});
       shown.transform().setLocalScale(glm::vec3(size));
-      throwNoShadow(shown);
+      disableShadows(shown);
     }
     x += half;
   }

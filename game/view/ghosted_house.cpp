@@ -12,7 +12,7 @@ void MakeGhost(engine::SceneObject& building, bool others, const std::function<v
   for (engine::MeshRenderer* part : building.all<engine::MeshRenderer>(engine::Search::All)) {
     const auto* mark = part->object().get<GhostedHouse>();
     if (marked && !mark && !others)
-      part->enable(false);
+      part->setEnabled(false);
     else if (!mark || !mark->preserveMaterial)
       paint(*part);
   }

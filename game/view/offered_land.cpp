@@ -32,7 +32,7 @@ void addEdges(SceneObject& sheet, const std::vector<TileCoordinates>& tiles, Til
           {static_cast<float>(tile.x - middle.x) + 0.5f, 0, static_cast<float>(tile.y - middle.y) + 0.5f});
       edge.transform().setLocalEuler({0, 90.0f * static_cast<float>(side), 0});
       edge.transform().setLocalScale({1, kSheetThickness / kRimHeight, 1});
-      throwNoShadow(edge);
+      disableShadows(edge);
     }
   }
 }

@@ -53,7 +53,7 @@ SceneObject* RoadGlow::piece(const Ref<SceneObject>& original, SceneObject& pare
   if (!original) return nullptr;
   SceneObject& made = engine::copy(*original, &parent, engine::Attach::Fresh);
   const float share = static_cast<float>(std::clamp(level, 1, kMostGlow) - 1) / (kMostGlow - 1);
-  throwNoShadow(made);
+  disableShadows(made);
   setValue(made, "_Color", glm::mix(kFaintGlow, kBrightGlow, share));
   setValue(made, "_OverrideStrength", 1.0f);
   MaterialMapper::Instance().RemapMaterials(made, MaterialMapType::BRIGHT);  // stays bright in a pale city

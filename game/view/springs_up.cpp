@@ -43,7 +43,7 @@ void SpringsUp::Begin(engine::SceneObject& building, const How& how) {
   spring->how_ = how;
   spring->startsSmall_ = false;
   spring->time_ = 0;
-  spring->tick(true, false);
+  spring->enableUpdates(true, false);
   spring->show();
 }
 

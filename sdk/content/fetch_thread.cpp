@@ -33,7 +33,7 @@ void FetchThread::DoWork(std::shared_ptr<IWorkQueue> workQueue) {
     state_ = State::Running;
     running_ = true;
   }
-  base::Pool::postApart([self = shared_from_this(), queue = std::move(workQueue)] { self->work(*queue); });
+  base::Pool::postOnOwnThread([self = shared_from_this(), queue = std::move(workQueue)] { self->work(*queue); });
 }
 
 void FetchThread::Stop() {

@@ -61,7 +61,7 @@ void StreamUtil::ShiftAndTruncate(base::Stream& stream, int64_t offset, int64_t 
     stream.write({buffer.data(), got});
     done += static_cast<int64_t>(got);
   }
-  stream.cut(count);
+  stream.truncate(count);
 }
 
 std::string PathUtil::CombineWithExplicitSeparator(char separator, std::span<const std::string> paths) {

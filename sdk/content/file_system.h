@@ -44,7 +44,7 @@ class FileSystem : public std::enable_shared_from_this<FileSystem> {
   virtual std::vector<FileRef> ListAllFiles();
   virtual int64_t GetFreeDiskSpace();
   // The file holds all of the old or all of the new bytes, whatever happens meanwhile.
-  virtual void ReplaceFile(const std::string& path, std::string_view bytes, base::Flush flush = base::Flush::Data);
+  virtual void ReplaceFile(const std::string& path, std::string_view bytes, base::Flush flush = base::Flush::Now);
 };
 using FileSystemPtr = std::shared_ptr<FileSystem>;
 
@@ -111,7 +111,7 @@ class StandardFileSystem final : public FileSystem {
   void DeleteFile(const std::string& path) override;
   std::vector<FileRef> ListAllFiles() override;
   int64_t GetFreeDiskSpace() override;
-  void ReplaceFile(const std::string& path, std::string_view bytes, base::Flush flush = base::Flush::Data) override;
+  void ReplaceFile(const std::string& path, std::string_view bytes, base::Flush flush = base::Flush::Now) override;
 
  private:
   void makeWayFor(const std::string& fullPath) const;

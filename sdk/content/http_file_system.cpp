@@ -7,19 +7,20 @@ namespace sdk::content {
 namespace {
 
 HttpAnswerPtr ask(const LoggerPtr& logger, const std::string& operation, const char* method, const std::string& url,
-                  int64_t from, const base::HttpWaits& waits) {
+                  int64_t from, const base::HttpStreamOptions& waits) {
   return toldAnswer([&] { return std::make_unique<base::HttpAnswer>(method, url, from, waits); }, logger, operation);
 }
 
 class HttpFileStream final : public base::HttpStream {
  public:
-  HttpFileStream(LoggerPtr logger, const std::string& url, const base::HttpWaits& waits)
+  HttpFileStream(LoggerPtr logger, const std::string& url, const base::HttpStreamOptions& waits)
       : HttpStream(url, waits, *ask(logger, "HttpFileStream(HEAD " + url + ")", "HEAD", url, 0, waits)),
         logger_(std::move(logger)) {}
 
  private:
   static constexpr int64_t kLastResume = 2147483646;  // hosts refuse ranges beyond this
-  std::unique_ptr<base::HttpAnswer> get(const std::string& url, int64_t from, const base::HttpWaits& waits) override {
+  std::unique_ptr<base::HttpAnswer> get(const std::string& url, int64_t from,
+                                        const base::HttpStreamOptions& waits) override {
     const std::string operation = base::format("MakeWebRequest(GET {0} at offset {1})", url, from);
     return ask(logger_, operation, "GET", url, from > kLastResume ? 0 : from, waits);
   }
@@ -56,8 +57,8 @@ bool SslCertificateValidator::ValidateCertificate(const std::string& hash) const
   return false;
 }
 
-base::HttpWaits HttpFileSystem::waits() const {
-  base::HttpWaits waits{TimeoutForRequestsInMilliseconds / 1000.0, TimeoutForReadWriteInMilliseconds / 1000.0};
+base::HttpStreamOptions HttpFileSystem::waits() const {
+  base::HttpStreamOptions waits{TimeoutForRequestsInMilliseconds / 1000.0, TimeoutForReadWriteInMilliseconds / 1000.0};
   if (CertificateValidator) {
     waits.trusts = [check = CertificateValidator](const std::string& hash) { return check->ValidateCertificate(hash); };
   }

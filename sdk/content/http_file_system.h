@@ -43,7 +43,7 @@ class HttpFileSystem final : public FileSystem {
   StreamPtr Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) override;
 
  private:
-  base::HttpWaits waits() const;
+  base::HttpStreamOptions waits() const;
   const LoggerPtr logger_;
   std::string root_;
 };

@@ -65,7 +65,7 @@ bool VerifyCopyPipeline::CheckLocalFilesAndPrepareToResume(int64_t& resumePositi
 
 void VerifyCopyPipeline::Reset() {
   plain_->seek(0);
-  plain_->cut(0);
+  plain_->truncate(0);
   verifier_.Reset();
 }
 
@@ -135,7 +135,7 @@ bool VerifyDecompressCopyPipeline::replay(const StreamCopyArgs& args) {
 
 void VerifyDecompressCopyPipeline::startOver() {
   plain_->seek(0);
-  plain_->cut(0);
+  plain_->truncate(0);
   verifier_.Reset();
   skipped_ = false;
   inflater_.emplace(
@@ -145,7 +145,7 @@ void VerifyDecompressCopyPipeline::startOver() {
 
 void VerifyDecompressCopyPipeline::Reset() {
   packed_->seek(0);
-  packed_->cut(0);
+  packed_->truncate(0);
   startOver();
 }
 

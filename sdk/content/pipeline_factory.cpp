@@ -15,8 +15,8 @@ class StoredFile final : public base::Stream {
   }
   int64_t position() const override { return stream_ ? stream_->position() : 0; }
   int64_t length() const override { return stream_ ? stream_->length() : file_.Exists() ? file_.Length() : 0; }
-  void cut(int64_t length) override {
-    if (length != this->length()) open().cut(length);
+  void truncate(int64_t length) override {
+    if (length != this->length()) open().truncate(length);
   }
   void flush() override {
     if (stream_) stream_->flush();

@@ -9,7 +9,7 @@ size_t WriteOnlyStream::read(char*, size_t) { throw onlyWritten(); }
 void WriteOnlyStream::seek(int64_t) { throw onlyWritten(); }
 int64_t WriteOnlyStream::position() const { throw onlyWritten(); }
 int64_t WriteOnlyStream::length() const { throw onlyWritten(); }
-void WriteOnlyStream::cut(int64_t) { throw onlyWritten(); }
+void WriteOnlyStream::truncate(int64_t) { throw onlyWritten(); }
 
 void Sha1VerifierStream::write(std::string_view bytes) {
   if (bytes.empty()) return;
@@ -70,7 +70,7 @@ void RateLimiterStream::write(std::string_view bytes) {
     const double seconds = (base::steadyNow() - *start_).totalSeconds();
     if (seconds > 0) rate_ = static_cast<int64_t>(static_cast<double>(written_) / seconds);
     if (LimitToBytesPerSecond <= 0 || rate_ <= LimitToBytesPerSecond) return;
-    base::rest(0.001);
+    base::sleepFor(0.001);
   }
 }
 

@@ -16,7 +16,7 @@ class WriteOnlyStream : public base::Stream {
   void seek(int64_t position) override;
   int64_t position() const override;
   int64_t length() const override;
-  void cut(int64_t length) override;
+  void truncate(int64_t length) override;
   bool canRead() const override { return false; }
   bool canWrite() const override { return true; }
   bool canSeek() const override { return false; }

@@ -1,6 +1,6 @@
 #include <charconv>
 
-#include "base/data/json_memory.h"
+#include "base/data/json_cache.h"
 #include "base/data/json_scan.h"
 #include "base/error/error.h"
 #include "base/text/text.h"
@@ -132,19 +132,19 @@ class Parser {
   Value map(int depth) {
     base::ValueMap items;
     items.reserve(memory_.membersAt(depth));
-    base::JsonCrowd crowd;
+    base::JsonCollisionGuard guard;
     ++at_;
     for (;;) {
       const Token token = next();
       if (token == Token::Comma) continue;
       if (token == Token::CurlyClose) {
-        memory_.membersAt(depth) = std::min(items.size(), base::JsonMemory::kMostMembers);
+        memory_.membersAt(depth) = std::min(items.size(), base::JsonCache::kMostMembers);
         return Value(std::move(items));
       }
       CompactText key;
       if (token == Token::None || !string(key) || next() != Token::Colon) return {};
       ++at_;
-      if (crowd.isMadeBy(key, items.size())) throw base::BadFormat("The names in a map have equal hashes.");
+      if (guard.refuses(key, items.size())) throw base::BadFormat("The names in a map have equal hashes.");
       items.set(std::move(key), value(depth + 1));
     }
   }
@@ -215,7 +215,7 @@ class Parser {
   const char* at_;
   const char* end_;
   base::ValueList stack_;
-  base::JsonMemory memory_;
+  base::JsonCache memory_;
 };
 
 }  // namespace

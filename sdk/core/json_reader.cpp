@@ -55,10 +55,10 @@ TextLocation TextLocation::Create(std::string_view text, size_t byte, size_t con
   location.Position = base::unitAt(text, byte);
   const size_t line = text.substr(0, byte).rfind('\n');
   location.Line = static_cast<int>(std::count(text.begin(), text.begin() + byte, '\n'));
-  location.Column = static_cast<int>(base::units(text.substr(line + 1, byte - line - 1)));
+  location.Column = static_cast<int>(base::utf16Length(text.substr(line + 1, byte - line - 1)));
   const size_t from = location.Position > contextSize ? location.Position - contextSize : 0;
-  std::string behind = base::cut(text, location.Position, contextSize);
-  location.Context = base::cut(text, from, location.Position - from) + (behind.empty() ? "" : "^") + behind;
+  std::string behind = base::utf16Substring(text, location.Position, contextSize);
+  location.Context = base::utf16Substring(text, from, location.Position - from) + (behind.empty() ? "" : "^") + behind;
   for (char& c : location.Context) {
     if (c == '\n' || c == '\t') c = ' ';
   }

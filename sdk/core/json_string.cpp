@@ -8,10 +8,10 @@ namespace detail {
 
 std::string excerpt(std::string_view text, size_t byte) {
   constexpr size_t around = 32;
-  if (base::units(text) <= 2 * around) return std::string(text);
+  if (base::utf16Length(text) <= 2 * around) return std::string(text);
   const size_t unit = base::unitAt(text, std::min(byte, text.size()));
   const size_t from = unit > around ? unit - around : 0;
-  return base::cut(text, from, unit + around - from);
+  return base::utf16Substring(text, from, unit + around - from);
 }
 
 }  // namespace detail

@@ -88,7 +88,7 @@ PreconditionsResult MultiPreconditions::add(PreconditionsResult result) {
   if (++failCount_ <= kMaxMessages) {
     if (failCount_ > 1) errorMessage_ += ";\n";
     const std::string& message = *result.ErrorMessage;
-    errorMessage_ += base::units(message) > kMaxMessageLength
+    errorMessage_ += base::utf16Length(message) > kMaxMessageLength
                          ? std::string(base::shortened(message, kMaxMessageLength - 3)) + "..."
                          : message;
     keptLength_ = errorMessage_.size();

@@ -54,11 +54,11 @@ int64_t QorvaneUtil::ToUnixTime(base::Date date) {
 int32_t QorvaneUtil::CurrentTimeOffset() { return timeOffset; }
 void QorvaneUtil::SetCurrentTimeOffset(int32_t seconds) { timeOffset = seconds; }
 
-std::string QorvaneUtil::GetMd5Hash(std::string_view input) { return base::hex(base::md5(base::outward(input))); }
+std::string QorvaneUtil::GetMd5Hash(std::string_view input) { return base::hex(base::md5(base::toValidUtf8(input))); }
 
 std::string QorvaneUtil::GeneratePsuedoGuid() {
   std::string id(32, '0');
-  for (char& c : id) c = "0123456789abcdef"[base::chance().between(0, 16)];
+  for (char& c : id) c = "0123456789abcdef"[base::random().between(0, 16)];
   return id;
 }
 

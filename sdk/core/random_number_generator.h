@@ -1,5 +1,5 @@
 // Random numbers for game rules that must be the same on every device and on the server, bit for bit. Not for secrets.
-// Visual effects and delays use base::chance().
+// Visual effects and delays use base::random().
 #pragma once
 
 #include <array>

@@ -68,7 +68,7 @@ uint32_t ReadVLQUInt32(std::string_view& bytes) {
 void WriteNullableString(std::string& out, const base::OptText& value) {
   out += value ? '\1' : '\0';
   if (!value) return;
-  const std::string text = base::outward(*value);
+  const std::string text = base::toValidUtf8(*value);
   WriteVLQUnsigned(out, text.size());
   out += text;
 }

@@ -76,7 +76,7 @@ auto orZero(F&& read, std::string_view name) -> decltype(read()) {
 base::OptText DeviceInfoKilnCommon::PersistentDataPath() { return engine::deviceFacts().dataFolder; }
 
 static base::Task<> saveDeviceId(std::string id) try {
-  co_await engine::preferences().saveApart().inlined();
+  co_await engine::preferences().saveInBackground().inlined();
 } catch (const base::Error& e) {
   Log<DeviceInfoKilnCommonLog>::Error(
       e, "msg=\"Caught exception\" class=\"DeviceInfoKilnCommon\" key=\"{0}\" value=\"{1}\"",
@@ -101,7 +101,7 @@ base::OptText DeviceInfoKilnAndroid::PersistentDataPath() {
   const std::string path = engine::deviceFacts().dataFolder;
   if (isWritable(path)) return path;
   const std::string internal = engine::NativeBridge::current()
-                                   .type("android/content/ContextWrapper")
+                                   .findClass("android/content/ContextWrapper")
                                    .call<engine::NativeObject>("getFilesDir")
                                    .call<std::string>("getAbsolutePath");
   if (internal.empty()) {
@@ -163,7 +163,7 @@ sdk::ClientId DeviceInfoKilnAndroid::ClientId() {
 // False without usable store services, which some devices lack.
 bool DeviceInfoKilnAndroid::hasAdvertisingId(std::string_view caller) {
   const auto services = engine::NativeBridge::current()
-                            .type("com.google.android.gms.common.GoogleApiAvailability")
+                            .findClass("com.google.android.gms.common.GoogleApiAvailability")
                             .call<engine::NativeObject>("getInstance");
   if (!services || services.call<int32_t>("isGooglePlayServicesAvailable") != 0) {
     Logs::Info("{0} called while Google Play Services are not available.", caller);

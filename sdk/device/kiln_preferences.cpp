@@ -75,7 +75,7 @@ static base::Task<> logFailure(base::Task<> saving) {
 }
 
 void KilnPreferences::Save() {
-  logFailure(store_.saveApart());
+  logFailure(store_.saveInBackground());
   isChanged_ = false;
 }
 

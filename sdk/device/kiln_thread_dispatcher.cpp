@@ -86,7 +86,7 @@ KilnThreadDispatcher::KilnThreadDispatcher(std::function<bool()> forceQueueing)
 KilnThreadDispatcher::~KilnThreadDispatcher() {
   Dispose();
   // When the whole world is destroyed, the script's `onDestroyed` may come after this.
-  if (auto* script = static_cast<KilnThreadDispatcherScript*>(host_->script.untilBuried()))
+  if (auto* script = static_cast<KilnThreadDispatcherScript*>(host_->script.getUntilRemoved()))
     script->update = script->ended = nullptr;
 }
 

@@ -63,7 +63,7 @@ std::string line(const std::string& text) {
 
 CommandLineResults CommandLine::Run(const std::string& command, const std::vector<std::string>& arguments) {
   constexpr const char* tooLong = "Command line argument string is too long!";
-  if (!Preconditions::True(base::units(base::join(arguments, " ")) <= kMaxCommandLine, tooLong)) {
+  if (!Preconditions::True(base::utf16Length(base::join(arguments, " ")) <= kMaxCommandLine, tooLong)) {
     CommandLineResults refused;
     refused.Exception = std::make_exception_ptr(base::BadArgument(tooLong));
     return refused;

@@ -4,8 +4,8 @@
 #include <istream>
 #include <ostream>
 
-#include "base/data/even_draw.h"
 #include "base/data/hash.h"
+#include "base/data/uniform_int.h"
 #include "base/text/culture.h"
 #include "sdk/core/json_patch.h"
 #include "sdk/core/preferences.h"
@@ -79,7 +79,7 @@ struct EntryModifierPackageInfo final : LogServiceAppender::IEntryModifier {
 inline void IgnoreErrors(const Task<sdk::LogBatchResult>& batch) {
   if (!batch) return;
   batch.onEnd([batch] {
-    if (!batch.done() || !batch.value().IsSuccessful()) return;
+    if (!batch.succeeded() || !batch.value().IsSuccessful()) return;
     for (const Result<>& entry : batch.value().EntryResults) entry.PreventUncheckedError();
   });
 }
@@ -133,7 +133,7 @@ class RandomNumberGenerator : public Xorshift1024Star {
 
 inline int64_t NextLong(const base::RandomSource& random, int64_t min, int64_t max) {
   if (max <= min) throw base::OutOfRange("max must be > min!");
-  return base::evenDraw(min, max, random);
+  return base::uniformInt(min, max, random);
 }
 inline int64_t NextLong(const base::RandomSource& random, int64_t max) { return NextLong(random, 0, max); }
 inline int64_t NextLong(const base::RandomSource& random) { return NextLong(random, INT64_MIN, INT64_MAX); }

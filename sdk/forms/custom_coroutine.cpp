@@ -131,9 +131,10 @@ bool CustomCoroutine::goOn() {
     task->onEnd([task = *task, notify, weak = weak_from_this()] {
       const auto self = weak.lock();
       if (!self) return;
-      if (task.end() == base::End::Done) return notify->Notify();
-      const auto error = task.end() == base::End::Faulted ? task.errors().front()
-                                                          : std::make_exception_ptr(base::Error("Task was canceled"));
+      if (task.outcome() == base::Outcome::Done) return notify->Notify();
+      const auto error = task.outcome() == base::Outcome::Faulted
+                             ? task.errors().front()
+                             : std::make_exception_ptr(base::Error("Task was canceled"));
       self->Stop(error);
     });
     current_ = std::shared_ptr<ICoroutineWait>(notify);

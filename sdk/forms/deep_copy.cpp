@@ -18,15 +18,16 @@ void separate(const Type& type, void* value, Known& known);
 
 // `pointer` is a copy that still points to the original's object.
 void separatePointer(const Type& type, void* pointer, Known& known) {
-  void* shared = type.holder->get(pointer);
+  void* shared = type.container->get(pointer);
   if (!shared) return;
-  const Type& element = type.holder->element();
+  const Type& element = type.container->element();
   if (const auto found = known.find(shared); found != known.end() && found->second.first == &type)
     return type.assign(pointer, found->second.second);
-  if (type.holder->isDerived && type.holder->isDerived(pointer))
+  if (type.container->isDerived && type.container->isDerived(pointer))
     throw base::BadOperation("A subclass cannot be copied through a pointer to " + std::string(element.name));
-  if (!type.holder->add || !element.assign) throw base::BadOperation(std::string(element.name) + " cannot be copied");
-  void* made = type.holder->add(pointer);
+  if (!type.container->add || !element.assign)
+    throw base::BadOperation(std::string(element.name) + " cannot be copied");
+  void* made = type.container->add(pointer);
   element.assign(made, shared);
   known.insert_or_assign(shared, std::pair(&type, static_cast<const void*>(pointer)));
   separate(element, made, known);
@@ -38,16 +39,16 @@ void separate(const Type& type, void* value, Known& known) {
     for (const base::Record::Member& member : type.record()->members)
       if (member.entry->kind == base::Entry::Kind::Field) separate(member.entry->type(), member.value(value), known);
   } else if (type.shape == Shape::Optional) {
-    if (void* content = type.holder->get(value)) separate(type.holder->element(), content, known);
+    if (void* content = type.container->get(value)) separate(type.container->element(), content, known);
   } else if (type.shape == Shape::List) {
-    for (size_t i = 0, size = type.holder->size(value); i < size; ++i)
-      separate(type.holder->element(), type.holder->at(value, i), known);
+    for (size_t i = 0, size = type.container->size(value); i < size; ++i)
+      separate(type.container->element(), type.container->at(value, i), known);
   } else if (type.shape == Shape::Map) {
     struct Walk {
       const Type& element;
       Known& known;
-    } walk{type.holder->element(), known};
-    type.holder->each(value, &walk, [](void* context, const void*, void* item) {
+    } walk{type.container->element(), known};
+    type.container->each(value, &walk, [](void* context, const void*, void* item) {
       auto& [element, known] = *static_cast<Walk*>(context);
       separate(element, item, known);
     });

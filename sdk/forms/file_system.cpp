@@ -42,7 +42,7 @@ class DeviceDirectories : public IFileSystemDirectory {
 
 class DeviceFiles : public IFileSystemFile {
   void WriteAllText(const std::string& path, std::string_view contents) override {
-    base::writeFile(path, base::outward(contents));
+    base::writeFile(path, base::toValidUtf8(contents));
   }
   void WriteAllBytes(const std::string& path, std::string_view bytes) override { base::writeFile(path, bytes); }
   std::string ReadAllText(const std::string& path) override { return base::readText(path); }
@@ -93,7 +93,7 @@ Result<std::string> FileUtil::RecurseFiles(const std::string& folderPath, const 
     const auto files = deviceFileSystem();
     const std::function<void(const std::string&)> walk = [&](const std::string& folder) {
       for (const std::string& file : files->Directory().GetFiles(folder)) {
-        if (!wanted || wanted->found(file)) action(base::replaceAll(file, "\\", "/"));
+        if (!wanted || wanted->isFoundIn(file)) action(base::replaceAll(file, "\\", "/"));
       }
       for (const std::string& inner : files->Directory().GetDirectories(folder)) walk(inner);
     };

@@ -121,7 +121,7 @@ class FileSystemInMemory::Files : public IFileSystemFile {
   explicit Files(std::shared_ptr<Tree> tree) : tree_(std::move(tree)) {}
 
   void WriteAllText(const std::string& path, std::string_view contents) override {
-    WriteAllBytes(path, base::outward(contents));
+    WriteAllBytes(path, base::toValidUtf8(contents));
   }
   void WriteAllBytes(const std::string& path, std::string_view bytes) override { store(*tree_, path, bytes); }
   std::string ReadAllText(const std::string& path) override { return ReadAllBytes(path); }

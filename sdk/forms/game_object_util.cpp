@@ -75,7 +75,7 @@ void GameObjectUtil::DisableParticleSystems() {
   for (engine::ParticleRenderer* renderer :
        engine::World::current().all<engine::ParticleRenderer>(engine::Search::All)) {
     if (!renderer->enabled()) continue;
-    renderer->enable(false);
+    renderer->setEnabled(false);
     hidden.emplace_back(*renderer);
   }
   if (!hidden.empty()) *hiddenParticles = std::move(hidden);
@@ -83,7 +83,7 @@ void GameObjectUtil::DisableParticleSystems() {
 
 void GameObjectUtil::EnableParticleSystems() {
   for (const auto& renderer : *hiddenParticles) {
-    if (renderer) renderer->enable(true);
+    if (renderer) renderer->setEnabled(true);
   }
 }
 

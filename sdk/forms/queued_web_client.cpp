@@ -59,10 +59,10 @@ class QueuedWebClient::QueuedRequest : public WebRequestBase {
     return wrapped_->Send();
   }
   void Forward(const Task<WebResult>& sent) {
-    if (sent.done()) return end(mine(sent.value()));
+    if (sent.succeeded()) return end(mine(sent.value()));
     if (std::exchange(ended_, true)) return;
     const TaskSource<WebResult> source = std::exchange(source_, {});
-    sent.end() == base::End::Cancelled ? source.tryCancel() : source.tryFault(sent.errors().front());
+    sent.outcome() == base::Outcome::Cancelled ? source.tryCancel() : source.tryFault(sent.errors().front());
   }
   void Break(const std::exception_ptr& error) {  // sending failed immediately
     wrapped_->SetWrapper(nullptr);

@@ -69,9 +69,9 @@ class RamFileSystem::OpenFile final : public base::Stream {
     const std::lock_guard guard(entry_->lock);
     return entry_->held().length();
   }
-  void cut(int64_t length) override {
+  void truncate(int64_t length) override {
     const std::lock_guard guard(entry_->lock);
-    entry_->held().cut(length);
+    entry_->held().truncate(length);
   }
   bool canRead() const override { return access & static_cast<int>(FileAccess::Read) && can(&Stream::canRead); }
   bool canWrite() const override { return access & static_cast<int>(FileAccess::Write) && can(&Stream::canWrite); }
@@ -170,7 +170,7 @@ StreamPtr RamFileSystem::Open(const std::string& path, FileMode mode, FileAccess
     entries_[base::lowerInvariant(path)] = {path, entry};
   }
   StreamPtr file = entry->open(access, share);
-  if (mode == FileMode::Truncate || mode == FileMode::Create) file->cut(0);
+  if (mode == FileMode::Truncate || mode == FileMode::Create) file->truncate(0);
   return file;
 }
 

@@ -130,9 +130,9 @@ class Steps {
     } else {
       base::TaskSource<> source;
       task.onEnd([task, source] {
-        if (task.end() == base::End::Cancelled) {
+        if (task.outcome() == base::Outcome::Cancelled) {
           source.tryCancel();
-        } else if (task.end() == base::End::Faulted) {
+        } else if (task.outcome() == base::Outcome::Faulted) {
           source.tryFault(task.errors().front());
         } else {
           source.tryDone();

@@ -55,7 +55,7 @@ struct TaskExceptionExtension {
   template <class T>
   static Task<> LogExceptions(const Task<T>& task) {
     return Callback(task, [](const Task<T>& ended) {
-      if (ended.end() != base::End::Faulted) throw base::Cancelled("There is nothing to log.");
+      if (ended.outcome() != base::Outcome::Faulted) throw base::Cancelled("There is nothing to log.");
       const TaskSource<> logged;
       base::Pool::post([ended, logged] {
         for (const auto& error : ended.errors()) Log<Task<>>::Error(fullText(error));

@@ -83,7 +83,7 @@ class TcpTransport final : public TransportBase {
     }
     return Callback(task, [disposed = disposed_, failed = std::move(failed)](const auto& ended) {
       const auto errors = ended.errors();
-      if (!ended.done() && !*disposed) return failure<R>(failed, errors.empty() ? nullptr : errors.front());
+      if (!ended.succeeded() && !*disposed) return failure<R>(failed, errors.empty() ? nullptr : errors.front());
       if constexpr (std::is_same_v<R, sdk::TransportReadResult>) {
         return R(*disposed ? std::string() : ended.value());
       } else {

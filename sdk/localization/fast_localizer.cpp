@@ -139,8 +139,8 @@ std::string FastLocalizer::Substitute(std::string_view input, Replacements& repl
       if (!texts[number]) throw base::NoObject("A text without a value cannot be joined to the word before it.");
       const Antecedent before(output);
       output += locale_->Conjugator(before.word, text, before.useSpace);
-    } else if (open == 0 && !text.empty() && mayNeedCapital(text) && base::units(text) > 1) {
-      output += culture.upper(base::cut(text, 0, 1)) + base::cut(text, 1);
+    } else if (open == 0 && !text.empty() && mayNeedCapital(text) && base::utf16Length(text) > 1) {
+      output += culture.upper(base::utf16Substring(text, 0, 1)) + base::utf16Substring(text, 1);
     } else {
       output += text;
     }
@@ -179,7 +179,7 @@ base::OptText FastLocalizer::GetOriginalString(std::string_view bundle, std::str
 }
 
 std::string FastLocalizer::Truncate(const std::string& text, int limit, int modRange) const {
-  const int64_t length = static_cast<int64_t>(base::units(text)), last = int64_t{limit} + modRange;
+  const int64_t length = static_cast<int64_t>(base::utf16Length(text)), last = int64_t{limit} + modRange;
   if (last >= length) return text;
   const int64_t start = std::max<int64_t>(int64_t{limit} - modRange, 0);
   const std::string& code = locale_->Code;
@@ -187,12 +187,12 @@ std::string FastLocalizer::Truncate(const std::string& text, int limit, int modR
   const bool withoutSpaces = code == "zh" || code == "zh_TW" || code == "zh_CN";
 
   // In scripts without spaces, words are separated by the zero-width space.
-  const std::string window = base::cut(text, start, std::max<int64_t>(last - start, 0));
+  const std::string window = base::utf16Substring(text, start, std::max<int64_t>(last - start, 0));
   const size_t found = window.find(withoutSpaces ? "\xE2\x80\x8B" : " ");
   int64_t cut = cutsAtStart ? start : limit;
   if (found != std::string::npos) cut = start + static_cast<int64_t>(base::unitAt(window, found));
   cut = std::max<int64_t>(cut, 0);
-  return base::cut(text, 0, cut) + (base::cut(text, cut, 1) == " " ? " ..." : "...");
+  return base::utf16Substring(text, 0, cut) + (base::utf16Substring(text, cut, 1) == " " ? " ..." : "...");
 }
 
 Result<LoadError> FastLocalizer::LoadStringData(std::string_view bytes) {

@@ -78,7 +78,7 @@ void LocaleSelector::RegisterLocaleOverride(std::string deviceCode, std::string 
 LocalePtr LocaleSelector::GetLocale(std::string_view requested) const {
   // Overrides are stored in lower case, without script and variant.
   std::string normalised = base::lowerInvariant(requested);
-  if (base::units(normalised) > 5) {
+  if (base::utf16Length(normalised) > 5) {
     const auto parts = base::split(normalised, "_");
     if (parts.size() >= 2) normalised = parts[0] + "_" + parts[1];
   }

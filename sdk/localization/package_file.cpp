@@ -12,7 +12,7 @@ class Writer {
  public:
   void number(int32_t value) { WriteVLQ(out, value); }
   void text(std::string_view value) {
-    const std::string clean = base::outward(value);
+    const std::string clean = base::toValidUtf8(value);
     WriteVLQUnsigned(out, clean.size());
     out += clean;
   }

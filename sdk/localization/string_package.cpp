@@ -18,7 +18,7 @@ std::string_view LocPackage::GetString(int32_t offset) const {
 
 int32_t LocPackage::AddStringData(std::string_view text) {
   const auto offset = static_cast<int32_t>(StringData.size());
-  StringData.append(base::outward(text)).push_back('\0');
+  StringData.append(base::toValidUtf8(text)).push_back('\0');
   return offset;
 }
 

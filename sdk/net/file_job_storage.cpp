@@ -256,7 +256,7 @@ void JobFiles::createBackup() {
   try {
     base::makeFolder(path_);
     if (base::fileExists(file)) putAside(file, fileName_ + kBackupSuffix);  // left by a killed program
-    auto safe = std::make_unique<base::LastingBytes>(file, kBackupBytes);
+    auto safe = std::make_unique<base::PersistentBuffer>(file, kBackupBytes);
     const std::lock_guard guard(lock_);
     backup_ = std::move(safe);
     if (!arriving_) return;
@@ -271,7 +271,7 @@ void JobFiles::createBackup() {
 void JobFiles::Store(const std::function<std::string()>& text, std::function<void()> full) {
   Line line{.full = std::move(full)};
   try {
-    line.text = base::outward(text());
+    line.text = base::toValidUtf8(text());
     StorageLog::Trace("Storing job call: {0}", ForLog(line.text));
     line.text += "\n";
     if (line.text.find_first_of("\r\n") != line.text.size() - 1)
@@ -293,7 +293,7 @@ void JobFiles::Store(const std::function<std::string()>& text, std::function<voi
 void JobFiles::writeLines(const std::shared_ptr<Lines>& lines) {
   // Waits for further lines of the same frame: waking the worker for each would cost the main thread more than the
   // line.
-  if (!disposed_) base::rest(0.001);
+  if (!disposed_) base::sleepFor(0.001);
   {
     const std::lock_guard guard(lock_);
     if (arriving_ == lines) arriving_ = nullptr;

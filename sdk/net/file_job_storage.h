@@ -8,7 +8,7 @@
 #include <memory>
 #include <mutex>
 
-#include "base/io/lasting_bytes.h"
+#include "base/io/persistent_buffer.h"
 #include "sdk/net/stored_jobs.h"
 #include "sdk/tasks/batcher.h"
 #include "sdk/tasks/single_thread_dispatcher.h"
@@ -83,7 +83,7 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
 
   std::mutex lock_;                             // guards the members below
   std::shared_ptr<Lines> arriving_;             // lines that the worker will write next
-  std::unique_ptr<base::LastingBytes> backup_;  // copy of lines that are not in a batch file yet
+  std::unique_ptr<base::PersistentBuffer> backup_;  // copy of lines that are not in a batch file yet
   std::atomic<int> queued_{0};
 };
 

@@ -81,7 +81,7 @@ Task<bool> NetStatus::ActiveCheck() {
       dnsResolver_(settings_->ActiveCheckUrl),
       [this, invoke = invoker(), check](const Task<std::vector<base::Address>>& found, bool timedOut) {
         base::OptText address;
-        if (!timedOut && found.done()) {
+        if (!timedOut && found.succeeded()) {
           for (const base::Address& one : found.value()) {
             if (one.kind == base::AddressKind::V4 && !address) address = one.text;
           }
@@ -98,7 +98,7 @@ void NetStatus::connectTo(const std::shared_ptr<Check>& check, const base::OptTe
   markErrorsHandled(CallbackWithTimeout(
       TestConnect(*address, settings_->ActiveCheckPort),
       [this, invoke = invoker(), check](const Task<bool>& connected, bool timedOut) {
-        const bool reached = !timedOut && connected.done() && connected.value();
+        const bool reached = !timedOut && connected.succeeded() && connected.value();
         invoke([this, check, reached] { endCheck(check, reached && !ForceFailPeriodicCheck); });
       },
       settings_->ActiveCheckTimeoutTimeSpan, threadDispatcher_));
@@ -113,7 +113,7 @@ Task<bool> NetStatus::TestConnect(std::string host, int port) {
     if (const auto open = attempt.lock()) open->close();
   });
   co_await AtEnd(connecting);
-  if (connecting.end() == base::End::Faulted) {
+  if (connecting.outcome() == base::Outcome::Faulted) {
     StatusLog::Error("{0}Connect thrown an exception: {1}", base::TcpClient::isPort(port) ? "End" : "Begin",
                      base::messageOf(connecting.errors().front()));
   }

@@ -100,13 +100,13 @@ void NetStatusCommon::checkRepeatedly(int number) {
   const Task<bool> check = ActiveCheck();
   check.onEnd([this, alive = alive(), check, number] {
     if (alive.expired()) return;
-    if (check.end() == base::End::Faulted) {
+    if (check.outcome() == base::Outcome::Faulted) {
       CommonLog::Info(check.errors().front(), "Error during active check, ignoring.");
     }
     if (!checksPeriodically_ || number != checkLoop_) return CommonLog::Trace("Exiting periodic check.");
     const Task<> pause = TaskUtil::Delay(settings_->PeriodicCheckDelayTimeSpan, {}, threadDispatcher_);
     pause.onEnd([this, invoke = invoker(), pause, number] {
-      if (!pause.done()) return;
+      if (!pause.succeeded()) return;
       invoke([this, number] {
         if (!disposed_) checkRepeatedly(number);
       });

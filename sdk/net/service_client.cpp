@@ -182,7 +182,7 @@ void ServiceClient::reportLostSession(const StringResult& result) {
 Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body) {
   const auto settings = call.Options.Settings ? call.Options.Settings : settings_;
   Packed packed;
-  if (body) packed.bytes = base::outward(*body);
+  if (body) packed.bytes = base::toValidUtf8(*body);
   if (body && settings->MinimumCompressionLength && packed.bytes.size() >= *settings->MinimumCompressionLength) {
     if (packed.bytes.size() < kLargeBodyBytes) {
       packed = pack(std::move(packed.bytes));
@@ -222,11 +222,11 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
     ClientLog::Info("Response #{1} - Service Call to {0} timed out.", ForLog(uri), number);
     co_return StringResult(TransportError::Timeout, request, nullptr, std::nullopt, nullptr, true);
   }
-  if (sending.end() == base::End::Cancelled) {
+  if (sending.outcome() == base::Outcome::Cancelled) {
     ClientLog::Info("Response #{1} - Service Call to {0} was canceled.", ForLog(uri), number);
     co_return StringResult(TransportError::Unknown, request, nullptr, "Web request canceled.");
   }
-  if (sending.end() == base::End::Faulted) {
+  if (sending.outcome() == base::Outcome::Faulted) {
     ClientLog::Info(sending.errors().front(), "Response #{1} - Service Call to {0} resulted in an exception.",
                     ForLog(uri), number);
   }

@@ -103,7 +103,7 @@ class ServiceUtils {
                                                         TError internalError) {
     using R = Result<TError>;
     co_await AtEnd(call);
-    if (!call.done()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
+    if (!call.succeeded()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
     const auto& result = call.value();
     const bool clean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).any();
     co_return clean ? R::Success() : R::Error(faultFromHeaders(result, table, unknownError, internalError));
@@ -160,7 +160,7 @@ class ServiceUtils {
     if (!call) return;
     call.onEnd([call] {
       (void)call.errors();
-      if (call.done()) call.value().PreventUncheckedError();
+      if (call.succeeded()) call.value().PreventUncheckedError();
     });
   }
 
@@ -176,7 +176,7 @@ class ServiceUtils {
   static FindFault<TContent, TError> byHeaders(ServiceErrorTable<TError> table, TError unknownError,
                                                TError internalError) {
     return [table = std::move(table), unknownError, internalError](const auto& call) -> Fault<TError> {
-      if (!call.done()) return interruptedFault(call, internalError, "ExtractResponse");
+      if (!call.succeeded()) return interruptedFault(call, internalError, "ExtractResponse");
       if (call.value().IsSuccessful()) return nullptr;
       return faultFromHeaders(call.value(), table, unknownError, internalError);
     };
@@ -184,7 +184,7 @@ class ServiceUtils {
   template <class TContent, class TError>
   static FindFault<TContent, TError> byResult(TError internalError) {
     return [internalError](const auto& call) -> Fault<TError> {
-      if (!call.done()) return interruptedFault(call, internalError, "ExtractResponse");
+      if (!call.succeeded()) return interruptedFault(call, internalError, "ExtractResponse");
       if (call.value().IsSuccessful()) return nullptr;
       return makeFault(internalError, "ExtractResponse antecedent was not successful.", call.value().ErrorInfo());
     };
@@ -197,7 +197,7 @@ class ServiceUtils {
   }
   template <class T, class TError>
   static Fault<TError> interruptedFault(const Task<T>& call, TError internalError, const std::string& operation) {
-    if (call.end() == base::End::Cancelled) return makeFault(internalError, operation + " antecedent was canceled.");
+    if (call.outcome() == base::Outcome::Cancelled) return makeFault(internalError, operation + " antecedent was canceled.");
     return makeFault(internalError, operation + " antecedent was faulted.", nullptr, call.errors().front());
   }
   template <class TContent, class TError>
@@ -287,7 +287,7 @@ Task<Result<TError>> ServiceUtils::CheckIfResponseSuccessful(Task<JsonResult> ca
                                                              TError internalError) {
   using R = Result<TError>;
   co_await AtEnd(call);
-  if (!call.done()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
+  if (!call.succeeded()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
   const JsonResult& result = call.value();
   if (!result.IsSuccessful())
     co_return R::Error(makeFault(internalError, result.ErrorInfo()->Message, result.ErrorInfo()));

@@ -12,7 +12,7 @@ const std::string kDisposed = "TcpTransport is disposed";
 template <class T>
 Task<Result<>> outcome(Task<T> task, std::string message) {
   co_await AtEnd(task);
-  co_return task.done() ? Result<>::Success() : Result<>::Error(failure(message, task.errors().front()));
+  co_return task.succeeded() ? Result<>::Success() : Result<>::Error(failure(message, task.errors().front()));
 }
 
 }  // namespace
@@ -37,7 +37,7 @@ Task<TransportReadResult> TcpTransport::Read(size_t most) {
                                  : "Exception occured attempting to read.";
   const auto reading = client_.read(most);
   co_await AtEnd(reading);
-  if (reading.done()) co_return TransportReadResult(reading.value());
+  if (reading.succeeded()) co_return TransportReadResult(reading.value());
   co_return TransportReadResult(failure(failed, reading.errors().front()));
 }
 

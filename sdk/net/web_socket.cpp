@@ -32,7 +32,7 @@ void WebSocketPackageWrapper::logSend(const std::string& data, bool binary) {
   if (binary) {
     SocketLog::Trace("Sending byte[] length {0}", data.size());
   } else {
-    SocketLog::Trace("Send string length {0}", base::units(data));
+    SocketLog::Trace("Send string length {0}", base::utf16Length(data));
   }
 }
 
@@ -42,7 +42,7 @@ void WebSocketPackageWrapper::send(const base::OptText& data, bool binary) {
   checks.NotNull(data, "data");
   if (!checks.IsSuccessful()) return;
   logSend(*data, binary);
-  socket_->send(binary ? *data : base::outward(*data), binary);
+  socket_->send(binary ? *data : base::toValidUtf8(*data), binary);
 }
 
 void WebSocketPackageWrapper::Close(uint16_t code, std::string reason) {
@@ -66,7 +66,7 @@ void WebSocketPackageWrapper::raiseOpen() {
 }
 void WebSocketPackageWrapper::raiseMessage(std::string data, bool binary) {
   SocketLog::Trace("OnMessageHandler {0} length {1}", binary ? "byte[]" : "string",
-                   binary ? data.size() : base::units(data));
+                   binary ? data.size() : base::utf16Length(data));
   OnMessage.raise({std::move(data), binary});
 }
 void WebSocketPackageWrapper::raiseClose(uint16_t code, std::string reason, bool clean) {
@@ -96,7 +96,7 @@ void WebSocketPackageWrapperNoOp::echo(const base::OptText& data, bool binary) {
   if (!Preconditions::NotNull(data, "data")) return;
   logSend(*data, binary);
   if (!binary && base::equalIgnoringCase(*data, "ERROR")) return raiseError("Test WebSocket Error");
-  raiseMessage(base::outward(*data), false);
+  raiseMessage(base::toValidUtf8(*data), false);
 }
 
 void WebSocketPackageWrapperNoOp::Close(uint16_t code, std::string reason) {

@@ -28,7 +28,7 @@ void WebSocketBrowser::Connect(const base::OptText& url, std::vector<std::string
 
 void WebSocketBrowser::Send(const base::OptText& text) {
   if (!Preconditions::NotNull(text, "data")) return;
-  BrowserLog::Trace("Send string length {0}", base::units(*text));
+  BrowserLog::Trace("Send string length {0}", base::utf16Length(*text));
   logOutsideBrowser("send text");
 }
 

@@ -22,8 +22,8 @@ auto readEnvelope(const ServiceRequest& request, F read, G own, bool complete = 
   if (!request.allowed()) co_return R::Error(own(Trouble::Refused, request.Checks.ErrorMessage()));
   const auto sent = request.sendText();
   co_await AtEnd(sent);
-  if (sent.end() == base::End::Cancelled) co_return R::Error(own(Trouble::Cancelled, "Task was canceled."));
-  if (sent.end() == base::End::Faulted)
+  if (sent.outcome() == base::Outcome::Cancelled) co_return R::Error(own(Trouble::Cancelled, "Task was canceled."));
+  if (sent.outcome() == base::Outcome::Faulted)
     co_return R::Error(own(Trouble::Faulted, "Task was faulted."), {}, nullptr, sent.errors().front());
   const WebResponsePtr& response = sent.value().Response;
   sent.value().DiscardErrors();

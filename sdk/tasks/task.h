@@ -14,7 +14,7 @@ using base::TaskSource;
 // Continues when a task has ended, in whatever way, and never throws; check the task itself.
 //
 //   co_await AtEnd(sending);
-//   if (!sending.done()) …
+//   if (!sending.succeeded()) …
 template <class T>
 auto AtEnd(const Task<T>& task) {
   TaskSource<> ended;
@@ -28,7 +28,7 @@ void logFaults(std::vector<std::exception_ptr> errors);
 template <class T>
 void LogExceptions(const Task<T>& task) {
   task.onEnd([task] {
-    if (task.end() != base::End::Faulted) return;
+    if (task.outcome() != base::Outcome::Faulted) return;
     const auto errors = task.errors();
     logFaults({errors.begin(), errors.end()});
   });
@@ -38,8 +38,8 @@ void LogExceptions(const Task<T>& task) {
 void logFailure(Logger& log, std::string_view name, std::span<const std::exception_ptr> errors);
 template <class T>
 bool WentWell(const Task<T>& task, Logger& log, std::string_view name) {
-  if (!task.done()) logFailure(log, name, task.errors());
-  return task.done();
+  if (!task.succeeded()) logFailure(log, name, task.errors());
+  return task.succeeded();
 }
 
 }  // namespace sdk

@@ -88,8 +88,8 @@ auto TaskUtil::WhenAll(std::vector<Task<T>> tasks) {
     task.onEnd([join, task] {
       {
         const std::lock_guard guard(join->lock);
-        if (task.end() == base::End::Faulted) join->errors.push_back(task.errors().front());
-        join->cancelled |= task.end() == base::End::Cancelled;
+        if (task.outcome() == base::Outcome::Faulted) join->errors.push_back(task.errors().front());
+        join->cancelled |= task.outcome() == base::Outcome::Cancelled;
         if (++join->ended < join->tasks.size()) return;
       }
       join->finish();
@@ -133,7 +133,7 @@ Task<T> CallbackWithTimeout(Task<T> task, F action, base::TimeSpan timeout,
     action(task, !inTime);
     if (!inTime) throw base::Cancelled("The time is up.");
     if constexpr (std::is_void_v<T> || std::is_default_constructible_v<T>) {
-      if (!limited && !task.done()) co_return T();
+      if (!limited && !task.succeeded()) co_return T();
     }
     co_return task.value();
   }(std::move(task), std::move(action), timeout.ticks > 0, waiting);
@@ -147,7 +147,7 @@ Task<std::optional<T>> WithTimeout(Task<T> task, base::TimeSpan timeout, std::op
     const Task<bool> waiting = EndsWithin(task, timeout);
     co_await waiting;
   }
-  if (task.done()) co_return task.value();
+  if (task.succeeded()) co_return task.value();
   (void)task.errors();
   if (producer) producer->cancel();
   co_return std::nullopt;

@@ -12,7 +12,7 @@ namespace engine {
 
 static void deliverMessages() {
   for (const NativeBridge::Message& message : NativeBridge::current().takeMessages()) {
-    send(World::current().find(message.object), message.method, message.text);
+    callByName(World::current().find(message.object), message.method, message.text);
   }
 }
 

@@ -73,9 +73,9 @@ void setState(const Shader& shader, bool overlayModel, bool solid) {
 }
 
 // The kind of a flat interface rectangle: 1 to 5 as the painter numbers them, 0 for a picture.
-int formOf(const Mesh& mesh, uint32_t index) {
-  const int form = mesh.vertices()[mesh.indices()[index]].normal.y;
-  return form >= 1 && form <= 5 ? form : 0;
+int shapeOf(const Mesh& mesh, uint32_t index) {
+  const int shape = mesh.vertices()[mesh.indices()[index]].normal.y;
+  return shape >= 1 && shape <= 5 ? shape : 0;
 }
 
 // Without a graphics chip the processor works out every pixel.
@@ -109,7 +109,7 @@ struct Device::Inner {
   uint64_t shadowSum = 0;  // hash of what the shadow map shows
   Surface* screen = nullptr;
   DrawCost cost;
-  bool formsApart = false;  // a separate program for each kind of flat rectangle
+  bool programPerShape = false;  // a separate program for each kind of flat rectangle
 
   void plan(const Frame& frame);
   void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, bool shadow);
@@ -161,7 +161,7 @@ void Device::Inner::bind(int unit, PropertyId id, const Texture* texture) {
 
 void Device::Inner::drawTriangles(const Batch& batch, uint32_t from, uint32_t size) {
   glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(size), GL_UNSIGNED_INT,
-                          reinterpret_cast<const void*>(size_t{from} * 4), static_cast<GLsizei>(batch.count));
+                          reinterpret_cast<const void*>(size_t{from} * 4), static_cast<GLsizei>(batch.instanceCount));
   ++cost.calls;
 }
 
@@ -170,9 +170,9 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
   const GLuint buffer = buffers[turn].buffer;
   const Material* last = nullptr;
   const DrawItem* lastOwn = nullptr;
-  const auto use = [&](const DrawItem& item, int form) {
+  const auto use = [&](const DrawItem& item, int shape) {
     const Shader& shader = item.material->shader();
-    Program* program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->looks(), shadow, form);
+    Program* program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->looks(), shadow, shape);
     if (!program) return false;
     program->use();
     // A batch may hold many objects: per-object values apply only if the shader draws objects singly.
@@ -192,25 +192,25 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       glDepthMask(shader.depthWrite);
     }
     // Copies of one mesh overlap as a whole, so only a single one can be drawn kind by kind.
-    const bool drawsFormsApart = formsApart && shader.stage == Stage::Overlay && batch.count == 1;
+    const bool drawsByShape = programPerShape && shader.stage == Stage::Overlay && batch.instanceCount == 1;
     const bool hasOwnValues = shader.single && (item.rendererValues || item.slotValues);
     if (item.material != last || (!shadow && (hasOwnValues || lastOwn || batch.solid != batches[i - 1].solid))) {
-      last = drawsFormsApart || !use(item, kAnyForm) ? nullptr : item.material;
-      if (!drawsFormsApart && !last) continue;
+      last = drawsByShape || !use(item, kAnyShape) ? nullptr : item.material;
+      if (!drawsByShape && !last) continue;
       if (!shadow) setState(shader, item.material->looks() & 1, batch.solid);
       lastOwn = hasOwnValues ? &item : nullptr;
     }
-    store.bindMesh(*item.mesh, buffer, batch.first);
-    (shadow ? cost.shadowTriangles : cost.triangles) += static_cast<int>(batch.size / 3 * batch.count);
-    if (!drawsFormsApart) {
-      drawTriangles(batch, batch.from, batch.size);
+    store.bindMesh(*item.mesh, buffer, batch.firstInstance);
+    (shadow ? cost.shadowTriangles : cost.triangles) += static_cast<int>(batch.indexCount / 3 * batch.instanceCount);
+    if (!drawsByShape) {
+      drawTriangles(batch, batch.firstIndex, batch.indexCount);
       continue;
     }
-    for (uint32_t from = batch.from, until = from + batch.size; from < until;) {
-      const int form = formOf(*item.mesh, from);
+    for (uint32_t from = batch.firstIndex, until = from + batch.indexCount; from < until;) {
+      const int shape = shapeOf(*item.mesh, from);
       uint32_t next = from + 3;
-      while (next < until && formOf(*item.mesh, next) == form) next += 3;
-      if (use(item, form)) drawTriangles(batch, from, next - from);
+      while (next < until && shapeOf(*item.mesh, next) == shape) next += 3;
+      if (use(item, shape)) drawTriangles(batch, from, next - from);
       from = next;
     }
   }
@@ -233,7 +233,7 @@ uint64_t Device::Inner::sumOfShadows(const Planned& plan) const {
     const uint64_t what[] = {batch.item->mesh->id(), batch.item->mesh->version(),
                              uint64_t{batch.item->part} << 1 | batch.far};
     add(what, sizeof what);
-    for (uint32_t one = batch.first; one < batch.first + batch.count; ++one)
+    for (uint32_t one = batch.firstInstance; one < batch.firstInstance + batch.instanceCount; ++one)
       add(instances[one].rows, sizeof instances[one].rows);
   }
   return sum;
@@ -359,7 +359,7 @@ void Device::Inner::forget() {
   screen = nullptr;
 }
 
-Device::Device() : inner_(std::make_unique<Inner>()) { drawFormsApart(drawnByProcessor()); }
+Device::Device() : inner_(std::make_unique<Inner>()) { useProgramPerShape(drawnByProcessor()); }
 
 Device::~Device() {
   inner_->store.free();
@@ -383,15 +383,15 @@ DrawCost Device::draw(const Frame& frame, int width, int height) {
     const Texture* target = plan.view->target.get();
     Surface& surface = target ? in.store.surface(target->id(), target->width(), target->height()) : *in.screen;
     in.drawView(frame, plan, surface);
-    if (target) surface.settle();
+    if (target) surface.resolveSamples();
   }
-  in.screen->settle();
+  in.screen->resolveSamples();
   in.cost.instances = static_cast<int>(in.instances.size());
   in.cost.uploaded = in.store.uploaded + sent;
   return in.cost;
 }
 
-void Device::drawFormsApart(bool apart) { inner_->formsApart = apart; }
+void Device::useProgramPerShape(bool apart) { inner_->programPerShape = apart; }
 
 void Device::show(int windowWidth, int windowHeight, unsigned framebuffer) {
   const Surface* screen = inner_->store.findSurface(0);
@@ -420,6 +420,6 @@ Image read(const Surface* surface) {
 Image Device::picture() { return read(inner_->store.findSurface(0)); }
 Image Device::picture(const Texture& target) { return read(inner_->store.findSurface(target.id())); }
 
-void Device::lost() { inner_->forget(); }
+void Device::onContextLost() { inner_->forget(); }
 
 }  // namespace engine::gl

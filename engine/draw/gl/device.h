@@ -20,7 +20,7 @@ class Device {
 
   // Whether each kind of interface rectangle gets its own program: more calls, but less work per pixel when the
   // processor draws. On by default if there is no graphics chip.
-  void drawFormsApart(bool apart);
+  void useProgramPerShape(bool apart);
 
   // Copies the picture to the context's own surface, stretched to its size.
   void show(int windowWidth, int windowHeight, unsigned framebuffer = 0);
@@ -30,7 +30,7 @@ class Device {
 
   // Call when the context was lost with everything in it and a new one is current. Everything is uploaded again as
   // needed.
-  void lost();
+  void onContextLost();
 
  private:
   struct Inner;

@@ -400,15 +400,15 @@ float around() {
 void main() {
   if (any(lessThan(vAt, vClip.xy)) || any(greaterThan(vAt, vClip.zw))) discard;
 #ifdef FORM
-  const int form = FORM;
+  const int shape = FORM;
 #else
-  int form = int(vForm.y + 0.5);
+  int shape = int(vForm.y + 0.5);
 #endif
-  if (form == 1) oColor = vec4(vColor.rgb, vColor.a * letter());
-  else if (form == 2) oColor = vec4(vColor.rgb, vColor.a * box());
-  else if (form == 3) oColor = vColor;
-  else if (form == 4) oColor = vec4(vColor.rgb, vColor.a * rest());
-  else if (form == 5) oColor = vec4(vColor.rgb, vColor.a * around());
+  if (shape == 1) oColor = vec4(vColor.rgb, vColor.a * letter());
+  else if (shape == 2) oColor = vec4(vColor.rgb, vColor.a * box());
+  else if (shape == 3) oColor = vColor;
+  else if (shape == 4) oColor = vec4(vColor.rgb, vColor.a * rest());
+  else if (shape == 5) oColor = vec4(vColor.rgb, vColor.a * around());
   else oColor = vColor * texture(_MainTex, vUv.xy);
 }
 )";
@@ -469,9 +469,9 @@ std::string joined(std::initializer_list<std::string_view> pieces) {
 
 }  // namespace
 
-Source shaderSource(std::string_view shader, uint32_t looks, bool shadow, int form) {
+Source shaderSource(std::string_view shader, uint32_t looks, bool shadow, int shape) {
   std::string head = "#version 300 es\n";
-  if (form != kAnyForm) head += "#define FORM " + std::to_string(form) + "\n";
+  if (shape != kAnyShape) head += "#define FORM " + std::to_string(shape) + "\n";
   for (size_t i = 0; i < std::size(kLookKeywords); ++i) {
     if (looks >> i & 1) head += "#define " + std::string(kLookKeywords[i]) + "\n";
   }

@@ -11,11 +11,11 @@ struct Source {
   std::string vertex, fragment;
 };
 
-// The kind of a flat rectangle is in its vertices (see formOf in device.cpp). A program for a single kind saves a
+// The kind of a flat rectangle is in its vertices (see shapeOf in device.cpp). A program for a single kind saves a
 // processor that draws by itself from computing all kinds for each pixel.
-inline constexpr int kAnyForm = -1;
+inline constexpr int kAnyShape = -1;
 
 // `looks` has a bit for each of kLookKeywords. `shadow` gives what only fills the shadow map.
-Source shaderSource(std::string_view shader, uint32_t looks, bool shadow, int form = kAnyForm);
+Source shaderSource(std::string_view shader, uint32_t looks, bool shadow, int shape = kAnyShape);
 
 }  // namespace engine::gl

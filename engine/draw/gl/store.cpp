@@ -53,7 +53,7 @@ void describeInstances(uint32_t first) {
 
 }  // namespace
 
-void Surface::fit(int newWidth, int newHeight) {
+void Surface::resize(int newWidth, int newHeight) {
   const int wanted = std::max(1, graphicsQuality().samples);
   if (drawn && width == newWidth && height == newHeight && samples == wanted) return;
   free();
@@ -84,7 +84,7 @@ void Surface::fit(int newWidth, int newHeight) {
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
 }
 
-void Surface::settle() {
+void Surface::resolveSamples() {
   if (samplesGone) return;  // nothing was drawn since
   glBindFramebuffer(GL_READ_FRAMEBUFFER, drawn);
   // Discard it: a phone would otherwise write each sample back to memory, where it is never read.
@@ -235,7 +235,7 @@ void Store::bindTexture(int unit, const Texture* texture) {
 
 Surface& Store::surface(uint64_t target, int width, int height) {
   Surface& surface = surfaces_[target];
-  surface.fit(width, height);
+  surface.resize(width, height);
   surface.lastFrame = frame_;
   return surface;
 }

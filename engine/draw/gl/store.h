@@ -20,8 +20,8 @@ struct Surface {
   GLuint plain = 0, texture = 0;
   bool samplesGone = false;  // only the plain copy still shows the last frame
   uint64_t lastFrame = 0;
-  void fit(int newWidth, int newHeight);
-  void settle();  // resolves the samples into the plain copy
+  void resize(int newWidth, int newHeight);
+  void resolveSamples();  // resolves the samples into the plain copy
   void free();
 };
 

@@ -86,16 +86,16 @@ Band::Band(const Value& score) {
     note.left *= loud, note.right *= loud;
   }
   std::ranges::stable_sort(strikes_, {}, &Strike::at);
-  checkCrowds();
+  checkNotesAtOnce();
   for (const bool right : {false, true}) {
     for (const int line : {1557, 1617, 1491, 1422})
-      walls_[right].echoes.push_back({std::vector<float>(line + 23 * right)});
-    for (const int line : {225, 556}) walls_[right].blurs.push_back({std::vector<float>(line)});
+      reverbs_[right].echoes.push_back({std::vector<float>(line + 23 * right)});
+    for (const int line : {225, 556}) reverbs_[right].blurs.push_back({std::vector<float>(line)});
   }
 }
 
 // Notes that are heard at the same time may all have to be computed at once.
-void Band::checkCrowds() const {
+void Band::checkNotesAtOnce() const {
   double together = 0;
   std::multimap<size_t, double> ends;
   for (const Strike& note : strikes_) {
@@ -119,7 +119,7 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
   const double lead = leadOf(voice);
   if (!part["notes"].isText()) fail("a part needs \"notes\"");
   std::vector<Note> notes = readNotes(part["notes"].asText(), timing.phrases);
-  if (part["rhythm"].isText()) notes = struck(notes, part["rhythm"].asText());
+  if (part["rhythm"].isText()) notes = withRhythm(notes, part["rhythm"].asText());
   const double length = beatsOf(notes), volume = numberIn(part, "volume", 1, 0, 4),
                pan = numberIn(part, "pan", 0, -1, 1);
   const int times = static_cast<int>(numberIn(part, "repeat", 1, 1, 1000));
@@ -165,7 +165,7 @@ std::vector<bool> Band::beatsInF() const {
 
 // `at` counts from the start; what should have been heard before `now_` is left out.
 void Band::strike(const Strike& note, size_t at) {
-  base::Random random(note.luck);
+  base::Random random(note.seed);
   const std::vector<float> sound = note.voice({note.hz, note.seconds, note.force}, random);
   const size_t late = at < now_ ? std::min(now_ - at, sound.size()) : 0, from = at > now_ ? at - now_ : 0;
   const size_t end = from + sound.size() - late;
@@ -194,10 +194,10 @@ Stereo Band::playOnce() {
 
 void Band::seek(size_t sample) {
   ringing_ = {};
-  for (Wall& wall : walls_) {
-    for (auto* lines : {&wall.echoes, &wall.blurs})
-      for (Wall::Echo& echo : *lines) std::ranges::fill(echo.line, 0.0f), echo.dull = 0;
-    wall.last = wall.out = 0;
+  for (Reverb& reverb : reverbs_) {
+    for (auto* lines : {&reverb.echoes, &reverb.blurs})
+      for (Reverb::Echo& echo : *lines) std::ranges::fill(echo.line, 0.0f), echo.dull = 0;
+    reverb.last = reverb.out = 0;
   }
   now_ = sample;
   round_ = 0;
@@ -216,26 +216,26 @@ Stereo Band::take(size_t samples) {
     channel.assign(rings.begin(), known);
     channel.resize(samples);
     rings.erase(rings.begin(), known);
-    answer(channel, walls_[right]);
+    addEchoes(channel, reverbs_[right]);
   }
   now_ += samples;
   return heard;
 }
 
 // A small room: echoes of different lengths, each a little duller.
-void Band::answer(std::vector<float>& channel, Wall& wall) const {
+void Band::addEchoes(std::vector<float>& channel, Reverb& reverb) const {
   const float loud = room_ * .25f;
   for (float& sample : channel) {
     if (loud > 0) {
       float sum = 0;
-      for (Wall::Echo& one : wall.echoes) {
+      for (Reverb::Echo& one : reverb.echoes) {
         const float echo = one.line[one.at];
         one.dull += .45f * (echo - one.dull);
         one.line[one.at] = sample + .78f * one.dull + 1e-18f;  // tiny numbers would take many times longer
         one.at = one.at + 1 < one.line.size() ? one.at + 1 : 0;
         sum += echo;
       }
-      for (Wall::Echo& one : wall.blurs) {  // spreads the echoes until they blur
+      for (Reverb::Echo& one : reverb.blurs) {  // spreads the echoes until they blur
         const float delayed = one.line[one.at];
         one.line[one.at] = sum + .5f * delayed;
         sum = delayed - .5f * one.line[one.at];
@@ -243,9 +243,9 @@ void Band::answer(std::vector<float>& channel, Wall& wall) const {
       }
       sample += loud * sum;
     }
-    wall.out = sample - wall.last + .9995f * wall.out;  // an offset would click where the sound begins and ends
-    wall.last = sample;
-    sample = wall.out;
+    reverb.out = sample - reverb.last + .9995f * reverb.out;  // an offset would click where the sound begins and ends
+    reverb.last = sample;
+    sample = reverb.out;
   }
 }
 

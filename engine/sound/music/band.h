@@ -36,9 +36,9 @@ class Band {
     size_t at;  // sample
     float hz, seconds, force, left, right;
     Voice voice;
-    uint64_t luck;  // seed of its small differences from other strokes
+    uint64_t seed;  // seed of its small differences from other strokes
   };
-  struct Wall {  // echoes of one channel
+  struct Reverb {  // echoes of one channel
     struct Echo {
       std::vector<float> line;
       size_t at = 0;
@@ -49,10 +49,10 @@ class Band {
   };
 
   double read(const base::Value& part, const struct Timing& timing, base::Random& random);
-  void checkCrowds() const;
+  void checkNotesAtOnce() const;
   void strike(const Strike& note, size_t at);
   Stereo take(size_t samples);
-  void answer(std::vector<float>& channel, Wall& wall) const;
+  void addEchoes(std::vector<float>& channel, Reverb& reverb) const;
 
   std::vector<Strike> strikes_;  // by time
   size_t length_ = 1, next_ = 0;
@@ -60,7 +60,7 @@ class Band {
   double beat_ = 1, swing_ = 0, raised_ = 1;
   float room_ = 0;
   Stereo ringing_;  // what is already known of the samples from `now_` on
-  Wall walls_[2];
+  Reverb reverbs_[2];
 };
 
 // A number of a description, or `otherwise` if it has none.

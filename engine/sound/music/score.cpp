@@ -71,7 +71,7 @@ std::vector<Note> readNotes(std::string_view text, const Phrases& phrases) {
   return notes;
 }
 
-std::vector<Note> struck(const std::vector<Note>& notes, std::string_view rhythm) {
+std::vector<Note> withRhythm(const std::vector<Note>& notes, std::string_view rhythm) {
   const std::string pattern = base::replaceAll(rhythm, " ", "");
   if (pattern.empty()) throw base::BadFormat("a rhythm needs at least one x");
   std::vector<Note> result;

@@ -26,7 +26,7 @@ using Phrases = base::OrderedMap<std::string, std::string>;
 std::vector<Note> readNotes(std::string_view text, const Phrases& phrases);
 
 // Strikes the current notes at each x of a rhythm, counted in eighths and repeated to the end: "x..x..x. .x..x..."
-std::vector<Note> struck(const std::vector<Note>& notes, std::string_view rhythm);
+std::vector<Note> withRhythm(const std::vector<Note>& notes, std::string_view rhythm);
 
 double beatsOf(const std::vector<Note>& notes);
 

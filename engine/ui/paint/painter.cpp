@@ -6,7 +6,7 @@
 
 #include "engine/ui/paint/sprite.h"
 #include "engine/ui/text/colour_letter.h"
-#include "engine/ui/text/letters.h"
+#include "engine/ui/text/glyph_atlas.h"
 
 namespace engine {
 
@@ -82,10 +82,10 @@ void Painter::corners(const glm::vec2 (&places)[4], const Color& color) {
 
 void Painter::letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color* plainColor,
                       const RichText* source, const Color& color) {
-  Letters& letters = Letters::all();
+  GlyphAtlas& letters = GlyphAtlas::all();
   for (const PlacedText::Letter& letter : text.letters) {
     if (isColoured(*letter.face)) continue;
-    const Letters::Cell& cell = letters.cell(*letter.face, letter.glyph);
+    const GlyphAtlas::Cell& cell = letters.cell(*letter.face, letter.glyph);
     if (cell.empty) continue;
     const Color32 paint = plainColor ? *plainColor : source->spans[letter.span].color.value_or(color);
     const glm::vec2 origin = at + letter.at;
@@ -119,10 +119,10 @@ void Painter::text(const PlacedText& text, const RichText& source, const glm::ve
   constexpr float kLetterEdge = 0.5f;
   const float size = text.letters.empty() ? 0 : text.letters.front().size;
   // An outline is the same letter with its edge further out.
-  const float outline = std::min(paint.outline, Letters::kReach * 0.94f),
-              grown = kLetterEdge - 0.5f * outline / Letters::kReach;
+  const float outline = std::min(paint.outline, GlyphAtlas::kReach * 0.94f),
+              grown = kLetterEdge - 0.5f * outline / GlyphAtlas::kReach;
   if (paint.shadowColor.a && (paint.shadow != glm::vec2(0) || paint.shadowSoftness > 0)) {
-    const float soft = std::min(paint.shadowSoftness / Letters::kReach, 0.9f);
+    const float soft = std::min(paint.shadowSoftness / GlyphAtlas::kReach, 0.9f);
     letters(text, topLeft + paint.shadow * size, std::max(grown, soft * 0.5f + 0.02f), soft, &paint.shadowColor,
             nullptr, {});
   }

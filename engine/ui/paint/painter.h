@@ -12,7 +12,7 @@ namespace engine {
 struct TextPaint {
   Color color;
   Color outlineColor{1, 1, 1, 0}, shadowColor{1, 1, 1, 0};
-  float outline = 0;         // its width, at most Letters::kReach
+  float outline = 0;         // its width, at most GlyphAtlas::kReach
   glm::vec2 shadow{0};       // its offset
   float shadowSoftness = 0;  // 0: as sharp as the letters
 };

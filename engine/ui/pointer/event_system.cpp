@@ -22,7 +22,7 @@ static bool liesOn(const SceneObject& small, const SceneObject& large) {
   return std::ranges::all_of(on->corners(), [&](const glm::vec3& corner) { return ground->contains(corner); });
 }
 
-void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) const {
+void EventSystem::findHits(const glm::vec2& screenPoint, std::vector<Hit>& found) const {
   std::vector<Canvas*> canvases;
   Canvas::all().walk([&](Canvas& canvas) { canvases.push_back(&canvas); });
   std::stable_sort(canvases.begin(), canvases.end(),
@@ -33,7 +33,7 @@ void EventSystem::hits(const glm::vec2& screenPoint, std::vector<Hit>& found) co
   float nearest = 0;
   for (const Canvas* canvas : canvases) {
     touched.clear();
-    canvas->hits(screenPoint, touched);
+    canvas->findHits(screenPoint, touched);
     for (const auto& [object, away] : touched) {
       if (away == 0) {
         found.push_back({object, canvas->camera(), 0});
@@ -68,7 +68,7 @@ void EventSystem::dropSelection() {
   // A touch beside the selected text field ends the typing.
   const auto beside = [&](const glm::vec2& at) {
     std::vector<Hit> found;
-    hits(at, found);
+    findHits(at, found);
     return std::none_of(found.begin(), found.end(), [&](const Hit& hit) { return hit.object == selected_; });
   };
   for (const Touch& touch : input().touches()) {
@@ -80,13 +80,13 @@ void EventSystem::dropSelection() {
 void EventSystem::process() {
   dropSelection();
   if (module_) return module_();
-  simpleRule();
+  distributeTouches();
   if (selected_) eachWithRole<ISelectedHandler>(*selected_, [](ISelectedHandler& role) { role.OnUpdateSelected(); });
 }
 
 // ---- the simple rule ----------------------------------------------------------------------------------------------
 
-void EventSystem::simpleRule() {
+void EventSystem::distributeTouches() {
   constexpr int kMouseId = -1;
   for (Press& press : presses_) press.seen = false;
   for (const Touch& touch : input().touches()) {
@@ -101,7 +101,7 @@ void EventSystem::simpleRule() {
   if (mouse.wentUp[0]) end(kMouseId, !mouse.cancelled);
   if (mouse.wheel != 0) {
     std::vector<Hit> found;
-    hits(mouse.position, found);
+    findHits(mouse.position, found);
     for (const Hit& hit : found) {
       const auto role = hit.object ? hit.object->get<IScrollHandler>() : nullptr;
       if (!role) continue;
@@ -118,7 +118,7 @@ void EventSystem::simpleRule() {
 
 void EventSystem::begin(int finger, const glm::vec2& position) {
   std::vector<Hit> found;
-  hits(position, found);
+  findHits(position, found);
   Press press{finger};
   press.event.position = press.event.pressPosition = position;
   press.seen = true;
@@ -142,7 +142,7 @@ void EventSystem::begin(int finger, const glm::vec2& position) {
   }
 }
 
-void EventSystem::letGo(Press& press, bool click) {
+void EventSystem::releaseButton(Press& press, bool click) {
   const Ref<SceneObject> button = std::exchange(press.button, nullptr);
   if (!button) return;
   if (click)
@@ -171,7 +171,7 @@ void EventSystem::move(int finger, const glm::vec2& position) {
     press.seen = true;
     press.event.delta = position - press.event.position;
     press.event.position = position;
-    if (!isClick(press.event)) letGo(press, false);
+    if (!isClick(press.event)) releaseButton(press, false);
     presses_[i] = press;
     if (!press.dragged) return;
     return eachWithRole<IDragMoveHandler>(*press.dragged,
@@ -185,7 +185,7 @@ void EventSystem::end(int finger, bool clicks) {
   if (found == presses_.end()) return;
   Press press = *found;
   presses_.erase(found);
-  letGo(press, clicks);
+  releaseButton(press, clicks);
   if (press.dragged) {
     eachWithRole<IDragStopHandler>(*press.dragged, [&](IDragStopHandler& role) { role.OnDragStopped(press.event); });
   }

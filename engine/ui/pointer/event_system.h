@@ -16,7 +16,7 @@ class EventSystem {
 
   // The interface first, topmost before what it covers; then pick volumes of the scene, nearest first. Where no button
   // is on top, the nearest small one beside the point comes first.
-  void hits(const glm::vec2& screenPoint, std::vector<Hit>& found) const;
+  void findHits(const glm::vec2& screenPoint, std::vector<Hit>& found) const;
 
   void select(const Ref<SceneObject>& object);  // null clears the selection
   SceneObject* selected() const { return selected_.get(); }
@@ -36,8 +36,8 @@ class EventSystem {
   void begin(int finger, const glm::vec2& position);
   void move(int finger, const glm::vec2& position);
   void end(int finger, bool clicks);
-  static void letGo(Press& press, bool click);  // of its button
-  void simpleRule();
+  static void releaseButton(Press& press, bool click);  // of its button
+  void distributeTouches();
   void dropSelection();
 
   std::function<void()> module_;

@@ -63,7 +63,7 @@ void TextEditor::type(std::string_view piece) {
   erase(from(), to());
   std::string fresh = allowed(piece, lines);
   if (limit) {
-    const size_t used = base::units(text_);
+    const size_t used = base::utf16Length(text_);
     std::string_view fits = base::shortened(fresh, limit > used ? limit - used : 0);
     // Never half a flag or a letter without its mark.
     if (fits.size() < fresh.size() && !fits.empty()) {
@@ -79,7 +79,7 @@ void TextEditor::type(std::string_view piece) {
 void TextEditor::compose(std::string_view piece, size_t cursorUnits) {
   if (!piece.empty()) erase(from(), to());
   composed_ = allowed(piece, false);
-  composedCursor_ = base::byteAt(composed_, std::min(cursorUnits, base::units(composed_)));
+  composedCursor_ = base::byteAt(composed_, std::min(cursorUnits, base::utf16Length(composed_)));
 }
 
 std::string TextEditor::shown() const {
@@ -114,7 +114,7 @@ void TextEditor::erase(size_t from, size_t to) {
 }
 
 void TextEditor::eraseLeft(Move by) { from() < to() ? erase(from(), to()) : erase(before(by), cursor_); }
-void TextEditor::eraseRight(Move by) { from() < to() ? erase(from(), to()) : erase(cursor_, behind(by)); }
+void TextEditor::eraseRight(Move by) { from() < to() ? erase(from(), to()) : erase(cursor_, after(by)); }
 
 size_t TextEditor::before(Move by) const {
   if (!cursor_) return 0;
@@ -123,7 +123,7 @@ size_t TextEditor::before(Move by) const {
   return line == std::string::npos ? 0 : line + 1;
 }
 
-size_t TextEditor::behind(Move by) const {
+size_t TextEditor::after(Move by) const {
   if (cursor_ >= text_.size()) return text_.size();
   if (by != Move::End) return boundary(text_, cursor_, by == Move::Word, false);
   return std::min(text_.find('\n', cursor_), text_.size());

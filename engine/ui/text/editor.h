@@ -28,7 +28,7 @@ class TextEditor {
 
   enum class Move { Letter, Word, End };
   void left(Move by, bool select) { go(before(by), select); }
-  void right(Move by, bool select) { go(behind(by), select); }
+  void right(Move by, bool select) { go(after(by), select); }
   void eraseLeft(Move by);
   void eraseRight(Move by);
   void select(size_t from, size_t to);  // byte positions; the cursor goes to `to`
@@ -44,7 +44,7 @@ class TextEditor {
   void go(size_t to, bool select);
   void erase(size_t from, size_t to);
   size_t before(Move by) const;
-  size_t behind(Move by) const;
+  size_t after(Move by) const;
 
   std::string text_, composed_;
   size_t cursor_ = 0, anchor_ = 0;  // the selection lies between them

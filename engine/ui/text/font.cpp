@@ -68,7 +68,7 @@ class DeviceFonts {
  public:
   bool known() const { return known_; }
   void await() const {
-    if (asked_ && !known_) base::Pool::settle();
+    if (asked_ && !known_) base::Pool::waitUntilIdle();
   }
 
   const Face* faceFor(char32_t character) {
@@ -191,8 +191,8 @@ Face::Face(std::string_view name, std::string_view file) : name_(name) {
         hb_font_get_nominal_glyph(shaper_, letter, &glyph) && hb_font_get_glyph_extents(shaper_, glyph, &box);
     return known ? static_cast<float>(box.y_bearing) / em : 0;
   };
-  capitals_ = height('H');
-  small_ = height('x');
+  capHeight_ = height('H');
+  xHeight_ = height('x');
 }
 
 Face::~Face() {
@@ -217,9 +217,9 @@ bool deviceFontsKnown() { return deviceFonts().known(); }
 void awaitDeviceFonts() { deviceFonts().await(); }
 
 float Font::scaleOf(const Face* face) const {
-  return face == main || face->small() <= 0 || main->small() <= 0
+  return face == main || face->xHeight() <= 0 || main->xHeight() <= 0
              ? 1
-             : std::clamp(main->small() / face->small(), 0.8f, 1.1f);
+             : std::clamp(main->xHeight() / face->xHeight(), 0.8f, 1.1f);
 }
 
 const Font& fontNamed(std::string_view name) {

@@ -20,10 +20,10 @@ class Face {
 
   const std::string& name() const { return name_; }
   bool has(char32_t character) const;
-  float ascent() const { return ascent_; }      // height above the baseline
-  float descent() const { return descent_; }    // depth below the baseline, positive
-  float capitals() const { return capitals_; }  // height of an H
-  float small() const { return small_; }        // height of an x
+  float ascent() const { return ascent_; }        // height above the baseline
+  float descent() const { return descent_; }      // depth below the baseline, positive
+  float capHeight() const { return capHeight_; }  // height of an H
+  float xHeight() const { return xHeight_; }      // height of an x
 
   hb_font_t* shaper() const { return shaper_; }
   FT_FaceRec_* outlines() const { return outlines_; }
@@ -32,7 +32,7 @@ class Face {
   std::string name_;
   hb_font_t* shaper_ = nullptr;
   FT_FaceRec_* outlines_ = nullptr;
-  float ascent_ = 0, descent_ = 0, capitals_ = 0, small_ = 0;
+  float ascent_ = 0, descent_ = 0, capHeight_ = 0, xHeight_ = 0;
 };
 
 // A face and its fallbacks. Lives as long as the program.

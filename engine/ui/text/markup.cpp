@@ -155,6 +155,6 @@ RichText withoutMarkup(std::string_view text) {
   return out;
 }
 
-std::string literal(std::string_view text) { return base::replaceAll(text, "<", kLiteralBracket); }
+std::string escapeMarkup(std::string_view text) { return base::replaceAll(text, "<", kLiteralBracket); }
 
 }  // namespace engine

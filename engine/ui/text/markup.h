@@ -40,6 +40,6 @@ RichText readMarkup(std::string_view text);
 RichText withoutMarkup(std::string_view text);
 
 // Escapes text from other players for use in rich text: it shows exactly as typed, without markup.
-std::string literal(std::string_view text);
+std::string escapeMarkup(std::string_view text);
 
 }  // namespace engine

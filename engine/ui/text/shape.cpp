@@ -386,7 +386,7 @@ void ShapedText::placeLine(const Line& line, const Frame& frame, float baseline,
       const Cluster& c = clusters_[backwards ? part.end - 1 - (n - part.first) : n];
       if (frame.stops) out.stops.push_back({c.from, backwards ? pen + c.advance * frame.size : pen, lineIndex});
       if (span.sprite >= 0) {
-        const float side = size * (kSpriteWidth - 0.08f), middle = baseline + run.face->capitals() * size / 2;
+        const float side = size * (kSpriteWidth - 0.08f), middle = baseline + run.face->capHeight() * size / 2;
         const glm::vec2 low{pen + size * 0.04f, middle - side / 2};
         out.sprites.push_back({static_cast<uint32_t>(span.sprite), {low, low + side}, run.span});
         pen += c.advance * frame.size;

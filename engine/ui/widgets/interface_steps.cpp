@@ -2,7 +2,7 @@
 
 #include "engine/ui/layout.h"
 #include "engine/ui/pointer/event_system.h"
-#include "engine/ui/text/letters.h"
+#include "engine/ui/text/glyph_atlas.h"
 #include "engine/ui/widgets/types.h"
 
 namespace engine {
@@ -11,7 +11,7 @@ InterfaceSteps::InterfaceSteps(App& app) {
   registerWidgetTypes();
   steps_ += app.at(Phase::Touches).on([] { EventSystem::current().process(); });
   steps_ += app.at(Phase::Layout).on(runLayout);
-  steps_ += app.at(Phase::Layout).on([] { Letters::all().makeRoom(); });
+  steps_ += app.at(Phase::Layout).on([] { GlyphAtlas::all().makeRoom(); });
 }
 
 }  // namespace engine

@@ -8,7 +8,7 @@ namespace engine {
 
 void callAll(const Listeners& listeners, const base::Any& argument) {
   const Listeners all = listeners;  // a call may change the list
-  for (const Listener& one : all) send(one.node, one.call, argument);
+  for (const Listener& one : all) callByName(one.node, one.call, argument);
 }
 
 static bool answers(const SceneObject& object, const std::string& call) {

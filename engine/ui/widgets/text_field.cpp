@@ -19,7 +19,7 @@ namespace engine {
 static Ref<TextField> typing;
 bool wantsKeyboard() { return typing && typing->selected(); }
 
-std::optional<glm::vec4> placeOfTyping() {
+std::optional<glm::vec4> typingArea() {
   if (!wantsKeyboard()) return std::nullopt;
   const Camera* camera = cameraOf(typing->object());
   if (!camera) return glm::vec4(0);
@@ -159,7 +159,7 @@ void TextField::selectNextField(bool back) const {
     const Camera* camera = cameraOf(*field);
     std::vector<Hit> hits;
     const auto corners = field->getOrAdd<Rect>().corners();
-    if (camera) EventSystem::current().hits(camera->worldToScreen((corners[0] + corners[2]) * 0.5f), hits);
+    if (camera) EventSystem::current().findHits(camera->worldToScreen((corners[0] + corners[2]) * 0.5f), hits);
     return field != &object() && (hits.empty() || hits[0].object != field);
   });
   const auto own = std::ranges::find(fields, &object()) - fields.begin();
@@ -167,7 +167,7 @@ void TextField::selectNextField(bool back) const {
   EventSystem::current().select(fields[static_cast<size_t>((own + (back ? count - 1 : 1)) % count)]);
 }
 
-bool TextField::key(const InputEvent& event) {
+bool TextField::handleKey(const InputEvent& event) {
   using Move = TextEditor::Move;
   const bool select = event.shift, control = event.control;
   const Move by = control || event.alt ? Move::Word : Move::Letter;
@@ -177,7 +177,7 @@ bool TextField::key(const InputEvent& event) {
       return false;
     case Key::Back:  // ends typing and keeps the text; only a second press closes the screen
       if (editor_.text().empty()) return false;
-      input().answered(Key::Back);
+      input().markHandled(Key::Back);
       EventSystem::current().select({});
       return false;
     case Key::Left:
@@ -240,7 +240,7 @@ void TextField::OnUpdateSelected() {
     else if (event.kind == InputEvent::Kind::Compose)
       editor_.compose(event.text, static_cast<size_t>(std::max(event.number, 0)));
     else if (event.kind == InputEvent::Kind::KeyDown && !editor_.composing())
-      key(event);
+      handleKey(event);
     if (!self) return;  // handling Enter may have closed the dialog
     if (!selected_) break;
   }

@@ -50,8 +50,8 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   void setStartText(const std::string& text) { editor_.setText(text); }
   void show();
   void keepCursorInView();
-  bool key(const InputEvent& event);      // true: the text may have changed
-  void selectNextField(bool back) const;  // selects the next reachable field
+  bool handleKey(const InputEvent& event);  // true: the text may have changed
+  void selectNextField(bool back) const;    // selects the next reachable field
   size_t byteAt(const glm::vec2& screenPoint) const;
   size_t shownByte(size_t byte) const;  // dots are longer than what they hide
   TextEditor editor_;
@@ -65,7 +65,7 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
 // Whether text is being edited, and where on the screen: left, bottom, right, top. The app then shows the on-screen
 // keyboard.
 bool wantsKeyboard();
-std::optional<glm::vec4> placeOfTyping();
+std::optional<glm::vec4> typingArea();
 
 }  // namespace engine
 

@@ -22,7 +22,7 @@ constexpr const char *kCoin = "Coin", *kSmallTruck = "CarMovingTruckCompact", *k
 
 // Most trucks are normal ones, a third are small, and a few are large.
 const char* anyTruck() {
-  const int32_t draw = base::chance().between(0, 61);
+  const int32_t draw = base::random().between(0, 61);
   return draw == 0 ? kLargeTruck : draw <= 20 ? kSmallTruck : kTruck;
 }
 
@@ -259,7 +259,7 @@ int32_t Car::LetPeopleOut() {
   const auto [least, most] = id == kSmallTruck   ? std::pair(1, 3)
                              : id == kLargeTruck ? std::pair(8, 15)
                                                  : std::pair(4, 6);
-  return base::chance().between(least, most + 1);
+  return base::random().between(least, most + 1);
 }
 
 int32_t Car::TakeCoins() {

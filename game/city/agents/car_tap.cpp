@@ -62,7 +62,7 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
     sim.Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, item, amount,
                        [&](const ProtoCityItem& got, int32_t number) { result.collected.emplace_back(&got, number); });
   };
-  base::Random& chance = base::chance();
+  base::Random& chance = base::random();
   collect(kFoundCoins, coins * kCoinFactors[chance.between(0, 3)]);
   if (sim.Board.AreCarEPTapsEnabled() && chance.between(0.0f, 100.0f) <= kPointsChance) {
     const std::vector<std::string> wanted = wantedPoints(sim);

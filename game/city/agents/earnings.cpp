@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "base/tasks/clock.h"
 #include "game/city/loot/loot_tables.h"
 #include "game/data/progress/buff_helper.h"
@@ -39,7 +39,7 @@ CityEarnings::Payload CityEarnings::expand(const std::string& item, float amount
             int32_t whole = wholeOf(count);
             const float rest = count - static_cast<float>(whole);
             if (rest > 0 && static_cast<float>(random_(1000)) / 1000 < rest) ++whole;
-            all.set(id, base::sum(all.valueOr(id, 0), whole));
+            all.set(id, base::saturatingAdd(all.valueOr(id, 0), whole));
           },
           [&](const auto& group, float total, const auto& take) {
             const float scale = std::max(1.0f, kLeastDrawRange / total);
@@ -72,7 +72,7 @@ void CityEarnings::LeaveAtBuilding(TileCoordinates building, const std::string& 
 void CityEarnings::addWaiting(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item,
                               int32_t amount) {
   Payload& waiting = at[board_.GetOriginTile(building).index];
-  waiting.set(item, base::sum(waiting.valueOr(item, 0), amount));
+  waiting.set(item, base::saturatingAdd(waiting.valueOr(item, 0), amount));
 }
 
 void CityEarnings::KeepSurplus(TileCoordinates place, int32_t coins, int32_t flown) {
@@ -112,7 +112,7 @@ void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t 
 
 void CityEarnings::show(CollectReason reason, const std::string& item, int32_t amount) {
   Payload& earned = unbanked_[reason];
-  earned.set(item, base::sum(earned.valueOr(item, 0), amount));
+  earned.set(item, base::saturatingAdd(earned.valueOr(item, 0), amount));
   // While the offline earnings wait for the player, they include what the city earns. What the player catches is banked
   // afterwards.
   if (!board_.AreOfflineEarningsWaiting()) board_.AddCurrency(item, amount);

@@ -64,7 +64,7 @@ base::Task<> GameboardModel::consumeVisitActions(std::string cityId) {
   const auto reading = session_.Storage->GetBlob(id, sdk::BlobType::Append, std::nullopt);
   const sdk::BlobDataResult read = co_await base::within(life_, reading);
   if (!read.IsSuccessful() && read.ErrorValue() != sdk::StorageError::DoesNotExist) co_return;
-  const size_t length = read.IsSuccessful() ? base::units(read.SuccessValue().Blob.value_or("")) : 0;
+  const size_t length = read.IsSuccessful() ? base::utf16Length(read.SuccessValue().Blob.value_or("")) : 0;
   if (visiting_ || CityId.Value() != cityId) co_return;  // another city is shown by now
   // The player has continued meanwhile, so take the time again: an action carries the time when it starts.
   const base::OffsetDate moment = base::offsetNow();

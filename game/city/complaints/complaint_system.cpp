@@ -37,7 +37,7 @@ engine::Routine ComplaintSystem::loop() {
   const auto cooldown = [this] { return engine::Seconds{session_.ProtoDB.SettingAsFloat("ComplaintCooldownSeconds")}; };
   if (waitsFirst_) co_yield cooldown();
   while (!sadHouses_.empty()) {
-    const auto any = base::chance().between(0, static_cast<int32_t>(sadHouses_.size()));
+    const auto any = base::random().between(0, static_cast<int32_t>(sadHouses_.size()));
     SpawnComplaint.raise(std::next(sadHouses_.begin(), any)->first);
     co_yield cooldown();
   }

@@ -25,7 +25,7 @@ const ICritterAction& CritterBrain::ChooseAction(CritterState& state) const {
   }
   if (Goals.empty()) return DoNothingAction::Default;
   const auto any = [](size_t count) {
-    return static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(count)));
+    return static_cast<size_t>(base::random().between(0, static_cast<int32_t>(count)));
   };
   std::vector<const ICritterAction*> valid;
   for (const auto& action : Goals[any(Goals.size())].Actions) {

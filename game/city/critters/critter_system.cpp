@@ -16,7 +16,7 @@ constexpr int32_t kOutsideBorderTiles = 3, kFromCornersTiles = 5;  // distance o
 void CritterSystem::OnGameboardInitialized(const base::OffsetDate& lastCityPlayedTime) {
   const double away = (base::offsetNow() - lastCityPlayedTime).totalSeconds();
   if (away < db_.SettingAsFloat("critterReturningMinTime")) return;
-  returning_ = base::chance().between(db_.SettingAsInt("critterReturningMinSpawnAmount"),
+  returning_ = base::random().between(db_.SettingAsInt("critterReturningMinSpawnAmount"),
                                       db_.SettingAsInt("critterReturningMaxSpawnAmount"));
   spawnReturning();
 }
@@ -36,7 +36,7 @@ const ProtoCritter* CritterSystem::drawCritter(int32_t type) const {
   const auto fits = [&](const ProtoCritter& critter) { return static_cast<int32_t>(critter.CritterType) == type; };
   float total = 0;
   for (const ProtoCritter& critter : critters) total += fits(critter) ? critter.SpawnWeight : 0;
-  const float drawn = base::chance().between(0.0f, total);
+  const float drawn = base::random().between(0.0f, total);
   float passed = 0;
   for (const ProtoCritter& critter : critters) {
     if (fits(critter) && (passed += critter.SpawnWeight) > drawn) return &critter;
@@ -49,7 +49,7 @@ void CritterSystem::TrySpawnWildernessCritter() {
   const ProtoCritter* critter = drawCritter(static_cast<int32_t>(CritterType::Animal));
   if (!critter) return;
   const std::vector<int32_t> tiles = board_.empty.items();
-  const int32_t drawn = base::chance().between(0, static_cast<int32_t>(tiles.size()));
+  const int32_t drawn = base::random().between(0, static_cast<int32_t>(tiles.size()));
   view_->SpawnWildernessCritter(*critter, TileCoordinates(tiles[static_cast<size_t>(drawn)]));
 }
 
@@ -64,7 +64,7 @@ void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
   if (!balloon) return;
   const CityDimensions& city = board_.CityDimensions;
   const auto between = [](int32_t from, int32_t to) {
-    return base::chance().between(from + kFromCornersTiles, to - kFromCornersTiles);
+    return base::random().between(from + kFromCornersTiles, to - kFromCornersTiles);
   };
   TileCoordinates start;
   if (board_.Blob() && board_.Blob()->Flags.Items().valueOr("has_tapped_balloon", 0) > 0) {
@@ -72,7 +72,7 @@ void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
                                      {city.MinX - kOutsideBorderTiles, between(city.MinZ, city.MaxZ)},
                                      {between(city.MinX, city.MaxX), city.MaxZ + kOutsideBorderTiles},
                                      {between(city.MinX, city.MaxX), city.MinZ - kOutsideBorderTiles}};
-    start = sides[base::chance().between(0, 4)];
+    start = sides[base::random().between(0, 4)];
   } else {
     const auto* focus = db_.GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
     start = {city.MinX - 1, focus && focus->TileCoordinate ? focus->TileCoordinate->Z : 0};

@@ -156,7 +156,7 @@ void HappinessSystem::UpdateReportedHappiness(TileCoordinates source, int32_t ti
   if (change < 0 || quiet_) return;
   // In young cities, happy residents sometimes set out on an outing.
   if (board.CityScore.Value() >= db.SettingAsInt("happinessTrggersOutingCityScoreThreshold")) return;
-  if (base::chance().unit() <= db.SettingAsFloat("happinessTriggerOutingChance"))
+  if (base::random().unit() <= db.SettingAsFloat("happinessTriggerOutingChance"))
     board.TryTriggerOuting(TileCoordinates(tile));
 }
 

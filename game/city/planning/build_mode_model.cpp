@@ -94,7 +94,7 @@ int32_t BuildModeModel::turnedToRoad(TileCoordinates tile) const {
     const TilePtr neighbour = ITileGetter::Get(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(i)]);
     if (neighbour && neighbour->ZoneType(db_) == ZoneType::ROAD) roads |= 1 << i;
   }
-  const int32_t first = base::chance().between(0, 4);
+  const int32_t first = base::random().between(0, 4);
   for (int32_t i = 0; i < 4; ++i) {
     if (const int32_t rotation = TileData::PickRotation(roads, first + i); rotation >= 0) return rotation;
   }

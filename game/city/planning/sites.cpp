@@ -27,7 +27,7 @@ void FinishSite(ClientTransactionProcessor* processor, const GameboardModel& boa
 
 void BuildOffered(ClientTransactionProcessor* processor, const GameboardModel& board, TileCoordinates plot,
                   const ProtoBuilding& house, int32_t rotation, const base::OptText& palette) {
-  const auto site = std::make_shared<TileData>(house.id, base::chance().between(0, 65535));
+  const auto site = std::make_shared<TileData>(house.id, base::random().between(0, 65535));
   site->Rebuild = true;
   site->Rotation = rotation;
   site->PaletteId = palette;

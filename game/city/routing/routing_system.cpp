@@ -47,7 +47,7 @@ RouteMapPtr RoutingSystem::search(int32_t source, bool isBuilt) {
       if (!isRoad && (at.parent >= 0 || (!isBuilt && board_.ZoneAt(at.coord) == ZoneType::EMPTY))) continue;
       const int32_t mask = isRoad ? RoadMask(board_, at.coord) : 0;
 
-      const int32_t side = base::chance().between(0, 4), corner = base::chance().between(0, 4);
+      const int32_t side = base::random().between(0, 4), corner = base::random().between(0, 4);
       for (int32_t k = 0; k < 4; ++k) {
         const int32_t direction = (side + k) % 4,
                       next = at.coord + TileCoordinates::CardinalNeighborIndices[static_cast<size_t>(direction)];

@@ -29,7 +29,7 @@ const ProtoBuilding* BuildTool::building() const {
 }
 
 TilePtr BuildTool::fresh(const ProtoBuilding& building, int32_t rotation) const {
-  const auto tile = std::make_shared<TileData>(building.id, base::chance().between(0, 65535));
+  const auto tile = std::make_shared<TileData>(building.id, base::random().between(0, 65535));
   tile->Rotation = rotation;
   return tile;
 }

@@ -46,13 +46,13 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
 // The next element in the path, or a field inside it.
 Place placeInList(const wire::Field& field, void* list, std::string_view path) {
   const int32_t index = takeNumber(path);
-  if (index < 0 || static_cast<size_t>(index) >= field.codec->holder->size(list)) {
+  if (index < 0 || static_cast<size_t>(index) >= field.codec->container->size(list)) {
     throw base::OutOfRange("Index was outside the bounds of the array.");
   }
   const Codec* codec = field.codec->element;
-  void* element = field.codec->holder->at(list, static_cast<size_t>(index));
+  void* element = field.codec->container->at(list, static_cast<size_t>(index));
   if (codec->form == Form::Held) {
-    element = codec->holder->get(element);
+    element = codec->container->get(element);
     codec = codec->element;
     if (!element) throw base::NoObject("The element is missing.");
   }
@@ -67,13 +67,13 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
   const int32_t number = takeNumber(path);
   const wire::Field* field = message.find(number);
   if (subtype && !narrowed && field == subtype) {
-    if (!subtype->codec->holder->get(subtype->In(object)))
+    if (!subtype->codec->container->get(subtype->In(object)))
       throw base::WrongType("The object is not of the subtype " + std::to_string(number) + ".");
     return placeIn(message, object, path, true);
   }
   if (subtype && narrowed && (!field || field == subtype)) {
     // The number is the subtype's own, not one that all subtypes share.
-    void* part = subtype->codec->holder->get(subtype->In(object));
+    void* part = subtype->codec->container->get(subtype->In(object));
     return part ? placeIn(*subtype->codec->element->message, part, whole) : Place{};
   }
   if (!field) return {};
@@ -83,7 +83,7 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
   if (codec->form == Form::Held) {
     codec = codec->element;
     if (codec->form == Form::Surrogate) return {};
-    value = field->codec->holder->get(value);
+    value = field->codec->container->get(value);
     if (!value) throw base::NoObject("Field " + std::to_string(number) + " is missing.");
   }
   if (codec->form == Form::Message) return placeIn(*codec->message, value, path);

@@ -98,7 +98,7 @@ void OverrideValidationExpressionFunctionRegistry::ProtoExpressionInit(FunctionT
   table
       .RegisterFunction("validateStringLength",
                         validation([](const base::OptText& value, std::span<Variant> arguments) {
-                          return base::units(value.value_or("")) == static_cast<size_t>(arguments[0].LongValue);
+                          return base::utf16Length(value.value_or("")) == static_cast<size_t>(arguments[0].LongValue);
                         }))
       .ReturnsBool()
       .TakesInt("length");

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
@@ -69,7 +69,7 @@ static void eachOpenTask(const IProtoDatabase& db, PlayerBlob& blob, Goal type, 
 
 void DailyTaskHelper::AddProgress(Db db, PlayerBlob& blob, Goal goalType, int32_t delta, const Subject& subject) {
   eachOpenTask(db, blob, goalType, subject, [&](DailyTaskData& task) {
-    task.Progress.SetValue(std::min(base::sum(task.Progress.Value(), delta), task.Requirement));
+    task.Progress.SetValue(std::min(base::saturatingAdd(task.Progress.Value(), delta), task.Requirement));
   });
 }
 

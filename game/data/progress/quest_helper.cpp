@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
@@ -47,7 +47,7 @@ bool hasGift(const PlayerBlob& blob, const ProtoBuilding& gift) {
 template <class Dictionary>
 void add(Dictionary& amounts, const std::string& key, int32_t amount) {
   const auto* before = amounts.TryGetValue(key);
-  amounts.Set(key, base::sum(before ? *before : 0, amount));
+  amounts.Set(key, base::saturatingAdd(before ? *before : 0, amount));
 }
 
 void grant(PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuestReward& reward) {
@@ -60,7 +60,7 @@ void grant(PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuestReward& r
   if (reward.coinAmount > 0) {
     // A purse that holds more than its limit is cut to the limit.
     const int32_t before = blob.Inventory[kCoin];
-    const int32_t after = std::min(BuffHelper::GetMaxGold(db, blob), base::sum(before, reward.coinAmount));
+    const int32_t after = std::min(BuffHelper::GetMaxGold(db, blob), base::saturatingAdd(before, reward.coinAmount));
     blob.Inventory.Set(kCoin, after);
     if (after > before) add(blob.DynamicQuestInventory, kCoin, after - before);
     RewardSurplus::Add(blob, reward.coinAmount, after - before);
@@ -89,7 +89,7 @@ bool QuestHelper::OffersProject(const PlayerBlob& blob, Db db) {
 }
 
 void QuestHelper::AddProgress(PlayerBlob& blob, Db db, int32_t amount, Quest quest) {
-  blob.QuestProgress.SetValue(std::min(base::sum(blob.QuestProgress.Value(), amount), quest->goalAmount));
+  blob.QuestProgress.SetValue(std::min(base::saturatingAdd(blob.QuestProgress.Value(), amount), quest->goalAmount));
   if (blob.QuestProgress.Value() != quest->goalAmount) return;
   blob.QuestProgress.SetValue(0);
   for (const ProtoQuestReward& reward : quest->Rewards) grant(blob, db, reward);

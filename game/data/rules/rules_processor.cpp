@@ -119,7 +119,7 @@ std::optional<bool> RulesProcessor::DoComparison(const Any& input, const base::O
   if (*comparison == "GREATER_THAN" && isNumber(input.type())) return order(input, other) > 0;
   if (const auto* text = input.as<std::string>(); text && *comparison == "REGEX_MATCH") {
     try {
-      return base::Pattern(*reference).found(*text);
+      return base::Pattern(*reference).isFoundIn(*text);
     } catch (const base::Error&) {  // invalid expression, or one that takes too long
     }
   }
@@ -132,7 +132,7 @@ Any RulesProcessor::ConvertToDesiredType(const base::OptText& text, const Type& 
   if (type.shape == Shape::Enum) {
     const base::EnumName* member = base::findValue(type.names, *text);
     if (!member) return {};
-    return Any::made(type, [&](void* to) { std::memcpy(to, &member->value, type.size); });
+    return Any::construct(type, [&](void* to) { std::memcpy(to, &member->value, type.size); });
   }
   if (&type == &base::typeOf<char>()) return text->size() == 1 ? Any(text->front()) : Any();
   if (!isNumber(type)) return {};

@@ -30,8 +30,8 @@ int32_t hashOf(std::string_view text) {
     const std::u16string units = base::toUtf16(text);
     size_t at = 0;
     for (; at + 16 < units.size(); at += 16)
-      sha.add(base::outward(base::fromUtf16(std::u16string_view(units).substr(at, 16))));
-    sha.add(base::outward(base::fromUtf16(std::u16string_view(units).substr(at))));
+      sha.add(base::toValidUtf8(base::fromUtf16(std::u16string_view(units).substr(at, 16))));
+    sha.add(base::toValidUtf8(base::fromUtf16(std::u16string_view(units).substr(at))));
   }
   const std::string digest = sha.finish();
   int32_t sum;

@@ -30,14 +30,14 @@ void OperationLog::MakeLogCall(sdk::Logger& logger) const {
   for (const Entry& entry : Entries) {
     const size_t before = text.size();
     entry.WriteTo(text);
-    length += base::units(std::string_view(text).substr(before));
+    length += base::utf16Length(std::string_view(text).substr(before));
     if (length > kMaxLength) {
       text.resize(before);
       text += part == 1 ? "(continued..." + id + ")\n" : "(continued...)\n";
       logger.Log(LogLevel, "{0}", text);
       text = "Log " + id + ", Part " + std::to_string(++part) + "\n";
       entry.WriteTo(text);
-      length = base::units(text);  // also of the level's letters, which the entry may have lacked before
+      length = base::utf16Length(text);  // also of the level's letters, which the entry may have lacked before
     }
   }
   if (!text.empty()) logger.Log(LogLevel, "{0}", text);

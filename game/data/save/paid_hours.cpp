@@ -1,6 +1,6 @@
 #include "game/data/save/paid_hours.h"
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "base/text/number.h"
 #include "game/data/save/player_blob.h"
 
@@ -25,7 +25,7 @@ std::map<int32_t, int32_t> paidHoursOf(const PlayerBlob& blob) {
     int32_t from = 0;
     if (flag.starts_with(kHoursFlag) &&
         base::parse(std::string_view(flag).substr(kHoursFlag.size()), from) == base::Parse::Ok)
-      all[from] = base::sum(from, seconds);
+      all[from] = base::saturatingAdd(from, seconds);
   }
   return all;
 }

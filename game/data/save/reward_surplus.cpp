@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "game/data/save/player_blob.h"
 
 namespace game {
@@ -11,7 +11,7 @@ static constexpr const char* kSurplusFlag = "RewardRest";
 
 void RewardSurplus::Add(PlayerBlob& blob, int32_t reward, int32_t added) {
   const int32_t surplus = reward - std::max(added, 0);  // a purse above its limit is cut to it
-  if (surplus > 0) blob.Flags.Set(kSurplusFlag, base::sum(Of(blob), surplus));
+  if (surplus > 0) blob.Flags.Set(kSurplusFlag, base::saturatingAdd(Of(blob), surplus));
 }
 
 int32_t RewardSurplus::Of(const PlayerBlob& blob) { return blob.Flags.Items().valueOr(kSurplusFlag, 0); }

@@ -75,7 +75,7 @@ class Tables {
     made = std::make_unique<Codec>();
     Codec& codec = *made;
     codec.type = &type;
-    codec.holder = type.holder;
+    codec.container = type.container;
     const auto refuse = [&] {
       throw base::BadArgument("Invalid type! " + std::string(type.name) + " cannot be written.");
     };
@@ -116,13 +116,13 @@ class Tables {
       default:
         refuse();
     }
-    if (!type.holder) return codec;
+    if (!type.container) return codec;
     if (&type == &base::typeOf<std::vector<uint8_t>>()) return codec.form = Form::Bytes, codec;
     if (&type == &base::typeOf<base::OptText>()) return codec.form = Form::MaybeText, codec;
-    codec.element = &this->codec(type.holder->element());
+    codec.element = &this->codec(type.container->element());
     if (codec.element->IsRepeated()) refuse();
     const bool keyed = codec.form == Form::Map, set = codec.form == Form::Set;
-    if ((keyed && type.holder->key().shape != Shape::Text) || (set && codec.element->form != Form::Text)) refuse();
+    if ((keyed && type.container->key().shape != Shape::Text) || (set && codec.element->form != Form::Text)) refuse();
     return codec;
   }
 

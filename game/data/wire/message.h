@@ -76,9 +76,9 @@ struct Codec {
   };
   Form form;
   const base::Type* type;
-  const base::Holder* holder = nullptr;  // Held, List, Set, Map
-  const Codec* element = nullptr;        // for the same
-  const Message* message = nullptr;      // for Message
+  const base::Container* container = nullptr;  // Held, List, Set, Map
+  const Codec* element = nullptr;              // for the same
+  const Message* message = nullptr;            // for Message
   const Surrogate* surrogate = nullptr;
 
   bool IsRepeated() const { return form >= Form::List; }

@@ -114,7 +114,7 @@ void ProtoReader::ReadString(std::string& text) {
   in_.GetDirectBufferPointerInline(&data, &available);
   text.assign(static_cast<const char*>(data), static_cast<size_t>(size));
   in_.Skip(size);
-  if (!base::isWellFormed(text)) text = base::outward(text);
+  if (!base::isWellFormed(text)) text = base::toValidUtf8(text);
 }
 
 std::vector<uint8_t> ProtoReader::ReadBytes() {

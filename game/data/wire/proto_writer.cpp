@@ -43,7 +43,7 @@ void ProtoWriter::WriteDouble(double value) {
 }
 
 void ProtoWriter::WriteString(std::string_view text) {
-  if (!base::isWellFormed(text)) return WriteString(base::outward(text));
+  if (!base::isWellFormed(text)) return WriteString(base::toValidUtf8(text));
   writeVarint(text.size());
   write(text.data(), text.size());
 }

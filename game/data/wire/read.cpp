@@ -1,5 +1,5 @@
 #include "base/data/any.h"
-#include "base/data/crowd.h"
+#include "base/data/collision_guard.h"
 #include "base/error/error.h"
 #include "base/text/text.h"
 #include "game/data/wire/plain.h"
@@ -14,15 +14,15 @@ using Form = Codec::Form;
 
 void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in);
 
-void* put(const Codec& codec, void* collection, const std::string& key, base::Crowd& crowd) {
-  if (crowd.isMadeBy(key, codec.holder->size(collection))) throw base::BadFormat("The keys have equal hashes.");
-  return codec.holder->put(collection, &key);
+void* put(const Codec& codec, void* collection, const std::string& key, base::CollisionGuard& guard) {
+  if (guard.refuses(key, codec.container->size(collection))) throw base::BadFormat("The keys have equal hashes.");
+  return codec.container->put(collection, &key);
 }
 
 // One entry of a map: its key and its value, in any order.
-void readEntry(const Codec& codec, void* map, ProtoReader& in, base::Crowd& crowd) {
+void readEntry(const Codec& codec, void* map, ProtoReader& in, base::CollisionGuard& guard) {
   const base::Type& type = *codec.element->type;
-  base::Any value = base::Any::made(type, type.make);
+  base::Any value = base::Any::construct(type, type.make);
   std::string key;
   bool hasKey = false;
   const auto token = in.StartSubItem();
@@ -36,33 +36,34 @@ void readEntry(const Codec& codec, void* map, ProtoReader& in, base::Crowd& crow
   }
   in.EndSubItem(token);
   if (!hasKey) throw base::BadFormat("An entry has no key.");
-  const size_t before = codec.holder->size(map);
-  void* place = put(codec, map, key, crowd);
-  if (codec.holder->size(map) == before)
+  const size_t before = codec.container->size(map);
+  void* place = put(codec, map, key, guard);
+  if (codec.container->size(map) == before)
     throw base::BadFormat("An item with the same key has already been added: " + key);
   type.assign(place, value.data());
 }
 
 void requireSubtype(const Codec& element, void* value) {
   const Field& part = element.message->fields.front();
-  if (!part.codec->holder->get(part.In(value))) throw base::WrongType("An element is not of the subtype of its list.");
+  if (!part.codec->container->get(part.In(value)))
+    throw base::WrongType("An element is not of the subtype of its list.");
 }
 
-void readElement(const Field& field, void* list, ProtoReader& in, base::Crowd& crowd) {
+void readElement(const Field& field, void* list, ProtoReader& in, base::CollisionGuard& guard) {
   const Codec& codec = *field.codec;
   in.CountPart();
-  if (codec.form == Form::Map) return readEntry(codec, list, in, crowd);
-  if (codec.form == Form::Set) return void(put(codec, list, in.ReadString(), crowd));
-  void* added = codec.holder->add(list);
+  if (codec.form == Form::Map) return readEntry(codec, list, in, guard);
+  if (codec.form == Form::Set) return void(put(codec, list, in.ReadString(), guard));
+  void* added = codec.container->add(list);
   readValue(*codec.element, added, true, in);
   if (field.marks & kSubtypesOnly) requireSubtype(*codec.element, added);
 }
 
 // A run of elements replaces earlier elements, even those of a previous run.
 void readElements(const Field& field, void* list, ProtoReader& in) {
-  base::Crowd crowd;
-  field.codec->holder->clear(list);
-  do readElement(field, list, in, crowd);
+  base::CollisionGuard guard;
+  field.codec->container->clear(list);
+  do readElement(field, list, in, guard);
   while (in.TryReadFieldHeader(field.number));
 }
 
@@ -99,10 +100,10 @@ void readValue(const Codec& codec, void* value, bool fresh, ProtoReader& in) {
       if (const Message* message = codec.element->message; message && message->HasSubclasses()) {
         const auto token = in.StartSubItem();
         void* object = ReadObject(*message, in);
-        codec.holder->adopt(value, object);
+        codec.container->adopt(value, object);
         in.EndSubItem(token);
       } else {
-        readValue(*codec.element, codec.holder->add(value), true, in);
+        readValue(*codec.element, codec.container->add(value), true, in);
       }
       break;
     default:

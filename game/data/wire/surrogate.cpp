@@ -56,7 +56,7 @@ void readGuid(void* value, ProtoReader& in) {
   std::array<uint8_t, 16> mixed;
   if (bytes.size() != mixed.size()) throw base::BadFormat("An identifier must have 16 bytes.");
   std::copy(bytes.begin(), bytes.end(), mixed.begin());
-  *static_cast<base::Guid*>(value) = base::Guid::fromMixed(mixed);
+  *static_cast<base::Guid*>(value) = base::Guid::fromStoredBytes(mixed);
 }
 void writeGuid(const void* value, ProtoWriter& out) {
   out.WriteFieldHeader(1, WireType::String);

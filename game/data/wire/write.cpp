@@ -12,7 +12,7 @@ using Form = Codec::Form;
 
 // Single values equal to their type's zero are left out; classes and surrogates are always written.
 bool isZero(const Codec& codec, const void* value) {
-  bool isZero = codec.form == Form::Held && !codec.holder->get(const_cast<void*>(value));
+  bool isZero = codec.form == Form::Held && !codec.container->get(const_cast<void*>(value));
   VisitPlain(codec, value, [&isZero]<class T>(const T& plain) { isZero = plain == T(); });
   return isZero;
 }
@@ -48,7 +48,7 @@ void writeValue(const Codec& codec, const void* value, ProtoWriter& out) {
       break;
     }
     case Form::Held: {
-      const void* inner = codec.holder->get(const_cast<void*>(value));
+      const void* inner = codec.container->get(const_cast<void*>(value));
       const Message* message = codec.element->message;
       if (inner && !(message && message->HasSubclasses())) return writeValue(*codec.element, inner, out);
       // A null element of a list is written as an empty message.
@@ -68,7 +68,7 @@ void writeEntries(const Field& field, const void* map, ProtoWriter& out) {
     const Field& field;
     ProtoWriter& out;
   } context{field, out};
-  field.codec->holder->each(map, &context, [](void* context, const void* key, void* value) {
+  field.codec->container->each(map, &context, [](void* context, const void* key, void* value) {
     const auto& [field, out] = *static_cast<Context*>(context);
     out.WriteFieldHeader(field.tag);
     if (field.form == Form::Set) return out.WriteString(*static_cast<const std::string*>(key));
@@ -82,12 +82,12 @@ void writeEntries(const Field& field, const void* map, ProtoWriter& out) {
 }
 
 void writeList(const Field& field, const void* list, ProtoWriter& out) {
-  const base::Holder& holder = *field.codec->holder;
+  const base::Container& container = *field.codec->container;
   const Codec& element = *field.codec->element;
   void* items = const_cast<void*>(list);
-  for (size_t i = 0, size = holder.size(list); i < size; ++i) {
+  for (size_t i = 0, size = container.size(list); i < size; ++i) {
     out.WriteFieldHeader(field.tag);
-    writeValue(element, holder.at(items, i), out);
+    writeValue(element, container.at(items, i), out);
   }
 }
 

@@ -190,8 +190,8 @@ engine::Routine PlayerNameCache::fetch() {
     const auto reading = from_.Storage.GetBlobs(std::move(ids), false, false);
     co_yield reading;
     co_yield engine::NextFrame{};
-    if (!reading.done() || !reading.value().IsSuccessful()) {
-      if (!reading.done()) Log::Error("The players' cities could not be read.");
+    if (!reading.succeeded() || !reading.value().IsSuccessful()) {
+      if (!reading.succeeded()) Log::Error("The players' cities could not be read.");
       --left;
       continue;
     }

@@ -52,7 +52,7 @@ void CityLife::Attach(ModelRoot& root) {
 // Heroes and the cars of a house always look the same; people from a moving truck look random.
 uint64_t CityLife::appearanceSeedOf(const Agent& agent) const {
   if (agent.Kind() == AgentKind::Hero) return static_cast<uint64_t>(static_cast<const Citizen&>(agent).Number());
-  if (agent.Kind() == AgentKind::Walker) return static_cast<uint64_t>(base::chance().between(0, 1 << 30));
+  if (agent.Kind() == AgentKind::Walker) return static_cast<uint64_t>(base::random().between(0, 1 << 30));
   return static_cast<uint64_t>(root_->GameboardModel->GetRNG(agent.HomeCoord()).Next());
 }
 

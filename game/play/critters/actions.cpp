@@ -20,7 +20,7 @@ constexpr float kHalfGravity = 2.5f, kTurn = 6.2831855f;
 constexpr int kPathTries = 4;
 
 glm::vec3 randomDirection(float height) {
-  const float angle = base::chance().between(0.0f, kTurn);
+  const float angle = base::random().between(0.0f, kTurn);
   return {std::cos(angle), height, std::sin(angle)};
 }
 
@@ -130,7 +130,7 @@ void LookAction::OnComplete(CritterState& state, engine::Transform& transform) c
 
 void IdleAction::OnInit(CritterState& state, engine::Transform& transform) const {
   CritterAction::OnInit(state, transform);
-  state.Duration = base::chance().between(minTime, maxTime);
+  state.Duration = base::random().between(minTime, maxTime);
 }
 
 void ZoopAction::OnInit(CritterState& state, engine::Transform& transform) const {

@@ -104,7 +104,7 @@ void HotAirBalloon::Init(const ProtoCritter& protoData, CritterSystem* system) {
   if (!protoData.Rewards.empty()) {
     const ProtoCritterReward& reward = protoData.Rewards[0];
     const float piece =
-        base::chance().between(reward.RewardParam1, reward.RewardParam2) / static_cast<float>(protoData.NumTaps + 2);
+        base::random().between(reward.RewardParam1, reward.RewardParam2) / static_cast<float>(protoData.NumTaps + 2);
     grantPiece_ = 10 * std::nearbyint(piece / 10);
   }
   PickColors();
@@ -190,7 +190,7 @@ void HotAirBalloon::onStarted() {
 
 void HotAirBalloon::PickColors() {
   glm::vec4 pattern(8, 16, 1, 0), colors(8, 0, 0, 0);
-  const auto draw = [](int32_t from, int32_t to) { return static_cast<float>(base::chance().between(from, to)); };
+  const auto draw = [](int32_t from, int32_t to) { return static_cast<float>(base::random().between(from, to)); };
   const float kind = UsePresetColors ? 0 : draw(0, 100);
   if (!UsePresetColors) {
     const float rows = draw(2, 9), first = draw(0, 8);

@@ -46,7 +46,7 @@ TileCoordinates under(const glm::vec3& place) {
 }
 
 int32_t randomBalloonDelay() {
-  return base::chance().between(kLeastBetweenBalloonsSeconds, kMostBetweenBalloonsSeconds);
+  return base::random().between(kLeastBetweenBalloonsSeconds, kMostBetweenBalloonsSeconds);
 }
 
 }  // namespace
@@ -90,7 +90,7 @@ void GameboardViewCritters::onDestroyed() {
 // ---- which animals may come ----
 
 int32_t GameboardViewCritters::randomAnimalDelay() const {
-  return base::chance().between(root_->ProtoDB->SettingAsInt("critterMinSpawnTime"),
+  return base::random().between(root_->ProtoDB->SettingAsInt("critterMinSpawnTime"),
                                 root_->ProtoDB->SettingAsInt("critterMaxSpawnTime"));
 }
 
@@ -124,7 +124,7 @@ T* GameboardViewCritters::spawn(const ProtoCritter& critter, TileCoordinates til
     engine::destroy(made);
     return nullptr;
   }
-  throwNoShadow(made);
+  disableShadows(made);
   made.transform().setLocalPosition({static_cast<float>(tile.x) + 0.5f, height, static_cast<float>(tile.y) + 0.5f});
   return shown;
 }
@@ -258,7 +258,7 @@ void GameboardViewCritters::markEmptyPark(float seconds) {
   if (fitting.empty() && (atEdgeSeconds_ += seconds) < kLongestAtEdgeSeconds) return;
   atEdgeSeconds_ = 0;
   if (fitting.empty()) fitting = wild_;
-  const auto chosen = fitting[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(fitting.size())))];
+  const auto chosen = fitting[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(fitting.size())))];
   chosen->State().StaysInland = isInland(chosen);
   GuitarPick& pick = GuitarPick::Spawn("EmptyParkGuitarPick");
   pick.Owner = pick.Follow = engine::Ref<SceneObject>(&chosen->object());

@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 constexpr int kOffsetTries = 4;
-float randomOffset() { return base::chance().between(-0.5f, 0.4999f); }
+float randomOffset() { return base::random().between(-0.5f, 0.4999f); }
 glm::vec3 middleOfTile(const glm::vec3& place) { return {std::floor(place.x) + 0.5f, 0, std::floor(place.z) + 0.5f}; }
 }  // namespace
 
@@ -75,8 +75,8 @@ bool ParkOffset::GetValidHopTarget(CritterState& state) const {
   for (int i = 0; i < kOffsetTries; ++i) {
     bool landsOnGround = groundAllowed;
     if (state.CanFly() && perches > 0 &&
-        static_cast<float>(perches) / 20.0f * 100.0f > static_cast<float>(base::chance().between(1, 100))) {
-      to = RotatePoint(FlyToPoints[static_cast<size_t>(base::chance().between(0, perches))], state.ParkRotation);
+        static_cast<float>(perches) / 20.0f * 100.0f > static_cast<float>(base::random().between(1, 100))) {
+      to = RotatePoint(FlyToPoints[static_cast<size_t>(base::random().between(0, perches))], state.ParkRotation);
       const glm::vec3 away = middle + to - state.Start;
       landsOnGround = groundAllowed && glm::dot(away, away) <= 0.01f;  // already on that perch
       if (!landsOnGround) groundAllowed = false;

@@ -163,7 +163,7 @@ void CameraRTController::onLateUpdate() {
   if (Instance() == this) engine::graphicsQuality().alwaysSharpWorld = debugDisableRT;
 }
 void CameraRTController::onDestroyed() {
-  if (engine::singleton<CameraRTController>.untilBuried() != this) return;
+  if (engine::singleton<CameraRTController>.getUntilRemoved() != this) return;
   engine::graphicsQuality().alwaysSharpWorld = false;
 }
 

@@ -10,7 +10,7 @@ HUDPanels* HUDPanels::Instance() { return engine::singleton<HUDPanels>.get(); }
 void HUDPanels::Show(const std::string& id) {
   if (HUDPanels* panels = Instance()) {
     panels->nextId_ = id;
-    panels->tick(true, false);
+    panels->enableUpdates(true, false);
   }
 }
 

@@ -50,7 +50,7 @@ static base::Hold take(std::unordered_map<std::string, base::HoldCounter>& count
 base::Hold HUDTween::HoldHidden(const std::string& id) { return take(sets().aside, id); }
 base::Hold HUDTween::HoldShown(const std::string& id) { return take(sets().in, id); }
 
-glm::vec3 HUDTween::outside() const { return onScreen_ + OffScreenDelta * glm::vec3(engine::ahead(), 1, 1); }
+glm::vec3 HUDTween::outside() const { return onScreen_ + OffScreenDelta * glm::vec3(engine::readingDirection(), 1, 1); }
 
 // Inactive objects get no updates, so their root places them.
 void HUDTween::onCreated() {

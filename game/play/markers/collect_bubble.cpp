@@ -1,6 +1,6 @@
 #include "game/play/markers/collect_bubble.h"
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
@@ -50,7 +50,7 @@ int32_t BuildingCollectViewModel::AmountOf(std::string_view currency) const {
   if (!rewards_ || !wanted) return sum;
   for (const auto& [id, amount] : rewards_->Items()) {
     const ProtoCityItem* item = itemOf(id);
-    if (item && item->Icon == wanted->Icon) sum = base::sum(sum, amount);
+    if (item && item->Icon == wanted->Icon) sum = base::saturatingAdd(sum, amount);
   }
   return sum;
 }

@@ -62,7 +62,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
   if (!view_) return Exit();
   BuildModeModel& plan = *root_.BuildModeModel;
   GameboardInputSystem& input = *root_.GameboardInputSystem;
-  following_ += engine::leaveAsked().on([this](bool& stays) {  // a second attempt closes without asking
+  following_ += engine::closeRequested().on([this](bool& stays) {  // a second attempt closes without asking
     if (std::exchange(asksToClose_, true) || !root_.BuildModeModel->AnyPlanningChanges()) return;
     stays = true;
     askToDiscard(engine::leaveGame);

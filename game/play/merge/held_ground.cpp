@@ -76,7 +76,7 @@ void HeldGround::markFootprint() {
       mark.transform().setLocalPosition(
           {static_cast<float>(dx) + 0.5f - half.x, kHeightOverLawn, static_cast<float>(dy) + 0.5f - half.y});
       mark.each<engine::MeshRenderer>([](engine::MeshRenderer& part) { part.order = 2; });
-      throwNoShadow(mark);
+      disableShadows(mark);
       root_.MaterialMapper->RemapMaterials(mark, MaterialMapType::BRIGHT);
     }
   }

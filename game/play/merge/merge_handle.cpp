@@ -196,7 +196,7 @@ std::optional<glm::vec2> MergeHandleViewModel::groundAt(glm::vec2 point) const {
 
 bool MergeHandleViewModel::isUnder(glm::vec2 point) const {
   std::vector<engine::Hit> hits;
-  engine::EventSystem::current().hits(point, hits);
+  engine::EventSystem::current().findHits(point, hits);
   return std::ranges::any_of(hits, [&](const engine::Hit& hit) { return hit.object.get() == &object(); });
 }
 
@@ -571,7 +571,7 @@ void MergeHandleViewModel::RotateButton() {
 }
 
 void MergeHandleViewModel::onDestroyed() {
-  if (engine::singleton<MergeHandleViewModel>.untilBuried() == this) {
+  if (engine::singleton<MergeHandleViewModel>.getUntilRemoved() == this) {
     releaseCamera();
     if (const auto screen = std::static_pointer_cast<MergeController>(screen_.lock())) screen->OnHandEmptied();
   }

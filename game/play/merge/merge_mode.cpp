@@ -25,7 +25,7 @@ std::vector<StorageModel> StoredBuildings(const ModelRoot& root) {
     const int32_t placed = root.ToolBox->Placed(id);
     const bool isKnown = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);  // others come from newer content
     if (placed >= owned || !isKnown) continue;
-    const auto data = std::make_shared<TileData>(id, base::chance().between(0, 65535));
+    const auto data = std::make_shared<TileData>(id, base::random().between(0, 65535));
     data->Rotation = 1;
     stored.push_back({data, placed, owned});
   }

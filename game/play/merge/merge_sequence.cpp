@@ -222,7 +222,7 @@ void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone,
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* house =
-        ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::chance().between(0, 65535), true);
+        ProtoBuilding::GetCakeRandom(*root.ProtoDB, zone, 0, base::random().between(0, 65535), true);
     if (house) root.ShownBoard->ghosts.Offer(tile, *house, rotation, palette, false);
   }
 }
@@ -231,7 +231,7 @@ void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone,
 void playMergeSound(const IProtoDatabase& db, const ProtoBuilding& merged, float seconds) {
   const std::string id = MergeSound(db, merged);
   const auto* sound = db.GetDataByTypeAndId<ProtoSound>(id);
-  const float step = sound ? base::chance().between(sound->pitchMin, sound->pitchMax) : 0;
+  const float step = sound ? base::random().between(sound->pitchMin, sound->pitchMax) : 0;
   const float delay = std::max(0.0f, seconds - kMelodySeconds);
   RaiseAudio({.id = id, .delay = delay, .freqMult = ShiftAudioPitch(static_cast<int32_t>(step))});
   if (delay > 0) RaiseAudio("Move");  // the player's hand is answered at once
@@ -428,7 +428,7 @@ std::string MergeSound(const IProtoDatabase& db, const ProtoBuilding& merged) {
   if (better && !better->GetUpgradeTo(db)) {
     const std::vector<std::string> highest = all("BuildingUpgradeHighest");
     if (!highest.empty())
-      return highest[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(highest.size())))];
+      return highest[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(highest.size())))];
   }
   for (const char* prefix : {"BuildingUpgradePremium", "BuildingUpgradeBasic"}) {
     if (prefix == std::string_view("BuildingUpgradePremium") && !merged.IsPremium(db)) continue;

@@ -125,7 +125,7 @@ void MinigameCollisionSphere::Initialize(MinigamePachinko& board) {
   sphere.id = id;
   sphere.position = place.middle;
   sphere.radius = place.radius;
-  sphere.elastic = base::chance().between(minBounce, maxBounce);
+  sphere.elastic = base::random().between(minBounce, maxBounce);
   sphere.friction = friction;
   sphere.OnCollide = [this](CollisionShape&, const glm::vec3&) { hit(); };
   lastPaid_ = -retriggerTimeSeconds - 1;
@@ -136,7 +136,7 @@ void MinigameCollisionSphere::Initialize(MinigamePachinko& board) {
 // It bounces less and less wildly, and not at all at the end of the turn.
 float MinigameCollisionSphere::elastic() const {
   const float share = std::clamp(board_->MinigameTime / board_->DurationSeconds, 0.0f, 1.0f);
-  return share < 1 ? std::lerp(base::chance().between(minBounce, maxBounce), 1.0f, share) : 0;
+  return share < 1 ? std::lerp(base::random().between(minBounce, maxBounce), 1.0f, share) : 0;
 }
 
 void MinigameCollisionSphere::hit() {

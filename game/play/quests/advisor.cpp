@@ -1,7 +1,7 @@
 // Advisors explain what they want done, and say thanks afterwards.
 #include "game/play/quests/advisor.h"
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "engine/motion/animator.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
@@ -73,9 +73,9 @@ struct Gift {
 static Gift giftOf(const ModelRoot& root, const ProtoQuest& quest) {
   Gift gift;
   for (const ProtoQuestReward& reward : quest.Rewards) {
-    gift.coins = base::sum(gift.coins, std::max(reward.coinAmount, 0));
+    gift.coins = base::saturatingAdd(gift.coins, std::max(reward.coinAmount, 0));
     const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(reward.buffId);
-    if (buff) gift.largerPurse = base::sum(gift.largerPurse, AddedPurseRoom(*buff));
+    if (buff) gift.largerPurse = base::saturatingAdd(gift.largerPurse, AddedPurseRoom(*buff));
   }
   return gift;
 }

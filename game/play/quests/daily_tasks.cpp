@@ -1,6 +1,6 @@
 #include "game/play/quests/daily_tasks.h"
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "base/tasks/clock.h"
 #include "base/text/number.h"
 #include "engine/scene/safely.h"
@@ -41,7 +41,7 @@ int32_t coinsFor(const DailyTaskData* task) {
   int32_t coins = 0;
   const ProtoDailyTaskReward* reward = TaskText(*Model().ProtoDB, task).Reward();
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
-    if (grant.item == PlayerBlob::Inventory_Gold_ID) coins = base::sum(coins, grant.amount);
+    if (grant.item == PlayerBlob::Inventory_Gold_ID) coins = base::saturatingAdd(coins, grant.amount);
   }
   return coins;
 }
@@ -121,7 +121,7 @@ void DailyTaskCellViewModel::Collect() {
   std::erase_if(paid, [](const ProtoDailyTaskRewardPair& grant) { return grant.amount <= 0; });
   DooberWorker::Winnings won;
   for (const ProtoDailyTaskRewardPair& grant : paid)
-    won.set(grant.item, base::sum(won.valueOr(grant.item, 0), grant.amount));
+    won.set(grant.item, base::saturatingAdd(won.valueOr(grant.item, 0), grant.amount));
   if (!paid.empty()) flyToCounters(won, flyOffAnchor, {.atOnce = true});
   dialog_->HandleDailyTaskCollect(index);
   const Flyoff* last = nullptr;

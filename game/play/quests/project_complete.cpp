@@ -423,8 +423,8 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   }
 
   void Exit() override {
-    const bool shown = model_.untilBuried() != nullptr;
-    ProjectCompleteViewModel* model = model_.untilBuried();
+    const bool shown = model_.getUntilRemoved() != nullptr;
+    ProjectCompleteViewModel* model = model_.getUntilRemoved();
     if (shown) track("close");
     steppedAside_.release();  // gifts fly to the counters
     if (model && !finished_) model->Leave();

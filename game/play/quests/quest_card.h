@@ -39,7 +39,7 @@ class QuestViewModel final : public ViewModelBase {
   // ---- what it shows ----
   void Show(const ProtoQuest& quest);
   void NotifyProgress();
-  glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_ * engine::ahead(), 0); }
+  glm::vec2 GetRootPosition() const { return startPos_ + glm::vec2(rootX_ * engine::readingDirection(), 0); }
   std::string GetDirectiveKey() const { return wordsKey("directive"); }
   std::string GetExplanationKey() const { return wordsKey("explanation"); }
   int32_t GetNumIcons() const { return shownQuest_ && !shownQuest_->Icon2.empty() ? 2 : 1; }

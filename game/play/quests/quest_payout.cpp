@@ -1,6 +1,6 @@
 #include "game/play/quests/quest_payout.h"
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -19,7 +19,8 @@ static constexpr const char* kCoinItem = PlayerBlob::Inventory_Gold_ID;
 
 static int32_t coinsOf(const ProtoQuest& quest) {
   int32_t coins = 0;
-  for (const ProtoQuestReward& reward : quest.Rewards) coins = base::sum(coins, std::max(reward.coinAmount, 0));
+  for (const ProtoQuestReward& reward : quest.Rewards)
+    coins = base::saturatingAdd(coins, std::max(reward.coinAmount, 0));
   return coins;
 }
 
@@ -46,7 +47,7 @@ void QuestPayout::holdPurse() {
 
 void QuestPayout::Recall(const std::deque<const ProtoQuest*>& quests) {
   int32_t coins = 0;
-  for (const ProtoQuest* quest : quests) coins = base::sum(coins, coinsOf(*quest));
+  for (const ProtoQuest* quest : quests) coins = base::saturatingAdd(coins, coinsOf(*quest));
   coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(kCoinItem).Value());
   holdPurse();
   root_.GameboardModel->ShowMore(kCoinItem, -coins);  // subtract them until they arrive

@@ -2,7 +2,7 @@
 
 #include <glm/geometric.hpp>
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "base/text/text.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/safely.h"
@@ -420,7 +420,7 @@ const ProtoQuest& QuestStory::nextReached() {
     for (ProtoQuestReward gift : more.Rewards) {  // add up the coins
       const auto coins = std::ranges::find_if(all.Rewards, [](const auto& one) { return one.coinAmount > 0; });
       if (coins != all.Rewards.end())
-        coins->coinAmount = base::sum(coins->coinAmount, std::exchange(gift.coinAmount, 0));
+        coins->coinAmount = base::saturatingAdd(coins->coinAmount, std::exchange(gift.coinAmount, 0));
       all.Rewards.push_back(std::move(gift));
     }
     std::ranges::copy_if(more.Outro, std::back_inserter(all.Outro), [](const ProtoQuestSequence& step) {

@@ -1,6 +1,6 @@
 #include "game/play/quests/reward_cells.h"
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -61,7 +61,8 @@ std::string QuestRewardCellBuilding::GetName() const { return AsTitle(T("Dialogs
 int32_t AddedPurseRoom(const ProtoBuff& buff) {
   int32_t coins = 0;
   for (const ProtoBuffEffectGeneral& effect : buff.GeneralData) {
-    if (effect.Type == BuffType::GOLD_CAP && effect.Op == BuffOperation::ADD) coins = base::sum(coins, effect.Amount);
+    if (effect.Type == BuffType::GOLD_CAP && effect.Op == BuffOperation::ADD)
+      coins = base::saturatingAdd(coins, effect.Amount);
   }
   return coins;
 }
@@ -85,7 +86,7 @@ void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuest
   for (const ProtoQuestReward& reward : rewards) {
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     if (!buff) continue;
-    purse = base::sum(purse, AddedPurseRoom(*buff));
+    purse = base::saturatingAdd(purse, AddedPurseRoom(*buff));
     std::ranges::copy(buff->TileData, std::back_inserter(room.TileData));
   }
   for (const ProtoQuestReward& reward : rewards) {

@@ -1,6 +1,6 @@
 #include "game/play/quests/task_day.h"
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "base/tasks/clock.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
@@ -84,7 +84,7 @@ bool TaskDay::isChestUncollected() const {
 DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
   DooberWorker::Winnings all;
   const auto add = [&](const std::string& item, int32_t amount) {
-    if (amount > 0) all.set(item, base::sum(all.valueOr(item, 0), amount));
+    if (amount > 0) all.set(item, base::saturatingAdd(all.valueOr(item, 0), amount));
   };
   for (const TaskPtr& task : CompletedTasks(root_.LocalPlayerInfo->Blob)) {
     const ProtoDailyTaskReward* reward = TaskText(*root_.ProtoDB, task.get()).Reward();
@@ -103,7 +103,7 @@ void TaskDay::StartNext(std::function<void()> ended) {
   for (const auto& [item, amount] : uncollectedPrizes()) {
     const int32_t arrives = item == kCoin ? std::min(amount, RoomForGift(root_)) : amount;
     if (item == kCoin) KeepSurplusOnRoof(root_, amount);
-    if (arrives > 0) UnshownPrizes.set(item, base::sum(UnshownPrizes.valueOr(item, 0), arrives));
+    if (arrives > 0) UnshownPrizes.set(item, base::saturatingAdd(UnshownPrizes.valueOr(item, 0), arrives));
   }
   const std::vector<TaskPtr> done = CompletedTasks(save), tasks = save.DailyTasks;
   for (size_t i = 0; i < tasks.size(); ++i) {
@@ -167,7 +167,7 @@ engine::Routine TaskDay::watch() {
     });
     co_yield answered;
     const bool isTooOld =
-        pulling.done() && pulling.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
+        pulling.succeeded() && pulling.value().ResultType == PullResultType::RemoteBlobRequiresClientUpgrade;
     if (!isTooOld && mayEnd()) {
       // The counters wait until the prizes arrive, but not for long if nothing can be shown now.
       const auto still =

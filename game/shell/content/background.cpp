@@ -135,7 +135,7 @@ static void corrupt(const FileRef& file) {
   for (size_t i = 0; i < bytes.size(); i += 2) bytes[i] = 1;
   const StreamPtr stream = file.Open(sdk::FileMode::Open, FileAccess::ReadWrite, FileShare::None);
   stream->write(bytes);
-  stream->cut(4096);
+  stream->truncate(4096);
 }
 
 void DLCSystemCoordinator::DebugCorruptFile() {

@@ -171,7 +171,7 @@ base::Task<base::OptText> DLCSystemCoordinator::findGap(std::vector<BatchPtr> ba
     }
   }
   const auto searching =
-      base::Pool::runApart([isWhole, find = FindGap, files = std::move(files)] { return find(files, isWhole); });
+      base::Pool::runOnOwnThread([isWhole, find = FindGap, files = std::move(files)] { return find(files, isWhole); });
   co_return co_await base::within(life_, searching);
 }
 

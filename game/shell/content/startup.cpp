@@ -78,19 +78,20 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadStartupManifest(std::set<std::
   loader->RequireManifestAppVersion = config_->AppVersion;
   loader->ExcludedHashes = releases.RefusedReleases();
   loader->ExcludedHashes.insert(incomplete.begin(), incomplete.end());
-  const auto loading = base::Pool::runApart([loader, incomplete = std::move(incomplete), logger = config_->Logger] {
-    const auto load = [&] {
-      try {
-        return loader->Load(true);
-      } catch (const base::IoError& error) {  // a full disk does not keep the installed content from being played
-        Warn(logger, "The manifest cannot be kept; {0}", error.message());
-        return loader->Load(false);
-      }
-    };
-    if (ManifestPtr manifest = load()) return manifest;
-    loader->ExcludedHashes = incomplete;
-    return load();
-  });
+  const auto loading =
+      base::Pool::runOnOwnThread([loader, incomplete = std::move(incomplete), logger = config_->Logger] {
+        const auto load = [&] {
+          try {
+            return loader->Load(true);
+          } catch (const base::IoError& error) {  // a full disk does not keep the installed content from being played
+            Warn(logger, "The manifest cannot be kept; {0}", error.message());
+            return loader->Load(false);
+          }
+        };
+        if (ManifestPtr manifest = load()) return manifest;
+        loader->ExcludedHashes = incomplete;
+        return load();
+      });
   co_return co_await base::within(life_, loading);
 }
 
@@ -101,7 +102,7 @@ base::Task<bool> DLCSystemCoordinator::canBeHad(const Batches& batches) {
     const auto missing = std::ranges::find_if(batch->Entries(), [](const auto& entry) { return !IsOnDevice(*entry); });
     if (missing == batch->Entries().end()) continue;
     const ShortTimeouts waits(*config_);
-    const auto asking = base::Pool::runApart([file = (*missing)->CdnFileRef] {
+    const auto asking = base::Pool::runOnOwnThread([file = (*missing)->CdnFileRef] {
       try {
         return file && file->Exists();
       } catch (const base::Error&) {
@@ -192,7 +193,7 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack
     if (fallBack) loader->FallbackFileRefs.push_back(saved);
   }
   loader->RequireManifestAppVersion = config_->AppVersion;
-  const auto loading = base::Pool::runApart([loader] { return loader->Load(true); });
+  const auto loading = base::Pool::runOnOwnThread([loader] { return loader->Load(true); });
   try {
     const ManifestPtr manifest = co_await base::within(life_, loading);
     const bool isBad = manifest && CrashRecovery.Releases.RefusedReleases().contains(manifest->Hash.value_or(""));

@@ -163,7 +163,7 @@ base::Task<> Accounts::SignIn(Source source) {
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "NoCityFound_Title",
               .BodyKey = "NoCityFound_Text",
-              .BodyTextReplacements = {{"address", base::Any(engine::literal(GetEmailAddress()))}},
+              .BodyTextReplacements = {{"address", base::Any(engine::escapeMarkup(GetEmailAddress()))}},
               .Buttons = {{"Dialogs", "Okay"}},
               .BackButton = 0,
               .AfterLessons = true});

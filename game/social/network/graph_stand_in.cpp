@@ -9,7 +9,7 @@ namespace game {
 using base::Value;
 
 static SocialGraph::Reply replyOf(const sdk::Task<sdk::WebResult>& sent) {
-  if (!sent.done() || !sent.value().IsSuccessful() || !sent.value().Response)
+  if (!sent.succeeded() || !sent.value().IsSuccessful() || !sent.value().Response)
     return {.Error = "The social network does not answer."};
   const base::OptText& text = sent.value().Response->Text;
   try {

@@ -151,7 +151,7 @@ void JXSocialPictureCache::Handle::download() {
   if (!request) return end(false);
   const auto sent = request->Send();
   sent.onEnd([self = shared_from_this(), sent] {
-    if (!sent.done()) {
+    if (!sent.succeeded()) {
       JXDebugLog::SplunkLog("JXSocialPictureCache:LoadTexture request failed due to task fault or cancel.", "TaskError",
                             "", JXDebugLog::LogLevel::DEBUG);
       return self->end(false);

@@ -1,5 +1,5 @@
 // Each reminder replaces the one planned under its name before; if there is nothing to say, the old one is removed.
-#include "base/tasks/learned_time.h"
+#include "base/tasks/server_time.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"

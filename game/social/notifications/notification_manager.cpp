@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/tasks/learned_time.h"
+#include "base/tasks/server_time.h"
 #include "base/text/format.h"
 #include "game/shell/crash_reporting.h"
 #include "game/shell/statistics.h"

@@ -16,7 +16,7 @@ void call(const char* method, std::optional<std::string> text = {}) {
     engine::NativeBridge& bridge = engine::NativeBridge::current();
     engine::NativeObject service = bridge.make(PhoneReminders::ClassName);
     if (!service) {
-      engine::standInForReminders(PhoneReminders::ClassName);
+      engine::emulateReminders(PhoneReminders::ClassName);
       service = bridge.make(PhoneReminders::ClassName);
     }
     engine::NativeArguments arguments{base::Any(engine::NativeObject())};  // a placeholder for the calling screen

@@ -78,7 +78,7 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
           answered.tryDone(Util::GetString(data, "deviceToken"));
         });
     engine::NativeBridge& bridge = engine::NativeBridge::current();
-    if (!bridge.type(service)) engine::standInForPushes(service, QorvaneKilnCallbacks::ObjectName);
+    if (!bridge.type(service)) engine::emulatePushService(service, QorvaneKilnCallbacks::ObjectName);
     bridge.make(service).call(isKindle ? "_RegisterForADM" : "_RegisterForFCM",
                               {base::Any(engine::NativeObject()), key});
     const auto answering = answered.task();

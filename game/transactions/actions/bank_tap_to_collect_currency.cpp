@@ -1,6 +1,6 @@
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "base/text/number.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
@@ -28,7 +28,7 @@ int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>
   int32_t bankedCoins = 0;  // may be less: some earlier surplus never reached a roof
   for (const ModifyTapToCollectBankAction& action : payloads) {
     for (const CurrencyPair& pair : action.Payload)
-      bankedCoins = base::sum(bankedCoins, pair.Id == kCoin ? pair.Amount : 0);
+      bankedCoins = base::saturatingAdd(bankedCoins, pair.Id == kCoin ? pair.Amount : 0);
   }
   return std::max(std::min(surplusThen, bankedCoins) - surplus, 0);
 }
@@ -60,7 +60,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       if (paid && EarnsWhileAway(*city, id)) continue;
       const int32_t less = id == kCoin ? std::min(settled, std::max(pair.Amount, 0)) : 0;
       settled -= less;
-      tap->Payload.set(id, std::max(base::sum(tap->Payload.valueOr(id, 0), pair.Amount - less), 0));
+      tap->Payload.set(id, std::max(base::saturatingAdd(tap->Payload.valueOr(id, 0), pair.Amount - less), 0));
     }
 
     if (holdsCurrency(turn.db, TileAt(*city, index).get())) {

@@ -1,6 +1,6 @@
 #include "game/transactions/actions/change_player_name.h"
 
-#include "base/tasks/end_of.h"
+#include "base/tasks/when_ended.h"
 #include "game/transactions/actions/turn.h"
 
 namespace game {
@@ -30,7 +30,7 @@ base::Task<> ChangePlayerName::RequestData(OperationContext& operation) {
   co_await base::within(operation.Life(), primary);
   verdict_ = ChangeNameHelper::ValidateName(&operation.TransactionContext(), ChangeNameHelper::NameCategory::PlayerName,
                                             Name, LanguageCode, operation.Life());
-  const auto judged = base::endOf(verdict_);
+  const auto judged = base::whenEnded(verdict_);
   co_await base::within(operation.Life(), judged);
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "game/data/records/daily_task.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/turn.h"
@@ -32,7 +32,7 @@ Outcome CompleteDynamicQuest::Process(Turn& turn) {
   turn.Checkpoint();
   if (quest->reward > 0) {
     const int32_t contest = AcknowledgeContest::GetContestNum(Timestamp);
-    blob.Rep.Set(contest, base::sum(blob.Rep[contest], quest->reward));
+    blob.Rep.Set(contest, base::saturatingAdd(blob.Rep[contest], quest->reward));
   }
   completed.push_back(QuestId);
   blob.DynamicQuestId.SetValue(std::nullopt);

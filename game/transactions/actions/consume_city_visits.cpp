@@ -41,14 +41,14 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
   if (city->VisitWeek < week) {
     const std::string before = textOf(week - 1);
     const int32_t from = city->VisitWeek == week - 1 ? city->VisitIndex : 0;
-    VisitText::Read(before, from, static_cast<int32_t>(base::units(before)), Salt, marks);
+    VisitText::Read(before, from, static_cast<int32_t>(base::utf16Length(before)), Salt, marks);
   }
   const std::string now = textOf(week);
   int32_t from = city->VisitWeek == week ? city->VisitIndex : 0;
   // The server has dropped old visits from a full list, so those that are left have other places.
-  if (!now.empty() && static_cast<int32_t>(base::units(now)) < from) from = 0;
+  if (!now.empty() && static_cast<int32_t>(base::utf16Length(now)) < from) from = 0;
   // An index that was already processed adds nothing and moves nothing back.
-  const int32_t to = std::max(from, std::min(Index, static_cast<int32_t>(base::units(now))));
+  const int32_t to = std::max(from, std::min(Index, static_cast<int32_t>(base::utf16Length(now))));
   VisitText::Read(now, from, to, Salt, marks);
   city->VisitIndex = to;
   city->VisitWeek = week;

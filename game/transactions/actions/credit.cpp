@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "game/data/progress/buff_helper.h"
 #include "game/data/records/currencies.h"
 #include "game/data/save/paid_hours.h"
@@ -15,7 +15,7 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
   PlayerBlob& blob = turn.blob;
   Credit result;
   result.before = blob.Inventory[item];
-  result.after = base::sum(result.before, amount);
+  result.after = base::saturatingAdd(result.before, amount);
   if (rule.capped && item == kCoin) result.after = std::min(result.after, BuffHelper::GetMaxGold(turn.db, blob));
   if (rule.floored) result.after = std::max(result.after, 0);
   blob.Inventory.Set(item, result.after);
@@ -23,7 +23,7 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
   if (rule.counted == Counted::Increase) result.counted = std::max(result.Increase(), 0);
   if (rule.counted == Counted::Amount) result.counted = std::max(amount, 0);
   if (result.counted > 0) {
-    blob.DynamicQuestInventory.Set(item, base::sum(blob.DynamicQuestInventory[item], result.counted));
+    blob.DynamicQuestInventory.Set(item, base::saturatingAdd(blob.DynamicQuestInventory[item], result.counted));
   }
   return result;
 }

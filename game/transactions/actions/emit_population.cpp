@@ -1,6 +1,6 @@
 #include "game/transactions/actions/emit_population.h"
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
 #include "game/transactions/actions/turn.h"
@@ -39,7 +39,7 @@ Outcome EmitPopulation::Process(Turn& turn) {
   for (size_t i = 0; anyHome && i < Homes.size(); ++i) {
     const auto wanted = TileAt(*city, Homes[i]);
     ChangeTile(*city, isHome(wanted) && !isSite(*wanted) ? Homes[i] : anyHome->second,
-               [&](TileData& tile) { tile.Population = base::sum(tile.Population, People(i)); });
+               [&](TileData& tile) { tile.Population = base::saturatingAdd(tile.Population, People(i)); });
   }
   DailyTaskHelper::EmitPopulation(turn.db, turn.blob, 1);
   DailyTaskHelper::GainPopulation(turn.db, turn.blob);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "base/data/sum.h"
+#include "base/data/saturating_add.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
@@ -66,7 +66,7 @@ Outcome ModifyCity::Process(Turn& turn) {
     const bool isSameBuilding = wasBuilt && willBeBuilt && before->Id.value_or("") == id;
     if (wasBuilt && before->Offset == TileReference::O) --more[before->Id.value_or("")];
     if (willBeBuilt && action.Data->Offset == TileReference::O) ++more[id];
-    cost = base::sum(cost, GetCost(turn.db, turn.blob, before.get(), action.Data.get()));
+    cost = base::saturatingAdd(cost, GetCost(turn.db, turn.blob, before.get(), action.Data.get()));
     if (action.Data->Population == 0) {
       action.Data->Population = StartingPopulation(turn.db, action.Data->Id.value_or(""));
     }

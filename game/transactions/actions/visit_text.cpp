@@ -69,7 +69,7 @@ void VisitText::Read(std::string_view text, int32_t from, int32_t to, int32_t sa
   if (to <= from) return;
   std::unordered_set<std::string> taken;
   for (const std::string& entry :
-       base::split(base::cut(text, static_cast<size_t>(from), static_cast<size_t>(to - from)), "~")) {
+       base::split(base::utf16Substring(text, static_cast<size_t>(from), static_cast<size_t>(to - from)), "~")) {
     if (taken.insert(entry).second) readEntry(entry, salt, marks);
   }
 }

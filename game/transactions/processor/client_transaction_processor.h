@@ -13,9 +13,9 @@
 // Its parts are in commit.cpp, push.cpp, pull.cpp and synchronize.cpp.
 #pragma once
 
-#include "base/tasks/end_of.h"
 #include "base/tasks/life.h"
 #include "base/tasks/lock.h"
+#include "base/tasks/when_ended.h"
 #include "game/transactions/processor/operation_context.h"
 #include "game/transactions/processor/sync_results.h"
 #include "game/transactions/processor/synced_state.h"
@@ -227,7 +227,7 @@ base::Task<T> ClientTransactionProcessor::awaitOutside(Operation& operation, bas
   // No actions may run on a save that is about to be replaced.
   if (!answer.ended() && !holdsAnothersSave() && !closed_.held()) {
     operation.SaveAccess = {};
-    const auto waiting = base::endOf(answer);
+    const auto waiting = base::whenEnded(answer);
     co_await base::within(life_, waiting);
     const auto access = saveLock_.take();
     operation.SaveAccess = co_await base::within(life_, access);

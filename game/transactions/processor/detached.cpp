@@ -12,7 +12,7 @@ void CommitDetached(ClientTransactionProcessor* processor, TransactionPtr action
     using Log = sdk::Log<ClientTransactionProcessor>;
     for (const std::exception_ptr& error : committing.errors())
       Log::Error(error, "{0} has failed.", action->ToString());
-    if (committing.done() && !committing.value()->IsSuccess())
+    if (committing.succeeded() && !committing.value()->IsSuccess())
       Log::Warn("{0} was refused: {1}", action->ToString(), committing.value()->ToString());
     if (ended) ended();
   });

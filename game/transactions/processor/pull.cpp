@@ -1,5 +1,5 @@
 // Takes the server's state and runs pending actions again on top of it.
-#include "base/tasks/learned_time.h"
+#include "base/tasks/server_time.h"
 #include "game/data/save/newer_save.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/future_times.h"
@@ -111,7 +111,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   } catch (...) {
     co_return failedPull(Error, log);
   }
-  if (response.ServerTime && correctDates(Batcher.AllTransactions(), base::learnUtc(*response.ServerTime)) &&
+  if (response.ServerTime && correctDates(Batcher.AllTransactions(), base::adoptServerTime(*response.ServerTime)) &&
       !holdsAnothersSave()) {
     const auto rebasing = rebaseOnLastSynced(operation);
     co_await rebasing;

@@ -27,7 +27,7 @@ void SetAside(const std::string& folder, const std::vector<std::string>& names) 
     for (const char* name : kKeys) {  // of this save, if its successor did not fit on the disk at first
       const std::string key = base::joinPath(aside, name);
       if (!base::fileExists(key)) continue;
-      base::replaceFile(base::joinPath(copies, name), base::readFile(key), base::Flush::Data, base::Access::Owner);
+      base::replaceFile(base::joinPath(copies, name), base::readFile(key), base::Flush::Now, base::ReadableBy::Owner);
     }
     base::removeFolder(aside);
     base::moveFile(copies, aside);

@@ -2,7 +2,7 @@
 
 #include "base/data/hash.h"
 #include "base/io/in_place.h"
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 #include "game/data/wire/generated_serializer.h"
 
 CITY_FIELDS(FlushedSet);
@@ -75,7 +75,7 @@ void FlushedFile::Write(const FlushedSet& set) {
     bytes = sealed(changes);
   }
   if (isUntouched && before + bytes.size() <= 2 * whole_) {
-    base::WrittenInPlace(path_, bytes, before).flush();
+    base::InPlaceWrite(path_, bytes, before).flush();
     length_ = before + bytes.size();
   } else {
     bytes = sealed(set);

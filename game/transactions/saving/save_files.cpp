@@ -8,7 +8,7 @@ namespace game {
 bool SaveFiles::Exists(const std::string& path) { return base::fileExists(path); }
 std::string SaveFiles::Read(const std::string& path) { return base::readFile(path); }
 bool SaveFiles::Write(const std::string& path, std::string_view bytes, size_t start) {
-  return base::WrittenInPlace(path, bytes, start).readsBack();
+  return base::InPlaceWrite(path, bytes, start).readsBack();
 }
 void SaveFiles::Rename(const std::string& from, const std::string& to) { base::exchangeFile(from, to); }
 void SaveFiles::Remove(const std::string& path) { base::removeFile(path); }

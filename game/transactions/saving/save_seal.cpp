@@ -3,7 +3,7 @@
 #include "base/data/guid.h"
 #include "base/data/hash.h"
 #include "base/io/files.h"
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 #include "game/data/wire/generated_serializer.h"
 
 CITY_FIELDS(SaveSeal);
@@ -41,7 +41,7 @@ std::string SaveSeal::Bytes() const { return base::sealed(GeneratedSerializer::S
 std::optional<SaveSeal> SaveSeal::Parse(const std::string& bytes) {
   std::string_view content;
   base::Seal whole;
-  if (base::unseal(bytes, content, whole) != base::SealState::Whole) return std::nullopt;
+  if (base::unseal(bytes, content, whole) != base::SealState::Intact) return std::nullopt;
   try {
     return GeneratedSerializer::Deserialize<SaveSeal>(content);
   } catch (const base::Error&) {

@@ -22,7 +22,7 @@ void UIBinderBase::onCreated() {
   if (!host_) return;
   const base::Record* listed = host_->type().record;
   std::vector<std::string_view> names;
-  EachBound(*type().record, type().whole(*this), [&](BoundKind kind, const std::string& name) {
+  EachBound(*type().record, type().recordAddress(*this), [&](BoundKind kind, const std::string& name) {
     if (kind != BoundKind::Followed || name.empty()) return;
     if (listed && !listed->find(name)) return;  // templates may name what only some view models have
     if (std::find(names.begin(), names.end(), name) != names.end()) return;
@@ -65,7 +65,7 @@ void UIBinderBase::call(const BoundFunction& function) const {
   const base::Record* record = host_ ? host_->type().record : nullptr;
   const base::Record::Member* member = record ? record->find(function.name) : nullptr;
   if (member && member->entry->call && !member->entry->type)
-    member->entry->call(member->part(host_->type().whole(*host_)), nullptr);
+    member->entry->call(member->part(host_->type().recordAddress(*host_)), nullptr);
 }
 
 // ---- nested view models --------------------------------------------------------------------------------------------

@@ -22,16 +22,16 @@ const base::Record::Member* BoundProperty::Member(const ViewModelBase& model) co
 // Unwraps an optional or a pointer to a value; empty if it holds nothing.
 static Any opened(Any value) {
   if (!value || value.type().shape != Shape::Optional) return value;
-  void* inner = value.type().holder->get(value.data());
-  return inner ? Any::copyOf(value.type().holder->element(), inner) : Any();
+  void* inner = value.type().container->get(value.data());
+  return inner ? Any::copyOf(value.type().container->element(), inner) : Any();
 }
 
 Any BoundProperty::Of(const ViewModelBase& model) const {
   const base::Record::Member* found = Member(model);
   if (!found) return {};
-  Any value = opened(found->get(model.type().whole(const_cast<ViewModelBase&>(model))));
+  Any value = opened(found->get(model.type().recordAddress(const_cast<ViewModelBase&>(model))));
   if (index < 0 || !value || value.type().shape != Shape::List) return value;
-  const base::Holder& list = *value.type().holder;
+  const base::Container& list = *value.type().container;
   if (static_cast<size_t>(index) >= list.size(value.data())) return {};
   return opened(Any::copyOf(list.element(), list.at(value.data(), static_cast<size_t>(index))));
 }
@@ -45,10 +45,10 @@ static void visitValue(const Type& type, const void* value, const VisitBound& vi
     return visit(BoundKind::Called, static_cast<const BoundFunction*>(value)->name);
   if (type.shape == Shape::Record) return EachBound(*type.record(), value, visit);
   if (type.shape != Shape::List) return;
-  const Type& element = type.holder->element();
+  const Type& element = type.container->element();
   if (element.shape != Shape::Record && element.shape != Shape::Other) return;
-  for (size_t i = 0; i < type.holder->size(value); ++i)
-    visitValue(element, type.holder->at(const_cast<void*>(value), i), visit);
+  for (size_t i = 0; i < type.container->size(value); ++i)
+    visitValue(element, type.container->at(const_cast<void*>(value), i), visit);
 }
 
 void EachBound(const base::Record& record, const void* object, const VisitBound& visit) {

@@ -138,14 +138,14 @@ void UILayoutViewModelBinder::OnBind() {
   const Any list = value(bindProperty), given = value(prefabProviderProperty);
   const auto* provider = given.as<PrefabProvider>();
   const bool isList = list && list.type().shape == base::Shape::List;
-  const base::Holder* holder = isList ? list.type().holder : nullptr;
-  const size_t count = holder && (provider || prefabToSpawn) ? holder->size(list.data()) : 0;
+  const base::Container* container = isList ? list.type().container : nullptr;
+  const size_t count = container && (provider || prefabToSpawn) ? container->size(list.data()) : 0;
   if (!reuseObjects) {
     for (const Made& one : old) engine::destroy(one.object);
     old.clear();
   }
   for (size_t i = 0; i < count; ++i) {
-    const Any element = Any::copyOf(holder->element(), holder->at(const_cast<void*>(list.data()), i));
+    const Any element = Any::copyOf(container->element(), container->at(const_cast<void*>(list.data()), i));
     const auto kept =
         std::find_if(old.begin(), old.end(), [&](const Made& one) { return one.object && one.element == element; });
     if (kept != old.end()) {

@@ -16,7 +16,7 @@ using base::Shape;
 
 std::optional<double> NumberIn(const Any& value) {
   if (!value) return std::nullopt;
-  if (const Any fit = engine::fitted(value, base::typeOf<double>())) return *fit.as<double>();
+  if (const Any fit = engine::convertedTo(value, base::typeOf<double>())) return *fit.as<double>();
   double number = 0;
   if (value.type().shape == Shape::Bool) return *value.as<bool>() ? 1.0 : 0.0;
   if (base::parse(value.text(), number, base::kAny) != base::Parse::Ok) return std::nullopt;

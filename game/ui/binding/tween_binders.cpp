@@ -120,7 +120,7 @@ void UISliderBinder::OnBind() {
 
 engine::Routine UIAnimatorBinder::rest(engine::Ref<engine::Animator> animator, float seconds) {
   co_yield engine::Seconds{seconds};
-  if (animator) animator->enable(false);
+  if (animator) animator->setEnabled(false);
 }
 
 void UIAnimatorBinder::OnBind() {
@@ -128,7 +128,7 @@ void UIAnimatorBinder::OnBind() {
   if (!target || !target->object().active()) return;
   const std::string id = IdProperty.name.empty() ? Id : text(IdProperty);
   if (AnimatorEnabledDuration > 0) {
-    target->enable(true);
+    target->setEnabled(true);
     resting_.stop();
     resting_ = start(rest(target, AnimatorEnabledDuration));
   }

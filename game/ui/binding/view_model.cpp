@@ -42,11 +42,11 @@ void ViewModelBase::reportModels(std::span<const Any> models, std::initializer_l
 void ViewModelBase::NotifyPropertyChanged(std::string_view name) {
   const auto failed = [&](std::exception_ptr error, const auto&) { report(name, std::move(error)); };
   if (const auto found = followers_.find(name); found != followers_.end()) {
-    found->second.raiseEach(failed);
+    found->second.raiseGuarded(failed);
   } else if (const auto error = missing(*this, name)) {
     report(name, error);
   }
-  if (!PropertyChanged.empty()) PropertyChanged.raiseEach(failed, name);
+  if (!PropertyChanged.empty()) PropertyChanged.raiseGuarded(failed, name);
 }
 
 engine::Routine ViewModelBase::later(Ref<ViewModelBase> model, std::string name, float delay) {

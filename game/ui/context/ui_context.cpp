@@ -92,8 +92,8 @@ void Locator::onEnabled() {  // the citizen panel has several anchors, one activ
 void Locator::onStarted() {
   if (type != LocatorType::UI_CAMERA) return;
   if (auto* camera = object().get<engine::Camera>()) {  // makes the canvases below look for their camera again
-    camera->enable(false);
-    camera->enable(true);
+    camera->setEnabled(false);
+    camera->setEnabled(true);
   }
 }
 

@@ -24,7 +24,7 @@ void ButtonShine::onEnabled() {
 engine::Routine ButtonShine::slide(engine::Ref<ButtonShine> self) {
   self->place(0);
   while (self) {
-    co_yield engine::Seconds{base::chance().between(self->MinDelaySeconds, self->MaxDelaySeconds)};
+    co_yield engine::Seconds{base::random().between(self->MinDelaySeconds, self->MaxDelaySeconds)};
     for (float time = 0; self && time < self->Duration; time += static_cast<float>(engine::frameTime().delta)) {
       self->place(self->Curve.at(time / self->Duration));
       co_yield engine::NextFrame{};

@@ -50,7 +50,7 @@ void Arrives::stamp() {
   const auto from = [self] {
     const auto* rect = self->get<engine::Rect>();
     auto* words = self->get<engine::Label>();
-    const float width = rect && words ? words->wish(0).liked : 0;
+    const float width = rect && words ? words->sizeWish(0).liked : 0;
     return width > 0 ? std::clamp(rect->size().x / width, 1.0f, kLargestScale) : kLargestScale;
   };
   Sequence& move = begin(object(), glm::vec2(kUnseenScale), delay);

@@ -33,7 +33,7 @@ void DooberParams::SendTriggerToTarget() const {
   engine::Animator* animator = EndTargetAnimator.get();
   if (!animator && EndTarget) animator = EndTarget->get<engine::Animator>();
   if (animator && animator->hasParameter(trigger)) animator->setTrigger(trigger);
-  if (EndTarget) engine::send(EndTarget, trigger);
+  if (EndTarget) engine::callByName(EndTarget, trigger);
 }
 
 // An offset from the start, so that many icons don't look like one.
@@ -43,7 +43,7 @@ static vec3 patternOffset(const DooberParams& params, int32_t index) {
     case DooberSpawnPattern::Single:
       return vec3(0);
     case DooberSpawnPattern::CircleArea:
-      turn = base::chance().between(0.0f, 6.2831853f);
+      turn = base::random().between(0.0f, 6.2831853f);
       break;
     case DooberSpawnPattern::CircleEdge:
       break;
@@ -109,8 +109,8 @@ void UIDoober::begin() {
   std::vector<vec3> points{vec3(0), from};
   const engine::Box seen = inSight(object());
   for (const DooberControlPoint& point : params_.DooberMotion->ControlPoints) {
-    const vec3 along = from + way * base::chance().between(point.MinDistance, point.MaxDistance),
-               beside = side * base::chance().between(point.MinMagnitude, point.MaxMagnitude);
+    const vec3 along = from + way * base::random().between(point.MinDistance, point.MaxDistance),
+               beside = side * base::random().between(point.MinMagnitude, point.MaxMagnitude);
     const bool leavesScreen = glm::any(glm::lessThan(glm::vec2(along + beside), seen.low)) ||
                               glm::any(glm::greaterThan(glm::vec2(along + beside), seen.high));
     points.push_back(leavesScreen ? along - beside : along + beside);  // there is more room on the other side

@@ -72,7 +72,7 @@ glm::vec2 Flyoff::size() const {
   if (rect) size = rect->size() * glm::vec2(1, kLettersShare);
   auto* words = object().below<engine::Label>(engine::Search::All);
   if (!words) return size;
-  const float liked = words->wish(0).liked;
+  const float liked = words->sizeWish(0).liked;
   size.x = words->least > 0 ? std::min(size.x, liked) : liked;  // the text shrinks to fit, or overflows
   return size;
 }
@@ -191,7 +191,7 @@ void FlyoffTextVisitor::Initialize(std::string locKey, const IObservable<std::st
 
 // Chosen by another player: shown as typed.
 std::string FlyoffTextVisitor::GetVisitorName() const {
-  return name_ ? engine::literal(name_->Value()) : std::string();
+  return name_ ? engine::escapeMarkup(name_->Value()) : std::string();
 }
 
 void FlyOffProgressBar::Initialize(std::string locKey, int32_t current, int32_t max, int32_t delta,

@@ -32,7 +32,7 @@ void PressBrightButton() {
   if (const engine::Camera* camera = engine::cameraOf(*found[0]))
     event.position = event.pressPosition = camera->worldToScreen(found[0]->transform().position());
   std::vector<engine::Hit> hits;
-  engine::EventSystem::current().hits(event.position, hits);
+  engine::EventSystem::current().findHits(event.position, hits);
   if (hits.empty() || hits[0].object != found[0]) return;  // it is still moving, or covered
   engine::eachWithRole<engine::IClickHandler>(*found[0],
                                               [&](engine::IClickHandler& role) { role.OnPointerClicked(event); });

@@ -57,7 +57,7 @@ base::Event<DialogTween&>& DialogTween::Opening() { return eventOfRun<struct Ope
 base::Event<DialogTween&>& DialogTween::Closing() { return eventOfRun<struct Closing, DialogTween>(); }
 
 glm::vec3 DialogTween::hiddenPlace() const {
-  const float side = 1200 * engine::ahead();
+  const float side = 1200 * engine::readingDirection();
   switch (TweenDirection) {
     case eTweenDirection::Up:
       return {0, -1200, 0};

@@ -38,7 +38,7 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
     ShowDialog({.TextBundle = "Dialogs",
                 .TitleKey = "Browser_Error_Title",
                 .BodyKey = "Browser_Error_Text",
-                .BodyTextReplacements = {{"address", base::Any(engine::literal(address))}},
+                .BodyTextReplacements = {{"address", base::Any(engine::escapeMarkup(address))}},
                 .Buttons = {{"Dialogs", "Okay"}},
                 .BackButton = 0,
                 .Priority = GameController::SUPERMAX});

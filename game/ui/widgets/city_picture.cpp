@@ -34,7 +34,7 @@ void CityMap::onEnabled() {
                                  static_cast<float>(city.MinZ + city.MaxZ + 1) / 2});
   above.transform().setEuler({90, 60, 0});  // the street runs as in the normal view
   auto& camera = above.add<Camera>();
-  camera.enable(false);
+  camera.setEnabled(false);
   camera.mask = UIContext::Instance().CityCamera->mask;
   camera.background = UIContext::Instance().CityCamera->background;
   const glm::vec2 screen(engine::screenSize());  // the picture has the screen's shape

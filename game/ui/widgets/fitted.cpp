@@ -52,7 +52,7 @@ void SameLetters::onLateUpdate() {
   std::erase_if(words, [this](const engine::Label* label) { return label->object().name() != of; });
   float letters = size;
   for (engine::Label* label : words) {
-    const float width = label->wish(0).liked / label->size();  // of letters of size 1
+    const float width = label->sizeWish(0).liked / label->size();  // of letters of size 1
     if (width > 0)
       letters = std::min(letters, std::max(*label->least, label->object().need<engine::Rect>().size().x / width));
   }

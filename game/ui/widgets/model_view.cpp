@@ -65,7 +65,7 @@ void ModelView::Show(const SceneObject& original) {
     const auto looks = mover->object().children();
     for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == 0);
   }
-  model_->each<engine::ParticleRenderer>([](engine::ParticleRenderer& part) { part.enable(false); },
+  model_->each<engine::ParticleRenderer>([](engine::ParticleRenderer& part) { part.setEnabled(false); },
                                          engine::Search::All);
   if (card) setValue(*model_, "_Bare", 1.0f);
   fit();

@@ -24,7 +24,7 @@ bool CustomScrollRect::findPages() {
   for (const engine::SceneObject* page : m_Content->object().children()) {
     if (!page->activeSelf() || !page->get<engine::Rect>()) continue;
     const float middle = static_cast<float>(points_.size()) + 0.5f;
-    points_.push_back(m_Horizontal ? glm::vec2(engine::ahead() * (size.x / 2 - middle * cell.x), 0)
+    points_.push_back(m_Horizontal ? glm::vec2(engine::readingDirection() * (size.x / 2 - middle * cell.x), 0)
                                    : glm::vec2(0, size.y / 2 - middle * cell.y));
     groups_.emplace_back(page->get<engine::OpacityGroup>());
     if (SnapWhenReady < 0 && SnapToChild && SnapToChild(*page)) SnapWhenReady = static_cast<int>(points_.size()) - 1;
@@ -125,7 +125,7 @@ void CustomScrollRect::OnDragStopped(engine::PointerEvent& event) {
   if (event.button != engine::PointerEvent::Button::Primary || !std::exchange(dragging_, false) || points_.empty())
     return;
   const glm::vec2 now = m_Content->anchored();
-  const float moved = m_Horizontal ? engine::ahead() * (start_.x - now.x) : now.y - start_.y;
+  const float moved = m_Horizontal ? engine::readingDirection() * (start_.x - now.x) : now.y - start_.y;
   const bool swipe =
       engine::frameTime().realNow - dragStart_ <= m_SwipeToNextTime && std::abs(moved) > m_SwipeToNextDistance;
   const int page =

@@ -99,7 +99,7 @@ static std::vector<AccentPiece*> inOrder(const AccentSpawner::Pieces& pieces, F&
     if (piece) order.emplace_back(drawer(std::clamp(piece->Priority, 0, AccentPiece::kLastPriority)), piece);
   }
   for (size_t i = order.size(); i > 1; --i)
-    std::swap(order[i - 1], order[static_cast<size_t>(base::chance().between(0, static_cast<int32_t>(i)))]);
+    std::swap(order[i - 1], order[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(i)))]);
   std::ranges::stable_sort(order, {}, &std::pair<int32_t, AccentPiece*>::first);
   std::vector<AccentPiece*> found;
   for (const auto& [place, piece] : order) found.push_back(piece);

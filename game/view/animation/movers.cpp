@@ -6,7 +6,7 @@
 
 namespace game {
 
-using base::chance;
+using base::random;
 
 static float delta() { return static_cast<float>(engine::frameTime().delta); }
 

@@ -51,7 +51,7 @@ void AttachRandomPrefab::onStarted() {
   for (int32_t skipped = 0; numbers && skipped < randomOffset; ++skipped) numbers->Next();
   const auto count = static_cast<uint32_t>(Prefabs.size());
   const uint32_t variation =
-      numbers ? static_cast<uint32_t>(numbers->Next()) : static_cast<uint32_t>(base::chance().next());
+      numbers ? static_cast<uint32_t>(numbers->Next()) : static_cast<uint32_t>(base::random().next());
   if (const auto& chosen = Prefabs[variation % count]) {
     engine::SceneObject& made = engine::copy(*chosen, &object(), engine::Attach::Fresh);
     if (ReplaceSelfWithAttached) made.setParent(object().parent(), engine::Keep::World);

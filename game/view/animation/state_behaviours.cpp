@@ -74,12 +74,12 @@ void SendAnimationEventBehavior::act(Animator& animator, const AnimatorState&) {
 void SetIntegerBehavior::act(Animator& animator, const AnimatorState&) { animator.setInteger(ParameterName, Value); }
 
 void RandomIntegerAnimationBehavior::act(Animator& animator, const AnimatorState&) {
-  animator.setInteger(ParameterName, base::chance().between(InclusiveMin, ExclusiveMax));
+  animator.setInteger(ParameterName, base::random().between(InclusiveMin, ExclusiveMax));
 }
 
 void RandomSpeedBehavior::onStateEntered(Animator& animator, const AnimatorState&, int) {
   oldSpeed_ = animator.speed;
-  if (!speed_ || RerollEveryTime) speed_ = base::chance().between(MinSpeed, MaxSpeed);
+  if (!speed_ || RerollEveryTime) speed_ = base::random().between(MinSpeed, MaxSpeed);
   animator.speed = *speed_;
 }
 

@@ -49,12 +49,12 @@ void LoopingSounds::StopAll() {
 }
 
 static float delay(float fixed, bool random, float least, float most) {
-  return random ? base::chance().between(least, most) : std::max(fixed, 0.0f);
+  return random ? base::random().between(least, most) : std::max(fixed, 0.0f);
 }
 
 engine::Routine LoopingSounds::run(LoopingSoundSettings s) {
   const auto pick = [&s]() -> const std::string& {
-    return s.soundIds[static_cast<size_t>(base::chance().between(0, static_cast<int>(s.soundIds.size())))];
+    return s.soundIds[static_cast<size_t>(base::random().between(0, static_cast<int>(s.soundIds.size())))];
   };
   std::string id = pick();
   if (system_.IsSoundEventPlaying(id) || s.playAfterDelay > 0 || s.randomizeStartDelay)

@@ -73,7 +73,7 @@ const std::string& SoundGroup::drawFile(const ProtoSound& sound) {
   // The music of a session begins with a piece from the first half of the list: the lively ones.
   const bool begins = sound.group == ProtoSoundGroup::music && last == SIZE_MAX;
   const size_t among = begins ? (left.size() + 1) / 2 : left.size() - excludesLast;
-  const int32_t chosen = base::chance().between(0, static_cast<int32_t>(among));
+  const int32_t chosen = base::random().between(0, static_cast<int32_t>(among));
   last = std::exchange(left[static_cast<size_t>(chosen)], left.back());
   left.pop_back();
   return files[last];
@@ -81,7 +81,7 @@ const std::string& SoundGroup::drawFile(const ProtoSound& sound) {
 
 SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const PlayOptions& how) {
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
-  if (sound.throwawayChance > 0 && sound.throwawayChance >= base::chance().between(1, 100)) return nullptr;
+  if (sound.throwawayChance > 0 && sound.throwawayChance >= base::random().between(1, 100)) return nullptr;
   const std::string& file = how.anyFile ? drawFile(sound) : sound.soundFiles.front();
   auto clip = how.inF ? GetAudioClip(file + kSuffixInF) : nullptr;
   if (!clip) clip = GetAudioClip(file);
@@ -91,7 +91,7 @@ SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, cons
   }
   Stop(voice);
   voice = {.source = voice.source, .sound = &sound, .startedInFrame = engine::frameTime().frame};
-  const float drawn = base::chance().between(sound.volumeMin, std::max(sound.volumeMin, sound.volumeMax));
+  const float drawn = base::random().between(sound.volumeMin, std::max(sound.volumeMin, sound.volumeMax));
   voice.ownVolume = std::clamp(how.volume < 0 ? drawn : how.volume, 0.0f, 1.0f);
   voice.source->clip = clip;
   voice.source->loop = sound.loop && how.loops;

@@ -273,7 +273,7 @@ void SoundSystem::playNextSong() {
   }
   songIndex_ = inOrder_ || others.empty()
                    ? (songIndex_ + 1) % playlist_.size()
-                   : others[static_cast<size_t>(base::chance().between(0, static_cast<int>(others.size())))];
+                   : others[static_cast<size_t>(base::random().between(0, static_cast<int>(others.size())))];
   lastSong_ = playlist_[songIndex_];
   if (const ProtoSound* sound = find(lastSong_)) playSong(*sound, 0, false);
 }

@@ -39,7 +39,7 @@ void PlaySoundSequence::onDisabled() {
 // ---- loops ---------------------------------------------------------------------------------------------------------
 
 void TriggerSound::onShown() {
-  if (playOnAwake) engine::sendLater(object(), "StartSounds", kSettlingSeconds);
+  if (playOnAwake) engine::callByNameLater(object(), "StartSounds", kSettlingSeconds);
 }
 
 LoopingSoundSettings TriggerSound::getLoopingSoundSettings() const {
@@ -83,7 +83,7 @@ void TriggerSound::onDestroyed() {
 // ---- stopping sounds and changing snapshots ------------------------------------------------------------------------
 
 void TriggerSoundStop::onShown() {
-  if (_stopOnAwake) engine::sendLater(object(), "StopSounds", _stopOnAwakeDelay + kSettlingSeconds);
+  if (_stopOnAwake) engine::callByNameLater(object(), "StopSounds", _stopOnAwakeDelay + kSettlingSeconds);
 }
 void TriggerSoundStop::onHidden() {
   if (_stopOnDisable) StopSounds();
@@ -98,7 +98,7 @@ void TriggerSoundStop::StopSounds() {
 }
 
 void TriggerChangeSnapshot::onShown() {
-  if (_playOnAwake) engine::sendLater(object(), "StartChangeSnapshot", _onAwakeDelay + kSettlingSeconds);
+  if (_playOnAwake) engine::callByNameLater(object(), "StartChangeSnapshot", _onAwakeDelay + kSettlingSeconds);
 }
 void TriggerChangeSnapshot::onHidden() {
   if (_playOnDisable) StartChangeSnapshot();
@@ -136,7 +136,7 @@ base::Event<const std::string&>& TapReactionSound::OnPlaySound() {
 
 bool TapReactionSound::PlaySound() {
   if (soundIDs.empty()) return true;
-  if (!playSequential) next_ = static_cast<size_t>(base::chance().between(0, static_cast<int>(soundIDs.size())));
+  if (!playSequential) next_ = static_cast<size_t>(base::random().between(0, static_cast<int>(soundIDs.size())));
   const std::string id = soundIDs[next_];
   next_ = (next_ + 1) % soundIDs.size();
   RaisePlaySound(id);

@@ -71,7 +71,7 @@ void BlipQueue::show(const Batch& batch) {
   const engine::Camera* camera = engine::Camera::main();
   for (int32_t i = 0; i < batch.amount; ++i) {
     SceneObject& piece = engine::copy(*original, &object().root());
-    throwNoShadow(piece);
+    disableShadows(piece);
     piece.transform().setPosition(from);
     if (camera) {
       const glm::vec3 ahead = camera->transform().forward();

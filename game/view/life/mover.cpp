@@ -38,14 +38,14 @@ void Mover::Appear(uint64_t luck) {
   look_ = engine::Ref<engine::SceneObject>(chosen < looks.size() ? looks[chosen] : &object());
   if (chosen < looks.size() && !colors.empty()) dye(*look_, chance);
   // Moving objects would force the city's shadows to be redrawn in each frame; the model has a soft shadow of its own.
-  throwNoShadow(object());
+  disableShadows(object());
   isPlaced_ = wasBeyond_ = false;
   Pass({}, false);
   leaning_ = 0, touchedSeconds_ = -1, jumpScale_ = 1;
   greetSeconds_ = facing_ = standSeconds_ = 0;
   wayOffset_ = {0, 0};
   answerEffect_ = nullptr;
-  stride_ = base::chance().between(0.0f, 1.0f);
+  stride_ = base::random().between(0.0f, 1.0f);
 }
 
 void Mover::dye(engine::SceneObject& look, base::Random& chance) const {

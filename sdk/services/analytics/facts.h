@@ -94,8 +94,9 @@ struct Hooks {
   // Exceptions of listeners are logged; the others are still called.
   template <class... A, class... V>
   static void Tell(const char* name, const base::Event<A...>& event, V&&... args) {
-    event.raiseEach([name](std::exception_ptr error, const auto&) { Log<Hooks>::Error(error, "{0}() failed", name); },
-                    std::forward<V>(args)...);
+    event.raiseGuarded(
+        [name](std::exception_ptr error, const auto&) { Log<Hooks>::Error(error, "{0}() failed", name); },
+        std::forward<V>(args)...);
   }
 };
 

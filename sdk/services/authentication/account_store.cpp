@@ -119,7 +119,7 @@ void AccountStorePreferences::Delete(int64_t deviceId) {
 
 void AccountStorePreferences::DeleteAll() {
   if (!Preconditions::False(disposed_, "isDisposed")) return;
-  keepCopy("[]", base::Flush::Data);
+  keepCopy("[]", base::Flush::Now);
   preferences_.DeleteKey(key_);
   preferences_.Save();
 }
@@ -129,7 +129,7 @@ void AccountStorePreferences::keep(const std::vector<AccountDetails>& accounts, 
   const std::string text = JsonText(ToJson(accounts));
   // After a player has deleted their account, only the copy still holds those of the others.
   const bool isOnlyCopy = !preferences_.HasKey(key_) && !read(copied()).accounts.empty();
-  keepCopy(text, isOnlyCopy ? base::Flush::Data : flush);
+  keepCopy(text, isOnlyCopy ? base::Flush::Now : flush);
   preferences_.SetString(key_, text);
   preferences_.Save();
 }
@@ -138,7 +138,7 @@ void AccountStorePreferences::keepCopy(const std::string& text, base::Flush flus
   if (copyPath_.empty()) return;
   try {
     base::makeFolder(std::string(base::folderOf(copyPath_)));
-    base::replaceFile(copyPath_, text, flush, base::Access::Owner);
+    base::replaceFile(copyPath_, text, flush, base::ReadableBy::Owner);
   } catch (const base::Error& error) {
     StoreLog::Error("The second copy of this device's accounts cannot be written: {0}", error.message());
   }

@@ -74,7 +74,7 @@ void AuthenticationFlowCallbacksCaptchaDecorator::OnPromptCaptcha(CaptchaChallen
   const auto handler = factory_();
   const Task<CaptchaResult> answer = handler->BeginCaptchaFlow(flow->CaptchaUrl());
   answer.onEnd([handler, flow, answer] {
-    if (!answer.done()) {  // the login must not wait for a view that broke
+    if (!answer.succeeded()) {  // the login must not wait for a view that broke
       (void)answer.errors();
       return flow->Fail(CaptchaChallengeFlowError::Internal);
     }

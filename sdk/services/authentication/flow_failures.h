@@ -52,8 +52,8 @@ LoginResult channelFailed(AuthenticationMethod method, const ChannelLoginResult:
 template <class R>
 Task<std::optional<R>> settled(Task<R> task, AuthenticationMethod method) {
   co_await AtEnd(task);
-  if (task.done()) co_return task.value();
-  if (task.end() == base::End::Cancelled) {
+  if (task.succeeded()) co_return task.value();
+  if (task.outcome() == base::Outcome::Cancelled) {
     Log<AuthenticationFlow>::Info("login {0} canceled frictionless login", base::nameOf(method));
   } else {
     Log<AuthenticationFlow>::Error(task.errors().front(), "login {0} failed frictionless login", base::nameOf(method));

@@ -96,7 +96,7 @@ Task<AttachResult> QorvaneAccountLoginFlow::SubmitIdentifier(std::string identif
   // The screen may close before the answer arrives; a success still counts.
   const Task<AttachResult> submitted = submit_(login);
   submitted.onEnd([self = shared_from_this(), submitted] {
-    if (submitted.done() && submitted.value().PeekSuccessful()) self->source_.tryDone(submitted.value());
+    if (submitted.succeeded() && submitted.value().PeekSuccessful()) self->source_.tryDone(submitted.value());
   });
   return submitted;
 }

@@ -138,7 +138,7 @@ guilds::Operation GuildsService::newRequest(WebMethod method, std::string_view p
 template <class R, class Know>
 Task<R> GuildsService::reportAct(Task<R> answer, GuildAct act, Know know) {
   answer.onEnd([this, alive = std::weak_ptr(alive_), answer, act = std::move(act), know]() mutable {
-    if (alive.expired() || !answer.done() || !answer.value().PeekSuccessful()) return;
+    if (alive.expired() || !answer.succeeded() || !answer.value().PeekSuccessful()) return;
     if constexpr (!std::is_same_v<Know, std::nullptr_t>) know(act, answer.value().SuccessValue());
     if (act.Action == "create_guild") ledTeams_.insert(act.Guild);
     act.ByLeader = ledTeams_.contains(act.Guild);
@@ -150,7 +150,7 @@ Task<R> GuildsService::reportAct(Task<R> answer, GuildAct act, Know know) {
 template <class R, class F>
 Task<R> GuildsService::rememberLedTeams(Task<R> answer, F player) {
   answer.onEnd([this, alive = std::weak_ptr(alive_), answer, player] {
-    if (alive.expired() || !answer.done() || !answer.value().PeekSuccessful()) return;
+    if (alive.expired() || !answer.succeeded() || !answer.value().PeekSuccessful()) return;
     const GuildPlayerBlob* known = player(answer.value().GetValueOrDefaultOnError());
     const auto session = client_ ? client_->Session() : nullptr;
     if (!known || !session || session->PlayerId() != known->PlayerId) return;

@@ -21,7 +21,7 @@ Task<PaymentsAnswer> toAnswer(Task<ServiceClientResult<T>> sending) {
     if (!answer.Good) answer.Error = sent.ErrorInfo()->Message;
   } catch (const base::Error& error) {
     answer.Error = error.message();
-    answer.End = dynamic_cast<const base::Cancelled*>(&error) ? base::End::Cancelled : base::End::Faulted;
+    answer.End = dynamic_cast<const base::Cancelled*>(&error) ? base::Outcome::Cancelled : base::Outcome::Faulted;
     answer.Fault = std::current_exception();
   }
   co_return answer;
@@ -35,9 +35,9 @@ Task<PaymentsAnswer> unsentRequest(const char* why) { return base::finished(Paym
 
 Task<PaymentsAnswer> logProblems(const char* operation, Task<PaymentsAnswer> asking) {
   const PaymentsAnswer answer = co_await asking;
-  if (answer.End == base::End::Faulted)
+  if (answer.End == base::Outcome::Faulted)
     logFailure(ServiceLog::Instance(), operation, {&answer.Fault, 1});
-  else if (answer.End == base::End::Cancelled)
+  else if (answer.End == base::Outcome::Cancelled)
     logFailure(ServiceLog::Instance(), operation, {});
   else if (!answer.Good)
     ServiceLog::Warn("Encountered a ServiceClient error: {0}", answer.Error);
@@ -46,7 +46,7 @@ Task<PaymentsAnswer> logProblems(const char* operation, Task<PaymentsAnswer> ask
 
 Task<PaymentsAnswer> withErrorText(Task<PaymentsAnswer> asking, const char* neverCame) {
   PaymentsAnswer answer = co_await asking;
-  if (answer.End != base::End::Done) answer.Error = neverCame;
+  if (answer.End != base::Outcome::Done) answer.Error = neverCame;
   co_return answer;
 }
 

@@ -10,8 +10,8 @@ struct PaymentsAnswer {
   int32_t Status = 0;  // 0: no answer
   base::Value Body;    // null if it is not a JSON object
   bool Good = false;
-  std::string Error;                // the reason if it is not good
-  base::End End = base::End::Done;  // how the request ended; an exception is in `Fault`
+  std::string Error;                        // the reason if it is not good
+  base::Outcome End = base::Outcome::Done;  // how the request ended; an exception is in `Fault`
   std::exception_ptr Fault;
 };
 

@@ -84,9 +84,9 @@ class Retry {
       const Task<> ended = whenEnded(trying);
       co_await ended;
       const bool last = isStopped(control) || retries >= work->policy.MaxRetries;
-      if (last || trying.end() == base::End::Cancelled || (trying.done() && trying.value().IsSuccessful()))
+      if (last || trying.outcome() == base::Outcome::Cancelled || (trying.succeeded() && trying.value().IsSuccessful()))
         co_return trying.value();
-      if (trying.done())
+      if (trying.succeeded())
         work->retryLog.LogFailure(trying.value(), delay);
       else
         work->retryLog.LogException(trying.errors().front(), delay);

@@ -18,8 +18,8 @@ static Task<Result<>> reclaimed(Task<PaymentsAnswer> asking) {
     ServiceLog::Error(answer.Fault, "{0}", step + why);
     return Result<>::Error(base::Any(answer.Status), told.value_or(step + why), nullptr, answer.Fault);
   };
-  if (answer.End == base::End::Faulted) co_return failed("Task is faulted.");
-  if (answer.End == base::End::Cancelled) co_return failed("Task is cancelled.");
+  if (answer.End == base::Outcome::Faulted) co_return failed("Task is faulted.");
+  if (answer.End == base::Outcome::Cancelled) co_return failed("Task is cancelled.");
   if (answer.Status == 0) co_return failed("Task Result Response is null.", "Task result response is null");
   ServiceLog::Debug("{0}Task Result Response = {1}", step, answer.Status);
   switch (answer.Status) {
@@ -71,8 +71,8 @@ static Task<PaymentsAnswer> introPricesIn(Task<PaymentsAnswer> asking) {
     ServiceLog::Trace("{0}Intro price dictionary = {1}", step, answer.Body);
     co_return answer;
   }
-  answer.Error = step + (answer.End != base::End::Done ? "Task is either cancelled or faulted."
-                         : answer.Status == 0          ? "Task response was null."
+  answer.Error = step + (answer.End != base::Outcome::Done ? "Task is either cancelled or faulted."
+                         : answer.Status == 0              ? "Task response was null."
                                               : base::format("Default case with response status = {0}", answer.Status));
   ServiceLog::Error("{0}", answer.Error);
   co_return answer;
@@ -112,7 +112,7 @@ using Subscribed = Result<InAppPurchaseService::Subscriptions, std::string>;
 
 Task<Subscribed> subscriptionsIn(Task<PaymentsAnswer> asking) {
   const PaymentsAnswer answer = co_await asking;
-  if (answer.End != base::End::Done) {
+  if (answer.End != base::Outcome::Done) {
     ServiceLog::Info("GetUserSubscriptionsInformation:: Either Faulted or cancelled");
     co_return Subscribed::Error("Task faulted or cancelled.");
   }

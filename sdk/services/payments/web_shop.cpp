@@ -70,7 +70,7 @@ Task<Result<base::OptText, std::string>> InAppPurchaseService::GetWebConfig() co
 static Task<std::optional<std::vector<WebStoreCardInfo>>> cardsLeft(Task<PaymentsAnswer> asking) {
   const PaymentsAnswer answer = co_await asking;
   if (answer.Good) co_return cardsIn(answer.Body, "active_cards");
-  if (answer.End != base::End::Done)
+  if (answer.End != base::Outcome::Done)
     ServiceLog::Error("Could not delete the saved card. Task was cancelled or faulted. code=delete_card_exception");
   else
     ServiceLog::Error("Could not delete the saved card. Task was unsuccessful. code=delete_card_failed error={0}",

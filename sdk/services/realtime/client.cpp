@@ -287,7 +287,7 @@ TimeSpan TesselClient::NextDelay() {
 }
 
 int64_t TesselClient::randomBetween(int64_t min, int64_t max) const {
-  return base::evenDraw(min, max, settings_->JitterRandom ? settings_->JitterRandom : base::randomBytes);
+  return base::uniformInt(min, max, settings_->JitterRandom ? settings_->JitterRandom : base::randomBytes);
 }
 
 void TesselClient::MonitorNetworkStatus() {

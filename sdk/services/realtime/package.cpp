@@ -34,8 +34,8 @@ Task<Published> publish(const ServiceRequest& request, Task<Sent> (ServiceReques
   if (!request.allowed()) co_return failed(1, "client.precondition", request.Checks.ErrorMessage());
   const auto sending = (request.*send)();
   co_await AtEnd(sending);
-  if (sending.end() == base::End::Cancelled) co_return failed(0, "client.canceled", "Task was canceled.");
-  if (!sending.done()) co_return failed(0, "client.faulted", "Task was faulted.");
+  if (sending.outcome() == base::Outcome::Cancelled) co_return failed(0, "client.canceled", "Task was canceled.");
+  if (!sending.succeeded()) co_return failed(0, "client.faulted", "Task was faulted.");
   co_return read(sending.value());
 }
 

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "base/data/even_draw.h"
+#include "base/data/uniform_int.h"
 #include "sdk/services/package.h"
 
 namespace sdk {

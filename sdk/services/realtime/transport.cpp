@@ -158,7 +158,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
     connecting.onEnd([self = shared_from_this(), connecting] {
       const auto transport = self->owner.lock();
       if (!transport) return;
-      if (connecting.done() && connecting.value().IsSuccessful() && self->isOpen()) {
+      if (connecting.succeeded() && connecting.value().IsSuccessful() && self->isOpen()) {
         transport->onOpened(*self);
         self->read();
       } else {
@@ -183,8 +183,8 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
     reading.onEnd([self = shared_from_this(), reading] {
       const auto transport = self->owner.lock();
       if (!transport) return;
-      if (!reading.done() || !reading.value().IsSuccessful() || reading.value().Bytes.empty()) {
-        if (reading.end() == base::End::Faulted)
+      if (!reading.succeeded() || !reading.value().IsSuccessful() || reading.value().Bytes.empty()) {
+        if (reading.outcome() == base::Outcome::Faulted)
           transport->log_.Error(reading.errors().front(), "Failed to receive data");
         else
           transport->log_.Debug("client disconnected while reading data");
@@ -208,14 +208,14 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
   }
 
   void send(const std::string& message) override {
-    const auto asked = ask([&](auto& to) { return to.Write(base::outward(message) + "\r\n"); });
+    const auto asked = ask([&](auto& to) { return to.Write(base::toValidUtf8(message) + "\r\n"); });
     if (!asked) return;
     const Task<Result<>> writing = *asked;
     writing.onEnd([self = shared_from_this(), writing] {
       const auto transport = self->owner.lock();
-      if (!transport || (writing.done() && writing.value().IsSuccessful())) return;
-      if (writing.end() == base::End::Cancelled) return transport->log_.Info("Write canceled.");
-      if (writing.done())
+      if (!transport || (writing.succeeded() && writing.value().IsSuccessful())) return;
+      if (writing.outcome() == base::Outcome::Cancelled) return transport->log_.Info("Write canceled.");
+      if (writing.succeeded())
         transport->log_.Error("Write failed : {0}", writing.value().ToString());
       else
         transport->log_.Error(writing.errors().front(), "Write Failed due to exception. Disconnecting.");

@@ -36,7 +36,7 @@ AppLoadIds::AppLoadIds(PreferencesBase& preferences, ServiceClientPtr client, Ho
       forServer_(forServer) {}
 
 int64_t AppLoadIds::Generate(bool forServer) {
-  const auto bytes = base::Guid::random().mixed();
+  const auto bytes = base::Guid::random().storedBytes();
   int64_t id = 0;
   std::memcpy(&id, &bytes[8], sizeof id);
   return forServer ? ServerForm(id) : id | 1;

@@ -127,7 +127,7 @@ void AppFriend::Write(Data& data) const {
 }
 
 void Demographic::Write(Data& data) const {
-  data.needs(!Education || base::units(*Education) <= 45, "education == null || education.Length <= 45")
+  data.needs(!Education || base::utf16Length(*Education) <= 45, "education == null || education.Length <= 45")
       .put("age", Age)
       .put("firstName", FirstName)
       .put("lastName", LastName)

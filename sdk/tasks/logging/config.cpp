@@ -124,7 +124,7 @@ std::array<uint32_t, kLogLevels> Config::GetAppenders(std::string_view name) con
   for (const Rule& rule : rules) {
     if (rule->PlayerIds && !rule->PlayerIds->empty() && !(playerId && rule->PlayerIds->contains(*playerId))) continue;
     try {
-      if (!rule->Pattern.found(name)) continue;
+      if (!rule->Pattern.isFoundIn(name)) continue;
     } catch (const base::TimedOut&) {
       continue;
     }
@@ -223,7 +223,7 @@ uint32_t Config::Changes() { return state().changes.load(std::memory_order_acqui
 void Config::raiseChanged() {
   state().changes.fetch_add(1, std::memory_order_acq_rel);
   // If one handler fails, the other loggers must still get the new rules.
-  state().changed.raiseEach(nullptr);
+  state().changed.raiseGuarded(nullptr);
 }
 
 bool Config::RegisterAppender(std::string_view key, std::shared_ptr<IAppender> appender) {

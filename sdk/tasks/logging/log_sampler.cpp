@@ -3,7 +3,7 @@
 namespace sdk {
 
 bool LogSampler::IsSampled(const base::OptText& userId) {
-  if (!byUser_) return rate_ >= base::chance().unit();
+  if (!byUser_) return rate_ >= base::random().unit();
   const std::lock_guard guard(lock_);
   if (userId && userId != userId_) {
     userId_ = userId;

@@ -164,7 +164,7 @@ void BatchedLogService::sendLogs(const LogEntries& jobs, Batcher<LogEntry>::Done
       storage->Store(jobs[i]);
       *kept = true;
     };
-    if (!ended.done()) {
+    if (!ended.succeeded()) {
       (void)ended.errors();
       return done(BatchRetryType::None);
     }
@@ -188,10 +188,10 @@ void BatchedLogService::sendMetrics(const std::vector<PerformanceMetricPtr>& job
                                     Batcher<PerformanceMetricPtr>::Done done) {
   const auto ended = service_->LogPerformance(jobs);
   ended.onEnd([ended, jobs, done] {
-    if (ended.end() == base::End::Faulted) {
+    if (ended.outcome() == base::Outcome::Faulted) {
       Logs::Error(ended.errors().front(),
                   "Exception occurred while sending logs to the Log service.  Dropping log messages.");
-    } else if (ended.end() == base::End::Cancelled) {
+    } else if (ended.outcome() == base::Outcome::Cancelled) {
       Logs::Error("Sending logs to the Log service was canceled.");
     } else if (!ended.value().IsSuccessful()) {
       Logs::Error("Error while sending logs to the Log service: {0}", errorOfResult(ended.value()));

@@ -183,17 +183,17 @@ void LogService::sendQueued() {
     const int batch = storage_ ? storage_->BeginBatch() : 0;
     const auto sent = Log(std::exchange(queuedEntries_, {}), {});
     sent.onEnd([this, sent, alive = std::weak_ptr(alive_), storage = storage_, batch] {
-      const bool lost = sent.done() && !sent.value().PeekSuccessful();
+      const bool lost = sent.succeeded() && !sent.value().PeekSuccessful();
       if (storage && !lost) storage->EndBatch(batch);  // else the next start sends them again
-      if (sent.done()) sent.value().PreventUncheckedError();
-      if (sent.done() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
+      if (sent.succeeded()) sent.value().PreventUncheckedError();
+      if (sent.succeeded() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
     });
   }
   if (!queuedMetrics_.empty()) {
     const auto sent = LogPerformance(std::exchange(queuedMetrics_, {}));
     sent.onEnd([this, sent, alive = std::weak_ptr(alive_)] {
-      if (sent.done()) sent.value().PreventUncheckedError();
-      if (sent.done() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
+      if (sent.succeeded()) sent.value().PreventUncheckedError();
+      if (sent.succeeded() && !alive.expired()) QueuedLogResultsReceived.raise(sent.value());
     });
   }
 }

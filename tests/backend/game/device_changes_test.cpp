@@ -75,7 +75,7 @@ TEST(FirstLogin, RecognisesItsOwnCity) {
   world.line.next = [] { return kit::Line::Trouble::AnswerLost; };
   phone.processor().PushAsync().value();
   world.line.next = [] { return kit::Line::Trouble::None; };
-  world.clock->turn({-24 * base::TimeSpan::kHour});
+  world.clock->changeDeviceClock({-24 * base::TimeSpan::kHour});
   base::syncUtc();
   phone.kill(), phone.start();
   for (int i = 0; i < 3; ++i) world.mark(phone);
@@ -174,7 +174,7 @@ TEST(TurnedClock, CostsThePlayerNothing) {
       kit::World world({.seedCitizens = false});
       kit::Device& phone = world.phone;
       const auto turn = [&](int64_t by) {
-        world.clock->turn({by * base::TimeSpan::kHour});
+        world.clock->changeDeviceClock({by * base::TimeSpan::kHour});
         base::syncUtc();
         phone.kill(), phone.start();
       };
@@ -202,7 +202,7 @@ TEST(TurnedClock, HoldsNothingBackOnceTheRightTimeIsKnown) {
     kit::Device& phone = world.phone;
     if (!isNew) world.begin(phone), phone.processor().SynchronizeAsync().value();
     world.line.serverTime = base::utcNow();
-    world.clock->turn({base::TimeSpan::kHour});
+    world.clock->changeDeviceClock({base::TimeSpan::kHour});
     base::syncUtc();
     phone.kill(), phone.start();
     if (isNew) world.begin(phone);
@@ -225,7 +225,7 @@ TEST(TurnedClock, LosesNothingThatWasNotSentBefore) {
   world.begin(phone);
   const auto syncs = [&] { phone.processor().SynchronizeAsync().value(); };
   const auto turn = [&](int64_t days) {
-    world.clock->turn({days * base::TimeSpan::kDay});
+    world.clock->changeDeviceClock({days * base::TimeSpan::kDay});
     base::syncUtc();
     phone.kill(), phone.start();
   };
@@ -250,7 +250,7 @@ TEST(TurnedClock, LosesNothingThatIsSentBeforeTheRightTimeIsKnown) {
   world.begin(phone);
   phone.processor().SynchronizeAsync().value();
   const auto turn = [&](int64_t hours) {
-    world.clock->turn({hours * base::TimeSpan::kHour});
+    world.clock->changeDeviceClock({hours * base::TimeSpan::kHour});
     base::syncUtc();
   };
   turn(5);
@@ -273,7 +273,7 @@ TEST(TurnedClock, LeavesNoDebtBehind) {
   const auto collects = [&] { EXPECT_TRUE(phone.run<game::CollectBank>("0", world.now())->IsSuccess()); };
   const auto syncs = [&] { phone.processor().SynchronizeAsync().value(); };
   const auto turn = [&](int64_t years) {
-    world.clock->turn({years * 365 * base::TimeSpan::kDay});
+    world.clock->changeDeviceClock({years * 365 * base::TimeSpan::kDay});
     base::syncUtc();
   };
   phone.run<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{"Coin", 12000}}, world.now());

@@ -51,7 +51,7 @@ struct Town : kit::World {
 
   // Sets the phone's clock, and starts its game again.
   void turn(int64_t days) {
-    clock->turn({days * base::TimeSpan::kDay});
+    clock->changeDeviceClock({days * base::TimeSpan::kDay});
     base::syncUtc();
     phone.kill(), phone.start();
   }
@@ -625,7 +625,7 @@ TEST(TurnedClock, PaysAnErrandOnce) {
   Town town;
   town.hireBaker();
   constexpr base::TimeSpan kAhead{base::TimeSpan::kHour};
-  town.clock->turn(kAhead);
+  town.clock->changeDeviceClock(kAhead);
   base::syncUtc();
   town.phone.kill(), town.phone.start();
   town.finishErrand();

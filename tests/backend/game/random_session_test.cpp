@@ -73,7 +73,7 @@ class Session : public kit::World {
   void commit(kit::Device& device) {
     const auto action = kit::anyAction(random, device.blob(), *shelf.get({}, {}), now());
     const auto committing = device.processor().CommitAsync(action);
-    ASSERT_EQ(committing.end(), base::End::Done);
+    ASSERT_EQ(committing.outcome(), base::Outcome::Done);
     const game::TransactionResultType result = committing.value()->ResultType;
     ASSERT_NE(result, game::TransactionResultType::Exception) << committing.value()->ToString();
     ASSERT_NE(result, game::TransactionResultType::BlobModifiedByUnsuccessfulTransaction) << action->ToString();

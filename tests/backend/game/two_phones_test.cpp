@@ -102,7 +102,7 @@ class Ledger : public kit::World {
   void turn(int32_t hours) {
     if (hours == 0) return;
     line.deliverLate();
-    clock->turn({hours * base::TimeSpan::kHour});
+    clock->changeDeviceClock({hours * base::TimeSpan::kHour});
     base::syncUtc();
     for (kit::Device* device : {&phone, &tablet}) device->kill(), device->start();
   }

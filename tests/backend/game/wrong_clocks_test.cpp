@@ -23,7 +23,7 @@ class ClockedCity : public kit::World {
  public:
   explicit ClockedCity(Reach reach, int64_t ahead = 0) : World({.seedCitizens = false}) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // differences between phone and server are expected
-    clock->turn({ahead * base::TimeSpan::kSecond});
+    clock->changeDeviceClock({ahead * base::TimeSpan::kSecond});
     base::syncUtc();
     for (kit::Device* device : {&phone, &tablet}) {
       device->kill();
@@ -37,7 +37,7 @@ class ClockedCity : public kit::World {
     ahead_ = earliest_ = latest_ = ahead;
     line.next = [this, reach] {
       if (reach == Reach::OwnClock && ahead_ != 0) {  // the phone learns the time from the answer
-        clock->turn({-std::exchange(ahead_, 0) * base::TimeSpan::kSecond});
+        clock->changeDeviceClock({-std::exchange(ahead_, 0) * base::TimeSpan::kSecond});
         base::syncUtc();
         earliest_ = std::min(earliest_, shown());
       }
@@ -55,7 +55,7 @@ class ClockedCity : public kit::World {
   int64_t paidInCoins() { return (phone.blob().GetInventoryAmount("Coin") + spent_) * kHour / kCoinsPerHour; }
 
   void turn(int64_t ahead) {
-    clock->turn({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
+    clock->changeDeviceClock({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
     base::syncUtc();
     earliest_ = std::min(earliest_, shown());
     for (kit::Device* device : {&phone, &tablet}) device->kill(), device->start();

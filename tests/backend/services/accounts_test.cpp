@@ -26,7 +26,7 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
     secrets[old.LastInstall] = secret;
   }
   const std::string file = folder.file("accounts.bin");
-  writeStored(base::WholeFile(file, "list of accounts"), old);
+  writeStored(base::SealedFile(file, "list of accounts"), old);
   const int64_t size = base::fileSize(file);
   {
     const kit::FullDisk full;
@@ -158,7 +158,7 @@ TEST(Accounts, StayWhenAnOlderVersionOfTheGameWasUsed) {
   const base::TempFolder folder;
   const Accounts::Install ada = Accounts(folder.path()).addInstall(std::nullopt);
   Accounts(folder.path()).addLogin("EMAIL", "ada@city", ada.player, true);
-  const base::WholeFile file(folder.file("accounts.bin"), "list of accounts");
+  const base::SealedFile file(folder.file("accounts.bin"), "list of accounts");
   StoredAccounts list = readStored<StoredAccounts>(file).value();
   const std::string secret = "older", sum = base::hex(base::hmacSha256(list.Salt, secret));
   list.Installs = {std::make_shared<StoredInstall>(StoredInstall{++list.LastInstall, ++list.LastPlayer, sum})};

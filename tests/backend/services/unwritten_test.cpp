@@ -15,7 +15,7 @@ TEST(ManyUnsavedPlayers, AreWrittenQuicklyWhenTheGameCloses) {
   {
     Unwritten letters([&](const std::string&, base::Flush flush) {
       ++written;
-      if (flush == base::Flush::Data) clock->advance(0.01);
+      if (flush == base::Flush::Now) clock->advance(0.01);
     });
     for (int i = 0; i < 900; ++i) letters.add(std::to_string(i));
   }

@@ -108,7 +108,7 @@ TEST(Event, HandlersMayAddRemoveThrowRaiseAgainAndDestroyTheEvent) {
   const Subscription good = guarded.on([&] { log += 'g'; });
   EXPECT_THROW(guarded.raise(), BadFormat);
   int faults = 0;
-  guarded.raiseEach([&](auto, const auto&) { ++faults; });
+  guarded.raiseGuarded([&](auto, const auto&) { ++faults; });
   EXPECT_EQ(log + std::to_string(faults), "acxdg1");
 }
 
@@ -219,7 +219,7 @@ TEST(Fields, ReachInheritedMembersByNameAndKeepTypesExact) {
   EXPECT_EQ(record.find("Nothing"), nullptr);
 
   const auto* tags = record.find("Tags");
-  const Holder& list = *tags->entry->type().holder;
+  const Container& list = *tags->entry->type().container;
   *static_cast<std::string*>(list.add(tags->value(&home))) = "old";
   EXPECT_EQ(home.tags, std::vector<std::string>{"old"});
   EXPECT_EQ(typeOf<sample::Home>().shortName(), "Home");

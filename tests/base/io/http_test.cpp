@@ -5,7 +5,7 @@
 #include "base/data/compress.h"
 #include "base/error/error.h"
 #include "base/io/http_stream.h"
-#include "base/io/quiet.h"
+#include "base/io/idle.h"
 #include "base/io/url.h"
 #include "tests/kit/secure_front.h"
 #include "tests/kit/tcp_server.h"
@@ -139,7 +139,7 @@ TEST(Http, AbortsCallsThatNoTaskWaitsFor) {
     HttpRequest request(get(server.url("silent")));
     request.send();
   }
-  kit::waitUntil([] { return httpUnderWay() == 0; });
+  kit::waitUntil([] { return openHttpRequests() == 0; });
 }
 
 TEST(Http, WaitingForAllAnswersEndsIfOneNeverComes) {
@@ -147,8 +147,8 @@ TEST(Http, WaitingForAllAnswersEndsIfOneNeverComes) {
   server.on("silent", backend::Reply{.delivery = {.never = true}});
   HttpRequest request(get(server.url("silent")));
   request.send();
-  awaitQuiet();
-  EXPECT_EQ(httpUnderWay(), 1) << "awaitQuiet has waited half a minute for it, and given up";
+  waitUntilIdle();
+  EXPECT_EQ(openHttpRequests(), 1) << "waitUntilIdle has waited half a minute for it, and given up";
 }
 
 class HttpStreams : public testing::Test {

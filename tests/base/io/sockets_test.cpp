@@ -70,7 +70,7 @@ TEST_F(Tcp, ClosingEndsWhatIsPending) {
   TcpClient other;
   const auto connecting = other.connect("localhost", server.port());
   other.close();
-  EXPECT_TRUE(ended(connecting).done());
+  EXPECT_TRUE(ended(connecting).succeeded());
 }
 
 TEST(Hosts, RefusedAndUnknownHostsFault) {

@@ -5,10 +5,10 @@
 #include <thread>
 
 #include "base/tasks/clock.h"
-#include "base/tasks/learned_time.h"
 #include "base/tasks/life.h"
 #include "base/tasks/lock.h"
 #include "base/tasks/pool.h"
+#include "base/tasks/server_time.h"
 #include "tests/kit/wait.h"
 
 namespace base {
@@ -55,10 +55,10 @@ TEST_F(Tasks, FaultsAndCancellationsPassThroughWaitingFunctions) {
     cancelled.tryCancel();
   }).join();
   frame();
-  EXPECT_EQ(a.end(), End::Faulted);
+  EXPECT_EQ(a.outcome(), Outcome::Faulted);
   EXPECT_EQ(messageOf(a.errors()[0]), "seven");
   EXPECT_THROW(a.value(), BadFormat);
-  EXPECT_EQ(b.end(), End::Cancelled);
+  EXPECT_EQ(b.outcome(), Outcome::Cancelled);
   EXPECT_THROW(b.value(), Cancelled);
 }
 
@@ -69,7 +69,7 @@ TEST_F(Tasks, DroppedSourceFreesTheWholeChainThatWaits) {
   EXPECT_TRUE(log.empty());  // not on the foreign thread
   frame();
   EXPECT_EQ(log, (std::vector<std::string>{"locals gone", "locals gone"}));
-  EXPECT_EQ(outer.end(), End::None);
+  EXPECT_EQ(outer.outcome(), Outcome::Pending);
 }
 
 TEST_F(Tasks, AnUnreadFaultIsReportedOnce) {
@@ -124,13 +124,13 @@ TEST_F(Tasks, TheEndOfTheOwnerFreesWaitsAndTheirLocks) {
   EXPECT_EQ(log, std::vector<std::string>{"left"});
   frame();
   EXPECT_EQ(log, (std::vector<std::string>{"left", "5", "left"}));
-  EXPECT_TRUE(second.done());
+  EXPECT_TRUE(second.succeeded());
   EXPECT_FALSE(lock.taken());
 
   // A wait that begins after its owner's end never continues, even if its task had already ended.
   const Task<> late = work(life ? life->ref() : LifeRef(), answer.task(), lock, log);
   frame();
-  EXPECT_EQ(late.end(), End::None);
+  EXPECT_EQ(late.outcome(), Outcome::Pending);
   EXPECT_FALSE(lock.taken());
 }
 
@@ -183,9 +183,9 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
   const Task<> waited = delay(1.0), stopped = delay(4.5, cancel.token());
   clock->advance(4.2);
   EXPECT_EQ(at, (std::vector<double>{2, 3, 3.5, 4}));
-  EXPECT_TRUE(waited.done());
+  EXPECT_TRUE(waited.succeeded());
   cancel.cancel();
-  EXPECT_EQ(stopped.end(), End::Cancelled);
+  EXPECT_EQ(stopped.outcome(), Outcome::Cancelled);
   every.stop();
   clock->advance(10);
   EXPECT_EQ(at.size(), 4u);
@@ -202,7 +202,7 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
   EXPECT_TRUE(watched.expired());
 
   const Date before = utcNow();
-  clock->turn(TimeSpan::exact(3600));  // the player turns the device's clock
+  clock->changeDeviceClock(TimeSpan::exact(3600));  // the player turns the device's clock
   EXPECT_EQ(utcNow(), before);
   syncUtc();
   EXPECT_EQ((utcNow() - before).totalSeconds(), 3600);
@@ -213,7 +213,7 @@ TEST_F(Tasks, TheServersTimeCountsWhetherTheDeviceIsAheadOrBehind) {
     const Hold use = useClock(std::make_shared<ManualClock>());
     const TimeSpan ahead = TimeSpan::exact(hoursAhead * 3600);
     const Date right{utcNow().ticks - ahead.ticks, DateKind::Utc};
-    EXPECT_EQ(learnUtc(right), ahead);
+    EXPECT_EQ(adoptServerTime(right), ahead);
     syncUtc();
     EXPECT_EQ(utcNow(), right) << "the device is " << hoursAhead << " hours ahead";
   }
@@ -229,8 +229,8 @@ TEST_F(Tasks, ManyThreadsAwaitAndCompleteWithoutLosingATask) {
     Pool::post([source] { source.tryDone(1); });
   }
   const Task<> joined = allOf(all);
-  Pool::settle();
-  EXPECT_TRUE(joined.done());
+  Pool::waitUntilIdle();
+  EXPECT_TRUE(joined.succeeded());
   EXPECT_EQ(sum, 800);
 }
 

@@ -8,9 +8,9 @@ using namespace base;
 
 TEST(Text, CountsAndCutsInUnits) {
   const std::string house = "a\U0001F3E0b";
-  EXPECT_EQ(units(house), 4u);
-  const std::string left = cut(house, 0, 2), right = cut(house, 2);
-  EXPECT_EQ(outward(left), "a\uFFFD");
+  EXPECT_EQ(utf16Length(house), 4u);
+  const std::string left = utf16Substring(house, 0, 2), right = utf16Substring(house, 2);
+  EXPECT_EQ(toValidUtf8(left), "a\uFFFD");
   std::string joined = left;
   appendText(joined, right);
   EXPECT_EQ(joined, house);
@@ -18,8 +18,8 @@ TEST(Text, CountsAndCutsInUnits) {
   EXPECT_EQ(byteAt(house, 3), 5u);
   EXPECT_EQ(unitAt(house, 3), 1u);
   EXPECT_FALSE(isWellFormed("\xC0\x80"));
-  EXPECT_EQ(outward("\xF0\x9F"
-                    "x"),
+  EXPECT_EQ(toValidUtf8("\xF0\x9F"
+                        "x"),
             "\uFFFD\uFFFDx");
 }
 
@@ -46,13 +46,13 @@ TEST(Pattern, FindsGroupsAndReplaces) {
   EXPECT_EQ(match->groups[1], "anna");
   EXPECT_FALSE(match->groups[3]);
   EXPECT_EQ(pattern.replaced("a@b, c@d.de", "$2 $1$3 $9"), "b a $9, d c.de $9");
-  EXPECT_TRUE(Pattern("HAUS", true).found("haus"));
-  EXPECT_TRUE(Pattern("a.b").found("a\rb"));
-  EXPECT_FALSE(Pattern("a.b").found("a\nb"));
+  EXPECT_TRUE(Pattern("HAUS", true).isFoundIn("haus"));
+  EXPECT_TRUE(Pattern("a.b").isFoundIn("a\rb"));
+  EXPECT_FALSE(Pattern("a.b").isFoundIn("a\nb"));
   EXPECT_THROW(Pattern("(a"), BadFormat);
 }
 
 TEST(Pattern, GivesUpOnEndlessSearches) {
-  EXPECT_THROW(Pattern("(a+)+b").found(std::string(40, 'a')), TimedOut);
-  EXPECT_TRUE(Pattern("(a|b)*c").found(std::string(100'000, 'a') + "c"));
+  EXPECT_THROW(Pattern("(a+)+b").isFoundIn(std::string(40, 'a')), TimedOut);
+  EXPECT_TRUE(Pattern("(a|b)*c").isFoundIn(std::string(100'000, 'a') + "c"));
 }

@@ -64,7 +64,7 @@ double pace() {
 
 Resident::Resident() {
   const char* seed = std::getenv("CITY_SEED");
-  base::chance() = base::Random(seed ? std::strtoull(seed, nullptr, 10) : 7);
+  base::random() = base::Random(seed ? std::strtoull(seed, nullptr, 10) : 7);
   RegisterGameTypes();
   stage_.app->assets().addFolder(base::joinPath(base::folderOf(base::folderOf(shippedDefinitions())), "built-in"));
   world_.phone.kill();
@@ -122,7 +122,7 @@ void Resident::leave(double seconds) {
   const int32_t before = blob().Inventory["Coin"];
   start();
   earned("while away", before);
-  if (seconds > 600) wild_ = base::chance().between(1, 5);
+  if (seconds > 600) wild_ = base::random().between(1, 5);
   slept_ = slept_ || seconds >= 4 * 3600;
 }
 
@@ -200,14 +200,14 @@ void Resident::animals(double seconds) {
   if (BuffHelper::Apply(db, blob(), BuffType::CRITTERS, 0) > 0 && (nextAnimal_ -= seconds) <= 0) {
     wild_ = std::min(wild_ + 1, db.SettingAsInt("critterWildernessCap"));
     nextAnimal_ =
-        base::chance().between(db.SettingAsInt("critterMinSpawnTime"), db.SettingAsInt("critterMaxSpawnTime"));
+        base::random().between(db.SettingAsInt("critterMinSpawnTime"), db.SettingAsInt("critterMaxSpawnTime"));
   }
   if (board().MergeCap() < 1 || (nextBalloon_ -= seconds) > 0) return;
-  nextBalloon_ = base::chance().between(150, 300);
+  nextBalloon_ = base::random().between(150, 300);
   for (const ProtoCritter& critter : db.GetDataByType<ProtoCritter>()) {
     if (critter.CritterType != CritterType::Balloon || critter.Rewards.empty()) continue;
     const ProtoCritterReward& reward = critter.Rewards[0];
-    const int32_t coins = base::chance().between(reward.RewardParam1, reward.RewardParam2);
+    const int32_t coins = base::random().between(reward.RewardParam1, reward.RewardParam2);
     day_.income["balloons"] += coins;
     city_->CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", coins);
     did("balloon");
@@ -258,7 +258,7 @@ bool Resident::feed() {
   --wild_;
   const TileCoordinates tile(static_cast<int32_t>(std::floor(park->x)), static_cast<int32_t>(std::floor(park->z)));
   const TilePtr data = board().Get(tile);
-  city_->BuildModeModel->AddCritterXP(tile, base::chance().between(0, 4) ? "critter_duck" : "critter_swan",
+  city_->BuildModeModel->AddCritterXP(tile, base::random().between(0, 4) ? "critter_duck" : "critter_swan",
                                       !data->CritterId || data->CritterId->empty());
   city_->BuildModeModel->UpgradeBuildingLevel(tile);
   return did("animal");
@@ -276,7 +276,7 @@ bool Resident::place() {
   for (const auto& [id, owned] : blob().Storage.Items()) {
     if (board().City()->Placed.Items().valueOr(id, 0) + city_->BuildModeModel->GetPlanningCount(id) >= owned) continue;
     const ProtoBuilding& kind = ProtoBuilding::Find(db, id);
-    const auto gift = std::make_shared<TileData>(id, base::chance().between(0, 65535));
+    const auto gift = std::make_shared<TileData>(id, base::random().between(0, 65535));
     gift->Rotation = 1;
     auto at = board().FindOpenPlacementForBuilding(kind, -4, 1);
     if (!at) {
@@ -371,10 +371,10 @@ bool Resident::playBall(bool visits) {
     if (last && (world_.now() - *last).totalSeconds() < game.CooldownSeconds) continue;
     if (visits ? BuffHelper::Apply(db, blob(), BuffType::SOCIAL, 0) < 1 : !board().TryFindBuilding(kStadium)) continue;
     live(visits ? kBallGameSeconds + kJourneySeconds : kBallGameSeconds);
-    const float minutes = base::chance().between(4.5f, 10.0f);  // of the town's earnings
+    const float minutes = base::random().between(4.5f, 10.0f);  // of the town's earnings
     const std::vector<MinigameResult> won{
         {"Coin", std::max(75, static_cast<int32_t>(static_cast<float>(coinsAnHour()) * minutes / 60))},
-        {"EPYellow", base::chance().between(0, 60)}};
+        {"EPYellow", base::random().between(0, 60)}};
     return world_.phone.run<SetMinigameResult>(visits ? kNeighbour : 0, "0", game.id, won)->IsSuccess() &&
            commit<AcknowledgeMinigameResult>(visits ? "fair of a neighbour" : "fair", "0", game.id, world_.now());
   }

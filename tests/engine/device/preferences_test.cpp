@@ -93,7 +93,7 @@ TEST_F(PreferencesTest, WhatCannotBeReadNowIsNeitherLostNorReplaced) {
     EXPECT_THROW(openPreferences(file), base::IoError);
     preferences().set("device", std::string("new"));
     preferences().save();
-    EXPECT_THROW(base::WholeFile(file, "preferences").write("{}"), base::IoError);
+    EXPECT_THROW(base::SealedFile(file, "preferences").write("{}"), base::IoError);
     ASSERT_EQ(::setrlimit(RLIMIT_NOFILE, &usual), 0);
   }
   openPreferences({});

@@ -10,8 +10,8 @@ namespace engine {
 namespace {
 
 TEST(RemindersTest, StandInForTheNativeService) {
-  const auto list = standInForReminders("com.example.Notification");
-  const NativeObject service = NativeBridge::current().type("com.example.Notification");
+  const auto list = emulateReminders("com.example.Notification");
+  const NativeObject service = NativeBridge::current().findClass("com.example.Notification");
   const auto plan = [&](const char* text) {
     service.call("_QueueLocalNotification", {NativeObject(), std::string(text)});
   };
@@ -40,9 +40,9 @@ TEST(RemindersTest, AreShownWithoutWaitingForTheDesktop) {
   const std::string path = std::getenv("PATH");
   setenv("PATH", (folder.path() + ":" + path).c_str(), 1);
 
-  const auto list = standInForReminders("com.example.Notification");
+  const auto list = emulateReminders("com.example.Notification");
   NativeBridge::current()
-      .type("com.example.Notification")
+      .findClass("com.example.Notification")
       .call("_QueueLocalNotification",
             {NativeObject(),
              std::string(R"({"firedateunixts": "1", "alertTitle": "The bakery", "alertBody": "Fresh bread"})")});
@@ -65,15 +65,15 @@ TEST(RemindersTest, OutliveTheProgram) {
   const std::string path = std::getenv("PATH");
   setenv("PATH", (folder.path() + ":" + path).c_str(), 1);
 
-  const auto list = standInForReminders("com.example.Notification");
-  const NativeObject service = NativeBridge::current().type("com.example.Notification");
+  const auto list = emulateReminders("com.example.Notification");
+  const NativeObject service = NativeBridge::current().findClass("com.example.Notification");
   const auto leave = [&] {
     service.call("_QueueLocalNotification",
                  {NativeObject(), std::string(R"({"firedateunixts": "1780300800", "alertTitle": "100% \"new\"",)"
                                               R"( "alertBody": "$5 \\ two\nlines"})")});
-    leaveReminders();
+    handOverReminders();
   };
-  leaveRemindersTo(std::make_shared<ReminderTimers>(units, "my city"));
+  setReminderTimers(std::make_shared<ReminderTimers>(units, "my city"));
   leave();
   EXPECT_TRUE(list->planned().empty()) << "the system timers show them now, so the game must not";
   EXPECT_NE(base::readText(units + "/mycity-reminder-1.timer").find("OnCalendar=2026-06-01 08:00:00 UTC\n"),
@@ -82,7 +82,7 @@ TEST(RemindersTest, OutliveTheProgram) {
                 .find(R"(notify-send -- "100%% \"new\"" "$$5 \\ two\nlines")"),
             std::string::npos);
   service.call("_CancelAllLocalNotifications", {NativeObject()});
-  leaveReminders();  // nothing is planned, but it waits for systemd
+  handOverReminders();  // nothing is planned, but it waits for systemd
   EXPECT_TRUE(base::listFiles(units).empty());
   EXPECT_EQ(base::readText(said),
             "--user --quiet enable mycity-reminder-1.timer\n"
@@ -94,7 +94,7 @@ TEST(RemindersTest, OutliveTheProgram) {
   EXPECT_EQ(list->planned().size(), 1u) << "the game shows them itself while it runs in the background";
   EXPECT_TRUE(base::listFiles(units).empty());
 
-  leaveRemindersTo(nullptr);
+  setReminderTimers(nullptr);
   setenv("PATH", path.c_str(), 1);
   NativeBridge::current().remove("com.example.Notification");
 }

@@ -138,7 +138,7 @@ TEST_F(Windows, LetThePlayerChangeBetweenScreenAndMouse) {
 
 TEST_F(Windows, EndWhenTheGameIsLeftOnADesktop) {
   {
-    const base::Subscription asks = leaveAsked().on([](bool& stays) { stays = true; });
+    const base::Subscription asks = closeRequested().on([](bool& stays) { stays = true; });
     leaveGame();
     window.poll();
     EXPECT_EQ(told, "") << "a listener still wants to ask the player";
@@ -149,7 +149,7 @@ TEST_F(Windows, EndWhenTheGameIsLeftOnADesktop) {
 }
 
 TEST_F(Windows, EndWithoutAQuestionWhenTheComputerShutsDown) {
-  const base::Subscription asks = leaveAsked().on([](bool& stays) { stays = true; });
+  const base::Subscription asks = closeRequested().on([](bool& stays) { stays = true; });
   std::raise(SIGTERM);
   window.poll();
   EXPECT_EQ(told, "pause quit ") << "the pause plans the reminders";
@@ -161,11 +161,11 @@ TEST(WindowSize, FitsTheScreenInItsShape) {
   };
   for (const Case& c : {Case{{540, 960}, {1920, 1032}, {540, 960}}, Case{{540, 960}, {1366, 720}, {405, 720}},
                         Case{{1200, 600}, {600, 900}, {600, 300}}}) {
-    EXPECT_EQ(fitting(c.wanted, c.room), c.given);
+    EXPECT_EQ(fitInto(c.wanted, c.room), c.given);
   }
-  EXPECT_EQ(usualSize({1920, 984}), glm::ivec2(540, 960));
-  EXPECT_EQ(usualSize({1366, 640}), glm::ivec2(360, 640));
-  EXPECT_EQ(usualSize({3840, 2064}), glm::ivec2(774, 1376));
+  EXPECT_EQ(defaultWindowSize({1920, 984}), glm::ivec2(540, 960));
+  EXPECT_EQ(defaultWindowSize({1366, 640}), glm::ivec2(360, 640));
+  EXPECT_EQ(defaultWindowSize({3840, 2064}), glm::ivec2(774, 1376));
 }
 
 TEST(Orientations, AreThoseOfThePictureWhicheverWayTheDisplayIsHeld) {

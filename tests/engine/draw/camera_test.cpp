@@ -39,7 +39,7 @@ TEST(Camera, AnObjectBelongsToTheFirstOneThatDrawsItsLayer) {
   EXPECT_EQ(Camera::forLayer(18), &board);
   EXPECT_EQ(Camera::forLayer(5), &screen);
   EXPECT_EQ(Camera::main(), &board);
-  board.enable(false);
+  board.setEnabled(false);
   EXPECT_EQ(Camera::main(), nullptr);
 }
 

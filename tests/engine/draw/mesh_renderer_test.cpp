@@ -30,15 +30,15 @@ TEST(MeshRenderer, SettingOneValueOfASlotKeepsTheOthers) {
 
   object.setLayer(18);
   Frame frame;
-  gather(frame);
+  collectVisible(frame);
   ASSERT_EQ(frame.items.size(), 1u);
   EXPECT_EQ(frame.items[0].layer, 18);
   EXPECT_EQ(frame.items[0].slotValues->getFloat(kFade), 0.4f);
   EXPECT_EQ(frame.items[0].slotValues->getVector(kColor), glm::vec4(1, 0, 0, 1));
   EXPECT_TRUE(frame.globals.has(propertyId("_LightDir")));
 
-  renderer.enable(false);
-  gather(frame);
+  renderer.setEnabled(false);
+  collectVisible(frame);
   EXPECT_TRUE(frame.items.empty());
 }
 

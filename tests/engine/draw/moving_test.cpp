@@ -84,7 +84,7 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
   far.add<ParticleRenderer>();
   others.simulate(0.5f);
   Frame frame;
-  gather(frame);
+  collectVisible(frame);
   ASSERT_EQ(frame.items.size(), 1u) << "one draw call for all of them";
   const Mesh& mesh = *frame.items[0].mesh;
   ASSERT_EQ(mesh.vertices().size(), 8u * system.count());
@@ -95,7 +95,7 @@ TEST(ParticleRenderer, PicturesFaceTheCameraAndModelsTakeTheirColour) {
 
   destroy(far);
   smoke.add<MeshFilter>().setMesh(missingMesh());
-  gather(frame);
+  collectVisible(frame);
   const Mesh& models = *frame.items[0].mesh;
   EXPECT_EQ(models.vertices().size(), missingMesh()->vertices().size() * system.count());
   EXPECT_EQ(models.vertices()[0].color.b, 0);

@@ -43,7 +43,7 @@ TEST(RenderQueue, DrawsObjectsWithTheSameMeshAndMaterialTogether) {
   scene.view.layers = ~(1u << 18);
   scene.plan();
   ASSERT_EQ(scene.batches.size(), 2u);
-  EXPECT_EQ(scene.batches[0].count + scene.batches[1].count, 20u);
+  EXPECT_EQ(scene.batches[0].instanceCount + scene.batches[1].instanceCount, 20u);
 }
 
 TEST(RenderQueue, DrawsOnlyShadowsThatFallIntoThePicture) {
@@ -83,7 +83,7 @@ TEST(RenderQueue, HousesOfDifferentColoursDrawTheirShadowsTogether) {
   for (const auto& mesh : {red, blue, other, red}) scene.add(walls, 0, 0).mesh = mesh.get();
   scene.plan();
   std::map<bool, std::multiset<uint32_t>> copies;  // instances, by call
-  for (const Batch& batch : scene.batches) copies[batch.solid].insert(batch.count);
+  for (const Batch& batch : scene.batches) copies[batch.solid].insert(batch.instanceCount);
   EXPECT_EQ(copies[true], (std::multiset<uint32_t>{1, 1, 2}));
   EXPECT_EQ(copies[false], (std::multiset<uint32_t>{1, 3}));
 
@@ -94,7 +94,7 @@ TEST(RenderQueue, HousesOfDifferentColoursDrawTheirShadowsTogether) {
     scene.items[0].mesh = mesh.get();
     scene.plan(RenderQueue::Purpose::Shadows);
     ASSERT_EQ(scene.batches.size(), 1u);
-    EXPECT_EQ(scene.batches[0].size, triangles * 3);
+    EXPECT_EQ(scene.batches[0].indexCount, triangles * 3);
   }
 }
 
@@ -110,12 +110,12 @@ TEST(RenderQueue, SolidPartsOfALandscapeAreNotDrawnWithTransparentOnes) {
   }
   scene.plan();
   ASSERT_EQ(scene.batches.size(), 2u);
-  EXPECT_EQ(scene.batches[0].from, 0u);
-  EXPECT_EQ(scene.batches[0].size, 18u);
+  EXPECT_EQ(scene.batches[0].firstIndex, 0u);
+  EXPECT_EQ(scene.batches[0].indexCount, 18u);
   EXPECT_TRUE(scene.batches[0].solid);
-  EXPECT_EQ(scene.batches[1].from, 18u);
-  EXPECT_EQ(scene.batches[1].size, 12u);
-  EXPECT_EQ(scene.batches[1].count, 1u);
+  EXPECT_EQ(scene.batches[1].firstIndex, 18u);
+  EXPECT_EQ(scene.batches[1].indexCount, 12u);
+  EXPECT_EQ(scene.batches[1].instanceCount, 1u);
 }
 
 TEST(RenderQueue, ValuesOfTheSlotWinOverRendererAndMaterial) {

@@ -240,8 +240,8 @@ TEST_F(AssetFiles, DamagedFilesHaveASpareCopy) {
   base::writeFile(spare.file("start.json"), "{\"children\": [{\"name\": \"Whole\"}]}");
   mount();
   stage.app->assets().addFolder(spare.path());
-  const base::Hold strict([] { AssetFileReader::goesOn = false; });
-  AssetFileReader::goesOn = true;
+  const base::Hold strict([] { AssetFileReader::toleratesFaults = false; });
+  AssetFileReader::toleratesFaults = true;
   const auto start = load<SceneObject>("start");
   ASSERT_TRUE(start);
   EXPECT_TRUE(start->find("Whole"));
@@ -267,8 +267,8 @@ TEST_F(AssetFiles, UnknownNamesAreSkippedAndTheRestIsKept) {
   write("panel.json",
         R"({"Shine": {}, "components": [{"type": "Glow"}, {"type": "Panel", "depth": 1, "seconds": 4}]})");
   mount();
-  const base::Hold strict([] { AssetFileReader::goesOn = false; });
-  AssetFileReader::goesOn = true;
+  const base::Hold strict([] { AssetFileReader::toleratesFaults = false; });
+  AssetFileReader::toleratesFaults = true;
   ASSERT_TRUE(load<Panel>("panel"));
   EXPECT_EQ(load<Panel>("panel")->seconds, 4);
   EXPECT_EQ(warnings.size(), 3u);
@@ -281,7 +281,7 @@ TEST_F(AssetFiles, FilesOfABundleLiveAsLongAsIt) {
 
   const auto opened = [&](const std::string& file) {
     auto load = stage.app->assets().open(file);
-    base::Pool::settle();
+    base::Pool::waitUntilIdle();
     stage.frame();
     EXPECT_TRUE(load->done());
     return load;
@@ -310,7 +310,7 @@ TEST_F(AssetFiles, FilesOfABundleLiveAsLongAsIt) {
   const std::string next = folder.file("next.bundle");
   writeBundle(next, {{"moved/panel.json", R"({"components": [{"type": "Panel", "seconds": 5}]})"}});
   const auto last = opened(path)->bundle();
-  stage.app->assets().makeWay(last);
+  stage.app->assets().demote(last);
   EXPECT_EQ(load<Panel>("ui/panel")->seconds, 4);
   stage.app->assets().cache.forget(AssetCache::kTiers);
   opened(next);
@@ -328,7 +328,7 @@ TEST_F(AssetFiles, FilesOfABundleLiveAsLongAsIt) {
   const auto old = opened(older)->bundle();
   opened(plans);
   EXPECT_EQ(load<Brain>("plan")->goals[0]->weight, 1);
-  stage.app->assets().makeWay(old);
+  stage.app->assets().demote(old);
   opened(newer);
   stage.app->assets().cache.forget(AssetCache::kTiers);
   stage.app->assets().close(old, Unload::Keep);

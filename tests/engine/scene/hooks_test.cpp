@@ -50,7 +50,7 @@ class Hooks : public testing::Test {
   Hooks() { told = &log; }
   ~Hooks() override {
     stage.reset();
-    World::forget(*original);
+    World::deleteTemplate(*original);
   }
 
   Teller& part(std::string_view name) { return *(name == "A" ? original : original->find(name))->get<Teller>(); }
@@ -169,7 +169,7 @@ TEST_F(Hooks, AChildThatIsSavedInTimeStillStarts) {
   destroy(copied);
   log.clear();
   const auto saving = stage->app->at(Phase::Update).on([&] {
-    if (SceneObject* dying = child.untilBuried()) dying->setParent(nullptr);
+    if (SceneObject* dying = child.getUntilRemoved()) dying->setParent(nullptr);
   });
   stage->frame();
   EXPECT_EQ(taken(), "C.started C.late A.disabled B.disabled A.destroyed B.destroyed D.destroyed");

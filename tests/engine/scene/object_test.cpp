@@ -187,30 +187,30 @@ TEST_F(Objects, HaveTheFieldsTheyInherit) {
   SceneObject& copied = copy(original);
   EXPECT_EQ(copied.get<PlainCounter>()->count, 7);
   EXPECT_EQ(copied.get<PlainCounter>()->next.get(), &copied) << "references point into the copy";
-  EXPECT_EQ(send(copied, "Reset"), 1);
+  EXPECT_EQ(callByName(copied, "Reset"), 1);
 }
 
 TEST_F(Objects, AreCalledByName) {
   SceneObject& object = makeObject("object");
   Counter& counter = object.add<Counter>();
   GoldCounter& gold = object.add<GoldCounter>();
-  EXPECT_EQ(send(object, "Add", 2.0f), 2) << "a number is converted to the parameter's type";
-  EXPECT_EQ(send(object, "Add", 2.5f), 0);
-  EXPECT_EQ(send(object, "Say", "hello"), 2);
-  EXPECT_EQ(send(object, "Nothing"), 0);
-  EXPECT_EQ(send(object, "Clear"), 1);
+  EXPECT_EQ(callByName(object, "Add", 2.0f), 2) << "a number is converted to the parameter's type";
+  EXPECT_EQ(callByName(object, "Add", 2.5f), 0);
+  EXPECT_EQ(callByName(object, "Say", "hello"), 2);
+  EXPECT_EQ(callByName(object, "Nothing"), 0);
+  EXPECT_EQ(callByName(object, "Clear"), 1);
   EXPECT_EQ(counter.count, 2);
   EXPECT_EQ(gold.count, 0);
   EXPECT_EQ(gold.text, "hello");
 
   stage.app->time().maxAdvance = 10;
-  sendLater(object, "Add", 1, 5);
+  callByNameLater(object, "Add", 1, 5);
   object.setActive(false);
   stage.frame(0.9);
   EXPECT_EQ(counter.count, 2);
   stage.frame(0.2);
   EXPECT_EQ(counter.count, 7) << "inactive objects receive it as well";
-  sendLater(object, "Add", 1, 5);
+  callByNameLater(object, "Add", 1, 5);
   destroyLater(object, 0.5);
   const Ref<SceneObject> ref = object;
   stage.frame(0.6);

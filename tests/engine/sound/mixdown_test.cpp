@@ -47,7 +47,7 @@ class MixdownTest : public testing::Test {
     mixdown.play({&voice, 1});
     EXPECT_EQ(highest(next(seconds)), 0);
     rest.count_down();
-    base::Pool::settle();
+    base::Pool::waitUntilIdle();
   }
 
   kit::Stage stage;
@@ -136,7 +136,7 @@ TEST_F(MixdownTest, MusicContinuesWithoutFrames) {
   const AudioClip tune(R"({"tempo": 120, "gain": 0.5, "parts": [{"voice": "pad", "notes": "C4+E4:40"}]})");
   const VoiceState voice{1, 1, &tune, 0, 1, 1, true};
   mixdown.play({&voice, 1});
-  base::Pool::settle();
+  base::Pool::waitUntilIdle();
   next(1);
   for (int tenth = 0; tenth < 100; ++tenth) ASSERT_GT(highest(next(.1)), .05f) << tenth;
 }

@@ -58,7 +58,8 @@ TEST_F(PlayersSave, TakesNoReservedName) {
   });
   const auto submit = [&](const char* name) {
     field->setText(name);
-    for (auto* object = &field->object(); object && engine::send(object, "OnSubmit") == 0;) object = object->parent();
+    for (auto* object = &field->object(); object && engine::callByName(object, "OnSubmit") == 0;)
+      object = object->parent();
     device.stage.frames(20);
     return PlayerPrefsManager::PreferredName.Value();
   };

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
-#include "base/io/quiet.h"
+#include "base/io/idle.h"
 #include "game/account/client_packages.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/shell/model_root.h"
@@ -43,7 +43,7 @@ TEST_F(SwitchedOffServices, PreventTheLoginOnlyIfItNeedsThem) {
     packages.Start();
     packages.OnPaused(true), packages.OnPaused(false);
     const auto step = [&] {
-      base::awaitQuiet();  // or the game's time would run out before a busy machine answers
+      base::waitUntilIdle();  // or the game's time would run out before a busy machine answers
       stage.frame(0.01);
       packages.Update(0.01f);
     };

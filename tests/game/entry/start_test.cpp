@@ -173,7 +173,7 @@ TEST_F(ServedStart, SaysThatItLooksForACorrectedRelease) {
 // The device's battery was empty, so the date is lost, and no server tells it.
 TEST(Start, FoundsACityInTheYear1970) {
   kit::Start start;
-  start.stage.clock->turn(base::Date::of(1970, 1, 1) - base::utcNow());
+  start.stage.clock->changeDeviceClock(base::Date::of(1970, 1, 1) - base::utcNow());
   base::syncUtc();
   EXPECT_TRUE(start.play().GameboardModel->City());
 }

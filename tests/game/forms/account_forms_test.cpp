@@ -39,7 +39,7 @@ TEST_F(OldNames, AccountsAndDevicesAnswerAsBefore) {
     EXPECT_EQ(item.state, wanted);
   }
 
-  const auto phone = engine::standInForReminders(PhoneReminders::ClassName);
+  const auto phone = engine::emulateReminders(PhoneReminders::ClassName);
   for (const char* id : {"3", "4", "5"}) QorvaneLocalNotifications::QueueNotification({.alertBody = "Hello", .id = id});
   QorvaneLocalNotifications::CancelLocalNotifications("3,5");
   QorvaneLocalNotifications::UILocalNotification reminder;
@@ -68,7 +68,7 @@ TEST_F(OldNames, AccountsAndDevicesAnswerAsBefore) {
   QTrackUtil::TrackCount(told, "dialog", "A", "B", "C", 1);
   EXPECT_TRUE(told->data.find(R"("kingdom":"a","phylum":"b","class":"c")") != std::string::npos) << told->data;
 
-  const auto service = engine::standInForPushes(PushMessages::ClassName, game::QorvaneKilnCallbacks::ObjectName);
+  const auto service = engine::emulatePushService(PushMessages::ClassName, game::QorvaneKilnCallbacks::ObjectName);
   for (const bool allowed : {false, true}) {
     service->allowed = allowed;
     std::string heard;

@@ -149,7 +149,7 @@ TEST(InterfaceForms, APanelDarkensAroundOneOfItsPieces) {
                                                   {-1, "40x100 300x100 60x100 "},
                                                   {1, "330x100 0x100 100x80 "}};
   for (const auto& [target, expected] : rows) {
-    EXPECT_EQ(engine::send(scrim, "SetTarget", base::Any(target)), 1);
+    EXPECT_EQ(engine::callByName(scrim, "SetTarget", base::Any(target)), 1);
     EXPECT_EQ(sizes(), expected) << target;
     const auto bright = panel.find(target == 1 ? "Far" : "Near")->need<engine::Rect>().corners();
     EXPECT_EQ(scrim->need<engine::Rect>().corners()[0], bright[0]) << target;

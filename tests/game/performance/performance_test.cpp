@@ -270,7 +270,7 @@ TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {
     EXPECT_EQ(lamp.get<engine::ParticleSystem>()->enabled(), row.light);
     EXPECT_FALSE(thing.find("Hint")->activeSelf());
     engine::destroy(engine::Ref<engine::SceneObject>(&thing));
-    engine::World::forget(drawn);
+    engine::World::deleteTemplate(drawn);
   }
   engine::platform().name = engine::kPlatform;
 }

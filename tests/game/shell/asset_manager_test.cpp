@@ -38,7 +38,7 @@ struct AssetManager : testing::Test {
   }
   void load(const std::string& name) {
     const auto loading = manager.LoadBundle(name, folder.file(name));
-    while (!loading.ended()) base::Pool::settle(), stage.frame();
+    while (!loading.ended()) base::Pool::waitUntilIdle(), stage.frame();
     EXPECT_TRUE(loading.value());
   }
   static std::string goods(int price) { return R"({"type": "Goods", "price": )" + std::to_string(price) + "}"; }

@@ -44,7 +44,7 @@ TEST_F(Asking, ForStarsHappensOncePerVersionAndNotTooOften) {
 
 TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
   PushMessages& messages = *PushMessages::Current();
-  const auto phone = engine::standInForPushes(PushMessages::ClassName, QorvaneKilnCallbacks::ObjectName);
+  const auto phone = engine::emulatePushService(PushMessages::ClassName, QorvaneKilnCallbacks::ObjectName);
   phone->allowed = false;
   EXPECT_FALSE(wait(messages.RegisterDevice()).IsSuccessful());
   phone->allowed = true;

@@ -260,7 +260,8 @@ TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
   hearOut("NameSetDialog");
   auto* field = engine::World::current().first<engine::TextField>();
   field->setText("Ada");
-  for (auto* object = &field->object(); object && engine::send(object, "OnSubmit") == 0;) object = object->parent();
+  for (auto* object = &field->object(); object && engine::callByName(object, "OnSubmit") == 0;)
+    object = object->parent();
   game.run([&] { return top() != "NameSetDialog"; });
   EXPECT_FALSE(IsNameMissing());
   game.end();

@@ -650,7 +650,7 @@ TEST_F(ShownCity, LooksAsApproved) {
   engine::Frame frame;
   engine::setEveningLight(engine::globalValues());
   engine::globalValues().set(engine::propertyId("_HazeRange"), glm::vec4(100, 200, 0, 0));
-  engine::gather(frame);
+  engine::collectVisible(frame);
   const engine::DrawCost cost = device.draw(frame, 600, 600);
   EXPECT_LT(cost.calls, 80);
   EXPECT_EQ(tests::differsFromGolden(device.picture(), "board_of_a_city"), "");

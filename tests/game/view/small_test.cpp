@@ -49,7 +49,7 @@ TEST(SmallViews, BuildingsShowAsSoonAsAReleaseBringsWhatTheyLacked) {
   const auto open = [&](const std::string& name, const std::vector<std::pair<std::string, std::string>>& files) {
     engine::writeBundle(folder.file(name), files);
     const auto loading = assets.LoadBundle(name, folder.file(name));
-    while (!loading.ended()) base::Pool::settle(), stage.frame();
+    while (!loading.ended()) base::Pool::waitUntilIdle(), stage.frame();
     assets.FinishUnloading();
   };
   const std::vector<int32_t> numbers{0};
@@ -113,7 +113,7 @@ TEST(SmallViews, PaintedMarksAppearOnceTheyAreRealized) {
   original.add<engine::MeshRenderer>();
   original.add<PaintController>().useUVCoords = true;
   EXPECT_EQ(engine::copy(original).get<engine::MeshFilter>()->mesh()->vertices()[tile].uv, glm::vec2(-3, 0));
-  engine::World::forget(original);
+  engine::World::deleteTemplate(original);
 }
 
 TEST(SmallViews, ASceneWithoutABoardBuildsOneSiteAfterTheOther) {
@@ -161,7 +161,7 @@ TEST(SmallViews, AnAccentsEffectGoesWithItsLastParticle) {
   EXPECT_EQ(effects(), 1u);
   stage.frames(30, 0.1);
   EXPECT_EQ(effects(), 0u) << "finished effects must be removed";
-  engine::World::forget(dust);
+  engine::World::deleteTemplate(dust);
 }
 
 TEST(SmallViews, AnObjectTakesThePaletteColourWithItsNumber) {
@@ -206,7 +206,7 @@ TEST(SmallViews, ARandomTemplateReplacesItsPlaceholder) {
   ASSERT_EQ(garden.children().size(), 1u);
   EXPECT_TRUE(garden.children()[0]->name().starts_with("Tree"));
   EXPECT_EQ(garden.children()[0]->transform().position(), glm::vec3(2, 0, 1));
-  engine::World::forget(tree);
+  engine::World::deleteTemplate(tree);
 }
 
 }  // namespace

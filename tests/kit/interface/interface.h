@@ -76,8 +76,8 @@ class Interface : public Stage {
       context_.emplace();
       device_.emplace();
     }
-    device_->drawFormsApart(formsApart);
-    engine::gather(drawn);
+    device_->useProgramPerShape(programPerShape);
+    engine::collectVisible(drawn);
     cost = device_->draw(drawn, engine::screenSize().x, engine::screenSize().y);
     return device_->picture();
   }
@@ -86,7 +86,7 @@ class Interface : public Stage {
   engine::Canvas* canvas = nullptr;
   engine::Frame drawn;
   engine::DrawCost cost;
-  bool formsApart = false;  // as on machines that draw without a graphics card
+  bool programPerShape = false;  // as on machines that draw without a graphics card
 
  private:
   base::TempFolder folder_;

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "base/io/files.h"
-#include "base/io/quiet.h"
+#include "base/io/idle.h"
 #include "engine/ui/widgets/interface_steps.h"
 #include "game/entry/game_component.h"
 #include "game/shell/model_root.h"
@@ -31,7 +31,7 @@ class Start {
     // busy machine each pause takes long, so there are few.
     constexpr int kFramesAtOnce = 10;
     for (const Patience patience(place); !until(); patience.check()) {
-      base::awaitQuiet();
+      base::waitUntilIdle();
       stage.frame(0.01);
       if (held_ && held_ != game::ModelRoot::Current())
         throw base::BadOperation("The game has restarted unexpectedly.");

@@ -188,8 +188,8 @@ TEST_F(Device, NativeAnswersReachTheBridge) {
   std::string heard;
   const std::string id = PluginCallbackBridge::RegisterPluginCallback(
       [&](const PluginCallbackResult& result) { heard = result.Data().value_or("-"); }, false);
-  EXPECT_EQ(engine::send(engine::World::current().find("PluginCallbackBridge"), "InvokeCallback",
-                         base::format("{{\"callbackId\":\"{0}\",\"data\":\"ok\"}}", id)),
+  EXPECT_EQ(engine::callByName(engine::World::current().find("PluginCallbackBridge"), "InvokeCallback",
+                               base::format("{{\"callbackId\":\"{0}\",\"data\":\"ok\"}}", id)),
             1);
   EXPECT_EQ(heard, "ok");
 }

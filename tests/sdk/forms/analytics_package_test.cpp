@@ -71,7 +71,7 @@ TEST_F(OlderPackage, ACodeFlowIsMeasuredOnceByItsId) {
   EXPECT_FALSE(telemetry.EndCodeFlowWithSuccess(flow, "")) << "the flow has already ended";
   const Task<Result<>> walked =
       AnalyticsTelemetryWrapper(service->Telemetry(), "park").WrapWithTelemetry("walk", base::finished());
-  EXPECT_TRUE(walked.done() && walked.value().IsSuccessful()) << "a task without a result";
+  EXPECT_TRUE(walked.succeeded() && walked.value().IsSuccessful()) << "a task without a result";
   telemetry.Dispose();
   EXPECT_FALSE(telemetry.OnRecordedEvent("trip", base::TimeSpan()));
   EXPECT_FALSE(telemetry.IsActive());

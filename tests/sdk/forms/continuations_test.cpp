@@ -4,7 +4,7 @@
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
-using base::End;
+using base::Outcome;
 
 namespace {
 
@@ -25,13 +25,13 @@ Logger& service() { return Log<Service>::Instance(); }
 template <class T>
 std::string ending(const Task<T>& task) {
   switch (task.end()) {
-    case End::None:
+    case Outcome::Pending:
       return "open";
-    case End::Done:
+    case Outcome::Done:
       return "done";
-    case End::Cancelled:
+    case Outcome::Cancelled:
       return "cancelled";
-    case End::Faulted:
+    case Outcome::Faulted:
       return "fault: " + base::messageOf(task.errors()[0]) + (task.errors().size() > 1 ? " and more" : "");
   }
   return {};
@@ -130,7 +130,7 @@ TEST(Continuations, LoggedFaultsAreNotReportedAgain) {
   EXPECT_EQ(unseen, 1);
   LogExceptions(faultedTwice());
   LogExceptions(base::finished());
-  base::Pool::settle();
+  base::Pool::waitUntilIdle();
   EXPECT_EQ(log.take().size(), 3u);
   EXPECT_EQ(unseen, 1);
 }

@@ -42,7 +42,7 @@ TEST(GameObjectUtil, HidesEffectsAndShowsThemAgain) {
   kit::Stage stage;
   auto& shown = engine::makeObject("fire").add<engine::ParticleRenderer>();
   auto& off = engine::makeObject("smoke").add<engine::ParticleRenderer>();
-  off.enable(false);
+  off.setEnabled(false);
   GameObjectUtil::DisableParticleSystems();
   GameObjectUtil::DisableParticleSystems();  // finds none, but remembers the first ones
   EXPECT_FALSE(shown.enabled());

@@ -33,10 +33,10 @@ TEST(KilnRoutines, RoutinesEndTheirTasks) {
   const auto stopped = KilnTaskUtil::RunKilnCoroutine(countTo(&c, 99, -1), cancel.token());
   EXPECT_FALSE(done.ended());
   stage.frames(3);
-  EXPECT_TRUE(done.done());
+  EXPECT_TRUE(done.succeeded());
   EXPECT_EQ(base::messageOf(broken.errors()[0]), "broken");
   cancel.cancel();
-  EXPECT_EQ(stopped.end(), base::End::Cancelled);
+  EXPECT_EQ(stopped.outcome(), base::Outcome::Cancelled);
   const int reached = c;
   stage.frames(3);
   EXPECT_EQ(c, reached);

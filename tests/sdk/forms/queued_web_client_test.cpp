@@ -33,7 +33,7 @@ TEST_F(QueueOfTwoRequests, GivesUpIfTheNetworkStaysAway) {
   EXPECT_EQ(function, "failed ");
   const auto second = send();
   frame(5.1);
-  EXPECT_TRUE(second.second.done()) << "the second request must fail as well";
+  EXPECT_TRUE(second.second.succeeded()) << "the second request must fail as well";
 }
 
 TEST_F(QueueOfTwoRequests, SendsTheNextRequestOnceOneHasEnded) {
@@ -45,7 +45,7 @@ TEST_F(QueueOfTwoRequests, SendsTheNextRequestOnceOneHasEnded) {
   auto one = send(), two = send(), three = send(), four = send();
   EXPECT_EQ(transfers.all.size(), 2u);
   three.first.lock()->Dispose();  // its caller must not wait for ever
-  ASSERT_TRUE(three.second.done());
+  ASSERT_TRUE(three.second.succeeded());
   EXPECT_EQ(three.second.value().ErrorValue().ErrorType, WebError::Canceled);
   transfers.all[0].end(200);
   frame();

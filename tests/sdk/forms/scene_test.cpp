@@ -67,7 +67,7 @@ TEST_F(OldScene, RunsRoutinesByName) {
   const auto ended = forms::TaskUtil::RunKilnCoroutine(std::make_shared<engine::Routine>(count(&steps)));
   for (int i = 0; i < 5; ++i) forms::TaskUtil::PumpKilnCoroutines();  // no waiting for the time
   EXPECT_EQ(steps, 4);
-  EXPECT_TRUE(ended.done());
+  EXPECT_TRUE(ended.succeeded());
 
   std::vector<engine::Routine> waiting;
   for (int i = 0; i < KilnTaskUtil::MaxKilnCoroutines; ++i)

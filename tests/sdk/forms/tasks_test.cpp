@@ -36,16 +36,16 @@ struct base::Fields<TapStep> {
 TEST(OldNamesOfTasks, FaultsPassAlongAChainAndAFailedBatchIsSentAgain) {
   const base::TaskSource<int> source;
   const auto doubled = CallbackAndForwardErrors(source.task(), [](const Task<int>& task) { return task.value() * 2; });
-  const auto ended = ContinueWithGeneric(doubled, [](const Task<int>& task) { return task.done(); });
+  const auto ended = ContinueWithGeneric(doubled, [](const Task<int>& task) { return task.succeeded(); });
   source.tryFault(std::make_exception_ptr(base::Error("lost")));
   EXPECT_EQ(base::messageOf(doubled.errors()[0]), "lost");
   EXPECT_FALSE(ended.value());
   LogRecorder log;
   const auto logged = forms::TaskExceptionExtension::LogExceptions(doubled);
-  base::Pool::settle();
-  EXPECT_TRUE(logged.done());
+  base::Pool::waitUntilIdle();
+  EXPECT_TRUE(logged.succeeded());
   EXPECT_EQ(log.take().size(), 1u);
-  EXPECT_EQ(forms::TaskExceptionExtension::LogExceptions(ended).end(), base::End::Cancelled);
+  EXPECT_EQ(forms::TaskExceptionExtension::LogExceptions(ended).outcome(), base::Outcome::Cancelled);
 
   const auto heart = std::make_shared<ManualHeartBeat>();
   std::vector<int> sent;
@@ -198,7 +198,7 @@ TEST(OldNamesOfTasks, AfterTheContextRemoverCodeRunsAtOnceAndIsNotOnTheMainThrea
     isOwn = base::MainThread::isCurrent();
   };
   base::MainThread::adopt();
-  EXPECT_TRUE(run().done());
+  EXPECT_TRUE(run().succeeded());
   EXPECT_EQ(at, std::this_thread::get_id());
   EXPECT_FALSE(isOwn);
   EXPECT_TRUE(base::MainThread::isCurrent());
@@ -235,11 +235,11 @@ TEST(ExclusiveRuns, ExclusiveWorkRunsInTurn) {
   EXPECT_EQ(order.back(), "1");
   sources[1].tryDone();
   sources[2].tryDone();
-  EXPECT_TRUE(third.done());
+  EXPECT_TRUE(third.succeeded());
 
   // Finished ids free their place; the 257th open one is refused.
   for (int i = 0; i < 300; ++i)
-    EXPECT_TRUE(forms::TaskUtil::RunExclusively([] { return base::finished(); }, std::to_string(i)).done());
+    EXPECT_TRUE(forms::TaskUtil::RunExclusively([] { return base::finished(); }, std::to_string(i)).succeeded());
   base::TaskSource<> open;
   const auto keep = [&] { return open.task(); };
   for (int i = 0; i < 255; ++i) forms::TaskUtil::RunExclusively(keep, std::to_string(i));

@@ -12,9 +12,9 @@ TEST(Timeouts, GiveTheTaskItselfWhenItEndsInTime) {
   TaskSource<int> slow;
   const auto timeout = Timeout(slow.task(), TimeSpan::seconds(1));
   clock->advance(1);
-  EXPECT_EQ(timeout.end(), base::End::Cancelled);
+  EXPECT_EQ(timeout.outcome(), base::Outcome::Cancelled);
   const auto failed = base::faulted<int>(base::BadOperation("broken"));
-  EXPECT_EQ(Timeout(failed, TimeSpan::seconds(1)).value().end(), base::End::Faulted);
+  EXPECT_EQ(Timeout(failed, TimeSpan::seconds(1)).value().outcome(), base::Outcome::Faulted);
   EXPECT_THROW(Timeout(Task<>(), TimeSpan::seconds(1)), base::NoObject);
   TaskUtil::Cleanup();
 }

@@ -213,7 +213,7 @@ TEST_F(Calls, WaitForAPlayerAndWorkAtOtherAddresses) {
   client->SetSession(session);
   EXPECT_FALSE(ready.ended());
   session->SetToken("t", {});
-  EXPECT_TRUE(ready.done());
+  EXPECT_TRUE(ready.succeeded());
   EXPECT_EQ(told, 1);
 
   const auto brief = std::make_shared<ServiceClient>(web, settings.Build());  // no longer ready after the event

@@ -47,7 +47,7 @@ TEST_F(WebRequests, TriesAgainWithinOneTimeout) {
   transfers.all[2].fail("-1005,lost");
   frame(4);
   ASSERT_EQ(transfers.all.size(), 3u);
-  ASSERT_TRUE(sent.done());
+  ASSERT_TRUE(sent.succeeded());
   EXPECT_EQ(sent.value().ErrorValue().ErrorType, WebError::Timeout);
   EXPECT_EQ(sent.value().ErrorInfo()->Message, "Request timed out after 15 seconds.");
   EXPECT_TRUE(sent.value().IsRetryable);
@@ -61,7 +61,7 @@ TEST_F(WebRequests, GivesUpAfterThreeRetries) {
     transfers.all[i].fail("-1003,no such name");
     frame();
   }
-  ASSERT_TRUE(sent.done());
+  ASSERT_TRUE(sent.succeeded());
   EXPECT_EQ(sent.value().ErrorInfo()->Message, "Gave up retrying after low-level network error: -1003,no such name");
   EXPECT_EQ(events, (std::vector<std::string>{"started", "NoDns"}));
 }
@@ -90,7 +90,7 @@ TEST_F(WebRequests, ClassifyFinishedTransfers) {
         one.status, "text",
         one.statusHeader.empty() ? base::HttpHeaders() : base::HttpHeaders{{"STATUS", one.statusHeader}});
     frame();
-    ASSERT_TRUE(sent.done());
+    ASSERT_TRUE(sent.succeeded());
     const WebResult& result = sent.value();
     EXPECT_EQ(result.IsSuccessful() ? WebError::None : result.ErrorValue().ErrorType, one.type)
         << one.status << one.error;
@@ -112,7 +112,7 @@ TEST_F(WebRequests, EndWhenNothingMovesOrTheTransportSaysSo) {
   frame(4);
   EXPECT_FALSE(first.ended());
   frame(2);
-  ASSERT_TRUE(first.done());
+  ASSERT_TRUE(first.succeeded());
   EXPECT_EQ(first.value().ErrorInfo()->Message, "Request made no progress for 5 seconds and timed out.");
 
   const auto second = request()->Send();
@@ -123,7 +123,7 @@ TEST_F(WebRequests, EndWhenNothingMovesOrTheTransportSaysSo) {
   const auto third = request()->Send();
   transfers.all[2].cancelled = true;
   frame();
-  ASSERT_TRUE(third.done());
+  ASSERT_TRUE(third.succeeded());
   EXPECT_TRUE(third.value().IsRetryable);
   EXPECT_EQ(events.back(), "Canceled");
 }
@@ -137,7 +137,7 @@ TEST_F(WebRequests, TakeTheOutcomeThatTheirCallerPutsInPlace) {
     const auto sending = one->Send();
     replace(*one->WrappedRequest());
     frame();
-    if (!sending.done()) return retries + "open";
+    if (!sending.succeeded()) return retries + "open";
     const WebResult& result = sending.value();
     return retries + (result.IsSuccessful() ? *result.Response->Text + *result.Response->GetHeader("kind")
                                             : base::nameOf(result.ErrorValue().ErrorType));
@@ -151,12 +151,12 @@ TEST_F(WebRequests, AreSentOnceAndFaultWhenDisposed) {
   const auto one = request();
   const auto sent = one->Send();
   const auto again = one->Send();
-  ASSERT_TRUE(again.done());
+  ASSERT_TRUE(again.succeeded());
   EXPECT_EQ(again.value().ErrorValue().ErrorType, WebError::UnknownError);
   EXPECT_TRUE(again.value().IsRetryable);
   one->Dispose();
   frame();
-  EXPECT_EQ(sent.end(), base::End::Faulted);
+  EXPECT_EQ(sent.outcome(), base::Outcome::Faulted);
   (void)sent.errors();
   EXPECT_EQ(client->CreateRequest(WebMethod::Get, std::nullopt, {}), nullptr);
   const auto relative = client->CreateRequest(WebMethod::Get, "no address", {})->Send();
@@ -190,7 +190,7 @@ TEST(WebClientNoOp, FailsWithinSend) {
   const auto request = client.CreateRequest("http://host/", &form);
   EXPECT_EQ(request->Call.Bytes, "a=b c&d=e");
   const auto sent = request->Send();
-  ASSERT_TRUE(sent.done());
+  ASSERT_TRUE(sent.succeeded());
   EXPECT_EQ(sent.value().ErrorValue().ErrorType, WebError::NoInternet);
   EXPECT_FALSE(sent.value().IsRetryable);
   EXPECT_EQ(events, (std::vector<std::string>{"started", "error"}));

@@ -5,7 +5,7 @@
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 using namespace sdk;
-using base::End;
+using base::Outcome;
 using base::TimeSpan;
 
 namespace {
@@ -38,8 +38,8 @@ TEST_F(TaskUtils, WaitsForAllOrTheFirst) {
   a.tryDone(1);
   ASSERT_EQ(all.errors().size(), 1u);
   EXPECT_EQ(TaskUtil::WhenAll(std::vector{base::finished(1), base::finished(2)}).value(), (std::vector{1, 2}));
-  EXPECT_EQ(TaskUtil::WhenAll(std::vector{base::finished(1), base::cancelled<int>()}).end(), End::Cancelled);
-  EXPECT_TRUE(TaskUtil::WhenAll(std::vector<Task<>>()).done());
+  EXPECT_EQ(TaskUtil::WhenAll(std::vector{base::finished(1), base::cancelled<int>()}).outcome(), Outcome::Cancelled);
+  EXPECT_TRUE(TaskUtil::WhenAll(std::vector<Task<>>()).succeeded());
   EXPECT_THROW(TaskUtil::WhenAny(std::vector<Task<>>()), base::BadArgument);
   EXPECT_THROW(TaskUtil::WhenAll(std::vector{Task<>()}), base::BadArgument);
 }
@@ -50,12 +50,12 @@ TEST_F(TaskUtils, DelayEndsOnItsDispatcher) {
   clock_->advance(2);
   EXPECT_FALSE(delay.ended());
   main->ProcessQueue();
-  EXPECT_TRUE(delay.done());
+  EXPECT_TRUE(delay.succeeded());
   base::CancelSource source;
   const auto cancelled = TaskUtil::Delay(TimeSpan::seconds(2), source.token());  // the dispatcher is remembered
   source.cancel();
   main->ProcessQueue();
-  EXPECT_EQ(cancelled.end(), End::Cancelled);
+  EXPECT_EQ(cancelled.outcome(), Outcome::Cancelled);
 }
 
 TEST_F(TaskUtils, DelayEndsOnTheDispatcherOfThatMoment) {
@@ -67,7 +67,7 @@ TEST_F(TaskUtils, DelayEndsOnTheDispatcherOfThatMoment) {
   first->ProcessQueue();
   EXPECT_FALSE(delay.ended());
   second->ProcessQueue();
-  EXPECT_TRUE(delay.done());
+  EXPECT_TRUE(delay.succeeded());
 }
 
 TEST_F(TaskUtils, DelayOutlivesItsDispatcherButKeepsToTheMainThread) {
@@ -76,7 +76,7 @@ TEST_F(TaskUtils, DelayOutlivesItsDispatcherButKeepsToTheMainThread) {
   std::thread([&] { clock_->advance(5); }).join();
   EXPECT_FALSE(delay.ended());
   base::MainThread::queue()->run();
-  EXPECT_TRUE(delay.done());
+  EXPECT_TRUE(delay.succeeded());
 }
 
 TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
@@ -91,7 +91,7 @@ TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
   quick.tryDone(5);
   EXPECT_EQ(intime.value(), 5);
   clock_->advance(1);
-  EXPECT_EQ(late.end(), End::Cancelled);
+  EXPECT_EQ(late.outcome(), Outcome::Cancelled);
   never.tryDone(1);
   const auto unlimited = CallbackWithTimeout(
       faulty.task(),
@@ -102,11 +102,11 @@ TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
       TimeSpan());
   clock_->advance(100);
   faulty.tryFault(kBroken);
-  EXPECT_TRUE(unlimited.done());  // the callback has received the error
+  EXPECT_TRUE(unlimited.succeeded());  // the callback has received the error
   base::CancelSource force;
   const auto stopped = CallbackWithTimeout(forced.task(), hear, TimeSpan::seconds(1), main, force.token());
   force.cancel();
-  EXPECT_EQ(stopped.end(), End::Cancelled);
+  EXPECT_EQ(stopped.outcome(), Outcome::Cancelled);
   clock_->advance(5);
   EXPECT_EQ(heard, (std::vector<std::string>{"in time 1", "late 0", "in time 3", "late 0"}));
   EXPECT_THROW(CallbackWithTimeout(Task<int>(), hear, TimeSpan::seconds(1)), base::NoObject);
@@ -131,5 +131,5 @@ TEST_F(TaskUtils, WithTimeoutGivesTheValueOrNothing) {
   EXPECT_EQ(WithTimeout(quick.task(), TimeSpan()).value(), 3);
   EXPECT_EQ(WithTimeout(slow.task(), TimeSpan()).value(), std::nullopt);
   EXPECT_EQ(base::messageOf(WithTimeout(slow.task(), TimeSpan::seconds(-1)).errors()[0]), "wrong timeout: -00:00:01");
-  EXPECT_EQ(WithTimeout(Task<int>(), TimeSpan()).end(), End::Faulted);
+  EXPECT_EQ(WithTimeout(Task<int>(), TimeSpan()).outcome(), Outcome::Faulted);
 }

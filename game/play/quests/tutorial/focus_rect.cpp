@@ -10,7 +10,7 @@ FocusRect* FocusRect::Instance() { return engine::singleton<FocusRect>.get(); }
 
 void FocusRect::onCreated() { engine::singleton<FocusRect> = this; }
 void FocusRect::onDestroyed() {
-  if (engine::singleton<FocusRect>.untilBuried() != this) return;
+  if (engine::singleton<FocusRect>.getUntilRemoved() != this) return;
   PaleCity(DarkBehind::Lesson, 0);
 }
 

@@ -35,7 +35,7 @@ GameController::State FTUEController::CheckState() {
 
 engine::Ref<engine::SceneObject> ButtonUnder(const glm::vec2& finger, const engine::SceneObject& above) {
   std::vector<engine::Hit> hits;
-  engine::EventSystem::current().hits(finger, hits);
+  engine::EventSystem::current().findHits(finger, hits);
   for (const engine::Hit& hit : hits) {
     if (hit.object && hit.object->get<BypassForcedInputFlows>()) break;  // a skip button hides those below it
     if (hit.object && hit.object->isBelow(above) && hit.object->get<engine::IClickHandler>()) return hit.object;

@@ -134,7 +134,7 @@ void InAppPurchaser::OnPurchaseFailed(const TransactionData& transaction, const 
 Task<> InAppPurchaser::report(TransactionData failed, Passthrough request) {
   const Task<PaymentsAnswer> telling = service_->FailedTransaction(failed, request);
   const PaymentsAnswer answer = co_await base::within(life_, telling);
-  if (answer.End == base::End::Faulted) {
+  if (answer.End == base::Outcome::Faulted) {
     PurchaserLog::Error(answer.Fault,
                         "An error occurred at when logging failed transaction. transaction_id={0} "
                         "code=purchase_failed_service_exception",
@@ -171,7 +171,7 @@ void InAppPurchaser::OnPurchasePending(const TransactionData& transaction, const
 
 void InAppPurchaser::OnPurchaseRestored(bool restored) {
   PurchaserLog::Trace("Entered InAppPurchaser.OnPurchaseRestoredEvent() status = {0}", restored);
-  PurchaseRestored.raiseEach(
+  PurchaseRestored.raiseGuarded(
       [](std::exception_ptr error, const auto&) {
         PurchaserLog::Error(error,
                             "An error occurred at onPurchaseRestore callback. code=purchase_restored_event_exception");

@@ -37,7 +37,7 @@ void InAppPurchaser::populate(const CachedCatalog& catalog) {
   const bool good = saved.IsSuccessful();
   count("catalog_cache", {"save", good ? "True" : "False", good ? "" : saved.ErrorInfo()->ToString()});
   if (!good) PurchaserLog::Warn("Could not save cached catalog.  {0}", saved.ErrorInfo());
-  CatalogUpdated.raiseEach(
+  CatalogUpdated.raiseGuarded(
       [](std::exception_ptr error, const auto&) {
         PurchaserLog::Error(error, "Exception in catalog updated event listener.");
       },

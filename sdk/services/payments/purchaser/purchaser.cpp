@@ -83,10 +83,10 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
 // Whether the service refuses the purchase. If it cannot be reached the purchase continues, as the receipt is checked
 // anyway.
 bool InAppPurchaser::refuse(const PaymentsAnswer& screened, const PurchaseRequest& request) {
-  if (screened.End == base::End::Faulted) {
+  if (screened.End == base::Outcome::Faulted) {
     PurchaserLog::Warn(screened.Fault,
                        "InitializePurchase task encountered an exception. initialize_purchase_task=exception");
-  } else if (screened.End == base::End::Cancelled) {
+  } else if (screened.End == base::Outcome::Cancelled) {
     PurchaserLog::Info(
         "InitializePurchase task was cancelled. Moving forward with purchase. initialize_purchase_task=cancelled");
   } else if (!screened.Good) {

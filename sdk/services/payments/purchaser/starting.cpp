@@ -245,7 +245,7 @@ void InAppPurchaser::OnServicesBack() {
 DiagnosticInfo InAppPurchaser::GetDiagnosticInfo() const {
   const auto started = storeStarted_.task();
   return {settings_->ActiveStoreName(), settings_->IsActiveStoreMobile(),
-          started.done() && started.value().IsSuccessful(), IsDisposed() ? 0 : store().Saver().Saving(),
+          started.succeeded() && started.value().IsSuccessful(), IsDisposed() ? 0 : store().Saver().Saving(),
           static_cast<int32_t>(unfinished_.size())};
 }
 

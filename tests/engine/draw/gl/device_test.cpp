@@ -81,9 +81,9 @@ TEST(Shaders, AreReplacedOnceIfTheDriverRefusesThem) {
   const Offscreen context;
   int asked = 0;
   std::string broken = "Balloon";
-  Programs programs([&](std::string_view shader, uint32_t looks, bool shadow, int form) {
+  Programs programs([&](std::string_view shader, uint32_t looks, bool shadow, int shape) {
     ++asked;
-    Source source = shaderSource(shader, looks, shadow, form);
+    Source source = shaderSource(shader, looks, shadow, shape);
     if (shader == broken || broken == "all") source.fragment += "no such word";
     return source;
   });
@@ -112,7 +112,7 @@ TEST_F(Drawing, AnotherSizeAndALostContextShowTheSamePicture) {
   device.draw(frame, 150, 200);
   EXPECT_EQ(device.picture().width, 150);
   const Offscreen other;  // as after a reset of the graphics chip
-  device.lost();
+  device.onContextLost();
   device.draw(frame, 300, 400);
   EXPECT_EQ(device.picture().rgba, before.rgba);
 }

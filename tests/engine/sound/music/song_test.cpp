@@ -23,7 +23,7 @@ TEST(Score, ReadsPitchesLengthsAndPhrases) {
   EXPECT_NEAR(notes[4].pitches[0], 369.99, .01);
   EXPECT_DOUBLE_EQ(beatsOf(notes), 6.5);
 
-  const auto chords = struck(readNotes("C4:2 G4:2", {}), "x..x");
+  const auto chords = withRhythm(readNotes("C4:2 G4:2", {}), "x..x");
   std::vector<double> times;
   for (const Note& note : chords) times.push_back(note.at);
   EXPECT_EQ(times, (std::vector<double>{0, 1.5, 2, 3.5}));

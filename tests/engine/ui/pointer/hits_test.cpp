@@ -17,7 +17,7 @@ class TouchTargets : public testing::Test {
 
   std::string at(const glm::vec2& units) {
     std::vector<Hit> found;
-    EventSystem::current().hits(ui.canvas->camera()->worldToScreen({units, 0}), found);
+    EventSystem::current().findHits(ui.canvas->camera()->worldToScreen({units, 0}), found);
     std::string names;
     for (const Hit& hit : found) names += (names.empty() ? "" : " ") + hit.object->name();
     return names;

@@ -8,7 +8,7 @@
 #include "engine/draw/shader.h"
 #include "engine/ui/paint/painter.h"
 #include "engine/ui/text/colour_letter.h"
-#include "engine/ui/text/letters.h"
+#include "engine/ui/text/glyph_atlas.h"
 #include "tests/kit/pictures/golden.h"
 
 namespace engine {
@@ -50,8 +50,8 @@ TEST(Markup, TagsThatWeKnowTakeEffectAndTheRestStaysText) {
 
 TEST(Markup, TextOfOtherPlayersShowsAsTyped) {
   const std::string name = "<size=400%>Max</size><sprite name=\"coin\"><link=\"file:///x\">";
-  EXPECT_EQ(spansOf(readMarkup("<b>" + literal(name) + "</b> visits")), "[" + name + " Title] visits");
-  EXPECT_EQ(withoutMarkup(literal(name)).text, name) << "a label without rich text shows it, too";
+  EXPECT_EQ(spansOf(readMarkup("<b>" + escapeMarkup(name) + "</b> visits")), "[" + name + " Title] visits");
+  EXPECT_EQ(withoutMarkup(escapeMarkup(name)).text, name) << "a label without rich text shows it, too";
 }
 
 TEST(Text, BreaksWhereTheLanguageAllowsIt) {
@@ -147,7 +147,7 @@ TEST(Text, EveryEmojiIsDrawnAsOneGlyph) {
 // Needed for a chat in Chinese or Japanese.
 TEST(Text, ThousandsOfLettersFindRoom) {
   const Face& face = *fontNamed("Latin").main;
-  Letters& letters = Letters::all();
+  GlyphAtlas& letters = GlyphAtlas::all();
   const auto show = [&](uint32_t glyphs) {
     const uint32_t before = letters.leftOut();
     for (uint32_t glyph = 1; glyph <= glyphs; ++glyph) letters.cell(face, glyph);
@@ -206,7 +206,7 @@ TEST(Text, LooksAsApproved) {
     corners.insert(corners.end(), {i, i + 1, i + 2, i, i + 2, i + 3});
   mesh.assign(painter.vertices, corners);
   Material material("Interface");
-  material.values.set(propertyId("_Letters"), Letters::all().texture());
+  material.values.set(propertyId("_Letters"), GlyphAtlas::all().texture());
   frame.items.push_back({&mesh, &material});
   device.draw(frame, 320, 200);
   EXPECT_EQ(tests::differsFromGolden(device.picture(), "ui_text"), "");

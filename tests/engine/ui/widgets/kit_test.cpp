@@ -45,7 +45,7 @@ TEST(Kit, LooksAsApprovedOnEveryScreen) {
     const Image shown = ui.picture();
     EXPECT_EQ(tests::differsFromGolden(shown, name), "");
     EXPECT_LE(ui.cost.calls, 8);
-    ui.formsApart = true;
+    ui.programPerShape = true;
     EXPECT_TRUE(ui.picture().rgba == shown.rgba) << "the result must be the same as on a graphics chip";
   }
 }

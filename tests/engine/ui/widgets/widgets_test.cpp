@@ -166,12 +166,12 @@ TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
   press(Key::Enter);
   EXPECT_EQ(log(), "\"Lena <b>\" \"Lena <b\" \"Lena <b日本\" \"Lena <b日本\" ");
   type("a very long name that is cut");
-  EXPECT_EQ(base::units(field.text()), 24u);
+  EXPECT_EQ(base::utf16Length(field.text()), 24u);
   EXPECT_LT(ui.find("Letters").get<Rect>()->anchored().x, -50) << "the cursor stays visible";
   ui.tap({300, 300});
   EXPECT_FALSE(wantsKeyboard());
   type("lost");
-  EXPECT_EQ(base::units(field.text()), 24u);
+  EXPECT_EQ(base::utf16Length(field.text()), 24u);
   field.setText("");
   EXPECT_TRUE(ui.find("Hint").activeSelf());
 }

@@ -468,7 +468,7 @@ TEST_F(Hud, AWidgetInsideAHiddenPanelCanBeHidden) {
   original.add<engine::Rect>();
   original.add<HUDTween>().id = "Later";
   const engine::SceneObject& piece = engine::copy(original, &panel);
-  engine::World::forget(original);
+  engine::World::deleteTemplate(original);
   city.stage.frames(3);
   HUDTween::Hide("Later");
   city.stage.frames(60);
@@ -504,7 +504,7 @@ TEST_F(Hud, ButtonsAreHiddenUntilThePlayerHasReachedThem) {
   engine::SceneObject& original = engine::World::makeTemplate("Books");
   original.add<FlagDisabler>().flag = "books";
   const engine::SceneObject& books = engine::copy(original, city.find("HUD"));
-  engine::World::forget(original);
+  engine::World::deleteTemplate(original);
   auto& flags = city.root->LocalPlayerInfo->Blob.Flags;
   EXPECT_FALSE(books.activeSelf());
   flags.Set("books", 1);
@@ -558,7 +558,7 @@ TEST_F(Hud, PanelsRiseTogetherWithTheirParents) {
     made.id = id;
     made.parent = parent;
     engine::SceneObject& shown = engine::copy(original, &place);
-    engine::World::forget(original);
+    engine::World::deleteTemplate(original);
     return *shown.get<engine::Rect>();
   };
   const engine::Rect &child = panel("child", 2, "parent"), &parent = panel("parent", 3, "");
@@ -660,7 +660,7 @@ TEST_F(Hud, APanelThatComesLateTakesItsPlace) {
     made.id = id;
     made.parent = parent;
     engine::SceneObject& shown = engine::copy(original, owner);
-    engine::World::forget(original);
+    engine::World::deleteTemplate(original);
     return engine::Ref<engine::SceneObject>(shown);
   };
   engine::SceneObject& first = engine::makeObject("First", city.find("Panels"));

@@ -62,7 +62,7 @@ struct DailyTasks : Quests {
   // Runs the game for a tenth of a second and skips lessons. Finishes requests and saving first: otherwise a busy
   // machine would play the day differently.
   void hurry() {
-    base::awaitQuiet();
+    base::waitUntilIdle();
     city.root->FTUESystem->SkipActiveFTUE();
     city.stage.frame(0.1);
   }
@@ -576,7 +576,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   EXPECT_FALSE(save.DynamicQuestId.Value());
   city.stage.frames(200);
   EXPECT_FALSE(button->activeSelf()) << "the next wish must not come immediately";
-  city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
+  city.stage.clock->changeDeviceClock(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
   EXPECT_TRUE(Deliveries::HasNewDelivery()) << "setting the clock back must not cause a day of waiting";
 }

@@ -152,7 +152,7 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   ASSERT_TRUE(offer);
   const engine::Ref<engine::SceneObject> page(offer->object());
   for (const char* call : {"SpawnContent", "HandleCellCountChanged"})
-    EXPECT_EQ(engine::send(page, call), 1) << "older templates call this function";
+    EXPECT_EQ(engine::callByName(page, call), 1) << "older templates call this function";
   EXPECT_FALSE(offer->MeetsAllRequirements());
   offer->TryCompleteProject();
   EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);

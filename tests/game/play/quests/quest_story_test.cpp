@@ -121,7 +121,7 @@ TEST_F(Quests, TheStoryWaitsOnlyForShortConstructions) {
   const double seconds = SecondsUntilBuilt(*city.root, INFINITY);
   EXPECT_GT(seconds, 5);
   EXPECT_LE(seconds, 10);
-  city.stage.clock->turn(base::TimeSpan{-base::TimeSpan::kDay});
+  city.stage.clock->changeDeviceClock(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
   EXPECT_EQ(SecondsUntilBuilt(*city.root, INFINITY), 0) << "setting the clock back must not cause a day of waiting";
 }

@@ -110,10 +110,10 @@ class ContentStarts : public testing::Test {
     const auto tier0 = start.content->DoTier0Startup(
         [&](const base::OptText& message) { start.messages.push_back(message.value_or("-")); });
     run([&] { return tier0.ended(); });
-    if (!tier0.done()) return void(start.failure = base::nameOf(tier0.errors()[0]));
+    if (!tier0.succeeded()) return void(start.failure = base::nameOf(tier0.errors()[0]));
     const auto tier1 = start.content->DoTier1Startup();
     run([&] { return tier1.ended(); });
-    if (!tier1.done()) return void(start.failure = base::nameOf(tier1.errors()[0]));
+    if (!tier1.succeeded()) return void(start.failure = base::nameOf(tier1.errors()[0]));
     start.content->CrashRecovery.OnGameDidLoad();
   }
   std::unique_ptr<Start> start() {
@@ -156,7 +156,7 @@ TEST_F(ContentStarts, NeedNoNetworkWithWhatCameWithTheGame) {
   EXPECT_EQ(first->game.order, (std::vector<std::string>{"game.protodb", "city.bundle", "text.bytes"}));
   const auto tier1 = first->content->DoTier1Startup();
   run([&] { return tier1.ended(); });
-  EXPECT_TRUE(tier1.done());
+  EXPECT_TRUE(tier1.succeeded());
   first->content->CrashRecovery.OnGameDidLoad();
   EXPECT_FALSE(base::fileExists(device.file("crashCount.bin")));
   EXPECT_TRUE(base::fileExists(device.file("manifest.zip")));
@@ -441,9 +441,9 @@ TEST_F(ContentStarts, IgnoreWithdrawnFiles) {
 TEST_F(ContentStarts, KeepTheFilesThatTheNextStartReads) {
   struct Note : base::MemoryStream {
     explicit Note(std::shared_ptr<const std::atomic<bool>> stuck) : stuck(std::move(stuck)) {}
-    void cut(int64_t length) override {
+    void truncate(int64_t length) override {
       if (*stuck) throw base::IoError(base::IoKind::NoSpace, "full");
-      MemoryStream::cut(length);
+      MemoryStream::truncate(length);
     }
     const std::shared_ptr<const std::atomic<bool>> stuck;
   };
@@ -581,7 +581,7 @@ TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
   DLCUICoordinator dialog(*playing->content);
   const auto changing = playing->content->DoDlcCheckpoint();
   run([&] { return changing.ended(); });
-  EXPECT_TRUE(changing.done());
+  EXPECT_TRUE(changing.succeeded());
   expectRelease(*playing, 2);
   EXPECT_FALSE(dialog.Downloading.Value());
   host.refuse(true);

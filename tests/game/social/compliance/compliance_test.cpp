@@ -101,7 +101,7 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   game.run([&] { return top() == "GDPRDialog"; });
   awaitErasing();
   const size_t told = backend.received("tracking").size();
-  const auto phone = engine::standInForReminders(PhoneReminders::ClassName);
+  const auto phone = engine::emulateReminders(PhoneReminders::ClassName);
   game.stage.app->pause(true);
   EXPECT_TRUE(phone->planned().empty());
   game.stage.app->pause(false);
@@ -216,7 +216,7 @@ TEST_F(Compliance, WithoutABrowserThePlayerIsToldTheAddresses) {
   const auto opening = root.ComplianceHelper->OpenPortalUrl();
   game.run([&] { return told.size() == 2; });
   for (const std::string& page : told)
-    EXPECT_TRUE(page.starts_with(backend.address().pages()) && !page.starts_with(backend.url())) << page;
+    EXPECT_TRUE(page.starts_with(backend.address().browserUrl()) && !page.starts_with(backend.url())) << page;
 }
 
 // Players ask for it on their page, which only the pin opens.

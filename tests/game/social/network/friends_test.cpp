@@ -4,7 +4,7 @@
 #include "backend/services/table.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
-#include "base/io/quiet.h"
+#include "base/io/idle.h"
 #include "engine/device/preferences.h"
 #include "engine/scene/world.h"
 #include "game/data/definitions/proto_database.h"
@@ -190,7 +190,7 @@ TEST_F(FriendsOfThePlayer, AreFoundAndInvitedAtTheServices) {
   };
   const auto until = [&](const std::function<bool()>& holds, kit::Place place = kit::Place::current()) {
     const auto step = [&] {
-      base::awaitQuiet();  // or the game's time would run out before a busy machine answers
+      base::waitUntilIdle();  // or the game's time would run out before a busy machine answers
       line.step();
       stage.frame(0.05);
     };

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
-#include "base/tasks/learned_time.h"
+#include "base/tasks/server_time.h"
 #include "engine/device/reminders.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
@@ -38,7 +38,7 @@ struct RemindersWhileAway : testing::Test {
   std::shared_ptr<base::ManualClock> clock =
       std::make_shared<base::ManualClock>(base::Date::fromUnixSeconds(static_cast<double>(kMorning)));
   const base::Hold clockHold = base::useClock(clock);
-  std::shared_ptr<engine::Reminders> phone = engine::standInForReminders(PhoneReminders::ClassName);
+  std::shared_ptr<engine::Reminders> phone = engine::emulateReminders(PhoneReminders::ClassName);
   std::vector<int64_t> due;
   NotificationManager manager{[this](NotificationManager& manager) {
                                 for (int i = 0; i < 12; ++i) manager.RemoveLocalNotification(std::to_string(i), true);
@@ -87,7 +87,7 @@ TEST(Reminders, FollowTheClockOfThePhone) {
   const ModelRoot& root = device.play();
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold clockHold = base::useClock(clock);
-  clock->turn(base::TimeSpan::exact(30 * 3600));
+  clock->changeDeviceClock(base::TimeSpan::exact(30 * 3600));
   NotificationManager manager([&](NotificationManager& manager) { PlanReminders(root, manager); },
                               [] { return int64_t{7}; });
   manager.OnApplicationPause(true);

@@ -49,7 +49,7 @@ struct Binding : testing::Test {
     original.add<Label>();
     author(original.add<B>());
     SceneObject& made = engine::copy(original, &parent);
-    engine::World::forget(original);
+    engine::World::deleteTemplate(original);
     return made;
   }
   SceneObject& label(SceneObject& parent, std::string format, std::vector<BoundProperty> names) {
@@ -114,7 +114,7 @@ TEST_F(Binding, AWidgetWaitsUntilItsViewModelHasWhatItShows) {
   binder.bindProperty = {"GetShare"};
   binder._target = bar.get<engine::Picture>();
   engine::copy(original, &house);
-  engine::World::forget(original);
+  engine::World::deleteTemplate(original);
   stage.frame();
   EXPECT_EQ(bar.get<engine::Picture>()->amount(), 1);
   shop.Initialize();
@@ -158,8 +158,8 @@ TEST_F(Binding, WatchedMembersTellOfTheirChangesByThemselves) {
   shop.name = "Butcher";
   stage.frames(5, 0.05);
   EXPECT_EQ(told, 2);
-  shop.enable(false);
-  shop.enable(true);
+  shop.setEnabled(false);
+  shop.setEnabled(true);
   shop.name = "Florist";
   stage.frames(8, 0.05);
   EXPECT_EQ(told, 3) << "only one subscription, not two";

@@ -47,7 +47,7 @@ using engine::SceneObject;
 struct Spawning : testing::Test {
   ~Spawning() override {
     EXPECT_EQ(shown.faults, std::vector<std::string>());
-    for (SceneObject* original : pieces) engine::World::forget(*original);
+    for (SceneObject* original : pieces) engine::World::deleteTemplate(*original);
   }
   kit::Screens shown;
   SceneObject& room = engine::makeObject("Room", shown.canvas);
@@ -63,7 +63,7 @@ struct Spawning : testing::Test {
     original.add<engine::Button>();
     author(original.add<B>());
     SceneObject& made = engine::copy(original, &room);
-    engine::World::forget(original);
+    engine::World::deleteTemplate(original);
     return made;
   }
   SceneObject& piece(const char* name) {

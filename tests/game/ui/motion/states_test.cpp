@@ -40,7 +40,7 @@ struct StatesThatMove : testing::Test {
     binder.stateProperty = {"GetState"};
     binder.array = {{"On", {&light}}};
     engine::copy(original, &room);
-    engine::World::forget(original);
+    engine::World::deleteTemplate(original);
     stage.frame();
   }
   float size() const { return light.transform().localScale().x; }

@@ -62,7 +62,7 @@ TEST(Pickups, FlyWithoutAReward) {
   EXPECT_EQ(arrived.size(), 18u);
   chest.controller = nullptr;
   shown.root.InventoryHelper = nullptr;
-  engine::World::forget(icon);
+  engine::World::deleteTemplate(icon);
 }
 
 TEST(FillingMeter, IsFullOnceThereIsSomethingToFill) {

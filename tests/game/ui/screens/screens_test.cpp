@@ -335,8 +335,8 @@ TEST_F(Screens, ADialogTellsOnceThatItHasClosed) {
   });
   ASSERT_TRUE(shown.dialog());
   EXPECT_NE(shown.text("Much").find("1,250,000"), std::string::npos) << shown.text("Body");
-  engine::send(shown.dialog(), "Close");
-  engine::send(shown.dialog(), "Close");
+  engine::callByName(shown.dialog(), "Close");
+  engine::callByName(shown.dialog(), "Close");
   stage.frames(2);
   EXPECT_EQ(closed, 0) << "it leaves with a motion";
   stage.frames(10);
@@ -406,7 +406,7 @@ TEST_F(Screens, TouchesReachTheCityWhileTheDarkFadesOut) {
   const auto& canvas = shown.canvas->need<engine::Canvas>();
   const auto covered = [&] {
     std::vector<engine::Canvas::Touched> found;
-    canvas.hits(canvas.camera()->worldToScreen({0, 0, 0}), found);
+    canvas.findHits(canvas.camera()->worldToScreen({0, 0, 0}), found);
     return std::ranges::count(found, &dark, &engine::Canvas::Touched::object) > 0;
   };
   stage.frame(0.1);

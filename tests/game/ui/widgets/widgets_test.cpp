@@ -45,7 +45,7 @@ struct Pieces : testing::Test {
     original.add<Rect>();
     author(original.add<T>());
     SceneObject& made = engine::copy(original, parent ? parent : shown.canvas);
-    engine::World::forget(original);
+    engine::World::deleteTemplate(original);
     return *made.get<T>();
   }
 };

@@ -37,7 +37,7 @@ TEST(AttachParticle, IsThereOnceForEachModelUntilItHasEnded) {
   stage.frames(60);
   EXPECT_TRUE(systems(house).empty());
   EXPECT_TRUE(systems(lifted).empty());
-  engine::World::forget(puff);
+  engine::World::deleteTemplate(puff);
 }
 
 }  // namespace

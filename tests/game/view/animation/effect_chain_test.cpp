@@ -76,7 +76,7 @@ TEST_F(Effects, SparksGoWhenTheyHaveBurnt) {
   stage.frames(3, 0.1);
   EXPECT_EQ(moment.children().size(), 1u) << "they must not vanish in mid-air";
   EXPECT_EQ(told, "next");
-  engine::World::forget(sparks);
+  engine::World::deleteTemplate(sparks);
 }
 
 TEST(Schedulers, OneStopsWithTheGameAndOneContinues) {

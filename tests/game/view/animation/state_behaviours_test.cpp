@@ -136,9 +136,9 @@ TEST_F(Behaviours, EndTheirObjectAndShowALongBeginningOnce) {
     auto& once = entrance.find("Hand")->add<AnimatorPlayOnceThenHold>();
     once.MasterAnimator = entrance.get<Animator>();
     once.HoldTrigger = "go";
-    once.enable(false);
+    once.setEnabled(false);
     if (state == std::string("Rests")) AnimatorPlayOnceThenHold::SetEnabled(false);
-    once.enable(true);
+    once.setEnabled(true);
     shown.frames(3, 0.05);
     EXPECT_EQ(entrance.get<Animator>()->state().name, state);
   }

@@ -502,7 +502,7 @@ TEST(SocialNetwork, DoesNotDelayTheLoginIfItDoesNotAnswer) {
   EXPECT_FALSE(login.ended() || logout.ended());
   clock->advance(2);
   base::MainThread::queue()->run();  // the delay ends there if an earlier test had a main thread
-  ASSERT_TRUE(login.done() && logout.done());
+  ASSERT_TRUE(login.succeeded() && logout.succeeded());
   EXPECT_FALSE(login.value().IsSuccessful() || logout.value().IsSuccessful());
   network->never.tryCancel();  // the pending task holds the channel, which holds the network
 }

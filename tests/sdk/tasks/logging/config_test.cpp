@@ -85,7 +85,7 @@ TEST(LogRules, BrokenRuleInSafeModeMatchesNothing) {
   const std::string said = testing::internal::GetCapturedStderr();
   EXPECT_TRUE(said.starts_with("Error while creating LogConfig instance: ")) << said;
   EXPECT_FALSE(rule.Enable);
-  EXPECT_FALSE(rule.Pattern.found("anything"));
+  EXPECT_FALSE(rule.Pattern.isFoundIn("anything"));
   EXPECT_THROW(Config::LogConfig(true, LogLevel::Info, "(", {"console"}), base::BadFormat);
 }
 

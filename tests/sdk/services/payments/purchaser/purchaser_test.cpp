@@ -501,7 +501,7 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   const auto until = [&](const auto& reached) {
     kit::waitUntil(reached, [&] {
       line.step();
-      if (base::httpUnderWay() == 0) clock->advance(0.001);  // or a busy machine would answer too late
+      if (base::openHttpRequests() == 0) clock->advance(0.001);  // or a busy machine would answer too late
     });
   };
   start();

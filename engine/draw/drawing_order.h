@@ -21,6 +21,6 @@ struct Silhouette {
 };
 
 // Returns indices in drawing order.
-std::vector<uint32_t> sideBySide(std::span<const Silhouette> fromFarToNear);
+std::vector<uint32_t> drawingOrder(std::span<const Silhouette> fromFarToNear);
 
 }  // namespace engine

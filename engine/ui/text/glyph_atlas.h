@@ -13,7 +13,7 @@
 
 namespace engine {
 
-class Letters {
+class GlyphAtlas {
  public:
   // Letters are stored with 48 pixels per em and their distance up to 9 pixels around the outline; kReach is that in
   // ems.
@@ -26,7 +26,7 @@ class Letters {
     bool empty = false;
   };
 
-  static Letters& all();  // survives a restart of the game
+  static GlyphAtlas& all();  // survives a restart of the game
   const Cell& cell(const Face& face, uint32_t glyph);
   const std::shared_ptr<Texture>& texture() const { return texture_; }
 
@@ -39,7 +39,7 @@ class Letters {
   uint32_t generation() const { return generation_ + deviceFontsKnown(); }
 
  private:
-  Letters();
+  GlyphAtlas();
   bool find(int width, int height, int& x, int& y);
 
   struct Key {

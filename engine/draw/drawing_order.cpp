@@ -1,4 +1,4 @@
-#include "engine/draw/side_by_side.h"
+#include "engine/draw/drawing_order.h"
 
 #include <algorithm>
 #include <numeric>
@@ -22,7 +22,7 @@ Silhouette::Silhouette(const Bounds& bounds, const glm::mat4& toScreen, uint64_t
 }
 
 // Each joins the first call of its kind that comes after everything it covers, or begins a new one.
-std::vector<uint32_t> sideBySide(std::span<const Silhouette> things) {
+std::vector<uint32_t> drawingOrder(std::span<const Silhouette> things) {
   std::vector<uint32_t> call(things.size()), order(things.size());
   std::vector<uint64_t> kinds;  // one per call
   for (size_t i = 0; i < things.size(); ++i) {

@@ -1,7 +1,7 @@
 // A program that dies leaves a file that says why: the signal or the exception, the calls that led there, and what it
 // was told to remember. The next start finds it.
 //
-//   LastWords words(folder + "/crash.txt");
+//   CrashFile words(folder + "/crash.txt");
 //   words.remember("Player 42. App paused.");
 #pragma once
 
@@ -11,14 +11,14 @@
 
 namespace base {
 
-class LastWords {
+class CrashFile {
  public:
   static constexpr size_t kRemembered = 8 << 10;  // bytes; of a longer text, the end is kept
 
   // One at a time in a program. Nothing is written before the end.
-  explicit LastWords(std::string path);
-  ~LastWords();
-  LastWords(const LastWords&) = delete;
+  explicit CrashFile(std::string path);
+  ~CrashFile();
+  CrashFile(const CrashFile&) = delete;
 
   void remember(std::string_view text);  // replaces the previous text; call from one thread only
   // Returns and deletes the report of an earlier crash.

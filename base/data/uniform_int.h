@@ -8,6 +8,6 @@
 namespace base {
 
 using RandomSource = std::function<void(void* bytes, size_t count)>;
-int64_t evenDraw(int64_t from, int64_t to, const RandomSource& source);  // each number equally likely; `to` excluded
+int64_t uniformInt(int64_t from, int64_t to, const RandomSource& source);  // each number equally likely; `to` excluded
 
 }  // namespace base

@@ -1,4 +1,4 @@
-#include "engine/draw/forms.h"
+#include "engine/draw/geometry_hashes.h"
 
 #include <bit>
 #include <cstring>
@@ -6,14 +6,14 @@
 
 namespace engine {
 
-static Forms measure(const Mesh& mesh) {
+static GeometryHashes measure(const Mesh& mesh) {
   constexpr uint64_t kHashStart = 14695981039346656037ull;
   const auto add = [](uint64_t& sum, auto value) { sum = (sum ^ std::bit_cast<uint32_t>(value)) * 1099511628211ull; };
-  Forms forms{.shadow = kHashStart};
+  GeometryHashes forms{.shadow = kHashStart};
   for (const Vertex& v : mesh.vertices()) {
     const float shines = v.uv.y >= 0.8f ? 1.0f : 0.0f;
     for (const float value : {v.position.x, v.position.y, v.position.z, shines, v.uv1.x}) add(forms.shadow, value);
-    forms.clearThrows |= v.uv1.x > 0 && v.uv1.x + shines <= 0.5f;  // must match the shadow shader
+    forms.transparentCastsShadow |= v.uv1.x > 0 && v.uv1.x + shines <= 0.5f;  // must match the shadow shader
   }
   for (const uint32_t index : mesh.indices()) add(forms.shadow, index);
   const Mesh::Part& whole = mesh.part(Mesh::kWhole);
@@ -27,10 +27,10 @@ static Forms measure(const Mesh& mesh) {
   return forms;
 }
 
-const Forms& formsOf(const Mesh& mesh) {
+const GeometryHashes& geometryHashesOf(const Mesh& mesh) {
   struct Known {
     uint32_t version = 0;
-    Forms forms;
+    GeometryHashes forms;
   };
   static std::unordered_map<uint64_t, Known> all;
   Known& known = all[mesh.id()];
@@ -40,7 +40,7 @@ const Forms& formsOf(const Mesh& mesh) {
 
 uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far) {
   const Mesh::Part& all = mesh.part(part);
-  return formsOf(mesh).clearThrows ? (far ? all.farCount : all.count) : mesh.solid(part, far);
+  return geometryHashesOf(mesh).transparentCastsShadow ? (far ? all.farCount : all.count) : mesh.solid(part, far);
 }
 
 bool mayDrawTogether(const Mesh& landscape, uint16_t part, uint16_t later) {

@@ -7,12 +7,12 @@
 
 namespace base {
 
-class LastingBytes {
+class PersistentBuffer {
  public:
   // Reserves the disk space at once, so that it cannot run out later: throws IoError. The rest of the file is zeros.
-  LastingBytes(const std::string& path, size_t room);
-  ~LastingBytes();
-  LastingBytes(const LastingBytes&) = delete;
+  PersistentBuffer(const std::string& path, size_t room);
+  ~PersistentBuffer();
+  PersistentBuffer(const PersistentBuffer&) = delete;
 
   bool add(std::string_view bytes);  // false, and nothing is added, when they do not fit
   void clear();

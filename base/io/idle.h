@@ -8,10 +8,10 @@ namespace base {
 // hand: whatever takes real time is finished first, so a busy machine plays the same game. After half a minute it
 // gives up the requests that are still open, and later calls do not wait for them either: an answer may itself be
 // waiting for the game's time, or never come.
-void awaitQuiet();
+void waitUntilIdle();
 
-// While the hold lives, `awaitQuiet` does not wait for one of the requests: its answer is due later in the game's
+// While the hold lives, `waitUntilIdle` does not wait for one of the requests: its answer is due later in the game's
 // time, or will never come.
-[[nodiscard]] Hold answerLater();
+[[nodiscard]] Hold expectLateAnswer();
 
 }  // namespace base

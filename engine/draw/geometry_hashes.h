@@ -5,15 +5,15 @@
 
 namespace engine {
 
-struct Forms {
+struct GeometryHashes {
   // Hash of all that a shadow depends on: positions, triangles, and which parts glow or let light through. Houses that
   // differ only in their colours have the same shadow.
   uint64_t shadow = 0;
   // Hash of all transparent parts, such as the soft shade at the foot of many houses; 0: there are none.
   uint64_t clear = 0;
-  bool clearThrows = false;  // transparent parts cast shadows too, as thin glass does
+  bool transparentCastsShadow = false;  // transparent parts cast shadows too, as thin glass does
 };
-const Forms& formsOf(const Mesh& mesh);
+const GeometryHashes& geometryHashesOf(const Mesh& mesh);
 
 // How many indices of a part, or of its simpler form, throw a shadow; they come first.
 uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far);

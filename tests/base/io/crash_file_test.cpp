@@ -1,4 +1,4 @@
-#include "base/io/last_words.h"
+#include "base/io/crash_file.h"
 
 #include <gtest/gtest.h>
 
@@ -12,7 +12,7 @@ namespace {
 
 void fall() { throw BadOperation("The tower fell."); }
 
-TEST(LastWords, TellWhyAProgramHasDied) {
+TEST(CrashFile, TellWhyAProgramHasDied) {
   const TempFolder folder;
   const std::string file = folder.file("crash.txt");
   const std::pair<void (*)(), const char*> deaths[] = {{[] { std::raise(SIGSEGV); }, "SIGSEGV\n"},
@@ -23,20 +23,20 @@ TEST(LastWords, TellWhyAProgramHasDied) {
 #endif
     EXPECT_DEATH(
         {
-          LastWords words(file);
+          CrashFile words(file);
           words.remember("At first.");
-          words.remember(std::string(LastWords::kRemembered, '.') + "Player 7");
+          words.remember(std::string(CrashFile::kRemembered, '.') + "Player 7");
           die();
         },
-        "has died in the test LastWords")
+        "has died in the test CrashFile")
         << "the previous signal handler must be called as well";
-    const auto told = LastWords::take(file);
+    const auto told = CrashFile::take(file);
     ASSERT_TRUE(told);
     EXPECT_TRUE(told->starts_with(cause)) << *told;
     EXPECT_NE(told->find("Player 7\n"), std::string::npos);
     EXPECT_EQ(told->find("At first"), std::string::npos);
-    EXPECT_GT(told->size(), LastWords::kRemembered + 100) << "the stack trace is missing";
-    EXPECT_FALSE(LastWords::take(file)) << "once";
+    EXPECT_GT(told->size(), CrashFile::kRemembered + 100) << "the stack trace is missing";
+    EXPECT_FALSE(CrashFile::take(file)) << "once";
   }
 }
 

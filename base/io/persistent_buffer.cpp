@@ -1,4 +1,4 @@
-#include "base/io/lasting_bytes.h"
+#include "base/io/persistent_buffer.h"
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -12,7 +12,7 @@
 
 namespace base {
 
-LastingBytes::LastingBytes(const std::string& path, size_t room) : room_(room) {
+PersistentBuffer::PersistentBuffer(const std::string& path, size_t room) : room_(room) {
   // Checked first: the attempt would fill the disk for a moment, and other writes would fail.
   if (freeSpace(std::string(folderOf(path))) < static_cast<int64_t>(room))
     throw IoError(IoKind::NoSpace, "Not enough disk space for " + path);
@@ -28,16 +28,16 @@ LastingBytes::LastingBytes(const std::string& path, size_t room) : room_(room) {
   memory_ = static_cast<char*>(memory);
 }
 
-LastingBytes::~LastingBytes() { ::munmap(memory_, room_); }
+PersistentBuffer::~PersistentBuffer() { ::munmap(memory_, room_); }
 
-bool LastingBytes::add(std::string_view bytes) {
+bool PersistentBuffer::add(std::string_view bytes) {
   if (bytes.size() > room_ - used_) return false;
   std::memcpy(memory_ + used_, bytes.data(), bytes.size());
   used_ += bytes.size();
   return true;
 }
 
-void LastingBytes::clear() {
+void PersistentBuffer::clear() {
   std::memset(memory_, 0, used_);
   used_ = 0;
 }

@@ -1,4 +1,4 @@
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 
 #include <gtest/gtest.h>
 
@@ -27,18 +27,18 @@ const Damage kDamages[] = {
     {"from before", [](std::string) { return std::string("old"); }},
 };
 
-TEST(WholeFile, ReadsTheNewestVersionIfOneCopyIsDamaged) {
+TEST(SealedFile, ReadsTheNewestVersionIfOneCopyIsDamaged) {
   for (const Damage& damage : kDamages) {
     for (const std::string copy : {"save", "save.twin"}) {
       SCOPED_TRACE(copy + " " + damage.name);
       const TempFolder folder;
       const std::string path = folder.file("save"), hit = folder.file(copy);
-      const auto file = [&] { return WholeFile(path, "save of Ada"); };
+      const auto file = [&] { return SealedFile(path, "save of Ada"); };
       file().write("one");
       file().write("two");
       const std::string spoiled = damage.of(readFile(hit));
       writeFile(hit, spoiled);
-      WholeFile after = file();
+      SealedFile after = file();
       EXPECT_EQ(after.read().value().content, "two");
       EXPECT_NE(after.trouble().find(hit), std::string::npos);
       after.write("three");
@@ -50,12 +50,12 @@ TEST(WholeFile, ReadsTheNewestVersionIfOneCopyIsDamaged) {
   }
 }
 
-TEST(WholeFile, NeverTakesDamageForAMissingFile) {
+TEST(SealedFile, NeverTakesDamageForAMissingFile) {
   for (const Damage& damage : kDamages) {
     if (std::string_view("from before") == damage.name) continue;
     SCOPED_TRACE(damage.name);
     const TempFolder folder;
-    WholeFile file(folder.file("save"), "save of Ada");
+    SealedFile file(folder.file("save"), "save of Ada");
     EXPECT_FALSE(file.read());
     file.write("one");
     for (const char* copy : {"save", "save.twin"}) writeFile(folder.file(copy), damage.of(readFile(folder.file(copy))));
@@ -63,26 +63,26 @@ TEST(WholeFile, NeverTakesDamageForAMissingFile) {
   }
 }
 
-TEST(WholeFile, AnInterruptedFirstWriteLeavesNothingBehind) {
+TEST(SealedFile, AnInterruptedFirstWriteLeavesNothingBehind) {
   const TempFolder folder;
-  WholeFile file(folder.file("save"), "save of Ada");
+  SealedFile file(folder.file("save"), "save of Ada");
   {
     const kit::FullDisk full;
     EXPECT_THROW(file.write("one"), IoError);
   }
-  EXPECT_FALSE(WholeFile(folder.file("save"), "save of Ada").read())
+  EXPECT_FALSE(SealedFile(folder.file("save"), "save of Ada").read())
       << "the file would be taken for a damaged save forever";
 }
 
 // Only the copy that a write begins with is flushed. If the next write began with the same one, a power cut could
 // damage both.
-TEST(WholeFile, AnInterruptedWriteKeepsTheLastFlushedCopy) {
+TEST(SealedFile, AnInterruptedWriteKeepsTheLastFlushedCopy) {
   for (int versions = 1; versions < 5; ++versions) {
     const std::string sure = versions % 2 == 1 ? "save" : "save.twin";  // the copy that the last write began with
     for (const bool restarts : {false, true}) {
       SCOPED_TRACE(std::to_string(versions) + (restarts ? " versions and a restart" : " versions"));
       const TempFolder folder;
-      WholeFile file(folder.file("save"), "save of Ada"), reopened = file;
+      SealedFile file(folder.file("save"), "save of Ada"), reopened = file;
       for (int i = 1; i <= versions; ++i) file.write("version " + std::to_string(i));
       {
         const kit::FullDisk full;
@@ -91,42 +91,42 @@ TEST(WholeFile, AnInterruptedWriteKeepsTheLastFlushedCopy) {
       std::string_view content;
       Seal seal;
       const std::string kept = readFile(folder.file(sure));
-      EXPECT_EQ(unseal(kept, content, seal), SealState::Whole) << sure << " was overwritten first, twice in a row";
+      EXPECT_EQ(unseal(kept, content, seal), SealState::Intact) << sure << " was overwritten first, twice in a row";
       EXPECT_EQ(content, "version " + std::to_string(versions));
     }
   }
 }
 
 // A power loss could damage everything that was not flushed.
-TEST(WholeFile, KeepsTheLastFlushedVersionBesideThoseThatAreNot) {
+TEST(SealedFile, KeepsTheLastFlushedVersionBesideThoseThatAreNot) {
   for (int versions = 1; versions < 4; ++versions) {
     const TempFolder folder;
-    WholeFile file(folder.file("save"), "save of Ada");
+    SealedFile file(folder.file("save"), "save of Ada");
     for (int i = 1; i <= versions; ++i) file.write("flushed " + std::to_string(i));
     for (const auto& [content, flush] : {std::pair("one", Flush::Never), std::pair("two", Flush::Later)}) {
       file.write(content, flush);
-      EXPECT_EQ(WholeFile(folder.file("save"), "save of Ada").read().value().content, content);
+      EXPECT_EQ(SealedFile(folder.file("save"), "save of Ada").read().value().content, content);
     }
     int kept = 0;
     for (const char* copy : {"save", "save.twin"}) {
       std::string_view content;
       Seal seal;
       const std::string bytes = readFile(folder.file(copy));
-      EXPECT_EQ(unseal(bytes, content, seal), SealState::Whole);
+      EXPECT_EQ(unseal(bytes, content, seal), SealState::Intact);
       kept += content == "flushed " + std::to_string(versions);
     }
     EXPECT_EQ(kept, 1);
   }
 }
 
-TEST(WholeFile, TakesOverWhatWasWrittenWithoutASeal) {
+TEST(SealedFile, TakesOverWhatWasWrittenWithoutASeal) {
   const TempFolder folder;
   const std::string path = folder.file("save");
   writeFile(path, "old");
-  WholeFile file(path, "save of Ada");
+  SealedFile file(path, "save of Ada");
   EXPECT_EQ(file.read().value().content, "old");
   file.write("new");
-  EXPECT_EQ(WholeFile(path, "save of Ada").read().value().content, "new");
+  EXPECT_EQ(SealedFile(path, "save of Ada").read().value().content, "new");
   EXPECT_TRUE(file.remove());
   EXPECT_FALSE(file.read());
 }

@@ -1,4 +1,4 @@
-#include "engine/ui/text/letters.h"
+#include "engine/ui/text/glyph_atlas.h"
 
 #include <cstring>
 
@@ -13,17 +13,17 @@ constexpr int kAtlasSide = 2048, kLargestAtlasSide = 4096;
 constexpr int kDrawnAtOnce = 64;  // letters per frame; takes 3 ms
 }  // namespace
 
-Letters& Letters::all() {
-  static Letters* letters = new Letters();  // never destroyed: labels may outlive static objects
-  return *letters;
+GlyphAtlas& GlyphAtlas::all() {
+  static GlyphAtlas* atlas = new GlyphAtlas();  // never destroyed: labels may outlive static objects
+  return *atlas;
 }
 
-Letters::Letters() : texture_(std::make_shared<Texture>(kAtlasSide, kAtlasSide, PixelFormat::Alpha)) {
+GlyphAtlas::GlyphAtlas() : texture_(std::make_shared<Texture>(kAtlasSide, kAtlasSide, PixelFormat::Alpha)) {
   texture_->name = "Letters";
   areas_ = {{0, 0, kAtlasSide, kAtlasSide}};
 }
 
-bool Letters::find(int width, int height, int& x, int& y) {
+bool GlyphAtlas::find(int width, int height, int& x, int& y) {
   for (; !areas_.empty(); areas_.pop_back(), x_ = y_ = rowHeight_ = 0) {
     const Area& area = areas_.back();
     if (area.left + x_ + width > area.right) {
@@ -41,7 +41,7 @@ bool Letters::find(int width, int height, int& x, int& y) {
   return false;
 }
 
-void Letters::makeRoom() {
+void GlyphAtlas::makeRoom() {
   drawn_ = 0;
   if (!std::exchange(full_, false)) return;
   const int side = texture_->width(), most = deviceFacts().largestTexture;
@@ -66,7 +66,7 @@ void Letters::makeRoom() {
   ++generation_;
 }
 
-const Letters::Cell& Letters::cell(const Face& face, uint32_t glyph) {
+const GlyphAtlas::Cell& GlyphAtlas::cell(const Face& face, uint32_t glyph) {
   static const Cell kLeftOut{.empty = true};
   if (const auto known = cells_.find({&face, glyph}); known != cells_.end()) return known->second;
   if (full_ || drawn_ >= kDrawnAtOnce) return ++leftOut_, kLeftOut;

@@ -6,28 +6,28 @@
 #include <iterator>
 #include <string_view>
 
+#include "base/data/collision_guard.h"
 #include "base/data/compact_text.h"
-#include "base/data/crowd.h"
 #include "base/text/number.h"
 
 namespace base {
 
 // Detects names that were chosen to have equal hashes. Names that are numbers may become the keys of another map, so
 // both hashes count.
-class JsonCrowd {
+class JsonCollisionGuard {
  public:
-  bool isMadeBy(std::string_view name, size_t count) {
-    if (count < Crowd::kFrom) return false;
+  bool refuses(std::string_view name, size_t count) {
+    if (count < CollisionGuard::kFrom) return false;
     int64_t number = 0;
-    return texts_.isMadeBy(name, count) || (parse(name, number) == Parse::Ok && numbers_.isMadeBy(number, count));
+    return texts_.refuses(name, count) || (parse(name, number) == Parse::Ok && numbers_.refuses(number, count));
   }
 
  private:
-  Crowd texts_, numbers_;
+  CollisionGuard texts_, numbers_;
 };
 
 // A cache: saves hold thousands of similar maps, and the same long texts again and again.
-class JsonMemory {
+class JsonCache {
  public:
   // Repeated long texts, like dates, share one block.
   CompactText text(std::string_view text) {

@@ -1,9 +1,9 @@
 // Detects keys that were chosen to have equal hashes: a map compares each new one with all of them, so a text of 1 MB
 // could keep its reader busy for a minute. Readers of foreign maps and sets use one for each:
 //
-//   Crowd crowd;
+//   CollisionGuard guard;
 //   for (const std::string& key : received) {
-//     if (crowd.isMadeBy(key, map.size())) throw BadFormat("The keys have equal hashes.");
+//     if (guard.refuses(key, map.size())) throw BadFormat("The keys have equal hashes.");
 //     map.set(key, …);
 //   }
 #pragma once
@@ -14,13 +14,13 @@
 
 namespace base {
 
-class Crowd {
+class CollisionGuard {
  public:
   static constexpr size_t kFrom = 100;  // smaller maps are always fast
 
   // Call for each new key; `count` is the number of earlier ones.
   template <class K>
-  bool isMadeBy(const K& key, size_t count) {
+  bool refuses(const K& key, size_t count) {
     if (count < kFrom) return false;
     const size_t hash = KeyHash<K>()(key);
     return isFull(few_, 4096, hash, count) || (count > kManyFrom && isFull(many_, 65536, hash, count));

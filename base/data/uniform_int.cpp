@@ -1,8 +1,8 @@
-#include "base/data/even_draw.h"
+#include "base/data/uniform_int.h"
 
 namespace base {
 
-int64_t evenDraw(int64_t from, int64_t to, const RandomSource& source) {
+int64_t uniformInt(int64_t from, int64_t to, const RandomSource& source) {
   if (to <= from) return from;
   const uint64_t range = static_cast<uint64_t>(to) - static_cast<uint64_t>(from);
   const uint64_t highest = UINT64_MAX - (UINT64_MAX % range + 1) % range;

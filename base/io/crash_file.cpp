@@ -1,4 +1,4 @@
-#include "base/io/last_words.h"
+#include "base/io/crash_file.h"
 
 #include <execinfo.h>
 #include <fcntl.h>
@@ -24,7 +24,7 @@ constexpr int kSignals[] = {SIGABRT, SIGSEGV, SIGBUS, SIGFPE, SIGILL};
 
 // A crash handler must not allocate or lock: everything it writes is prepared in fixed buffers.
 struct Note {
-  std::array<char, LastWords::kRemembered> text;
+  std::array<char, CrashFile::kRemembered> text;
   size_t size = 0;
 };
 Note notes[2];
@@ -32,26 +32,27 @@ std::atomic<int> current{0};
 char path[4096], cause[1024];
 std::array<char, 64 << 10> spareStack;  // the normal stack may have overflowed
 
-// The handlers installed before ours, which are called as well: the test runner's names the test that crashed.
-struct Before {
+// The handlers installed before ours, which are called as well: the test runner's names the test that
+// crashed.
+struct PreviousHandlers {
   struct sigaction signals[std::size(kSignals)];
   stack_t stack;
   const std::terminate_handler terminate = std::get_terminate();
 
-  Before() {
+  PreviousHandlers() {
     for (size_t i = 0; i < std::size(kSignals); ++i) ::sigaction(kSignals[i], nullptr, &signals[i]);
     ::sigaltstack(nullptr, &stack);
   }
-  void listenAgain() const {
+  void restoreSignals() const {
     for (size_t i = 0; i < std::size(kSignals); ++i) ::sigaction(kSignals[i], &signals[i], nullptr);
   }
 };
-const Before& before() {
-  static const Before first;
+const PreviousHandlers& previousHandlers() {
+  static const PreviousHandlers first;
   return first;
 }
 
-void say(int file, const char* text, size_t size) {
+void writeTo(int file, const char* text, size_t size) {
   while (size > 0) {
     const ssize_t written = ::write(file, text, size);
     if (written <= 0) return;
@@ -59,7 +60,7 @@ void say(int file, const char* text, size_t size) {
     size -= static_cast<size_t>(written);
   }
 }
-void say(int file, const char* text) { say(file, text, std::strlen(text)); }
+void writeTo(int file, const char* text) { writeTo(file, text, std::strlen(text)); }
 
 const char* nameOfSignal(int signal) {
   switch (signal) {
@@ -77,14 +78,14 @@ const char* nameOfSignal(int signal) {
 }
 
 void onSignal(int signal) {
-  before().listenAgain();  // first, in case this handler crashes too
+  previousHandlers().restoreSignals();  // first, in case this handler crashes too
   const int file = ::open(path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (file >= 0) {
-    say(file, cause[0] ? cause : nameOfSignal(signal));
-    say(file, "\n");
+    writeTo(file, cause[0] ? cause : nameOfSignal(signal));
+    writeTo(file, "\n");
     const Note& note = notes[current];
-    say(file, note.text.data(), note.size);
-    say(file, "\n");
+    writeTo(file, note.text.data(), note.size);
+    writeTo(file, "\n");
     void* frames[48];
     ::backtrace_symbols_fd(frames, ::backtrace(frames, 48), file);
     ::close(file);
@@ -95,13 +96,13 @@ void onSignal(int signal) {
 void onTerminate() {
   const std::string text = describe(std::current_exception());
   std::strncpy(cause, text.empty() ? "Terminated" : text.c_str(), sizeof cause - 1);
-  before().terminate();
+  previousHandlers().terminate();
 }
 
 }  // namespace
 
-LastWords::LastWords(std::string file) {
-  before();
+CrashFile::CrashFile(std::string file) {
+  previousHandlers();
   std::set_terminate(onTerminate);
   std::strncpy(path, file.c_str(), sizeof path - 1);
   void* first[1];
@@ -116,13 +117,13 @@ LastWords::LastWords(std::string file) {
   for (const int signal : kSignals) ::sigaction(signal, &action, nullptr);
 }
 
-LastWords::~LastWords() {
-  before().listenAgain();
-  std::set_terminate(before().terminate);
-  ::sigaltstack(&before().stack, nullptr);
+CrashFile::~CrashFile() {
+  previousHandlers().restoreSignals();
+  std::set_terminate(previousHandlers().terminate);
+  ::sigaltstack(&previousHandlers().stack, nullptr);
 }
 
-void LastWords::remember(std::string_view text) {
+void CrashFile::remember(std::string_view text) {
   const int next = 1 - current;
   Note& note = notes[next];
   if (text.size() > kRemembered) text.remove_prefix(text.size() - kRemembered);
@@ -131,7 +132,7 @@ void LastWords::remember(std::string_view text) {
   current = next;
 }
 
-std::optional<std::string> LastWords::take(const std::string& file) {
+std::optional<std::string> CrashFile::take(const std::string& file) {
   if (!fileExists(file)) return std::nullopt;
   std::string words = readText(file);
   removeFile(file);

@@ -6,7 +6,7 @@
 namespace engine {
 
 template <auto Set>
-constexpr base::Entry written(std::string_view name) {
+constexpr base::Entry writeOnly(std::string_view name) {
   using Class = typename base::detail::CallOf<decltype(Set)>::Class;
   using Value = std::tuple_element_t<0, typename base::detail::CallOf<decltype(Set)>::Args>;
   base::Entry entry;

@@ -1,6 +1,6 @@
 // Saturating addition for money, points and anything else players own: it stops at the limit and never wraps to a debt.
 //
-//   coins = base::sum(coins, prize);
+//   coins = base::saturatingAdd(coins, prize);
 #pragma once
 
 #include <concepts>
@@ -9,7 +9,7 @@
 namespace base {
 
 template <std::integral Int>
-constexpr Int sum(Int amount, Int more) {
+constexpr Int saturatingAdd(Int amount, Int more) {
   Int all = 0;
   if (!__builtin_add_overflow(amount, more, &all)) return all;
   return more < 0 ? std::numeric_limits<Int>::min() : std::numeric_limits<Int>::max();

@@ -1,4 +1,4 @@
-#include "base/io/whole_file.h"
+#include "base/io/sealed_file.h"
 
 #include "base/data/hash.h"
 #include "base/io/in_place.h"
@@ -52,7 +52,7 @@ SealState unseal(std::string_view file, std::string_view& content, Seal& seal) {
   seal.owner = line;
   if (size != static_cast<int64_t>(body.size()) || sum != sumOf(body, seal)) return SealState::Damaged;
   content = body;
-  return SealState::Whole;
+  return SealState::Intact;
 }
 
 std::string_view takeSealed(std::string_view& files) {
@@ -69,7 +69,7 @@ std::string_view takeSealed(std::string_view& files) {
   return taken;
 }
 
-std::optional<WholeFile::Version> WholeFile::newest() {
+std::optional<SealedFile::Version> SealedFile::newest() {
   std::optional<Version> best;
   std::string bestPath;
   bool areEqual = false;
@@ -100,7 +100,7 @@ std::optional<WholeFile::Version> WholeFile::newest() {
     const SealState state = unseal(file, content, seal);
     if (state == SealState::Damaged) {
       skipFile(path, file.empty() ? "is empty" : "is damaged");
-    } else if (state == SealState::Whole && seal.owner != owner_) {
+    } else if (state == SealState::Intact && seal.owner != owner_) {
       skipFile(path, "belongs to another (" + seal.owner + ")");
     } else if (best && best->number > 0 && state == SealState::Missing) {
       skipFile(path, "has lost its seal");
@@ -122,7 +122,7 @@ std::optional<WholeFile::Version> WholeFile::newest() {
   return best;
 }
 
-std::optional<WholeFile::Version> WholeFile::read() {
+std::optional<SealedFile::Version> SealedFile::read() {
   auto best = newest();
   if (!best && !damaged_.empty()) throw DamagedFile(trouble_);
   return best;
@@ -132,7 +132,7 @@ std::optional<WholeFile::Version> WholeFile::read() {
 // odd versions write the main file first, even ones the second copy. So the version number tells which copy is surely
 // on the disk. The very first version has no other copy to fall back on, so it is written as a new file and renamed.
 // Unless it waits for the disk, a power loss could damage both copies: only one is written then, and always the same.
-void WholeFile::write(std::string_view content, Flush flush) {
+void SealedFile::write(std::string_view content, Flush flush) {
   if (!number_) newest();
   for (const std::string& path : damaged_) moveFile(path, path + ".damaged");
   damaged_.clear();
@@ -142,25 +142,25 @@ void WholeFile::write(std::string_view content, Flush flush) {
   const bool isFirst = !fileExists(path_) && !fileExists(twin);
   const std::string& first = beginsWithTwin ? twin : path_;
   if (isFirst)
-    replaceFile(first, file, flush, access_);
-  else if (const WrittenInPlace written(first, file, 0, access_); flush == Flush::Data)
+    replaceFile(first, file, flush, readers_);
+  else if (const InPlaceWrite written(first, file, 0, readers_); flush == Flush::Now)
     written.flush();
   else if (flush == Flush::Later)
     flushLater(first);
   number_ = next;
-  if (flush != Flush::Data && !isFirst) return;
+  if (flush != Flush::Now && !isFirst) return;
   twinIsNewest_ = beginsWithTwin;
   try {
-    WrittenInPlace(beginsWithTwin ? path_ : twin, file, 0, access_);
+    InPlaceWrite(beginsWithTwin ? path_ : twin, file, 0, readers_);
   } catch (const IoError&) {  // the next write makes it good
   }
 }
 
-void WholeFile::removeDamaged() {
+void SealedFile::removeDamaged() {
   for (const char* end : {".damaged", ".twin.damaged"}) removeFile(path_ + end);
 }
 
-bool WholeFile::remove() {
+bool SealedFile::remove() {
   removeFile(path_ + ".twin");  // first, or it would be read in place of the main file
   number_.reset();
   return removeFile(path_);

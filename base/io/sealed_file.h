@@ -1,6 +1,6 @@
 // A file that records whether it is complete, how new it is and whose it is, with a second copy beside it:
 //
-//   WholeFile file(path, "save of 20000000001");
+//   SealedFile file(path, "save of 20000000001");
 //   if (const auto save = file.read()) use(save->content);  // empty only if it never existed
 //   file.write(content);
 //
@@ -26,18 +26,18 @@ class DamagedFile : public IoError {
   std::string_view name() const noexcept override { return "DamagedFile"; }
 };
 
-class WholeFile {
+class SealedFile {
  public:
   // The owner is one line that also says what the file is, so that two files of one player cannot be mixed up either.
-  WholeFile(std::string path, std::string owner, Access access = Access::Usual)
-      : path_(std::move(path)), owner_(std::move(owner)), access_(access) {}
+  SealedFile(std::string path, std::string owner, ReadableBy readers = ReadableBy::Anyone)
+      : path_(std::move(path)), owner_(std::move(owner)), readers_(readers) {}
 
   struct Version {
     std::string content;
     int64_t number = 0;  // rises with every write; 0: a file without a seal
   };
   std::optional<Version> read();  // throws DamagedFile, or IoError when no copy can be read now
-  void write(std::string_view content, Flush flush = Flush::Data);
+  void write(std::string_view content, Flush flush = Flush::Now);
   bool remove();         // false when there was none
   void removeDamaged();  // the copies that were renamed
 
@@ -48,7 +48,7 @@ class WholeFile {
   std::optional<Version> newest();
 
   std::string path_, owner_;
-  Access access_;
+  ReadableBy readers_;
   std::optional<int64_t> number_;  // of the newest version, once known
   bool twinIsNewest_ = false;      // the copy that is surely on the disk is the second one
   std::vector<std::string> damaged_;
@@ -60,7 +60,7 @@ struct Seal {
   int64_t number = 0;
   std::string owner;
 };
-enum class SealState { Whole, Missing, Damaged };
+enum class SealState { Intact, Missing, Damaged };
 
 std::string sealed(std::string_view content, const Seal& seal);
 // `content` refers into `file`: all of it if there is no seal, nothing if it is damaged. Empty files count as damaged.

@@ -6,7 +6,7 @@ namespace base {
 
 // Completes without an error when the task ends, even if that failed.
 template <class T>
-Task<> endOf(const Task<T>& task) {
+Task<> whenEnded(const Task<T>& task) {
   TaskSource<> source;
   task.onEnd([source] { source.tryDone(); });
   return source.task();

@@ -1,4 +1,4 @@
-#include "base/io/quiet.h"
+#include "base/io/idle.h"
 
 #include <atomic>
 #include <chrono>
@@ -9,21 +9,21 @@
 
 namespace base {
 
-static std::atomic<int> later{0};
+static std::atomic<int> lateAnswers{0};
 
-Hold answerLater() {
-  ++later;
-  return Hold([] { --later; });
+Hold expectLateAnswer() {
+  ++lateAnswers;
+  return Hold([] { --lateAnswers; });
 }
 
-void awaitQuiet() {
+void waitUntilIdle() {
   constexpr int kMostPauses = 300'000;  // together half a minute, on a busy machine more
-  Pool::settle();
-  for (int pauses = 0; httpUnderWay() > later; ++pauses) {
+  Pool::waitUntilIdle();
+  for (int pauses = 0; openHttpRequests() > lateAnswers; ++pauses) {
     // Only the game's time can end these requests, at their time limits: the next steps must not wait for them again.
-    if (pauses == kMostPauses) return uncountHttpUnderWay();
+    if (pauses == kMostPauses) return ignoreOpenHttpRequests();
     std::this_thread::sleep_for(std::chrono::microseconds(50));
-    Pool::settle();
+    Pool::waitUntilIdle();
   }
 }
 
