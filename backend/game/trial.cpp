@@ -158,7 +158,7 @@ TransactionResultPtr Trial::run(game::Transaction& action) {
   // not have known the right time yet.
   action.CorrectFutureTime();
   if (auto* dated = dynamic_cast<game::TimeBasedTransaction*>(&action))
-    game::KeepInOrder(*dated, blob(), setup_.deviceId);
+    game::KeepTimesInOrder(*dated, blob(), setup_.deviceId);
   const auto* purchase = dynamic_cast<const game::GrantPurchasedGoods*>(&action);
   if (purchase && purchases.contains(purchase->PurchaseTransactionId)) return refusal(GoodsAlreadyGranted);
   try {

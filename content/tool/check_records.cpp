@@ -40,7 +40,7 @@ class FieldChecks {
   void check(const ProtoData& record) {
     const Message::Subtype* kind = wire::MessageOf<ProtoData>().SubtypeOf(&record);
     record_ = &record;
-    if (kind) walk("", *kind->message, kind->down(const_cast<ProtoData*>(&record)));
+    if (kind) walk("", *kind->message, kind->toSubclass(const_cast<ProtoData*>(&record)));
   }
 
  private:

@@ -205,7 +205,7 @@ std::shared_ptr<game::ProtoData> makeRecord(std::string_view kind) {
   const Message& all = game::wire::MessageOf<game::ProtoData>();
   for (const Message::Subtype& subtype : all.subtypes) {
     if (subtype.message->type->shortName() != kind) continue;
-    return std::shared_ptr<game::ProtoData>(static_cast<game::ProtoData*>(subtype.up(subtype.message->create())));
+    return std::shared_ptr<game::ProtoData>(static_cast<game::ProtoData*>(subtype.toBase(subtype.message->create())));
   }
   return nullptr;
 }
@@ -244,12 +244,12 @@ void readRecords(std::string_view file, const Value& source, RecordMap& records,
       record->id = id;
       records.set(id, record);
       const Message::Subtype& subtype = *game::wire::MessageOf<game::ProtoData>().SubtypeOf(record.get());
-      RecordReader(id, faults).record(*subtype.message, subtype.down(record.get()), value);
+      RecordReader(id, faults).record(*subtype.message, subtype.toSubclass(record.get()), value);
       const Value* lots = value.find("lots");
       for (int64_t lot = 2; lots && lot <= lots->asInt(); ++lot) {
         const auto twin = makeRecord(kind->asText());
         twin->id = id + "_" + std::to_string(lot);
-        RecordReader(id, faults).record(*subtype.message, subtype.down(twin.get()), value);
+        RecordReader(id, faults).record(*subtype.message, subtype.toSubclass(twin.get()), value);
         if (records.contains(twin->id)) faults.add(id, "lots", "another record is called " + twin->id);
         records.set(twin->id, twin);
       }

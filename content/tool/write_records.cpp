@@ -78,7 +78,7 @@ void writeFields(const Message& message, const void* object, base::ValueMap& to)
       continue;
     }
     Value written = writeValue(*field.codec, facts, value);
-    if (written == writeValue(*field.codec, facts, field.In(message.fresh))) continue;
+    if (written == writeValue(*field.codec, facts, field.In(message.defaultValue))) continue;
     to.set(field.entry->name, std::move(written));
   }
 }
@@ -89,7 +89,7 @@ Value writeRecord(const game::ProtoData& record) {
   base::ValueMap fields;
   fields.set("type", Value(record.TypeName()));
   if (const Message::Subtype* kind = game::wire::MessageOf<game::ProtoData>().SubtypeOf(&record)) {
-    writeFields(*kind->message, kind->down(const_cast<game::ProtoData*>(&record)), fields);
+    writeFields(*kind->message, kind->toSubclass(const_cast<game::ProtoData*>(&record)), fields);
   }
   return fields;
 }

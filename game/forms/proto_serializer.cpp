@@ -24,7 +24,7 @@ struct Shown {
   // Writes a subclass's fields first, as in the message.
   void fields(const wire::Message& message, const void* object) {
     if (const wire::Message::Subtype* subtype = message.HasSubclasses() ? message.SubtypeOf(object) : nullptr)
-      fields(*subtype->message, subtype->down(const_cast<void*>(object)));
+      fields(*subtype->message, subtype->toSubclass(const_cast<void*>(object)));
     for (const wire::Field& field : message.fields) {
       line();
       text.append(field.entry->name).append(": ");
@@ -37,7 +37,7 @@ struct Shown {
     const void* self = object;
     while (const wire::Message::Subtype* subtype = exact->HasSubclasses() ? exact->SubtypeOf(self) : nullptr) {
       exact = subtype->message;
-      self = subtype->down(const_cast<void*>(self));
+      self = subtype->toSubclass(const_cast<void*>(self));
     }
     text.append(exact->type->shortName()).append(" {");
     ++depth;

@@ -81,8 +81,8 @@ class JobFiles : public std::enable_shared_from_this<JobFiles> {
   bool initialized_ = false;
   BatchIds ids_;
 
-  std::mutex lock_;                             // guards the members below
-  std::shared_ptr<Lines> arriving_;             // lines that the worker will write next
+  std::mutex lock_;                                 // guards the members below
+  std::shared_ptr<Lines> arriving_;                 // lines that the worker will write next
   std::unique_ptr<base::PersistentBuffer> backup_;  // copy of lines that are not in a batch file yet
   std::atomic<int> queued_{0};
 };

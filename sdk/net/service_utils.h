@@ -197,7 +197,8 @@ class ServiceUtils {
   }
   template <class T, class TError>
   static Fault<TError> interruptedFault(const Task<T>& call, TError internalError, const std::string& operation) {
-    if (call.outcome() == base::Outcome::Cancelled) return makeFault(internalError, operation + " antecedent was canceled.");
+    if (call.outcome() == base::Outcome::Cancelled)
+      return makeFault(internalError, operation + " antecedent was canceled.");
     return makeFault(internalError, operation + " antecedent was faulted.", nullptr, call.errors().front());
   }
   template <class TContent, class TError>

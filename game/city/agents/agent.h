@@ -28,10 +28,10 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
 
   // Where it crosses the edge of a plot, on its way into a building or out of it.
   struct GatePassage {
-    float time = 0;                // when its centre is there, in seconds since the start
-    glm::vec2 edge{0}, inside{0};  // the middle of the building's side, and the direction from there inwards
-    glm::vec2 heading{0};          // at that time
-    float speed = 0, through = 0;  // `through`: seconds between the edge and the inside
+    float time = 0;                       // when its centre is there, in seconds since the start
+    glm::vec2 edge{0}, inside{0};         // the middle of the building's side, and the direction from there inwards
+    glm::vec2 heading{0};                 // at that time
+    float speed = 0, throughSeconds = 0;  // `throughSeconds`: between the edge and the inside
     bool enters = false;
   };
   const GatePassage* CurrentGate() const;  // while a gate has to be open for it; else null

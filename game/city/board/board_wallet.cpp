@@ -61,10 +61,10 @@ void BoardWallet::ShowMore(const std::string& id, int32_t delta) {
   }
   shown.SetValue(static_cast<int32_t>(std::clamp<int64_t>(after, INT32_MIN, INT32_MAX)));
   InventoryHelper.Add(id, shown.Value() - before);
-  const int32_t rise = shown.Value() - before;
-  if (rise <= 0) return;
+  const int32_t added = shown.Value() - before;
+  if (added <= 0) return;
   Amount& counted = GetDynamicQuestInventoryObservable(id);
-  counted.SetValue(counted.Value() + rise);
+  counted.SetValue(counted.Value() + added);
 }
 
 void BoardWallet::releaseAdditions() {

@@ -19,9 +19,9 @@ void ComplaintSystem::remove(int32_t tile) {
 }
 
 void ComplaintSystem::clear() {
-  const auto heard = std::exchange(sadHouses_, {});
+  const auto former = std::exchange(sadHouses_, {});
   tryStart();
-  for (const auto& [tile, carsSent] : heard) CloseComplaint.raise(tile);
+  for (const auto& [tile, carsSent] : former) CloseComplaint.raise(tile);
 }
 
 void ComplaintSystem::tryStart() {

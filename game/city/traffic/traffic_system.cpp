@@ -110,8 +110,10 @@ bool TrafficCapsule::Collide(const TrafficCapsule& a, const TrafficCapsule& b) {
 }
 
 bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, float ageOfB) {
-  const auto firstA = static_cast<size_t>(ageOfA / dt), firstB = static_cast<size_t>(ageOfB / dt);
-  bool isNextA = ageOfA - static_cast<float>(firstA) * dt < ageOfB - static_cast<float>(firstB) * dt;
+  const auto firstA = static_cast<size_t>(ageOfA / kSampleSeconds),
+             firstB = static_cast<size_t>(ageOfB / kSampleSeconds);
+  bool isNextA =
+      ageOfA - static_cast<float>(firstA) * kSampleSeconds < ageOfB - static_cast<float>(firstB) * kSampleSeconds;
   bool colliding = false;
   for (size_t i = firstA, j = firstB; i < a->data.size() && j < b->data.size();) {
     const TrafficCapsule &one = a->data[i], &other = b->data[j];
@@ -123,9 +125,9 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
       if (!b->collisionHandler) return true;
       colliding = overlap;
       if (b->priority <= a->priority)
-        b->collisionHandler(static_cast<float>(j - firstB) * dt, a, overlap);
+        b->collisionHandler(static_cast<float>(j - firstB) * kSampleSeconds, a, overlap);
       else if (a->collisionHandler)
-        a->collisionHandler(static_cast<float>(i - firstA) * dt, b, overlap);
+        a->collisionHandler(static_cast<float>(i - firstA) * kSampleSeconds, b, overlap);
     }
     // Advance the sample that is earlier in time, or both to where the agents may be near each other.
     if (const int apart = isNear ? 0 : samplesApart(std::sqrt(away) - reach, *a, *b); apart > 0) {
@@ -143,8 +145,8 @@ void TrafficCapsuleChain::Sample(const ITrafficEntity& entity, float radius) {
   fastest = 0;
   const float end = entity.Plan().Seconds();
   bool isSeen = !entity.IsOutOfSight(0);
-  for (float time = 0; time < end; time += dt) {
-    const bool wasSeen = std::exchange(isSeen, !entity.IsOutOfSight(time + dt));
+  for (float time = 0; time < end; time += kSampleSeconds) {
+    const bool wasSeen = std::exchange(isSeen, !entity.IsOutOfSight(time + kSampleSeconds));
     data.emplace_back(entity.PoseAt(time), length, radius).isVisible = wasSeen || isSeen;
     if (data.size() > 1) fastest = std::max(fastest, glm::distance(data.back().center, data[data.size() - 2].center));
   }

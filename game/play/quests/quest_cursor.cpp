@@ -19,7 +19,7 @@ void QuestHint::trigger(const std::string& name) const {
 // Calculated each frame, as the camera may move.
 glm::vec3 QuestHint::onBoard(const QuestHintAction& action) const {
   if (action.Twin > 0 && twins_) {
-    const TileCoordinates twin = action.Twin == 1 ? twins_->one : twins_->other;
+    const TileCoordinates twin = action.Twin == 1 ? twins_->first : twins_->second;
     return CityToInterface({static_cast<float>(twin.x) + 0.5f, action.Y, static_cast<float>(twin.y) + 0.5f});
   }
   glm::vec3 at(static_cast<float>(action.X) + 0.5f, action.Y, static_cast<float>(action.Z) + 0.5f);

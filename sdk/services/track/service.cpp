@@ -201,7 +201,8 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
       Services::Warn("Attempting to end batch but trackStorage has already been disposed.");
       return void(ended.errors());
     }
-    const bool refused = ended.succeeded() && !ended.value().IsSuccessful() && !ended.value().ErrorInfo()->Error.IsRetryable;
+    const bool refused =
+        ended.succeeded() && !ended.value().IsSuccessful() && !ended.value().ErrorInfo()->Error.IsRetryable;
     if (!refused || (!loginIsOver_ && under == login())) return handleSent(lane, events, ended, done);
     // The server refused the login, not the events, so they are sent again.
     --lane.batchesBeingSent;
@@ -218,7 +219,8 @@ std::string Service::login() const {
 void Service::handleSent(Lane& lane, const std::vector<EventPtr>& events, const Task<SendResult>& ended,
                          const Batcher<EventPtr>::Done& done) {
   --lane.batchesBeingSent;
-  const bool again = !ended.succeeded() || (!ended.value().IsSuccessful() && ended.value().ErrorInfo()->Error.IsRetryable);
+  const bool again =
+      !ended.succeeded() || (!ended.value().IsSuccessful() && ended.value().ErrorInfo()->Error.IsRetryable);
   if (again) {
     if (!ended.succeeded()) (void)ended.errors();
     done(BatchRetryType::CountedRetry);

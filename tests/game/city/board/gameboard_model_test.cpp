@@ -161,7 +161,7 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
 }
 
 TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
-  District city({"#"});
+  District city({"#"}, [](ContentMaker& content) { content.add<ProtoInventoryItem>("Gem").MaxInventoryCount = 9; });
   auto& save = city.device.blob().Inventory;
   save.Set("Coin", 250);
   ModelRootInventoryHelper helper(city.db);
@@ -178,6 +178,9 @@ TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
   save.Set("EPGreen", 1);
   helper.EndTemporaryInventory("Coin");
   EXPECT_EQ(told, "Coin 150, Coin 153, EPGreen 1, Coin 260, ");
+  helper.StartTemporaryInventory("Gem");
+  helper.Add("Gem", 12);
+  EXPECT_EQ(helper.GetCount("Gem"), 9);
 }
 
 TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
@@ -219,6 +222,8 @@ TEST(Gameboard, ARewardThatFliesIsNotCountedTwiceAfterAVisit) {
                      std::make_shared<CityData>());
     city.board.EndVisit();
     EXPECT_EQ(coins.Value(), 100);
+    city.board.FreezeInventory({"Coin"}).release();
+    EXPECT_EQ(coins.Value(), 100) << "another reward has arrived, this one still flies";
   }
   EXPECT_EQ(coins.Value(), 350);
 }

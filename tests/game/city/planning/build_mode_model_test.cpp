@@ -110,6 +110,12 @@ TEST(Planning, AppliesThePlanInEachMode) {
     city.plan.ApplyPlanning({}, how);
     EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, finished) << how.preBuilt;
   }
+  District city({"#..."});
+  const TilePtr site = building("BuildingHome");
+  site->ConstructionTime = base::offsetNow().plusSeconds(500);
+  city.plan.Set({1, 0}, site);
+  city.plan.ApplyPlanning({}, {.preserveConstruction = true});
+  EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, site->ConstructionTime);
 }
 
 }  // namespace

@@ -190,10 +190,19 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 6);
   tool.Tap({3, 2});  // removes it again
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 5);
+  int32_t refreshed = 0;
+  const auto refresh = city.plan.OnChanged.on([&](TileCoordinates, int32_t away) { refreshed += away == 0; });
+  tool.Tap({3, 2});
+  tool.Undo();
+  EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 5);
+  EXPECT_EQ(refreshed, 2) << "the road must also disappear from the picture";
   bool done = false;
   EXPECT_TRUE(tool.Apply([&] { done = true; }));
   EXPECT_TRUE(done);
   EXPECT_EQ(city.board.roads.size(), 5u);
+  tool.Take(BuildModeType::ROAD);
+  tool.Undo();
+  EXPECT_FALSE(city.plan.AnyPlanningChanges()) << "what is built can't be undone";
 }
 
 TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {

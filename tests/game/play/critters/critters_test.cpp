@@ -211,7 +211,7 @@ TEST(Critters, LiveInTheirParkWhereverItIsShown) {
   put(first, "BuildingEmpty", "");
   put(second, "BuildingPark_2", "critter_duck");
   EXPECT_EQ(homes(), std::vector{second}) << "the critter moves with its park";
-  board.Forgotten.raise();
+  board.TilesReset.raise();
   board.OnGameboardInitialized.raise();
   EXPECT_EQ(homes(), std::vector{second}) << "the city is rebuilt after a visit";
 }

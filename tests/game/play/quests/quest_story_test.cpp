@@ -149,7 +149,7 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   camera.ClampFocusPoint = nullptr;
   camera.LookAtMe(away, 0.1f);
   city.stage.frames(20);
-  city.root->CitySim->Earnings.Leave(roof, "EPYellow", 1);
+  city.root->CitySim->Earnings.LeaveAtBuilding(roof, "EPYellow", 1);
   city.root->CitySim->Earnings.CollectAccumulatedGold();
   city.stage.frames(600);
   const UIContext& context = UIContext::Instance();

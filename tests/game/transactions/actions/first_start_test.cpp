@@ -22,5 +22,12 @@ TEST(FirstStart, GivesTheAgreedChecksums) {
   EXPECT_EQ(restarted.ComputeChecksum(), -2144876464);
 }
 
+TEST(FirstStart, MarksTheFirstProjectOfEachBookAsNew) {
+  ActionTown town;
+  loadMade(town.db, [](ContentMaker& content) { content.add<ProtoProjectSchedule>("parks"); });
+  EXPECT_EQ(town.code(NewPlayer(true)), Success);
+  EXPECT_TRUE(town.blob.NewProjects.contains("parks"));
+}
+
 }  // namespace
 }  // namespace game

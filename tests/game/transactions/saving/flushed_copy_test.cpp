@@ -14,7 +14,7 @@ TEST(FlushedCopy, ReplacesTheSaveOnlyAfterARestartOfTheDevice) {
   const auto open = [&](const char* start) { return FlushedCopy::Open(folder.path(), names, start); };
   auto copy = open("monday");
   base::writeFile(folder.file("a"), "whole");
-  copy->Saved();
+  copy->OnSaved();
   copy->Flush();
   copy.reset();
 
@@ -40,7 +40,7 @@ TEST(FlushedCopy, FollowsWithinASecond) {
   base::TempFolder folder;
   const auto copy = FlushedCopy::Open(folder.path(), {"a"}, "monday");
   base::writeFile(folder.file("a"), "1");
-  copy->Saved();
+  copy->OnSaved();
   EXPECT_FALSE(base::fileExists(folder.file(FlushedCopy::kFileName)));
   clock->advance(1.0);
   EXPECT_TRUE(base::fileExists(folder.file(FlushedCopy::kFileName)));
