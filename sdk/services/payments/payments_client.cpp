@@ -79,7 +79,7 @@ Task<PaymentsAnswer> InAppPurchaseService::InitializePurchase(const PurchaseRequ
 
 static Task<PaymentsAnswer> jsonWhenReady(Task<bool> login, ServiceRequest request) {
   co_await AtEnd(login);
-  if (!login.succeeded()) co_return PaymentsAnswer{.Error = "No player is logged in.", .End = login.end()};
+  if (!login.succeeded()) co_return PaymentsAnswer{.Error = "No player is logged in.", .End = login.outcome()};
   const Task<PaymentsAnswer> asking = askJson(request);
   const PaymentsAnswer answer = co_await asking;
   co_return answer;

@@ -301,7 +301,7 @@ Task<MultiIncrementResult> StorageService::IncrementBlobs(Pids pids, std::string
                               .query("delete-on-get", false)
                               .query("cas-only", false)
                               .body(payload({{"ids", idsOf(blobIds)}, {"values", amounts}, {"return-blob", "true"}}));
-  return many<std::optional<int64_t>>(std::move(blobIds), request, countIn);
+  return sendMany<std::optional<int64_t>>(std::move(blobIds), request, countIn);
 }
 
 Task<MultiIncrementResult> StorageService::GetIncrementBlobs(Pids pids, std::string blobName) {
@@ -310,7 +310,7 @@ Task<MultiIncrementResult> StorageService::GetIncrementBlobs(Pids pids, std::str
                               .query("delete-on-get", false)
                               .query("cas-only", false)
                               .body(payload({{"ids", idsOf(blobIds)}}));
-  return many<std::optional<int64_t>>(std::move(blobIds), request, countIn);
+  return sendMany<std::optional<int64_t>>(std::move(blobIds), request, countIn);
 }
 
 Task<MultiIncrementResult> StorageService::GetIncrementBlobs(std::vector<BlobId> blobIds) {
@@ -318,7 +318,7 @@ Task<MultiIncrementResult> StorageService::GetIncrementBlobs(std::vector<BlobId>
                               .query("delete-on-get", false)
                               .query("cas-only", false)
                               .body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
-  return many<std::optional<int64_t>>(std::move(blobIds), request, countIn);
+  return sendMany<std::optional<int64_t>>(std::move(blobIds), request, countIn);
 }
 
 }  // namespace sdk
