@@ -12,7 +12,7 @@ namespace {
 
 void fall() { throw BadOperation("The tower fell."); }
 
-TEST(CrashFile, TellWhyAProgramHasDied) {
+TEST(CrashFile, SaysWhyAProgramCrashed) {
   const TempFolder folder;
   const std::string file = folder.file("crash.txt");
   const std::pair<void (*)(), const char*> deaths[] = {{[] { std::raise(SIGSEGV); }, "SIGSEGV\n"},
@@ -30,12 +30,12 @@ TEST(CrashFile, TellWhyAProgramHasDied) {
         },
         "has died in the test CrashFile")
         << "the previous signal handler must be called as well";
-    const auto told = CrashFile::take(file);
-    ASSERT_TRUE(told);
-    EXPECT_TRUE(told->starts_with(cause)) << *told;
-    EXPECT_NE(told->find("Player 7\n"), std::string::npos);
-    EXPECT_EQ(told->find("At first"), std::string::npos);
-    EXPECT_GT(told->size(), CrashFile::kRemembered + 100) << "the stack trace is missing";
+    const auto report = CrashFile::take(file);
+    ASSERT_TRUE(report);
+    EXPECT_TRUE(report->starts_with(cause)) << *report;
+    EXPECT_NE(report->find("Player 7\n"), std::string::npos);
+    EXPECT_EQ(report->find("At first"), std::string::npos);
+    EXPECT_GT(report->size(), CrashFile::kRemembered + 100) << "the stack trace is missing";
     EXPECT_FALSE(CrashFile::take(file)) << "once";
   }
 }

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "base/io/files.h"
 #include "engine/device/browser.h"
+#include "engine/device/facts.h"
 #include "engine/device/screen.h"
 #include "tests/kit/browser.h"
 #include "tests/kit/scene/fingers.h"
@@ -50,6 +52,11 @@ TEST(Keys, GoDownInOneFrame) {
   keys.nextFrame();
   EXPECT_FALSE(keys.wentDown(Key::Back) || keys.wentDown(Key::Left));
   EXPECT_EQ(keys.typing().size(), 1u) << "repeated key events move the cursor in text fields";
+  keys.post({.kind = InputEvent::Kind::Wheel, .wheel = 2});
+  for (const float turned : {2.0f, 0.0f}) {
+    keys.nextFrame();
+    EXPECT_EQ(keys.mouse().wheel, turned) << "a list must not scroll on without the wheel";
+  }
 }
 
 TEST(Keys, AShortcutTypesNoLetters) {
@@ -76,6 +83,15 @@ TEST(ScreenSize, FollowsRequestAndTurn) {
   EXPECT_EQ(device.safeArea(), glm::vec4(0, 30, 540, 1080));
   device.setNative({2340, 1080});
   EXPECT_EQ(device.size(), glm::ivec2(1170, 540));
+}
+
+TEST(DeviceFacts, TheIdOfAnInstallationStaysTheSame) {
+  const base::TempFolder player;
+  const base::Hold restores([before = deviceFacts()] { deviceFacts() = before; });
+  gatherDeviceFacts(player.path(), "");
+  const std::string id = deviceFacts().uniqueId;
+  gatherDeviceFacts(player.path(), "");
+  EXPECT_EQ(deviceFacts().uniqueId, id);
 }
 
 TEST(Addresses, OpenOnlyInTheBrowser) {

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 
 #include "base/io/files.h"
+#include "tests/kit/scene/stage.h"
 
 namespace engine {
 namespace {
@@ -48,6 +49,18 @@ TEST_F(PreferencesTest, ReachTheDiskByThemselves) {
   store.set("session", 2);
   clock->advance(2.0);
   EXPECT_EQ(Preferences(file).getInt("session"), 2);
+  store.removeAll();
+  clock->advance(2.0);
+  EXPECT_FALSE(Preferences(file).has("session")) << "what was deleted must not come back";
+}
+
+TEST_F(PreferencesTest, ReachTheDiskBeforeAPause) {
+  openPreferences(file);
+  kit::Stage stage;
+  preferences().set("session", 4);
+  stage.device->pause(true);
+  EXPECT_EQ(Preferences(file).getInt("session"), 4) << "a phone may end the game without another word";
+  openPreferences({});
 }
 
 TEST_F(PreferencesTest, ReachADiskThatWasFull) {

@@ -199,6 +199,9 @@ TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
   stage.frames(31, 1.0 / 60);
   EXPECT_FALSE(system.alive());
   EXPECT_EQ(ends, 1);
+  system.play();
+  stage.frames(60, 1.0 / 60);
+  EXPECT_NEAR(system.count(), 27, 1) << "played again, it starts from the beginning";
 
   const auto picture = [&] {
     system.stop();

@@ -26,7 +26,8 @@ class Recorder final : public SoundOutput {
   Recorder() { setSoundOutput(this); }
   ~Recorder() override { setSoundOutput(nullptr); }
   void play(std::span<const VoiceState> voices) override { heard.assign(voices.begin(), voices.end()); }
-  void pause(bool) override {}
+  void pause(bool paused) override { isPaused = paused; }
+  bool isPaused = false;
   std::vector<VoiceState> heard;
 };
 
@@ -66,8 +67,15 @@ TEST_F(Sound, VoiceEndsOnTimeWithoutASoundCard) {
   stage.frames(4, 0.1);
   EXPECT_TRUE(source.playing());
   EXPECT_NEAR(source.time(), 0.1f, 1e-5);
+  for (const bool paused : {true, false}) {
+    stage.device->pause(paused);
+    EXPECT_EQ(output.isPaused, paused) << "a minimised game is silent";
+  }
   source.object().setActive(false);
   EXPECT_FALSE(source.playing());
+  source.playAutomatically = true;
+  source.object().setActive(true);
+  EXPECT_TRUE(source.playing());
 }
 
 TEST_F(Sound, ClipsAreReadInBothForms) {

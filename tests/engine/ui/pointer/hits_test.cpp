@@ -135,10 +135,13 @@ TEST_F(TouchTargets, WorkWithoutADispatcher) {
   EXPECT_EQ(open.log, "press anti release ");
   EXPECT_EQ(list.log, "start 0 10 20 0 stop ");
 
-  closed.log.clear();
-  ui.touch(Kind::TouchDown, {-100, 0});
-  ui.touch(Kind::TouchCancel, {-100, 0});
-  EXPECT_EQ(closed.log, "press anti release ");
+  for (const auto& [down, cancel] :
+       {std::pair(Kind::TouchDown, Kind::TouchCancel), {Kind::MouseDown, Kind::MouseCancel}}) {
+    closed.log.clear();
+    ui.touch(down, {-100, 0});
+    ui.touch(cancel, {-100, 0});
+    EXPECT_EQ(closed.log, "press anti release ");
+  }
 
   int turns = 0;
   EventSystem::current().setInputModule([&] { ++turns; });

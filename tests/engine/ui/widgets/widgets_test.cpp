@@ -62,7 +62,10 @@ TEST_F(Widgets, CallTheFunctionsThatTheTemplateNames) {
     {"name": "Volume", "Rect": {"place": [0, -200], "size": [200, 88]}, "NonDrawingGraphic": {},
      "Slider": {"filled": {"node": "Filled"}, "changed": [{"node": "", "call": "Moved"}]}, "children": [{"name": "Filled", "Rect": {"anchors": "fill"}}]}]})");
   ui.frame();
+  int sounds = 0;
+  const base::Subscription heard = Button::anyClicked().on([&] { ++sounds; });
   ui.tap(ui.find("Ok"));
+  EXPECT_EQ(sounds, 1) << "every button can be heard";
   ui.find("Mute").get<Toggle>()->set(false);  // no change
   EXPECT_FALSE(ui.find("Mark").activeSelf());
   ui.tap(ui.find("Mute"));
@@ -79,6 +82,9 @@ TEST_F(Widgets, CallTheFunctionsThatTheTemplateNames) {
   ui.find("Volume").get<Slider>()->setDirection(Slider::Direction::RightToLeft);
   ui.tap({-50, -200});
   EXPECT_EQ(log(), "25 50 100 75 ");
+  ui.find("Volume").get<Slider>()->whole = true;
+  ui.tap({-50, -200});
+  EXPECT_EQ(log(), "25 50 100 75 100 ") << "only whole numbers";
 }
 
 TEST_F(Widgets, AButtonGivesWayAndSpringsBackWhileTheGameStandsStill) {
@@ -104,7 +110,8 @@ TEST_F(Widgets, AButtonGivesWayAndSpringsBackWhileTheGameStandsStill) {
 TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   ui.show(
       R"({"name": "List", "Rect": {"size": [200, 300]}, "NonDrawingGraphic": {}, "Mask": {}, "ScrollView": {"content": {"node": "Rows"}},
-    "children": [{"name": "Rows", "Rect": {"anchors": "wide top", "size": [0, 1300]}}]})");
+    "children": [{"name": "Rows", "Rect": {"anchors": "wide top", "size": [0, 1300]},
+      "children": [{"name": "First", "Rect": {"anchors": "wide top", "size": [0, 100]}}]}]})");
   ui.frame();
   ScrollView& list = *ui.find("List").get<ScrollView>();
   const Rect& rows = *ui.find("Rows").get<Rect>();
@@ -139,6 +146,8 @@ TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
   EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
   list.OnScroll({0, 0}, -5000);
   EXPECT_FLOAT_EQ(rows.anchored().y, 1000);
+  list.CenterOn(ui.find("First"));
+  EXPECT_NEAR(rows.anchored().y, 0, 0.01f) << "no gap above the first row";
   ui.find("Rows").get<Rect>()->setSizeDelta({0, 100});
   list.startsBelow = true;
   ui.frames(60);
@@ -174,6 +183,10 @@ TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
   EXPECT_EQ(base::utf16Length(field.text()), 24u);
   field.setText("");
   EXPECT_TRUE(ui.find("Hint").activeSelf());
+  ui.tap({90, 0});
+  EXPECT_TRUE(wantsKeyboard());
+  field.object().setActive(false);
+  EXPECT_FALSE(wantsKeyboard()) << "its screen has closed";
 }
 
 constexpr const char* kTwoFields = R"({"name": "Root", "Rect": {}, "children": [
@@ -199,12 +212,21 @@ TEST_F(Widgets, TextFieldsAreFilledFromTheKeyboard) {
   EXPECT_EQ(ui.find("Secret").get<TextField>()->text(), "geheim");
 
   // Fast typists have released Control before the frame comes.
-  for (const Kind kind : {Kind::KeyDown, Kind::KeyUp}) {
-    for (const Key key : {Key::Control, Key::A}) input().post({.kind = kind, .key = key});
-  }
-  ui.frame();
+  const auto shortcut = [&](Key letter) {
+    for (const Kind kind : {Kind::KeyDown, Kind::KeyUp}) {
+      for (const Key key : {Key::Control, letter}) input().post({.kind = kind, .key = key});
+    }
+    ui.frame();
+  };
+  shortcut(Key::A);
   type("b");
   EXPECT_EQ(ui.find("Name").get<TextField>()->text(), "b");
+
+  press(Key::Tab);
+  ui.find("Secret").get<TextField>()->secret = true;
+  shortcut(Key::A);
+  shortcut(Key::X);
+  EXPECT_EQ(ui.find("Secret").get<TextField>()->text(), "geheim") << "a hidden text never reaches the clipboard";
 }
 
 TEST_F(Widgets, AMouseSelectsText) {
