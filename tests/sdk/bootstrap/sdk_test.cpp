@@ -176,6 +176,7 @@ TEST_F(TheSdk, TellsItsPackagesOfTheGame) {
                                          {"GameUpdated", "g"},          {"Purchase", "p"}, {"Registration", "r"}};
   ZarediVireve sdk(settings.Build());
   for (const bool agreed : {true, false}) sdk.SetAgreedToTracking(agreed);  // the player withdraws the consent in time
+  EXPECT_FALSE(sdk.Log()->Appender().SendsDeviceIds || sdk.Authentication()->Flow()->SendsDeviceIds);
   const auto logging = sdk.Authentication()->Flow()->Login(true);
   run([&] { return logging.ended(); });
   sdk.Pause(false);

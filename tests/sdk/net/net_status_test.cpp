@@ -41,6 +41,15 @@ TEST_F(NetworkStatus, FollowsTheOutcomeOfRequests) {
   send("http://a/")->end(200);
   frame();
   EXPECT_FALSE(status.IsLagging());
+
+  slow = send("http://a/");
+  frame(8);
+  slow->end(200);
+  frame();
+  EXPECT_TRUE(status.IsLagging());
+  send("http://a/")->timedOut = true;
+  frame();
+  EXPECT_FALSE(status.IsLagging()) << "the device is offline, not slow";
 }
 
 TEST_F(NetworkStatus, IsCheckedRegularly) {

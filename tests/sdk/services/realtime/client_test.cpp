@@ -90,6 +90,9 @@ TEST_F(RealtimeClient, NoticesADeadLineAndComesBackLaterEachTime) {
   pass(10);
   EXPECT_TRUE(client.IsConnected());
   EXPECT_TRUE(line->sent.back().starts_with("5 session "));
+  line->enter(State::Disconnected);
+  pass(0);
+  EXPECT_TRUE(client.IsConnected()) << "once it was connected again, the first try comes at once";
 }
 
 // The end of a connection may be reported after the next login has opened another one.
@@ -141,6 +144,10 @@ TEST_F(RealtimeClient, PassesEachMessageToItsHandler) {
   client.EstablishSession("another");
   pass(0);
   EXPECT_TRUE(client.IsConnected());
+
+  line->sent.clear();
+  for (const bool paused : {true, false}) client.OnApplicationPause(paused);
+  EXPECT_EQ(line->sent, std::vector<std::string>{"5 ping"}) << "the connection may have died while the game was away";
 }
 
 // Its messages come when the test says so.

@@ -322,6 +322,20 @@ TEST_F(Tracking, KeepsWhatIsRefusedBecauseTheLoginIsOver) {
   EXPECT_EQ(told("count").size(), 1u);
 }
 
+TEST_F(Tracking, SendsNothingUntilThePlayerAgrees) {
+  Device run(backend.url(), preferences, settings);
+  run.service().SetAgreed(false);
+  run.login();
+  int batches = 0;
+  const auto sending = run.service().BeforeSend.on([&](const auto&, bool) { ++batches; });
+  run.service().Log(Count{.Counter = "tap"});
+  for (int frame = 0; frame < 3; ++frame) run.line.step();
+  EXPECT_EQ(batches, 0);
+  run.service().SetAgreed(true);
+  run.line.step();
+  EXPECT_EQ(batches, 1);
+}
+
 TEST_F(Tracking, MessagesWaitForTheLoginThatNamesTheirPlayer) {
   Device run(backend.url(), preferences, settings);
   run.service().Log(Message{.ToQidList = {{Qid(7)}}, .Channel = "local_notif", .Status = "scheduled"});
