@@ -191,6 +191,11 @@ TEST_F(PlayersServices, GiveAnEmailAddressOnlyToItsOwner) {
   EXPECT_EQ(base::writeJson(told["data"]).find(player(mina)), std::string::npos)
       << "her player is only named after a proof";
 
+  attach.asMap().set("login", mail("new@example.org", codeFor("new@example.org"))["login"]);
+  EXPECT_EQ(category(identity("PUT", "account/attach", attach, token(mina))),
+            "qis.account.sameProviderExtLoginAlreadyAttached")
+      << "her first address would no longer lead to her city";
+
   attach.asMap().set("login", Value::map({{"type", "CAPTCHA"}, {"id", "a neighbour"}, {"secret", "no answer"}}));
   EXPECT_EQ(category(identity("PUT", "account/attach", attach, token(mina))), "qis.auth.invalidExtToken");
 }

@@ -586,7 +586,7 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
   board->ghosts.Offer({4, 2}, home, 1, {}, false);
-  board->ghosts.Offer({4, 4}, home, 1, {}, true);
+  for (const bool stays : {false, true}) board->ghosts.Offer({4, 4}, home, 1, {}, stays);  // then a quest needs it
   board->ghosts.Offer({3, 3}, home, 1, {}, true);
   EXPECT_FALSE(board->ghosts.At({3, 3})) << "there is already a road";
   EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";
@@ -609,6 +609,12 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   city->build(4, 2, '#');
   city->stage.frames(10, 0.05);
   EXPECT_EQ(city->board.Get({4, 2})->Id.value_or(""), "BuildingRoad") << "the road that was built first must stay";
+
+  city->device.blob().Flags.Set("MaxCaps", 1);  // room for one more
+  for (int32_t tile = 0; tile < 25; ++tile) board->ghosts.Offer({tile % 5, tile / 5}, home, 1, {}, true);
+  EXPECT_GT(city->board.GhostTileList().size(), 1u);
+  city->stage.frame();
+  EXPECT_EQ(city->board.GhostTileList().size(), 1u);
 }
 
 TEST_F(ShownCity, LightsTheStreets) {

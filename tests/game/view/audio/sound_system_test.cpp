@@ -84,6 +84,17 @@ TEST_F(Sounds, FanfaresPushTheMusicBackForTheirTime) {
   EXPECT_FALSE(sounds.IsPlaying(ProtoSoundGroup::fx));
 }
 
+TEST_F(Sounds, MusicThatIsSwitchedOffPlaysOnUnheard) {
+  SoundSystem sounds(host, shown.db);
+  for (const char* song : {"MainTheme", "VisitTheme"}) {
+    sounds.OnAudioEvent({.id = song});
+    frames(sounds, 1);
+    EXPECT_EQ(sounds.Song(), song) << "the player may switch the music on again";
+  }
+  for (const SoundGroup::Voice& voice : sounds.GetSoundGroup(ProtoSoundGroup::music).Voices())
+    EXPECT_TRUE(voice.source->mute);
+}
+
 TEST_F(Sounds, FanfaresBeginOnAHalfBeatOfTheMusic) {
   SoundSystem sounds(host, shown.db);
   for (const auto group : {ProtoSoundGroup::music, ProtoSoundGroup::fx, ProtoSoundGroup::fanfare})
