@@ -69,7 +69,7 @@ const Figure cpuTime(
       for (int run = 0; run < 40; ++run) {
         const auto from = std::chrono::steady_clock::now();
         city.moveAgents();
-        gather(city.frame);
+        collectVisible(city.frame);
         batches.clear();
         instances.clear();
         const View& view = city.frame.views.front();
@@ -92,7 +92,7 @@ DrawCost steadyCost() {
     DrawCost last;
     for (int i = 0; i < 5; ++i) {
       city.moveAgents();
-      gather(city.frame);
+      collectVisible(city.frame);
       last = device.draw(city.frame, 270, 480);
     }
     return last;

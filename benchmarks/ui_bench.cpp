@@ -67,7 +67,7 @@ struct FullScreen {
   }
   void step() {
     app.frame(1.0 / 60);
-    gather(frame);
+    collectVisible(frame);
   }
 };
 

@@ -181,7 +181,7 @@ Culture::Dates datesOf(const icu::Locale& locale) {
   d.longDate = datePattern(Format::createDateInstance(Format::kFull, locale));
   d.shortTime = datePattern(Format::createTimeInstance(Format::kShort, locale));
   d.longTime = datePattern(Format::createTimeInstance(Format::kMedium, locale));
-  // The separator is what stands between the first two fields of the short form.
+  // The separator is what comes between the first two fields of the short form.
   const auto separator = [](const std::string& pattern, std::string_view fallback) {
     const size_t from = pattern.find_first_not_of("dMyHhms");
     const size_t to = pattern.find_first_of("dMyHhms", from == std::string::npos ? 0 : from);

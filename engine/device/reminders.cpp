@@ -46,7 +46,7 @@ static std::shared_ptr<const ReminderTimers>& timers() {
   return current;
 }
 
-// Removes the timers of the last visit. systemd may take seconds to answer, and the game must not stand still for that.
+// Removes the timers of the last visit. systemd may take seconds to answer, and the game must not freeze meanwhile.
 static std::jthread& clearing() {
   static std::jthread thread;  // a new task, or an empty one, waits for the last
   return thread;

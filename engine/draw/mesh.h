@@ -100,7 +100,7 @@ class Mesh {
 std::string writeMesh(const Mesh& mesh);
 std::shared_ptr<Mesh> readMesh(std::string_view bytes);  // throws BadFormat
 
-// What stands in for a missing model: a magenta box, one wide.
+// Shown in place of a missing model: a magenta box, one wide.
 const std::shared_ptr<Mesh>& missingMesh();
 const std::shared_ptr<Mesh>& quadMesh();  // from -0.5 to 0.5 in x and y, facing -z, uv from 0 to 1
 

@@ -136,7 +136,7 @@ void AssetFileReader::readRef(const RefAccess& ref, void* to, const Value& from)
     const std::string why =
         object ? object->name() + " has no " + std::string(ref.target().name) : "there is no such node";
     if (!toleratesFaults) fail(why);
-    return reportWarning(file() + ": " + why);  // it may stand in a part that is missing
+    return reportWarning(file() + ": " + why);  // it may be in a part that is missing
   }
   if (from.find("type")) {
     const AssetType* type = nullptr;

@@ -1,4 +1,4 @@
-// Exceptions that leave a hook, a routine or a message end here: they are reported and the frame goes on.
+// Exceptions that leave a hook, a routine or a message end here: they are reported and the frame continues.
 #pragma once
 
 #include <exception>

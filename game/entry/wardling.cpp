@@ -35,7 +35,7 @@ class SharedFolder final : public engine::NativeTarget {
   const std::string folder_;
 };
 
-engine::NativeObject plugin() { return engine::NativeBridge::current().type(WardlingKeyChainHelper::ClassName); }
+engine::NativeObject plugin() { return engine::NativeBridge::current().findClass(WardlingKeyChainHelper::ClassName); }
 base::Any context() {
   return engine::NativeBridge::current()
       .findClass("com.qorvane.kiln.KilnPlayer")

@@ -56,7 +56,7 @@ void ChatPanelViewModel::changed(const ObservableList<ChatMessagePtr>::ModifiedE
   if (change.Modification == ListModification::Remove) return removeRow(static_cast<size_t>(change.Index));
   if (change.Modification != ListModification::Add || !change.SingleItem->Sender) {
     stale_ = true;
-    return tick(true, true);
+    return enableUpdates(true, true);
   }
   const bool atEnd = !ScrollView || ScrollView->position().y < 0.02f;
   const ChatMessageViewModel* row = addRow(change.SingleItem);
@@ -65,7 +65,7 @@ void ChatPanelViewModel::changed(const ObservableList<ChatMessagePtr>::ModifiedE
 }
 
 void ChatPanelViewModel::onLateUpdate() {
-  tick(true, false);
+  enableUpdates(true, false);
   if (stale_) showAll();
 }
 

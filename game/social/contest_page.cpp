@@ -25,7 +25,7 @@ void ContestPanelViewModel::onEnabled() {
   for (const Contest* shown : {contest_, &previous()}) {
     following_ += shown->OnContestUpdated.on(engine::safely([this] {
       stale_ = true;
-      tick(true, true);
+      enableUpdates(true, true);
     }));
   }
   SpawnContents();
@@ -43,7 +43,7 @@ void ContestPanelViewModel::onDisabled() {
 
 // Many scores may arrive in one frame.
 void ContestPanelViewModel::onLateUpdate() {
-  tick(true, false);
+  enableUpdates(true, false);
   if (!stale_ || !contest_) return;
   SpawnContents();
   findWinners();

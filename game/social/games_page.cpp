@@ -44,15 +44,15 @@ void GamePanelViewModel::watchPlayers() {
     flags_ += root.PlayerNameCache->GetPlayerMinigame(player, root.GameboardModel->CityId.Value())
                   .Changed.on(engine::safely([this] {
                     stale_ = true;
-                    tick(true, true);
+                    enableUpdates(true, true);
                   }));
   }
   stale_ = true;
-  tick(true, true);
+  enableUpdates(true, true);
 }
 
 void GamePanelViewModel::onLateUpdate() {
-  tick(true, false);
+  enableUpdates(true, false);
   if (!std::exchange(stale_, false)) return;
   clearRows();
   for (const int64_t host : NeighboursWithGame()) addRow(host);

@@ -89,7 +89,7 @@ void SpringsUp::show() {
   resize(glm::vec3(1));
   time_ = -1;
   settledAt_ = engine::frameTime().now;
-  tick(false, false);
+  enableUpdates(false, false);
 }
 
 bool SpringsUp::IsNew() const {

@@ -16,7 +16,7 @@ class Sway final : public engine::Component {
   bool turns = false;
   std::string sound = "Knock";
 
-  void onCreated() override { tick(false, false); }
+  void onCreated() override { enableUpdates(false, false); }
   void onUpdate() override;
   void Touch(const glm::vec3& ahead);  // `ahead`: the camera's direction; it sways sideways
 

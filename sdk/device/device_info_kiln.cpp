@@ -35,7 +35,7 @@ constexpr std::string_view kResult<double> = "doubleResult";
 template <class T>
 T ask(std::string_view suffix) {
   const auto answer = engine::NativeBridge::current()
-                          .type(DeviceInfoKilnAndroid::deviceInfoJavaClassName)
+                          .findClass(DeviceInfoKilnAndroid::deviceInfoJavaClassName)
                           .call<engine::NativeObject>(method(suffix));
   if (const std::string error = answer.get<std::string>("exceptionString"); !error.empty()) {
     Logs::Error("Exception in Java method {0}\n{1}", method(suffix), error);
@@ -45,7 +45,7 @@ T ask(std::string_view suffix) {
 
 std::string askText(std::string_view suffix) {
   return engine::NativeBridge::current()
-      .type(DeviceInfoKilnAndroid::deviceInfoJavaClassName)
+      .findClass(DeviceInfoKilnAndroid::deviceInfoJavaClassName)
       .call<std::string>(method(suffix));
 }
 

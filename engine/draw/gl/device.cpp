@@ -20,7 +20,7 @@ const PropertyId kViewProjection = propertyId("_ViewProjection"), kViewBack = pr
                  kLightDir = propertyId("_LightDir");
 
 // Instances of a frame, three buffers in turn so that none is written while the last frame still reads it.
-// Only what differs from the buffer's last content is sent: a city that stands still costs nothing.
+// Only what differs from the buffer's last content is sent: an unchanged city costs nothing.
 struct InstanceBuffer {
   GLuint buffer = 0;
   std::vector<Instance> content;

@@ -13,7 +13,7 @@ namespace engine {
 
 namespace {
 
-// The next place behind (or before) `at` where a letter with its marks, or a word, ends.
+// The next place after (or before) `at` where a letter with its marks, or a word, ends.
 size_t boundary(std::string_view text, size_t at, bool words, bool back) {
   struct Close {
     void operator()(UBreakIterator* breaks) const { ubrk_close(breaks); }

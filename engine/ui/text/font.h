@@ -48,7 +48,7 @@ struct Font {
 bool deviceFontsKnown();
 void awaitDeviceFonts();  // for tools that draw a single picture
 
-// By name; an unknown one is reported once and "Body" stands in.
+// By name; an unknown one is reported once and replaced by "Body".
 const Font& fontNamed(std::string_view name);
 
 }  // namespace engine

@@ -60,7 +60,7 @@ void readGuid(void* value, ProtoReader& in) {
 }
 void writeGuid(const void* value, ProtoWriter& out) {
   out.WriteFieldHeader(1, WireType::String);
-  out.WriteBytes(static_cast<const base::Guid*>(value)->mixed());
+  out.WriteBytes(static_cast<const base::Guid*>(value)->storedBytes());
 }
 
 // A token has fields for all its values, whatever its type.

@@ -40,7 +40,7 @@ void HUDPanels::Register(HUDPanel& panel) {
   place = panel;
   fresh_.emplace_back(panel);
   panel.object().setParent(&object());
-  tick(true, false);
+  enableUpdates(true, false);
 }
 
 // All panels of a chain move together; a panel in both chains stays where it is.
@@ -86,7 +86,7 @@ void HUDPanels::onUpdate() {
     showChain(leaveSeconds);
     Changed.raise();
   }
-  tick(false, false);
+  enableUpdates(false, false);
 }
 
 // ---- a single panel -------------------------------------------------------------------------------------------------

@@ -63,7 +63,7 @@ engine::Routine HUDTween::placeLater(engine::Ref<HUDTween> self) {
 }
 
 void HUDTween::onLateUpdate() {
-  tick(true, false);
+  enableUpdates(true, false);
   place();
 }
 

@@ -114,12 +114,12 @@ void EnhancementInfoViewModel::Initialize(std::string locKey, const ProtoProject
 
 void EnhancementInfoViewModel::onEnabled() {
   ViewModelBase::onEnabled();
-  tick(true, false);
+  enableUpdates(true, false);
 }
 
 // After its text has been laid out.
 void EnhancementInfoViewModel::onUpdate() {
-  tick(false, false);
+  enableUpdates(false, false);
   if (targetSize_ && height() > targetSize_->Value()) targetSize_->SetValue(height());
   if (targetSize_) fill();
 }

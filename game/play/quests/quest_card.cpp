@@ -41,7 +41,7 @@ void QuestViewModel::onStarted() {
   listen(QuestsPaused(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
-  if (!session || !session->City || !session->LocalPlayerInfo) return tick(false, false);
+  if (!session || !session->City || !session->LocalPlayerInfo) return enableUpdates(false, false);
   root_ = session;
   const auto told = engine::safely([this] { NotifyProgress(); });
   listen(root_->LocalPlayerInfo->Blob.QuestProgress.Changed, told);

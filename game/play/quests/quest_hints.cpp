@@ -49,7 +49,7 @@ void QuestHints::onStarted() {
   root_ = ModelRoot::Current();
   if (!root_ || !root_->City || !root_->InnerToDoList) {
     root_ = nullptr;
-    return tick(false, false);
+    return enableUpdates(false, false);
   }
   InputLimits& limits = InputSystem::Instance().Limits;
   limits.HintUI = [this] { return enabledUI_ ? &*enabledUI_ : nullptr; };
@@ -149,7 +149,7 @@ void QuestHints::SetHints() {
   if (!allowInput_ && hud && hud->GetInspectState() != "ON") compute();
   if (ToDoList::OuterInstance().Controller()) wantedGestures_.clear();  // a lesson is open
   publish();
-  tick(true, false);  // shown in the next frame, once for all calls
+  enableUpdates(true, false);  // shown in the next frame, once for all calls
 }
 
 void QuestHints::compute() {
@@ -398,7 +398,7 @@ void QuestHints::place() const {
 void QuestHints::onUpdate() {
   reconcile();
   place();
-  if (hands_.empty() && marks_.empty()) tick(false, false);
+  if (hands_.empty() && marks_.empty()) enableUpdates(false, false);
 }
 
 void RegisterQuestHints() { engine::registerComponent<QuestHints>(); }

@@ -78,7 +78,7 @@ base::Task<sdk::Result<>> PushMessages::RegisterDevice(bool isKindle) {
           answered.tryDone(Util::GetString(data, "deviceToken"));
         });
     engine::NativeBridge& bridge = engine::NativeBridge::current();
-    if (!bridge.type(service)) engine::emulatePushService(service, QorvaneKilnCallbacks::ObjectName);
+    if (!bridge.findClass(service)) engine::emulatePushService(service, QorvaneKilnCallbacks::ObjectName);
     bridge.make(service).call(isKindle ? "_RegisterForADM" : "_RegisterForFCM",
                               {base::Any(engine::NativeObject()), key});
     const auto answering = answered.task();
@@ -185,7 +185,7 @@ base::Task<> PushMessages::send(const ProtoPushNotification& message, std::strin
 
 base::OptText PushMessages::LaunchPayload() {
   const auto extras = engine::NativeBridge::current()
-                          .type(kPlayerClass)
+                          .findClass(kPlayerClass)
                           .get<engine::NativeObject>("currentActivity")
                           .call<engine::NativeObject>("getIntent")
                           .call<engine::NativeObject>("getExtras");

@@ -105,7 +105,7 @@ engine::Routine ViewModelBase::watching(Ref<ViewModelBase> model, int watch, Obs
     for (size_t i = 0; model && i < model->observed_.size(); ++i) {
       if (model->observed_[i].frequency != frequency) continue;
       const base::Record::Member* member = model->type().record->find(model->observed_[i].name);
-      const Any now = member ? member->get(model->type().whole(*model)) : Any();
+      const Any now = member ? member->get(model->type().recordAddress(*model)) : Any();
       if (model->observed_[i].alwaysNew || !(now == model->observed_[i].last)) {
         model->observed_[i].last = now;
         model->NotifyPropertyChanged(model->observed_[i].name);

@@ -6,8 +6,6 @@
 
 namespace game {
 
-using base::random;
-
 static float delta() { return static_cast<float>(engine::frameTime().delta); }
 
 // Changes only the selected axes.
@@ -27,8 +25,8 @@ static void write(engine::Transform& place, ControllerType type, const glm::vec3
 
 void SineController::onEnabled() {
   for (int axis = 0; axis < 3; ++axis)
-    time_[axis] = chance().between(MinMaxTimeOffsetSeconds.x, MinMaxTimeOffsetSeconds.y);
-  for (int axis = 0; axis < 3; ++axis) frequencyLerp_[axis] = chance().between(0.0f, 1.0f);
+    time_[axis] = base::random().between(MinMaxTimeOffsetSeconds.x, MinMaxTimeOffsetSeconds.y);
+  for (int axis = 0; axis < 3; ++axis) frequencyLerp_[axis] = base::random().between(0.0f, 1.0f);
 }
 
 void SineController::onUpdate() {
@@ -56,8 +54,8 @@ void SineController::onLateUpdate() {
 // ---- cycles --------------------------------------------------------------------------------------------------------
 
 void CycleController::onStarted() {
-  share_ = chance().between(MinStartPercent, MaxStartPercent);
-  seconds_ = std::max(0.0001f, glm::mix(MinSpeedSeconds, MaxSpeedSeconds, chance().between(0.0f, 1.0f)));
+  share_ = base::random().between(MinStartPercent, MaxStartPercent);
+  seconds_ = std::max(0.0001f, glm::mix(MinSpeedSeconds, MaxSpeedSeconds, base::random().between(0.0f, 1.0f)));
 }
 
 void CycleController::onUpdate() {
@@ -70,17 +68,17 @@ void CycleController::onUpdate() {
 // ---- coins, shaking, the end ---------------------------------------------------------------------------------------
 
 void CoinRotator::onStarted() {
-  const int axes = chance().between(0, 3);
-  if (axes == 0) return enable(false);
-  const auto speed = [&] { return _rotationSpeed * chance().between(-1.0f, 1.0f); };
-  const bool first = chance().between(0, 2) == 0;
+  const int axes = base::random().between(0, 3);
+  if (axes == 0) return setEnabled(false);
+  const auto speed = [&] { return _rotationSpeed * base::random().between(-1.0f, 1.0f); };
+  const bool first = base::random().between(0, 2) == 0;
   if (axes == 2 || first) spin_.x = speed();
   if (axes == 2 || !first) spin_.y = speed();
 }
 
 void CoinRotator::onUpdate() { transform().setLocalEuler(transform().localEuler() + glm::vec3(spin_, 0)); }
 
-void ItemShake::onCreated() { phase_ = chance().between(0.0f, 3.0f); }
+void ItemShake::onCreated() { phase_ = base::random().between(0.0f, 3.0f); }
 
 void ItemShake::Reset(bool enabled) {
   on_ = enabled;

@@ -35,7 +35,7 @@ Task<int> doubled(Task<int> input, std::vector<std::string>& log) {
   co_return value * 2;
 }
 
-TEST_F(Tasks, WorkerEndsATaskAndTheMainThreadGoesOnInItsNextDrain) {
+TEST_F(Tasks, AWorkerCompletesATaskAndTheMainThreadResumesLater) {
   TaskSource<int> source;
   const Task<int> result = doubled(source.task(), log);
   result.onEnd([&] { log.push_back("ended"); });
@@ -134,7 +134,7 @@ TEST_F(Tasks, TheEndOfTheOwnerFreesWaitsAndTheirLocks) {
   EXPECT_FALSE(lock.taken());
 }
 
-TEST_F(Tasks, ALockGoesToWaitersInOrderAndSkipsTheDead) {
+TEST_F(Tasks, ALockGoesToWaitersInOrderAndSkipsThoseThatHaveEnded) {
   AsyncLock lock;
   std::vector<int> order;
   auto enter = [](AsyncLock& lock, LifeRef life, int id, std::vector<int>& order) -> Task<> {

@@ -9,7 +9,7 @@
 namespace engine {
 namespace {
 
-TEST(RemindersTest, StandInForTheNativeService) {
+TEST(RemindersTest, ReplaceTheNativeService) {
   const auto list = emulateReminders("com.example.Notification");
   const NativeObject service = NativeBridge::current().findClass("com.example.Notification");
   const auto plan = [&](const char* text) {
@@ -30,7 +30,7 @@ TEST(RemindersTest, StandInForTheNativeService) {
   NativeBridge::current().remove("com.example.Notification");
 }
 
-// They are shown by a desktop program, which may hang: the game goes on.
+// They are shown by a desktop program, which may hang: the game must not wait for it.
 TEST(RemindersTest, AreShownWithoutWaitingForTheDesktop) {
   const base::TempFolder folder;
   const std::string gate = folder.file("gate"), said = folder.file("said");

@@ -20,7 +20,7 @@ Image plain(uint8_t red, uint8_t blue) {
   return image;
 }
 
-TEST(VideoPlayer, ShowsItsFramesByTheClockAndTellsOfItsEnd) {
+TEST(VideoPlayer, ShowsItsFramesByTheClockAndReportsItsEnd) {
   kit::Stage stage;
   const base::TempFolder folder;
   const std::vector<Image> frames = {plain(250, 0), plain(0, 250), plain(120, 120)};

@@ -194,12 +194,12 @@ TEST(RenderQueue, PanelsKeepTheirOrderAndModelsBetweenThemTheirDepth) {
 }
 
 TEST(Materials, AnUnknownShaderIsReportedOnceAndReplaced) {
-  std::vector<std::string> told;
-  onMissing([&told](const std::string& text) { told.push_back(text); });
+  std::vector<std::string> reports;
+  onMissing([&reports](const std::string& text) { reports.push_back(text); });
   const Material a("Velvet"), b("Velvet");
   onMissing(nullptr);
-  EXPECT_EQ(told.size(), 1u);
-  EXPECT_NE(told.at(0).find("Velvet"), std::string::npos);
+  EXPECT_EQ(reports.size(), 1u);
+  EXPECT_NE(reports.at(0).find("Velvet"), std::string::npos);
   EXPECT_EQ(&b.shader(), &missingShader());
   EXPECT_EQ(findShader("Velvet"), nullptr);
 }

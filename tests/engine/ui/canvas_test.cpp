@@ -70,14 +70,14 @@ TEST_F(Canvases, SendOnlyWhatChanged) {
 }
 
 TEST_F(Canvases, AMissingSpriteIsReportedOnceAndReplaced) {
-  std::vector<std::string> told;
-  onMissing([&](const std::string& text) { told.push_back(text); });
+  std::vector<std::string> reports;
+  onMissing([&](const std::string& text) { reports.push_back(text); });
   ui.show(R"({"Rect": {}, "Picture": {"sprite": "no/such"}, "children": [
     {"name": "Text", "Rect": {}, "Label": {"text": "<sprite name=\"no/such\">"}}]})");
   ui.frame();
   const Image seen = ui.picture();
   onMissing({});
-  EXPECT_EQ(told.size(), 1u);
+  EXPECT_EQ(reports.size(), 1u);
   EXPECT_EQ(seen.at(170, 220)[0], 255) << "missing pictures are magenta or white";
   EXPECT_EQ(seen.at(170, 220)[2], 255);
 }

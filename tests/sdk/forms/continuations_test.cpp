@@ -24,7 +24,7 @@ Logger& service() { return Log<Service>::Instance(); }
 // "done", "cancelled", "fault: first"
 template <class T>
 std::string ending(const Task<T>& task) {
-  switch (task.end()) {
+  switch (task.outcome()) {
     case Outcome::Pending:
       return "open";
     case Outcome::Done:

@@ -150,7 +150,7 @@ TEST_F(Dispatchers, SchedulerKeepsItsIntervalAlsoWhenTheClockIsSetBack) {
   EXPECT_EQ(after(59), 1);
   EXPECT_EQ(after(1), 2);  // and throws
   EXPECT_EQ(after(60), 3);
-  clock_->turn(-TimeSpan::days(1));
+  clock_->changeDeviceClock(-TimeSpan::days(1));
   base::syncUtc();
   EXPECT_EQ(after(1), 4);
   EXPECT_TRUE(scheduler.Stop());

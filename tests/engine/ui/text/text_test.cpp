@@ -86,16 +86,16 @@ TEST(Text, ReadsFromTheRightWithNumbersFromTheLeft) {
 }
 
 TEST(Text, EveryScriptHasLettersAndAnUnknownFontIsNamedOnce) {
-  std::vector<std::string> told;
-  onMissing([&](const std::string& text) { told.push_back(text); });
+  std::vector<std::string> reports;
+  onMissing([&](const std::string& text) { reports.push_back(text); });
   for (int i = 0; i < 2; ++i) {
     for (const std::string_view text : {"Größe", "Улица", "مدينة", "เมือง"}) {
       for (const auto& letter : shaped(text, "Comic").arrange({}).letters) EXPECT_NE(letter.glyph, 0u) << text;
     }
   }
   onMissing({});
-  ASSERT_EQ(told.size(), 1u);
-  EXPECT_NE(told[0].find("\"Comic\""), std::string::npos);
+  ASSERT_EQ(reports.size(), 1u);
+  EXPECT_NE(reports[0].find("\"Comic\""), std::string::npos);
 }
 
 // The font has one letter, a house, stored like the emoji of phones: a picture without an outline.

@@ -87,7 +87,7 @@ TEST_F(Widgets, CallTheFunctionsThatTheTemplateNames) {
   EXPECT_EQ(log(), "25 50 100 75 100 ") << "only whole numbers";
 }
 
-TEST_F(Widgets, AButtonGivesWayAndSpringsBackWhileTheGameStandsStill) {
+TEST_F(Widgets, AButtonGivesWayAndSpringsBackWhileTheGameIsPaused) {
   ui.show(
       R"({"name": "Ok", "Rect": {"size": [200, 88]}, "NonDrawingGraphic": {}, "Springy": {}, "Button": {},
     "children": [{"name": "Face", "Rect": {"anchors": "fill"}}]})");

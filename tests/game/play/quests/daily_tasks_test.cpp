@@ -327,7 +327,7 @@ TEST_F(DailyTasks, ThePrizesOfATaskStandInALine) {
     ASSERT_TRUE(first && second);
     city.stage.frames(20);
     const auto half = [](const Flyoff& words) {
-      return words.object().below<engine::Label>(engine::Search::All)->wish(0).liked / 2 *
+      return words.object().below<engine::Label>(engine::Search::All)->sizeWish(0).liked / 2 *
              words.transform().localScale().x;  // they swell as they appear
     };
     const float gap = second->transform().position().x - first->transform().position().x - half(*first) - half(*second);
