@@ -20,6 +20,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
 #include "game/social/chat_row.h"
+#include "game/social/emoji_handle.h"
 #include "game/social/show.h"
 #include "game/social/social_button.h"
 #include "game/social/social_panel.h"
@@ -121,6 +122,13 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
   game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });
   sync();
+  ShowVisit(benId, "0", "");
+  game.run([&] { return root->GameboardModel->IsVisiting() && !root->InnerToDoList->Controller()->EnabledUI(); });
+  game.stage.frames(2);
+  EXPECT_EQ(engine::World::current().first<EmojiHandleViewModel>()->GetState(), EmojiHandleViewModel::State::COOLDOWN)
+      << "a neighbour can be liked once an hour";
+  LeaveVisit();
+  game.run([&] { return !root->GameboardModel->IsVisiting(); });
 
   backend.fault("game", "contestPoints", 1,
                 Value::map({{"player", std::to_string(benId)}, {"contest", -1}, {"points", 900}}));

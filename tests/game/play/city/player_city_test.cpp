@@ -1,10 +1,13 @@
 #include "game/play/city/player_city.h"
+#include "game/play/city/trouble_notice.h"
+#include "game/shell/words.h"
 
 #include <gtest/gtest.h>
 
 #include "engine/draw/camera.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
+#include "engine/ui/label.h"
 #include "game/city/agents/car.h"
 #include "game/city/agents/car_tap_reminder.h"
 #include "game/city/agents/citizen.h"
@@ -346,6 +349,14 @@ TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
   for (const TileCoordinates tile : {first, second})
     root->CitySim->Earnings.Earned.raise({.index = tile.index, .shownAt = tile.index}, coin, 1);
   EXPECT_EQ(BlipQueue::Of(*shown).WaitingCount(), 2u);
+}
+
+TEST_F(Play, ThePlayerIsToldIfTheSaveCannotBeStored) {
+  auto* notice = stage.app->world().first<TroubleNotice>();
+  ASSERT_TRUE(notice);
+  root->TransactionProcessor->InTrouble.raise(SaveTrouble::Disk);
+  EXPECT_TRUE(notice->object().find("Toast")->active());
+  EXPECT_EQ(notice->object().child<engine::Label>("Toast/Label").text(), T("Dialogs", "SaveTroubleDisk"));
 }
 
 TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {

@@ -178,6 +178,10 @@ TEST(Critters, AnAnimalThatWasWonBeforeThereWasAParkGoesToTheFirstOne) {
   };
   for (int i = 0; i < 3; ++i) tap();
   EXPECT_FALSE(duck->State().IsInPark);
+  const glm::ivec3 place(glm::floor(duck->transform().position()));
+  city.view.OnEmptyTileFilled({place.x, place.z});
+  city.frames(1, 0.1);
+  ASSERT_TRUE(duck) << "a new building must not frighten away an animal that the player has won";
   city.root->BuildModeModel->Set(TileCoordinates(free.front()), std::make_shared<TileData>("BuildingPark_0", 1));
   city.root->BuildModeModel->ApplyPlanning({});
   city.frames(10, 0.1);

@@ -6,6 +6,7 @@
 
 #include "base/tasks/clock.h"
 #include "engine/device/screen.h"
+#include "engine/device/window.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/world.h"
@@ -646,6 +647,19 @@ TEST_F(Merging, ADeclinedToolIsNotOfferedAgain) {
   hud.OnBuildPressed();
   stage.frames(60);
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::NONE);
+}
+
+TEST_F(Merging, TheWindowAsksEachTimeBeforeItClosesWithAPlan) {
+  openTools();
+  root->BuildModeModel->Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
+  for (int ask = 0; ask < 2; ++ask) {
+    bool stays = false;
+    engine::leaveAsked().raise(stays);
+    EXPECT_TRUE(stays) << ask;
+    ASSERT_TRUE(until([&] { return top() == "GenericDialog"; })) << ask;
+    ToDoList::Instance().Controller()->OnBackButton();
+    stage.frames(60);
+  }
 }
 
 TEST_F(Merging, TheStoreTakesThePlaceOfToolsThatAreDone) {

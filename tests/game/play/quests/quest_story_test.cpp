@@ -475,6 +475,14 @@ TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
 }
 
 // Another player has logged in, or an older city has come back: what was told in the last one counts no more.
+TEST_F(Quests, ThePurseOfAnotherPlayerIsNotHeldBack) {
+  reachGoal();
+  save.Inventory.Set("Coin", 321);
+  city.root->TransactionProcessor->PlayerChanged.raise();
+  city.stage.frames(2);
+  EXPECT_EQ(coins.Value(), 321);
+}
+
 TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   const auto another = [&] { city.root->TransactionProcessor->PlayerChanged.raise(); };
   const auto told = [&](const char* screen) {

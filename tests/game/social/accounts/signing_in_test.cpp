@@ -158,6 +158,11 @@ TEST_F(SigningIn, CancellingWaitsForThePendingRequest) {
   EXPECT_FALSE(connecting.ended());
   game.run([&] { return connecting.ended(); });
   EXPECT_EQ(Accounts::Current()->GetEmailState(), Accounts::EmailState::None);
+  backend.fault("identity", "503", 0);
+  const auto again = connectByEmail();
+  await("Address/View").get<engine::TextField>()->setText("ada@example.com");
+  engine::callAll(await("SendCode").get<engine::Button>()->tapped);
+  await("Buttons/Yes");  // the new attempt is not cancelled, too
 }
 
 // The network is connected, left and connected again; the reward comes once.
