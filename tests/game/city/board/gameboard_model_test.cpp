@@ -192,6 +192,7 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
              &earned = city.board.GetAverageCurrencyPerHourObservable("Coin");
   EXPECT_EQ(green.Value(), 3);
   EXPECT_EQ(earned.Value(), 9);
+  city.board.GetTapToCollectObservable(District::at(0, 0)).Set("Coin", 4);
   const auto host = std::make_shared<PlayerBlob>(0, &city.db);
   host->Inventory.Set("Coin", 7);
   const auto hostCity = std::make_shared<CityData>();
@@ -199,6 +200,7 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
   city.board.Visit(sdk::Pid(int64_t{42}), host, "0", hostCity);
   EXPECT_EQ(coins.Value(), 7);
   EXPECT_EQ(green.Value(), 0) << "the host has none";
+  EXPECT_EQ(city.board.TapToCollectData.Count(), 0) << "the player's coins would wait on the host's houses";
   EXPECT_EQ(earned.Value(), 0) << "the host's city earns nothing";
   EXPECT_EQ(city.board.CityScore.Value(), 0);
   city.device.blob().Inventory.Set("Coin", 500);

@@ -112,10 +112,10 @@ TEST(Planning, AppliesThePlanInEachMode) {
   }
   District city({"#..."});
   const TilePtr site = building("BuildingHome");
-  site->ConstructionTime = base::offsetNow().plusSeconds(500);
+  const base::OffsetDate finished = site->ConstructionTime = base::offsetNow().plusSeconds(500);
   city.plan.Set({1, 0}, site);
   city.plan.ApplyPlanning({}, {.preserveConstruction = true});
-  EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, site->ConstructionTime);
+  EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, finished);
 }
 
 }  // namespace
