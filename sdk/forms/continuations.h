@@ -147,7 +147,7 @@ template <class T, class S>
 Task<T> EndInto(const TaskSource<T>& targetCompletionSource, const Task<S>& chain) {
   chain.onEnd([targetCompletionSource, chain] {
     if constexpr (std::is_same_v<T, bool> && std::is_void_v<S>) {
-      if (chain.done()) return void(targetCompletionSource.tryDone(true));
+      if (chain.succeeded()) return void(targetCompletionSource.tryDone(true));
     }
     detail::copyEnd(targetCompletionSource, chain);
   });

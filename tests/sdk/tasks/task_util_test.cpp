@@ -83,7 +83,7 @@ TEST_F(TaskUtils, BoundedWaitNeverTouchesTheTask) {
   const auto main = std::make_shared<ManualThreadDispatcher>(true);
   std::vector<std::string> heard;
   const auto hear = [&](const Task<int>& task, bool timedOut) {
-    heard.push_back((timedOut ? "late " : "in time ") + std::to_string(static_cast<int>(task.end())));
+    heard.push_back((timedOut ? "late " : "in time ") + std::to_string(static_cast<int>(task.outcome())));
   };
   TaskSource<int> never, quick, faulty, forced;
   const auto late = CallbackWithTimeout(never.task(), hear, TimeSpan::seconds(1), main);

@@ -167,7 +167,7 @@ static void playUntilRefused(kit::Start& start, const base::TempFolder& served, 
   start.places.services = backend.address();
   start.play();
   const auto& content = *GameComponent::Instance()->Content();
-  start.run([&] { return content.CrashRecovery.Releases.PutAside().contains(next); });
+  start.run([&] { return content.CrashRecovery.Releases.RefusedReleases().contains(next); });
   EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
 }
 

@@ -354,7 +354,7 @@ TEST_F(Play, WhatGuestsBringRisesOverALandmarkFromEachOfItsTiles) {
 TEST_F(Play, ThePlayerIsToldIfTheSaveCannotBeStored) {
   auto* notice = stage.app->world().first<TroubleNotice>();
   ASSERT_TRUE(notice);
-  root->TransactionProcessor->InTrouble.raise(SaveTrouble::Disk);
+  root->TransactionProcessor->TroubleReported.raise(SaveTrouble::Disk);
   EXPECT_TRUE(notice->object().find("Toast")->active());
   EXPECT_EQ(notice->object().child<engine::Label>("Toast/Label").text(), T("Dialogs", "SaveTroubleDisk"));
 }

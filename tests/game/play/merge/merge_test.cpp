@@ -654,7 +654,7 @@ TEST_F(Merging, TheWindowAsksEachTimeBeforeItClosesWithAPlan) {
   root->BuildModeModel->Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
   for (int ask = 0; ask < 2; ++ask) {
     bool stays = false;
-    engine::leaveAsked().raise(stays);
+    engine::closeRequested().raise(stays);
     EXPECT_TRUE(stays) << ask;
     ASSERT_TRUE(until([&] { return top() == "GenericDialog"; })) << ask;
     ToDoList::Instance().Controller()->OnBackButton();

@@ -243,7 +243,7 @@ TEST_F(DailyTasks, ATaskForPeopleLeadsToHomes) {
   for (const int32_t plot : board.empty.items()) board.empty.remove(plot);
   std::vector<TileCoordinates> shown;
   const auto asked = city.root->ScreenRequests->TwinsRequested.on([&](const Twins* pair) {
-    if (pair) shown = {pair->one, pair->other};
+    if (pair) shown = {pair->first, pair->second};
   });
   beginDay({"task_population", "task_merge", "task_paint"});
   ShowDailyTasks();
