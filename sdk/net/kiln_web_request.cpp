@@ -241,7 +241,7 @@ void KilnWebRequest::failWith(std::exception_ptr error) {
 
 void KilnWebRequest::Dispose() {
   disposed_ = true;
-  if (attempt_) attempt_->Proxy = nullptr;  // the next `step` ends the task
+  if (attempt_) attempt_->Proxy = nullptr;  // the next `checkProgress` ends the task
 }
 
 }  // namespace sdk

@@ -6,7 +6,7 @@
 //     void Open() override;            // shows more than the panel
 //     void Leave() override;           // removes that again
 //     void Cleanup() override;         // also called if a lesson kept the screen from opening
-//     Light Lit() const override;      // the ground that keeps its colour
+//     Light LitArea() override;        // the ground that keeps its colour
 //   };
 #pragma once
 

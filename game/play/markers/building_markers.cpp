@@ -87,7 +87,7 @@ void BuildingMarkers::process() {
   outdated_ = false;
   std::set<int32_t> seen;
   for (const auto& kind : kinds_)
-    engine::guarded("marker", [&] { mark(*kind, seen); });  // a faulty kind must not hide the others
+    engine::guarded("marker", [&] { mark(*kind, seen); });  // a faulty one must not hide the others
   std::erase_if(markers_, [&](const auto& one) {
     if (seen.contains(one.first)) return false;
     remove(one.second);
@@ -104,8 +104,10 @@ void BuildingMarkers::mark(IMarkerKind& kind, std::set<int32_t>& seen) {
       remove(marker);
       marker = {engine::Ref<SceneObject>(&makeHandle(TileCoordinates(tile.index))), &kind, {}};
     }
-    kind.Update(*marker.handle, tile.index);  // before its bubble reads it
-    showBubble(marker, tile);
+    engine::guarded("marker", [&] {
+      kind.Update(*marker.handle, tile.index);  // before its bubble reads it
+      showBubble(marker, tile);
+    });
   }
 }
 

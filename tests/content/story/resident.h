@@ -4,9 +4,9 @@
 // is closed.
 //
 //   Resident resident;
-//   resident.Play(3600);
-//   resident.Leave(8 * 3600);
-//   resident.Board().CityScore.Value();
+//   resident.play(3600);
+//   resident.leave(8 * 3600);
+//   resident.board().CityScore.Value();
 #pragma once
 
 #include "game/city/board/gameboard_model.h"

@@ -1,4 +1,4 @@
-// A player's device: a folder of save files and the session that runs on it. `Start` after `Kill` is the next start of
+// A player's device: a folder of save files and the session that runs on it. `start` after `kill` is the next start of
 // the game.
 #pragma once
 
@@ -34,7 +34,7 @@ class NoServices : public game::IServiceLocator, public sdk::IStorageService {
   std::vector<std::string> tracked;
 };
 
-// A disk that fails one call, or on which the program dies. A failed write leaves half of its bytes; with `Lies` it
+// A disk that fails one call, or on which the program dies. A failed write leaves half of its bytes; with `lies` it
 // reports success all the same.
 class ShakyFiles final : public game::SaveFiles {
  public:

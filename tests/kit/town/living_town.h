@@ -2,8 +2,8 @@
 // beside them. It runs by itself; the clock moves with it.
 //
 //   LivingTown town(80);
-//   town.Live(3600);
-//   town.Collected("Coin");
+//   town.live(3600);
+//   town.collected("Coin");
 #pragma once
 
 #include "game/city/agents/city_sim.h"

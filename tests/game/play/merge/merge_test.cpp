@@ -249,6 +249,7 @@ TEST_F(Merging, APlannedBuildingIsNotInTheStore) {
 TEST_F(Merging, ABuildingThatWasPutBackIsVisible) {
   constexpr TileCoordinates kHome(-5, 2);
   for (const bool turned : {false, true}) {
+    const int32_t rotation = root->GameboardModel->Get(kHome)->Rotation;
     ASSERT_TRUE(pickUp(kHome));
     if (turned) MergeHandleViewModel::Active()->RotateButton();
     stage.frames(60);
@@ -256,6 +257,7 @@ TEST_F(Merging, ABuildingThatWasPutBackIsVisible) {
     stage.frames(60);
     ASSERT_TRUE(root->ShownBoard->city.GetBuilding(kHome));
     EXPECT_TRUE(root->ShownBoard->city.GetBuilding(kHome)->active()) << turned;
+    EXPECT_EQ(root->GameboardModel->Get(kHome)->Rotation != rotation, turned);
   }
 }
 

@@ -1,4 +1,4 @@
-// A player's city with everything that belongs to quests at hand. `city.StartAt("Quest009")` continues the story there.
+// A player's city with everything that belongs to quests at hand. `city.startAt("Quest009")` continues the story there.
 #pragma once
 
 #include "base/tasks/clock.h"
