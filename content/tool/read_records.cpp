@@ -59,7 +59,7 @@ class RecordReader {
         if (field.marks & game::wire::kSubtype) continue;
         if (field.entry->name == name) return read(field, field.In(object), value);
       }
-      const Field* subtype = SubtypeOf(message);
+      const Field* subtype = subtypeOf(message);
       const Message* part = subtype ? subtype->codec->element->message : nullptr;
       for (const Field& field : part ? part->fields : std::vector<Field>()) {
         if (field.entry->name != name) continue;
@@ -71,7 +71,7 @@ class RecordReader {
     });
   }
 
-  static const Field* SubtypeOf(const Message& message) {
+  static const Field* subtypeOf(const Message& message) {
     const bool has = !message.fields.empty() && message.fields[0].marks & game::wire::kSubtype;
     return has ? &message.fields[0] : nullptr;
   }
@@ -89,7 +89,7 @@ class RecordReader {
         }
         void* element = codec.container->add(to);
         value(*codec.element, game::FactsOf(*field.entry), element, item);
-        const Field* subtype = field.marks & game::wire::kSubtypesOnly ? SubtypeOf(*codec.element->message) : nullptr;
+        const Field* subtype = field.marks & game::wire::kSubtypesOnly ? subtypeOf(*codec.element->message) : nullptr;
         if (subtype && !subtype->codec->container->get(subtype->In(element))) {
           subtype->codec->container->add(subtype->In(element));
         }
@@ -145,7 +145,7 @@ class RecordReader {
   void message(const Message& message, void* to, const Value& source) {
     if (source.isMap()) return record(message, to, source);
     if (!source.isList()) throw Wrong{"must be a record"};
-    const size_t first = SubtypeOf(message) ? 1 : 0;
+    const size_t first = subtypeOf(message) ? 1 : 0;
     if (source.size() > message.fields.size() - first) throw Wrong{"has more values than fields"};
     for (size_t i = 0; i < source.size(); ++i) {
       const Field& field = message.fields[first + i];
