@@ -4,6 +4,7 @@
 #include "engine/scene/safely.h"
 #include "engine/ui/text/markup.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/save/player_blob.h"
 #include "game/play/hud/show.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
@@ -67,7 +68,9 @@ void VisitPanelViewModel::Initialize(VisitController& visit) {
 int32_t VisitPanelViewModel::GetCityScore() const { return board() ? board()->CityScore.Value() : 0; }
 int32_t VisitPanelViewModel::GetPopulation() const { return board() ? board()->Population.Value() : 0; }
 int32_t VisitPanelViewModel::GetCoinsPerHour() const {
-  return board() ? static_cast<int32_t>(board()->GetAverageCurrencyPerHourObservable("Coin").Value()) : 0;
+  return board()
+             ? static_cast<int32_t>(board()->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value())
+             : 0;
 }
 
 void VisitPanelViewModel::onEnabled() {
@@ -80,7 +83,7 @@ void VisitPanelViewModel::onEnabled() {
   };
   show(root->GameboardModel->CityScore, "GetCityScore");
   show(root->GameboardModel->Population, "GetPopulation");
-  show(root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin"), "GetCoinsPerHour");
+  show(root->GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID), "GetCoinsPerHour");
 }
 
 void VisitPanelViewModel::onDisabled() {

@@ -6,6 +6,7 @@
 #include "game/city/traffic/traffic_settings.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"
+#include "game/data/save/player_blob.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace game {
@@ -17,7 +18,7 @@ constexpr float kLongCarLength = 0.45f;  // two of them do not fit into a bend s
 constexpr float kTurningRate = 2.25f;    // a corner takes 0.7 seconds
 constexpr float kOutingWaitSeconds = 3, kDeliveryWaitSeconds = 10, kHurriedWaitSeconds = 0.3f;  // for a free street
 constexpr int32_t kMostCars = 45;  // further cars earn money without driving
-constexpr const char *kCoin = "Coin", *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
+constexpr const char *kSmallTruck = "CarMovingTruckCompact", *kTruck = "CarMovingTruck",
                      *kLargeTruck = "CarMovingTruckOversized";
 
 // Most trucks are normal ones, a third are small, and a few are large.
@@ -147,7 +148,7 @@ void Car::scheduleEvents() {
   }
   if (purpose_ == Purpose::SPECIAL_DELIVERY) {
     state_ = State::EMPTY_OUT;
-    setAt(tour.last, tour.comeBack.valueOr(kCoin, 0) > 0 ? State::MONEY : State::EMPTY_BACK);
+    setAt(tour.last, tour.comeBack.valueOr(PlayerBlob::Inventory_Gold_ID, 0) > 0 ? State::MONEY : State::EMPTY_BACK);
     if (building_ && building_->RoutingData)
       setAt(tour.last, {building_->RoutingData->LocKeyBack, tour.from, HomeCoord()});
   } else if (purpose_ == Purpose::GO_ON_OUTING) {
@@ -265,8 +266,8 @@ int32_t Car::LetPeopleOut() {
 int32_t Car::TakeCoins() {
   const auto next = grants_.begin();
   if (next == grants_.end()) return 0;
-  const int32_t coins = (*next)->payload.valueOr(kCoin, 0);
-  (*next)->payload.remove(kCoin);
+  const int32_t coins = (*next)->payload.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+  (*next)->payload.remove(PlayerBlob::Inventory_Gold_ID);
   if (coins > 0) state_ = State::TAPPED, Changed.raise();
   return coins;
 }

@@ -5,13 +5,13 @@
 #include "game/data/records/agents.h"
 #include "game/data/records/daily_task.h"
 #include "game/data/records/project.h"
+#include "game/data/save/player_blob.h"
 
 namespace game {
 
 namespace {
 constexpr int32_t kCoinFactors[] = {1, 5, 20};
 constexpr float kPointsChance = 15;  // percent
-constexpr const char* kFoundCoins = "Coin";
 
 void trackTap(const CitySim& sim, const Car& car, const char* what) {
   sim.Board.Counted.raise(
@@ -63,7 +63,7 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
                        [&](const ProtoCityItem& got, int32_t number) { result.collected.emplace_back(&got, number); });
   };
   base::Random& chance = base::random();
-  collect(kFoundCoins, coins * kCoinFactors[chance.between(0, 3)]);
+  collect(PlayerBlob::Inventory_Gold_ID, coins * kCoinFactors[chance.between(0, 3)]);
   if (sim.Board.AreCarEPTapsEnabled() && chance.between(0.0f, 100.0f) <= kPointsChance) {
     const std::vector<std::string> wanted = wantedPoints(sim);
     const int32_t drawn = chance.between(0, static_cast<int32_t>(wanted.size()));

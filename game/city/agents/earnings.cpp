@@ -15,7 +15,7 @@ namespace game {
 
 namespace {
 constexpr float kCollectSeconds = 5, kAutoCollectCheckSeconds = 1;
-const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
+const std::string kCoin = PlayerBlob::Inventory_Gold_ID;
 constexpr float kLeastDrawRange = 1'000'000, kMostEarnings = 2'000'000'000;  // limits for values from the content
 
 int32_t wholeOf(float amount) {
@@ -88,7 +88,7 @@ void CityEarnings::KeepSurplus(TileCoordinates place, int32_t coins, int32_t flo
   const bool hasRoof = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
                        board_.ZoneAt(place.index) != ZoneType::HOLE;
   if (hasRoof || nearest != homes.end())
-    addWaiting(surplus_, hasRoof ? place : TileCoordinates(*nearest), kCoins, surplus);
+    addWaiting(surplus_, hasRoof ? place : TileCoordinates(*nearest), kCoin, surplus);
   sinceBankingSeconds_ = kCollectSeconds + 1;  // bank in the next frame, as the reward itself already counts as given
 }
 
@@ -97,14 +97,14 @@ void CityEarnings::KeepSurplus(TileCoordinates place, int32_t coins, int32_t flo
 int32_t CityEarnings::roomInPurse(int32_t flown) const {
   if (!board_.Blob()) return 0;
   const int32_t coins =
-      std::max(board_.Blob()->GetInventoryAmount(kCoins), board_.GetInventoryObservable(kCoins).Value() - flown);
+      std::max(board_.Blob()->GetInventoryAmount(kCoin), board_.GetInventoryObservable(kCoin).Value() - flown);
   return std::max(BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob()) - coins, 0);
 }
 
 void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t amount, const Each& each) {
   if (!board_.Blob()) return;
   for (const auto& [id, count] : expand(item, static_cast<float>(amount))) {
-    if (reason == CollectReason::BALLOON_TAP && id == kCoins) KeepSurplus(TileCoordinates(), count);
+    if (reason == CollectReason::BALLOON_TAP && id == kCoin) KeepSurplus(TileCoordinates(), count);
     show(reason, id, count);
     if (each) each(*session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
   }
@@ -145,16 +145,15 @@ void CityEarnings::Collect(TileCoordinates tile) {
   if (!waiting || (*waiting)->Items().empty()) return;
   // Use the save: the shown amount may be frozen, and may have been collected already.
   const auto* saved = board_.City() ? board_.City()->TapToCollect.find(tile.index) : nullptr;
-  if (saved) KeepSurplus(tile, (*saved)->Payload.valueOr(kCoins, 0));
+  if (saved) KeepSurplus(tile, (*saved)->Payload.valueOr(kCoin, 0));
   Collecting.raise(tile);
   bank(std::make_shared<CollectTapToCollectCurrency>(board_.CityId.Value(), tile, base::offsetNow()));
 }
 
 bool CityEarnings::HasRoomFor(TileCoordinates tile) const {
   const auto* waiting = board_.TapToCollectData.TryGetValue(tile.index);
-  return !waiting || roomInPurse() > 0 || std::ranges::any_of((*waiting)->Items(), [](const auto& one) {
-    return one.first != kCoins && one.second > 0;
-  });
+  return !waiting || roomInPurse() > 0 ||
+         std::ranges::any_of((*waiting)->Items(), [](const auto& one) { return one.first != kCoin && one.second > 0; });
 }
 
 void CityEarnings::CheckAutoCollect() {
@@ -168,7 +167,7 @@ void CityEarnings::CheckAutoCollect() {
   // Collect only if everything fits. A reward of more than half a purse needs only half of it free.
   const int32_t room = roomInPurse(), most = BuffHelper::GetMaxGold(session_.ProtoDB, *board_.Blob());
   const auto hasRoomFor = [&](std::string_view id, int32_t amount) {
-    return amount > 0 && (id != kCoins || room >= std::min(amount, most / 2));
+    return amount > 0 && (id != kCoin || room >= std::min(amount, most / 2));
   };
   for (const auto& [tile, waiting] : board_.TapToCollectData) {
     if (std::ranges::any_of(autoCollected, [&, here = waiting](std::string_view id) {

@@ -17,7 +17,7 @@ namespace game {
 
 namespace {
 
-constexpr const char* kCoin = "Coin";
+constexpr const char* kCoin = PlayerBlob::Inventory_Gold_ID;
 
 // Whether the current quest is about this kind of event.
 bool isAbout(const PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuest*& quest, QuestGoalType type) {

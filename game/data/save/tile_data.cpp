@@ -94,4 +94,4 @@ CITY_TABLE(TileData, field<&T::Offset>("Offset").wire(4), field<&T::Construction
            field<&T::Xp>("Xp").wire(21), field<&T::Population>("Population").wire(22));
 
 static_assert(base::Fields<game::TileData>::Table::entries.size() == 9 && game::PlayerBlob::kVersion == 4,
-              "A stored member also travels within actions: number it here, then raise both.");
+              "Raise `kVersion` here, too. A new member of a tile also travels within actions: number it above.");

@@ -15,6 +15,7 @@
 #include "game/city/city_systems.h"
 #include "game/city/critters/critter_system.h"
 #include "game/data/records/agents.h"
+#include "game/data/save/player_blob.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
@@ -257,7 +258,7 @@ std::string HotAirBalloon::pay(int32_t gold) {
               .value = gold});
   std::string words = WordsForGift(root, gold);  // before paying fills the purse
   if (RoomInPurse(root) > 0) RaiseAudio({.id = "LastLands", .delay = 0.3f});
-  root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", gold);
+  root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, PlayerBlob::Inventory_Gold_ID, gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
   return words;
 }

@@ -15,7 +15,7 @@
 
 namespace game {
 
-static const std::string kCoins = PlayerBlob::Inventory_Gold_ID;
+static const std::string kCoin = PlayerBlob::Inventory_Gold_ID;
 static constexpr float kOnePaymentSeconds = 0.3f;  // payments this close together are shown as one
 
 void CoinWalletViewModel::onStarted() {
@@ -23,9 +23,9 @@ void CoinWalletViewModel::onStarted() {
   root_ = ModelRoot::Current();
   if (root_ && root_->GameboardModel) {
     GameboardModel& board = *root_->GameboardModel;
-    listen(board.GetInventoryObservable(kCoins).ChangedValue,
+    listen(board.GetInventoryObservable(kCoin).ChangedValue,
            [this](const auto& change) { coinsChanged(change.OldValue, change.NewValue); });
-    listen(board.GetAverageCurrencyPerHourObservable(kCoins).Changed, [this] { rateChanged(); });
+    listen(board.GetAverageCurrencyPerHourObservable(kCoin).Changed, [this] { rateChanged(); });
     listen(board.TilesChanged, [this] { notifyFullText(); });
     if (ratesShown()) visibleSpeed_ = GetBankSpeed();
   }
@@ -47,7 +47,7 @@ void CoinWalletViewModel::onStarted() {
     listen(save.Inventory.CollectionModified, [this](const auto& change) {
       if (change.Modification == DictionaryModification::Clear)
         return showPaid(kPaidShownSeconds);  // the save is reloaded
-      if (change.Modification == DictionaryModification::Set && change.Key == kCoins)
+      if (change.Modification == DictionaryModification::Set && change.Key == kCoin)
         savedChanged(change.OldValue, change.SingleValue);
     });
   }
@@ -59,7 +59,7 @@ void CoinWalletViewModel::onStarted() {
 // ---- coins ---------------------------------------------------------------------------------------------------------
 
 int32_t CoinWalletViewModel::GetGoldAmount() const {
-  return root_ && root_->GameboardModel ? root_->GameboardModel->GetInventoryObservable(kCoins).Value() : 0;
+  return root_ && root_->GameboardModel ? root_->GameboardModel->GetInventoryObservable(kCoin).Value() : 0;
 }
 
 int32_t CoinWalletViewModel::maxGold() const {
@@ -106,7 +106,7 @@ void CoinWalletViewModel::coinsChanged(int32_t before, int32_t now) {
   amountsChanged();
   // Small automatic earnings are only counted. Collected coins always sparkle; each icon may bring just a few.
   constexpr int32_t kMostUnnoticedCoins = 4;
-  const bool collected = root_->GameboardModel->InventoryHelper.IsHeld(kCoins);
+  const bool collected = root_->GameboardModel->InventoryHelper.IsHeld(kCoin);
   if (now - before <= (collected ? 0 : kMostUnnoticedCoins)) return;
   // Coins that arrive during the effect prolong it without another burst.
   const float rate = GetCoinParticleRate();
@@ -190,8 +190,7 @@ bool CoinWalletViewModel::ratesShown() const {
 }
 
 int32_t CoinWalletViewModel::GetBankSpeed() const {
-  return root_ && root_->GameboardModel ? root_->GameboardModel->GetAverageCurrencyPerHourObservable(kCoins).Value()
-                                        : 0;
+  return root_ && root_->GameboardModel ? root_->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;
 }
 
 float CoinWalletViewModel::GetRecalculatingPercent() const {
@@ -201,7 +200,7 @@ float CoinWalletViewModel::GetRecalculatingPercent() const {
 CoinWalletViewModel::BankRateState CoinWalletViewModel::GetBankRateState() const {
   if (!ratesShown() || GetBankSpeed() <= 0) return BankRateState::HIDDEN;  // not calculated yet
   // Hidden until the quest that introduces it has been presented.
-  if (visibleSpeed_ <= 0 && root_->GameboardModel->InventoryHelper.IsHeld(kCoins)) return BankRateState::HIDDEN;
+  if (visibleSpeed_ <= 0 && root_->GameboardModel->InventoryHelper.IsHeld(kCoin)) return BankRateState::HIDDEN;
   return IsRecalculatingBankSpeed() ? BankRateState::RECALCULATING : BankRateState::NORMAL;
 }
 
@@ -215,7 +214,7 @@ void CoinWalletViewModel::rateChanged() {
   if (root_->GameboardModel->IsVisiting()) return announceRate();  // a neighbour's earnings are not the player's
   const int32_t now = GetBankSpeed();
   // Announce a rise after a running celebration has paid its gifts, not at its start.
-  announcesRise_ = ratesShown() && now > visibleSpeed_ && root_->GameboardModel->InventoryHelper.IsHeld(kCoins);
+  announcesRise_ = ratesShown() && now > visibleSpeed_ && root_->GameboardModel->InventoryHelper.IsHeld(kCoin);
   if (announcesRise_) {
     enableUpdates(true, false);
     return announceRate();
@@ -238,7 +237,7 @@ void CoinWalletViewModel::announceRate() {
 
 void CoinWalletViewModel::onUpdate() {
   const auto passed = static_cast<float>(engine::frameTime().delta);
-  if (announcesRise_ && !root_->GameboardModel->InventoryHelper.IsHeld(kCoins)) rateChanged();
+  if (announcesRise_ && !root_->GameboardModel->InventoryHelper.IsHeld(kCoin)) rateChanged();
   const bool sparkles = effectSeconds_ >= 0 && effectSeconds_ < coinEffectDurationSeconds;
   const bool shines = highlightSeconds_ < std::max(highlightDurationSeconds, highlightParticlesStopSeconds);
   if (sparkles) {

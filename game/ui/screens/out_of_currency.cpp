@@ -5,6 +5,7 @@
 
 #include "base/text/number.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/save/player_blob.h"
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/screens/screen.h"
@@ -16,7 +17,9 @@ class OutOfCurrencyViewModel final : public ScreenModel {
   int32_t GetAmount() const { return missing; }
   int32_t GetPerHour() const {
     const ModelRoot* root = ModelRoot::Current();
-    return root && root->GameboardModel ? root->GameboardModel->GetAverageCurrencyPerHourObservable("Coin").Value() : 0;
+    return root && root->GameboardModel
+               ? root->GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value()
+               : 0;
   }
   int32_t GetSecondsToEarn() const {
     const double hours = static_cast<double>(missing) / std::max(GetPerHour(), 1);

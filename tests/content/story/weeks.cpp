@@ -100,7 +100,8 @@ void playWeeks(const Visits& comes, int firstDay, int lastDay) {
       // A night costs nothing, a day away little, and the price of the next merge still matters.
       const double hours = static_cast<double>(one.purse()) / one.coinsAnHour();
       EXPECT_TRUE(number < 2 || (hours > 10 && hours < 48))
-          << "the purse fills in " << hours << " hours on day " << number;
+          << "the purse fills in " << hours << " hours on day " << number
+          << ": new content may have made the town richer or poorer; adjust its costs and rewards";
       idleMinutes += stood(day, true);
     }
     slow += static_cast<int>(std::ranges::count_if(day.payback, [](const auto& merge) { return merge.second > 21; }));
