@@ -72,7 +72,12 @@ TEST_F(FromANewerGame, ItsActionsWait) {
   add(game::TransactionBatch::KnownKinds);  // a kind that was given up since
   phone.start();
   EXPECT_EQ(world.marksOf(phone), 2);
+  for (int i = 0; i < 2; ++i) world.mark(phone);
   phone.kill();
+  const auto waiting = game::GeneratedSerializer::Deserialize<game::TransactionBatchList>(base::readFile(file));
+  EXPECT_FALSE(waiting.Batches.empty());
+  for (const auto& piece : waiting.Batches)
+    EXPECT_EQ(piece->Kinds, game::TransactionBatch::KnownKinds) << "an older game would drop what it does not know";
   add(game::TransactionBatch::KnownKinds + 1);
   const auto before = filesOf(phone.folder);
   EXPECT_THROW(phone.start(), game::NewerSave);

@@ -31,5 +31,25 @@ TEST_F(Returning, DuringALessonShowsTheOtherDevicesCityAfterIt) {
   EXPECT_EQ(points(), 900);
 }
 
+// The player stays in the game for an hour.
+TEST_F(Returning, IsNotNeededAfterAFailedPull) {
+  const ModelRoot& root = logIn();
+  ClientTransactionProcessor& processor = *root.TransactionProcessor;
+  game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
+  for (const char* pull : {"at the login", "planned then", "planned after a failure"}) {
+    processor.Variants.SetValue("");  // until the server names others
+    bool came = false;
+    const base::Subscription failing = processor.Variants.Changed.on([&] {
+      came = true;
+      throw base::Error("The pull fails.");
+    });
+    game.stage.clock->advance(21 * 60);
+    const base::TimeSpan end = base::steadyNow() + base::TimeSpan::exact(10);
+    game.run([&] { return came || base::steadyNow() > end; });
+    EXPECT_TRUE(came) << pull;
+    game.stage.frames(10);  // the next one is planned
+  }
+}
+
 }  // namespace
 }  // namespace game

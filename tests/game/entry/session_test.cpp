@@ -15,6 +15,7 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/registry.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/authentication/authentication_package.h"
@@ -114,7 +115,16 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   phone->CitySim->Earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 7);
   phone.session->OnPaused(true);
   EXPECT_GE(coins(), before + 7) << "the coins that were shown must be saved";
+  const std::string inTheWay = phone.folder.file("PlayerBlob.json.temp");  // the save cannot be stored
+  base::removeFile(inTheWay);
+  base::makeFolder(inTheWay);
+  const auto acting = phone->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", 7));
+  phone.run([&] { return acting.ended(); });
+  EXPECT_TRUE(phone->TransactionProcessor->Unsaved.Value());
+  base::removeFolder(inTheWay);
   phone.stop();
+  EXPECT_NE(base::readFile(phone.folder.file("PlayerBlob.json")).find("\"seen\":7"), std::string::npos)
+      << "the end of the session is the last chance to save it";
 
   phone.start(backend.address());
   EXPECT_FALSE(phone->IsFirstLoad);

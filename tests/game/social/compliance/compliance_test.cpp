@@ -1,6 +1,8 @@
 // What a player has agreed to, and what is left after they ask to be forgotten.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "backend/players/accounts.h"
 #include "backend/players/players.h"
 #include "base/tasks/clock.h"
@@ -8,6 +10,7 @@
 #include "engine/device/reminders.h"
 #include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
+#include "game/account/erased_player.h"
 #include "game/account/login_prompts.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/player_prefs.h"
@@ -25,6 +28,7 @@
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/services/guilds/guilds_client.h"
 #include "sdk/services/log/remote_log.h"
+#include "sdk/tasks/logging/config.h"
 #include "tests/kit/browser.h"
 #include "tests/kit/start/served.h"
 
@@ -272,6 +276,27 @@ TEST_F(Compliance, ASuspensionAppliesEvenIfTheNetworkSeemsDown) {
   EXPECT_NE(top(), "GDPRDialog");
   network->SetIsOnline(true);
   game.run([&] { return top() == "GDPRDialog"; });
+}
+
+// The game may be killed while it deletes; then the next start must go on.
+TEST(ErasedPlayer, StaysMarkedUntilAllIsDeleted) {
+  struct Watcher : sdk::AppenderBase {
+    void WriteMessage(const sdk::LogMessage&) override { isMarked.push_back(base::fileExists(mark)); }
+    std::string mark;
+    std::vector<bool> isMarked;
+  };
+  const base::TempFolder folder, other;
+  std::filesystem::create_directory_symlink(other.path(), folder.file("link"));  // is not deleted, which is logged
+  const auto watcher = std::make_shared<Watcher>();
+  watcher->mark = folder.file("erased");
+  const base::Hold before([config = sdk::Config::Current()] { sdk::Config::SetCurrent(config); });
+  sdk::Config::RegisterAppender("watcher", watcher);
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>(std::vector<sdk::Config::Rule>{
+      std::make_shared<sdk::Config::LogConfig>(true, sdk::LogLevel::Error, ".*", std::set<std::string>{"watcher"})}));
+  ErasePlayer(folder.path(), sdk::Pid(7));
+  FinishErasing(folder.path());
+  EXPECT_EQ(watcher->isMarked, std::vector<bool>(2, true));
+  EXPECT_FALSE(base::fileExists(watcher->mark));
 }
 
 TEST(ComplianceHelper, TakesOnlyThePinOfItsOwnPlayer) {
