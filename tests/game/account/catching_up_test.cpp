@@ -44,9 +44,8 @@ TEST_F(Returning, IsNotNeededAfterAFailedPull) {
       throw base::Error("The pull fails.");
     });
     game.stage.clock->advance(21 * 60);
-    const base::TimeSpan end = base::steadyNow() + base::TimeSpan::exact(10);
-    game.run([&] { return came || base::steadyNow() > end; });
-    EXPECT_TRUE(came) << pull;
+    SCOPED_TRACE(pull);
+    game.run([&] { return came; });
     game.stage.frames(10);  // the next one is planned
   }
 }
