@@ -372,6 +372,33 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   game.end();
 }
 
+// Without the others' scores, anybody would win.
+TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
+  as(ada);
+  PlayerNameCache& players = *root->PlayerNameCache;
+  players.ReloadAllPlayers();
+  game.run([&] { return players.AreContestsReady(); });
+  backend.refuse(true);
+  backend.fault("realtime", "drop");
+  game.run([&] { return !root->ClientPackages->IsOnline(); });
+  root->LocalPlayerInfo->Blob.Rep.Set(players.CurrentContestNum.Value() - 1, 900);
+  ASSERT_TRUE(AnyCompletedContests());
+  ShowContestResults();
+  for (int frame = 0; frame < 300 && top() != "ContestResultsDialog"; ++frame) {
+    if (top() == "AdvisorScene") root->InnerToDoList->Controller()->OnBackButton();
+    game.stage.frame(0.1);
+  }
+  EXPECT_NE(top(), "ContestResultsDialog");
+  game.end();
+}
+
+TEST(ChatRow, NamesAPlaceByItsEnding) {
+  using enum ChatMessageViewModel::RankState;
+  for (const auto& [rank, ending] :
+       {std::pair(1, FIRST), {2, SECOND}, {3, THIRD}, {4, OTHER}, {11, OTHER}, {21, FIRST}, {111, OTHER}, {121, FIRST}})
+    EXPECT_EQ(ChatMessageViewModel::OrdinalOf(rank), ending) << rank;
+}
+
 TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
   as(ada);
   game.run([&] { return chat().LastFetchSucceeded.Value(); });

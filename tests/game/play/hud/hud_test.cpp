@@ -388,6 +388,11 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   EXPECT_FALSE(ShowPurseFullFor(50));
   EXPECT_TRUE(ShowPurseFullFor(51));
   EXPECT_TRUE(ToDoList::Busy()) << "the player must see the message";
+  city.root->GameboardModel->City()->TileDict.begin()->second->Population = 60;
+  kit::acceptSave(*city.root->TransactionProcessor);
+  city.root->GameboardModel->Population.SetValue(60);
+  UIRootViewModel::Instance()->OnPopulationPressed();
+  EXPECT_EQ(city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0) << "the gift must wait for room";
   city.root->GameboardModel->AddCurrency("Coin", most / 3 - coins.Value());
   EXPECT_TRUE(ShowPurseFullFor(most * 3 / 4)) << "part of the coins would be lost";
   EXPECT_FALSE(ShowPurseFullFor(10 * most)) << "the purse can never hold that much";

@@ -172,6 +172,16 @@ TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {
   EXPECT_TRUE(root->ShownBoard->root.below<BuildingMarkers>()->HandleClick(first)) << "a tap on the building counts";
 }
 
+TEST_F(Markers, AParkShowsAStarAsSoonAsItHasEnoughAnimals) {
+  const TileCoordinates place(-5, -1);
+  for (const int32_t animals : {7, 8}) {
+    const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
+    park->Xp = animals;
+    root->GameboardModel->City()->TileDict.Set(place.index, park);
+    EXPECT_EQ(shown("LevelUp").size(), animals < 8 ? 0u : 1u) << animals;
+  }
+}
+
 TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {
   const int32_t home = aHome();
   root->GameboardModel->City()->VisitData.Set(home, std::make_shared<std::vector<TileVisit>>(1, TileVisit(7, {})));

@@ -223,6 +223,15 @@ TEST_P(ParkWithADuck, GoesIntoTheStoreOnlyAfterAYes) {
 }
 INSTANTIATE_TEST_SUITE_P(Merging, ParkWithADuck, testing::Bool());
 
+TEST_F(Merging, APaintedHouseGoesIntoTheStoreOnlyAfterAYes) {
+  constexpr TileCoordinates kHome(-5, 2);
+  root->GameboardModel->Get(kHome)->PaletteId = "blue";
+  ASSERT_TRUE(pickUp(kHome));
+  MergeHandleViewModel::Active()->StoreButton();
+  stage.frames(60);
+  EXPECT_EQ(top(), "GenericDialog");
+}
+
 TEST_F(Merging, AHeldBuildingIsNotInTheStore) {
   const UIRootViewModel& hud = *UIRootViewModel::Instance();
   root->LocalPlayerInfo->Blob.Storage.Set("BuildingPostOffice", 1);

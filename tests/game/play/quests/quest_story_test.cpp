@@ -474,6 +474,18 @@ TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
   EXPECT_FALSE(story.IsCompletePending());
 }
 
+// The player spent the reward, and the game ended before it was shown.
+TEST_F(Quests, ASpentRewardDoesNotMakeThePurseNegativeAfterARestart) {
+  city.startAt("Quest009");  // the one before it gives 200 coins
+  save.Inventory.Set("Coin", 30);
+  city.root->TransactionProcessor->PlayerChanged.raise();  // the story forgets, as between two starts
+  ASSERT_EQ(coins.Value(), 30);
+  PrefKey<std::string>("untoldQuests").Set("Quest008");
+  story.Begin();
+  EXPECT_TRUE(story.IsRecalled());
+  EXPECT_EQ(coins.Value(), 0);
+}
+
 // Another player has logged in, or an older city has come back: what was told in the last one counts no more.
 TEST_F(Quests, ThePurseOfAnotherPlayerIsNotHeldBack) {
   reachGoal();
