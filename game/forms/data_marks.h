@@ -75,7 +75,7 @@ struct ProtoIdArrayReferenceValidator : DataValidatorAttribute {
 struct ProtoSettingIntegerListValidator : ProtoIdReferenceValidator {
   explicit ProtoSettingIntegerListValidator(bool required = false, const base::Type* altDataType = nullptr);
   static bool IsCommaSeparatedIntegerList(const base::OptText& str) {
-    return IsCommaSeparatedIntegerList(str.value_or(""));
+    return game::IsCommaSeparatedIntegerList(str.value_or(""));
   }
 };
 template <class T>

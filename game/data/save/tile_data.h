@@ -1,5 +1,5 @@
-// One tile of a city, with its building. Once it belongs to a city, it is never changed but replaced by a changed clone:
-// otherwise its cached text and checksum would be wrong, and the view would miss the change.
+// One tile of a city, with its building. Once it belongs to a city, it is never changed but replaced by a changed
+// clone: otherwise its cached text and checksum would be wrong, and the view would miss the change.
 #pragma once
 
 #include <memory>

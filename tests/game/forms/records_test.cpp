@@ -65,6 +65,7 @@ TEST(OldRecords, MembersNameTheSpreadsheetsThatTheyReferTo) {
   EXPECT_EQ(AttributeHelper::GetCustomAttribute<SpreadsheetColumnNames>("ProtoSound.soundFiles")->Offset, 1);
   EXPECT_TRUE(AttributeHelper::GetCustomAttribute<SoundListValidator>("ProtoSound.soundFiles"));
   EXPECT_TRUE(AttributeHelper::GetCustomAttribute<ProtoActionValidator>("ProtoAction"));
+  EXPECT_TRUE(ProtoSettingIntegerListValidator::IsCommaSeparatedIntegerList("1,2"));
   // A renamed member must not lose its mark.
   for (const std::string& member : AttributeHelper::MarkedMembers())
     EXPECT_TRUE(AttributeHelper::IsMember(member)) << member;
