@@ -56,7 +56,7 @@ static void accept() {
 static void fillPurse() {
   const ModelRoot& root = ModelRoot::Instance();
   PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  save.Inventory.Set(PlayerBlob::Inventory_Gold_ID, BuffHelper::GetMaxGold(*root.ProtoDB, save));
+  save.Inventory.Set(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save));
   accept();
 }
 
@@ -84,7 +84,7 @@ static void passWeeks(const char* lastQuest, int pagesLeft) {
     save.Inventory.Set(book.ItemId, 212'345);
   }
   save.CompletedQuest.SetValue(base::OptText(lastQuest));
-  save.Inventory.Set(PlayerBlob::Inventory_Gold_ID, BuffHelper::GetMaxGold(*root.ProtoDB, save) - 12'345);
+  save.Inventory.Set(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save) - 12'345);
   accept();
 }
 
@@ -105,10 +105,10 @@ static void finishTasks() {
 // Simulates a large town's income of one night.
 static void earnMillions() {
   const ModelRoot& root = ModelRoot::Instance();
-  root.LocalPlayerInfo->Blob.Inventory.Set(PlayerBlob::Inventory_Gold_ID, 0);
+  root.LocalPlayerInfo->Blob.Inventory.Set(kCoin, 0);
   for (const char* points : {"EPYellow", "EPGreen", "EPPink"})
     root.GameboardModel->City()->AverageCurrencyPerHour.Set(points, 12'345);
-  root.GameboardModel->City()->AverageCurrencyPerHour.Set(PlayerBlob::Inventory_Gold_ID, 1'234'567);
+  root.GameboardModel->City()->AverageCurrencyPerHour.Set(kCoin, 1'234'567);
   accept();
 }
 

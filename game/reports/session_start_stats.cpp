@@ -51,8 +51,7 @@ void countDevice(bool online, const std::string& session) {
 void countWallet(const IProtoDatabase& db, const PlayerBlob& blob, const Counter& count) {
   for (const auto& [currency, amount] : blob.Inventory.Items()) {
     count("wallet", currency, {}, {}, amount);
-    if (currency == PlayerBlob::Inventory_Gold_ID)
-      count("wallet_cap", currency, {}, {}, BuffHelper::GetMaxGold(db, blob));
+    if (currency == kCoin) count("wallet_cap", currency, {}, {}, BuffHelper::GetMaxGold(db, blob));
   }
   for (const auto& [id, city] : blob.Cities.Items()) {
     for (const auto& [currency, rate] : city->AverageCurrencyPerHour.Items())

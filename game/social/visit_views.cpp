@@ -68,9 +68,7 @@ void VisitPanelViewModel::Initialize(VisitController& visit) {
 int32_t VisitPanelViewModel::GetCityScore() const { return board() ? board()->CityScore.Value() : 0; }
 int32_t VisitPanelViewModel::GetPopulation() const { return board() ? board()->Population.Value() : 0; }
 int32_t VisitPanelViewModel::GetCoinsPerHour() const {
-  return board()
-             ? static_cast<int32_t>(board()->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value())
-             : 0;
+  return board() ? static_cast<int32_t>(board()->GetAverageCurrencyPerHourObservable(kCoin).Value()) : 0;
 }
 
 void VisitPanelViewModel::onEnabled() {
@@ -83,7 +81,7 @@ void VisitPanelViewModel::onEnabled() {
   };
   show(root->GameboardModel->CityScore, "GetCityScore");
   show(root->GameboardModel->Population, "GetPopulation");
-  show(root->GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID), "GetCoinsPerHour");
+  show(root->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin), "GetCoinsPerHour");
 }
 
 void VisitPanelViewModel::onDisabled() {

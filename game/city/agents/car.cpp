@@ -148,7 +148,7 @@ void Car::scheduleEvents() {
   }
   if (purpose_ == Purpose::SPECIAL_DELIVERY) {
     state_ = State::EMPTY_OUT;
-    setAt(tour.last, tour.comeBack.valueOr(PlayerBlob::Inventory_Gold_ID, 0) > 0 ? State::MONEY : State::EMPTY_BACK);
+    setAt(tour.last, tour.comeBack.valueOr(kCoin, 0) > 0 ? State::MONEY : State::EMPTY_BACK);
     if (building_ && building_->RoutingData)
       setAt(tour.last, {building_->RoutingData->LocKeyBack, tour.from, HomeCoord()});
   } else if (purpose_ == Purpose::GO_ON_OUTING) {
@@ -266,8 +266,8 @@ int32_t Car::LetPeopleOut() {
 int32_t Car::TakeCoins() {
   const auto next = grants_.begin();
   if (next == grants_.end()) return 0;
-  const int32_t coins = (*next)->payload.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
-  (*next)->payload.remove(PlayerBlob::Inventory_Gold_ID);
+  const int32_t coins = (*next)->payload.valueOr(kCoin, 0);
+  (*next)->payload.remove(kCoin);
   if (coins > 0) state_ = State::TAPPED, Changed.raise();
   return coins;
 }

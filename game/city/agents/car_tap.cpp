@@ -63,7 +63,7 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
                        [&](const ProtoCityItem& got, int32_t number) { result.collected.emplace_back(&got, number); });
   };
   base::Random& chance = base::random();
-  collect(PlayerBlob::Inventory_Gold_ID, coins * kCoinFactors[chance.between(0, 3)]);
+  collect(kCoin, coins * kCoinFactors[chance.between(0, 3)]);
   if (sim.Board.AreCarEPTapsEnabled() && chance.between(0.0f, 100.0f) <= kPointsChance) {
     const std::vector<std::string> wanted = wantedPoints(sim);
     const int32_t drawn = chance.between(0, static_cast<int32_t>(wanted.size()));

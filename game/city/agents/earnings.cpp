@@ -15,7 +15,6 @@ namespace game {
 
 namespace {
 constexpr float kCollectSeconds = 5, kAutoCollectCheckSeconds = 1;
-const std::string kCoin = PlayerBlob::Inventory_Gold_ID;
 constexpr float kLeastDrawRange = 1'000'000, kMostEarnings = 2'000'000'000;  // limits for values from the content
 
 int32_t wholeOf(float amount) {

@@ -56,7 +56,7 @@ void BoardWallet::ShowMore(const std::string& id, int32_t delta) {
   Amount& shown = GetInventoryObservable(id);
   const int32_t before = shown.Value();
   int64_t after = int64_t{before} + delta;
-  if (blob_ && id == PlayerBlob::Inventory_Gold_ID) {
+  if (blob_ && id == kCoin) {
     after = std::min<int64_t>(after, BuffHelper::GetMaxGold(protodb_, *blob_));
   }
   shown.SetValue(static_cast<int32_t>(std::clamp<int64_t>(after, INT32_MIN, INT32_MAX)));

@@ -45,9 +45,10 @@ class BuildModeModel final : public ITileGetter {
   // ---- applying the plan ----
   using Done = std::function<void()>;
   struct HowToApply {
-    bool preserveConstruction = false;  // keep the buildings' finish times
-    bool preBuilt = false;              // no construction time
-    bool constructionComplete = false;  // construction is over, and the building waits to be unwrapped
+    // When the buildings are finished. Each of these overrides the one below it; without any, construction takes time.
+    bool preserveConstruction = false;  // as planned
+    bool preBuilt = false;              // at once
+    bool constructionComplete = false;  // at once, but they wait to be unwrapped
     bool skipEqualityCheck = false;     // also commit unchanged tiles
   };
   // `callback` is called afterwards, or at once if the plan changes nothing.

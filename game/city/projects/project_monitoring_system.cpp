@@ -26,7 +26,7 @@ ProjectMonitoringSystem::ProjectMonitoringSystem(const CitySession& session, Gam
       onItemChanged(id, change.NewValue);
     });
   }
-  boardEvents_ += board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed.on([this] { onGoldChanged(); });
+  boardEvents_ += board.GetInventoryObservable(kCoin).Changed.on([this] { onGoldChanged(); });
   boardEvents_ += board.OnGameboardInitialized.on([this] { OnGameboardInitialized(); });
 }
 
@@ -100,7 +100,7 @@ bool ProjectMonitoringSystem::IsUnlocked(const ProtoProject& project) const {
   return project.ProjectIndex < *done - 1 || !recorded || *recorded != project.id;
 }
 bool ProjectMonitoringSystem::MeetsGoldRequirement(const ProtoProject& project) const {
-  return count(PlayerBlob::Inventory_Gold_ID) >= project.GoldCost;
+  return count(kCoin) >= project.GoldCost;
 }
 bool ProjectMonitoringSystem::MeetsProjectPointRequirement(const ProtoProject& project) const {
   const ProtoProjectSchedule* book = schedule(project.ProjectScheduleId);
@@ -149,8 +149,7 @@ bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSch
                                                                     : ACTIVE;
   if (now == before && (now == COMPLETE || (state.Max == most && state.Current == amount))) return false;
   state.State = now, state.Max = most, state.Current = amount;
-  if (now == NEW || now == COMPLETE)
-    state.MeetsGoldRequirement = count(PlayerBlob::Inventory_Gold_ID) >= state.MinGoldRequirement;
+  if (now == NEW || now == COMPLETE) state.MeetsGoldRequirement = count(kCoin) >= state.MinGoldRequirement;
   // Keep the highest value: while the server's save replaces the local one, the player's progress briefly seems to be
   // 0.
   const int32_t reported =
@@ -177,7 +176,7 @@ void ProjectMonitoringSystem::onItemChanged(const std::string& scheduleId, int32
 }
 
 void ProjectMonitoringSystem::onGoldChanged() {
-  const int32_t coins = count(PlayerBlob::Inventory_Gold_ID);
+  const int32_t coins = count(kCoin);
   for (const std::string& id : projects_.keys()) {
     ProjectState& state = projects_.at(id);
     const bool canPay = coins >= state.MinGoldRequirement;

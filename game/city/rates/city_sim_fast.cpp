@@ -77,7 +77,7 @@ float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) cons
   trial.gather(run);
   engine::Routine all = trial.simulate(&run);
   finish(all);
-  return trial.acc_.valueOr(PlayerBlob::Inventory_Gold_ID, 0.0f);
+  return trial.acc_.valueOr(kCoin, 0.0f);
 }
 
 int32_t CitySimFast::Gain(const GameboardModelWrapper::Changes& changes) const {

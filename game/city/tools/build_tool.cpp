@@ -164,7 +164,7 @@ void BuildTool::lay(TileCoordinates tile) {
 
 bool BuildTool::Apply(BuildModeModel::Done done, bool preserveConstructionTime) {
   RaiseAudio("BuildConfirm");
-  if (board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() < plan_.GetPlanningCost()) {
+  if (board_.GetInventoryObservable(kCoin).Value() < plan_.GetPlanningCost()) {
     Refused.raise(Refusal::CannotAfford, {});
     return false;
   }

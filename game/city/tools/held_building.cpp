@@ -161,7 +161,7 @@ int32_t HeldBuilding::targetLimit() {
   return static_cast<int32_t>(5 * fives + 2 * pairs);
 }
 
-int32_t HeldBuilding::coins() const { return board_.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value(); }
+int32_t HeldBuilding::coins() const { return board_.GetInventoryObservable(kCoin).Value(); }
 
 int32_t HeldBuilding::PlacingCost() const {
   if (!isNew_) return 0;

@@ -17,8 +17,6 @@ namespace game {
 
 namespace {
 
-constexpr const char* kCoin = PlayerBlob::Inventory_Gold_ID;
-
 // Whether the current quest is about this kind of event.
 bool isAbout(const PlayerBlob& blob, const IProtoDatabase& db, const ProtoQuest*& quest, QuestGoalType type) {
   if (!quest) quest = QuestHelper::GetQuest(blob, db);

@@ -8,13 +8,15 @@
 
 namespace game {
 
+inline constexpr const char* kCoin = "Coin";
+
 struct Currency {
   const char* id;
   BuffType autoCollectBuff;  // the buff that collects it without a tap
 };
 
 inline constexpr Currency kCurrencies[] = {
-    {"Coin", BuffType::AUTO_COLLECT_COINS},       {"EPYellow", BuffType::AUTO_COLLECT_EP_YELLOW},
+    {kCoin, BuffType::AUTO_COLLECT_COINS},        {"EPYellow", BuffType::AUTO_COLLECT_EP_YELLOW},
     {"EPGreen", BuffType::AUTO_COLLECT_EP_GREEN}, {"EPViolet", BuffType::AUTO_COLLECT_EP_VIOLET},
     {"EPPink", BuffType::AUTO_COLLECT_EP_PINK},   {"EPWhite", BuffType::AUTO_COLLECT_EP_WHITE}};
 

@@ -389,7 +389,7 @@ constexpr BlobField kFields[] = {
                                                       "UsedValiditySignatureTimestamps")),
 };
 static_assert(std::size(kFields) == 49 && PlayerBlob::kVersion == 4,
-              "An older game would drop the new field: raise `kVersion`, then the numbers here and in tile_data.cpp.");
+              "An older game would drop the new field: raise `kVersion`, then both numbers here.");
 
 }  // namespace
 

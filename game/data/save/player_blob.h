@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "game/data/observable/observable_list.h"
+#include "game/data/records/currencies.h"
 #include "game/data/save/city_data.h"
 #include "game/data/save/player_records.h"
 #include "game/data/save/regular_blob.h"
@@ -42,7 +43,8 @@ class PlayerBlob final : public IRegularBlob {
   static constexpr const char* kHardCostCurrency = "HardCostCurrency";
   static constexpr const char* kTermsOfServiceVersion = "TermsOfServiceVersion";
   static constexpr const char* kHasPurchasedStarterPack = "HasPurchasedStarterPack";
-  static constexpr const char* Inventory_Gold_ID = "Coin";
+  // The currencies, as external callers know them.
+  static constexpr const char* Inventory_Gold_ID = kCoin;
   static constexpr const char* Inventory_EP_TravelTrade_ID = "EPYellow";
   static constexpr const char* Inventory_EP_RestRec_ID = "EPGreen";
   static constexpr const char* Inventory_EP_CultureEd_ID = "EPViolet";

@@ -4,7 +4,6 @@
 #include "game/data/records/building.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/save/checksum.h"
-#include "game/data/save/player_blob.h"
 #include "game/data/save/save_values.h"
 #include "sdk/core/json.h"
 
@@ -92,6 +91,3 @@ CITY_TABLE(TileData, field<&T::Offset>("Offset").wire(4), field<&T::Construction
            field<&T::Id>("Id").wire(9), field<&T::Rotation>("Rotation").wire(10), field<&T::Seed>("Seed").wire(11),
            field<&T::PaletteId>("PaletteId").wire(12), field<&T::CritterId>("CritterId").wire(20),
            field<&T::Xp>("Xp").wire(21), field<&T::Population>("Population").wire(22));
-
-static_assert(base::Fields<game::TileData>::Table::entries.size() == 9 && game::PlayerBlob::kVersion == 4,
-              "Raise `kVersion` here, too. A new member of a tile also travels within actions: number it above.");

@@ -1,5 +1,6 @@
 // One tile of a city, with its building. Once it belongs to a city, it is never changed but replaced by a changed
-// clone: otherwise its cached text and checksum would be wrong, and the view would miss the change.
+// clone: otherwise its cached text and checksum would be wrong, and the view would miss the change. Until then it may
+// change: applying a plan adds the finish time, and `ModifyCity` the first inhabitants.
 #pragma once
 
 #include <memory>

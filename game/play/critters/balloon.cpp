@@ -258,7 +258,7 @@ std::string HotAirBalloon::pay(int32_t gold) {
               .value = gold});
   std::string words = WordsForGift(root, gold);  // before paying fills the purse
   if (RoomInPurse(root) > 0) RaiseAudio({.id = "LastLands", .delay = 0.3f});
-  root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, PlayerBlob::Inventory_Gold_ID, gold);
+  root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, kCoin, gold);
   root.CitySim->Earnings.CollectAccumulatedGold();
   return words;
 }

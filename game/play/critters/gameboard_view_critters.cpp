@@ -105,8 +105,7 @@ bool GameboardViewCritters::CanSpawnHotAirBalloon() const {
   const GameController* top = root_->InnerToDoList ? root_->InnerToDoList->Controller() : nullptr;
   return !board.IsVisiting() && BuffHelper::Apply(*root_->ProtoDB, *board.Blob(), BuffType::MERGE_CAP, 0) > 0 &&
          !(top && top->GetPriority() == GameController::MINIGAME) &&
-         board.GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() <
-             root_->ProtoDB->SettingAsInt("balloonSpawnCoinLimit");
+         board.GetInventoryObservable(kCoin).Value() < root_->ProtoDB->SettingAsInt("balloonSpawnCoinLimit");
 }
 
 bool GameboardViewCritters::HoldsBalloon() const {

@@ -15,7 +15,6 @@
 
 namespace game {
 
-static const std::string kCoin = PlayerBlob::Inventory_Gold_ID;
 static constexpr float kOnePaymentSeconds = 0.3f;  // payments this close together are shown as one
 
 void CoinWalletViewModel::onStarted() {

@@ -160,7 +160,7 @@ class CollectViewModel final : public ScreenModel {
       if (self) self->empty();
       co_yield engine::NextFrame{};
     }
-    book(worker->Arrived(PlayerBlob::Inventory_Gold_ID));
+    book(worker->Arrived(kCoin));
   }
   void empty() const {
     constexpr float kChestDepth = 0.36f;
@@ -188,7 +188,7 @@ class CollectViewModel final : public ScreenModel {
   }
   // Does not promise coins that do not fit into the purse.
   void keepWhatFits(DooberWorker::Winnings& winnings, int32_t room) {
-    int32_t* coins = winnings.find(PlayerBlob::Inventory_Gold_ID);
+    int32_t* coins = winnings.find(kCoin);
     if (!coins) return;
     const int32_t fits = std::clamp(room, 0, std::max(*coins, 0));
     lost_ = *coins - fits;
@@ -324,7 +324,7 @@ class CollectMinigameDialogController final : public CollectDialogController {
   void fill(CollectViewModel& model) override {
     DooberWorker::Winnings won;
     for (const auto& [item, amount] : **stored()) won.set(item, amount.Value());
-    const int32_t coins = won.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+    const int32_t coins = won.valueOr(kCoin, 0);
     const auto self = std::static_pointer_cast<CollectMinigameDialogController>(shared_from_this());
     model.InitializeFor(root_, CollectViewModel::Mode::MINIGAME, std::move(won),
                         [&root = root_, weak = std::weak_ptr(self), city = cityId_, id = minigame_, told = collected_,

@@ -374,7 +374,7 @@ void UIRootViewModel::OnPopulationPressed() {
 base::Task<> UIRootViewModel::advancePopulation() {
   busy_ = true;
   // Until the celebration releases the gift.
-  const base::Hold frozen = root_->GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID});
+  const base::Hold frozen = root_->GameboardModel->FreezeInventory({kCoin});
   const auto committing = root_->TransactionProcessor->CommitAsync(
       std::make_shared<AdvancePopulation>(root_->GameboardModel->CityId.Value()));
   const TransactionResultPtr result = co_await base::within(life_, committing);

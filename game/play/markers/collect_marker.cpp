@@ -75,9 +75,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   static CityEarnings& earnings() { return ModelRoot::Instance().CitySim->Earnings; }
 
   void sendIcons();
-  void showSum(int32_t coins) {
-    ShowEarned(object(), WordsForEarned(ModelRoot::Instance(), PlayerBlob::Inventory_Gold_ID), coins);
-  }
+  void showSum(int32_t coins) { ShowEarned(object(), WordsForEarned(ModelRoot::Instance(), kCoin), coins); }
   void track() const {
     const ModelRoot& root = ModelRoot::Instance();
     const TilePtr tile = board_->Get(TileCoordinates(tile_));
@@ -110,12 +108,12 @@ void BuildingCollectDataController::sendIcons() {
   DooberWorker::Winnings flying;
   SceneObject* building = root.ShownBoard ? root.ShownBoard->city.GetBuilding(TileCoordinates(tile_)) : nullptr;
   for (const auto& [id, amount] : (*acc)->Items()) {
-    const int32_t arrives = id == PlayerBlob::Inventory_Gold_ID ? std::min(amount, RoomInPurse(root)) : amount;
+    const int32_t arrives = id == kCoin ? std::min(amount, RoomInPurse(root)) : amount;
     if (!isFirst(id) && arrives > 0) flying.set(id, arrives);
     const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
     if (!tapped_ && building && item) BlipQueue::Of(*building).AddBlip(*item, amount);
   }
-  const int32_t coins = flying.valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+  const int32_t coins = flying.valueOr(kCoin, 0);
   if (showsSum_ && coins > 0) showSum(coins);
 
   // New earnings get a marker of their own, even while these icons are still flying.
@@ -157,14 +155,14 @@ class CollectMarkers final : public IMarkerKind {
   bool CanSpawn() const override { return !board_.IsVisiting(); }
 
   std::vector<MarkedTile> GetTiles() override {
-    const bool collectsByItself = board_.IsAutoCollectEnabled(PlayerBlob::Inventory_Gold_ID);
+    const bool collectsByItself = board_.IsAutoCollectEnabled(kCoin);
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro
     constexpr int64_t kWantedSum = int64_t{1} << 40;  // before the richest roof
     std::vector<std::pair<int64_t, int32_t>> rich;
     for (const auto& [tile, waiting] : board_.TapToCollectData) {
       int32_t sum = 0;
       for (const auto& [id, amount] : waiting->Items()) sum += amount;
-      const int32_t coins = waiting->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+      const int32_t coins = waiting->Items().valueOr(kCoin, 0);
       if (sum > coins || coins >= (collectsByItself ? 1 : kLeastCoins))
         rich.emplace_back((withBubble_.contains(tile) ? -sum * kMoveFactor : -sum) - (isWanted(tile) ? kWantedSum : 0),
                           tile);
@@ -178,8 +176,7 @@ class CollectMarkers final : public IMarkerKind {
       const bool getsBubble = withBubble_.size() < kMostBubbles;
       if (getsBubble) withBubble_.insert(tile);
       const auto* waiting = board_.TapToCollectData.TryGetValue(tile);
-      if (getsBubble || (*waiting)->Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0) >= kLeastCoins)
-        tiles.emplace_back(tile, getsBubble);
+      if (getsBubble || (*waiting)->Items().valueOr(kCoin, 0) >= kLeastCoins) tiles.emplace_back(tile, getsBubble);
     }
     return tiles;
   }

@@ -39,15 +39,15 @@ BuildCostViewModel::CostState BuildCostViewModel::GetCostState() const {
   if (!session || !session->GameboardModel) return CostState::ZERO;
   if (shown_ == 0)
     return session->BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? CostState::FREE : CostState::ZERO;
-  const int32_t coins = session->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const int32_t coins = session->GameboardModel->GetInventoryObservable(kCoin).Value();
   return shown_ <= static_cast<float>(coins) ? CostState::CAN_AFFORD : CostState::CANNOT_AFFORD;
 }
 
 void BuildCostViewModel::onStarted() {
   Initialize();
   if (const ModelRoot* session = ModelRoot::Current(); session && session->GameboardModel)
-    coins_ = session->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID)
-                 .Changed.on(engine::safely([this] { NotifyPropertyChanged("GetCostState"); }));
+    coins_ = session->GameboardModel->GetInventoryObservable(kCoin).Changed.on(
+        engine::safely([this] { NotifyPropertyChanged("GetCostState"); }));
   NotifyAllPropertiesChanged();
 }
 

@@ -37,7 +37,7 @@ BuildAllController* BuildModeViewModel::screen() const {
 
 void BuildModeViewModel::Show(BuildAllController& screen, ModelRoot& root) {
   screen_ = screen.weak_from_this();
-  listen(root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] { changed(); });
+  listen(root.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] { changed(); });
   if (QuestHints* hints = QuestHints::Instance()) listen(hints->LimitChanged, [this] { changed(); });
   attach(root);
 }
@@ -67,7 +67,7 @@ int32_t BuildModeViewModel::GetZoneCost() const { return root_ ? root_->ToolBox-
 
 int32_t BuildModeViewModel::GetMissing() const {
   if (!root_) return 0;
-  return std::max(0, GetCost() - root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value());
+  return std::max(0, GetCost() - root_->GameboardModel->GetInventoryObservable(kCoin).Value());
 }
 
 std::string BuildModeViewModel::GetSelectedModeColor() const {

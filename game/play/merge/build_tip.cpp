@@ -35,7 +35,7 @@ MergeOutlook::MergeOutlook(const ModelRoot& root) {
   isMaxLevel = !building->GetUpgradeTo(db);
   noTargets = root.BuildModeModel->GetExactZoneCount(id) < 1;
   if (!isMaxLevel) cost = building->GetUpgradeCost(db, *root.GameboardModel->Blob());
-  const int32_t coins = root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
   missing = std::max(0, cost - coins);
   canAfford = missing == 0;
   isBeyondPurse = cost - coins > RoomInPurse(root);

@@ -95,8 +95,8 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
   heldGround_ = std::make_unique<HeldGround>(*root_, *held_, screen_);
   object().add<engine::PickBox>();
   Initialize();
-  listen(root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
-    const int32_t coins = root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  listen(root_->GameboardModel->GetInventoryObservable(kCoin).Changed, [this] {
+    const int32_t coins = root_->GameboardModel->GetInventoryObservable(kCoin).Value();
     if (IsMerging() || !held_ || !held_->NeedsRefresh(coins)) return;
     held_->Refresh();
     refresh();
@@ -370,7 +370,7 @@ bool MergeHandleViewModel::costsAtLeast(int32_t coins) const {
 }
 
 bool MergeHandleViewModel::IsCostly() const {
-  return costsAtLeast(root_->GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() / 2);
+  return costsAtLeast(root_->GameboardModel->GetInventoryObservable(kCoin).Value() / 2);
 }
 
 bool MergeHandleViewModel::NeedsConfirmation() const { return IsCostly() || (wasMovedByTap_ && costsAtLeast(0)); }

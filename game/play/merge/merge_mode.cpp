@@ -62,7 +62,7 @@ void MergeModeViewModel::RefreshStorage() {
 static void carryOut(MergeController* screen, const ModelRoot& root, bool preserveConstructionTime) {
   if (!screen || screen->IsClosing()) return;
   const BuildModeModel& plan = *root.BuildModeModel;
-  const int32_t coins = root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
   if (plan.GetPlanningCost() > std::max(0, coins))
     return ShowRefusal(root.ShownBoard, TileCoordinates(plan.Planned().begin()->first), "NotEnoughCoinFlyoff");
   screen->Apply(preserveConstructionTime);

@@ -188,7 +188,7 @@ engine::Routine showResult(Ref<SceneObject> board, News news) {
   const double until = engine::frameTime().now + kLongestWaitSeconds;
   const auto rate = [] {
     const ModelRoot* root = ModelRoot::Current();
-    return root ? root->GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value() : 0;
+    return root ? root->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;
   };
   const auto isSimulating = [] {
     const ModelRoot* root = ModelRoot::Current();
@@ -334,8 +334,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const ProtoBuilding& building = ProtoBuilding::Find(db, id);
   const ProtoBuilding* better = building.GetUpgradeTo(db);
   if (!better) co_return;
-  const int32_t perHour =
-      root.GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const int32_t perHour = root.GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value();
   const bool isFirst = !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(better->id);
   const base::Hold quiet =
       isFirst && better->ConstructionData.Celebrate ? InputDisablerSystem::GetHandle() : base::Hold();

@@ -68,7 +68,7 @@ void MinigamePachinko::chooseBumpers() {
   }
   // During a visit the board shows the neighbour's income.
   const auto* home = root.LocalPlayerInfo->Blob.Cities.TryGetValue("0");
-  const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0) : 0;
+  const int32_t perHour = home ? (*home)->AverageCurrencyPerHour.Items().valueOr(kCoin, 0) : 0;
   const auto coins = static_cast<int32_t>(RoundNumber(perHour / (3600 / kSecondsOfEarningsPerHit)));
   const int32_t ofOthers = root.ProtoDB->SettingAsInt("MinigamePegMultiplierFromCompletedProjectChains");
   for (MinigamePachinkoBumper* place : object().all<MinigamePachinkoBumper>()) {
@@ -88,7 +88,7 @@ void MinigamePachinko::chooseBumpers() {
       if (page)
         bumper->amount =
             std::max(std::min(bumper->amount, std::max(1, *page / kHitsForPage)), *page / kMostHitsForPage);
-      if (bumper->id == PlayerBlob::Inventory_Gold_ID) bumper->amount = std::max(bumper->amount, coins);
+      if (bumper->id == kCoin) bumper->amount = std::max(bumper->amount, coins);
     }
     engine::destroy(engine::Ref<engine::SceneObject>(old));
   }

@@ -84,7 +84,7 @@ static Gift giftOf(const ModelRoot& root, const ProtoQuest& quest) {
 bool OverfilledPurse(const ModelRoot& root, const ProtoQuest& quest) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
   const Gift gift = giftOf(root, quest);
-  const int32_t coins = save.Inventory.Items().valueOr(PlayerBlob::Inventory_Gold_ID, 0);
+  const int32_t coins = save.Inventory.Items().valueOr(kCoin, 0);
   return gift.coins > 0 && BuffHelper::GetMaxGold(*root.ProtoDB, save) - coins <= gift.largerPurse;
 }
 

@@ -41,7 +41,7 @@ int32_t coinsFor(const DailyTaskData* task) {
   int32_t coins = 0;
   const ProtoDailyTaskReward* reward = TaskText(*Model().ProtoDB, task).Reward();
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
-    if (grant.item == PlayerBlob::Inventory_Gold_ID) coins = base::saturatingAdd(coins, grant.amount);
+    if (grant.item == kCoin) coins = base::saturatingAdd(coins, grant.amount);
   }
   return coins;
 }
@@ -267,7 +267,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
   NotifyPropertyChanged("GetChestState");
   RaiseAudio("DailyQuestRewardCollect");
   constexpr float kReadSeconds = 1.2f;  // after all have landed
-  flyToCounters({{PlayerBlob::Inventory_Gold_ID, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
+  flyToCounters({{kCoin, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
                 [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
                   const ModelRoot* session = ModelRoot::Current();
                   if (!session) return;

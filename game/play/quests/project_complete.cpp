@@ -287,8 +287,7 @@ void afterTheStory(std::function<void()> act) {
 }
 
 bool canPayFor(ZoneType zone) {
-  return Model().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value() >=
-         Model().ToolBox->CakeCost(zone);
+  return Model().GameboardModel->GetInventoryObservable(kCoin).Value() >= Model().ToolBox->CakeCost(zone);
 }
 
 // A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
@@ -351,7 +350,7 @@ void ProjectCompleteViewModel::Leave() {
     engine::SceneObject& from = engine::makeObject("gift", UIContext::Instance().DooberRoot.get());
     from.transform().setPosition(_capRaiseAnchor->transform().position());  // remains after the sheet is gone
     engine::destroyLater(&from, 5);
-    std::make_shared<DooberWorker>(Model(), DooberWorker::Winnings{{PlayerBlob::Inventory_Gold_ID, gift()}})
+    std::make_shared<DooberWorker>(Model(), DooberWorker::Winnings{{kCoin, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
               {.least = 1, .after = 1}, [held = std::exchange(frozen, nullptr)] { Celebrated().raise(); });
     flies_ = true;
@@ -408,10 +407,9 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
         type_(type),
         project_(project),
         subject_(std::move(subject)),
-        frozen_(
-            type == Type::CityPopulationMilestone
-                ? std::make_shared<base::Hold>(Model().GameboardModel->FreezeInventory({PlayerBlob::Inventory_Gold_ID}))
-                : nullptr) {}
+        frozen_(type == Type::CityPopulationMilestone
+                    ? std::make_shared<base::Hold>(Model().GameboardModel->FreezeInventory({kCoin}))
+                    : nullptr) {}
 
   // Discoveries wait until the merge that caused them has been shown.
   State CheckState() override {

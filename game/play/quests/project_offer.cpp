@@ -158,7 +158,7 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
   setSchedule(&schedule);
   ViewModelBase::Initialize(dialog);
   if (project) {
-    listen(Model().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Changed, [this] {
+    listen(Model().GameboardModel->GetInventoryObservable(kCoin).Changed, [this] {
       if (isFrozen_) return;
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
     });
@@ -211,7 +211,7 @@ bool EnhancementContentViewModel::MeetsAllRequirements() const {
 void EnhancementContentViewModel::TryCompleteProject() {
   if (!project_ || completing_) return;
   if (MeetsAllRequirements()) return sdk::LogExceptions(completeProject());
-  const int32_t coins = Model().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const int32_t coins = Model().GameboardModel->GetInventoryObservable(kCoin).Value();
   if (coins < project_->GoldCost) return ShowOutOfCurrency(project_->GoldCost - coins);
   TempDisabledBuyButtonPressed();
 }

@@ -151,8 +151,7 @@ int32_t QuestViewModel::goalProgress() const {
   int32_t now = save.QuestProgress.Value();
   if (shownQuest_->goalType == QuestGoalType::CITY_SCORE)
     now = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, save);
-  if (shownQuest_->goalType == QuestGoalType::COINS_PER_HOUR)
-    now = city ? city->AverageCurrencyPerHour[PlayerBlob::Inventory_Gold_ID] : 0;
+  if (shownQuest_->goalType == QuestGoalType::COINS_PER_HOUR) now = city ? city->AverageCurrencyPerHour[kCoin] : 0;
   return std::min(now, GetGoal());
 }
 
@@ -212,7 +211,7 @@ static std::string_view diagramOf(const ProtoQuest& quest) {
     case MERGE_ZONE:
       return quest.GoalZoneType == ZoneType::HOME ? "MERGING" : "";
     case COLLECT:
-      return quest.goalItemId == PlayerBlob::Inventory_Gold_ID ? "CAR_ECONOMY" : "";
+      return quest.goalItemId == kCoin ? "CAR_ECONOMY" : "";
     case PROJECT_VIEW:
     case PROJECT_COMPLETE:
       return "EP";

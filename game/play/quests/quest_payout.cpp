@@ -15,8 +15,6 @@
 
 namespace game {
 
-static constexpr const char* kCoinItem = PlayerBlob::Inventory_Gold_ID;
-
 static int32_t coinsOf(const ProtoQuest& quest) {
   int32_t coins = 0;
   for (const ProtoQuestReward& reward : quest.Rewards)
@@ -42,15 +40,15 @@ void QuestPayout::Expect(const ProtoQuest& quest) {
 }
 
 void QuestPayout::holdPurse() {
-  if (!frozen_) frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({kCoinItem}));
+  if (!frozen_) frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({kCoin}));
 }
 
 void QuestPayout::Recall(const std::deque<const ProtoQuest*>& quests) {
   int32_t coins = 0;
   for (const ProtoQuest* quest : quests) coins = base::saturatingAdd(coins, coinsOf(*quest));
-  coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(kCoinItem).Value());
+  coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(kCoin).Value());
   holdPurse();
-  root_.GameboardModel->ShowMore(kCoinItem, -coins);  // subtract them until they arrive
+  root_.GameboardModel->ShowMore(kCoin, -coins);  // subtract them until they arrive
   recalled_ = true;
 }
 
@@ -68,12 +66,12 @@ void QuestPayout::FlyRewards(const ProtoQuest& quest, bool isLast) {
   recalled_ = recalled_ && !isLast;
   // Only coins that fit into the purse fly, or the counter would seem to pay the rest back.
   if (isLate || OverfilledPurse(root_, quest)) {
-    const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(kCoinItem, 0) -
-                            root_.GameboardModel->GetInventoryObservable(kCoinItem).Value();
+    const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(kCoin, 0) -
+                            root_.GameboardModel->GetInventoryObservable(kCoin).Value();
     coins = std::clamp(arrived, 0, coins);
   }
   if (coins > 0) {
-    const auto run = std::make_shared<DooberWorker>(root_, DooberWorker::Winnings{{kCoinItem, coins}});
+    const auto run = std::make_shared<DooberWorker>(root_, DooberWorker::Winnings{{kCoin, coins}});
     const auto from = [anchor](const std::string&) { return anchor.get(); };
     const auto flight = std::make_shared<bool>(true);
     flight_ = flight;

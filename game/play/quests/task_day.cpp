@@ -20,8 +20,6 @@
 
 namespace game {
 
-static constexpr const char* kCoin = PlayerBlob::Inventory_Gold_ID;
-
 void TrackDailyTasks(const char* phylum, const base::OptText& kind, const base::OptText& goal) {
   const ModelRoot& root = ModelRoot::Instance();
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);

@@ -300,7 +300,7 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
   const bool canBuild = needsHomes ? mayBuild({HOME}) : mayBuild({HOME, SHOP, OFFICE, FACTORY});
   const auto twins =
       CheapestTwins(*Model().ProtoDB, *Model().GameboardModel, needsHomes ? std::optional(HOME) : std::nullopt);
-  const int32_t coins = Model().GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+  const int32_t coins = Model().GameboardModel->GetInventoryObservable(kCoin).Value();
   const bool hasStored = Model().ToolBox->NumBuildingsStored() > 0 && !needsHomes;
   if (!twins && !canBuild && !hasStored) return goToProject();
   CloseAtOnce();

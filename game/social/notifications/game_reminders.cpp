@@ -86,9 +86,7 @@ struct Planner {
       plan(kComeBackReminders[i], "_" + std::to_string(i),
            soon ? *soon * static_cast<double>(i + 1) : kComeBackDays[i] * kSecondsPerDay);
   }
-  void coins() {
-    plan(kCoinsReminder, "", timeFor(PlayerBlob::Inventory_Gold_ID, BuffHelper::GetMaxGold(*root.ProtoDB, save)));
-  }
+  void coins() { plan(kCoinsReminder, "", timeFor(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save))); }
   void attractions() {
     int place = 0;
     for (const auto& [attraction, played] : save.LastMinigameTimes)

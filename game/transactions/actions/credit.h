@@ -48,6 +48,4 @@ bool WasPaidAsAbsence(Turn& turn, const base::OffsetDate& time);
 // Whether such a payment includes this currency.
 bool EarnsWhileAway(const CityData& city, const std::string& currency);
 
-inline constexpr const char* kCoin = "Coin";
-
 }  // namespace game

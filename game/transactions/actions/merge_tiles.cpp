@@ -65,7 +65,7 @@ Outcome MergeTiles::Process(Turn& turn) {
     const auto tile = std::make_shared<TileData>(*TileAt(*city, index));
     tile->Id = upgraded;
     tile->Population = i == results - 1 ? population - share * (results - 1) : share;
-    tile->Bonus = i == results - fives;
+    tile->Bonus = i == results - fives;  // fives give one more than pairs would: the first of these shines
     city->TileDict.Set(index, tile);
   }
   RecountPlaced(turn, *city);

@@ -7,12 +7,9 @@ namespace game {
 
 // Cities earn coins and the five colours, nothing else.
 bool SetCityCurrencyPerHour::ClaimsUnearned(std::string_view) const {
-  using Blob = PlayerBlob;
-  static constexpr std::string_view kEarnedByCities[] = {
-      Blob::Inventory_Gold_ID,         Blob::Inventory_EP_TravelTrade_ID,  Blob::Inventory_EP_RestRec_ID,
-      Blob::Inventory_EP_CultureEd_ID, Blob::Inventory_EP_HealthSafety_ID, Blob::Inventory_EP_IndustryTech_ID};
   return std::ranges::any_of(Payload, [](const CurrencyPair& rate) {
-    return !rate.Id.value_or("").empty() && std::ranges::find(kEarnedByCities, *rate.Id) == std::end(kEarnedByCities);
+    const std::string id = rate.Id.value_or("");
+    return !id.empty() && !FindCurrency(id);
   });
 }
 

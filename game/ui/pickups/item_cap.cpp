@@ -10,7 +10,7 @@
 namespace game {
 
 int32_t GetEnhancementItemCap(const IProtoDatabase& db, const PlayerBlob& player, const std::string& item) {
-  if (item == PlayerBlob::Inventory_Gold_ID) return BuffHelper::GetMaxGold(db, player);
+  if (item == kCoin) return BuffHelper::GetMaxGold(db, player);
   if (!player.DiscoveredIds.Contains(item)) return 0;
   for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
     if (book.ItemId != item) continue;

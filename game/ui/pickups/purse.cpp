@@ -15,14 +15,13 @@ namespace game {
 int32_t RoomInPurse(const ModelRoot& root) {
   if (!root.GameboardModel || !root.LocalPlayerInfo) return std::numeric_limits<int32_t>::max();
   return BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob) -
-         root.GameboardModel->GetInventoryObservable(PlayerBlob::Inventory_Gold_ID).Value();
+         root.GameboardModel->GetInventoryObservable(kCoin).Value();
 }
 
 int32_t RoomForGift(const ModelRoot& root) {
   if (!root.GameboardModel || !root.LocalPlayerInfo) return RoomInPurse(root);
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  return std::min(RoomInPurse(root),
-                  BuffHelper::GetMaxGold(*root.ProtoDB, save) - save.GetInventoryAmount(PlayerBlob::Inventory_Gold_ID));
+  return std::min(RoomInPurse(root), BuffHelper::GetMaxGold(*root.ProtoDB, save) - save.GetInventoryAmount(kCoin));
 }
 
 bool FitsIntoPurse(const ModelRoot& root, int32_t gift) {
@@ -33,12 +32,12 @@ bool FitsIntoPurse(const ModelRoot& root, int32_t gift) {
 const std::string kEarnedPrefix = "CarTapFlyoff_";
 
 std::string WordsForEarned(const ModelRoot& root, const std::string& item) {
-  const bool full = item == PlayerBlob::Inventory_Gold_ID && RoomInPurse(root) <= 0;
+  const bool full = item == kCoin && RoomInPurse(root) <= 0;
   return full ? "PurseFull_Title" : kEarnedPrefix + item;
 }
 
 std::string WordsForGift(const ModelRoot& root, int32_t coins) {
-  return coins > RoomInPurse(root) ? "PurseFull_OnARoof" : kEarnedPrefix + PlayerBlob::Inventory_Gold_ID;
+  return coins > RoomInPurse(root) ? "PurseFull_OnARoof" : kEarnedPrefix + kCoin;
 }
 
 void ShowEarned(engine::SceneObject& over, const std::string& words, int32_t amount) {

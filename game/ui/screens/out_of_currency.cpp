@@ -17,9 +17,7 @@ class OutOfCurrencyViewModel final : public ScreenModel {
   int32_t GetAmount() const { return missing; }
   int32_t GetPerHour() const {
     const ModelRoot* root = ModelRoot::Current();
-    return root && root->GameboardModel
-               ? root->GameboardModel->GetAverageCurrencyPerHourObservable(PlayerBlob::Inventory_Gold_ID).Value()
-               : 0;
+    return root && root->GameboardModel ? root->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;
   }
   int32_t GetSecondsToEarn() const {
     const double hours = static_cast<double>(missing) / std::max(GetPerHour(), 1);

@@ -73,7 +73,7 @@ static double secondsShown(const ModelRoot& root) {
 // The city then loses its earnings, and asks for something to be built where a tip would explain the hourly rate.
 static bool isPurseFull(const ModelRoot& root) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
-  return save.GetInventoryAmount(PlayerBlob::Inventory_Gold_ID) >= BuffHelper::GetMaxGold(*root.ProtoDB, save);
+  return save.GetInventoryAmount(kCoin) >= BuffHelper::GetMaxGold(*root.ProtoDB, save);
 }
 
 // The player counts as idle only after some time to do what was last asked.
