@@ -9,8 +9,8 @@
 #include "engine/draw/light.h"
 #include "engine/draw/visible.h"
 #include "game/entry/types.h"
-#include "game/play/board/clear_sight.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
 #include "game/shell/model_root.h"
 #include "game/view/camera/gameboard_camera_controller.h"
@@ -103,7 +103,7 @@ const Figure plans(
       models.plan.BuildMode.SetValue(game::BuildModeType::ZONE);
       models.plan.IsBuildPanel.SetValue(true);
       auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
-      auto& sight = engine::makeObject("Sight").add<game::ClearSight>();
+      auto& sight = engine::makeObject("Sight").add<game::ViewClearer>();
       sight.Attach(*shown.board, models, eye);
       shown.next();
       eye.transform().setEuler({40, 45, 0});

@@ -116,7 +116,7 @@ std::optional<Player::Place> Player::findNow(const Step::Word& word) {
 Player::Place Player::find(const Step::Word& word, double patience) {
   std::optional<Place> before;
   for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
-    if (!life_.listens) answerSpeakers();
+    if (!state_.listens) answerSpeakers();
     const auto now = findNow(word);
     const bool isStill = now && before && glm::distance(now->point, before->point) < 0.5f;
     if (isStill && !game::InputDisablerSystem::IsDisabled()) return *now;  // touches may be disabled at first
@@ -246,9 +246,9 @@ void Player::catchMoving(const std::string& name) {
     return std::nullopt;
   };
   std::string seen = " comes by";
-  for (const int64_t began = life_.clock; life_.clock < began + kLongestTicks;
+  for (const int64_t began = state_.clock; state_.clock < began + kLongestTicks;
        runFrame()) {  // moving the view takes time, too
-    if (!life_.listens) answerSpeakers();
+    if (!state_.listens) answerSpeakers();
     const auto place = next();
     if (!place) continue;
     const auto above = whatCovers(*place);
@@ -279,7 +279,7 @@ void Player::pinch(float factor) {
 
 // Random touches, as by a small child.
 void Player::romp(double seconds, uint64_t luck) {
-  base::Random random(luck + static_cast<uint64_t>(life_.clock));
+  base::Random random(luck + static_cast<uint64_t>(state_.clock));
   const glm::vec2 screen(engine::screenSize());
   const auto anywhere = [&] {
     return glm::vec2(random.between(0.0f, screen.x - 1), random.between(0.0f, screen.y - 1));
@@ -293,8 +293,8 @@ void Player::romp(double seconds, uint64_t luck) {
     const auto* rect = chosen.get<engine::Rect>();
     return rect ? middleOf(*rect) : anywhere();
   };
-  if (life_.rompEnds == 0) life_.rompEnds = clock_->steady().ticks + base::TimeSpan::exact(seconds).ticks;
-  while (clock_->steady().ticks < life_.rompEnds) {
+  if (state_.rompEnds == 0) state_.rompEnds = clock_->steady().ticks + base::TimeSpan::exact(seconds).ticks;
+  while (clock_->steady().ticks < state_.rompEnds) {
     switch (random.between(0, 10)) {
       case 0:
         drag(anywhere(), anywhere(), random.between(0, 2) == 0 ? 0.6 : 0);
@@ -323,7 +323,7 @@ void Player::romp(double seconds, uint64_t luck) {
       }
     }
   }
-  life_.rompEnds = 0;
+  state_.rompEnds = 0;
 }
 
 void Player::press(engine::Key key) {
@@ -402,7 +402,7 @@ bool Player::runTouchStep(const Step& step) {
   const std::string& verb = step.verb;
   constexpr std::string_view kTouchVerbs[] = {"tap",  "drag",  "carry", "hold",  "down",
                                               "look", "stand", "pinch", "wheel", "enter"};
-  if (!life_.listens && std::ranges::find(kTouchVerbs, verb) != std::end(kTouchVerbs)) answerSpeakers();
+  if (!state_.listens && std::ranges::find(kTouchVerbs, verb) != std::end(kTouchVerbs)) answerSpeakers();
   const auto place = [&](size_t index) {
     step.text(index);
     drags_ = index == 1;

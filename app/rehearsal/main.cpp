@@ -23,14 +23,14 @@ namespace {
 enum Exit { kEnded = 0, kFailed = 1, kAgain = 10 };
 
 int playUntilRestart(app::Options options, const std::string& content, const app::Player::Setup& setup,
-                     const std::vector<app::Step>& script, app::Player::Life& life) {
+                     const std::vector<app::Step>& script, app::Player::RehearsalState& state) {
   try {
-    if (life.phone > 0) {
+    if (state.phone > 0) {
       options.services = base::joinPath(options.dataFolder, "services");
-      options.dataFolder = base::joinPath(options.dataFolder, "phone" + std::to_string(life.phone));
+      options.dataFolder = base::joinPath(options.dataFolder, "phone" + std::to_string(state.phone));
       base::makeFolder(options.dataFolder);
     }
-    app::Player player(options, content, setup, life);
+    app::Player player(options, content, setup, state);
     const auto end = player.play(script);
     std::cout.flush();
     if (end == app::Player::End::Kill) _exit(kAgain);
@@ -65,19 +65,19 @@ bool isError(std::string_view line, bool isOffline) {
 // Frames can be slow on a busy machine, but never that slow.
 class Watch {
  public:
-  Watch(pid_t game, const app::Player::Life& life, const std::vector<app::Step>& script)
-      : game_(game), life_(life), script_(script) {}
+  Watch(pid_t game, const app::Player::RehearsalState& state, const std::vector<app::Step>& script)
+      : game_(game), state_(state), script_(script) {}
 
   void checkProgress() {
     const auto now = std::chrono::steady_clock::now();
-    if (const uint64_t frames = life_.frames; frames != frames_) {
+    if (const uint64_t frames = state_.frames; frames != frames_) {
       frames_ = frames;
       lastFrameAt_ = now;
       hasWarned_ = false;
     }
     if (now - lastFrameAt_ > kMostFrozenTime) ::kill(game_, SIGKILL);
     if (now - lastFrameAt_ < std::chrono::minutes(2) || std::exchange(hasWarned_, true)) return;
-    const size_t next = life_.step;  // the current step is the one before
+    const size_t next = state_.step;  // the current step is the one before
     std::cerr << "The game has been frozen for two minutes, "
               << (next > 0 ? "at " + script_.at(next - 1).description() : "before the script began") << std::endl;
   }
@@ -89,7 +89,7 @@ class Watch {
   static constexpr std::chrono::minutes kMostFrozenTime{10};
 #endif
   const pid_t game_;
-  const app::Player::Life& life_;
+  const app::Player::RehearsalState& state_;
   const std::vector<app::Step>& script_;
   uint64_t frames_ = 0;
   bool hasWarned_ = false;
@@ -158,7 +158,7 @@ Rehearsal readWords(int count, char** words, std::string freshFolder) {
 }
 
 // Plays until the script leaves or kills the game, in a process of its own. Errors that the game logs make it fail.
-int playOneStart(const Rehearsal& all, app::Player::Life& life) {
+int playOneStart(const Rehearsal& all, app::Player::RehearsalState& state) {
   int pipes[2];
   if (pipe(pipes) != 0) throw base::BadOperation("Cannot create a pipe.");
   std::cout.flush();
@@ -168,14 +168,14 @@ int playOneStart(const Rehearsal& all, app::Player::Life& life) {
     dup2(pipes[1], 2);
     close(pipes[0]);
     close(pipes[1]);
-    const int code = playUntilRestart(all.options, all.content, all.setup, all.script, life);
+    const int code = playUntilRestart(all.options, all.content, all.setup, all.script, state);
     std::cout.flush();
     std::exit(code);
   }
   close(pipes[1]);
   const bool isOffline = std::ranges::any_of(
       all.script, [](const app::Step& step) { return step.verb == "offline" || step.verb == "fault"; });
-  const int errors = relayOutput(pipes[0], isOffline, {child, life, all.script});
+  const int errors = relayOutput(pipes[0], isOffline, {child, state, all.script});
   close(pipes[0]);
   int status = 0;
   waitpid(child, &status, 0);
@@ -196,19 +196,20 @@ int main(int count, char** words) try {
   const base::TempFolder fresh;
   const Rehearsal all = readWords(count, words, fresh.path());
   if (!all.setup.pictures.empty()) base::makeFolder(all.setup.pictures);
-  void* shared = mmap(nullptr, sizeof(app::Player::Life), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  void* shared =
+      mmap(nullptr, sizeof(app::Player::RehearsalState), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) throw base::BadOperation("Cannot create shared memory.");
-  auto& life = *new (shared) app::Player::Life;
+  auto& state = *new (shared) app::Player::RehearsalState;
   const std::string clock = clockFile(all.options);
-  if (base::fileExists(clock)) life.clock = std::stoll(base::readFile(clock));
-  const int64_t began = life.clock;
+  if (base::fileExists(clock)) state.clock = std::stoll(base::readFile(clock));
+  const int64_t began = state.clock;
   int code = kAgain;
   while (code == kAgain) {
-    code = playOneStart(all, life);
-    base::writeFile(clock, std::to_string(life.clock));
+    code = playOneStart(all, state);
+    base::writeFile(clock, std::to_string(state.clock));
   }
   if (code != kEnded) return 1;
-  std::cout << "Played " << (life.clock - began) / base::TimeSpan::kMinute << " minutes of the game's time\n";
+  std::cout << "Played " << (state.clock - began) / base::TimeSpan::kMinute << " minutes of the game's time\n";
   return 0;
 } catch (const std::exception& error) {
   std::cerr << error.what() << "\n";

@@ -53,7 +53,7 @@ static void accept() {
 }
 
 // Fills the coins to their limit.
-static void fillPurse() {
+static void updatePurseMeter() {
   const ModelRoot& root = ModelRoot::Instance();
   PlayerBlob& save = root.LocalPlayerInfo->Blob;
   save.Inventory.Set(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save));
@@ -149,14 +149,14 @@ void showMoment(const std::string& name) {
       {"StoryTold", [] { passWeeks("Quest060", 0); }},
       {"QuestDone", endQuest},
       {"Millions", earnMillions},
-      {"FullPurse", fillPurse},
+      {"FullPurse", updatePurseMeter},
       {"Poor", [] { ShowOutOfCurrency(1'234'567'890); }},
       {"Roads", [] { ShowDiagram("ROAD_BUILDING"); }},
       {"Cars", [] { ShowDiagram("CAR_ECONOMY"); }},
       {"Merging", [] { ShowDiagram("MERGING"); }},
       {"Points", [] { ShowDiagram("EP"); }},
       {"Fair", [] { ShowMinigameConfirm("Pachinko", [] {}); }},
-      {"Offline", [] { ShowOfflineUnless(false); }},
+      {"Offline", [] { TellIfOffline(false); }},
       {"CityReturned", ShowCityReturned},
       {"SaveMended", ShowSaveMended},
       {"SaveLost", ShowSaveLost},

@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "app/product.h"
-#include "app/rehearsal/mayor.h"
+#include "app/rehearsal/auto_player.h"
 #include "app/rehearsal/moments.h"
 #include "base/data/random.h"
 #include "base/error/error.h"
@@ -57,30 +57,30 @@ base::Subscription printFaults() {
 base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
 }  // namespace
 
-Player::Player(const Options& options, const std::string& content, const Setup& setup, Life& life)
-    : life_(life),
+Player::Player(const Options& options, const std::string& content, const Setup& setup, RehearsalState& state)
+    : state_(state),
       pictures_(setup.pictures),
       notched_(setup.notch > 0),
       clock_(std::make_shared<base::ManualClock>(beginning())),
       clockHold_(base::useClock(clock_)),
       run_(options) {
-  clock_->advance(base::TimeSpan{life.clock});
+  clock_->advance(base::TimeSpan{state.clock});
   base::random() = base::Random(kUsualSeed);
-  game::AcceptsTermsUnasked() = !life.isNew;
+  game::AcceptsTermsUnasked() = !state.isNew;
   engine::deviceFacts().touchScreen = true;
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   if (setup.notch > 0) engine::screen().setInsets({0, setup.notch / 3, 0, setup.notch});
   if (!setup.words.empty()) words_.emplace(setup.words, content);
   faults_ = printFaults();
   product_ = std::make_unique<Product>(run_.app(), options, content);
-  if (life.offline) product_->cutOff(true);
+  if (state.offline) product_->cutOff(true);
   if (setup.tape > 0 && !pictures_.empty())
-    tape_.emplace(base::joinPath(pictures_, "tape" + std::to_string(life.step) + ".wav"), setup.tape);
-  if (life.answersAfter > 0) delayAnswers();
+    tape_.emplace(base::joinPath(pictures_, "tape" + std::to_string(state.step) + ".wav"), setup.tape);
+  if (state.answerDelaySeconds > 0) delayAnswers();
 }
 
 void Player::delayAnswers() const {
-  product_->causeFault("all", "delay", life_.answersAfter > 0 ? -1 : 0, life_.answersAfter);
+  product_->causeFault("all", "delay", state_.answerDelaySeconds > 0 ? -1 : 0, state_.answerDelaySeconds);
   product_->causeFault("content", "delay", 0);  // threads wait for its files, and time would wait for them
 }
 
@@ -98,10 +98,10 @@ void Player::runFrame(double seconds, bool drawn) {
     root->FrameRateSystem->IgnoreThisFrame();  // a long step is not a slow frame
   if (tape_) tape_->advance(seconds);
   run_.frame(seconds, drawn);
-  ++life_.frames;
+  ++state_.frames;
   if (words_) words_->speak();
-  life_.clock = clock_->steady().ticks;
-  ear_.listen(life_.clock);
+  state_.clock = clock_->steady().ticks;
+  ear_.listen(state_.clock);
   if (run_.leaving()) throw Left();
   if (filmIntervalSeconds_ > 0 && !drawn) film(seconds);
 }
@@ -123,7 +123,7 @@ void Player::film(double seconds) {
   if (sinceFilmPicture_ < filmIntervalSeconds_ || pictures_.empty()) return;
   sinceFilmPicture_ = 0;
   char name[32];
-  std::snprintf(name, sizeof name, "film_%07.2f", static_cast<double>(life_.clock) / base::TimeSpan::kSecond);
+  std::snprintf(name, sizeof name, "film_%07.2f", static_cast<double>(state_.clock) / base::TimeSpan::kSecond);
   saveScreenshot(name);
 }
 
@@ -208,26 +208,26 @@ void Player::waitForEqualSaves() {
 // and looks again hours later.
 void Player::follow(const std::string& quest, double seconds) {
   constexpr double kBoredSeconds = 15 * 60, kIdleSeconds = 3 * 60, kAwaySeconds = 8 * 3600;
-  Mayor mayor([this](const Step& step) { runStep(step); });
+  AutoPlayer autoPlayer([this](const Step& step) { runStep(step); });
   const auto now = [this] { return clock_->steady(); };
   const auto ends = now() + base::TimeSpan::exact(seconds);
   auto since = now(), busy = now();
   int visit = 1;
-  for (std::string told; !Mayor::hasComeTo(quest);) {
+  for (std::string told; !AutoPlayer::hasComeTo(quest);) {
     if (now() > ends) throw base::BadOperation("the story has only reached " + told);
-    if (told != Mayor::currentQuest()) {
-      told = Mayor::currentQuest(), since = now();
-      std::cout << told << " on day " << life_.clock / base::TimeSpan::kDay << ", visit " << visit << std::endl;
+    if (told != AutoPlayer::currentQuest()) {
+      told = AutoPlayer::currentQuest(), since = now();
+      std::cout << told << " on day " << state_.clock / base::TimeSpan::kDay << ", visit " << visit << std::endl;
     }
     if (now() > since + base::TimeSpan::exact(kBoredSeconds) || now() > busy + base::TimeSpan::exact(kIdleSeconds)) {
       leaveFor(kAwaySeconds);
       ++visit;
-      mayor.forgetFailures();
+      autoPlayer.forgetFailures();
       since = busy = now();
     }
-    if (mayor.act()) busy = now();
+    if (autoPlayer.act()) busy = now();
   }
-  mayor.leaveScreens();  // the quest may be reached while a house is still being carried
+  autoPlayer.leaveScreens();  // the quest may be reached while a house is still being carried
 }
 
 // Marks the areas under the camera or the home bar, which a player cannot see.
@@ -243,11 +243,11 @@ static void showCutOuts() {
 void Player::runStep(const Step& step) {
   const std::string& verb = step.verb;
   if (verb == "listen") {
-    life_.listens = true;
+    state_.listens = true;
     return;
   }
   if (verb == "newcomer") {
-    life_.isNew = true;
+    state_.isNew = true;
     game::AcceptsTermsUnasked() = false;
     return;
   }
@@ -266,12 +266,12 @@ void Player::runStep(const Step& step) {
     engine::input().post({.kind = InputEvent::Kind::Text, .text = product_->codeFor(step.text(0))});
     runFrame();
   } else if (verb == "offline" || verb == "online") {
-    product_->cutOff(life_.offline = verb == "offline");
+    product_->cutOff(state_.offline = verb == "offline");
   } else if (verb == "fault") {
     product_->causeFault(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1,
                          step.words.size() > 3 ? readSeconds(step.text(3)) : 0);
   } else if (verb == "slow") {
-    life_.answersAfter = step.words.empty() ? 1 : readSeconds(step.text(0));
+    state_.answerDelaySeconds = step.words.empty() ? 1 : readSeconds(step.text(0));
     delayAnswers();
   } else if (verb == "agree") {
     waitForEqualSaves();
@@ -323,17 +323,17 @@ void Player::runStep(const Step& step) {
 }
 
 Player::End Player::play(const std::vector<Step>& script) {
-  while (life_.step < script.size()) {
-    const Step& step = script[life_.step++];
+  while (state_.step < script.size()) {
+    const Step& step = script[state_.step++];
     const bool endsGame = step.verb == "restart" || step.verb == "kill" || step.verb == "phone";
-    if (step.verb == "phone") life_.phone = std::stoi(step.text(0));
+    if (step.verb == "phone") state_.phone = std::stoi(step.text(0));
     if (endsGame && !pictures_.empty()) ear_.writeReport(pictures_);
     if (endsGame) return step.verb == "kill" ? End::Kill : End::Restart;
     try {
       runStep(step);
     } catch (const Left&) {
       if (step.verb != "romp") throw;
-      --life_.step;
+      --state_.step;
       return End::Restart;
     } catch (const std::exception& error) {
       if (!pictures_.empty()) saveScreenshot("failed");

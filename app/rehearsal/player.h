@@ -9,7 +9,7 @@
 
 #include "app/options.h"
 #include "app/rehearsal/ear.h"
-#include "app/rehearsal/practice_words.h"
+#include "app/rehearsal/pseudo_localization.h"
 #include "app/rehearsal/script.h"
 #include "app/rehearsal/tape.h"
 #include "base/tasks/clock.h"
@@ -27,7 +27,7 @@ class Product;
 class Player {
  public:
   // The player's state that survives a restart of the program.
-  struct Life {
+  struct RehearsalState {
     size_t step = 0;       // index of the next step
     int64_t rompEnds = 0;  // when the current random touches end, by `clock`; they continue after a restart
     int64_t clock = 0;     // ticks that have passed since the beginning
@@ -35,7 +35,7 @@ class Player {
     bool listens = false;             // the script itself answers people who speak to the player
     bool isNew = false;               // the terms are not accepted yet
     bool offline = false;             // no phone reaches the services
-    double answersAfter = 0;          // seconds that each of their answers takes
+    double answerDelaySeconds = 0;    // seconds that each of their answers takes
     int phone = 0;                    // the device in use; each has its own files, the services are shared
     std::atomic<uint64_t> frames{0};  // frames played; the watching process checks that it rises
   };
@@ -43,12 +43,12 @@ class Player {
   // What the rehearsal shows and records.
   struct Setup {
     std::string pictures;  // folder for screenshots; empty: none are saved
-    std::string words;     // of another language, see practice_words.h; empty: English
+    std::string words;     // of another language, see pseudo_localization.h; empty: English
     double tape = 0;       // seconds of sound to save beside them
     int notch = 0;         // height of a camera notch in pixels; the home bar at the bottom gets a third of it
   };
 
-  Player(const Options& options, const std::string& content, const Setup& setup, Life& life);
+  Player(const Options& options, const std::string& content, const Setup& setup, RehearsalState& state);
   ~Player();
 
   // Plays until the script ends, or asks for a restart or kill. Throws if a step cannot be done.
@@ -100,10 +100,10 @@ class Player {
   bool drags_ = false;           // a building is being dragged by its roof
   glm::vec3 grip_{0};            // where the finger then points on the ground, relative to the middle of the tile
   glm::vec2 finger_{0};          // its position during the steps down, to and up
-  Life& life_;
+  RehearsalState& state_;
   const std::string pictures_;
   const bool notched_;
-  std::optional<PracticeWords> words_;
+  std::optional<PseudoLocalization> words_;
   base::Subscription faults_;
   Ear ear_;
   const std::shared_ptr<base::ManualClock> clock_;

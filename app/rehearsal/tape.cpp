@@ -8,7 +8,7 @@
 namespace app {
 
 namespace {
-using engine::kRate;
+using engine::kSamplesPerSecond;
 constexpr size_t kWavHeadBytes = 44;
 
 template <class T>
@@ -18,14 +18,14 @@ void number(std::ofstream& file, T value) {
 void writeHead(std::ofstream& file, size_t size) {
   file << "RIFF", number(file, static_cast<uint32_t>(kWavHeadBytes - 8 + size)), file << "WAVEfmt ",
       number(file, uint32_t{16});
-  number(file, uint16_t{1}), number(file, uint16_t{2}), number(file, uint32_t{kRate});
-  number(file, uint32_t{kRate * 4}), number(file, uint16_t{4}), number(file, uint16_t{16});
+  number(file, uint16_t{1}), number(file, uint16_t{2}), number(file, uint32_t{kSamplesPerSecond});
+  number(file, uint32_t{kSamplesPerSecond * 4}), number(file, uint16_t{4}), number(file, uint16_t{16});
   file << "data", number(file, static_cast<uint32_t>(size));
 }
 }  // namespace
 
 Tape::Tape(std::string file, double seconds)
-    : file_(file, std::ios::binary), left_(static_cast<size_t>(seconds * kRate)) {
+    : file_(file, std::ios::binary), left_(static_cast<size_t>(seconds * kSamplesPerSecond)) {
   if (!file_) throw base::IoError(base::IoKind::Other, "Cannot write " + file);
   writeHead(file_, 4 * left_);  // remains if the script kills the game
   engine::setSoundOutput(this);
@@ -39,11 +39,11 @@ Tape::~Tape() {
 }
 
 double Tape::peak() const { return 20 * std::log10(std::max(peak_, 1e-6f)); }
-double Tape::lowered() const { return 0 - 20 * std::log10(mixdown_.lowest()); }
+double Tape::lowered() const { return 0 - 20 * std::log10(mixdown_.lowestGain()); }
 
 void Tape::advance(double seconds) {
   if (paused_) return;
-  owed_ += seconds * kRate;
+  owed_ += seconds * kSamplesPerSecond;
   const auto count = static_cast<size_t>(owed_);
   owed_ -= static_cast<double>(count);
   const engine::Stereo heard = mixdown_.mix(count);

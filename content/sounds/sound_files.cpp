@@ -6,7 +6,7 @@
 
 namespace content {
 
-using engine::kRate;
+using engine::kSamplesPerSecond;
 using engine::Stereo;
 
 std::string asVorbis(const Stereo& sound) {
@@ -15,7 +15,7 @@ std::string asVorbis(const Stereo& sound) {
   vorbis_info_init(&info);
   constexpr double kShort = 20;  // seconds; longer ones are packed harder, as they take most of the space
   const float quality = sound.seconds() > kShort ? 0 : .35f;
-  if (vorbis_encode_init_vbr(&info, 2, kRate, quality) != 0)
+  if (vorbis_encode_init_vbr(&info, 2, kSamplesPerSecond, quality) != 0)
     throw base::BadOperation("The Vorbis encoder could not be started.");
   vorbis_comment comment;
   vorbis_comment_init(&comment);

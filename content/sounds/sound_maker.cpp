@@ -9,7 +9,7 @@ namespace content {
 
 using base::Value;
 using engine::Band;
-using engine::kRate;
+using engine::kSamplesPerSecond;
 using engine::Stereo;
 
 namespace {
@@ -51,7 +51,7 @@ void check(const Value& description) {
 
 double loudness(const Stereo& sound) {
   const std::vector<double> l = weightedByEar(sound.left), r = weightedByEar(sound.right);
-  constexpr size_t window = kRate * 4 / 10;
+  constexpr size_t window = kSamplesPerSecond * 4 / 10;
   double sum = 0, most = 1e-12;
   for (size_t i = 0; i < l.size(); ++i) {
     sum += l[i] * l[i] + r[i] * r[i];
@@ -77,7 +77,7 @@ Stereo makeSound(const Value& description) {
   }
   if (loops) return sound;
   const auto ended = [&](const std::vector<float>& channel) { return std::abs(channel.back()) < 4e-4f; };
-  while (sound.left.size() > kRate / 100 && ended(sound.left) && ended(sound.right))
+  while (sound.left.size() > kSamplesPerSecond / 100 && ended(sound.left) && ended(sound.right))
     sound.left.pop_back(), sound.right.pop_back();
   const size_t size = sound.left.size(), fades = std::min<size_t>(size, 220);
   for (size_t i = 0; i < fades; ++i) {

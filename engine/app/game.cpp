@@ -91,7 +91,7 @@ class GameRun::Parts {
     facts.largestTexture = found.largestTexture;
     // Chips without memory of their own get up to a quarter of the machine's.
     facts.graphicsMemoryMb = found.memoryMb > 0 ? found.memoryMb : facts.memoryMb / 4;
-    platform().packedTextures = found.packedTextures;
+    platform().compressedTextureFormats = found.compressedTextureFormats;
     facts.shaderLevel = 30;
   }
 

@@ -66,7 +66,7 @@ View Camera::view() const {
   View out;
   out.eye = at.position();
   out.view = lookMatrix(out.eye, at.forward(), at.up());
-  out.projection = parallel ? engine::parallel(height, aspect(), nearest, farthest)
+  out.projection = parallel ? orthographic(height, aspect(), nearest, farthest)
                             : perspective(fieldOfView, aspect(), nearest, farthest);
   out.layers = mask;
   out.depth = depth;

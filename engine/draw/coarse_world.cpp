@@ -24,7 +24,7 @@ float worldScale(glm::ivec2 screen) {
   return std::min(std::max(scale, quality.leastWorldScale), quality.mostWorldScale);
 }
 
-glm::ivec2 worldSize() {
+glm::ivec2 worldPicturePixels() {
   return glm::max(glm::ivec2(glm::ceil(glm::vec2(screenSize()) * worldScale(screenSize()))), 1);
 }
 
@@ -36,7 +36,7 @@ void coarsenWorld(Frame& frame) {
 
   static std::shared_ptr<Texture> picture;
   static const auto backdrop = std::make_shared<Material>("Backdrop", "World");
-  const glm::ivec2 size = worldSize();
+  const glm::ivec2 size = worldPicturePixels();
   if (!picture || picture->width() != size.x || picture->height() != size.y) {
     picture = Texture::target(size.x, size.y);
     backdrop->setMainTexture(picture);

@@ -7,7 +7,7 @@
 namespace engine {
 
 float worldScale(glm::ivec2 screen);  // within the allowed range; 1: the screen's resolution
-glm::ivec2 worldSize();               // pixels of the picture behind the interface
+glm::ivec2 worldPicturePixels();      // pixels of the picture behind the interface
 void coarsenWorld(Frame& frame);      // once its views are gathered
 
 }  // namespace engine

@@ -28,7 +28,7 @@ class ParticleRenderer : public Component, public Visible {
   void addModels(const ParticleSystem& system, const Mesh& model);
   void addCopies(const ParticleSystem& system, const Mesh& model, int layer, Frame& frame);
 
-  int place_ = -1;
+  int activeIndex_ = -1;
   std::shared_ptr<Material> material_;
   Mesh mesh_;
   std::vector<Vertex> vertices_;

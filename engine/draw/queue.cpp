@@ -79,7 +79,7 @@ void pairMixed(std::vector<Key>& keys, std::span<const DrawItem> items, const gl
   for (size_t first = 0, end = 0; first < keys.size(); first = end) {
     const uint64_t order = keys[first].order;
     for (end = first + 1; end < keys.size() && keys[end].order == order;) ++end;
-    if (order >> 56 != static_cast<uint64_t>(Stage::Mixed) || end - first > kMostItems) continue;
+    if (order >> 56 != static_cast<uint64_t>(Stage::Transparent) || end - first > kMostItems) continue;
     seen.clear();
     for (size_t i = first; i < end; ++i) {
       const DrawItem& item = items[keys[i].item];
@@ -133,7 +133,7 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
       continue;
     // Fading objects are blended with what is behind them, so they come later, and from far to near.
     const bool faded = item.material->looks() & 2;
-    Stage stage = faded && shader.stage == Stage::Solid ? Stage::Mixed : shader.stage;
+    Stage stage = faded && shader.stage == Stage::Solid ? Stage::Transparent : shader.stage;
     if (item.material->looks() & 1) stage = Stage::Overlay;  // a model among panels keeps its place there
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
     const uint64_t mesh = kindOf(*item.mesh, purpose);
@@ -141,7 +141,7 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
     uint64_t group = purpose == Purpose::Picture ? togetherInPicture(item, far)
                                                  : mesh << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
     if (stage == Stage::Overlay) group = i;
-    if (stage == Stage::Mixed) {
+    if (stage == Stage::Transparent) {
       const glm::vec4 at = viewProjection * item.world[3];
       const float distance = std::max(0.0f, at.w);
       group = static_cast<uint64_t>(~std::bit_cast<uint32_t>(distance)) << 32 | i;

@@ -9,10 +9,10 @@
 
 namespace engine {
 
-enum class Blend : uint8_t { Solid, Mixed, Added, Multiplied };
+enum class Blend : uint8_t { Solid, Alpha, Added, Multiplied };
 
 // Solid things are drawn first and grouped; the rest from far to near; an overlay in the order it was given.
-enum class Stage : uint8_t { Background, Solid, Mixed, Overlay };
+enum class Stage : uint8_t { Background, Solid, Transparent, Overlay };
 
 struct Shader {
   std::string_view name;

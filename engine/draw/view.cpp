@@ -23,7 +23,7 @@ glm::mat4 perspective(float degrees, float aspect, float near, float far) {
   return glm::perspectiveLH_NO(glm::radians(degrees), aspect, near, far);
 }
 
-glm::mat4 parallel(float height, float aspect, float near, float far) {
+glm::mat4 orthographic(float height, float aspect, float near, float far) {
   const float y = height / 2, x = y * aspect;
   return glm::orthoLH_NO(-x, x, -y, y, near, far);
 }

@@ -35,7 +35,7 @@ struct View {
 // A camera's matrix from its place and rotation axes.
 glm::mat4 lookMatrix(const glm::vec3& eye, const glm::vec3& forward, const glm::vec3& up = {0, 1, 0});
 glm::mat4 perspective(float degrees, float aspect, float near, float far);  // vertical field of view
-glm::mat4 parallel(float height, float aspect, float near, float far);      // visible height in world units
+glm::mat4 orthographic(float height, float aspect, float near, float far);  // visible height in world units
 
 // The shadow map's matrix for this view, seen along the light. `toSun` must have length 1.
 glm::mat4 shadowMatrix(const View& view, const glm::vec3& toSun);

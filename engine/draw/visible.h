@@ -25,7 +25,7 @@ class Visible {
  private:
   friend void collectVisible(Frame& frame);
   friend Active<Visible>;
-  int place_ = -1;
+  int activeIndex_ = -1;
   uint32_t claimed_ = 0;  // the number of the gathering in which it was claimed
 };
 

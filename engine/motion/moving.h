@@ -18,7 +18,7 @@ class Moving {
 
  private:
   friend Active<Moving>;
-  int place_ = -1;
+  int activeIndex_ = -1;
 };
 
 void moveAll(float seconds);  // each guarded, in the order in which they began

@@ -1,7 +1,7 @@
 // All enabled objects of one kind, in the order in which they were added. It may change while it is walked: new ones
 // wait for the next walk, removed ones are skipped at once.
 //
-//   class Bell { friend Active<Bell>; int place_ = -1; ... };   // its index here
+//   class Bell { friend Active<Bell>; int activeIndex_ = -1; ... };   // its index here
 #pragma once
 
 #include <vector>
@@ -12,14 +12,14 @@ template <class T>
 class Active {
  public:
   void add(T& one) {
-    if (one.place_ >= 0) return;
-    one.place_ = static_cast<int>(all_.size());
+    if (one.activeIndex_ >= 0) return;
+    one.activeIndex_ = static_cast<int>(all_.size());
     all_.push_back(&one);
   }
   void remove(T& one) {
-    if (one.place_ < 0) return;
-    all_[static_cast<size_t>(one.place_)] = nullptr;
-    one.place_ = -1;
+    if (one.activeIndex_ < 0) return;
+    all_[static_cast<size_t>(one.activeIndex_)] = nullptr;
+    one.activeIndex_ = -1;
     gaps_ = true;
   }
 
@@ -40,7 +40,7 @@ class Active {
   void tidy() {
     if (!gaps_) return;
     std::erase(all_, nullptr);
-    for (size_t i = 0; i < all_.size(); ++i) all_[i]->place_ = static_cast<int>(i);
+    for (size_t i = 0; i < all_.size(); ++i) all_[i]->activeIndex_ = static_cast<int>(i);
     gaps_ = false;
   }
 

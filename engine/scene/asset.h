@@ -29,7 +29,7 @@ class Asset : public Referable {
   const AssetType* type_ = nullptr;
 };
 
-// An object that waits to be copied.
+// A tree of objects read from a file. It is not in the scene; `spawn` and `copy` make the objects that live there.
 class Template final : public Asset {
  public:
   ~Template() override;

@@ -44,16 +44,16 @@ void AudioMixer::transitionTo(std::string_view name, float seconds) {
     from_ = now_;
     for (size_t i = 0; i < groups.size(); ++i) to_[i] = snapshot.volumes.valueOr(groups[i].name, groups[i].volume);
     passed_ = 0;
-    time_ = std::max(seconds, 0.0f);
-    if (time_ == 0) now_ = to_;
+    fadeSeconds_ = std::max(seconds, 0.0f);
+    if (fadeSeconds_ == 0) now_ = to_;
     return;
   }
 }
 
 void AudioMixer::advance(float seconds) {
-  if (passed_ >= time_) return;
-  passed_ = std::min(passed_ + seconds, time_);
-  const float share = passed_ / time_;
+  if (passed_ >= fadeSeconds_) return;
+  passed_ = std::min(passed_ + seconds, fadeSeconds_);
+  const float share = passed_ / fadeSeconds_;
   for (size_t i = 0; i < now_.size(); ++i) now_[i] = from_[i] + (to_[i] - from_[i]) * share;
 }
 

@@ -41,9 +41,9 @@ class AudioMixer final : public Asset {
 
  private:
   friend Active<AudioMixer>;
-  int place_ = -1;
+  int activeIndex_ = -1;
   std::vector<float> now_, from_, to_;
-  float passed_ = 0, time_ = 0;
+  float passed_ = 0, fadeSeconds_ = 0;
 };
 
 // The mixer group that a voice plays through. Without one it plays at full volume.

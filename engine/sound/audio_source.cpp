@@ -17,13 +17,13 @@ void AudioSource::play() {
   if (!clip || !active()) return;
   playing_ = fresh_ = true;
   time_ = 0;
-  ++take_;
+  ++playId_;
   sources().add(*this);
 }
 
 void AudioSource::setTime(float seconds) {
   time_ = std::clamp(seconds, 0.0f, clip ? clip->length() : 0.0f);
-  ++take_;
+  ++playId_;
 }
 
 void AudioSource::onEnabled() {
@@ -56,7 +56,7 @@ void playSounds(float seconds) {
     source.advance(seconds);
     if (!source.playing_) return sources().remove(source);
     const float gain = source.mute ? 0 : std::clamp(source.volume, 0.0f, 1.0f) * source.outlet.gain();
-    voices.push_back({source.id(), source.take_, source.clip.get(), source.time_, gain, source.pitch, source.loop});
+    voices.push_back({source.id(), source.playId_, source.clip.get(), source.time_, gain, source.pitch, source.loop});
   });
   if (output) output->play(voices);
 }

@@ -33,16 +33,16 @@ class AudioSource : public Component {
   friend void playSounds(float seconds);
   void advance(float seconds);
   friend Active<AudioSource>;
-  int place_ = -1;  // index among the playing ones
+  int activeIndex_ = -1;  // index among the playing ones
   bool playing_ = false, fresh_ = false;
   float time_ = 0;
-  uint32_t take_ = 0;
+  uint32_t playId_ = 0;
 };
 
 // What a voice plays in a frame, for the sound output.
 struct VoiceState {
-  uint64_t id;    // of the source
-  uint32_t take;  // changes when it was restarted or moved
+  uint64_t id;      // of the source
+  uint32_t playId;  // changes when it was restarted or moved
   const AudioClip* clip;
   float time, gain, pitch;
   bool loop;

@@ -38,21 +38,21 @@ std::unique_ptr<SoundDecoder> samplesOf(const AudioClip& clip) {
 class Mixdown::Voice {
  public:
   explicit Voice(const VoiceState& state)
-      : id_(state.id), take_(state.take), decoder_(samplesOf(*state.clip)), channels_(decoder_->format().channels) {
+      : id_(state.id), playId_(state.playId), decoder_(samplesOf(*state.clip)), channels_(decoder_->format().channels) {
     read_ = std::lround(state.time * static_cast<float>(decoder_->format().rate));
     if (read_ > 0) decoder_->seek(read_);
     // A sound that begins in the middle would click.
     gain_ = read_ > 0 || state.loop ? 0 : state.gain;
     change(state);
     joins_ = !decoder_->ready();
-    if (!joins_) reads();
+    if (!joins_) readAhead();
   }
 
-  bool is(const VoiceState& state) const { return !leaves_ && state.id == id_ && state.take == take_; }
+  bool is(const VoiceState& state) const { return !leaves_ && state.id == id_ && state.playId == playId_; }
   bool over() const { return over_ && leaves_; }
 
   void change(const VoiceState& state) {
-    step_ = std::clamp(state.pitch, .01f, 8.0f) * static_cast<float>(decoder_->format().rate) / kRate;
+    step_ = std::clamp(state.pitch, .01f, 8.0f) * static_cast<float>(decoder_->format().rate) / kSamplesPerSecond;
     loop_ = state.loop;
     follow(state.time);
     if (state.gain != target_) fade(state.gain);
@@ -73,7 +73,7 @@ class Mixdown::Voice {
     }
     joins_ = false;
     for (size_t i = 0; i < sum.left.size() && !over_; ++i, at_ += step_) {
-      if (!reads() || (leaves_ && gain_ == 0)) over_ = true;
+      if (!readAhead() || (leaves_ && gain_ == 0)) over_ = true;
       if (over_) return;
       gain_ = change_ > 0 ? std::min(target_, gain_ + change_) : std::max(target_, gain_ + change_);
       const auto whole = static_cast<size_t>(at_);
@@ -90,7 +90,7 @@ class Mixdown::Voice {
 
  private:
   void fade(float to) {
-    constexpr float kFadeSamples = .02f * kRate;  // at once it would click
+    constexpr float kFadeSamples = .02f * kSamplesPerSecond;  // at once it would click
     target_ = to;
     change_ = (to - gain_) / kFadeSamples;
   }
@@ -101,7 +101,7 @@ class Mixdown::Voice {
 
   // Each gap of a busy sound card delays the voice: it catches up at a speed that nobody hears as another pitch.
   void follow(float time) {
-    constexpr double kCatchUpSpeed = .005, kMostDelaySamples = .03 * kRate;
+    constexpr double kCatchUpSpeed = .005, kMostDelaySamples = .03 * kSamplesPerSecond;
     const SoundFormat& format = decoder_->format();
     const double late = std::remainder(static_cast<double>(time) * format.rate - place(), format.frames);
     late_ += (late - late_) / 64;  // frames and the sound card's buffers come at different times
@@ -114,7 +114,7 @@ class Mixdown::Voice {
   }
 
   // Reads until the sample after `at_` is known. False at the end.
-  bool reads() {
+  bool readAhead() {
     constexpr int kPieceFrames = 1024;
     bool hasRestarted = false;
     while (at_ + 1 >= static_cast<double>(samples_.size()) / channels_) {
@@ -138,7 +138,7 @@ class Mixdown::Voice {
   }
 
   const uint64_t id_;
-  const uint32_t take_;
+  const uint32_t playId_;
   const std::unique_ptr<SoundDecoder> decoder_;
   const int channels_;
   std::vector<int16_t> samples_;  // the next ones; `at_` counts from the first of them

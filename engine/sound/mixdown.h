@@ -19,7 +19,7 @@ class Mixdown {
   Stereo mix(size_t samples);
   void clear();  // forgets all voices; those that are listed again continue where they should be by then
 
-  float lowest() const { return limiter_.lowest(); }  // how far peaks were lowered so far, as a factor
+  float lowestGain() const { return limiter_.lowestGain(); }  // how far peaks were lowered so far, as a factor
 
  private:
   class Voice;

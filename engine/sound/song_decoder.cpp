@@ -39,7 +39,7 @@ class Stretch {
   std::atomic<bool> asked{false};  // a worker will compute it
 
  private:
-  static constexpr size_t kStretchSamples = kRate / 3;
+  static constexpr size_t kStretchSamples = kSamplesPerSecond / 3;
 
   std::mutex mutex_;
   Song song_;
@@ -53,7 +53,7 @@ class SongDecoder final : public SoundDecoder {
   explicit SongDecoder(std::string_view score) : next_(std::make_shared<Stretch>(score)) {
     const Band& band = next_->band();
     format_ = {.channels = 2,
-               .rate = kRate,
+               .rate = kSamplesPerSecond,
                .frames = static_cast<int64_t>(band.length()),
                .beat = static_cast<float>(band.beat()),
                .swing = static_cast<float>(band.swing()),

@@ -42,7 +42,7 @@ class Canvas : public Component, public Visible {
 
  private:
   friend Active<Canvas>;
-  int place_ = -1;
+  int activeIndex_ = -1;
 
   struct Piece {  // one part of one graphic, as it was drawn
     uint64_t graphic;

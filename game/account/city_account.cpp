@@ -25,7 +25,7 @@ bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
 
 std::string CityAccount::file() const { return base::joinPath(folder_, kKeyFile); }
 
-bool CityAccount::HoldsCity() const {
+bool CityAccount::HasSyncedCity() const {
   return !folder_.empty() && base::fileExists(base::joinPath(folder_, "LastSyncedBlob.json"));
 }
 
@@ -59,7 +59,7 @@ void CityAccount::setKeyAside() const {
   }
 }
 
-void CityAccount::Leave(bool forAccount) const {
+void CityAccount::ScheduleStartOver(bool forAccount) const {
   try {
     base::replaceFile(base::joinPath(folder_, kLeavingMark), forAccount ? "account" : "");
   } catch (const base::IoError& error) {  // the player keeps the city, and can choose again
@@ -67,7 +67,7 @@ void CityAccount::Leave(bool forAccount) const {
   }
 }
 
-bool CityAccount::FinishLeaving() const {
+bool CityAccount::FinishStartOver() const {
   const std::string mark = base::joinPath(folder_, kLeavingMark);
   if (folder_.empty() || !base::fileExists(mark)) return false;
   const bool wantsAccount = base::readFile(mark).empty();
@@ -90,7 +90,7 @@ bool CityAccount::FinishLeaving() const {
 }
 
 bool CityAccount::PrepareLogin() const {
-  if (!HoldsCity()) return true;
+  if (!HasSyncedCity()) return true;
   const auto last = accounts_.GetLastUsedAccount();
   const auto own = kept();
   // The game may have ended in the middle of a move to another city. Its key must not wait here for the next guest.

@@ -27,15 +27,15 @@ class CityAccount {
   // Marks the save as this account's. Sets aside the previous account's key, unless a login can restore that account.
   void Keep(const sdk::AccountDetails& account) const;
   bool IsOf(const sdk::AccountDetails& account) const;
-  bool HoldsCity() const;   // true if the services have seen the city
-  sdk::Pid Player() const;  // who the next login uses; 0 if unknown
+  bool HasSyncedCity() const;  // true if the services have seen the city
+  sdk::Pid Player() const;     // who the next login uses; 0 if unknown
 
   // The player starts over: the next start of the game sets the city aside, as `Keep` does with the key. Until then
   // both stay in use. `forAccount`: continue with the current account, which has no city yet; otherwise create a new
   // one.
-  void Leave(bool forAccount = false) const;
+  void ScheduleStartOver(bool forAccount = false) const;
   // Call once, before anything is read: sets the city aside if the player starts over. True: create a new account.
-  bool FinishLeaving() const;
+  bool FinishStartOver() const;
 
  private:
   std::optional<sdk::AccountDetails> kept() const;

@@ -179,7 +179,7 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
       cityAccount_(folder, *accounts_),
       reachable_(services && flow()) {
   current = this;
-  newAccount_ = cityAccount_.FinishLeaving();
+  newAccount_ = cityAccount_.FinishStartOver();
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
@@ -342,7 +342,7 @@ void ClientPackages::Update(float seconds) {
 }
 
 // The city on this device belongs to one account, so the login must not create a new one.
-bool ClientPackages::mayLogIn() {
+bool ClientPackages::prepareLogin() {
   if (newAccount_ || cityAccount_.PrepareLogin()) return true;
   PackagesLog::Error("The account of the city on this device is unknown. The player continues without the services.");
   accountLost_ = true;
@@ -351,7 +351,7 @@ bool ClientPackages::mayLogIn() {
 }
 
 base::Task<> ClientPackages::attemptLogin() {
-  if (!mayLogIn()) {
+  if (!prepareLogin()) {
     LoginAttempted.SetValue(true);
     co_return;
   }
@@ -371,7 +371,7 @@ base::Task<> ClientPackages::attemptLogin() {
         unproven = error == sdk::LoginError::SecuringCanceledLogin;
         const bool isUnknownAccount =
             error == sdk::LoginError::AccountNotFound || error == sdk::LoginError::InvalidInstallCredentials;
-        accountLost_ = isUnknownAccount && cityAccount_.HoldsCity();
+        accountLost_ = isUnknownAccount && cityAccount_.HasSyncedCity();
         if (accountLost_) cooldownSeconds_ = kSecondsWhenAccountLost;
         // The device has forgotten the account, so the next try creates a new one. Try at once, not after the loading
         // screen.
@@ -386,10 +386,10 @@ base::Task<> ClientPackages::attemptLogin() {
       cooldownSeconds_ = kSecondsAfterNo;
       break;
     }
-    const auto asking = prompts_->TryAgain(cityAccount_.HoldsCity());
+    const auto asking = prompts_->TryAgain(cityAccount_.HasSyncedCity());
     if (co_await base::within(life_, asking)) continue;
-    if (cityAccount_.HoldsCity()) {  // the city is not the new player's
-      cityAccount_.Leave();
+    if (cityAccount_.HasSyncedCity()) {  // the city is not the new player's
+      cityAccount_.ScheduleStartOver();
       StartOverRequested.raise();
       co_return;
     }
@@ -416,7 +416,7 @@ void ClientPackages::LogInWithNewAccount() {
 }
 
 void ClientPackages::BeginCity() {
-  cityAccount_.Leave(true);
+  cityAccount_.ScheduleStartOver(true);
   StartOverRequested.raise();
 }
 
@@ -439,7 +439,7 @@ void ClientPackages::applySession() {
   const auto* account = sdk_->Authentication()->Flow()->Account();
   tokenRenewedAt_ = base::steadyNow();
   tokenLifetime_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
-  if (std::exchange(newAccount_, false) || !cityAccount_.HoldsCity() || IsOwnCity())
+  if (std::exchange(newAccount_, false) || !cityAccount_.HasSyncedCity() || IsOwnCity())
     KeepAccount();  // it may have a login now
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
   sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some log rules apply to single players

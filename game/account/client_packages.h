@@ -104,7 +104,7 @@ class ClientPackages final : public IServiceLocator {
   base::TimeSpan tokenAge() const;
   base::Task<> renewToken();
   void applySession();
-  bool mayLogIn();
+  bool prepareLogin();
 
   class SplunkAppenderVersionInserter;
   const std::shared_ptr<LocalCrashReporter> crashes_;

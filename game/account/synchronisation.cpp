@@ -68,7 +68,7 @@ base::Task<> Synchronisation::readFiles(std::function<base::Task<bool>()> tryAga
     }
     const auto asking = tryAgain();
     const bool again = co_await base::within(life_, asking);
-    if (!again) save_.SetUnreadAside();
+    if (!again) save_.MoveUnreadAside();
     end = base::steadyNow() + kFilesPatience;
   }
 }

@@ -133,9 +133,9 @@ void DebugMenuController::Show() {
   DebugMenu* menu = DebugMenu::Instance();
   if (!menu || menu->IsOpen()) return;
   menu->DebugMenuOpen.SetValue(true);
-  ScreenId screen{.id = "DebugMenu", .priority = GameController::SUPERMAX, .closed = [] {
-                    if (DebugMenu* open = DebugMenu::Instance()) open->DebugMenuOpen.SetValue(false);
-                  }};
+  ScreenOptions screen{.id = "DebugMenu", .priority = GameController::SUPERMAX, .closed = [] {
+                         if (DebugMenu* open = DebugMenu::Instance()) open->DebugMenuOpen.SetValue(false);
+                       }};
   ToDoList::OuterInstance().Add(std::make_shared<Screen<DebugMenuViewModel>>(std::move(screen), nullptr));
 }
 

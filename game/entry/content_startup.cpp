@@ -68,9 +68,9 @@ ContentStartup::ContentStartup(const Places& places, const BuildInfo& build, Pro
   }));
   Coordinator.RegisterFileLoader(std::make_unique<LocalizationLoader>(assets, [&texts] { texts.Reload(); }));
   const std::vector<std::string> builtIn = engine::Assets::current().builtInPaths();
-  Coordinator.FindGap = [builtIn = std::set(builtIn.begin(), builtIn.end())](const std::vector<std::string>& files,
-                                                                             bool isWhole) {
-    return FindGap(files, isWhole, builtIn);
+  Coordinator.FindReleaseFault = [builtIn = std::set(builtIn.begin(), builtIn.end())](
+                                     const std::vector<std::string>& files, bool isWhole) {
+    return FindReleaseFault(files, isWhole, builtIn);
   };
   BillboardVideo::FindVideo = [this](const std::string& path) { return findVideo(Coordinator.Config(), path); };
 }

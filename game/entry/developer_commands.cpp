@@ -186,10 +186,10 @@ void addServices(DebugMenu& menu, const GameComponent& game) {
               const WardlingOverrideHelper overrides(Places::Current().player, &*game.BuildInfo);
               std::string text;
               for (const char* key : {WardlingConstants::ServerOverrideKey, WardlingConstants::DLCOverrideKey}) {
-                text +=
-                    std::string(key) + ": " +
-                    (overrides.IsOverrideActive(key) ? WithoutUser(overrides.GetOverrideValue(key)) : "the usual one") +
-                    "\n";
+                text += std::string(key) + ": " +
+                        (overrides.IsOverrideActive(key) ? WithoutCredentials(overrides.GetOverrideValue(key))
+                                                         : "the usual one") +
+                        "\n";
               }
               return text;
             },

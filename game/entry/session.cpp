@@ -67,7 +67,7 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
   if (overrides.IsServerOverrideActive()) {
     if (const auto other = ServerOverride::Parse(overrides.GetServerOverrideValue())) {
       SessionLog::Info("Wardling Server Override active! Service URL = {0} Endpoint Base = {1}",
-                       WithoutUser(other->ServiceUrl), other->EndpointBase);
+                       WithoutCredentials(other->ServiceUrl), other->EndpointBase);
       auto settings = std::make_shared<sdk::ServicesSettings>(*packages.Client()->Settings());
       settings->QorvaneServiceUrl = other->ServiceUrl;
       return {std::make_shared<sdk::ServiceClientDecorator>(packages.Client(), settings), other->EndpointBase};

@@ -77,7 +77,7 @@ bool WardlingOverrideHelper::IsOverrideActive(const std::string& key) const {
 
 std::string WardlingOverrideHelper::GetOverrideValue(const std::string& key) const {
   const std::string value = shared_.Wardling_GetOverrideValue(key);
-  WardlingLog::Info("Wardling - Override {0} Value = {1}", key, WithoutUser(value));
+  WardlingLog::Info("Wardling - Override {0} Value = {1}", key, WithoutCredentials(value));
   return value;
 }
 
@@ -97,7 +97,7 @@ bool WardlingOverrideHelper::CheckAndGetServerOverrideValue(std::string& value) 
   return true;
 }
 
-std::string WithoutUser(const std::string& address) {
+std::string WithoutCredentials(const std::string& address) {
   const size_t host = address.find("://");
   if (host == std::string::npos) return address;
   const size_t path = address.find('/', host + 3), at = address.substr(0, path).rfind('@');

@@ -52,7 +52,7 @@ class WardlingOverrideHelper {
 };
 
 // Removes the user name and password of an address, as neither belongs in a log.
-std::string WithoutUser(const std::string& address);
+std::string WithoutCredentials(const std::string& address);
 
 // The game server's address, split from a text like "https://test.example:8443/city-next".
 struct ServerOverride {

@@ -23,7 +23,7 @@ bool OfflineDialogController::IsOnline() {
   const ModelRoot* root = ModelRoot::Current();
   return root && root->ClientPackages && root->ClientPackages->IsOnline();
 }
-bool OfflineDialogController::CheckOpen() { return ShowOfflineUnless(IsOnline()); }
+bool OfflineDialogController::CheckOpen() { return TellIfOffline(IsOnline()); }
 
 void SettingsDialogController::Show() { ShowSettings(); }
 void OutOfCurrencyDialogController::Show(int32_t amount, std::function<void()> closeCallback) {

@@ -19,7 +19,7 @@ void InputModule::Install() {
 
 void InputModule::Process() {
   const bool hasTouchScreen = engine::deviceFacts().touchScreen;
-  if (std::exchange(byTouch_, hasTouchScreen) != hasTouchScreen) letGo();
+  if (std::exchange(byTouch_, hasTouchScreen) != hasTouchScreen) cancelTouches();
   if (hasTouchScreen) {
     processTouches();
   } else {
@@ -29,7 +29,7 @@ void InputModule::Process() {
 }
 
 // Cancels all touches, so that nothing pressed is clicked.
-void InputModule::letGo() {
+void InputModule::cancelTouches() {
   InputSystem::Instance().CancelPotentialClicks();
   InputSystem::Instance().CancelInput();
 }
@@ -61,7 +61,7 @@ void InputModule::processMouse() {
 
   const bool pinsFinger = PinsWithSpace && !isTyping && input.isDown(Key::Space);
   if (std::exchange(pinsFinger_, pinsFinger) != pinsFinger) {
-    letGo();
+    cancelTouches();
     pinnedFinger_ = mouse.position;
   }
   if (!mouse.down[0] && !mouse.wentUp[0]) return;

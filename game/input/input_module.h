@@ -18,7 +18,7 @@ class InputModule {
  private:
   void processTouches();
   void processMouse();
-  static void letGo();
+  static void cancelTouches();
 
   bool byTouch_ = false, pinsFinger_ = false;
   glm::vec2 pinnedFinger_{0};

@@ -88,7 +88,7 @@ void PerformanceSystem::reportLevel() const {
 
 // Only the formats in the publisher's statistics. Uncompressed ones are supported everywhere.
 std::string PerformanceSystem::GetSupportedTexFormatsAsString() {
-  const auto& packed = engine::platform().packedTextures;
+  const auto& packed = engine::platform().compressedTextureFormats;
   std::string all;
   for (const char* one : {"RGB24", "ARGB4444", "RGBA4444", "RGB565", "Alpha8", "ETC_RGB4", "ETC2_RGBA8", "DXT1", "DXT5",
                           "ASTC_RGBA_4x4", "ASTC_RGBA_5x5", "ETC_RGB4", "ETC2_RGBA8"}) {

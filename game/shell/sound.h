@@ -22,7 +22,8 @@ struct AudioRequest {
 base::Event<const AudioRequest&>& AudioRaised();
 void RaiseAudio(const AudioRequest& request);
 inline void RaiseAudio(std::string_view id) { RaiseAudio(AudioRequest{id}); }
-// Pitch for sounds that climb with each tap: the steps of a major scale, up to the octave.
+// The `freqMult` that raises a sound by this many steps of a major scale, up to an octave. `ClimbingNote` leaves out
+// the steps that would clash with the music.
 float ShiftAudioPitch(int32_t step);
 
 }  // namespace game

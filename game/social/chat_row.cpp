@@ -135,7 +135,7 @@ static int32_t prizeSeedOf(const std::string& minigame, int64_t neighbour) {
   const auto city = root.GameboardModel->City();
   const int64_t host = city ? city->MinigameHosts.valueOr(minigame, 0) : 0;
   const auto* winnings = root.LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame);
-  const auto* day = host > 0 && winnings ? (*winnings)->find(SetMinigameResult::kDay) : nullptr;
+  const auto* day = host > 0 && winnings ? (*winnings)->find(SetMinigameResult::kStartDayId) : nullptr;
   return day ? MinigameDay::Seed(day->Value(), host) : seedOf(neighbour);
 }
 
@@ -154,7 +154,7 @@ int32_t ChatMessageViewModel::GetTeamGameCooldown() const {
 }
 
 void ChatMessageViewModel::PlayTeamGame() {
-  if (IsSelf() || sender() < 1 || ShowOfflineUnless(ModelRoot::Instance().ClientPackages->IsOnline())) return;
+  if (IsSelf() || sender() < 1 || TellIfOffline(ModelRoot::Instance().ClientPackages->IsOnline())) return;
   ShowVisit(sender(), "0", GetMinigameId());
   if (auto* panel = object().above<SocialPanelViewModel>()) panel->CloseDialog();
 }

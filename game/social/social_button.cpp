@@ -92,7 +92,7 @@ void SocialButtonViewModel::bindChat() {
     count();
     // No sound for older messages, which arrive all at once, for the player's own, or while a dialog covers the city.
     messageAdded_ = chat->Messages.CollectionModified.on(engine::safely([this](const auto& change) {
-      if (change.Modification == ListModification::Add && !CityCovered().held() &&
+      if (change.Modification == ListModification::Add && !CityCoverHolds().held() &&
           !root_->LocalPlayerInfo->IsLocalPlayer(change.SingleItem->Sender))
         RaiseAudio("Message");
     }));

@@ -14,7 +14,7 @@
 #include "game/play/merge/show.h"
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame.h"
-#include "game/play/quests/admired.h"
+#include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/model_root.h"
@@ -124,11 +124,11 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
     following_ += packages.LoggedIn.Changed.on(engine::safely(load));
   }
   following_ += root.GameboardModel->ContestResultsDue.on(engine::safely(ShowContestResults));
-  following_ += AskForName().on(engine::safely(ShowNameSet));
+  following_ += NameRequested().on(engine::safely(ShowNameSet));
   following_ += root.GameboardModel->SocialFeaturesStart.on(engine::safely([] {
     if (PlayerPrefsManager::PreferredName.Value().empty()) ShowNameSet();
   }));
-  following_ += Celebrated().on(engine::safely([this] { askWhenQuiet(0, kPatienceSeconds); }));
+  following_ += MilestoneCelebrated().on(engine::safely([this] { askWhenQuiet(0, kPatienceSeconds); }));
   const auto remind = [this] {
     if (IsNameMissing()) askWhenQuiet(0, kPatienceSeconds);
   };
@@ -139,7 +139,8 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
         for (const std::string& minigame : MinigameDay::MinigameIds()) {
           const int64_t host = root.GameboardModel->City()->MinigameHosts.valueOr(minigame, 0);
           if (host < 1 || WasClosedToday(minigame)) continue;
-          if (!root.InnerToDoList->Holds(screens::kVisit)) ShowVisit(host, city, minigame, false);  // a newer save came
+          if (!root.InnerToDoList->Contains(screens::kVisit))
+            ShowVisit(host, city, minigame, false);  // a newer save came
           return;
         }
         ShowContestResults();

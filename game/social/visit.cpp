@@ -154,7 +154,7 @@ void VisitController::giveUp(bool isGone) {
   // The game that was begun there ends, and pays what was won.
   if (isGone && forcePlay_ && !isFinished())
     return ShowMinigameWinnings("0", game, [game] { MinigameSystem::Instance().MinigamePlayed(game); });
-  if (!isAsked_ || ShowOfflineUnless(!root_.ClientPackages->IsCutOff())) return;
+  if (!isAsked_ || TellIfOffline(!root_.ClientPackages->IsCutOff())) return;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "Visit_Failed_Title",
               .BodyKey = "Visit_Failed_Text",
@@ -190,7 +190,7 @@ void VisitController::Enter() {
     if (auto* bar = context.VisitBar->below<VisitBarViewModel>(engine::Search::All)) bar->SetHost(Host(), hostName_);
   }
   if (context.TooltipRoot)
-    ThroughClouds(*context.TooltipRoot, [visit = weak_from_this()] {
+    ChangeBehindClouds(*context.TooltipRoot, [visit = weak_from_this()] {
       if (const auto leaves = std::static_pointer_cast<VisitController>(visit.lock())) leaves->showLoadingScreen();
     });
   CommitDetached(root_.TransactionProcessor,
@@ -230,7 +230,7 @@ engine::Routine VisitController::load() {
     if (stage_ != Stage::Loads) {
       // If this game can't show the city, the visit ends: the player must not get stuck on the way.
       if (left == kDrawingFrames && stage_ == Stage::Loaded &&
-          (isFinished() || !engine::guarded("visit", [this] { arrive(); })))
+          (isFinished() || !engine::guarded("visit", [this] { showHostCity(); })))
         stage_ = Stage::Failed;
       engine::guarded("visit", [left] { drawWithin(left); });
       --left;
@@ -261,7 +261,7 @@ void VisitController::begin() {
   forcePlay_ ? PlayMinigame() : ShowMinigamePick();
 }
 
-void VisitController::arrive() {
+void VisitController::showHostCity() {
   const std::shared_ptr<CityData> city = hostBlob_->Cities[cityId_];
   root_.GameboardModel->Banking.raise();  // counts what the player's own city has earned, before it is hidden
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
@@ -292,7 +292,7 @@ std::optional<TileCoordinates> VisitController::PickMinigameBuilding() const {
   return stadiums && !stadiums->empty() ? std::optional<TileCoordinates>(*stadiums->begin()) : std::nullopt;
 }
 
-void VisitController::ShowMinigamePick(float way) {
+void VisitController::ShowMinigamePick(float cameraSeconds) {
   const auto stadium = PickMinigameBuilding();
   const auto* view = engine::World::current().first<GameboardViewCity>();
   if (!stadium || !view || !view->object().parent()) return;
@@ -322,7 +322,7 @@ void VisitController::ShowMinigamePick(float way) {
       return visit != nullptr;
     };
   }
-  root_.GameboardCameraSystem->LookAtMe({x, z}, way);
+  root_.GameboardCameraSystem->LookAtMe({x, z}, cameraSeconds);
 }
 
 void VisitController::removePick() {

@@ -34,7 +34,8 @@ class VisitController final : public GameController {
   bool IsTeamGameCooldown() const { return GetTeamGameCooldown() > 0; }
   void SendLike(TileCoordinates tile, std::string data);
   std::optional<TileCoordinates> PickMinigameBuilding() const;  // on the board
-  void ShowMinigamePick(float way = 0.01f);  // an invitation to play, above it; seconds to look there
+  // Shows the bubble over the stadium that invites to play, and moves the camera there.
+  void ShowMinigamePick(float cameraSeconds = 0.01f);
   void PlayMinigame();
 
  private:
@@ -46,7 +47,7 @@ class VisitController final : public GameController {
   void giveUp(bool isGone);  // `isGone`: the city no longer exists
   void showLoadingScreen();  // while clouds cover the city
   engine::Routine load();
-  void arrive();
+  void showHostCity();
   void begin();  // after the arrival
   void makeRoom();
   void goHome();

@@ -132,7 +132,7 @@ void GameboardView::onLateUpdate() {
   std::vector<int32_t> now;
   for (const int32_t index : changes_) {
     if (limit > 0 && now.size() == limit) break;
-    if (!kept || !kept->Holds(index)) now.push_back(index);
+    if (!kept || !kept->Contains(index)) now.push_back(index);
   }
   for (const int32_t index : now) {
     changes_.erase(index);  // first, so that a tile that fails to draw does not block the others
@@ -220,7 +220,7 @@ int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
   return distance;
 }
 
-void GameboardView::PutDown(TileCoordinates tile, SceneObject& building, const glm::vec3& from, float delay) {
+void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& building, const glm::vec3& from, float delay) {
   SpringsUp::Begin(building, {.from = from, .delay = delay, .paints = false});
   const Data* shown = Find(tile);
   if (!shown || !shown->data) return;
@@ -228,7 +228,7 @@ void GameboardView::PutDown(TileCoordinates tile, SceneObject& building, const g
   for (int32_t i = 0; i < ground.size(); ++i) {
     GameboardRandom random = models_->board.GetRNG((tile + ground.TileAt(i)).index);
     if (SceneObject* lawn = spawnOpenLand(tile + ground.TileAt(i), random, true))
-      engine::destroyLater(lawn, delay + SpringsUp::kFall);
+      engine::destroyLater(lawn, delay + SpringsUp::kFallSeconds);
   }
 }
 

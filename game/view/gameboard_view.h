@@ -45,7 +45,7 @@ class GameboardView : public engine::Component {
   void RestoreAllMaterials();
 
   // Lowers a building of this layer onto its plot. Its lawn moves with it, so another one covers the plot meanwhile.
-  void PutDown(TileCoordinates tile, engine::SceneObject& building, const glm::vec3& from, float delay = 0);
+  void AnimateLowering(TileCoordinates tile, engine::SceneObject& building, const glm::vec3& from, float delay = 0);
 
   void onLateUpdate() override;
 

@@ -73,7 +73,7 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
     if (!shown.object || !isNew) return;
     constexpr float kDropHeight = 0.6f;  // height from which a newly planned house is lowered
     raiseDust(*shown.object);
-    PutDown(tile, *shown.object, shown.object->transform().localPosition() + glm::vec3(0, kDropHeight, 0));
+    AnimateLowering(tile, *shown.object, shown.object->transform().localPosition() + glm::vec3(0, kDropHeight, 0));
     shown.object->need<SpringsUp>().StartSmall();
   } else if (const TilePtr saved = models().board.Get(tile); saved && saved->ZoneType(models().db) != ZoneType::EMPTY) {
     shown.object = spawnOpenLand(tile, random, true);  // other open land is drawn by another layer

@@ -18,10 +18,10 @@
 #include "game/transactions/actions/buildings.h"
 #include "game/view/animation/accents.h"
 #include "game/view/building_tap.h"
+#include "game/view/combined_scale.h"
 #include "game/view/construction_state.h"
 #include "game/view/mesh_painter.h"
 #include "game/view/roof_height.h"
-#include "game/view/shared_size.h"
 #include "game/view/springs_up.h"
 #include "game/view/tween/tween.h"
 
@@ -104,7 +104,7 @@ static void springUp(engine::SceneObject& building, float delay = 0) {
 static void rise(engine::SceneObject& site) {
   constexpr float kFirstHeight = 0.05f;
   const auto resize = [site = engine::Ref<engine::SceneObject>(&site)](float height) {
-    if (site) SharedSize::Set(*site, SharedSize::By::Growing, {1, height, 1});
+    if (site) CombinedScale::Set(*site, CombinedScale::By::Growing, {1, height, 1});
   };
   resize(kFirstHeight);
   QTween::Instance().Number(engine::Ref<engine::SceneObject>(&site), kFirstHeight, 1, kSiteRisesSeconds,
@@ -176,12 +176,12 @@ void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& sho
   showSpawned(tile, shown.object.get());
 }
 
-void GameboardViewCity::NoteNewest(const glm::vec3& place, double seconds, std::vector<glm::vec3> others) {
+void GameboardViewCity::RevealPlace(const glm::vec3& place, double seconds, std::vector<glm::vec3> others) {
   newest_ = {place, engine::frameTime().now + seconds, std::move(others)};
 }
 
 void GameboardViewCity::noteNewestObject(const SceneObject& made, double painted) {
-  NoteNewest(made.transform().position(), painted);
+  RevealPlace(made.transform().position(), painted);
 }
 
 void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* made) {

@@ -21,7 +21,7 @@ class GameboardViewCity final : public GameboardView {
     bool isFirst, byHand;  // the player's first of its kind; unwrapped by a tap
   };
   base::Event<const Unwrapping&> Unwrapped;
-  std::function<bool()> MayUnwrap;  // false delays automatic unwrapping; if empty, nothing is unwrapped automatically
+  std::function<bool()> MayUnwrap;  // false delays automatic unwrapping; if empty, nothing delays it
   // The newest object, and when it will be fully painted.
   struct Newest {
     glm::vec3 place;
@@ -29,8 +29,8 @@ class GameboardViewCity final : public GameboardView {
     std::vector<glm::vec3> others = {};  // built in the same row
   };
   const std::optional<Newest>& GetNewest() const { return newest_; }
-  // Records another new object, complete after `seconds`.
-  void NoteNewest(const glm::vec3& place, double seconds, std::vector<glm::vec3> others = {});
+  // Has houses fold down that hide this place, for `seconds` and a while longer.
+  void RevealPlace(const glm::vec3& place, double seconds, std::vector<glm::vec3> others = {});
   // A new object on a tile; subscribers may animate it.
   base::Event<TileCoordinates, engine::SceneObject&> Spawned;
   base::Event<TileCoordinates, const std::string&> AnimalChanged;  // the park stays, but its animal has changed or left

@@ -14,12 +14,12 @@
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
 #include "game/view/building_tap.h"
+#include "game/view/combined_scale.h"
 #include "game/view/faces_eye.h"
 #include "game/view/gameboard_view_city.h"
 #include "game/view/grow.h"
 #include "game/view/material_mapper.h"
 #include "game/view/mesh_painter.h"
-#include "game/view/shared_size.h"
 
 namespace game {
 
@@ -114,7 +114,8 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   const bool isOpen = models().land.IsUnlocked(tile.index) && !isFlipping;
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* stood = SignAt(tile);
-  shown.object = isOpen ? spawnOpenLand(tile, random, offered_ && offered_->At(tile)) : spawnLocked(tile, random);
+  shown.object =
+      isOpen ? spawnOpenLand(tile, random, offered_ && offered_->HasOfferAt(tile)) : spawnLocked(tile, random);
   if (!isOpen) {
     for (const SceneObject* locked : {shown.object.get(), SignAt(tile)}) {
       if (auto* action = locked && locked != stood ? locked->get<IBuildingAction>() : nullptr)
@@ -180,8 +181,9 @@ void GameboardViewEmpty::enlargeSign(TileCoordinates tile) const {
   constexpr float kSeconds = 0.25f;
   const Ref<SceneObject> sign(SignAt(tile));
   if (!sign) return;
-  QTween::Instance().Number(sign, 1, kNextSignScale, kSeconds, Ease::EaseOutBack,
-                            [sign](float now) { SharedSize::Set(*sign, SharedSize::By::Importance, glm::vec3(now)); });
+  QTween::Instance().Number(sign, 1, kNextSignScale, kSeconds, Ease::EaseOutBack, [sign](float now) {
+    CombinedScale::Set(*sign, CombinedScale::By::Importance, glm::vec3(now));
+  });
 }
 
 void GameboardViewEmpty::foldSign(TileCoordinates tile) {
@@ -195,7 +197,7 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
   engine::destroyLater(sign, kSignFoldsSeconds);
   const Ref<SceneObject> folded(sign);
   QTween::Instance().Custom(folded, kSignFoldsSeconds, {}, [folded](float share) {  // a touch may still move it
-    SharedSize::Set(*folded, SharedSize::By::Growing, glm::vec3(std::max(0.001f, folding(share))));
+    CombinedScale::Set(*folded, CombinedScale::By::Growing, glm::vec3(std::max(0.001f, folding(share))));
   });
 }
 
@@ -276,7 +278,7 @@ void GameboardViewEmpty::endFlip(const Flip& flip) {
 
 static void setGrown(const Ref<SceneObject>& plant, float share) {
   constexpr float kSeed = 0.001f;
-  if (plant) SharedSize::Set(*plant, SharedSize::By::Growing, glm::vec3(std::max(kSeed, share)));
+  if (plant) CombinedScale::Set(*plant, CombinedScale::By::Growing, glm::vec3(std::max(kSeed, share)));
 }
 
 // Lets trees and flowers grow once the lawn has landed.
@@ -298,7 +300,7 @@ void GameboardViewEmpty::replant(const SceneObject* before, const SceneObject& l
       return old->name() == child.name() &&
              glm::distance(old->transform().localPosition(), child.transform().localPosition()) < kSamePlaceTiles;
     });
-    const float before = same == gone.end() ? 0 : SharedSize::Get(**same, SharedSize::By::Growing).y;
+    const float before = same == gone.end() ? 0 : CombinedScale::Get(**same, CombinedScale::By::Growing).y;
     if (same != gone.end()) gone.erase(same);
     if (before == 1) return;
     const Ref<SceneObject> plant(&child);
@@ -554,7 +556,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   sign.transform().setLocalEuler({0, 60, 0});  // until `FacesEye` turns it to the camera
   sign.add<FacesEye>();
   if (models().land.IsClosestUnlock(tile.index))
-    SharedSize::Set(sign, SharedSize::By::Importance, glm::vec3(kNextSignScale));
+    CombinedScale::Set(sign, CombinedScale::By::Importance, glm::vec3(kNextSignScale));
   if (!premium && area) writePrice(sign, area->UnlockAmount);
   sign.setLayers(land->layer());
   signs_[tile.index] = Ref<SceneObject>(&sign);

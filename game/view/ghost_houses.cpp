@@ -89,7 +89,7 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
   models_->board.EconomyChanged.raise(true);
 }
 
-bool GhostHouses::Take(TileCoordinates tile) {
+bool GhostHouses::AcceptOffer(TileCoordinates tile) {
   auto* ghost = const_cast<Ghost*>(find(tile));
   if (!ghost) return false;
   ghost->takenAt = ghost->time;

@@ -19,8 +19,8 @@ class GhostHouses final : public engine::Component {
   // If the tile has an offer already, this only updates `stays`.
   void Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation, const base::OptText& palette,
              bool stays);
-  bool Take(TileCoordinates tile);  // false if nothing is offered there
-  bool At(TileCoordinates tile) const { return find(tile) != nullptr; }
+  bool AcceptOffer(TileCoordinates tile);  // false if nothing is offered there
+  bool HasOfferAt(TileCoordinates tile) const { return find(tile) != nullptr; }
   template <class F>
   void ForEach(F&& visit) const {
     for (const Ghost& ghost : ghosts_) {

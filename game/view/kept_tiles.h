@@ -19,7 +19,7 @@ class KeptTiles final : public engine::Component {
       if (kept) kept->Clear();
     });
   }
-  bool Holds(int32_t tile) const { return std::ranges::find(tiles_, tile) != tiles_.end(); }
+  bool Contains(int32_t tile) const { return std::ranges::find(tiles_, tile) != tiles_.end(); }
   void Clear() { tiles_.clear(); }
 
  private:

@@ -6,7 +6,7 @@
 #include "engine/draw/models_below.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
-#include "game/view/shared_size.h"
+#include "game/view/combined_scale.h"
 
 namespace game {
 
@@ -60,9 +60,9 @@ void SpringsUp::onUpdate() {
 
 void SpringsUp::show() {
   engine::Transform& place = transform();
-  const float flight = !how_.from ? 0 : how_.leap > 0 ? kFlight : kFall;
+  const float flight = !how_.from ? 0 : how_.leap > 0 ? kFlightSeconds : kFallSeconds;
   const float since = time_ - how_.delay, landed = since - flight;
-  const auto resize = [this](const glm::vec3& size) { SharedSize::Set(object(), SharedSize::By::Growing, size); };
+  const auto resize = [this](const glm::vec3& size) { CombinedScale::Set(object(), CombinedScale::By::Growing, size); };
   if (since < 0) return resize(glm::vec3(how_.paints ? 0 : 1));
   if (landed < 0) {
     const float share = since / flight;

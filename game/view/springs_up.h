@@ -14,8 +14,8 @@ namespace game {
 
 class SpringsUp final : public engine::Component {
  public:
-  static constexpr float kFall = 0.18f;            // seconds to fall after it is released
-  static constexpr float kFlight = 0.3f;           // seconds of a leap
+  static constexpr float kFallSeconds = 0.18f;     // seconds to fall after it is released
+  static constexpr float kFlightSeconds = 0.3f;    // seconds of a leap
   static constexpr float kUnpaintedShare = 0.99f;  // below 1, as 1 would turn the lawn to cardboard, too
   struct How {
     std::optional<glm::vec3> from = {};  // start position, in the parent's space

@@ -62,7 +62,7 @@ const engine::Ref<engine::SceneObject>* StreetSights::AtHome(const std::string& 
   return found == atHomes_.end() ? nullptr : &found->second;
 }
 
-std::vector<TileCoordinates> StreetSights::Of(const std::string& project) const {
+std::vector<TileCoordinates> StreetSights::TilesOf(const std::string& project) const {
   const auto found = places_.find(project);
   return found == places_.end() ? std::vector<TileCoordinates>() : found->second;
 }
@@ -151,7 +151,7 @@ std::vector<TileCoordinates> StreetSights::homes() const {
   return found;
 }
 
-// All homes get the decoration; `Of` only lists some near the city's centre.
+// All homes get the decoration; `TilesOf` only lists some near the city's centre.
 void StreetSights::arrangeHomes(const StreetSight& sight) {
   for (size_t i = 0; i < std::min(sight.Homes.size(), sight.Things.size()); ++i)
     atHomes_[sight.Homes[i]] = sight.Things[i];

@@ -14,8 +14,8 @@ inline std::string asWave(const engine::Stereo& sound) {
   const auto add = [&](auto value) { out.append(reinterpret_cast<const char*>(&value), sizeof value); };
   const auto bytes = static_cast<uint32_t>(sound.left.size() * 4);
   out += "RIFF", add(36 + bytes), out += "WAVEfmt ", add(uint32_t{16});
-  add(uint16_t{1}), add(uint16_t{2}), add(uint32_t{engine::kRate});
-  add(uint32_t{engine::kRate * 4}), add(uint16_t{4}), add(uint16_t{16});
+  add(uint16_t{1}), add(uint16_t{2}), add(uint32_t{engine::kSamplesPerSecond});
+  add(uint32_t{engine::kSamplesPerSecond * 4}), add(uint16_t{4}), add(uint16_t{16});
   out += "data", add(bytes);
   for (size_t i = 0; i < sound.left.size(); ++i) {
     for (const float sample : {sound.left[i], sound.right[i]})

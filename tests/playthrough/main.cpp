@@ -149,7 +149,7 @@ class Playthrough {
   std::vector<int32_t> emptyPlots(size_t count) const {
     std::vector<int32_t> plots;
     for (const auto& [index, tile] : device_->blob().Cities["0"]->TileDict) {
-      if (tile->Id == game::TileData::kEmpty && plots.size() < count) plots.push_back(index);
+      if (tile->Id == game::TileData::kEmptyPlotId && plots.size() < count) plots.push_back(index);
     }
     return plots;
   }

@@ -40,8 +40,8 @@ class Device {
 // What the graphics card says about itself.
 struct GraphicsFacts {
   std::string name, vendor, version;
-  int largestTexture = 0, memoryMb = 0;     // 0: unknown, or shared with the machine
-  std::vector<std::string> packedTextures;  // "ETC2_RGBA8"
+  int largestTexture = 0, memoryMb = 0;               // 0: unknown, or shared with the machine
+  std::vector<std::string> compressedTextureFormats;  // "ETC2_RGBA8"
 };
 GraphicsFacts graphicsFacts();  // needs a current context
 

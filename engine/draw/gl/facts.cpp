@@ -48,7 +48,7 @@ GraphicsFacts graphicsFacts() {
   std::vector<GLint> known(static_cast<size_t>(count));
   if (count > 0) glGetIntegerv(GL_COMPRESSED_TEXTURE_FORMATS, known.data());
   for (const auto& [format, name] : kPacked) {
-    if (std::ranges::find(known, format) != known.end()) facts.packedTextures.emplace_back(name);
+    if (std::ranges::find(known, format) != known.end()) facts.compressedTextureFormats.emplace_back(name);
   }
   return facts;
 }

@@ -53,7 +53,7 @@ std::string outlets() {
 
 struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // A short buffer lets a touch be heard at once. If a busy processor often wakes the card's thread too late for it,
-  // the sound crackles, and a long one replaces it.
+  // the sound lengthenBufferIfCrackling, and a long one replaces it.
   static constexpr int kShortBuffer = 768, kLongBuffer = 2048;  // samples: 17 and 46 ms
 
   Mixdown mixdown;
@@ -80,7 +80,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // The card asks for its next samples, on a thread of its own.
   void answer(float* to, size_t samples) {
     askedAt = SDL_GetTicks64();
-    const double lead = static_cast<double>(samplesGiven) / kRate - base::steadyNow().totalSeconds();
+    const double lead = static_cast<double>(samplesGiven) / kSamplesPerSecond - base::steadyNow().totalSeconds();
     longestLead = std::max<double>(longestLead, lead);
     if (lead < usualLead - lag()) {  // it had nothing left to play: after the gap, the sound would begin with a tick
       volume = 0;
@@ -89,8 +89,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     usualLead =
         std::max(lead, usualLead + (lead - usualLead) / 1024);  // the clocks of the card and the system differ slightly
     samplesGiven += static_cast<int64_t>(samples);
-    constexpr float kFallPerSample = 200.0f / kRate,
-                    kRisePerSample = 20.0f / kRate;  // slowly, as sound servers skip the first samples
+    constexpr float kFallPerSample = 200.0f / kSamplesPerSecond,
+                    kRisePerSample = 20.0f / kSamplesPerSecond;  // slowly, as sound servers skip the first samples
     float loud = volume;
     const float target = paused ? 0 : 1;
     if (loud == 0 && target == 0) return std::fill_n(to, 2 * samples, 0.0f), void();
@@ -103,7 +103,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     volume = loud;
   }
 
-  double lag() const { return 2.0 * buffer / kRate; }  // one buffer is played while the next one waits
+  double lag() const { return 2.0 * buffer / kSamplesPerSecond; }  // one buffer is played while the next one waits
 
   bool silent() const { return busy || !card; }
 
@@ -143,7 +143,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   void open() {
     if (card) return;
     SDL_AudioSpec wanted{};
-    wanted.freq = kRate;
+    wanted.freq = kSamplesPerSecond;
     wanted.format = AUDIO_F32SYS;
     wanted.channels = 2;
     wanted.samples = static_cast<Uint16>(buffer);
@@ -183,18 +183,18 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     if (busy || (!reopens && now - checkedAt < kBetweenChecks)) return;
     checkedAt = now;
     if (card) {
-      if (works() && !crackles()) return;
+      if (works() && !lengthenBufferIfCrackling()) return;
       adapt(true);  // closing takes too long for a frame
       reopens = true;
       return;
     }
-    if (!reopens && !mayOpen()) return;
+    if (!reopens && !beginAttemptIfDue()) return;
     mixdown.clear();  // the voices have moved on since
     pause(false);
   }
 
   // Whether gaps come more often than every eight seconds.
-  bool crackles() {
+  bool lengthenBufferIfCrackling() {
     constexpr int kGapWeight = 8;
     constexpr double kLeastGapSeconds = .002;  // the clocks of the card and the system differ by less
     const double lead = longestLead.exchange(kNeverAsked), before = std::exchange(longestLeadBefore, lead);
@@ -206,7 +206,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
 
   // Whether a card has appeared. It may not be ready at once, or another program may use it, so later attempts follow,
   // ever more rarely.
-  bool mayOpen() {
+  bool beginAttemptIfDue() {
     const std::string found = outlets();
     if (found != outletsThen) {
       attempts = 0;

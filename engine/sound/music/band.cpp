@@ -24,8 +24,8 @@ struct Timing {
 };
 
 namespace {
-constexpr size_t kFadeSamples = kRate * 3 / 2;  // samples until the last echo is silent
-constexpr double kLongestNoteSeconds = 120;     // a single note is computed as a whole
+constexpr size_t kFadeSamples = kSamplesPerSecond * 3 / 2;  // samples until the last echo is silent
+constexpr double kLongestNoteSeconds = 120;                 // a single note is computed as a whole
 constexpr size_t kMostNotes = 100'000;
 constexpr double kRingSeconds = 3;             // a note may still be heard so long after its end
 constexpr double kMostSoundingSeconds = 1000;  // all notes heard at one moment last together
@@ -49,7 +49,7 @@ void onlyFields(const Value& in, std::initializer_list<std::string_view> known) 
   }
 }
 
-double Stereo::seconds() const { return static_cast<double>(left.size()) / kRate; }
+double Stereo::seconds() const { return static_cast<double>(left.size()) / kSamplesPerSecond; }
 
 Band::Band(const Value& score) {
   if (!score.isMap() || !score["parts"].isList()) fail("a sound needs \"parts\"");
@@ -78,14 +78,14 @@ Band::Band(const Value& score) {
   beat_ = 60 / timing.tempo;
   swing_ = beat_ * timing.swing / 2;
   const double rest = numberIn(score, "rest", 0, 0, 60);  // seconds of silence after the last note
-  length_ = std::max<size_t>(1, static_cast<size_t>((beats * beat_ + rest) * kRate));
+  length_ = std::max<size_t>(1, static_cast<size_t>((beats * beat_ + rest) * kSamplesPerSecond));
   const double grows = numberIn(score, "grows", 0, 0, 12) / 20;  // louder at the end than at the beginning, in dB
-  for (Strike& note : strikes_) {
+  for (ScheduledNote& note : strikes_) {
     const double softer = grows * (static_cast<double>(note.at) / static_cast<double>(length_) - 1);
     const auto loud = static_cast<float>(std::pow(10, softer));
     note.left *= loud, note.right *= loud;
   }
-  std::ranges::stable_sort(strikes_, {}, &Strike::at);
+  std::ranges::stable_sort(strikes_, {}, &ScheduledNote::at);
   checkNotesAtOnce();
   for (const bool right : {false, true}) {
     for (const int line : {1557, 1617, 1491, 1422})
@@ -98,22 +98,22 @@ Band::Band(const Value& score) {
 void Band::checkNotesAtOnce() const {
   double together = 0;
   std::multimap<size_t, double> ends;
-  for (const Strike& note : strikes_) {
+  for (const ScheduledNote& note : strikes_) {
     for (; !ends.empty() && ends.begin()->first <= note.at; ends.erase(ends.begin())) together -= ends.begin()->second;
     const double lasts = note.seconds + kRingSeconds;
     together += lasts;
     if (together > kMostSoundingSeconds) fail("too many notes sound at once");
-    ends.emplace(note.at + static_cast<size_t>(lasts * kRate), lasts);
+    ends.emplace(note.at + static_cast<size_t>(lasts * kSamplesPerSecond), lasts);
   }
 }
 
 // Returns the part's length in beats.
 double Band::read(const Value& part, const Timing& timing, base::Random& random) {
   onlyFields(part, {"voice", "notes", "rhythm", "volume", "pan", "repeat"});
-  const Voice voice = part["voice"].isText() ? findVoice(part["voice"].asText()) : nullptr;
+  const Instrument voice = part["voice"].isText() ? findInstrument(part["voice"].asText()) : nullptr;
   if (!voice) {
     std::string names;
-    for (const auto name : voiceNames()) names.append(names.empty() ? "" : ", ").append(name);
+    for (const auto name : instrumentNames()) names.append(names.empty() ? "" : ", ").append(name);
     fail("\"voice\" is one of " + names);
   }
   const double lead = leadOf(voice);
@@ -131,7 +131,7 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
       double strum = from > lead ? -lead : 0;  // fingers reach the strings one after the other
       for (const double hz : note.pitches) {
         const double force = note.force * (timing.swing > 0 ? .88 + .12 * random.unit() : 1), loud = volume * force;
-        strikes_.push_back({static_cast<size_t>((from + strum) * kRate), static_cast<float>(hz * raised_),
+        strikes_.push_back({static_cast<size_t>((from + strum) * kSamplesPerSecond), static_cast<float>(hz * raised_),
                             static_cast<float>(seconds), static_cast<float>(force),
                             static_cast<float>(loud * std::sqrt((1 - pan) / 2)),
                             static_cast<float>(loud * std::sqrt((1 + pan) / 2)), voice, random.next()});
@@ -146,9 +146,9 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
 // Only E and F decide: each of them is in one of the chords and clashes with the other.
 std::vector<bool> Band::beatsInF() const {
   constexpr long kOctave = 12, kE = 7, kF = 8;  // half tones above A
-  const double beat = beat_ * kRate;
+  const double beat = beat_ * kSamplesPerSecond;
   std::vector<double> more(static_cast<size_t>(std::ceil(static_cast<double>(length_) / beat)));
-  for (const Strike& note : strikes_) {
+  for (const ScheduledNote& note : strikes_) {
     const long step = std::lround(kOctave * std::log2(note.hz / 440)) % kOctave, tone = (step + kOctave) % kOctave;
     if (tone != kE && tone != kF) continue;
     const double loud = note.left + note.right, from = static_cast<double>(note.at) / beat;
@@ -164,7 +164,7 @@ std::vector<bool> Band::beatsInF() const {
 }
 
 // `at` counts from the start; what should have been heard before `now_` is left out.
-void Band::strike(const Strike& note, size_t at) {
+void Band::strike(const ScheduledNote& note, size_t at) {
   base::Random random(note.seed);
   const std::vector<float> sound = note.voice({note.hz, note.seconds, note.force}, random);
   const size_t late = at < now_ ? std::min(now_ - at, sound.size()) : 0, from = at > now_ ? at - now_ : 0;
@@ -188,7 +188,7 @@ Stereo Band::play(size_t samples) {
 
 Stereo Band::playOnce() {
   seek(0);
-  for (const Strike& note : strikes_) strike(note, note.at);
+  for (const ScheduledNote& note : strikes_) strike(note, note.at);
   return take(ringing_.left.size() + (room_ > 0 ? kFadeSamples : 0));
 }
 
@@ -202,8 +202,8 @@ void Band::seek(size_t sample) {
   now_ = sample;
   round_ = 0;
   for (next_ = 0; next_ < strikes_.size() && strikes_[next_].at < now_; ++next_) {
-    const Strike& note = strikes_[next_];
-    if (note.at + static_cast<size_t>((note.seconds + kRingSeconds) * kRate) > now_) strike(note, note.at);
+    const ScheduledNote& note = strikes_[next_];
+    if (note.at + static_cast<size_t>((note.seconds + kRingSeconds) * kSamplesPerSecond) > now_) strike(note, note.at);
   }
 }
 

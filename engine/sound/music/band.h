@@ -32,10 +32,10 @@ class Band {
   void seek(size_t sample);  // continues from there
 
  private:
-  struct Strike {
+  struct ScheduledNote {
     size_t at;  // sample
     float hz, seconds, force, left, right;
-    Voice voice;
+    Instrument voice;
     uint64_t seed;  // seed of its small differences from other strokes
   };
   struct Reverb {  // echoes of one channel
@@ -50,11 +50,11 @@ class Band {
 
   double read(const base::Value& part, const struct Timing& timing, base::Random& random);
   void checkNotesAtOnce() const;
-  void strike(const Strike& note, size_t at);
+  void strike(const ScheduledNote& note, size_t at);
   Stereo take(size_t samples);
   void addEchoes(std::vector<float>& channel, Reverb& reverb) const;
 
-  std::vector<Strike> strikes_;  // by time
+  std::vector<ScheduledNote> strikes_;  // by time
   size_t length_ = 1, next_ = 0;
   size_t now_ = 0, round_ = 0;  // samples since the start, and at the start of the current round
   double beat_ = 1, swing_ = 0, raised_ = 1;

@@ -27,7 +27,8 @@ std::array<Weights, 3> quarters() {
 
 }  // namespace
 
-Limiter::Limiter(float loudest, double early) : loudest_(loudest), early_(static_cast<size_t>(early * kRate)) {}
+Limiter::Limiter(float loudest, double early)
+    : loudest_(loudest), early_(static_cast<size_t>(early * kSamplesPerSecond)) {}
 
 void Limiter::clear() {
   heard_ = {};
@@ -56,7 +57,7 @@ float Limiter::peakAt(const std::vector<float>& channel, size_t at) const {
 
 Stereo Limiter::take(size_t samples) {
   const float falls = 1 / static_cast<float>(early_);
-  constexpr float kRisePerSample = 5.0f / kRate;
+  constexpr float kRisePerSample = 5.0f / kSamplesPerSecond;
   std::vector<float> factors(heard_.left.size());
   float next = 1;
   for (size_t i = factors.size(); i-- > past_;) {
@@ -66,7 +67,7 @@ Stereo Limiter::take(size_t samples) {
   const size_t end = past_ + samples, kept = std::min(end, kCurveSamples - 1);
   for (size_t i = past_; i < end; ++i) {
     factors[i] = lowered_ = std::min(factors[i], lowered_ + kRisePerSample);
-    lowest_ = std::min(lowest_, lowered_);
+    lowestGain_ = std::min(lowestGain_, lowered_);
   }
   Stereo taken;
   for (const bool right : {false, true}) {

@@ -17,7 +17,7 @@ class Limiter {
   Stereo take(size_t samples);
   void clear();
 
-  float lowest() const { return lowest_; }  // the smallest factor so far
+  float lowestGain() const { return lowestGain_; }  // the smallest factor so far
 
  private:
   float peakAt(const std::vector<float>& channel, size_t at) const;
@@ -26,7 +26,7 @@ class Limiter {
   const size_t early_;
   Stereo heard_;  // what was added but not taken yet, after `past_` samples that shape the curve at its beginning
   size_t past_ = 0;
-  float lowered_ = 1, lowest_ = 1;
+  float lowered_ = 1, lowestGain_ = 1;
 };
 
 }  // namespace engine

@@ -8,7 +8,7 @@ static constexpr float kLoudestMusic = .5f;  // leaves room for the effects
 
 Song::Song(const base::Value& score)
     : band_(score), gain_(static_cast<float>(numberIn(score, "gain", 1, 0, 1000))), limiter_(kLoudestMusic, .01) {
-  if (band_.length() < kRate) throw base::BadFormat("the music is shorter than a second");
+  if (band_.length() < kSamplesPerSecond) throw base::BadFormat("the music is shorter than a second");
 }
 
 void Song::seek(size_t sample) {

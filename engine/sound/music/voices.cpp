@@ -13,7 +13,7 @@ using base::Random;
 
 constexpr double kFullTurn = 2 * std::numbers::pi;
 
-Samples silence(double seconds) { return Samples(static_cast<size_t>(seconds * kRate) + 1); }
+Samples silence(double seconds) { return Samples(static_cast<size_t>(seconds * kSamplesPerSecond) + 1); }
 double noise(Random& random) { return random.unit() * 2 - 1; }
 
 // A resonance: lets one pitch through and rings for a while.
@@ -21,7 +21,8 @@ class Filter {
  public:
   Filter(double hz, double sharpness) { tune(hz, sharpness); }
   void tune(double hz, double sharpness) {
-    const double w = kFullTurn * std::clamp(hz, 20.0, kRate * 0.45) / kRate, a = std::sin(w) / (2 * sharpness);
+    const double w = kFullTurn * std::clamp(hz, 20.0, kSamplesPerSecond * 0.45) / kSamplesPerSecond,
+                 a = std::sin(w) / (2 * sharpness);
     b_ = a / (1 + a), c1_ = -2 * std::cos(w) / (1 + a), c2_ = (1 - a) / (1 + a);
   }
   double band(double in) {
@@ -48,12 +49,12 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
   const double softness = 0.35 + 0.65 * s.force;  // a soft stroke excites fewer high pitches
   for (const Partial& p : partials) {
     const double hz = s.hz * p.ratio;
-    if (hz > kRate * 0.45) continue;
+    if (hz > kSamplesPerSecond * 0.45) continue;
     // No two strokes meet the same spot, which the high pitches show most.
     const double differs = 1 + (p.ratio > 1.5 ? .8 : .24) * (random.unit() - .5);
     const double volume = differs * p.volume * std::pow(softness, std::log2(p.ratio) + 1),
-                 step = kFullTurn * hz / kRate;
-    const double fade = std::exp(-6.0 / (p.decay * kRate)), phase = random.unit() * 0.3;
+                 step = kFullTurn * hz / kSamplesPerSecond;
+    const double fade = std::exp(-6.0 / (p.decay * kSamplesPerSecond)), phase = random.unit() * 0.3;
     // Each sample of a fading sine follows from two before it. Every fourth one is a sine as well, so four are computed
     // side by side.
     constexpr size_t kLanes = 4;
@@ -64,7 +65,8 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
       before[lane] = volume * std::pow(fade, earlier) * std::sin(phase + step * earlier);
     }
     const double keeps = 2 * std::pow(fade, kLanes) * std::cos(step * kLanes), takes = std::pow(fade, 2 * kLanes);
-    const size_t end = std::min(out.size(), static_cast<size_t>(p.decay * 2 * kRate));  // then it is 100 dB softer
+    const size_t end =
+        std::min(out.size(), static_cast<size_t>(p.decay * 2 * kSamplesPerSecond));  // then it is 100 dB softer
     for (size_t i = 0; i + kLanes <= end; i += kLanes) {
       for (size_t lane = 0; lane < kLanes; ++lane) {
         out[i + lane] += static_cast<float>(now[lane]);
@@ -72,10 +74,10 @@ Samples struckBody(const Stroke& s, std::initializer_list<Partial> partials, dou
       }
     }
   }
-  const auto touched = static_cast<size_t>(touch * kRate);
+  const auto touched = static_cast<size_t>(touch * kSamplesPerSecond);
   for (size_t i = 0; i < touched && i < out.size(); ++i) out[i] *= static_cast<float>(i) / static_cast<float>(touched);
   Filter wood(std::min(s.hz * 1.5, 1100.0), 0.8);  // a thud, no tick
-  for (size_t i = 0; i < out.size() && i < kRate / 50; ++i) {
+  for (size_t i = 0; i < out.size() && i < kSamplesPerSecond / 50; ++i) {
     out[i] += static_cast<float>(click * s.force * wood.band(noise(random)) * std::exp(-static_cast<double>(i) / 120));
   }
   return out;
@@ -107,10 +109,11 @@ Samples wood(const Stroke& s, Random& r) {
 }
 Samples bass(const Stroke& s, Random& r) {
   Samples out = struckBody(s, {{1, .9, 1.1}, {2, .28, .6}, {3, .08, .3}}, .05, r);
-  const auto release = static_cast<size_t>(s.seconds * kRate);
-  out.resize(std::min(out.size(), release + kRate / 2));
+  const auto release = static_cast<size_t>(s.seconds * kSamplesPerSecond);
+  out.resize(std::min(out.size(), release + kSamplesPerSecond / 2));
   double level = 1;
-  for (size_t i = release; i < out.size(); ++i, level *= 1 - 1 / (.05 * kRate)) out[i] *= static_cast<float>(level);
+  for (size_t i = release; i < out.size(); ++i, level *= 1 - 1 / (.05 * kSamplesPerSecond))
+    out[i] *= static_cast<float>(level);
   return out;
 }
 
@@ -119,14 +122,14 @@ constexpr double kReleaseSeconds = .014;  // from the touch of the string to its
 // A nylon string: a burst of noise that runs round and gets duller each time. A wooden body answers it.
 Samples guitar(const Stroke& s, Random& r) {
   Samples out = silence(kReleaseSeconds + std::min(s.seconds + 0.5, 3.0));
-  const auto released = static_cast<size_t>(kReleaseSeconds * kRate);
+  const auto released = static_cast<size_t>(kReleaseSeconds * kSamplesPerSecond);
   Filter skin(1900 + 900 * r.unit(), 1.1);
   for (size_t i = 0; i < released; ++i) {
     const double slides = std::sin(std::numbers::pi * static_cast<double>(i) / static_cast<double>(released));
     out[i] = static_cast<float>(.05 * (.4 + .6 * s.force) * slides * skin.band(noise(r)));
   }
   // The length of the loop sets the pitch: whole samples, half a sample by averaging two, the rest in an all-pass.
-  const double length = kRate / s.hz - 0.5;
+  const double length = kSamplesPerSecond / s.hz - 0.5;
   const auto whole = static_cast<size_t>(length - 0.1);
   const double part = length - static_cast<double>(whole), bend = (1 - part) / (1 + part);
   std::vector<double> string(whole);
@@ -142,13 +145,13 @@ Samples guitar(const Stroke& s, Random& r) {
   for (double& point : string) point *= loud;
   Filter air(98, 3), top(204, 4), back(410, 3.5);  // the body: its air and its two plates
   double last = 0, mean = 0, shifted = 0, level = 1;
-  const double touched = .002 * std::max(1.0, 2.5 - 1.5 * s.force) * kRate;
+  const double touched = .002 * std::max(1.0, 2.5 - 1.5 * s.force) * kSamplesPerSecond;
   for (size_t i = 0, at = 0; released + i < out.size(); ++i, at = at + 1 < whole ? at + 1 : 0) {
     const double read = string[at], before = std::exchange(mean, 0.498 * (read + last));
     shifted = bend * mean + before - bend * shifted;
     string[at] = shifted;
     last = read;
-    if (static_cast<double>(i) > s.seconds * kRate) level *= 1 - 9.0 / kRate;
+    if (static_cast<double>(i) > s.seconds * kSamplesPerSecond) level *= 1 - 9.0 / kSamplesPerSecond;
     const double touch = std::min(1.0, static_cast<double>(i) / touched);
     const double plain = 1.6 * s.force * touch * read * level;
     out[released + i] =
@@ -161,7 +164,9 @@ Samples guitar(const Stroke& s, Random& r) {
 class Turning {
  public:
   explicit Turning(double phase = 0) : x_(std::cos(phase)), y_(std::sin(phase)) {}
-  void tune(double hz) { along_ = std::cos(kFullTurn * hz / kRate), up_ = std::sin(kFullTurn * hz / kRate); }
+  void tune(double hz) {
+    along_ = std::cos(kFullTurn * hz / kSamplesPerSecond), up_ = std::sin(kFullTurn * hz / kSamplesPerSecond);
+  }
   void step() {
     const double x = x_ * along_ - y_ * up_;
     y_ = x_ * up_ + y_ * along_, x_ = x;
@@ -180,7 +185,7 @@ Samples pad(const Stroke& s, Random& r) {
   const double apart = .0015 + .001 * r.unit(), rise = .3 + .4 * (1 - s.force);
   a.tune(s.hz * (1 + apart)), b.tune(s.hz * (1 - apart));
   for (size_t i = 0; i < out.size(); ++i) {
-    const double t = static_cast<double>(i) / kRate;
+    const double t = static_cast<double>(i) / kSamplesPerSecond;
     const double swell = std::min(1.0, t / rise) * (t > s.seconds ? std::exp(-(t - s.seconds) * 5) : 1);
     a.step(), b.step();
     const double second = 2 * a.sine() * a.cosine(), third = b.sine() * (3 - 4 * b.sine() * b.sine());
@@ -199,8 +204,8 @@ Samples flute(const Stroke& s, Random& r) {
   const double rise = (.035 + .03 * (1 - s.force)) * (.8 + .4 * r.unit()), rate = 4.7 + .6 * r.unit();
   const double bright = (.35 + .65 * s.force) * (.75 + .5 * r.unit()), lips = .0015 * (2 * r.unit() - 1);
   double air = .35 + .3 * r.unit();
-  for (size_t i = 0; i < out.size(); ++i, air *= 1 - 22.0 / kRate) {
-    const double t = static_cast<double>(i) / kRate;
+  for (size_t i = 0; i < out.size(); ++i, air *= 1 - 22.0 / kSamplesPerSecond) {
+    const double t = static_cast<double>(i) / kSamplesPerSecond;
     if (i % 32 == 0) {
       const double settled = std::clamp((t - kSettlesAfterSeconds) / .4, 0.0, 1.0), arrives = std::exp(-t * 60);
       tone.tune(s.hz * (1 + lips + .0035 * settled * std::sin(kFullTurn * rate * t) - .012 * arrives));
@@ -219,17 +224,17 @@ Samples reed(const Stroke& s, Random& r) {
   constexpr double kReleaseSeconds = .05;
   constexpr size_t kMostPartials = 9;
   Samples out = silence(s.seconds + 5 * kReleaseSeconds);
-  const size_t partials = std::clamp<size_t>(static_cast<size_t>(kRate * .4 / s.hz), 1, kMostPartials);
+  const size_t partials = std::clamp<size_t>(static_cast<size_t>(kSamplesPerSecond * .4 / s.hz), 1, kMostPartials);
   double loud[kMostPartials], awake[kMostPartials]{}, wakes[kMostPartials];
   for (size_t n = 0; n < partials; ++n) {
     const double order = static_cast<double>(n + 1);
     loud[n] = std::pow(order, -.9 - .7 * (1 - s.force)) * (n % 2 == 1 ? .7 : 1);
-    wakes[n] = 1 / (kRate * (.012 + .012 * order * (1.4 - s.force)));
+    wakes[n] = 1 / (kSamplesPerSecond * (.012 + .012 * order * (1.4 - s.force)));
   }
   Turning tongues[2];
   tongues[0].tune(s.hz * (1 - .0012)), tongues[1].tune(s.hz * (1 + .0012 + .0004 * r.unit()));
   for (size_t i = 0; i < out.size(); ++i) {
-    const double t = static_cast<double>(i) / kRate;
+    const double t = static_cast<double>(i) / kSamplesPerSecond;
     double sum = 0;
     for (size_t n = 0; n < partials; ++n) awake[n] += (1 - awake[n]) * wakes[n];
     for (Turning& tongue : tongues) {
@@ -255,8 +260,8 @@ Samples clap(const Stroke& s, Random& r) {
     Filter hollow(s.hz * (.9 + 1.2 * s.force + .9 * r.unit()), 2.2 - .7 * s.force);
     const bool last = palm == 3;
     const double loud = 3 * s.force * (last ? 1.5 : .8 + .4 * r.unit()), fade = last ? 55 : 190;
-    for (auto i = static_cast<size_t>(when * kRate); i < out.size(); ++i) {
-      const double t = static_cast<double>(i) / kRate - when;
+    for (auto i = static_cast<size_t>(when * kSamplesPerSecond); i < out.size(); ++i) {
+      const double t = static_cast<double>(i) / kSamplesPerSecond - when;
       out[i] += static_cast<float>(loud * std::exp(-t * fade) * std::min(1.0, t * sudden) * hollow.band(noise(r)));
     }
   }
@@ -287,8 +292,8 @@ Samples kick(const Stroke& s, Random& r) {
   const double sudden = 60 + 400 * s.force, answer = 6.5 * s.force * s.force;
   double phase = .5 * r.unit();
   for (size_t i = 0; i < out.size(); ++i) {
-    const double t = static_cast<double>(i) / kRate;
-    phase += kFullTurn * (floor + leap * std::exp(-t * 45)) / kRate;
+    const double t = static_cast<double>(i) / kSamplesPerSecond;
+    phase += kFullTurn * (floor + leap * std::exp(-t * 45)) / kSamplesPerSecond;
     const double knock = answer * std::exp(-t * 70) * boards.band(noise(r));
     out[i] =
         static_cast<float>(s.force * std::min(1.0, t * sudden) * (.9 * std::exp(-t * 17) * std::sin(phase) + knock));
@@ -304,7 +309,7 @@ Samples paper(const Stroke& s, Random& r) {
     const double when = std::pow(r.unit(), 1.4) * s.seconds;
     Filter filter(s.hz * (1.5 + 3 * r.unit()), 1.4);
     const double loud = s.force * (0.2 + 0.8 * r.unit()) * (1 - 0.7 * when / std::max(s.seconds, .01));
-    const auto from = static_cast<size_t>(when * kRate);
+    const auto from = static_cast<size_t>(when * kSamplesPerSecond);
     for (size_t n = 0; n < 260 && from + n < out.size(); ++n) {
       out[from + n] += static_cast<float>(loud * filter.band(noise(r)) * std::exp(-static_cast<double>(n) / 55));
     }
@@ -317,8 +322,8 @@ Samples pop(const Stroke& s, Random&) {
   Samples out = silence(.16);
   double phase = 0;
   for (size_t i = 0; i < out.size(); ++i) {
-    const double t = static_cast<double>(i) / kRate;
-    phase += kFullTurn * s.hz * (0.6 + 1.1 * std::min(1.0, t / .07)) / kRate;
+    const double t = static_cast<double>(i) / kSamplesPerSecond;
+    phase += kFullTurn * s.hz * (0.6 + 1.1 * std::min(1.0, t / .07)) / kSamplesPerSecond;
     out[i] = static_cast<float>(.8 * s.force * std::min(1.0, t * 500) * std::exp(-t * 38) * std::sin(phase));
   }
   return out;
@@ -330,11 +335,11 @@ Samples bird(const Stroke& s, Random& r) {
   for (int call = 0; call < calls; ++call) {
     const double from = s.seconds * call / calls, length = .05 + .04 * r.unit(), bend = .75 + .5 * r.unit();
     double phase = 0;
-    for (size_t n = 0; n < static_cast<size_t>(length * kRate); ++n) {
-      const size_t at = static_cast<size_t>(from * kRate) + n;
+    for (size_t n = 0; n < static_cast<size_t>(length * kSamplesPerSecond); ++n) {
+      const size_t at = static_cast<size_t>(from * kSamplesPerSecond) + n;
       if (at >= out.size()) break;
-      const double t = static_cast<double>(n) / kRate / length;
-      phase += kFullTurn * s.hz * (1 + (bend - 1) * t + .05 * std::sin(t * 40)) / kRate;
+      const double t = static_cast<double>(n) / kSamplesPerSecond / length;
+      phase += kFullTurn * s.hz * (1 + (bend - 1) * t + .05 * std::sin(t * 40)) / kSamplesPerSecond;
       out[at] += static_cast<float>(.35 * s.force * std::pow(std::sin(std::numbers::pi * t), 1.5) * std::sin(phase));
     }
   }
@@ -378,7 +383,7 @@ Samples sparks(const Stroke& s, Random& r) {
 
 struct Named {
   std::string_view name;
-  Voice voice;
+  Instrument voice;
 };
 constexpr Named kVoices[] = {{"marimba", marimba}, {"thumb", thumb}, {"guitar", guitar}, {"bass", bass},
                              {"pad", pad},         {"brush", brush}, {"kick", kick},     {"bell", bell},
@@ -388,15 +393,15 @@ constexpr Named kVoices[] = {{"marimba", marimba}, {"thumb", thumb}, {"guitar", 
 
 }  // namespace
 
-Voice findVoice(std::string_view name) {
+Instrument findInstrument(std::string_view name) {
   for (const Named& one : kVoices)
     if (one.name == name) return one.voice;
   return nullptr;
 }
 
-double leadOf(Voice voice) { return voice == guitar ? kReleaseSeconds : 0; }
+double leadOf(Instrument voice) { return voice == guitar ? kReleaseSeconds : 0; }
 
-std::vector<std::string_view> voiceNames() {
+std::vector<std::string_view> instrumentNames() {
   std::vector<std::string_view> names;
   for (const Named& one : kVoices) names.push_back(one.name);
   return names;

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-constexpr int kRate = 44100;
+constexpr int kSamplesPerSecond = 44100;
 
 struct Stroke {
   double hz;       // pitch, or how bright a noise is
@@ -16,11 +16,11 @@ struct Stroke {
   double force;    // 0 to 1
 };
 
-using Voice = std::vector<float> (*)(const Stroke& stroke, base::Random& random);
+using Instrument = std::vector<float> (*)(const Stroke& stroke, base::Random& random);
 
-Voice findVoice(std::string_view name);  // null for an unknown name
+Instrument findInstrument(std::string_view name);  // null for an unknown name
 // How many seconds a voice begins before its tone: a finger touches the string first.
-double leadOf(Voice voice);
-std::vector<std::string_view> voiceNames();
+double leadOf(Instrument voice);
+std::vector<std::string_view> instrumentNames();
 
 }  // namespace engine

@@ -1,4 +1,4 @@
-// Boxes in the scene that fingers can hit. They serve nothing else.
+// Boxes that make objects of the scene tappable. They neither collide nor move anything.
 #pragma once
 
 #include <optional>
@@ -21,7 +21,7 @@ class PickBox final : public Component {
 
  private:
   friend Active<PickBox>;
-  int place_ = -1;
+  int activeIndex_ = -1;
 };
 
 }  // namespace engine

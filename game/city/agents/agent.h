@@ -55,7 +55,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   // ---- for the traffic system ----
   void Collide(float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) override;
   const std::vector<int32_t>& TileMask() const override { return tileMask_; }
-  const Trip& Plan() const override { return trip(); }
+  const Trip& PlannedTrip() const override { return trip(); }
   Trip::Pose PoseAt(float time) const override;
   bool IsOutOfSight(float time) const override { return isIndoors(time); }
   bool GivesWay() const override { return !hurries_ || Kind() == AgentKind::Car; }  // nobody stops a running hero

@@ -128,7 +128,7 @@ void Car::Abandon() {
 
 // Nobody sees when a quiet car arrives, so its trip is not computed.
 std::vector<Trip::Passage> Car::passages() const {
-  if (!quiet_) return Plan().Passages();
+  if (!quiet_) return PlannedTrip().Passages();
   constexpr float kBetweenVisitsSeconds = 10;
   std::vector<Trip::Passage> visits;
   const size_t count = Route().waypoints.size();
@@ -157,7 +157,7 @@ void Car::scheduleEvents() {
   } else {
     setAt(0, {"MovingTruck_out", HomeCoord(), HomeCoord()});
   }
-  const float end = quiet_ ? passed.back().time : Plan().Seconds();
+  const float end = quiet_ ? passed.back().time : PlannedTrip().Seconds();
   grantAt(0, {HomeCoord(), HomeCoord(), std::move(tour.depart)});
   grantAt(end, {HomeCoord(), HomeCoord(), std::move(tour.comeBack)});
   Timeline.Insert(end, [this] { comeHome(); });
@@ -239,7 +239,7 @@ void Car::setAt(float time, Job job) {
   const auto begin = [this, next] {
     const auto idOn = [this](int32_t place) {
       const TilePtr tile = sim_.Board.GetWithOffsets(TileCoordinates(place));
-      return tile ? tile->Id.value_or(TileData::kEmpty) : TileData::kEmpty;
+      return tile ? tile->Id.value_or(TileData::kEmptyPlotId) : TileData::kEmptyPlotId;
     };
     job_ = *next;
     job_.fromId = idOn(job_.from), job_.toId = idOn(job_.to);

@@ -54,7 +54,7 @@ void Citizen::Spawn() {
 }
 
 void Citizen::scheduleEvents() {
-  Timeline.Insert(Plan().Seconds(), [this] {
+  Timeline.Insert(PlannedTrip().Seconds(), [this] {
     if (isHero())
       sim_.Heroes.Return(Number());
     else

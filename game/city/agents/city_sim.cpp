@@ -50,7 +50,7 @@ void CitySim::Reset() {
   Taxis.Reset();
   Heroes.Reset();
   life_ = std::make_shared<int>();
-  first_ = true;
+  addsUnseenTime_ = true;
 }
 
 void CitySim::Update(float seconds) {
@@ -61,7 +61,7 @@ void CitySim::Update(float seconds) {
   Heroes.Update();
   Taxis.Update();
   if (paused_.held()) return;
-  if (std::exchange(first_, false)) seconds += kUnseenSeconds;
+  if (std::exchange(addsUnseenTime_, false)) seconds += kUnseenSeconds;
   for (; seconds > 0; seconds -= kStepSeconds) step(std::min(seconds, kStepSeconds));
 }
 

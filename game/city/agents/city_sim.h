@@ -33,8 +33,9 @@ class CitySim {
   void Update(float seconds);  // call each frame
   // The simulation stands still while a hold lives.
   [[nodiscard]] base::Hold Pause() { return paused_.take(); }
-  void Resume() { first_ = true; }  // call after time has passed without updates
-  void Reset();                     // call for another city
+  // Call after time has passed without updates, for example during a visit. It does not end a `Pause`.
+  void Resume() { addsUnseenTime_ = true; }
+  void Reset();  // call for another city
 
   // ---- buildings ----
   // Starts sending cars; after a tap the first one leaves at once.
@@ -120,7 +121,7 @@ class CitySim {
   int32_t totalCars_ = 0;
   std::list<Build> builds_;
   base::HoldCounter paused_;
-  bool first_ = true;  // the next update adds time for the unseen part
+  bool addsUnseenTime_ = true;  // the next update adds time for the unseen part
   bool searchRoutesEarly_ = false;
   std::shared_ptr<const void> life_ = std::make_shared<int>();
 };

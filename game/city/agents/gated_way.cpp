@@ -48,12 +48,12 @@ void LeadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives
   const HasWall hasGate = [&](TileCoordinates road, TileCoordinates plot) { return gates(road, plot, drives); };
   Way& way = route.data;
   const auto moveAll = [&route](const auto& change) {
-    for (Route::Waypoint& waypoint : route.waypoints) change(waypoint.place);
-    for (Route::Stop& stop : route.stops) change(stop.place);
+    for (Route::Waypoint& waypoint : route.waypoints) change(waypoint.routeIndex);
+    for (Route::Stop& stop : route.stops) change(stop.routeIndex);
   };
   // A visit to one building: without a gate on either side, it goes back the way it came.
   if (route.waypoints.size() == 1) {
-    const auto place = static_cast<size_t>(route.waypoints[0].place);
+    const auto place = static_cast<size_t>(route.waypoints[0].routeIndex);
     const bool enters = place > 0 && place + 1 < way.size() && !board.IsRoad(way[place]);
     if (enters && (!hasGate(way[place - 1], way[place]) || !hasGate(way[place + 1], way[place]))) {
       way.resize(place + 1);
@@ -63,9 +63,9 @@ void LeadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives
       way.insert(way.end(), out.rbegin() + 1, out.rend());
     }
   }
-  endAtGate(board, hasGate, way, route.waypoints.empty() ? 0 : static_cast<size_t>(route.waypoints.back().place));
+  endAtGate(board, hasGate, way, route.waypoints.empty() ? 0 : static_cast<size_t>(route.waypoints.back().routeIndex));
   const size_t before = way.size(),
-               first = route.waypoints.empty() ? before : route.waypoints.front().place + size_t{1};
+               first = route.waypoints.empty() ? before : route.waypoints.front().routeIndex + size_t{1};
   std::ranges::reverse(way);
   endAtGate(board, hasGate, way, before - std::min(first, before));
   std::ranges::reverse(way);

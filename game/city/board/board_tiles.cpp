@@ -110,7 +110,7 @@ void BoardTiles::follow(std::shared_ptr<CityData> city) {
   routingTargets_.clear();
   std::ranges::fill(zones_, kNoTile);
   buildings_ = 0;
-  counts_.clear();
+  tilesById_.clear();
   countedAs_.clear();
   outingTargetsList_.reset(), outingSourcesList_.reset();
   // Clear the values of tiles that this city does not have.
@@ -190,13 +190,13 @@ void BoardTiles::updateCounts(int32_t index, const TileData& tile, bool initialL
     return type != ZoneType::EMPTY && type != ZoneType::ROAD && type != ZoneType::HOLE;
   };
   if (const auto counted = countedAs_.find(index); counted != countedAs_.end()) {
-    counts_[counted->second].remove(index);
+    tilesById_[counted->second].remove(index);
     buildings_ -= isBuilding(counted->second);
     countedAs_.erase(counted);
   }
   if (tile.Offset != TileReference::O) return;
   const std::string id = tile.Id.value_or("");
-  counts_[id].add(index);
+  tilesById_[id].add(index);
   countedAs_[index] = id;
   buildings_ += isBuilding(id);
 }

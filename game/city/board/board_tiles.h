@@ -41,7 +41,7 @@ class BoardTiles : public ITileGetter {
   bool AnyConstructing() const { return !constructing.empty(); }
   bool AnyBuildings() const;
 
-  const TileSet* GetTilesById(std::string_view id) const { return counts_.find(id); }  // their first tiles
+  const TileSet* GetTilesById(std::string_view id) const { return tilesById_.find(id); }  // their first tiles
   int32_t GetExactZoneCount(std::string_view id) const;
   int32_t GetZoneCount(ZoneType type) const;
   TileSet GetTilesByType(ZoneType type) const;
@@ -96,7 +96,7 @@ class BoardTiles : public ITileGetter {
   int32_t buildings_ = 0;
   std::shared_ptr<CityData> city_;
   base::Subscription tilesSubscription_;
-  base::OrderedMap<std::string, TileSet> counts_;
+  base::OrderedMap<std::string, TileSet> tilesById_;
   std::unordered_map<int32_t, std::string> countedAs_;
   std::unordered_map<int32_t, int32_t> cityScore_;
   int32_t scoreTotal_ = 0;

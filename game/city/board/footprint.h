@@ -2,7 +2,7 @@
 // its sides.
 //
 //   const Footprint ground(building, tile.Rotation);
-//   for (int32_t i = 0; i < ground.size(); ++i) plan(origin + ground.tile(i), ground.part(i));
+//   for (int32_t i = 0; i < ground.size(); ++i) plan(origin + ground.TileAt(i), ground.PartAt(i));
 #pragma once
 
 #include "game/city/board/tile_getter.h"

@@ -26,7 +26,7 @@ class LootTables {
 
   // Null for locked items and for other ids.
   const ProtoCityItem* Unlocked(std::string_view id) const;
-  static inline std::string Withheld;  // item that a quest withholds for a while
+  static inline std::string WithheldItemId;  // item that a quest withholds for a while
 
   // The average yield of this amount, by item.
   base::OrderedMap<std::string, float> Expected(const std::string& id, float amount) const;

@@ -102,7 +102,7 @@ int32_t BuildModeModel::turnedToRoad(TileCoordinates tile) const {
 }
 
 TilePtr BuildModeModel::ground(const ProtoBuilding* kind, int32_t index) const {
-  return std::make_shared<TileData>(kind ? kind->id : TileData::kEmpty, index);
+  return std::make_shared<TileData>(kind ? kind->id : TileData::kEmptyPlotId, index);
 }
 
 void BuildModeModel::Set(TileCoordinates tile, TilePtr building) {

@@ -10,6 +10,8 @@ struct CitySimFast::Run {
   static constexpr double kWaitSeconds = 1, kLeastSeconds = 3;  // minimum times, so that the progress bar does not jump
 
   std::vector<int32_t> outings, deliveries;  // buildings that send cars
+  // By building: the seconds that cars spend on trips there, per hour; the share of cars that still come in spite of
+  // the crowd, 1 without one; and the cars that arrive per hour.
   std::unordered_map<int32_t, float> duty, crowding, arriving;
   int32_t steps = 0, totalSteps = 0;
   base::TimeSpan started = base::steadyNow();

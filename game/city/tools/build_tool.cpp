@@ -9,7 +9,7 @@
 
 namespace game {
 
-void BuildTool::Take(BuildModeType mode, ZoneType zone) {
+void BuildTool::SelectTool(BuildModeType mode, ZoneType zone) {
   last_.reset();
   history_.clear();
   plan_.ClearPlanning();

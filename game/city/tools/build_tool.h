@@ -18,8 +18,8 @@ class BuildTool {
       : db_(db), board_(board), plan_(plan), land_(land) {}
 
   // ROAD, ERASE, or ZONE with the zone to build. This drops a plan with changes, so ask the player first.
-  void Take(BuildModeType mode, ZoneType zone = ZoneType::EMPTY);
-  void PutAway() { Take(BuildModeType::NONE); }
+  void SelectTool(BuildModeType mode, ZoneType zone = ZoneType::EMPTY);
+  void PutAway() { SelectTool(BuildModeType::NONE); }
 
   void Tap(TileCoordinates tile);
   // A stroke that starts on a matching tile lays more of the same. False if the tile does not match; the camera can

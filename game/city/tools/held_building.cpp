@@ -231,7 +231,7 @@ bool HeldBuilding::PutDown(BuildModeModel::Done done) {
     plan_.Merge(targets_, std::move(done));
     return true;
   }
-  Plan();
+  AddToPlan();
   // Swapped buildings continue their construction.
   plan_.ApplyPlanning(std::move(done), {.preserveConstruction = drop == Drop::Swap});
   return true;
@@ -251,7 +251,7 @@ TilePtr HeldBuilding::SwappedBuilding() const {
   return other;
 }
 
-void HeldBuilding::Plan() {
+void HeldBuilding::AddToPlan() {
   putDown_ = true;
   // An animal may have arrived at a park while it was in the hand.
   const TilePtr now = isNew_ ? nullptr : board_.Get(origin_);

@@ -50,10 +50,10 @@ class HeldBuilding {
   std::vector<TilePtr> Replaced() const;  // each building that a new one would replace
   Obstacle FindObstacle() const;
 
-  // The first is the building under the held one, the last the held one itself. `CannotAfford` lists matching buildings
-  // that would join if the player had more coins.
+  // The first is the building under the held one, the last the held one itself. `UnaffordableMatches` lists matching
+  // buildings that would join if the player had more coins.
   const std::vector<int32_t>& MergeTargets() const { return targets_; }
-  const TileSet& CannotAfford() const { return cannotAfford_; }
+  const TileSet& UnaffordableMatches() const { return cannotAfford_; }
   int32_t MergeCost() const;
   int32_t PlacingCost() const;  // for a new building, minus the value of what it replaces
   // Number of better buildings from a merge; those beyond `plain` are a bonus.
@@ -69,7 +69,7 @@ class HeldBuilding {
   // False if releasing it here does nothing; it is then still held.
   bool PutDown(BuildModeModel::Done done);
   // The same without applying the plan, which the caller must do. Not for merges.
-  void Plan();
+  void AddToPlan();
 
   // How many of `count` buildings can merge: groups of five, then pairs.
   static constexpr int32_t UsableSize(int32_t count) { return count / 5 * 5 + count % 5 / 2 * 2; }

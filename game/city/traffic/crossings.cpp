@@ -43,7 +43,7 @@ bool IsCrossing(const BoardTiles& board, TileCoordinates tile) {
 void Straighten(const BoardTiles& board, Route& route) {
   std::vector<TileCoordinates>& way = route.data;
   const auto isFixed = [&route](size_t place) {
-    const auto isThere = [place](const auto& one) { return one.place == static_cast<int32_t>(place); };
+    const auto isThere = [place](const auto& one) { return one.routeIndex == static_cast<int32_t>(place); };
     return std::ranges::any_of(route.waypoints, isThere) || std::ranges::any_of(route.stops, isThere);
   };
   const auto turnsAround = [&way](size_t place) {
@@ -71,14 +71,14 @@ void StopBeforeCrossings(const BoardTiles& board, Route& route) {
     return place > 1 && place < way.size() && isJunction(board, way[place]) && board.IsRoad(way[place - 1]);
   };
   for (size_t i = 0; i < route.stops.size(); ++i) {
-    while (mayLeave(route.stops[i].place)) {
-      const int32_t there = route.stops[i].place;
+    while (mayLeave(route.stops[i].routeIndex)) {
+      const int32_t there = route.stops[i].routeIndex;
       const auto next = way.begin() + there + 1;
       const bool turnsBack = next < way.end() && *next == *(next - 2);
       if (turnsBack) way.erase(next - 1, next + 1);
       const auto move = [&](int32_t& other) { other -= other == there ? 1 : other > there && turnsBack ? 2 : 0; };
-      for (Route::Waypoint& waypoint : route.waypoints) move(waypoint.place);
-      for (Route::Stop& stop : route.stops) move(stop.place);
+      for (Route::Waypoint& waypoint : route.waypoints) move(waypoint.routeIndex);
+      for (Route::Stop& stop : route.stops) move(stop.routeIndex);
     }
   }
 }

@@ -9,11 +9,11 @@ namespace game {
 
 struct Route {
   struct Waypoint {
-    int32_t place = 0;          // index in `data`
+    int32_t routeIndex = 0;     // index in `data`
     int32_t buildingIndex = 0;  // the target tile
   };
   struct Stop {
-    int32_t place = 0;
+    int32_t routeIndex = 0;
     float pauseSeconds = 0;
   };
 

@@ -42,7 +42,7 @@ float RouteEvaluator::topSpeed() const {
 
 int32_t RouteEvaluator::nextStop() const {
   const auto stop = static_cast<size_t>(stop_);
-  return stop < route_.stops.size() ? route_.stops[stop].place : static_cast<int32_t>(route_.data.size()) - 1;
+  return stop < route_.stops.size() ? route_.stops[stop].routeIndex : static_cast<int32_t>(route_.data.size()) - 1;
 }
 
 void RouteEvaluator::Update(float dt, const Passed& waypointAction, const Passed& routeAction) {
@@ -97,7 +97,7 @@ void RouteEvaluator::drive(float& dt, const Passed& waypointAction, const Passed
     lookAhead();
     const auto& waypoints = route_.waypoints;
     while (static_cast<size_t>(waypoint_) < waypoints.size() &&
-           waypoints[static_cast<size_t>(waypoint_)].place <= index_) {
+           waypoints[static_cast<size_t>(waypoint_)].routeIndex <= index_) {
       if (waypointAction) waypointAction(waypoint_);
       ++waypoint_;
     }

@@ -64,7 +64,7 @@ glm::vec2 centreAt(const TrafficCapsuleChain& chain, float age) {
 // For how many samples two agents stay apart, if they now are that far from being close; whichever way they go.
 int samplesApart(float distance, const TrafficCapsuleChain& a, const TrafficCapsuleChain& b) {
   constexpr float kRounding = 1e-4f;
-  return static_cast<int>(std::min(distance / (a.fastest + b.fastest + kRounding), 1e6f));
+  return static_cast<int>(std::min(distance / (a.longestStep + b.longestStep + kRounding), 1e6f));
 }
 
 // Whether two agents touch within the next quarter of a second. The samples alone are too far apart to tell. If `a`
@@ -142,13 +142,14 @@ bool TrafficCapsuleChain::Collide(const Ptr& a, float ageOfA, const Ptr& b, floa
 
 void TrafficCapsuleChain::Sample(const ITrafficEntity& entity, float radius) {
   data.clear();
-  fastest = 0;
-  const float end = entity.Plan().Seconds();
+  longestStep = 0;
+  const float end = entity.PlannedTrip().Seconds();
   bool isSeen = !entity.IsOutOfSight(0);
   for (float time = 0; time < end; time += kSampleSeconds) {
     const bool wasSeen = std::exchange(isSeen, !entity.IsOutOfSight(time + kSampleSeconds));
     data.emplace_back(entity.PoseAt(time), length, radius).isVisible = wasSeen || isSeen;
-    if (data.size() > 1) fastest = std::max(fastest, glm::distance(data.back().center, data[data.size() - 2].center));
+    if (data.size() > 1)
+      longestStep = std::max(longestStep, glm::distance(data.back().center, data[data.size() - 2].center));
   }
 }
 

@@ -32,7 +32,7 @@ struct TrafficCapsuleChain {
   static constexpr float kSampleSeconds = 0.25f;
 
   std::vector<TrafficCapsule> data;
-  float length = 0, fastest = 0;  // `fastest`: the longest way between two samples
+  float length = 0, longestStep = 0;  // `longestStep`: the longest way between two samples
   TrafficPriority priority = TrafficPriority::LOW;
   double started = 0;  // in the traffic system's time
   // Called with the seconds until the agent starts or stops overlapping another. Empty until the agent has started.
@@ -57,8 +57,8 @@ class ITrafficEntity {
   virtual void Cull() = 0;                    // cancels the trip
   virtual void Collide(float time, const TrafficCapsuleChain::Ptr& other, bool isColliding) = 0;
   virtual const std::vector<int32_t>& TileMask() const = 0;  // all tiles of the trip, without duplicates
-  virtual const Trip& Plan() const = 0;
-  virtual Trip::Pose PoseAt(float time) const { return Plan().Sample(time); }
+  virtual const Trip& PlannedTrip() const = 0;
+  virtual Trip::Pose PoseAt(float time) const { return PlannedTrip().Sample(time); }
   virtual bool IsOutOfSight(float /*time*/) const { return false; }
   virtual bool GivesWay() const { return false; }              // true: it may wait for others on its trip
   virtual float LongestDelay() const { return 60; }            // seconds beyond its `ttl`; then it starts in any case

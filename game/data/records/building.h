@@ -110,7 +110,8 @@ struct ProtoBuilding : ProtoData {
   int32_t GetBaseCost(const IProtoDatabase& db, const PlayerBlob& blob) const;
   int32_t GetUpgradeCost(const IProtoDatabase& db, const PlayerBlob& blob) const;
 
-  // The building that fills land of a zone: the first one of a level, or by weight. `density` is the level.
+  // The building that fills land of a zone: the first one of that level, or one drawn by weight (`GetCakeRandom`, where
+  // `density` is the level).
   static const ProtoBuilding* GetCake2(const IProtoDatabase& db, ZoneType type, int32_t level);
   static const ProtoBuilding* GetCakeEmpty(const IProtoDatabase& db) { return GetCake2(db, ZoneType::EMPTY, 0); }
   static const ProtoBuilding* GetCakeHole(const IProtoDatabase& db) { return GetCake2(db, ZoneType::HOLE, 0); }

@@ -65,7 +65,7 @@ class Run {
       if (!matches && written_) continue;
       for (const auto& [output, text] : group.Overrides) override(output, text);
     }
-    return sound_;
+    return areRulesValid_;
   }
 
  private:
@@ -75,7 +75,7 @@ class Run {
       const Any* input = rule.InputName ? inputs_.find(*rule.InputName) : nullptr;
       std::optional<bool> outcome;
       if (input && *input) outcome = RulesProcessor::DoComparison(*input, rule.Comparison, rule.RefString);
-      if (!outcome) sound_ = false;
+      if (!outcome) areRulesValid_ = false;
       all = all && outcome.value_or(false);
       if (!all && written_) break;
     }
@@ -87,7 +87,7 @@ class Run {
     Any next;
     if (current && *current) next = RulesProcessor::ConvertToDesiredType(text, current->type());
     if (!next) {
-      sound_ = false;
+      areRulesValid_ = false;
     } else if (written_) {
       written_->set(output, std::move(next));
     }
@@ -96,7 +96,7 @@ class Run {
   const Values& inputs_;
   const Values& outputs_;
   Values* written_;  // null while validating
-  bool sound_ = true;
+  bool areRulesValid_ = true;
 };
 
 }  // namespace

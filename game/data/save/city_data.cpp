@@ -80,7 +80,7 @@ void CityData::populateTiles(const Value& saved, const ProtoCity* plan) {
   for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
     for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) {
       const int32_t index = TileCoordinates::Index(x, z);
-      if (!TileDict.ContainsKey(index)) TileDict.Add(index, std::make_shared<TileData>(TileData::kEmpty, index));
+      if (!TileDict.ContainsKey(index)) TileDict.Add(index, std::make_shared<TileData>(TileData::kEmptyPlotId, index));
     }
   }
 }

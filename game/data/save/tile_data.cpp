@@ -12,7 +12,7 @@ namespace {
 
 // The first homes had other ids.
 base::OptText currentId(base::OptText id) {
-  if (!id || id->empty()) return TileData::kEmpty;
+  if (!id || id->empty()) return TileData::kEmptyPlotId;
   if (!id->starts_with("BuildingHome_")) return id;
   return base::replaceAll(*id, "BuildingHome_", "BuildingHomeBasic_");
 }

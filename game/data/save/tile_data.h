@@ -34,7 +34,7 @@ struct Cached : std::optional<T> {
 
 class TileData {
  public:
-  static constexpr const char* kEmpty = "BuildingEmpty";
+  static constexpr const char* kEmptyPlotId = "BuildingEmpty";
   static constexpr base::OffsetDate kReadyToUnwrap =
       base::OffsetDate::utc(int64_t{1});  // a site to be unwrapped at once
 
@@ -58,7 +58,7 @@ class TileData {
   // Cached: a save has hundreds of tiles, and an action changes only a few.
   const std::string& JsonText() const;
   int32_t Checksum() const;
-  bool IsEmptyPlot() const { return Id == kEmpty; }
+  bool IsEmptyPlot() const { return Id == kEmptyPlotId; }
 
   // Cached; a clone looks it up again.
   game::ZoneType ZoneType(const IProtoDatabase& db) const;

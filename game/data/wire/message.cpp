@@ -195,7 +195,7 @@ void LinkSubtype(const base::Type& base, const Class& baseClass, const base::Typ
     message.create = facts.create;
     message.destroy = facts.destroy;
     message.classOf = facts.classOf;
-    message.emptyTexts = facts.emptyTexts;
+    message.writesEmptyTexts = facts.writesEmptyTexts;
   };
   Message& message = tables.message(type);
   learn(parent, baseClass);

@@ -22,7 +22,7 @@
 //
 // Allowed types of members:
 //   bool, float, double, int32_t, int64_t (ZigZag), 32-bit enumerations;
-//   std::string: left out if empty, unless its class has `static constexpr bool emptyTextsTravel = true`;
+//   std::string: left out if empty, unless its class has `static constexpr bool writesEmptyTexts = true`;
 //   base::OptText: left out if absent, so an empty text is kept;
 //   std::vector<uint8_t>: bytes; base::OffsetDate, base::TimeSpan, base::Guid;
 //   a class with a field table: always written; in std::optional or a smart pointer: left out if absent;
@@ -111,7 +111,7 @@ struct Message {
   std::vector<Field> fields;
   std::vector<uint8_t> byNumber;       // place in `fields` plus 1, for small numbers
   const void* defaultValue = nullptr;  // a default-constructed value
-  bool emptyTexts = false;             // write empty texts
+  bool writesEmptyTexts = false;       // write empty texts
 
   // For classes with subclasses.
   void* (*create)() = nullptr;  // null: abstract
@@ -165,7 +165,7 @@ struct Class {
   void (*destroy)(void* object);
   const std::type_info& (*classOf)(const void* object);
   void* (*create)() = nullptr;
-  bool emptyTexts = false;
+  bool writesEmptyTexts = false;
 };
 
 template <class T>
@@ -173,7 +173,7 @@ Class ClassFor() {
   Class facts{typeid(T), [](void* object) { delete static_cast<T*>(object); },
               [](const void* object) -> const std::type_info& { return typeid(*static_cast<const T*>(object)); }};
   if constexpr (std::is_default_constructible_v<T>) facts.create = []() -> void* { return new T(); };
-  if constexpr (requires { T::emptyTextsTravel; }) facts.emptyTexts = T::emptyTextsTravel;
+  if constexpr (requires { T::writesEmptyTexts; }) facts.writesEmptyTexts = T::writesEmptyTexts;
   return facts;
 }
 

@@ -104,7 +104,7 @@ void WriteMessage(const Message& message, const void* object, ProtoWriter& out) 
       out.WriteInt32(number);
     } else if (field.form == Form::Text) {
       const std::string& text = *static_cast<const std::string*>(value);
-      if (text.empty() && !message.emptyTexts) continue;
+      if (text.empty() && !message.writesEmptyTexts) continue;
       out.WriteFieldHeader(field.tag);
       out.WriteString(text);
     } else if (field.form == Form::List) {

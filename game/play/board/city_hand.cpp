@@ -99,7 +99,8 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   if (tile && input_->PointerClicked(*tile)) return;
   const bool isScreenOpen = hasOpenScreen();
   const TileSet* hinted = InputSystem::Instance().Limits.HintedTiles();
-  const bool comesFirst = tile && (board_->ghosts.At(*tile) || (TapSign && models_->land.IsActiveSign(tile->index)));
+  const bool comesFirst =
+      tile && (board_->ghosts.HasOfferAt(*tile) || (TapSign && models_->land.IsActiveSign(tile->index)));
   if (!isScreenOpen && !hinted && !comesFirst && TapAgent && TapAgent(*camera, event.position)) return;
   if (!tile || !models_->board.GetWithOffsets(*tile)) {
     if (isScreenOpen && input_->IsInspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
@@ -117,7 +118,7 @@ void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, con
   const bool visiting = models_->board.IsVisiting();
   const bool allowsBuildingTaps = visiting || !AllowsBuildingTaps || AllowsBuildingTaps();
   const TileCoordinates origin = models_->board.GetOriginTile(tile);
-  if (!visiting && (board_->ghosts.Take(tile) || (allowsBuildingTaps && board_->city.HandlePop(origin))))
+  if (!visiting && (board_->ghosts.AcceptOffer(tile) || (allowsBuildingTaps && board_->city.HandlePop(origin))))
     return CollapseComplaints();
   const bool hasCoins = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
   ShowTouchEffect(*board_, *models_, tile, camera, point, hasCoins);
@@ -160,7 +161,7 @@ std::optional<TileCoordinates> CityHand::tileToDrag(const glm::vec2& point) cons
 
 void CityHand::OnDragStarted(PointerEvent& event) {
   const auto tile = tileToDrag(event.pressPosition);
-  if (tile && !ToDoList::Busy() && board_->ghosts.At(*tile)) {
+  if (tile && !ToDoList::Busy() && board_->ghosts.HasOfferAt(*tile)) {
     swipeStart_ = tile;
     cameraLock_ = CameraLockSystem::GetHandle();
   }
@@ -172,8 +173,8 @@ void CityHand::OnDragMoved(PointerEvent& event) {
   if (!camera_ || !board_) return;
   const auto tile = tileToDrag(event.position);
   if (swipeStart_ && tile && !(*tile == *swipeStart_)) {
-    board_->ghosts.Take(*tile);
-    board_->ghosts.Take(*swipeStart_);
+    board_->ghosts.AcceptOffer(*tile);
+    board_->ghosts.AcceptOffer(*swipeStart_);
   }
   if (input_ && tile) input_->Drag(*tile, event);
   if (camera_) camera_->HandleDrag(event);

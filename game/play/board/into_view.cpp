@@ -45,7 +45,7 @@ void BringIntoView(const ModelRoot& root, TileCoordinates tile, float roof, bool
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const UIContext& context = *root.UIContext;
   if (!context.CityCamera || !context.UICamera || !camera.IsFree() || root.GameboardInputSystem->IsInspecting() ||
-      CityCovered().held())
+      CityCoverHolds().held())
     return;
   const engine::Camera& interface = *context.UICamera;
   const engine::Box screen{glm::vec2(interface.screenToWorld(glm::vec3(0))),

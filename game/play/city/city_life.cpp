@@ -73,7 +73,7 @@ void CityLife::onLateUpdate() {
         camera.followTransform.get() == shown || root_->GameboardInputSystem->inspectCar.Value() == agent;
     // A hero who is talking to the player stays outside until the conversation ends.
     const bool isInspected = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
-    if (isInspected) mover->Listen();
+    if (isInspected) mover->FacePlayer();
     isInspected ? mover->Pass({}, false) : passGate(*agent, *mover);
     mover->Show(isInspected || !agent->IsHidden(watched) ||
                 (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));

@@ -18,7 +18,7 @@
 #include "game/play/city/city_life.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/tap_target.h"
-#include "game/play/quests/admired.h"
+#include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
@@ -164,7 +164,7 @@ class OpenLand {
     const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
     if (const double left = newest ? newest->paintedAt + kAdmiredSeconds - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
-    co_yield UntilAdmired(root);
+    co_yield UntilBuildingSeen(root);
     while (ProjectIsCelebrated()) {
       const engine::Wait celebrated([] { return !ProjectIsCelebrated(); });
       co_yield celebrated;
@@ -286,7 +286,7 @@ base::Subscriptions AnnounceCityNews(ModelRoot& root, ShownBoard& board, CityLif
   const auto hint = std::make_shared<CarHint>(*root.City->CarTapReminder, life);
   following +=
       root.City->CarTapReminder->Changed.on(engine::safely([hint, &board] { board.root.start(CarHint::show(hint)); }));
-  root.CitySim->Earnings.MayAutoCollect = [] { return !CityCovered().held(); };
+  root.CitySim->Earnings.MayAutoCollect = [] { return !CityCoverHolds().held(); };
   // Buildings are not unwrapped while a dialogue is on the screen.
   board.city.MayUnwrap = [&root] {
     if (root.BuildModeModel->IsBuildPanel.Value()) return true;  // while planning, the city may change

@@ -14,8 +14,8 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/input/input_system.h"
 #include "game/play/board/city_hand.h"
-#include "game/play/board/clear_sight.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
 #include "game/play/city/city_moods.h"
 #include "game/play/city/city_news.h"
@@ -87,7 +87,7 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
   constexpr float kUnfoldSeconds = 3.8f;  // with time to look at it
   const glm::vec3 sign(static_cast<float>(area.SignCoordinate->X) + 0.5f, 0,
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
-  const Flyoff::Rising rising(true);  // holds back dialogs meanwhile
+  const Flyoff::DialogDelay dialogDelay(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentingUntil = engine::frameTime().now + GameboardCameraSystem::kVisitSeconds + kUnfoldSeconds;
   const glm::vec3 far = behind(area, sign), way = far - sign;
@@ -108,7 +108,7 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
 static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon> balloon) {
   constexpr double kFollowSeconds = 6, kBurstSeconds = 3.5;
   constexpr float kWayBackSeconds = 0.9f;
-  const Flyoff::Rising rising(true);
+  const Flyoff::DialogDelay dialogDelay(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   const glm::vec2 before = camera.FocusTarget();
   double until = engine::frameTime().now + kFollowSeconds;
@@ -137,17 +137,17 @@ static engine::Routine presentBalloon(ModelRoot& root, engine::Ref<HotAirBalloon
 // Houses do not fold down for an agent that is about to vanish.
 static bool staysInSight(const Agent& somebody) {
   constexpr float kLeastTripSeconds = 1;
-  return !somebody.IsHidden(true) && somebody.Plan().Seconds() - somebody.SecondsUnderWay() > kLeastTripSeconds;
+  return !somebody.IsHidden(true) && somebody.PlannedTrip().Seconds() - somebody.SecondsUnderWay() > kLeastTripSeconds;
 }
 
 // Where a newly won building in the player's hand would be placed.
-static std::optional<ClearSight::Watch> placeOfHeldBuilding() {
+static std::optional<ViewClearer::Watch> placeOfHeldBuilding() {
   constexpr float kHalfHouseWidth = 0.4f, kWallHeight = 0.5f;
   const auto* hand = MergeHandleViewModel::Active();
   if (!hand || hand->IsMerging() || !hand->Held().IsNew()) return std::nullopt;
   const HeldBuilding& held = hand->Held();
   const glm::vec2 size(held.Width(), held.Depth());
-  ClearSight::Watch place{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouseWidth, kWallHeight};
+  ViewClearer::Watch place{glm::vec2(held.Target().x, held.Target().y) + size * 0.5f, kHalfHouseWidth, kWallHeight};
   for (int32_t i = 0; i < held.Width() * held.Depth(); ++i)
     place.occupies.push_back(held.Target() + TileCoordinates(i % held.Width(), i / held.Width()));
   return place;
@@ -164,7 +164,7 @@ static const ProtoBuilding* shownByQuest(const ModelRoot& root, TileCoordinates 
 
 // What houses must not hide: what the player inspects or the camera follows, or else what it is in front of, such as a
 // building that was just unpacked or the sign of open land.
-static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
+static std::optional<ViewClearer::Watch> watched(const ModelRoot& root) {
   if (root.BuildModeModel->IsBuildPanel.Value()) return placeOfHeldBuilding();
   constexpr float kHalfPersonWidth = 0.2f;  // with some space around
   const GameboardInputSystem& input = *root.GameboardInputSystem;
@@ -174,10 +174,10 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     if (somebody && !isAsked && !staysInSight(*somebody)) return std::nullopt;
     const float halfWidth = isAsked ? kHalfPersonWidth : 0;
     if (somebody)
-      return ClearSight::Watch{.place = somebody->Sample().position,
-                               .halfWidth = halfWidth,
-                               .staysOutdoors = isAsked,
-                               .foldsTrees = isAsked};
+      return ViewClearer::Watch{.place = somebody->Sample().position,
+                                .halfWidth = halfWidth,
+                                .staysOutdoors = isAsked,
+                                .foldsTrees = isAsked};
   }
   constexpr float kHalfHouseTiles = 0.4f, kDoorHeight = 0.4f;
   const engine::SceneObject* house =
@@ -186,7 +186,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
           : nullptr;
   if (house) {
     const glm::vec3 place = house->transform().position();
-    return ClearSight::Watch{
+    return ViewClearer::Watch{
         .place = {place.x, place.z}, .halfWidth = kHalfHouseTiles, .height = kDoorHeight, .foldsTrees = true};
   }
   if (const auto followed = root.GameboardCameraSystem->followTransform) {
@@ -196,7 +196,7 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     };
     if (std::ranges::any_of(root.CitySim->Agents(), isGoing)) return std::nullopt;
     const glm::vec3 place = followed->transform().position();
-    return ClearSight::Watch{{place.x, place.z}};
+    return ViewClearer::Watch{{place.x, place.z}};
   }
   const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(camera);
   constexpr double kAdmiredSeconds = 3;
@@ -209,17 +209,17 @@ static std::optional<ClearSight::Watch> watched(const ModelRoot& root) {
     const float halfWidth = root.GameboardModel->IsRoad(ground) ? 0 : kHalfHouseTiles;
     const ProtoBuilding* shown = shownByQuest(root, ground);
     if (shown && shown->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
-      return ClearSight::Watch{.place = place, .halfWidth = halfWidth, .foldsTrees = true, .foldsHouses = false};
-    if (shown && !shown->Park) return ClearSight::Watch{place, halfWidth, kDoorHeight};
+      return ViewClearer::Watch{.place = place, .halfWidth = halfWidth, .foldsTrees = true, .foldsHouses = false};
+    if (shown && !shown->Park) return ViewClearer::Watch{place, halfWidth, kDoorHeight};
     if (engine::frameTime().now < newest->paintedAt + kAdmiredSeconds)
-      return ClearSight::Watch{place, halfWidth, kRoofHeight};
+      return ViewClearer::Watch{place, halfWidth, kRoofHeight};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
   const LandSubdivisionSystem& lands = *root.LandSubdivisionSystem;
   const ProtoSubdivision* land = lands.IsActiveSign(tile) ? lands.GetSubdivision(tile) : nullptr;
   if (!land || root.GameboardModel->CityScore.Value() < land->UnlockAmount) return std::nullopt;
   constexpr float kHalfSignWidth = 0.6f, kPostHeight = 0.5f;
-  return ClearSight::Watch{focus + 0.5f, kHalfSignWidth, kPostHeight};
+  return ViewClearer::Watch{focus + 0.5f, kHalfSignWidth, kPostHeight};
 }
 
 void PlayerCity::Show(ModelRoot& root) {
@@ -236,7 +236,7 @@ void PlayerCity::Show(ModelRoot& root) {
     const LoadingStep step(root.LoadReport, "UI");
     notice->Follow(*root.TransactionProcessor);
   }
-  auto& sight = engine::makeObject("Sight", &board_->root).add<ClearSight>();
+  auto& sight = engine::makeObject("Sight", &board_->root).add<ViewClearer>();
   sight.Attach(*board_, models, *controller);
   sight.Watched = [&root] { return watched(root); };
   attachHand(models, *controller, life);
@@ -248,7 +248,7 @@ void PlayerCity::Show(ModelRoot& root) {
   news_ = AnnounceCityNews(root, *board_, life);
   moods_ = ShowMoods(root, *board_, life);
   inspecting_ = ConnectInspectScreens(root);
-  helpQuests(life);
+  connectQuests(life);
   root.OuterToDoList->Enable();  // the interface is ready for queued dialogs
   root.InnerToDoList->Enable();
   {
@@ -328,7 +328,7 @@ void PlayerCity::holdCamera(GameboardCameraController& camera) {
 }
 
 // Connects quests to the board.
-void PlayerCity::helpQuests(CityLife& life) {
+void PlayerCity::connectQuests(CityLife& life) {
   if (QuestHints* hints = QuestHints::Instance()) {
     hints->CarriedBuilding = [] {
       const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
@@ -387,7 +387,7 @@ void RegisterPlayTypes() {
   RegisterMarkerTypes();
   RegisterCritterTypes();
   RegisterLifeTypes();
-  engine::registerComponents<CityLife, CityHand, ClearSight>();
+  engine::registerComponents<CityLife, CityHand, ViewClearer>();
 }
 
 }  // namespace game

@@ -19,7 +19,7 @@ class PlayerCity final : public engine::Component {
  private:
   void attachHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life);
   void holdCamera(GameboardCameraController& camera);
-  void helpQuests(CityLife& life);
+  void connectQuests(CityLife& life);
 
   ModelRoot* root_ = nullptr;
   std::optional<ShownBoard> board_;

@@ -13,14 +13,14 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/screens/attention.h"
 #include "game/ui/screens/to_do_list.h"
-#include "game/view/shared_size.h"
+#include "game/view/combined_scale.h"
 #include "game/view/shown_board.h"
 
 namespace game {
 
 void SubdivisionSign::onStarted() {
   Initialize();
-  SharedSize::Set(object(), SharedSize::By::Touch);  // so touches know its full size even while it is shrunk
+  CombinedScale::Set(object(), CombinedScale::By::Touch);  // so touches know its full size even while it is shrunk
   size_ = shown_ = transform().localScale().x;
   const ModelRoot* root = ModelRoot::Current();
   if (!root || !root->ShownBoard || !root->LandSubdivisionSystem) return;

@@ -119,7 +119,7 @@ engine::Routine HotAirBalloon::shrinkUnderDialogs(engine::Ref<HotAirBalloon> sel
   constexpr float kSeconds = 0.25f, kFoldedSize = 0.001f;
   for (float size = kFoldedSize; self;) {
     const float step = static_cast<float>(engine::frameTime().delta) / kSeconds;
-    const float next = std::clamp(CityCovered().held() ? size - step : size + step, kFoldedSize, 1.0f);
+    const float next = std::clamp(CityCoverHolds().held() ? size - step : size + step, kFoldedSize, 1.0f);
     for (const auto& part : {self->Balloon, self->Glider}) {
       if (part && (size < 1 || next < 1)) part->transform().setLocalScale(glm::vec3(next));
     }
@@ -130,7 +130,7 @@ engine::Routine HotAirBalloon::shrinkUnderDialogs(engine::Ref<HotAirBalloon> sel
 
 // Its outline in interface units, relative to its position there.
 static engine::Box outline(const SceneObject& balloon, const engine::Transform& hangs) {
-  const glm::vec2 from(PlaceOnInterface(hangs.object()));
+  const glm::vec2 from(PositionOnInterface(hangs.object()));
   engine::Box box;
   balloon.each<engine::MeshFilter>(
       [&](const engine::MeshFilter& part) {
@@ -139,7 +139,7 @@ static engine::Box outline(const SceneObject& balloon, const engine::Transform& 
         for (int corner = 0; corner < 8; ++corner) {
           const glm::vec3 at = glm::mix(bounds.low, bounds.high, glm::vec3(corner & 1, corner >> 1 & 1, corner >> 2));
           const glm::vec3 away = part.transform().toWorld(at) - hangs.position();
-          const glm::vec2 seen = glm::vec2(PlaceOnInterface(hangs.object(), away)) - from;
+          const glm::vec2 seen = glm::vec2(PositionOnInterface(hangs.object(), away)) - from;
           box = {glm::min(box.low, seen), glm::max(box.high, seen)};
         }
       },

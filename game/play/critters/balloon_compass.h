@@ -16,7 +16,7 @@ class BalloonCompassViewModel final : public ViewModelBase {
     target_ = engine::Ref<HotAirBalloon>(dynamic_cast<HotAirBalloon*>(&balloon));
   }
   bool ShouldShowCompass() const { return shown_; }
-  void OnClick();  // explains the arrow in a tooltip
+  void OnClick();  // explains the arrow, and moves the camera to the balloon
   void onLateUpdate() override;
 
  private:

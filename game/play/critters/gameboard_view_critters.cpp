@@ -109,7 +109,7 @@ bool GameboardViewCritters::CanSpawnHotAirBalloon() const {
 }
 
 bool GameboardViewCritters::HoldsBalloon() const {
-  return root_->BuildModeModel->IsBuildPanel.Value() || CityCovered().held();
+  return root_->BuildModeModel->IsBuildPanel.Value() || CityCoverHolds().held();
 }
 
 // ---- coming and going ----
@@ -274,7 +274,7 @@ static constexpr double kArrivalSeconds = 1;
 
 void GameboardViewCritters::OnZoopStart(const glm::vec3& park, float seconds) {
   root_->GameboardCameraSystem->LookAtMe({park.x, park.z}, seconds);
-  board_->city.NoteNewest(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
+  board_->city.RevealPlace(park, seconds + kArrivalSeconds);  // houses fold down to show its new home
 }
 
 // The board already shows another city, perhaps a neighbour's, but the park is in the player's own.

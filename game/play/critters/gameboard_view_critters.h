@@ -1,7 +1,7 @@
 // Shows the balloons and all animals: those on open land, one in each park, and those on their way there.
 //
 //   auto& critters = engine::makeObject("Critters", &board.root).add<GameboardViewCritters>();
-//   critters.attach(root, board);
+//   critters.Attach(root, board);
 #pragma once
 
 #include <map>

@@ -132,7 +132,7 @@ class CameraRTController final : public engine::Component {
   static bool& tempDisableRT() { return engine::graphicsQuality().sharpWorld; }
   static float ClampedResolutionScale() { return engine::worldScale(engine::screenSize()); }
   static glm::vec2 GetMainGameViewSize() { return engine::screenSize(); }
-  static glm::vec2 GetRenderTargetOrScreenSize() { return engine::worldSize(); }
+  static glm::vec2 GetRenderTargetOrScreenSize() { return engine::worldPicturePixels(); }
 
   bool debugDisableRT = false;  // full resolution while this exists
 

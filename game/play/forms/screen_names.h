@@ -54,7 +54,7 @@ struct PopulationInfoDialogController {
 struct EnhancementDialogTooltipController {
   static constexpr const char* ID = "EnhancementDialogTooltip";
   static void Show(const ProtoProjectSchedule& schedule) { ShowProjectPointsTooltip(schedule); }
-  static base::Event<bool>& TooltipVisible() { return ProjectPointsTooltipVisible(); }
+  static base::Event<bool>& TooltipVisible() { return PointsTooltipToggled(); }
 };
 struct ICollectController {  // what the buttons of a collect dialog call
   virtual ~ICollectController() = default;
@@ -104,7 +104,7 @@ class DooberParams : public game::DooberParams {
   }
 
  private:
-  static glm::vec3 placeOf(const Object& target) { return target ? PlaceOnInterface(*target) : glm::vec3(0); }
+  static glm::vec3 placeOf(const Object& target) { return target ? PositionOnInterface(*target) : glm::vec3(0); }
   const game::DooberParams authored_;
 };
 using IDooberTargetingParameters = DooberParams;

@@ -129,7 +129,7 @@ int32_t InspectBuildingViewModel::GetCurrencyPerHour(const std::string& key, boo
   float sum = 0;
   for (int32_t i = 0; i < (all ? ground.size() : 1); ++i)
     sum += bubble.Root().CitySimFast->GetTileAcc((bubble.Tile() + ground.TileAt(i)).index).valueOr(key, 0.0f);
-  return Hourly(sum);
+  return RoundRateForDisplay(sum);
 }
 
 std::string InspectRevenueTooltipViewModel::GetDescriptionKey() const {

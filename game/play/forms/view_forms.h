@@ -116,14 +116,14 @@ struct InspectRevenueCellViewModel {
 // Explains how its numbers are calculated.
 struct InspectArrivalsTooltipViewModel {
   const game::InspectBuildingViewModel& bubble;
-  int32_t GetAmount() const { return Hourly(bubble.Rates().guests); }
+  int32_t GetAmount() const { return RoundRateForDisplay(bubble.Rates().guests); }
   sdk::localization::TokenPtr GetBuildingName() const { return TK("Dialogs", bubble.Building().id + "_name", 1); }
   sdk::localization::TokenPtr GetVisiterName() const { return TK("Dialogs", bubble.GetGuest()); }
   std::string GetPopulationIcon() const { return bubble.GetPopulationIcon(); }
 };
 struct InspectOutingsTooltipViewModel {
   const game::InspectBuildingViewModel& bubble;
-  int32_t GetBaseCars() const { return Hourly(bubble.Rates().neutralCars); }
+  int32_t GetBaseCars() const { return RoundRateForDisplay(bubble.Rates().neutralCars); }
   int32_t GetExtraCars() const { return bubble.Rates().ExtraCars(); }
   bool HasExtraCars() const { return GetExtraCars() > 0; }
 };

@@ -50,7 +50,7 @@ void CoinWalletViewModel::onStarted() {
         savedChanged(change.OldValue, change.SingleValue);
     });
   }
-  fillPurse();
+  updatePurseMeter();
   Initialize();
   NotifyAllPropertiesChanged();
 }
@@ -88,13 +88,13 @@ void CoinWalletViewModel::UpdatePlanningCosts() {
     NotifyPropertyChanged(name);
 }
 
-void CoinWalletViewModel::fillPurse() {
+void CoinWalletViewModel::updatePurseMeter() {
   purse_.CountMax.SetValue(maxGold());
   purse_.CountCurrent.SetValue(GetGoldAmount());
 }
 
 void CoinWalletViewModel::amountsChanged() {
-  fillPurse();
+  updatePurseMeter();
   for (const char* name : {"GetGoldAmount", "maxGold", "GetTotalPercent", "IsFull", "GetBankRateState"})
     NotifyPropertyChanged(name);
   notifyFullText();

@@ -49,7 +49,7 @@ class CoinWalletViewModel final : public ViewModelBase {
  private:
   float share(int32_t spent) const;
   bool ratesShown() const;
-  void fillPurse();
+  void updatePurseMeter();
   void amountsChanged();
   void coinsChanged(int32_t before, int32_t now);
   void savedChanged(int32_t before, int32_t now);

@@ -61,11 +61,11 @@ class CollectViewModel final : public ScreenModel {
   }
   bool KeepsPoints() const { return keepsPoints_; }
 
-  // Books the winnings and ends the dialog. `flown`: coins that the counter already shows.
-  using Book = std::function<void(int32_t flown)>;
-  void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, Book book) {
+  // Gives the player the winnings and ends the dialog. `flown`: coins that the counter already shows.
+  using CreditWinnings = std::function<void(int32_t flown)>;
+  void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, CreditWinnings creditWinnings) {
     mode_ = mode;
-    book_ = std::move(book);
+    creditWinnings_ = std::move(creditWinnings);
     const int32_t room = RoomForGift(root), purse = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
     hadSpent_ = room > purse / 4 * 3;
     keepWhatFits(winnings, room);
@@ -110,11 +110,11 @@ class CollectViewModel final : public ScreenModel {
   void OnCollect() {
     if (!worker_ || std::exchange(asked_, true)) return;
     track("close");
-    if (nothingFits_) return book_(0);
+    if (nothingFits_) return creditWinnings_(0);
     UIContext::Instance().DooberRoot->root().start(
         fly(this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
             engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
-            book_));
+            creditWinnings_));
   }
 
  private:
@@ -123,7 +123,7 @@ class CollectViewModel final : public ScreenModel {
   // before the prizes are shown, this waits for them.
   static engine::Routine fly(engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
                              engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
-                             Book book) {
+                             CreditWinnings creditWinnings) {
     constexpr float kSlideSeconds = 0.5f, kLeastSeconds = 2,
                     kNextKindSeconds = 0.25f;  // seconds: long enough to enjoy it
     constexpr float kCountingSeconds = 0.5f;
@@ -147,8 +147,8 @@ class CollectViewModel final : public ScreenModel {
       }
       if (row) row->setAnchored(from + way);
     }
-    auto sight = std::make_shared<const Flyoff::Rising>(true);  // holds back other dialogs until the last has arrived
-    const std::weak_ptr<const Flyoff::Rising> flight = sight;
+    auto sight = std::make_shared<const Flyoff::DialogDelay>(true);  // until the last has arrived
+    const std::weak_ptr<const Flyoff::DialogDelay> flight = sight;
     worker->Run(
         [anchors = std::move(anchors)](const std::string& id) {
           const auto found = anchors.find(id);
@@ -160,7 +160,7 @@ class CollectViewModel final : public ScreenModel {
       if (self) self->empty();
       co_yield engine::NextFrame{};
     }
-    book(worker->Arrived(kCoin));
+    creditWinnings(worker->Arrived(kCoin));
   }
   void empty() const {
     constexpr float kChestDepth = 0.36f;
@@ -207,7 +207,7 @@ class CollectViewModel final : public ScreenModel {
   Mode mode_ = Mode::OFFLINE;
   int32_t lost_ = 0;  // coins that do not fit into the purse
   bool nothingFits_ = false, keepsPoints_ = false, hadSpent_ = false;
-  Book book_;
+  CreditWinnings creditWinnings_;
   std::shared_ptr<DooberWorker> worker_;
   Anchors anchors_;
   base::Hold light_;
@@ -253,26 +253,28 @@ class CollectOfflineDialogController final : public CollectDialogController {
           Close();
         })) {}
 
-  State CheckState() override { return !waits() ? State::ABORT : AdvisorIsOpen() ? State::PENDING : State::READY; }
+  State CheckState() override {
+    return !hasUncollectedEarnings() ? State::ABORT : AdvisorIsOpen() ? State::PENDING : State::READY;
+  }
   // During a tutorial no dialog opens, but the earnings are booked.
   void Cleanup() override {
     CollectDialogController::Cleanup();
     if (outdated_) return;
-    if (!booked_ && waits()) book(root_, cityId_);
+    if (!credited_ && hasUncollectedEarnings()) creditEarnings(root_, cityId_);
     root_.GameboardModel->EndOfflineWait();
   }
 
  private:
   // A visit may have begun, or the earnings may have been collected, while this was queued. A sync that takes the
   // server's save finds old earnings again, until it has repeated what the player has done since.
-  bool waits() const {
+  bool hasUncollectedEarnings() const {
     const GameboardModel& board = *root_.GameboardModel;
     if (!board.AreOfflineEarningsWaiting() || board.IsVisiting()) return false;
     const base::OffsetDate now = base::offsetNow();
     return now - board.City()->LastBankTime.Value() > GameboardModel::OfflineCollectMinimumDuration &&
            CollectBank::AnythingToCollect(*root_.ProtoDB, root_.LocalPlayerInfo->Blob, *board.City(), now);
   }
-  static void book(const ModelRoot& root, const std::string& city) {
+  static void creditEarnings(const ModelRoot& root, const std::string& city) {
     sdk::LogExceptions(root.GameboardModel->CollectBankAction(city, base::offsetNow()));
   }
   void fill(CollectViewModel& model) override {
@@ -286,10 +288,10 @@ class CollectOfflineDialogController final : public CollectDialogController {
     }
     model.InitializeFor(root_, CollectViewModel::Mode::OFFLINE, std::move(bank),
                         [&root = root_, screen = weak_from_this(), city = cityId_](int32_t) {
-                          book(root, city);
+                          creditEarnings(root, city);
                           const auto open = std::static_pointer_cast<CollectOfflineDialogController>(screen.lock());
                           if (!open) return;
-                          open->booked_ = true;
+                          open->credited_ = true;
                           open->Close();
                         });
   }
@@ -301,7 +303,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
            });
   }
   // The player has left the chest open and been away again: another chest follows, with the earnings of both absences.
-  bool booked_ = false, outdated_ = false;
+  bool credited_ = false, outdated_ = false;
   const base::Subscription awayAgain_;
 };
 

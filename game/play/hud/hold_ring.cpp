@@ -8,7 +8,8 @@
 
 namespace game {
 
-static constexpr float kHoldSeconds = 0.2f, kHiddenSeconds = 0.1f;  // the ring begins to fill after half of the time
+// As long as `GameboardInputSystem::kHoldTime`; the ring begins to fill after half of that.
+static constexpr float kHoldSeconds = 0.2f, kHiddenSeconds = 0.1f;
 
 HoldRing* HoldRing::Instance() { return engine::singleton<HoldRing>.get(); }
 void HoldRing::onCreated() { engine::singleton<HoldRing> = this; }

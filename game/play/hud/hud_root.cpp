@@ -207,7 +207,7 @@ void LeaveVisit(std::function<void()> atHome) {
     if (atHome) atHome();
   };
   const auto& root = UIContext::Instance().DialogRoot;
-  root ? ThroughClouds(*root, leave) : leave();
+  root ? ChangeBehindClouds(*root, leave) : leave();
 }
 
 void UIRootViewModel::cityChanged() {
@@ -365,7 +365,7 @@ void UIRootViewModel::OnPopulationPressed() {
   if (busy_) return;
   trackClick("population");
   if (!MeetsPopultationThreshold() || !hasBookedMilestone()) return ShowPopulationInfo();
-  if (ShowPurseFullFor(milestones(root_).second->GoldReward)) return;
+  if (TellIfPurseFull(milestones(root_).second->GoldReward)) return;
   advancePopulation().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
     if (life) life->busy_ = false;  // on success or failure
   });

@@ -22,7 +22,7 @@ std::shared_ptr<Needs>& needs() {
   return *needs;
 }
 
-// After a run has ended, its holds give nothing back.
+// A hold that outlives its run of the game changes nothing when it ends.
 template <class Release>
 base::Hold whileItRuns(Release release) {
   return base::Hold([run = std::weak_ptr(needs()), release] {
@@ -62,7 +62,7 @@ base::Hold hideQuestCard() {
 
 }  // namespace
 
-base::Event<bool>& QuestsPaused() { return needs()->questsPaused; }
+base::Event<bool>& QuestPauseChanged() { return needs()->questsPaused; }
 
 base::Hold MakeRoom(const NeededRoom& room) {
   const auto holds = std::make_shared<std::vector<base::Hold>>();

@@ -2,7 +2,7 @@
 //
 //   steppedAside_ = MakeRoom({.otherPieces = {"TopBar"}, .panel = "_"});  // ends with the screen
 //
-// Screens made by `ShowScreen` name it in their `ScreenId::room`.
+// Screens made by `ShowScreen` name it in their `ScreenOptions::room`.
 #pragma once
 
 #include <string>
@@ -25,6 +25,6 @@ struct NeededRoom {
 base::Hold MakeRoom(const NeededRoom& room);
 
 // For the quest's card. True: another screen needs its place. False: none needs it any more.
-base::Event<bool>& QuestsPaused();
+base::Event<bool>& QuestPauseChanged();
 
 }  // namespace game

@@ -83,11 +83,12 @@ void InspectBuildingViewModel::chooseRows() {
   row(InspectRow::LAND, root_->LandSubdivisionSystem->IsActiveSign(tile_.index));
   if (!root_->GameboardModel->IsVisiting()) {  // a neighbour's city has no traffic figures
     row(InspectRow::EARNED, !rates.fromGuests.empty());
-    row(InspectRow::ARRIVING, Hourly(rates.guests) > 0 || !rates.fromGuests.empty());
+    row(InspectRow::ARRIVING, RoundRateForDisplay(rates.guests) > 0 || !rates.fromGuests.empty());
     row(InspectRow::LOADS, !rates.fromCars.empty() && rates.fromGuests.empty());  // a shop lives on its guests
     // A home earns one coin with each trip: the row above already shows that number.
     const bool factory = Data().ZoneType(*root_->ProtoDB) == ZoneType::FACTORY;
-    row(InspectRow::LEAVING, rates.fromCars.empty() ? Hourly(rates.cars) > 0 || building.NumCars > 0 : factory);
+    row(InspectRow::LEAVING,
+        rates.fromCars.empty() ? RoundRateForDisplay(rates.cars) > 0 || building.NumCars > 0 : factory);
   }
   row(InspectRow::MOOD, building.AffectedByHappiness());
   row(InspectRow::PEOPLE, Data().Population > 0);
@@ -115,8 +116,8 @@ std::string InspectBuildingViewModel::GetPoints() const {
   const auto& all = rates_->fromGuests.empty() ? rates_->fromCars : rates_->fromGuests;
   std::string points;
   for (const auto& one : all) {
-    if (&one != &all.front() && Hourly(one.perHour) > 0)
-      points += (points.empty() ? "" : "   ") + withIcon(*one.item, number(Hourly(one.perHour)));
+    if (&one != &all.front() && RoundRateForDisplay(one.perHour) > 0)
+      points += (points.empty() ? "" : "   ") + withIcon(*one.item, number(RoundRateForDisplay(one.perHour)));
   }
   return points;
 }
@@ -287,9 +288,11 @@ std::string InspectRowViewModel::GetValue() const {
   if (!bubble()) return "";
   const BuildingRates& rates = bubble()->Rates();
   const ModelRoot& root = bubble()->Root();
-  const auto hourly = [this](float amount) { return bubble()->KnowsRates() ? number(Hourly(amount)) : "…"; };
+  const auto hourly = [this](float amount) {
+    return bubble()->KnowsRates() ? number(RoundRateForDisplay(amount)) : "…";
+  };
   const auto earned = [&](const std::vector<BuildingRates::Earning>& all) {
-    return bubble()->KnowsRates() && !all.empty() ? number(Hourly(all.front().perHour)) : "…";
+    return bubble()->KnowsRates() && !all.empty() ? number(RoundRateForDisplay(all.front().perHour)) : "…";
   };
   switch (row_) {
     case InspectRow::GAME: {
@@ -357,7 +360,7 @@ void InspectRowViewModel::Explain() {
       words.lines.push_back(T("Dialogs", "InspectEarned",
                               {{"amount", base::Any(withIcon(*one.item, number(one.perCar, "0.#")))},
                                {"cars", base::Any(number(times, "0.#"))},
-                               {"all", base::Any(withIcon(*one.item, number(Hourly(one.perHour))))}}));
+                               {"all", base::Any(withIcon(*one.item, number(RoundRateForDisplay(one.perHour))))}}));
     words.car = car;
     const bool factory = bubble()->Data().ZoneType(*bubble()->Root().ProtoDB) == ZoneType::FACTORY;
     words.advice = T("Dialogs", std::string("InspectRevenueTooltipTipDescription") + (factory ? "Factory" : ""));
@@ -374,7 +377,7 @@ void InspectRowViewModel::Explain() {
       earned(rates.fromCars, rates.cars, bubble()->GetCar());
       break;
     case InspectRow::ARRIVING: {
-      const int32_t guests = Hourly(rates.guests);
+      const int32_t guests = RoundRateForDisplay(rates.guests);
       words.lines.push_back(T("Dialogs", "InspectArrivals",
                               {{"num", base::Any(number(guests))},
                                {"guests", base::Any(TK("Dialogs", bubble()->GetGuest(), guests))},
@@ -383,10 +386,10 @@ void InspectRowViewModel::Explain() {
       break;
     }
     case InspectRow::LEAVING:
-      words.lines.push_back(
-          T("Dialogs", "InspectOutings",
-            {{"num", base::Any(number(Hourly(rates.neutralCars)))},
-             {"cars", base::Any(TK("Dialogs", bubble()->GetCar() + "_name", Hourly(rates.neutralCars)))}}));
+      words.lines.push_back(T(
+          "Dialogs", "InspectOutings",
+          {{"num", base::Any(number(RoundRateForDisplay(rates.neutralCars)))},
+           {"cars", base::Any(TK("Dialogs", bubble()->GetCar() + "_name", RoundRateForDisplay(rates.neutralCars)))}}));
       tellMoreCars();
       words.car = bubble()->GetCar();
       break;

@@ -54,9 +54,9 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
   }
 }
 
-int32_t BuildingRates::ExtraCars() const { return Hourly(cars) - Hourly(neutralCars); }
+int32_t BuildingRates::ExtraCars() const { return RoundRateForDisplay(cars) - RoundRateForDisplay(neutralCars); }
 
-int32_t Hourly(float amount) {
+int32_t RoundRateForDisplay(float amount) {
   // Ignore rounding errors just above a whole number, from adding up shares.
   return amount < 1 || !std::isfinite(amount) ? 0 : static_cast<int32_t>(std::ceil(amount - 0.001f));
 }

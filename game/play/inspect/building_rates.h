@@ -2,7 +2,7 @@
 // gets what is shown here; only the display is rounded.
 //
 //   const BuildingRates rates(db, board, player, sim, tile);
-//   show(Hourly(rates.guests));
+//   show(RoundRateForDisplay(rates.guests));
 #pragma once
 
 #include "game/city/rates/city_sim_fast.h"
@@ -26,6 +26,6 @@ struct BuildingRates {
 };
 
 // Rounded for display: below one gives 0, anything else is rounded up.
-int32_t Hourly(float amount);
+int32_t RoundRateForDisplay(float amount);
 
 }  // namespace game

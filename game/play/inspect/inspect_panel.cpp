@@ -175,7 +175,7 @@ void InspectPanelViewModel::OnViewHappinessClick() {
 // Notifies both at once, so that the sheet shrinks as the button disappears.
 void InspectPanelViewModel::lookForCar() {
   constexpr float kLeastTripSeconds = 3;  // enough to find it and see it arrive
-  const bool isOnItsWay = car_ && car_->Plan().Seconds() - car_->SecondsUnderWay() > kLeastTripSeconds;
+  const bool isOnItsWay = car_ && car_->PlannedTrip().Seconds() - car_->SecondsUnderWay() > kLeastTripSeconds;
   if (std::exchange(hasCar_, isOnItsWay) == isOnItsWay) return;
   for (const char* name : {"HasCar", "HasDeeds"}) NotifyPropertyChanged(name);
 }

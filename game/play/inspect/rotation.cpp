@@ -36,7 +36,7 @@ std::vector<ModifyCityAction> PlanRotation(const IProtoDatabase& db, const Gameb
   for (int32_t i = 0; i < before.size(); ++i) {
     const TileCoordinates part = before.TileAt(i), tile = origin + part;
     if (part.x >= after.x || part.y >= after.z)
-      put(tile, std::make_shared<TileData>(lawn ? lawn->id : TileData::kEmpty, tile.index));
+      put(tile, std::make_shared<TileData>(lawn ? lawn->id : TileData::kEmptyPlotId, tile.index));
   }
   put(origin, turned);
   for (int32_t i = 1; i < after.size(); ++i)

@@ -66,7 +66,7 @@ void GuitarPick::KillLayer(const GameController& screen) {
   }
 }
 
-// While another screen is open, or it is not wanted. Returns false once nothing is left of it.
+// Shrinks the bubble while another screen is open, or it is not wanted. Returns false once nothing is left of it.
 bool GuitarPick::shrinkAway() {
   const float seconds = ToDoList::Instance().Controller() ? LeavingBubble::kWithScreen : LeavingBubble::kSeconds;
   left_ = std::max(left_ - static_cast<float>(engine::frameTime().delta) / seconds, 0.0f);

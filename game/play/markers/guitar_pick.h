@@ -40,7 +40,7 @@ class GuitarPick final : public engine::Component,
 
   engine::Ref<engine::SceneObject> Follow, Owner;
   std::function<bool()> isVisible;           // if empty, always visible
-  base::Event<> OnHidden;                    // raised in each frame in which it is hidden
+  base::Event<> OnHidden;                    // raised in each frame in which it is not wanted
   float RoomScale = 1;                       // scale from 0 (hidden) to 1
   bool IsWanted() const { return wanted_; }  // should be visible if there is room
   float Depth() const { return depth_; }

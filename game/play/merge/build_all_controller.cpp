@@ -124,7 +124,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
 
 void BuildAllController::selectTool(std::optional<Target> target) {
   const Target taken = target.value_or(Target());
-  tool_.Take(taken.mode, taken.zone);
+  tool_.SelectTool(taken.mode, taken.zone);
   root_.BuildModeModel->BuildModeTarget.SetValue(std::nullopt);
   // The tool's tip replaces the quest card.
   tip_ = target ? MakeRoom({.buttons = {"QuestCard"}, .shownInstead = {"BuildTip"}}) : base::Hold();

@@ -235,7 +235,7 @@ std::string BuildTipViewModel::GetText() const {
     if (std::string why = outlook.Text(); !why.empty()) return why;
     const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
     const bool asksFirst = handle && handle->NeedsConfirmation();
-    const bool leavesTwins = handle && !handle->IsMerging() && !handle->Held().CannotAfford().empty();
+    const bool leavesTwins = handle && !handle->IsMerging() && !handle->Held().UnaffordableMatches().empty();
     key = asksFirst && handle->IsCostly() ? "BuildModeTipCostly"
           : asksFirst                     ? "BuildModeTipTick"
           : leavesTwins                   ? "BuildModeTipTooDear"

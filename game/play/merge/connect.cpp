@@ -13,7 +13,7 @@
 #include "game/play/merge/refusal.h"
 #include "game/play/merge/show.h"
 #include "game/shell/model_root.h"
-#include "game/view/shared_size.h"
+#include "game/view/combined_scale.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -27,7 +27,7 @@ base::Subscriptions ConnectMergeScreens(ModelRoot& root) {
   const auto stretch = [&root](TileCoordinates tile, float share) {
     engine::SceneObject* building =
         root.ShownBoard ? root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile)) : nullptr;
-    if (building) SharedSize::Set(*building, SharedSize::By::Hold, {1, 1 + kLiftStretch * share, 1});
+    if (building) CombinedScale::Set(*building, CombinedScale::By::Hold, {1, 1 + kLiftStretch * share, 1});
   };
   asked += input.OnHold.on(
       engine::safely([stretch](TileCoordinates tile, float share) { stretch(tile, share < 1 ? share : 0); }));

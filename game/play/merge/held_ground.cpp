@@ -140,7 +140,8 @@ void HeldGround::showGroup() {
     if (!now.contains(tile)) view.ClearMergeHighlight(TileCoordinates(tile));
   }
   for (const int32_t tile : tooExpensive_) {
-    if (!held_.CannotAfford().contains(tile)) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::MERGE_TARGET);
+    if (!held_.UnaffordableMatches().contains(tile))
+      view.SwapMaterials(TileCoordinates(tile), MaterialMapType::MERGE_TARGET);
   }
   for (const int32_t tile : now) {
     if (group_.contains(tile)) continue;
@@ -148,15 +149,16 @@ void HeldGround::showGroup() {
     if (tile != held_.Origin().index && tile != held_.Target().index) view.SpawnMergeHighlight(TileCoordinates(tile));
     bends_.try_emplace(tile, 0.0f);
   }
-  for (const int32_t tile : held_.CannotAfford()) view.SwapMaterials(TileCoordinates(tile), MaterialMapType::TINTED);
+  for (const int32_t tile : held_.UnaffordableMatches())
+    view.SwapMaterials(TileCoordinates(tile), MaterialMapType::TINTED);
   if (now.size() > group_.size()) RaiseAudio("PlanZone");
   group_ = std::move(now);
-  if (tooExpensive_ != held_.CannotAfford()) markTooExpensive();
+  if (tooExpensive_ != held_.UnaffordableMatches()) markTooExpensive();
 }
 
 // Marks matching buildings that the player cannot afford to merge.
 void HeldGround::markTooExpensive() {
-  tooExpensive_ = held_.CannotAfford();
+  tooExpensive_ = held_.UnaffordableMatches();
   GuitarPick::Kill(*footprint_);
   const auto screen = screen_.lock();
   for (const int32_t tile : tooExpensive_) {

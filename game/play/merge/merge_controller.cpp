@@ -154,7 +154,7 @@ void MergeController::TryClose() {
     const glm::vec2 middle = MiddleAt(handle_->Held(), home), focus = handle_->FocusBefore();
     engine::destroyNow(engine::Ref<engine::SceneObject>(handle_->object()));  // this also clears the plan
     if (engine::SceneObject* building = root_.ShownBoard->city.GetBuilding(home))
-      root_.ShownBoard->city.PutDown(home, *building, from);
+      root_.ShownBoard->city.AnimateLowering(home, *building, from);
     BringReturnedIntoView(root_, middle, focus);
   }
   root_.BuildModeModel->ClearPlanning();

@@ -108,7 +108,7 @@ void MergeHandleViewModel::begin(std::optional<glm::vec2> place) {
     if (QuestHints* hints = QuestHints::Instance()) hints->SetHints();
   });
   if (model_) roof_ = HeightOfRoof(*model_);
-  spawnFootprint();
+  updateFootprint();
   showBubbles();
   refresh();
   placeModel(0);
@@ -152,7 +152,7 @@ void MergeHandleViewModel::showBubbles() {
 
 // ---- the ground below
 
-void MergeHandleViewModel::spawnFootprint() {
+void MergeHandleViewModel::updateFootprint() {
   auto* box = object().get<engine::PickBox>();
   box->centre = {0, 0.4f, 0};
   box->size = {static_cast<float>(held_->Width()), 1.2f, static_cast<float>(held_->Depth())};
@@ -504,7 +504,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
   const bool returnsHome = !held_->IsNew() && held_->Target() == held_->Origin();
   SceneObject* same = returnsHome ? root_->ShownBoard->city.GetBuilding(held_->Origin()) : nullptr;
   if (same)
-    root_->ShownBoard->city.PutDown(held_->Origin(), *same, from);
+    root_->ShownBoard->city.AnimateLowering(held_->Origin(), *same, from);
   else
     AnimateNextBuilding(*root_, held_->Target(), {.from = from, .paints = false});
   if (swaps)
@@ -513,7 +513,7 @@ void MergeHandleViewModel::putDown(MergeController& screen) {
         {.from = glm::vec3(MiddleAt(*held_, held_->Origin()).x, 0.5f, MiddleAt(*held_, held_->Origin()).y),
          .delay = 0.05f,
          .paints = false});
-  held_->Plan();
+  held_->AddToPlan();
   if (held_->IsNew()) root_->ShownBoard->root.start(showPlaced(*root_, held_->Target(), roof_));
   screen.Apply(swaps);  // swapped buildings keep their construction progress
   root_->ShownBoard->root.start(warnIfCutOff(*root_, held_->Target()));
@@ -567,7 +567,7 @@ void MergeHandleViewModel::RotateButton() {
   held_->Rotate();
   unsnappedPlace_ = MiddleAt(*held_, held_->Target());
   isResting.SetValue(false);
-  spawnFootprint();
+  updateFootprint();
 }
 
 void MergeHandleViewModel::onDestroyed() {

@@ -79,7 +79,7 @@ class MergeHandleViewModel final : public ViewModelBase,
   bool isInHand() const { return stage_ == Stage::InHand; }
   void begin(std::optional<glm::vec2> place);
   void showBubbles();
-  void spawnFootprint();
+  void updateFootprint();
   void refresh();     // call when the ground below has changed
   void updateFade();  // pales it where it cannot be placed
   void updateStates();

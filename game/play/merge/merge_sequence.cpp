@@ -26,9 +26,9 @@
 #include "game/shell/words.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/accents.h"
+#include "game/view/combined_scale.h"
 #include "game/view/kept_tiles.h"
 #include "game/view/roof_height.h"
-#include "game/view/shared_size.h"
 #include "game/view/shown_board.h"
 
 namespace game {
@@ -63,7 +63,7 @@ class ExpectedBuildings final : public engine::Component {
         constexpr double kFreshSeconds = 1;
         if (!found || engine::frameTime().now - found.mapped().second >= kFreshSeconds) return;
         const SpringsUp::How& comes = found.mapped().first;
-        if (comes.from && !comes.paints) return city.PutDown(at, building, *comes.from, comes.delay);
+        if (comes.from && !comes.paints) return city.AnimateLowering(at, building, *comes.from, comes.delay);
         SpringsUp::Begin(building, comes);
       }));
   }
@@ -82,7 +82,7 @@ struct Guest {
 };
 
 void resize(const Ref<SceneObject>& building, const glm::vec3& size) {
-  if (building) SharedSize::Set(*building, SharedSize::By::Merging, size);
+  if (building) CombinedScale::Set(*building, CombinedScale::By::Merging, size);
 }
 
 void bleach(const Ref<SceneObject>& building, float share) {
@@ -173,8 +173,8 @@ struct News {
 };
 engine::Routine showResult(Ref<SceneObject> board, News news) {
   const auto& [score, perHour, discovered, over] = news;
-  const Flyoff::Rising rising(true);  // also between two texts
-  co_yield engine::Seconds{0.4};      // until the house swells
+  const Flyoff::DialogDelay dialogDelay(true);  // also between two texts
+  co_yield engine::Seconds{0.4};                // until the house swells
   if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
   if (!discovered.empty() && board) {
@@ -387,7 +387,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? results.plain : 0)]);
   const glm::vec3 overGift = FootprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0);
   if (gifts > 0)
-    board.root.start(greetGift(&board.root, gifts, overGift, leapsAfter(results.plain) + SpringsUp::kFlight));
+    board.root.start(greetGift(&board.root, gifts, overGift, leapsAfter(results.plain) + SpringsUp::kFlightSeconds));
   board.root.start(showResult(
       &board.root, {.score = better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
                     .perHour = perHour,

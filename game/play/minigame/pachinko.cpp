@@ -95,7 +95,7 @@ void MinigamePachinko::chooseBumpers() {
 }
 
 Minigame::Amounts MinigamePachinko::GetInitialStatePayload() const {
-  Amounts fresh{{SetMinigameResult::kDay, day_}, {kUsedBalls, 0}};
+  Amounts fresh{{SetMinigameResult::kStartDayId, day_}, {kUsedBalls, 0}};
   for (const auto& [item, amount] : Winnings()) fresh.set(item, 0);
   object().each<MinigameTriggerCylinder>(
       [&](const MinigameTriggerCylinder& pocket) { fresh.set(kPocketPrefix + pocket.id, 0); });
@@ -144,7 +144,7 @@ void MinigamePachinko::refreshTotals() {
 void MinigamePachinko::Restart() {
   lowerPocket();
   starting_ = true;
-  done_ = almostDone_ = skipsResult_ = false;
+  done_ = awaitsNextBall_ = skipsResult_ = false;
   swingSeconds_ = MinigameTime = restSeconds_ = 0;
   pocket_ = {};
   sim_ = std::make_unique<MinigamePhysics::Simulation>();
@@ -163,14 +163,14 @@ void MinigamePachinko::Restart() {
 void MinigamePachinko::onUpdate() {
   if (!sim_ || !ball) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
-  ball->Hide((starting_ || almostDone_) && GetBalls() < 1);  // no next ball after the last one
-  if (done_ && carrier) {                                    // the next swing begins in the middle
-    constexpr float kReturnRate = 8;                         // share of the way per second
+  ball->Hide((starting_ || awaitsNextBall_) && GetBalls() < 1);  // no next ball after the last one
+  if (done_ && carrier) {                                        // the next swing begins in the middle
+    constexpr float kReturnRate = 8;                             // share of the way per second
     MoveCarrier(object().transform().toLocal(carrier->transform().position()).x * std::exp(-kReturnRate * seconds));
   }
   if (starting_) {
     Sway(seconds);
-  } else if (!almostDone_) {
+  } else if (!awaitsNextBall_) {
     Advance(seconds);
   } else {  // the next ball waits while the result is shown
     const float x = carrier ? object().transform().toLocal(carrier->transform().position()).x : 0;
@@ -222,7 +222,7 @@ engine::Routine MinigamePachinko::offerAgain() {
 }
 
 void MinigamePachinko::PlayAgain() {
-  if (done_ && !std::exchange(almostDone_, true)) start(leaveOffer());
+  if (done_ && !std::exchange(awaitsNextBall_, true)) start(leaveOffer());
 }
 
 engine::Routine MinigamePachinko::leaveOffer() {
@@ -243,7 +243,7 @@ void MinigamePachinko::Drop() {
 
 void MinigamePachinko::CountUsedPocket() {
   if (GetState() == State::SUBRESULTS) return Next();  // already saved
-  if (!done_ || std::exchange(almostDone_, true)) return;
+  if (!done_ || std::exchange(awaitsNextBall_, true)) return;
   Save({{kPocketPrefix + GetPocketId(), 1}}, [this] { Restore(); });
 }
 
@@ -301,7 +301,7 @@ std::string MinigamePachinko::GetNextKey() const {
   return GetBalls() > 0 ? "Minigame_Next" : Host() > 0 ? "Minigame_TakeHome" : "Minigame_Open";
 }
 
-int32_t MinigamePachinko::GetSalt() const { return Stored(SetMinigameResult::kDay); }
+int32_t MinigamePachinko::GetSalt() const { return Stored(SetMinigameResult::kStartDayId); }
 int32_t MinigamePachinko::GetBalls() const { return Saved() ? numBalls - Stored(kUsedBalls) : 0; }
 
 float MinigamePachinko::GetTimePercent() const { return std::clamp(1 - MinigameTime / DurationSeconds, 0.0f, 1.0f); }

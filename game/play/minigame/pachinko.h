@@ -47,8 +47,8 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   void Next() { skipsResult_ = true; }  // skips the result
   bool OnBackButton() override;         // opens the chest once it is offered; before that, the game closes
   void Restore() override;              // starts the next ball
-  void PlayAgain();                     // the same, once the offer has left the screen
-  void CountUsedPocket();  // the same, but counts the pocket as used although there was nothing to multiply
+  void PlayAgain();  // accepts the offer of another try, and starts the next ball once the offer has left the screen
+  void CountUsedPocket();  // `PlayAgain`, but counts the pocket as used although there was nothing to multiply
 
   // ---- for its pieces, and for playing without a screen ----
   void Begin();
@@ -92,7 +92,7 @@ class MinigamePachinko final : public Minigame, public IBackButtonHandler {
   int liftedPlace_ = 0;
   int32_t day_ = 0;  // the day that determines the prizes
   float swingSeconds_ = 0, restSeconds_ = 0, phaseSeconds_ = 0;
-  bool starting_ = false, done_ = false, almostDone_ = false, skipsResult_ = false, scored_ = false;
+  bool starting_ = false, done_ = false, awaitsNextBall_ = false, skipsResult_ = false, scored_ = false;
 };
 
 }  // namespace game

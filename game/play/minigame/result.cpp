@@ -79,7 +79,7 @@ engine::Routine MinigamePachinko::showResult(engine::Ref<MinigameTriggerCylinder
     label->transform().setLocalScale(glm::vec3(pocket->resultScale));
   }
   co_yield phase(resultPauseSeconds, Show());
-  almostDone_ = true;
+  awaitsNextBall_ = true;
 
   co_yield rollUp(won, factor);
   refreshTotals();

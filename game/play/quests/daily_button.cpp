@@ -10,9 +10,9 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/hud_tween.h"
-#include "game/play/quests/admired.h"
 #include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/delivery.h"
+#include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
@@ -238,7 +238,7 @@ bool DynamicQuestButtonViewModel::isItsTurn() const {
 
 static bool isSeen() {
   const std::string panel = HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : "";  // holds the button
-  return HUDTween::Showing("DynamicQuestButton") && !CityCovered().held() && !ToDoList::Busy() &&
+  return HUDTween::Showing("DynamicQuestButton") && !CityCoverHolds().held() && !ToDoList::Busy() &&
          (panel == "CityPanel" || panel == "ProjectPanel");
 }
 
@@ -254,7 +254,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     const engine::Wait free([this] { return isItsTurn() && isSeen(); });
     co_yield free;
     co_yield engine::Seconds{kPiecesReturnSeconds};
-    co_yield UntilAdmired(*root_);
+    co_yield UntilBuildingSeen(*root_);
     if (!free.ready()) continue;
     if (news_ != News::Yesterday && hasLooked_) break;  // the player has seen it
     if (news_ == News::Task && reachedGoals().empty()) break;
@@ -262,7 +262,7 @@ engine::Routine DynamicQuestButtonViewModel::showNoteWhenFree() {
     if (news_ == News::FirstDay) HUDTween::Show("DynamicQuestContents");
     HUDTween::Show("DynamicQuestToast");
     news_ == News::Yesterday ? showYesterdaysRewards() : RaiseAudio("sndUIAlert");
-    const Flyoff::Rising rising(true);  // holds back dialogs
+    const Flyoff::DialogDelay dialogDelay(true);
     const engine::Wait over([&told, since = engine::frameTime().now] {
       const double time = engine::frameTime().now - since;
       const bool covered = !isSeen();

@@ -115,7 +115,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
 
 void DailyTaskCellViewModel::Collect() {
   if (!dialog_ || GetState() != State::READY) return;
-  if (ShowPurseFullFor(coinsFor(task_.get()))) return;
+  if (TellIfPurseFull(coinsFor(task_.get()))) return;
   const ProtoDailyTaskReward* reward = taskText().Reward();
   std::vector<ProtoDailyTaskRewardPair> paid = reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>();
   std::erase_if(paid, [](const ProtoDailyTaskRewardPair& grant) { return grant.amount <= 0; });
@@ -219,7 +219,7 @@ std::string DynamicQuestDialogViewModel::GetTaskLabelKey() const {
   return "";
 }
 
-int32_t DynamicQuestDialogViewModel::GetChestCoins() const { return CompleteDailyTask::kBonus; }
+int32_t DynamicQuestDialogViewModel::GetChestCoins() const { return CompleteDailyTask::kBonusCoins; }
 
 DynamicQuestDialogViewModel::ChestState DynamicQuestDialogViewModel::GetChestState() const {
   if (crateAsked_) return ChestState::OPENS;
@@ -281,7 +281,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
 }
 
 void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
-  if (dailyState_ == DailyTaskState::READY && !crateAsked_ && !ShowPurseFullFor(GetChestCoins())) collectCrate();
+  if (dailyState_ == DailyTaskState::READY && !crateAsked_ && !TellIfPurseFull(GetChestCoins())) collectCrate();
 }
 
 const Flyoff* DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount,

@@ -17,11 +17,11 @@ inline glm::vec3 CityToInterface(const glm::vec3& inCity) {
 
 // Where a hand touches an object of the city or the interface without covering its text: in the lower part of a tall
 // piece, and at the front of a wide one.
-struct Touch {
+struct HandPose {
   glm::vec3 at;
   float turn = 0;  // degrees; the hand comes from the lower right, or from above if turned
 };
-inline Touch HandPlaceOn(const engine::SceneObject& piece) {
+inline HandPose HandPlaceOn(const engine::SceneObject& piece) {
   const auto* rect = piece.get<engine::Rect>();
   if (!rect) return {CityToInterface(piece.transform().position())};
   const auto corners = rect->corners();

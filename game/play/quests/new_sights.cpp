@@ -35,7 +35,7 @@ std::vector<Ref<SceneObject>> sightsOf(const ShownBoard& board, const std::strin
     return piece.name() == GameboardView::kSightName &&
            (!side || (piece.transform().localPosition().z > 0) == (*side == 1));
   };
-  for (const TileCoordinates tile : board.sights.Of(project)) {
+  for (const TileCoordinates tile : board.sights.TilesOf(project)) {
     SceneObject* street = board.city.GetBuilding(tile);
     if (!street) continue;
     for (SceneObject* piece : street->children()) {
@@ -102,7 +102,7 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   const float kNear = atHomes ? 1.28f : 1.16f, kDown = atHomes ? 0 : 22.0f;
   constexpr float kWaySeconds = 0.7f, kWayBackSeconds = 1.4f, kBetweenSightsSeconds = 0.09f, kPaintingSeconds = 0.8f,
                   kLookSeconds = 1.8f;  // seconds
-  const Flyoff::Rising rising(true);    // holds back dialogs
+  const Flyoff::DialogDelay dialogDelay(true);
   const Ref<SceneObject> first = atHomes ? *std::ranges::max_element(sights, {}, facesEye) : sights[sights.size() / 2];
   const glm::vec3 middle = first->transform().position();
   const auto away = [&](const Ref<SceneObject>& sight) { return glm::distance(sight->transform().position(), middle); };
@@ -121,7 +121,7 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   if (isLow(*sights.front()))
     for (const Ref<SceneObject>& sight : sights)
       places.push_back(sight->transform().position() - glm::vec3(0, kBelowWallsTiles, 0));
-  if (!atHomes) root.ShownBoard->city.NoteNewest(middle, whole, places);  // for homes, no neighbour folds down
+  if (!atHomes) root.ShownBoard->city.RevealPlace(middle, whole, places);  // for homes, no neighbour folds down
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.PresentingUntil = engine::frameTime().now + whole + kLookSeconds + kWayBackSeconds;
   camera.LookAtMe({middle.x, middle.z}, kWaySeconds);

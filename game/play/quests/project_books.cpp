@@ -76,7 +76,7 @@ std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
   offer(activeChoice_);
   offer(activeProject_);
   for (const std::string& key : keys) {
-    if (HasText(key)) return key;
+    if (HasProjectText(key)) return key;
   }
   return schedule_->id + (activeProject_ ? "_single_choice" : activeChoice_ ? "_dual_choice" : "_all_complete");
 }

@@ -163,7 +163,7 @@ class EnhancementDialogViewModel final : public ScreenModel {
 };
 
 void ShowProjectPointsTooltip(const ProtoProjectSchedule& schedule);
-base::Event<bool>& ProjectPointsTooltipVisible();
+base::Event<bool>& PointsTooltipToggled();
 
 }  // namespace game
 

@@ -25,9 +25,9 @@
 #include "game/play/hud/make_room.h"
 #include "game/play/hud/screen_requests.h"
 #include "game/play/markers/collect_bubble.h"
-#include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/new_sights.h"
+#include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/reward_cells.h"
@@ -272,7 +272,7 @@ void openBookOf(const std::string& item) {
   }
 }
 
-ZoneType roomFor(const std::string& buffId) {
+ZoneType zoneWithRaisedLimit(const std::string& buffId) {
   const auto* buff = Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
   for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
     if (effect.Type == BuffType::ZONE_CAP && effect.Tile) return effect.Tile->TileType;
@@ -305,7 +305,7 @@ void complete(const ProtoProject& project, bool isFree) {
     case None:
       break;
     case PickMayorName:  // the name is written on the building
-      AskForName().raise();
+      NameRequested().raise();
       [[fallthrough]];
     case FindBuildingPlacement:
       if (project.BuildingReward) findPlace(project.BuildingReward->BuildingId);
@@ -315,7 +315,7 @@ void complete(const ProtoProject& project, bool isFree) {
       break;
     case StartZonePlacement:
       if (!isFree) break;
-      afterTheStory([zone = roomFor(project.BuffReward)] {
+      afterTheStory([zone = zoneWithRaisedLimit(project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
         if (!hud || questAsksForRoads() || !canPayFor(zone)) return;
         zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
@@ -334,12 +334,12 @@ void complete(const ProtoProject& project, bool isFree) {
 
 }  // namespace
 
-base::Event<>& AskForName() {
+base::Event<>& NameRequested() {
   static base::Event<> asked;
   return asked;
 }
 
-base::Event<>& Celebrated() {
+base::Event<>& MilestoneCelebrated() {
   static base::Event<> celebrated;
   return celebrated;
 }
@@ -352,7 +352,7 @@ void ProjectCompleteViewModel::Leave() {
     engine::destroyLater(&from, 5);
     std::make_shared<DooberWorker>(Model(), DooberWorker::Winnings{{kCoin, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
-              {.least = 1, .after = 1}, [held = std::exchange(frozen, nullptr)] { Celebrated().raise(); });
+              {.least = 1, .after = 1}, [held = std::exchange(frozen, nullptr)] { MilestoneCelebrated().raise(); });
     flies_ = true;
   }
   if (type != Type::EPDiscovered) return;
@@ -360,8 +360,8 @@ void ProjectCompleteViewModel::Leave() {
   run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
 }
 
-static engine::Routine keepSilent(float seconds) {
-  const Flyoff::Rising rising(true);
+static engine::Routine holdBackDialogs(float seconds) {
+  const Flyoff::DialogDelay dialogDelay(true);
   co_yield engine::Seconds{seconds};
 }
 
@@ -377,13 +377,13 @@ static void lookAtBuilding(const std::string& newBuilding) {
   const float middle = roof ? roof->transform().position().y / 2 : 0;
   const float behind = middle / std::max(0.3f, -ahead.y);
   Model().GameboardCameraSystem->LookAtMe({place.x + ahead.x * behind, place.z + ahead.z * behind}, kCameraMoveSeconds);
-  Model().ShownBoard->root.start(keepSilent(kCameraMoveSeconds + kCelebratedSeconds));
+  Model().ShownBoard->root.start(holdBackDialogs(kCameraMoveSeconds + kCelebratedSeconds));
 }
 
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
   if (project) ShowNewSights(Model(), *project, [done = project](bool isFree) { complete(*done, isFree); });
-  if (type == Type::CityPopulationMilestone && !flies_) Celebrated().raise();
+  if (type == Type::CityPopulationMilestone && !flies_) MilestoneCelebrated().raise();
   if (type == Type::BuildingDiscovered) lookAtBuilding(subject);
 }
 
@@ -416,7 +416,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool isFound =
         type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
     if (isFound && !std::exchange(asked_, true))
-      admired_ = UIContext::Instance().DooberRoot->root().start(UntilAdmired(Model()));
+      admired_ = UIContext::Instance().DooberRoot->root().start(UntilBuildingSeen(Model()));
     return admired_.running() ? State::PENDING : State::READY;
   }
 
@@ -507,7 +507,7 @@ class Announcer final : public engine::Component {
     const double latest = engine::frameTime().now + kLongestWaitSeconds;
     const engine::Wait faded(
         [latest] { return !BuildingCollectViewModel::AnyShowsDiscovery() || engine::frameTime().now > latest; });
-    const Flyoff::Rising rising(true);  // holds back the story
+    const Flyoff::DialogDelay dialogDelay(true);  // the story waits, too
     co_yield faded;
     ShowAnnouncement(Type::EPDiscovered, std::move(id));
   }

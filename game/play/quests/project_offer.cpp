@@ -162,7 +162,7 @@ void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog,
       if (isFrozen_) return;
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
     });
-    listen(ProjectPointsTooltipVisible(), [this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); });
+    listen(PointsTooltipToggled(), [this](bool on) { SetProperty(tooltip_, on, "IsTooltipVisible"); });
     showLines(lineHeight);
   }
   NotifyAllPropertiesChanged();
@@ -175,7 +175,7 @@ void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::Targ
     auto* line = child->get<EnhancementInfoViewModel>();
     if (!line) continue;
     const std::string key = project_->id + "_description" + std::to_string(lines_);
-    const bool hasWords = HasText(key);
+    const bool hasWords = HasProjectText(key);
     child->setActive(hasWords);
     if (!hasWords) continue;
     const auto& icons = project_->DescriptionIcons;
@@ -194,8 +194,9 @@ std::string EnhancementContentViewModel::RewardModel() const {
 
 std::string EnhancementContentViewModel::SpeechBubbleKey() const {
   if (!project_) return "";
-  if (MeetsEPRequirements() && HasText(project_->SpeechBubbleComplete())) return project_->SpeechBubbleComplete();
-  return HasText(project_->SpeechBubble()) ? project_->SpeechBubble() : "";
+  if (MeetsEPRequirements() && HasProjectText(project_->SpeechBubbleComplete()))
+    return project_->SpeechBubbleComplete();
+  return HasProjectText(project_->SpeechBubble()) ? project_->SpeechBubble() : "";
 }
 
 bool EnhancementContentViewModel::IsScheduleComplete() const { return schedule_ && projects().IsComplete(*schedule_); }
@@ -272,7 +273,7 @@ void EnhancementContentViewModel::CloseDialog() {
 
 // ---- how points are earned -----------------------------------------------------------------------------------------
 
-base::Event<bool>& ProjectPointsTooltipVisible() {
+base::Event<bool>& PointsTooltipToggled() {
   static base::Event<bool> visible;
   return visible;
 }
@@ -301,10 +302,10 @@ class EnhancementDialogTooltipViewModel final : public ScreenModel {
 
 void ShowProjectPointsTooltip(const ProtoProjectSchedule& schedule) {
   ShowScreen<EnhancementDialogTooltipViewModel>(
-      {"EnhancementDialogTooltip", GameController::INSPECT, [] { ProjectPointsTooltipVisible().raise(false); }},
+      {"EnhancementDialogTooltip", GameController::INSPECT, [] { PointsTooltipToggled().raise(false); }},
       [&schedule](auto& model) {
         model.schedule = &schedule;
-        ProjectPointsTooltipVisible().raise(true);
+        PointsTooltipToggled().raise(true);
       });
 }
 

@@ -16,8 +16,8 @@
 #include "game/play/hud/coin_wallet.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/hud/make_room.h"
-#include "game/play/quests/admired.h"
 #include "game/play/quests/advisor.h"
+#include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -38,7 +38,7 @@ QuestViewModel* QuestViewModel::Instance() { return engine::singleton<QuestViewM
 void QuestViewModel::onStarted() {
   engine::singleton<QuestViewModel> = this;
   ViewModelBase::Initialize();
-  listen(QuestsPaused(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
+  listen(QuestPauseChanged(), [this](bool waits) { waits ? ForceOffscreen() : ForceOnscreen(); });
   if (const auto* rect = object().get<engine::Rect>()) startPos_ = glm::vec2(rect->anchored());
   const ModelRoot* session = ModelRoot::Current();
   if (!session || !session->City || !session->LocalPlayerInfo) return enableUpdates(false, false);
@@ -93,7 +93,7 @@ void QuestViewModel::onUpdate() {
       NotifyPropertyChanged(name);
   }
   const auto isAdmired = [this] {
-    return IsNewestAdmired(*root_) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
+    return IsNewestSeen(*root_) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
   };
   const bool isVisible = HUDTween::Showing("QuestCard"),
              slidesIn = isPlaceShown_ && ((slidesIn_ && isVisible) || isAdmired());
@@ -256,7 +256,7 @@ void QuestViewModel::Explain() {
   root.GameboardCameraSystem->LookAtMe(glm::vec2(place->x, place->y) + 0.5f, 0.6f);
   constexpr double kFindSeconds = 3;
   if (root.ShownBoard)  // towers in front of it fold down
-    root.ShownBoard->city.NoteNewest(MiddleOf(root.ShownBoard->root.transform(), *place), kFindSeconds);
+    root.ShownBoard->city.RevealPlace(MiddleOf(root.ShownBoard->root.transform(), *place), kFindSeconds);
 }
 
 void QuestViewModel::NotifyProgress() {

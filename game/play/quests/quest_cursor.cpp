@@ -36,7 +36,7 @@ std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   if (action.CacheTargetPosition && cachedPos_) return cachedPos_;
   const engine::SceneObject* target = engine::World::current().find(action.Target);
   if (!target) return std::nullopt;
-  const Touch touch = HandPlaceOn(*target);
+  const HandPose touch = HandPlaceOn(*target);
   goal_ = touch.turn;
   return cachedPos_ = touch.at;
 }

@@ -381,7 +381,7 @@ void QuestHints::reconcile() {
 void QuestHints::place() const {
   for (const auto& [button, hand] : hands_) {
     if (!button || !hand) continue;
-    const Touch touch = HandPlaceOn(*button);
+    const HandPose touch = HandPlaceOn(*button);
     hand->transform().setPosition(touch.at);
     hand->transform().setEuler({0, 0, touch.turn});
     const glm::vec3 at = hand->transform().localPosition();

@@ -43,7 +43,7 @@ void QuestPayout::holdPurse() {
   if (!frozen_) frozen_ = std::make_shared<base::Hold>(root_.GameboardModel->FreezeInventory({kCoin}));
 }
 
-void QuestPayout::Recall(const std::deque<const ProtoQuest*>& quests) {
+void QuestPayout::PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests) {
   int32_t coins = 0;
   for (const ProtoQuest* quest : quests) coins = base::saturatingAdd(coins, coinsOf(*quest));
   coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(kCoin).Value());

@@ -20,9 +20,11 @@ bool EndsWithScene(const ProtoQuest& quest);  // an advisor says thanks in a sce
 class QuestPayout {
  public:
   explicit QuestPayout(const ModelRoot& root) : root_(root) {}
-  void Expect(const ProtoQuest& quest);                      // call before the quest's rewards are granted
-  void Recall(const std::deque<const ProtoQuest*>& quests);  // were granted before this start, but never shown
-  void FlyRewards(const ProtoQuest& quest, bool isLast);     // after the last one, the purse follows the save again
+  void Expect(const ProtoQuest& quest);  // call before the quest's rewards are granted
+  // For quests whose rewards were granted before this start, but never shown: takes the coins off the counter until
+  // they fly there.
+  void PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests);
+  void FlyRewards(const ProtoQuest& quest, bool isLast);  // after the last one, the purse follows the save again
   void Forget();
   void ReleasePurse() { frozen_ = nullptr; }  // the purse shows what the save has
   bool IsRecalled() const { return recalled_; }

@@ -124,7 +124,7 @@ Pause announceRoom(Context context) {
 std::string topPanel() { return HUDPanels::Instance() ? HUDPanels::Instance()->GetTopId() : ""; }
 
 // One line that does not interrupt, above the panels at the lower edge.
-Pause speakInPassing(Context context) {
+Pause showAdvisorLine(Context context) {
   constexpr struct {
     std::string_view below, speech;
     bool alsoAtTheEnd;
@@ -143,7 +143,7 @@ Pause speakInPassing(Context context) {
   }
   return {};
 }
-Pause fallSilent(Context context) {
+Pause hideAdvisorLine(Context context) {
   const std::string top = topPanel();
   if (UIRootViewModel* hud = UIRootViewModel::Instance(); hud && top == "AdvisorPopPanel") {
     hud->ShowCityPanel();
@@ -178,7 +178,7 @@ Pause blockStorage(Context context) {
 }
 template <bool withheld>
 Pause withholdYellowPoints(Context) {
-  LootTables::Withheld = withheld ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
+  LootTables::WithheldItemId = withheld ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
   return {};
 }
 
@@ -332,8 +332,8 @@ constexpr struct {
   Pause (*intro)(Context);
   Pause (*outro)(Context);
 } kSteps[] = {{Step::WAIT, nothing, nothing},
-              {Step::ADVISOR_POP_OPEN, speakInPassing, speakInPassing},
-              {Step::ADVISOR_POP_CLOSE, fallSilent, fallSilent},
+              {Step::ADVISOR_POP_OPEN, showAdvisorLine, showAdvisorLine},
+              {Step::ADVISOR_POP_CLOSE, hideAdvisorLine, hideAdvisorLine},
               {Step::QUEST_ONSCREEN, showNewQuest, nothing},
               {Step::QUEST_OFFSCREEN, nothing, setCard<State::OFFSCREEN>},
               {Step::ADVISOR_SCENE, speak, speak},

@@ -18,7 +18,7 @@
 #include "game/play/board/into_view.h"
 #include "game/play/critters/balloon.h"
 #include "game/play/hud/hud_tween.h"
-#include "game/play/quests/admired.h"
+#include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/reached_before.h"
@@ -85,7 +85,7 @@ engine::Wait untilStepMayPlay(const ProtoQuestSequence& step, const ModelRoot& r
     const bool balloonInvites = time < begins + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(root);
     if (isScene && !isAsked && (balloonInvites || HotAirBalloon::IsPaying(root))) return false;
     if (isScene && time < begins + kLongestBuildSeconds &&
-        (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestAdmired(root)))
+        (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestSeen(root)))
       return false;
     if (std::exchange(at, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) since = time;
     return !isScene || (!root.OuterToDoList->Controller() && (time - since >= kRestSeconds || time >= latest));
@@ -163,7 +163,7 @@ QuestStory::QuestStory(ModelRoot& root, engine::SceneObject& host)
 QuestStory::~QuestStory() {
   following_.end();
   for (engine::RoutineRef* routine : {&playing_, &reminding_, &counting_}) routine->stop();
-  LootTables::Withheld.clear();
+  LootTables::WithheldItemId.clear();
   root_.QuestStory = nullptr;
 }
 
@@ -187,7 +187,7 @@ void QuestStory::Begin() {
     if (ToDoList::Busy()) return;
     remind();
     // A screen may have moved the camera, and the player cannot move it back yet.
-    if (HoldsCamera()) LookAtPlace(root_, kMiddleOfTown);
+    if (IsCameraLocked()) LookAtPlace(root_, kMiddleOfTown);
   }));
   following_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
   following_ += Finished.on(engine::safely([this] {
@@ -196,7 +196,7 @@ void QuestStory::Begin() {
   }));
   for (base::Event<>* event : SaveReplacedEvents(*root_.TransactionProcessor))
     following_ += event->on(engine::safely([this] { resetForOtherSave(); }));
-  root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->HoldsCamera(); };
+  root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->IsCameraLocked(); };
   restoreLocks();
   restoreUnshownOutros();
   for (const ProtoQuest* quest : completed()) celebrated_.insert(quest->id);  // at earlier starts
@@ -218,7 +218,7 @@ void QuestStory::resetForOtherSave() {
   wanted_.Forget();
 }
 
-// In order.
+// All quests before the current one, the first one first.
 std::vector<const ProtoQuest*> QuestStory::completed() const {
   const auto quests = root_.ProtoDB->GetDataByType<ProtoQuest>();
   const ProtoQuest* current = Current();
@@ -251,7 +251,7 @@ void QuestStory::restoreUnshownOutros() {
     const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
     if (quest && celebrated_.insert(id).second) reached_.push_back(quest);
   }
-  if (!reached_.empty()) payout_.Recall(reached_);
+  if (!reached_.empty()) payout_.PrepareMissedRewards(reached_);
 }
 
 void QuestStory::saveUnshownOutros(std::vector<std::string> quests) {
@@ -265,7 +265,7 @@ const ProtoQuest* QuestStory::Current() const {
 
 // A new player starts with a view that shows everything needed; the first quest unlocks the camera. When visiting, it
 // is free at once.
-bool QuestStory::HoldsCamera() const {
+bool QuestStory::IsCameraLocked() const {
   return LocksCamera ||
          (!root_.GameboardModel->IsVisiting() && root_.LocalPlayerInfo->Blob.Flags.Items().valueOr("camera", 0) < 1);
 }
@@ -290,7 +290,7 @@ bool QuestStory::HasLookedAround() const { return engine::frameTime().now >= loo
 // Not within the action that changed it, as that one counts itself.
 engine::Routine QuestStory::countGrowth() {
   co_yield engine::NextFrame{};
-  if (!IsPlaying()) CountReached(root_);
+  if (!IsPlaying()) CompleteReachedQuest(root_);
 }
 
 // ---- what is told, and when -----------------------------------------------------------------------------------------
@@ -344,7 +344,7 @@ engine::Routine QuestStory::intro() {
   BringTownIntoView(root_);
   co_yield playSteps(*quest, true);
   if (quest != Current()) co_return;
-  CountExisting(root_, *quest);
+  CreditEarlierProgress(root_, *quest);
   leaveNeededPoint(root_, *quest);
 }
 
@@ -381,7 +381,7 @@ engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSe
     const Stage before = stage_;
     if (pause.forPlayer) {
       stage_ = Stage::AwaitingPlayer;
-      CountExisting(root_, quest);
+      CreditEarlierProgress(root_, quest);
       Finished.raise();
     }
     co_yield engine::Wait(pause.until);
@@ -532,15 +532,15 @@ static std::optional<glm::vec3> placeToAdmire(const ModelRoot& root, const Proto
 engine::Routine QuestStory::admire(const ProtoQuest& quest) {
   constexpr float kCameraMoveSeconds = 0.6f;
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
-  Progressed.raise();            // removes them, as the goal is reached
+  Progressed.raise();            // removes the hints, as the goal is reached
   co_yield engine::NextFrame{};
-  const bool isNew = BuiltJustNow(root_).has_value();
-  co_yield UntilAdmired(root_);  // the camera stays while the stars fly
+  const bool isNew = NewestUnseen(root_).has_value();
+  co_yield UntilBuildingSeen(root_);  // the camera stays while the stars fly
   const auto place = placeToAdmire(root_, quest, isNew);
   const bool isAway = root_.GameboardModel->IsVisiting();
-  if (!place || isAway || HoldsCamera() || root_.GameboardCameraSystem->IsPresenting()) co_return;
+  if (!place || isAway || IsCameraLocked() || root_.GameboardCameraSystem->IsPresenting()) co_return;
   if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->FocusTarget();
-  if (!isNew) root_.ShownBoard->city.NoteNewest(*place, 0);  // towers make way for it
+  if (!isNew) root_.ShownBoard->city.RevealPlace(*place, 0);  // towers make way for it
   root_.GameboardCameraSystem->LookAtMe({place->x, place->z}, kCameraMoveSeconds);
 }
 

@@ -54,7 +54,7 @@ class QuestStory {
   void AskForReward() { rewardAsked_ = IsCompletePending(); }
   bool IsRewardAsked() const { return rewardAsked_; }
   bool IsIntroducing() const { return stage_ == Stage::Introducing || stage_ == Stage::AwaitingPlayer; }
-  bool HoldsCamera() const;
+  bool IsCameraLocked() const;
   base::Event<> FirstTimeFlowCompleted;
   TaskDay Day;
 

@@ -17,7 +17,7 @@ namespace game {
 
 // Goals reached before the quest began count, too, and so does a score that grew by itself; but only an action can
 // complete a quest. This commits one that changes nothing: it writes an empty plot as it is.
-void CountReached(const ModelRoot& root) {
+void CompleteReachedQuest(const ModelRoot& root) {
   const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
   if (!quest || !QuestHelper::IsReached(root.LocalPlayerInfo->Blob, *root.ProtoDB, *quest)) return;
   const auto& city = root.GameboardModel->City();
@@ -33,8 +33,8 @@ void CountReached(const ModelRoot& root) {
 }
 
 // That may already complete the new quest.
-void CountExisting(const ModelRoot& root, const ProtoQuest& quest) {
-  CountReached(root);
+void CreditEarlierProgress(const ModelRoot& root, const ProtoQuest& quest) {
+  CompleteReachedQuest(root);
   if (quest.goalType == QuestGoalType::COINS_PER_HOUR) root.CitySimFast->Recalculate();
   if (quest.goalType != QuestGoalType::PROJECT_COMPLETE || root.GameboardModel->IsVisiting()) return;
   if (QuestHelper::OffersProject(root.LocalPlayerInfo->Blob, *root.ProtoDB)) return;

@@ -6,7 +6,7 @@ namespace game {
 struct ModelRoot;
 struct ProtoQuest;
 
-void CountReached(const ModelRoot& root);
-void CountExisting(const ModelRoot& root, const ProtoQuest& quest);  // call when a quest begins
+void CompleteReachedQuest(const ModelRoot& root);
+void CreditEarlierProgress(const ModelRoot& root, const ProtoQuest& quest);  // call when a quest begins
 
 }  // namespace game

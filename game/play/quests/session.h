@@ -14,7 +14,7 @@ inline const ModelRoot& Model() { return ModelRoot::Instance(); }
 inline PlayerBlob& Blob() { return Model().LocalPlayerInfo->Blob; }
 
 // Whether the texts of the projects have this key.
-inline bool HasText(const std::string& key) {
+inline bool HasProjectText(const std::string& key) {
   return Localization() && Localization()->Translator().Exists("Enhancements", key);
 }
 

@@ -36,8 +36,8 @@ enum class AnnouncementType : int32_t {
 // `subject`: the critter, building, item or buff.
 void ShowAnnouncement(AnnouncementType type, std::string subject = {});
 void ShowProjectComplete(const ProtoProject& project);
-base::Event<>& AskForName();  // raised when the player should choose the mayor's name
-base::Event<>& Celebrated();  // raised after the celebration of a new city size, if nothing else follows
+base::Event<>& NameRequested();        // raised when the player should choose the mayor's name
+base::Event<>& MilestoneCelebrated();  // raised after the celebration of a new city size, if nothing else follows
 
 // Opens the project books at one of them. Called again for the same book, it closes them; for another one, it turns to
 // that.

@@ -89,7 +89,7 @@ DooberWorker::Winnings TaskDay::uncollectedPrizes() const {
     for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>())
       add(grant.item, grant.amount);
   }
-  if (isChestUncollected()) add(kCoin, CompleteDailyTask::kBonus);
+  if (isChestUncollected()) add(kCoin, CompleteDailyTask::kBonusCoins);
   return all;
 }
 

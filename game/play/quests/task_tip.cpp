@@ -132,7 +132,7 @@ static SceneObject* carOnItsWay(AgentKind kind) {
     if (!car || car->IsHidden() || car->Kind() != kind) continue;
     const bool hasMoney = car->VisualState() == Car::State::MONEY;
     if (kind == AgentKind::Car && !hasMoney) continue;
-    const std::pair worth(hasMoney, car->Plan().Seconds() - car->SecondsUnderWay());
+    const std::pair worth(hasMoney, car->PlannedTrip().Seconds() - car->SecondsUnderWay());
     SceneObject* shown = worth > most && city && city->ViewOfAgent ? city->ViewOfAgent(*car) : nullptr;
     if (shown) best = shown, most = worth;
   }
@@ -202,7 +202,7 @@ static void lookAt(SceneObject& target, bool drives) {
   const glm::vec3 place = target.transform().position();
   Model().GameboardCameraSystem->Visit(place);
   constexpr double kFindSeconds = 3;
-  if (Model().ShownBoard) Model().ShownBoard->city.NoteNewest(place, kFindSeconds);  // houses fold down
+  if (Model().ShownBoard) Model().ShownBoard->city.RevealPlace(place, kFindSeconds);  // houses fold down
   pointTo(target, kFindSeconds);
 }
 

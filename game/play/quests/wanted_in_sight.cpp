@@ -21,7 +21,7 @@
 
 namespace game {
 
-static const ProtoQuest* asksForPoints(const ModelRoot& root) {
+static const ProtoQuest* questForPoints(const ModelRoot& root) {
   const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
   return quest && QuestHelper::AsksForPoints(*quest) ? quest : nullptr;
 }
@@ -62,7 +62,7 @@ void WantedInSight::Begin() {
 }
 
 void WantedInSight::notice() {
-  const ProtoQuest* quest = asksForPoints(root_);
+  const ProtoQuest* quest = questForPoints(root_);
   if (quest && quest->id != shown_ && !looking_.running()) looking_ = host_.start(showWanted());
 }
 
@@ -74,7 +74,7 @@ engine::Routine WantedInSight::showWanted() {
   const engine::Wait free(
       [this, &camera] { return camera.IsFree() && !ToDoList::Busy() && !root_.QuestStory->IsPlaying(); });
   co_yield free;
-  const ProtoQuest* quest = asksForPoints(root_);
+  const ProtoQuest* quest = questForPoints(root_);
   const UIContext& context = *root_.UIContext;
   if (!quest || root_.GameboardModel->IsVisiting() || !context.CityCamera || !context.UICamera) co_return;
   const auto bubble = hidden(root_, quest->goalItemId);

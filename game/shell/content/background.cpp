@@ -115,9 +115,9 @@ base::Task<> DLCSystemCoordinator::checkpoint(DlcGameState state) {
   if (usingNewManifest) config_ = needsNewest ? newConfig_ : readyConfig_;
   const auto fetching = fetch(BatchContext::GameState, state);
   Change change = co_await base::within(life_, fetching);
-  if (change.lacks) {
+  if (change.downloadError) {
     config_ = before;
-    std::rethrow_exception(change.lacks);
+    std::rethrow_exception(change.downloadError);
   }
   readyConfig_ = nullptr;
   const auto loading = load(BatchContext::GameState, usingNewManifest, std::move(change));

@@ -75,7 +75,7 @@ class DLCSystemCoordinator {
   base::Event<> NewReleaseReady;  // fully downloaded; the next checkpoint or start uses it
   // Names what a downloaded release lacks, before it is used during play and when it first starts. Called on another
   // thread; null: any release will do. `isWhole`: no file is missing.
-  std::function<base::OptText(const std::vector<std::string>& files, bool isWhole)> FindGap;
+  std::function<base::OptText(const std::vector<std::string>& files, bool isWhole)> FindReleaseFault;
   EmergencyCrashRecoverySystem CrashRecovery;
 
   const TavrinMatchDlcConfig& Config() const { return *config_; }
@@ -99,7 +99,7 @@ class DLCSystemCoordinator {
   struct Change {
     Batches batches;
     std::vector<sdk::content::BatchDiff> diffs;
-    std::exception_ptr lacks;  // why a file cannot be had; null if all are on the device
+    std::exception_ptr downloadError;  // why a file cannot be had; null if all are on the device
   };
 
   template <class T, class List>

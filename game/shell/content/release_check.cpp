@@ -90,7 +90,8 @@ class ReleaseContent {
 
 }  // namespace
 
-base::OptText FindGap(const std::vector<std::string>& files, bool isWhole, const std::set<std::string>& builtIn) {
+base::OptText FindReleaseFault(const std::vector<std::string>& files, bool isWhole,
+                               const std::set<std::string>& builtIn) {
   ReleaseContent content(builtIn);
   for (const std::string& file : files) {
     try {

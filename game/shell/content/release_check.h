@@ -13,6 +13,7 @@ namespace game {
 // What is damaged or missing in a release, from all of its files on the device; null if it can be used. Any thread.
 // `isWhole`: whether its files for later have come in, too; otherwise, models may be missing.
 // `builtIn`: the paths of all assets that are part of the game itself.
-base::OptText FindGap(const std::vector<std::string>& files, bool isWhole, const std::set<std::string>& builtIn);
+base::OptText FindReleaseFault(const std::vector<std::string>& files, bool isWhole,
+                               const std::set<std::string>& builtIn);
 
 }  // namespace game

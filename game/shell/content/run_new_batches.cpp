@@ -52,15 +52,15 @@ base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetch(BatchContex
   }
   const auto asking = canBeHad(change.batches);
   if (!co_await base::within(life_, asking)) {
-    change.lacks = std::make_exception_ptr(OfflineException("The content host does not have this release."));
+    change.downloadError = std::make_exception_ptr(OfflineException("The content host does not have this release."));
     co_return change;
   }
   const base::TimeSpan start = base::steadyNow();
   const auto downloading = download(change.batches);
   co_await base::within(life_, downloading);
   TrackPerformance("DLC_downloadTime", "", static_cast<int32_t>((base::steadyNow() - start).totalSeconds() * 1000));
-  change.lacks = failureOf(change.batches);
-  if (change.lacks) DownloadingStatus.SetValue(DlcCheckpointStatus::None);
+  change.downloadError = failureOf(change.batches);
+  if (change.downloadError) DownloadingStatus.SetValue(DlcCheckpointStatus::None);
   co_return change;
 }
 
@@ -163,15 +163,15 @@ std::vector<BatchPtr> DLCSystemCoordinator::wholeRelease(const TavrinMatchDlcCon
 }
 
 base::Task<base::OptText> DLCSystemCoordinator::findGap(std::vector<BatchPtr> batches, bool isWhole) {
-  if (!FindGap) co_return std::nullopt;
+  if (!FindReleaseFault) co_return std::nullopt;
   std::vector<std::string> files;
   for (const BatchPtr& batch : batches) {
     for (const auto& entry : batch->Entries()) {
       if (const auto& file = entry->LoadableFileRef()) files.push_back(file->FullPath());
     }
   }
-  const auto searching =
-      base::Pool::runOnOwnThread([isWhole, find = FindGap, files = std::move(files)] { return find(files, isWhole); });
+  const auto searching = base::Pool::runOnOwnThread(
+      [isWhole, find = FindReleaseFault, files = std::move(files)] { return find(files, isWhole); });
   co_return co_await base::within(life_, searching);
 }
 

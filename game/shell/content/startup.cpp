@@ -57,13 +57,13 @@ base::Task<> DLCSystemCoordinator::DoTier0Startup(std::function<void(const base:
     if (!config_->Manifest && first) std::rethrow_exception(first);
     const auto fetching = fetch(BatchContext::Tier0, {});
     Change change = co_await base::within(life_, fetching);
-    if (!change.lacks) {
+    if (!change.downloadError) {
       const auto loading = load(BatchContext::Tier0, false, std::move(change));
       co_await base::within(life_, loading);
       co_return;
     }
-    Warn(config_->Logger, "Release {0} is incomplete; {1}", GetManifestHash(), base::messageOf(change.lacks));
-    if (!first) first = change.lacks;
+    Warn(config_->Logger, "Release {0} is incomplete; {1}", GetManifestHash(), base::messageOf(change.downloadError));
+    if (!first) first = change.downloadError;
     incomplete.insert(GetManifestHash());
   }
 }
@@ -126,15 +126,15 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   if (usingNewManifest) config_ = newConfig_;
   const auto fetching = fetch(BatchContext::Tier1, state);
   Change change = co_await base::within(life_, fetching);
-  if (change.lacks && usingNewManifest) {
+  if (change.downloadError && usingNewManifest) {
     Warn(config_->Logger, "The required release {0} is not available; {1}", GetManifestHash(),
-         base::messageOf(change.lacks));
+         base::messageOf(change.downloadError));
     usingNewManifest = false;
     config_ = before;
     const auto fetchingOld = fetch(BatchContext::Tier1, state);
     change = co_await base::within(life_, fetchingOld);
   }
-  if (change.lacks) std::rethrow_exception(change.lacks);
+  if (change.downloadError) std::rethrow_exception(change.downloadError);
   const auto exchanging = load(BatchContext::Tier1, usingNewManifest, std::move(change));
   co_await base::within(life_, exchanging);
   // Checking the release that came with the game would only delay the first start.

@@ -181,7 +181,7 @@ void Accounts::end() {
   givenUp_ = false;
   setWorking(false);
   if (error_ == ErrorState::None) return;
-  if (mayBeOffline(error_) && ShowOfflineUnless(!root_.ClientPackages->IsCutOff())) return;
+  if (mayBeOffline(error_) && TellIfOffline(!root_.ClientPackages->IsCutOff())) return;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = "AuthError_Title",
               .BodyKey = "AuthError_" + base::nameOf(error_),
@@ -228,7 +228,7 @@ base::Task<bool> Accounts::logInAsKnownPlayer() {
 base::Task<bool> Accounts::connectAndLogIn() {
   ClientPackages& packages = *root_.ClientPackages;
   const auto connecting = packages.TryToComeOnline();
-  if (ShowOfflineUnless(co_await base::within(life_, connecting))) co_return false;
+  if (TellIfOffline(co_await base::within(life_, connecting))) co_return false;
   if (packages.LoggedIn.Value() || packages.IsAccountLost()) co_return true;
   if (IsWorking()) co_return false;  // another player is logging in
   const auto loggingIn = logIn();
@@ -461,7 +461,7 @@ base::Task<> Accounts::logInToOtherCity(Method method, Source source) {
 
 // An account that is marked at the services must not be played: the previous player returns.
 base::Task<bool> Accounts::leaveClosedAccount(sdk::AccountDetails before) {
-  const auto looking = root_.TransactionProcessor->ReadMarkAtServer();
+  const auto looking = root_.TransactionProcessor->ReadGdprFlagAtServer();
   if (co_await base::within(life_, looking) < 1) co_return false;
   Log::Info("That account cannot be played; the player keeps the current one.");
   const auto loggingOut = flow()->Logout();

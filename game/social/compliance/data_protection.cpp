@@ -89,7 +89,7 @@ class GDPRDialog final : public Screen<GDPRViewModel> {
 // The dialog never closes, so a second one would never be seen.
 void ShowDataProtection(GdprState state) {
   marked().SetValue(state);
-  if (!ToDoList::Instance().Holds(kDataProtectionDialog)) ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
+  if (!ToDoList::Instance().Contains(kDataProtectionDialog)) ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
 }
 
 void ShowDataProtectionError() {

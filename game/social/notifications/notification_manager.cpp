@@ -96,10 +96,10 @@ void NotificationManager::ClearPhone() {
 
 void NotificationManager::OnApplicationPause(bool paused) {
   ClearPhone();
-  paused ? leave(secondsNow()) : comeBack(secondsNow());
+  paused ? scheduleReminders(secondsNow()) : expirePastReminders(secondsNow());
 }
 
-void NotificationManager::leave(int64_t now) {
+void NotificationManager::scheduleReminders(int64_t now) {
   Log::Info("*****LocalNotification: Manager PAUSED! Time = {0}", sdk::QorvaneUtil::CurrentUTCTime());
   int64_t day = dayOfPause_ = now - now % kDaySeconds;
   ProcessExpiredLocalNotifications();
@@ -172,7 +172,7 @@ bool NotificationManager::queue(NotificationItem& item) {
   return true;
 }
 
-void NotificationManager::comeBack(int64_t now) {
+void NotificationManager::expirePastReminders(int64_t now) {
   const int64_t today = now - now % kDaySeconds;
   if (dayOfPause_ != today) shownToday_ = 0;
   int left = 0;

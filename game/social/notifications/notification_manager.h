@@ -63,8 +63,8 @@ class NotificationManager {
   const NotificationItem* Find(const std::string& uniqueId) const;
 
  private:
-  void leave(int64_t now);
-  void comeBack(int64_t now);
+  void scheduleReminders(int64_t now);
+  void expirePastReminders(int64_t now);
   bool queue(NotificationItem& item);
   void trackStatus(const NotificationItem& item, const char* status) const;
 

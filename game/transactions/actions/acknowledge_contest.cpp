@@ -37,7 +37,8 @@ Outcome AcknowledgeContest::Process(Turn& turn) {
   forgetBefore(blob.Rep, current - kKeptContests);
   forgetBefore(blob.LastSeenRank, current - kKeptContests);
   if (blob.ContestAck < ContestNum) {
-    if (Place == 1 && IsStored(turn.db, Trophy)) blob.Storage.Set(Trophy, blob.Storage.Items().valueOr(Trophy, 0) + 1);
+    if (Place == 1 && BelongsInStorage(turn.db, Trophy))
+      blob.Storage.Set(Trophy, blob.Storage.Items().valueOr(Trophy, 0) + 1);
     blob.ContestAck = ContestNum;
   }
   return turn.Done();

@@ -37,7 +37,7 @@ int32_t StartingPopulation(const IProtoDatabase& db, std::string_view buildingId
   return db.SettingAsInt(building->IsPremium(db) ? "StartingPopulationHomePremium" : "StartingPopulationHomeStandard");
 }
 
-bool IsStored(const IProtoDatabase& db, std::string_view buildingId) {
+bool BelongsInStorage(const IProtoDatabase& db, std::string_view buildingId) {
   const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(buildingId);
   return !building || !building->ZoneData || building->ZoneData->Type == ZoneType::FROSTING;
 }

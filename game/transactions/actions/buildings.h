@@ -20,7 +20,7 @@ void RaiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId);
 int32_t StartingPopulation(const IProtoDatabase& db, std::string_view buildingId);
 
 // Whether a building belongs in storage when it is not placed, as it is in no zone.
-bool IsStored(const IProtoDatabase& db, std::string_view buildingId);
+bool BelongsInStorage(const IProtoDatabase& db, std::string_view buildingId);
 
 // Whether only newer content has this building. It cannot be shown, and stays where it is.
 bool IsUnknown(const IProtoDatabase& db, const TileData& tile);

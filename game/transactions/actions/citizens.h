@@ -17,7 +17,7 @@ auto FindLast(const List& list, Test test) -> typename List::value_type {
 
 // Removes all matching elements, from last to first.
 template <class List, class Test>
-void RemoveFromEnd(List& list, Test test) {
+void RemoveAllMatching(List& list, Test test) {
   for (int32_t i = list.Count(); i-- > 0;) {
     if (list[i] && test(*list[i])) list.RemoveAt(i);
   }

@@ -23,8 +23,8 @@ void pay(Turn& turn, const std::string& prize, int32_t index, std::vector<Curren
 }
 
 void payBonus(Turn& turn, std::vector<CurrencyChangeEvent>& events) {
-  const Credit bonus = CreditItem(turn, kCoin, CompleteDailyTask::kBonus, kCreditMilestone);
-  RewardSurplus::Add(turn.blob, CompleteDailyTask::kBonus, bonus.Increase());
+  const Credit bonus = CreditItem(turn, kCoin, CompleteDailyTask::kBonusCoins, kCreditMilestone);
+  RewardSurplus::Add(turn.blob, CompleteDailyTask::kBonusCoins, bonus.Increase());
   events.emplace_back(kCoin, bonus, "game_grant", "quest", std::nullopt);
 }
 

@@ -12,8 +12,8 @@ struct CompleteDailyTaskResult final : CurrencyEventsResult {
 };
 
 struct CompleteDailyTask final : TimedAction<Loss::Major> {
-  static constexpr int32_t kBonus = 1000;  // coins for collecting all tasks
-  int32_t TaskIndex = 0;                   // negative: the bonus
+  static constexpr int32_t kBonusCoins = 1000;  // coins for collecting all tasks
+  int32_t TaskIndex = 0;                        // negative: the bonus
 
   CompleteDailyTask() = default;
   CompleteDailyTask(int32_t taskIndex, const base::OffsetDate& timestamp)

@@ -39,7 +39,7 @@ Outcome CompleteProject::Process(Turn& turn) {
   blob.Inventory.Set(kCoin, std::max(coins.before - project->GoldCost, 0));
   blob.Inventory.Set(schedule->ItemId, 0);
   if (const auto& building = project->BuildingReward; building && !building->BuildingId.empty()) {
-    if (IsStored(turn.db, building->BuildingId)) {
+    if (BelongsInStorage(turn.db, building->BuildingId)) {
       blob.Storage.Set(building->BuildingId, blob.Storage.Items().valueOr(building->BuildingId, 0) + building->Amount);
     }
   }

@@ -36,7 +36,8 @@ bool isKnown(const IProtoDatabase& db, const PlayerBlob& blob, const std::string
 constexpr std::string_view kGifts[] = {"MorningGift", "LargeGift", "GreatGift", "GrandGift"};
 constexpr int kEveningSize = 0, kMorningSize = 1;
 
-// The size of the town that a reward is for: `kEveningSize`, then the place of its gift in `kGifts`, from 1.
+// The stage of the town's growth that a reward is meant for: `kEveningSize` for the first evening, then from 1 by the
+// gift that it contains.
 int sizeOf(const ProtoDailyTaskReward& reward) {
   int size = 0;
   for (const ProtoDailyTaskRewardPair& pair : reward.grant) {

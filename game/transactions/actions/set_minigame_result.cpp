@@ -31,7 +31,7 @@ Outcome SetMinigameResult::Process(Turn& turn) {
   }
   for (MinigameResult& won : Results) {
     Observable<int32_t>& total = (*winnings)[won.id];
-    if (!turn.WasAccepted() || won.id == kDay) won.before = total.Value();  // days must not add up
+    if (!turn.WasAccepted() || won.id == kStartDayId) won.before = total.Value();  // days must not add up
     total.SetValue(base::saturated<int32_t>(static_cast<double>(total.Value()) + won.amount - won.before));
   }
   return turn.Done();

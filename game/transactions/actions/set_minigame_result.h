@@ -15,8 +15,8 @@ struct MinigameResult {
 };
 
 struct SetMinigameResult final : Action<Loss::Major> {
-  static constexpr const char* kDay = "_s";  // among the results: the day on which the game began
-  int64_t Host = 0;                          // player whose city has the game; 0 or less: none
+  static constexpr const char* kStartDayId = "_s";  // among the results: the day on which the game began
+  int64_t Host = 0;                                 // player whose city has the game; 0 or less: none
   std::string CityId;
   std::string MinigameId;
   std::vector<MinigameResult> Results;  // totals, not only new winnings

@@ -58,7 +58,8 @@ class Turn {
 
  private:
   Transaction& action_;
-  const bool isFirst_, hasRun_;  // the first run that stores what it finds; any run before this one
+  const bool isFirst_;  // on the device, and `Found` is still empty
+  const bool hasRun_;   // it has run before, maybe in an older version of the game
 };
 
 // The tile under a packed index, or null.

@@ -35,8 +35,8 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
     const int32_t count = counts.Items().valueOr(id, 0);
     if (count + amount >= 0) counts.Set(id, count + amount);
   };
-  if (IsStored(turn.db, old)) add(blob.Storage, old, -1);
-  if (IsStored(turn.db, upgraded)) add(blob.Storage, upgraded, 1);
+  if (BelongsInStorage(turn.db, old)) add(blob.Storage, old, -1);
+  if (BelongsInStorage(turn.db, upgraded)) add(blob.Storage, upgraded, 1);
   add(city->Placed, old, -1);
   add(city->Placed, upgraded, 1);
   RaiseMaxPlaced(blob, upgraded);

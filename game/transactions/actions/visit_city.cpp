@@ -78,7 +78,7 @@ void VisitCity::logActions(Turn& turn) {
   // If the text could not be read, adding might duplicate an entry.
   if (!turn.operation.BlobContext().TryGetAppendBlob(blobId, visits)) return;
   if (visits && visits->find(entry) != std::string::npos) return;
-  turn.session.ServiceLocator().Storage().AppendToBlob(blobId, entry, VisitText::kLifetime);
+  turn.session.ServiceLocator().Storage().AppendToBlob(blobId, entry, VisitText::kLifetimeSeconds);
 }
 
 }  // namespace game

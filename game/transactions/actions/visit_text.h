@@ -22,7 +22,7 @@ struct VisitCityAction;
 using VisitMarks = base::OrderedMap<int32_t, std::vector<TileVisit>>;  // by packed tile index
 
 struct VisitText {
-  static constexpr int64_t kLifetime = 1209600;  // two weeks in seconds
+  static constexpr int64_t kLifetimeSeconds = 1209600;  // two weeks in seconds
 
   // Weeks count from the beginning of 2020.
   static int32_t Week(const base::OffsetDate& time);

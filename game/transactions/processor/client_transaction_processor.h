@@ -98,9 +98,9 @@ class ClientTransactionProcessor {
   // is sent or taken.
   bool ServerIsBehind() const { return serverIsBehind_; }
   std::function<bool()> MayGiveBack = [] { return true; };  // whether the save belongs to the logged-in player
-  // The services' mark on the logged-in account, from its save there; 0 if there is none or it cannot be read. For the
+  // The `GDPRFlag` in the logged-in player's save on the server; 0 if there is no save or it cannot be read. For the
   // work of `HardSynchronizeAsync`, before it gives up the current save.
-  base::Task<int32_t> ReadMarkAtServer();
+  base::Task<int32_t> ReadGdprFlagAtServer();
   base::Event<> PlayerChanged;  // another player has logged in and the save is now theirs
   base::Event<> CityReturned;   // the server had a city, which has replaced the new one begun without it
   IRecentResults* RecentResults = nullptr;
@@ -194,7 +194,7 @@ class ClientTransactionProcessor {
   bool awaitsReplacement_ = false;             // their save replaces it as soon as it arrives
   std::optional<sdk::Pid> playerWithoutSave_;  // the server has no save for this player
   base::HoldCounter closed_;                   // while held, no operation lets actions run in between
-  int32_t playerCount_ = 0;                    // number of players whose saves were here, one after the other
+  int32_t ownerGeneration_ = 0;                // number of players whose saves were here, one after the other
   base::AsyncLock server_, saveLock_;          // always take them in this order
   base::Life life_;
 };

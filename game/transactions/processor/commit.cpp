@@ -76,7 +76,7 @@ void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
 }
 
 base::Task<TransactionResultPtr> ClientTransactionProcessor::CommitAsync(TransactionPtr transaction) {
-  const int32_t player = playerCount_;
+  const int32_t player = ownerGeneration_;
   // A new save must not begin while the server's answer to the old one is on its way.
   const With needs = transaction && transaction->BeginsNewSave() ? With::Server : With::Save;
   return operate<TransactionResultPtr>(needs, "Starting Commit Operation", [=, this](Operation& operation) {
@@ -99,7 +99,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
   OperationLog& log = operation.OperationLog();
   const auto preparing = prepare(operation, {transaction});
   co_await preparing;
-  if (player != playerCount_) {
+  if (player != ownerGeneration_) {
     log.AppendLine(Warn, "The action was meant for the previous player's city.");
     co_return std::make_shared<TransactionResult>(TransactionResultType::NotProcessed);
   }

@@ -30,7 +30,7 @@ bool PlayerSave::Read() {
   return isRead_;
 }
 
-void PlayerSave::SetUnreadAside() const {
+void PlayerSave::MoveUnreadAside() const {
   std::vector<std::string> names = FileNames();
   names.emplace_back(FlushedCopy::kFileName);
   std::erase_if(names, [this](const std::string& name) {
@@ -44,8 +44,8 @@ void PlayerSave::SetUnreadAside() const {
   MoveAside(folder_, names);
 }
 
-void PlayerSave::SetAside() const {
-  if (!folder_.empty()) game::SetAside(folder_, FileNames());
+void PlayerSave::CopyAside() const {
+  if (!folder_.empty()) game::CopyAside(folder_, FileNames());
 }
 
 PlayerSave::PlayerSave(PlayerBlob& blob, const FileMaker& file, std::shared_ptr<FlushedCopy> flushed)

@@ -20,14 +20,15 @@ class PlayerSave {
   bool Read();
   bool IsRead() const { return isRead_; }
   // Moves unreadable files to the folder for replaced saves and treats them as missing.
-  void SetUnreadAside() const;
+  void MoveUnreadAside() const;
 
   static const std::vector<std::string>& FileNames();
   // Call before another save replaces this one.
-  void SetAside() const;
+  void CopyAside() const;
 
   PlayerBlobStorage Blob;
-  // The save as it was when both sides last agreed: a snapshot writes the current state, loading restores the old one.
+  // The save as it was when both sides last agreed. Both storages share one `PlayerBlob`: loading this one replaces the
+  // player's current state with the old one. To only look at the old state, use `Text`.
   PlayerBlobStorage LastSyncedBlob;
   ProtobufStorage<TransactionBatchList> Batches;
   StringStorage Variants;

@@ -80,7 +80,7 @@ base::Task<InitEndpointResponse> ClientTransactionProcessor::callInit() {
   co_return response;
 }
 
-base::Task<int32_t> ClientTransactionProcessor::ReadMarkAtServer() {
+base::Task<int32_t> ClientTransactionProcessor::ReadGdprFlagAtServer() {
   try {
     const auto calling = callInit();
     const InitEndpointResponse response = co_await base::within(life_, calling);
@@ -205,7 +205,7 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
                                                                   std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();
   if (holdsAnothersSave()) {
-    save_.SetAside();
+    save_.CopyAside();
     Batcher.Clear();  // the pending actions belong to the other player's city
     synced_.Accepted.Settled.clear();
   }
@@ -216,7 +216,7 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
   const bool bringsOldCity = !hasOurs && holdsOnlyBegunCity(remote);
   if (bringsOldCity) {
     log.AppendLine(Warn, "Pull: the player already has a city; it replaces the new one begun on this device");
-    save_.SetAside();
+    save_.CopyAside();
     Batcher.Clear();
   }
   try {
@@ -387,7 +387,7 @@ base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& opera
 }
 
 void ClientTransactionProcessor::StartOver() {
-  save_.SetAside();
+  save_.CopyAside();
   Batcher.Clear();
   forgetServer();
   save_.Blob.TakeText(std::nullopt);  // the files must not hold a part of the old save

@@ -23,7 +23,7 @@ void ClientTransactionProcessor::changeOwner(sdk::Pid owner) {
   save_.Group.Owner = owner.Value();
   awaitsReplacement_ = false;
   if (!isNewPlayer) return;
-  ++playerCount_;
+  ++ownerGeneration_;
   PlayerChanged.raise();
 }
 

@@ -34,7 +34,7 @@ struct ProgressLossInfo {
 
 class Transaction {
  public:
-  static constexpr bool emptyTextsTravel = true;  // the server must get exactly the device's values
+  static constexpr bool writesEmptyTexts = true;  // the server must get exactly the device's values
 
   int32_t ChecksumAtBeginning = 0, ChecksumAtEnd = 0;  // of the save, before and after it ran on the device
   base::OptText ClientProcessLog;                      // its log lines from there

@@ -19,16 +19,17 @@ std::optional<std::string> BackingStoreFile::Read(const std::optional<SaveSeal>&
   const std::string name(base::fileName(Path));
   if (!seal->Fits(name, bytes))
     throw base::BadFormat(Path + (bytes ? " is damaged, or belongs to another save." : " is missing."));
-  return seal->Counted(name, std::move(bytes));
+  return seal->CutToValidLength(name, std::move(bytes));
 }
 
 void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
   if (!snapshot.IsDirty) return;
-  if (snapshot.Written > 0) {
-    const size_t before = std::exchange(snapshot.Written, 0);  // if this fails, the next save writes the whole file
+  if (snapshot.WrittenBytes > 0) {
+    const size_t before =
+        std::exchange(snapshot.WrittenBytes, 0);  // if this fails, the next save writes the whole file
     if (!files_->Write(Path, std::string_view(*snapshot.Bytes).substr(before), before))
       throw base::Error("Data verification failed.");
-    snapshot.Written = before;
+    snapshot.WrittenBytes = before;
     note(log, "{0}: Added {1} bytes.", Path, snapshot.Bytes->size() - before);
     staged_ = true;
     return;
@@ -50,7 +51,7 @@ void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
 
 void BackingStoreFile::Commit(Snapshot& snapshot, OperationLog* log) {
   if (!staged_) return;
-  if (snapshot.Written > 0) {
+  if (snapshot.WrittenBytes > 0) {
     // Already written in place.
   } else if (snapshot.Bytes) {
     files_->Rename(TempPath, Path);
@@ -59,7 +60,7 @@ void BackingStoreFile::Commit(Snapshot& snapshot, OperationLog* log) {
     files_->Remove(Path);
   }
   snapshot.IsDirty = false;
-  snapshot.Written = snapshot.Bytes ? snapshot.Bytes->size() : 0;
+  snapshot.WrittenBytes = snapshot.Bytes ? snapshot.Bytes->size() : 0;
   staged_ = false;
 }
 

@@ -19,8 +19,8 @@ class FlushedCopy;
 // The content that a file should have. No bytes: the file should not exist.
 struct Snapshot {
   std::optional<std::string> Bytes;
-  bool IsDirty = false;  // not written yet
-  size_t Written = 0;    // bytes that are in the file already; only the rest is appended
+  bool IsDirty = false;     // not written yet
+  size_t WrittenBytes = 0;  // bytes that are in the file already; only the rest is appended
 };
 
 class BackingStoreFile {

@@ -15,7 +15,7 @@ constexpr const char* kKeys[] = {"account.key", "account.key.twin"};  // see gam
 constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};    // after a failed write
 }  // namespace
 
-void SetAside(const std::string& folder, const std::vector<std::string>& names) {
+void CopyAside(const std::string& folder, const std::vector<std::string>& names) {
   const std::string aside = base::joinPath(folder, FlushedCopy::kReplacedFolder), copies = aside + ".new";
   try {
     base::removeFolder(copies);
@@ -129,7 +129,7 @@ bool FlushedCopy::mend(const FlushedSet& copy) const {
   for (const std::string& name : broken) {
     if (name == kPendingWork && !fits(name)) return false;  // all other files can be rebuilt from it
   }
-  if (!broken.empty()) SetAside(folder_, names_);
+  if (!broken.empty()) CopyAside(folder_, names_);
   for (const std::string& name : broken) {
     const auto bytes = copy.Bytes(name);
     if (bytes && fits(name)) base::replaceFile(base::joinPath(folder_, name), *bytes);
@@ -142,7 +142,7 @@ void FlushedCopy::restore() {
   if (!base::fileExists(base::joinPath(folder_, kFileName))) return;
   FlushedSet copy = file_.Read();
   if (mend(copy)) return;
-  SetAside(folder_, names_);
+  CopyAside(folder_, names_);
   for (const std::string& name : names_) {
     const std::string file = base::joinPath(folder_, name);
     if (const auto bytes = copy.Bytes(name)) {

@@ -53,7 +53,7 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
 };
 
 // Call before a save is replaced as a whole: copies its files to a folder beside it, which keeps only the last ones.
-void SetAside(const std::string& folder, const std::vector<std::string>& names);
+void CopyAside(const std::string& folder, const std::vector<std::string>& names);
 // The same when nothing replaces the files: moves them away. Needs no disk space, and continues where it was
 // interrupted when called again.
 void MoveAside(const std::string& folder, const std::vector<std::string>& names);

@@ -55,7 +55,7 @@ void SaveSeal::Write(SaveFiles& files, const std::string& folder) const {
   files.Rename(temporary, path);
 }
 
-std::optional<std::string> SaveSeal::Counted(const std::string& name, std::optional<std::string> bytes) const {
+std::optional<std::string> SaveSeal::CutToValidLength(const std::string& name, std::optional<std::string> bytes) const {
   const int64_t* length = Lengths.find(name);
   if (!bytes || !length || std::ssize(*bytes) <= *length) return bytes;
   std::optional<std::string> counted = bytes->substr(0, static_cast<size_t>(*length));
@@ -63,7 +63,7 @@ std::optional<std::string> SaveSeal::Counted(const std::string& name, std::optio
 }
 
 bool SaveSeal::Fits(const std::string& name, const std::optional<std::string>& bytes) const {
-  const std::string sum = SumOf(Counted(name, bytes));
+  const std::string sum = SumOf(CutToValidLength(name, bytes));
   const std::string *now = Sums.find(name), *before = Before.find(name);
   return !now || sum == *now || (before && sum == *before);
 }
@@ -79,7 +79,7 @@ std::vector<std::string> SaveSeal::FindMismatches(SaveFiles& files, const std::s
 void SaveSeal::finish(SaveFiles& files, const std::string& folder) const {
   for (const auto& [name, sum] : Sums) {
     const std::string path = base::joinPath(folder, name), temporary = path + ".temp";
-    if (SumOf(Counted(name, ReadIfThere(files, path))) == sum) continue;
+    if (SumOf(CutToValidLength(name, ReadIfThere(files, path))) == sum) continue;
     if (sum.empty())
       files.Remove(path);
     else if (SumOf(ReadIfThere(files, temporary)) == sum)

@@ -35,7 +35,7 @@ struct SaveSeal {
   void Write(SaveFiles& files, const std::string& folder) const;  // replaces the file in one step
 
   // Cuts the bytes to the valid length.
-  std::optional<std::string> Counted(const std::string& name, std::optional<std::string> bytes) const;
+  std::optional<std::string> CutToValidLength(const std::string& name, std::optional<std::string> bytes) const;
   bool Fits(const std::string& name, const std::optional<std::string>& bytes) const;
   std::vector<std::string> FindMismatches(SaveFiles& files, const std::string& folder) const;
 

@@ -3,12 +3,17 @@
 //
 //   class UIFillBinder : public UIBinderBase {
 //    public:
+//     engine::Ref<engine::Bar> _target;  // if empty, the widget on this object
 //     BoundProperty bindProperty;
 //     void OnBind() override {
-//       if (const auto amount = value<float>(bindProperty)) widget<engine::Bar>().setAmount(*amount);
+//       engine::Bar* bar = widget(_target);
+//       const auto amount = value<float>(bindProperty);
+//       if (bar && amount) bar->setAmount(*amount);
 //     }
 //   };
-//   BINDABLE(UIFillBinder, UIBinderBase, bindProperty);
+//   BINDABLE(UIFillBinder, UIBinderBase, _target, bindProperty);
+//
+// If it shows a single value, derive it from `ValueBinder` (value_binders.h).
 //
 // The host is the nearest view model strictly above, or, if there is none, the one on the widget's own object.
 #pragma once

@@ -2,7 +2,7 @@
 
 namespace game {
 
-base::HoldCounter& CityCovered() {
+base::HoldCounter& CityCoverHolds() {
   static base::HoldCounter dialogs;
   return dialogs;
 }

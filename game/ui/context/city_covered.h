@@ -5,6 +5,6 @@
 
 namespace game {
 
-base::HoldCounter& CityCovered();
+base::HoldCounter& CityCoverHolds();
 
 }  // namespace game

@@ -23,7 +23,7 @@ constexpr uint32_t kinds(Kind... kind) {
 }
 
 // The kinds that `kind` has to avoid.
-constexpr uint32_t waysFor(OverCity kind) {
+constexpr uint32_t kindsToAvoid(OverCity kind) {
   switch (kind) {
     case Pointer:
       return kinds(Pointer, Bubble, Sum, Sign, News, Answer, Hand);
@@ -66,7 +66,7 @@ void PlaceOverCity::Take(OverCity kind, const engine::Box& box) {
 bool PlaceOverCity::isTaken() const { return engine::frameTime().frame - frame_ <= 1; }
 
 bool PlaceOverCity::IsFree(OverCity kind, const engine::Box& box, float share) const {
-  return std::ranges::none_of(all, [&, before = waysFor(kind)](const PlaceOverCity* other) {
+  return std::ranges::none_of(all, [&, before = kindsToAvoid(kind)](const PlaceOverCity* other) {
     return other != this && (before & kinds(other->kind_)) && other->isTaken() && Overlap(other->box_, box, share);
   });
 }
@@ -90,7 +90,7 @@ glm::vec2 PlaceOverCity::wayFrom(OverCity kind, const engine::Box& wished) const
     best = way;
   };
   for (const PlaceOverCity* other : all) {
-    if (other == this || !(waysFor(kind) & kinds(other->kind_)) || !other->isTaken()) continue;
+    if (other == this || !(kindsToAvoid(kind) & kinds(other->kind_)) || !other->isTaken()) continue;
     look({0, other->box_.high.y - wished.low.y + kGapUnits});
     look({0, other->box_.low.y - wished.high.y - kGapUnits});
     look({other->box_.high.x - wished.low.x + kGapUnits, 0});

@@ -8,7 +8,7 @@ namespace game {
 using engine::SceneObject;
 using glm::vec3;
 
-glm::vec3 PlaceOnInterface(const SceneObject& object, const vec3& offset) {
+glm::vec3 PositionOnInterface(const SceneObject& object, const vec3& offset) {
   const vec3 at = object.transform().position() + offset;
   const UIContext& context = UIContext::Instance();
   const bool inside = context.UICamera && engine::cameraOf(object) == context.UICamera.get();
@@ -20,7 +20,7 @@ glm::vec3 PlaceOnInterface(const SceneObject& object, const vec3& offset) {
 bool ViewportFollower::UpdatePosition() {
   const UIContext& context = UIContext::Instance();
   if (!target || !context.UICamera || !context.CityCamera) return false;
-  vec3 place = PlaceOnInterface(*target, theirOffset) + myOffset;
+  vec3 place = PositionOnInterface(*target, theirOffset) + myOffset;
   place.z = 0;
   transform().setPosition(place);
   return true;

@@ -7,7 +7,7 @@
 namespace game {
 
 // The position on the interface at which an object of the city, or of the interface, is seen.
-glm::vec3 PlaceOnInterface(const engine::SceneObject& object, const glm::vec3& offset = glm::vec3(0));
+glm::vec3 PositionOnInterface(const engine::SceneObject& object, const glm::vec3& offset = glm::vec3(0));
 
 class ViewportFollower : public engine::Component {
  public:

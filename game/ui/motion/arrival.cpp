@@ -68,7 +68,7 @@ void Arrival::onUpdate() {
   if (time_ >= kGoneAtSeconds) engine::destroy(object());
 }
 
-void ThroughClouds(engine::SceneObject& root, std::function<void()> hidden) {
+void ChangeBehindClouds(engine::SceneObject& root, std::function<void()> hidden) {
   static engine::Ref<Arrival> last;
   if (last && last->CoversScreen()) return;
   const auto original = engine::load<engine::SceneObject>("ui/passage");

@@ -1,7 +1,7 @@
 // The transition into a city: clouds rise, the city appears behind them, and they part again. The rest of the screen
 // leaves as they come: the title of a loading screen moves up, its road and words move down.
 //
-//   ThroughClouds(root, [] { showTheOther(); });
+//   ChangeBehindClouds(root, [] { showTheOther(); });
 #pragma once
 
 #include <functional>
@@ -35,7 +35,7 @@ class Arrival final : public engine::Component {
 
 // Adds the clouds below `root` and blocks touches until they cover everything. Ignored while earlier clouds are
 // closing.
-void ThroughClouds(engine::SceneObject& root, std::function<void()> hidden);
+void ChangeBehindClouds(engine::SceneObject& root, std::function<void()> hidden);
 
 }  // namespace game
 

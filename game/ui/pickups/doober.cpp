@@ -70,7 +70,7 @@ void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
   settle();
   params_ = std::move(params);
   landed_ = std::move(landed);
-  if (params_.StartTarget) transform().setPosition(PlaceOnInterface(*params_.StartTarget));
+  if (params_.StartTarget) transform().setPosition(PositionOnInterface(*params_.StartTarget));
   const vec3 start = transform().localPosition();
   glm::vec2 beside(start + patternOffset(params_, index));
   const engine::Box seen = inSight(object());
@@ -95,7 +95,7 @@ static vec3 outer(const vec3& end, const vec3& next, PushType push) {
 
 vec3 UIDoober::goal() {
   const vec3 here = transform().localPosition();
-  transform().setPosition(PlaceOnInterface(*params_.EndTarget));
+  transform().setPosition(PositionOnInterface(*params_.EndTarget));
   const vec3 there = transform().localPosition();
   transform().setLocalPosition(here);
   return there;

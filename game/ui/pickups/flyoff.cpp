@@ -122,7 +122,7 @@ bool Flyoff::isCovered() {
 
 engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
   {
-    const Rising rising(self->waitsForEyes);
+    const DialogDelay dialogDelay(self->waitsForEyes);
     self->transform().setLocalScale(glm::vec3(0));  // its place is not known yet
     co_yield engine::NextFrame{};
     if (!self) co_return;

@@ -20,11 +20,11 @@ namespace game {
 class Flyoff : public ViewModelBase {
  public:
   // Held while something rises over the city that the player should see to the end.
-  class Rising {
+  class DialogDelay {
    public:
-    explicit Rising(bool hasToBeRead) : count_(hasToBeRead ? toBeRead_ : rising_) { ++count_; }
-    Rising(const Rising&) = delete;
-    ~Rising() { --count_; }
+    explicit DialogDelay(bool hasToBeRead) : count_(hasToBeRead ? toBeRead_ : rising_) { ++count_; }
+    DialogDelay(const DialogDelay&) = delete;
+    ~DialogDelay() { --count_; }
 
    private:
     int& count_;

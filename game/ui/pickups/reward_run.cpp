@@ -165,15 +165,15 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
 
 void DooberWorker::begin() {
   const UIContext& context = UIContext::Instance();
-  givesWay_ = !CityCovered().held();
+  givesWay_ = !CityCoverHolds().held();
   if (givesWay_) context.DooberRoot->root().start(giveWayToDialogs(shared_from_this()));
 }
 
 // No icon flies across a dialog: if one opens, icons in the air arrive at once.
 engine::Routine DooberWorker::giveWayToDialogs(std::shared_ptr<DooberWorker> self) {
-  const Flyoff::Rising rising(true);
+  const Flyoff::DialogDelay dialogDelay(true);
   while (self->landed_ < self->expected_) {
-    if (CityCovered().held()) {
+    if (CityCoverHolds().held()) {
       for (const Ref<SceneObject>& icon : std::exchange(self->flying_, {})) engine::destroy(icon);
     }
     co_yield engine::NextFrame{};
@@ -219,7 +219,7 @@ engine::Routine DooberWorker::spawn(std::shared_ptr<DooberWorker> self, Stream s
   const auto original = engine::load<SceneObject>(shared->params.PrefabPath);
   int32_t index = 0;
   for (const int32_t batch : shared->batches) {
-    while (self->givesWay_ && CityCovered().held()) co_yield engine::NextFrame{};
+    while (self->givesWay_ && CityCoverHolds().held()) co_yield engine::NextFrame{};
     if (shared->start) shared->start->follow();
     for (int32_t i = 0; i < batch; ++i, ++index) {
       Kind& kind = self->kinds_[shared->id];

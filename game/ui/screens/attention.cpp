@@ -13,7 +13,7 @@ static bool isOnTop(const char* screen) {
   const GameController* top = list() ? list()->Controller() : nullptr;
   return top && top->Name() == screen;
 }
-static bool isHeld(const char* screen) { return list() && list()->Holds(screen); }
+static bool isHeld(const char* screen) { return list() && list()->Contains(screen); }
 
 bool ToolsAreOpen() { return isOnTop(screens::kTools); }
 bool MergeIsOpen() { return isOnTop(screens::kMerge); }

@@ -10,7 +10,7 @@
 
 namespace game {
 
-bool ShowPurseFullFor(int32_t coins) {
+bool TellIfPurseFull(int32_t coins) {
   const ModelRoot& root = ModelRoot::Instance();
   if (FitsIntoPurse(root, coins)) return false;
   ShowDialog({.TextBundle = "Dialogs",

@@ -5,6 +5,6 @@
 namespace game {
 
 // True if a gift of this many coins does not fit; the player has then been told.
-bool ShowPurseFullFor(int32_t coins);
+bool TellIfPurseFull(int32_t coins);
 
 }  // namespace game

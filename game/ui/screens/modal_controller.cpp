@@ -105,7 +105,7 @@ static base::Hold hideSigns() {
 void DialogController::Initialize(engine::SceneObject&) {
   Tooltip::Hide();  // the back key doesn't close it, and it would cover the words
   auto holds = std::make_shared<std::array<base::Hold, 2>>();
-  *holds = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCovered().take()};
+  *holds = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCoverHolds().take()};
   behind_ = base::Hold([holds] { *holds = {}; });
 }
 

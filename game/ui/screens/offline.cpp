@@ -5,7 +5,7 @@
 
 namespace game {
 
-bool ShowOfflineUnless(bool online) {
+bool TellIfOffline(bool online) {
   if (!online) ShowScreen<ScreenModel>({.id = "OfflineDialog", .priority = GameController::MAX, .afterLessons = true});
   return !online;
 }

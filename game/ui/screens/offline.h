@@ -3,6 +3,6 @@
 namespace game {
 
 // For actions that need a network: without one, tells the player and returns true.
-bool ShowOfflineUnless(bool online);
+bool TellIfOffline(bool online);
 
 }  // namespace game

@@ -28,7 +28,7 @@ class ScreenModel : public ViewModelBase {
   std::weak_ptr<ModalController> Controller;
 };
 
-struct ScreenId {
+struct ScreenOptions {
   std::string id;  // of the record with its template
   int32_t priority = GameController::MID;
   std::function<void()> closed = {};      // called however it ended, also if a lesson has dropped it
@@ -40,7 +40,7 @@ template <class Model, class Base = DialogController>
 class Screen : public Base {
  public:
   using Fill = std::function<void(Model&)>;
-  Screen(ScreenId screen, Fill fill)
+  Screen(ScreenOptions screen, Fill fill)
       : Base(std::move(screen.id), screen.priority),
         closed_(std::move(screen.closed)),
         fill_(std::move(fill)),
@@ -78,7 +78,7 @@ class Screen : public Base {
 };
 
 template <class Model, class Base = DialogController>
-void ShowScreen(ScreenId screen, typename Screen<Model, Base>::Fill fill = {}) {
+void ShowScreen(ScreenOptions screen, typename Screen<Model, Base>::Fill fill = {}) {
   ToDoList::Instance().Add(std::make_shared<Screen<Model, Base>>(std::move(screen), std::move(fill)));
 }
 

@@ -64,7 +64,7 @@ ScreenSystems::~ScreenSystems() {
 
 // Opens the screen above the one that asks for it.
 void ScreenSystems::openFor(const UIDialogSpawnBinder& asks, const std::string& screen) const {
-  if (asks.OnlyOpenOneAtATime && Inner.Holds(screen)) return;
+  if (asks.OnlyOpenOneAtATime && Inner.Contains(screen)) return;
   const GameController* top = Inner.Controller();
   const int32_t priority = top && !asks.closeDialog ? top->GetPriority() + 1 : GameController::MID;
   if (asks.closeDialog) DialogBase::Close(asks.object());

@@ -49,7 +49,7 @@ BINDABLE(GenericDialogViewModel, ScreenModel, GetTitleText, GetBodyText, GetNumB
 namespace game {
 
 void ShowDialog(SimpleDialog dialog) {
-  ScreenId screen{.id = "GenericDialog", .priority = dialog.Priority, .afterLessons = dialog.AfterLessons};
+  ScreenOptions screen{.id = "GenericDialog", .priority = dialog.Priority, .afterLessons = dialog.AfterLessons};
   const auto begun = std::make_shared<bool>(false);
   if (dialog.CannotBegin) {
     screen.closed = [begun, otherwise = dialog.CannotBegin] {

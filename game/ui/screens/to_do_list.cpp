@@ -38,7 +38,7 @@ void ToDoList::endController(const Pointer& controller) {
   engine::guarded(controller->Name(), [&] { controller->Cleanup(); });
 }
 
-bool ToDoList::Holds(std::string_view name) const {
+bool ToDoList::Contains(std::string_view name) const {
   const auto named = [&](const Pointer& one) { return one->Name() == name; };
   return (top_ && named(top_)) || std::ranges::any_of(suspended_, named) || std::ranges::any_of(pending_, named);
 }

@@ -64,9 +64,9 @@ class ToDoList {
   void Continue(GameController& finished);               // for `GameController::Exit`
 
   GameController* Controller() const { return top_.get(); }
-  bool Holds(std::string_view name) const;  // it runs, was interrupted, or waits
-  base::Event<> OnControllerChanged;        // another one may be running now
-  base::Event<> Settled;                    // nothing that waits can run any more
+  bool Contains(std::string_view name) const;  // it runs, was interrupted, or waits
+  base::Event<> OnControllerChanged;           // another one may be running now
+  base::Event<> Settled;                       // nothing that waits can run any more
 
  private:
   using Pointer = std::shared_ptr<GameController>;

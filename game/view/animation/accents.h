@@ -31,7 +31,7 @@ class AccentAnimCurve final : public engine::Asset {
 class AccentData final : public engine::Asset {
  public:
   engine::Ref<engine::SceneObject> VFXPrefab;  // created when the part appears
-  std::string SoundID;                         // sound id that belongs to it
+  std::string SoundID;                         // from the templates; never played
   std::vector<engine::Ref<AccentAnimCurve>> AnimationCurves;
   float Duration() const;  // the longest curve's
 };

@@ -24,7 +24,8 @@ class SoundSystem {
 
   void OnAudioEvent(const AudioRequest& request);
   void OnAdvancedAudioEvent(const AdvancedAudioEventSettings& settings) { loops_.Handle(settings); }
-  void QueueSound(const std::string& after, const std::string& id, float delay);  // plays `id` when `after` has ended
+  // Plays `id` `delay` seconds after the end of `after`, or at once if that is not playing.
+  void QueueSound(const std::string& after, const std::string& id, float delay);
 
   void PreCacheGameSoundId(std::string_view id) const;  // decoded in advance, and kept for the whole run
   void PreCacheGameSounds() const;                      // all short ones

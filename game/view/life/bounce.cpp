@@ -5,7 +5,7 @@
 #include "engine/scene/frame_time.h"
 #include "engine/scene/object.h"
 #include "game/view/animation/reactions.h"
-#include "game/view/shared_size.h"
+#include "game/view/combined_scale.h"
 
 namespace game {
 
@@ -38,7 +38,7 @@ void Bounce::Welcome(engine::SceneObject& building) {
   auto& bounce = building.getOrAdd<Bounce>();
   bounce.elapsed_ = 0;
   bounce.welcomes_ = true;
-  SharedSize::Set(building, SharedSize::By::Touch, glm::vec3(kWelcomeCurve[0].size));
+  CombinedScale::Set(building, CombinedScale::By::Touch, glm::vec3(kWelcomeCurve[0].size));
   building.start(FlashReact(&building, std::rbegin(kWelcomeCurve)->time));
 }
 
@@ -46,7 +46,7 @@ void Bounce::onUpdate() {
   if (elapsed_ < 0) return;
   elapsed_ += static_cast<float>(engine::frameTime().delta);
   const std::span<const Key> keys = welcomes_ ? std::span<const Key>(kWelcomeCurve) : kTouchCurve;
-  SharedSize::Set(object(), SharedSize::By::Touch, glm::vec3(sizeAt(keys, elapsed_)));
+  CombinedScale::Set(object(), CombinedScale::By::Touch, glm::vec3(sizeAt(keys, elapsed_)));
   if (elapsed_ >= keys.back().time) elapsed_ = -1;
 }
 

@@ -41,7 +41,7 @@ class Mover final : public engine::Component {
   void Touch(const std::string& ownSound = {}, bool stops = false);
   bool Jumping() const { return touchedSeconds_ >= 0; }
   // Call in each frame of a conversation with the player.
-  void Listen() { greetSeconds_ = std::max(greetSeconds_, 0.1f); }
+  void FacePlayer() { greetSeconds_ = std::max(greetSeconds_, 0.1f); }
   static constexpr float kAnswerSeconds = 0.65f;  // seconds until it has landed and may be removed
 
  private:

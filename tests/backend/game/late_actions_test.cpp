@@ -67,7 +67,7 @@ struct Town : kit::World {
     EXPECT_TRUE(device.run<ModifyCity>("0", std::move(changes))->IsSuccess());
   }
   std::shared_ptr<TileData> building(const char* id) { return std::make_shared<TileData>(id, ++seed); }
-  std::shared_ptr<TileData> lawn() { return building(TileData::kEmpty); }
+  std::shared_ptr<TileData> lawn() { return building(TileData::kEmptyPlotId); }
   void build(kit::Device& device, int plot, const char* id) { put(device, {{plot, building(id)}}); }
   void move(kit::Device& device, int from, int to) { put(device, {{from, lawn()}, {to, at(device, from).Clone()}}); }
   void house(kit::Device& device, int plot, int32_t people) {
@@ -180,7 +180,7 @@ struct Town : kit::World {
   int32_t seed = 0;
 };
 
-const std::string kNothing = std::string(TileData::kEmpty) + " ";
+const std::string kNothing = std::string(TileData::kEmptyPlotId) + " ";
 
 struct Case {
   const char* what;
@@ -354,13 +354,13 @@ const Case kCases[] = {
        t.phone.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::BALLOON_TAP,
                                         std::vector<CurrencyPair>{{"Coin", 30}}, t.now());
        t.leave(t.phone, 0, 7, false);
-       t.leave(t.phone, 0, 1000 + CompleteDailyTask::kBonus + 100 + 30, true);
+       t.leave(t.phone, 0, 1000 + CompleteDailyTask::kBonusCoins + 100 + 30, true);
      },
      [](Town& t) {
        t.earn(t.tablet, "Coin", -2500);
        for (const int32_t task : {0, -1}) t.tablet.run<CompleteDailyTask>(task, t.now());
      },
-     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 750 + 7 + 1000 + CompleteDailyTask::kBonus + 100 + 30); }},
+     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 750 + 7 + 1000 + CompleteDailyTask::kBonusCoins + 100 + 30); }},
     {"TasksOfADayBegunTwice", [](Town& t) { t.phone.run<RefreshDailyTasks>(t.now()); },
      [](Town& t) {
        t.clock->advance(kDay);
@@ -401,7 +401,7 @@ const Case kCases[] = {
        t.clock->advance(kDay);
        t.tablet.run<RefreshDailyTasks>(t.now());
      },
-     [](Town& t) { EXPECT_EQ(t.has("Coin"), 300 + CompleteDailyTask::kBonus); }},
+     [](Town& t) { EXPECT_EQ(t.has("Coin"), 300 + CompleteDailyTask::kBonusCoins); }},
     {"PrizeOfAnotherSeason", [](Town& t) { t.phone.run<RefreshDailyTasks>(t.now()); },
      [](Town& t) {
        t.finishTasks(t.phone);
@@ -496,16 +496,16 @@ const Case kCases[] = {
      [](Town& t) {
        t.phone.run<SetMinigameResult>(
            0, "0", "Pachinko",
-           std::vector<MinigameResult>{{SetMinigameResult::kDay, 2300}, {"EPPink", 20}, {"Coin", 3}});
+           std::vector<MinigameResult>{{SetMinigameResult::kStartDayId, 2300}, {"EPPink", 20}, {"Coin", 3}});
      },
      [](Town& t) {
        t.tablet.run<SetMinigameResult>(
            0, "0", "Pachinko",
-           std::vector<MinigameResult>{{SetMinigameResult::kDay, 2300}, {"EPPink", 50}, {"EPWhite", 4}});
+           std::vector<MinigameResult>{{SetMinigameResult::kStartDayId, 2300}, {"EPPink", 50}, {"EPWhite", 4}});
      },
      [](Town& t) {
        const auto& fair = *t.phone.blob().Minigames["Pachinko"];
-       EXPECT_EQ(fair.at(SetMinigameResult::kDay).Value(), 2300) << "the day decides which prizes the board has";
+       EXPECT_EQ(fair.at(SetMinigameResult::kStartDayId).Value(), 2300) << "the day decides which prizes the board has";
        EXPECT_EQ(fair.at("EPPink").Value(), 70);
        EXPECT_TRUE(fair.contains("Coin") && fair.contains("EPWhite")) << "what only one of the phones has won";
      }},

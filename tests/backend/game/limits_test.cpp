@@ -59,7 +59,7 @@ TEST(Limits, LetAHundredFriendsVisitInOneEvening) {
     std::vector<game::VisitCityAction> likes;
     for (int32_t i = 0; i < 25; ++i) likes.push_back({i, -i, "like"});
     const std::string visit = game::VisitText::Entry(7, 1, 20000000000 + friendId, likes);
-    ASSERT_TRUE(storage.append(list, visit, game::VisitText::kLifetime).IsSuccessful()) << friendId;
+    ASSERT_TRUE(storage.append(list, visit, game::VisitText::kLifetimeSeconds).IsSuccessful()) << friendId;
   }
   const std::string text = *storage.read(list, sdk::BlobType::Append).SuccessValue().Blob;
   game::VisitMarks marks;

@@ -317,7 +317,7 @@ class Ledger : public kit::World {
       put(device, {{from, tile(device, to).Clone()}, {to, tile(device, from).Clone()}});
     } else if (what < 63) {
       const int32_t at = anyPlot();
-      put(device, {{at, std::make_shared<TileData>(TileData::kEmpty, at)}});
+      put(device, {{at, std::make_shared<TileData>(TileData::kEmptyPlotId, at)}});
     } else if (what < 75) {
       merge(device);
     } else if (what < 80) {

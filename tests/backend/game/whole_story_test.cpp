@@ -148,7 +148,7 @@ class Mayor : public kit::World {
     return phone.run<ModifyCity>(kCity, std::vector{ModifyCityAction{at.x, at.y, tile}})->IsSuccess();
   }
   void putAnywhere(const std::string& id) {
-    const auto free = all(TileData::kEmpty);
+    const auto free = all(TileData::kEmptyPlotId);
     if (!free.empty()) put(free[static_cast<size_t>(below(free.size()))], id);
   }
 
@@ -160,10 +160,10 @@ class Mayor : public kit::World {
   void layRoad() { putAnywhere("BuildingRoad_0"); }
   // Surplus streets, and now and then a house.
   void clear() {
-    const auto roads = all("BuildingRoad_0"), free = all(TileData::kEmpty);
-    if (free.size() < 8 && !roads.empty()) put(roads[static_cast<size_t>(below(roads.size()))], TileData::kEmpty);
+    const auto roads = all("BuildingRoad_0"), free = all(TileData::kEmptyPlotId);
+    if (free.size() < 8 && !roads.empty()) put(roads[static_cast<size_t>(below(roads.size()))], TileData::kEmptyPlotId);
     const auto cottages = all("BuildingHomeBasic_0");
-    if (below(10) == 0 && cottages.size() > 2) put(cottages[0], TileData::kEmpty);
+    if (below(10) == 0 && cottages.size() > 2) put(cottages[0], TileData::kEmptyPlotId);
   }
   void merge() {
     const int32_t most = BuffHelper::Apply(db, blob(), BuffType::MERGE_CAP, 0);
@@ -196,14 +196,14 @@ class Mayor : public kit::World {
   void store() {
     const auto gifts = blob().Storage.Items();
     for (const auto& [id, stored] : gifts) {
-      if (const auto standing = all(id); !standing.empty() && below(4) == 0) put(standing[0], TileData::kEmpty);
+      if (const auto standing = all(id); !standing.empty() && below(4) == 0) put(standing[0], TileData::kEmptyPlotId);
     }
     if (below(2000) != 0) return;
     const ZoneType zone = kZones[below(std::size(kZones))];
     for (const int32_t index : where([&](const TileData& tile) {
            return building(tile) && building(tile)->ZoneData && building(tile)->ZoneData->Type == zone;
          }))
-      put(index, TileData::kEmpty);
+      put(index, TileData::kEmptyPlotId);
   }
   void beginProject() {
     if (blob().Flags.Items().valueOr("jobs", 0) < 1) return;
@@ -233,8 +233,8 @@ class Mayor : public kit::World {
   }
   // Any change makes the quest check again what the town has reached already.
   void look() {
-    const auto free = all(TileData::kEmpty);
-    if (!free.empty()) put(free[0], TileData::kEmpty);
+    const auto free = all(TileData::kEmptyPlotId);
+    if (!free.empty()) put(free[0], TileData::kEmptyPlotId);
   }
 
   void earn() {

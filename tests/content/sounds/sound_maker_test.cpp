@@ -16,7 +16,8 @@ TEST(Sounds, LoopsKeepTimeAndNothingClips) {
   const std::string loop =
       R"({"tempo": 120, "loop": true, "room": 0.8, "level": -20, "parts": [{"voice": "bell", "notes": "C6:3 C6:1"}]})";
   const engine::Stereo bells = made(loop);
-  EXPECT_EQ(bells.left.size(), size_t{2 * engine::kRate});  // the echo continues at the beginning of the loop
+  EXPECT_EQ(bells.left.size(),
+            size_t{2 * engine::kSamplesPerSecond});  // the echo continues at the beginning of the loop
   float peak = 0, first = 0;
   for (const float sample : bells.left) peak = std::max(peak, std::abs(sample));
   for (int i = 0; i < 2000; ++i) first = std::max(first, std::abs(bells.left[i]));
@@ -26,7 +27,7 @@ TEST(Sounds, LoopsKeepTimeAndNothingClips) {
   EXPECT_EQ(made(loop).left, bells.left);  // the same description gives the same sound
   EXPECT_EQ(asVorbis(bells).substr(0, 4), "OggS");
 
-  for (const auto name : engine::voiceNames()) {
+  for (const auto name : engine::instrumentNames()) {
     const engine::Stereo one = made(R"({"parts": [{"voice": ")" + std::string(name) + R"(", "notes": "C5:.3"}]})");
     for (const float sample : one.left) ASSERT_TRUE(std::abs(sample) <= 1) << name;
     EXPECT_LT(std::abs(one.left.back()), .01) << name;

@@ -577,7 +577,7 @@ std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
   return Purchase{kind->id, price * static_cast<int32_t>(row),
                   [this, zone, here = std::vector(places.begin(), places.begin() + row)] {
                     BuildTool tool(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
-                    tool.Take(BuildModeType::ZONE, zone);
+                    tool.SelectTool(BuildModeType::ZONE, zone);
                     for (const int32_t plot : here) tool.Tap(TileCoordinates(plot));
                     tool.Apply({});
                     tool.PutAway();
@@ -590,7 +590,7 @@ std::optional<Resident::Purchase> Resident::road() {
     return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, blob()),
                     [this, at = TileCoordinates(*way)] {
                       BuildTool tool(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);
-                      tool.Take(BuildModeType::ROAD);
+                      tool.SelectTool(BuildModeType::ROAD);
                       tool.Tap(at);
                       tool.Apply({});
                       tool.PutAway();

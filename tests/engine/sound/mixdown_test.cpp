@@ -31,15 +31,16 @@ float highestLeap(std::span<const float> samples) {
 // A second of a sine wave, in full waves.
 std::string sine(double hz, double height, double phase = 0) {
   Stereo sound;
-  for (int i = 0; i < kRate; ++i)
-    sound.left.push_back(static_cast<float>(height * std::sin(2 * std::numbers::pi * hz * i / kRate + phase)));
+  for (int i = 0; i < kSamplesPerSecond; ++i)
+    sound.left.push_back(
+        static_cast<float>(height * std::sin(2 * std::numbers::pi * hz * i / kSamplesPerSecond + phase)));
   sound.right = sound.left;
   return kit::asWave(sound);
 }
 
 class MixdownTest : public testing::Test {
  protected:
-  Samples next(double seconds) { return mixdown.mix(static_cast<size_t>(seconds * kRate)).left; }
+  Samples next(double seconds) { return mixdown.mix(static_cast<size_t>(seconds * kSamplesPerSecond)).left; }
   // Nobody can compute its notes, so it is silent for that long. Then they are ready.
   void playWhileWorkersAreBusy(const VoiceState& voice, double seconds) {
     std::latch rest(1);
@@ -56,7 +57,7 @@ class MixdownTest : public testing::Test {
 
 TEST_F(MixdownTest, ManySoundsAtOnceDoNotDistort) {
   // The second one never has a sample at its peaks: they lie in the middle between two.
-  const AudioClip low(sine(110, .9)), high(sine(kRate / 4.0, .9, std::numbers::pi / 4));
+  const AudioClip low(sine(110, .9)), high(sine(kSamplesPerSecond / 4.0, .9, std::numbers::pi / 4));
   for (const AudioClip* clip : {&low, &high}) {
     std::vector<VoiceState> voices;
     for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, clip, 0, 1, 1, true});
@@ -65,7 +66,7 @@ TEST_F(MixdownTest, ManySoundsAtOnceDoNotDistort) {
     const float peak = highest(heard) * (clip == &high ? std::numbers::sqrt2_v<float> : 1);
     EXPECT_LE(peak, .8913f) << "-1 dBFS";
     EXPECT_GT(peak, .85f);
-    EXPECT_GT(highest(std::span(heard).last(kRate / 100)), .6f) << "it stays loud";
+    EXPECT_GT(highest(std::span(heard).last(kSamplesPerSecond / 100)), .6f) << "it stays loud";
     mixdown.clear();
     next(.5);
   }
@@ -73,7 +74,7 @@ TEST_F(MixdownTest, ManySoundsAtOnceDoNotDistort) {
 
 // A peak may lie anywhere in the pieces for which the sound card asks.
 TEST_F(MixdownTest, PeaksAreLoweredTheSameInPiecesOfAnyLength) {
-  const AudioClip high(sine(kRate / 4.0, .9, std::numbers::pi / 4));
+  const AudioClip high(sine(kSamplesPerSecond / 4.0, .9, std::numbers::pi / 4));
   std::vector<VoiceState> voices;
   for (uint64_t id = 1; id <= 12; ++id) voices.push_back({id, 1, &high, 0, 1, 1, false});
   const auto begins = [&](size_t piece) {
@@ -98,7 +99,7 @@ TEST_F(MixdownTest, TheShortestLoopSoundsAtTheHighestPitch) {
 
 TEST_F(MixdownTest, NothingClicks) {
   const AudioClip clip(sine(110, .5));
-  const float smooth = .5f * 2 * std::numbers::pi_v<float> * 110 / kRate * 1.1f;
+  const float smooth = .5f * 2 * std::numbers::pi_v<float> * 110 / kSamplesPerSecond * 1.1f;
   VoiceState voice{1, 1, &clip, .2523f, 1, 1, true};
   Samples all;
   const auto hear = [&](std::span<const VoiceState> voices, double seconds) {
@@ -110,7 +111,7 @@ TEST_F(MixdownTest, NothingClicks) {
   EXPECT_GT(hear({&voice, 1}, 3), .1f) << "it continues while a frame takes long";
   voice.gain = .2f;
   hear({&voice, 1}, .1033);
-  ++voice.take;  // moved to another place
+  ++voice.playId;  // moved to another place
   voice.time = .7f;
   hear({&voice, 1}, .1071);
   EXPECT_EQ(hear({}, .1), 0);
@@ -162,13 +163,14 @@ TEST_F(MixdownTest, MusicThatReturnsWaitsForAWorkerAndThenIsOnTime) {
 TEST_F(MixdownTest, MusicCatchesUpAfterGaps) {
   constexpr int kLength = 60, kFrame = 882;  // seconds, samples
   Stereo rising;                             // each sample tells its place
-  for (int i = 0; i < kLength * kRate; ++i) rising.left.push_back(static_cast<float>(i) / (2.0f * kLength * kRate));
+  for (int i = 0; i < kLength * kSamplesPerSecond; ++i)
+    rising.left.push_back(static_cast<float>(i) / (2.0f * kLength * kSamplesPerSecond));
   rising.right = rising.left;
   const AudioClip clip(kit::asWave(rising));
   VoiceState voice{1, 1, &clip, 0, 1, 1, true};
   const auto late = [&](int frames, bool gap) {
     float heard = 0;
-    for (int i = 0; i < frames; ++i, voice.time += static_cast<float>(kFrame) / kRate) {
+    for (int i = 0; i < frames; ++i, voice.time += static_cast<float>(kFrame) / kSamplesPerSecond) {
       mixdown.play({&voice, 1});
       if (!gap) heard = mixdown.mix(kFrame).left.back() * 2 * kLength;
     }

@@ -527,7 +527,7 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   game = &device.awaitCity();
   EXPECT_NE(city(), salt);
   for (const auto& [index, id] : own) {
-    if (id == TileData::kEmpty) continue;
+    if (id == TileData::kEmptyPlotId) continue;
     const TileCoordinates at(index);
     const auto building = game->TransactionProcessor->CommitAsync(std::make_shared<ModifyCity>(
         "0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>("BuildingRoad_0", index)}}));
@@ -545,7 +545,8 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   EXPECT_EQ(tiles(), own);
   EXPECT_EQ(saltAtServices(), salt);
   EXPECT_TRUE(game->LocalPlayerInfo->Blob.DiscoveredIds.Contains("EPYellow"));
-  EXPECT_FALSE(ToDoList::Instance().Holds("ProjectCompleteDialog")) << "old discoveries must not be celebrated again";
+  EXPECT_FALSE(ToDoList::Instance().Contains("ProjectCompleteDialog"))
+      << "old discoveries must not be celebrated again";
 }
 
 // A folder in the place of a file makes every access fail.

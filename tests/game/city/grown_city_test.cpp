@@ -60,9 +60,9 @@ TEST(GrownCity, IsWhatTheNextStartReads) {
       if (random.between(0, 6) == 0 && !signs.empty()) {
         town.device.run<UnlockLandSubdivision>("0", signs.front()->SubdivisionId);
       } else {
-        static constexpr const char* kKinds[] = {"BuildingRoad_0",   "BuildingHomeBasic_0", "BuildingShop_0",
-                                                 "BuildingOffice_0", "BuildingFactory_0",   "BuildingPark_0",
-                                                 TileData::kEmpty};
+        static constexpr const char* kKinds[] = {"BuildingRoad_0",      "BuildingHomeBasic_0", "BuildingShop_0",
+                                                 "BuildingOffice_0",    "BuildingFactory_0",   "BuildingPark_0",
+                                                 TileData::kEmptyPlotId};
         const auto tiles = town.board.City()->TileDict.Keys();
         const TileCoordinates at(tiles[random.next() % tiles.size()]);
         const auto made = std::make_shared<TileData>(kKinds[random.next() % std::size(kKinds)], at.index);

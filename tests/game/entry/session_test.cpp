@@ -66,7 +66,7 @@ struct Phone {
   void build() {
     int32_t plot = 0;
     for (const auto& [index, tile] : *session->Root.GameboardModel->AllTiles())
-      plot = tile->Id == TileData::kEmpty ? index : plot;
+      plot = tile->Id == TileData::kEmptyPlotId ? index : plot;
     const TileCoordinates at(plot);
     const auto home = std::make_shared<TileData>("BuildingHomeBasic_0", plot);
     const auto building = session->Root.TransactionProcessor->CommitAsync(

@@ -181,7 +181,7 @@ TEST_F(Town, AGameFinishedOnAnotherPhoneDoesNotBeginAgain) {
   bool visited = false;
   game.run([&] {
     visited |= root->GameboardModel->IsVisiting();
-    return top() != "Visit" && !root->InnerToDoList->Holds("Visit");
+    return top() != "Visit" && !root->InnerToDoList->Contains("Visit");
   });
   EXPECT_FALSE(visited);
   game.end();
@@ -260,7 +260,7 @@ TEST_F(Town, AsksForANameOnceWherePeoplePlayTogether) {
 // The name is written on the town square.
 TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
   as(ada);
-  AskForName().raise();
+  NameRequested().raise();
   game.run([&] { return top() == "NameSetDialog"; });
   game.end();
   root = &logIn();

@@ -24,8 +24,8 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/view/board_touch.h"
+#include "game/view/combined_scale.h"
 #include "game/view/life/bounce.h"
-#include "game/view/shared_size.h"
 #include "game/view/springs_up.h"
 #include "game/view/sway.h"
 #include "game/view/tween/tween.h"
@@ -202,7 +202,7 @@ TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
   EXPECT_EQ(stalls({4, 1}), 0);
   city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
   city->stage.frames(2);
-  const std::vector<TileCoordinates> market = board->sights.Of("ProjectMarketDay");
+  const std::vector<TileCoordinates> market = board->sights.TilesOf("ProjectMarketDay");
   ASSERT_GE(market.size(), 3u);
   for (const TileCoordinates tile : market) {
     EXPECT_EQ(tile.y, 1) << "all stalls must be in the same street";
@@ -211,7 +211,8 @@ TEST_F(ShownCity, TheSightsOfAProjectStandAlongAStreet) {
   city->build(market[0].x, market[0].y, '.');
   city->stage.frames(2);
   EXPECT_EQ(stalls(market[0]), 0);
-  for (const TileCoordinates tile : board->sights.Of("ProjectMarketDay")) EXPECT_EQ(stalls(tile), 2) << tile.ToString();
+  for (const TileCoordinates tile : board->sights.TilesOf("ProjectMarketDay"))
+    EXPECT_EQ(stalls(tile), 2) << tile.ToString();
   EXPECT_EQ(told, std::vector<std::string>());
 }
 
@@ -222,7 +223,7 @@ TEST_F(ShownCity, PeopleWalkAroundStalls) {
   city->device.run<CompleteProject>("books", "ProjectMarketDay", base::offsetNow());
   city->stage.frames(2);
   int seen = 0;
-  for (const TileCoordinates tile : board->sights.Of("ProjectMarketDay")) {
+  for (const TileCoordinates tile : board->sights.TilesOf("ProjectMarketDay")) {
     for (const engine::SceneObject* stall : board->city.GetBuilding(tile)->children()) {
       if (stall->name() != GameboardView::kSightName) continue;
       float toCorner = 9, toGate = 9, toKerb = 9;
@@ -352,11 +353,11 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
 TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
   show({"......", "......", "......", "...##H", "......"});
   engine::SceneObject& home = *board->city.GetBuilding({5, 3});
-  SharedSize::Set(home, SharedSize::By::Sight, {1, 0.1f, 1});  // folded, as it blocks the view
+  CombinedScale::Set(home, CombinedScale::By::Sight, {1, 0.1f, 1});  // folded, as it blocks the view
   Bounce::Begin(home);
   city->stage.frames(5);
   EXPECT_LT(home.transform().localScale().y, 0.1f) << "the house must stay folded";
-  SharedSize::Set(home, SharedSize::By::Sight);
+  CombinedScale::Set(home, CombinedScale::By::Sight);
   SpringsUp::Begin(home);
   city->stage.frames(3);
   Bounce::Begin(home);
@@ -540,7 +541,7 @@ TEST_F(ShownCity, ClearsThePlotOfAnOfferedHouse) {
   const TileCoordinates wild = plants({4, 4}) > plants({4, 2}) ? TileCoordinates{4, 4} : TileCoordinates{4, 2};
   const size_t before = plants(wild);
   board->ghosts.Offer(wild, ProtoBuilding::Find(city->db, "BuildingHome"), 1, {}, false);
-  ASSERT_TRUE(board->ghosts.At(wild));
+  ASSERT_TRUE(board->ghosts.HasOfferAt(wild));
   city->stage.frames(2, 0.1);
   EXPECT_LT(plants(wild), before) << "trees must not overlap the offered house";
   city->stage.frames(620, 0.1);
@@ -588,12 +589,12 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   board->ghosts.Offer({4, 2}, home, 1, {}, false);
   for (const bool stays : {false, true}) board->ghosts.Offer({4, 4}, home, 1, {}, stays);  // then a quest needs it
   board->ghosts.Offer({3, 3}, home, 1, {}, true);
-  EXPECT_FALSE(board->ghosts.At({3, 3})) << "there is already a road";
+  EXPECT_FALSE(board->ghosts.HasOfferAt({3, 3})) << "there is already a road";
   EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";
   city->stage.frames(620, 0.1);
-  EXPECT_FALSE(board->ghosts.At({4, 2})) << "the offer has expired";
-  ASSERT_TRUE(board->ghosts.Take({4, 4}));
-  EXPECT_FALSE(board->ghosts.Take({4, 4}));
+  EXPECT_FALSE(board->ghosts.HasOfferAt({4, 2})) << "the offer has expired";
+  ASSERT_TRUE(board->ghosts.AcceptOffer({4, 4}));
+  EXPECT_FALSE(board->ghosts.AcceptOffer({4, 4}));
   city->stage.frames(10, 0.05);
   const TilePtr built = city->board.Get({4, 4});
   EXPECT_EQ(built->Id, "BuildingHome");
@@ -601,11 +602,11 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
 
   board->ghosts.Offer({4, 2}, home, 1, {}, true);
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
-  EXPECT_FALSE(board->ghosts.At({4, 2})) << "no house may be offered in another player's city";
+  EXPECT_FALSE(board->ghosts.HasOfferAt({4, 2})) << "no house may be offered in another player's city";
   city->stage.frame();
   city->board.EndVisit();
   city->stage.frame();
-  ASSERT_TRUE(board->ghosts.Take({4, 2})) << "the offer must still be there after the visit";
+  ASSERT_TRUE(board->ghosts.AcceptOffer({4, 2})) << "the offer must still be there after the visit";
   city->build(4, 2, '#');
   city->stage.frames(10, 0.05);
   EXPECT_EQ(city->board.Get({4, 2})->Id.value_or(""), "BuildingRoad") << "the road that was built first must stay";

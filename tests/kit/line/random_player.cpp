@@ -81,7 +81,7 @@ struct Moment {
     int32_t found = 32896;
     for (int i = 0; i < 8 && !keys.empty(); ++i) {
       found = keys[static_cast<size_t>(below(static_cast<int32_t>(keys.size())))];
-      if (city.TileDict[found]->Id != TileData::kEmpty) break;
+      if (city.TileDict[found]->Id != TileData::kEmptyPlotId) break;
     }
     return found;
   }
@@ -96,7 +96,8 @@ struct Moment {
   // Several tiles that hold the same building, so that merges succeed now and then.
   std::pair<std::string, std::vector<int32_t>> alike() const {
     std::string id;
-    for (int i = 0; i < 20 && (id.empty() || id == TileData::kEmpty); ++i) id = city.TileDict[tile()]->Id.value_or("");
+    for (int i = 0; i < 20 && (id.empty() || id == TileData::kEmptyPlotId); ++i)
+      id = city.TileDict[tile()]->Id.value_or("");
     std::vector<int32_t> found;
     for (const auto& [index, held] : city.TileDict) {
       if (held->Id == id && found.size() < static_cast<size_t>(2 + below(5))) found.push_back(index);

@@ -57,7 +57,7 @@ LivingTown::LivingTown(int buildings, int level, bool allWon) : city(begin()) {
       const int32_t index = game::TileCoordinates::Index(x, y);
       const std::string id = road              ? "BuildingRoad_0"
                              : buildings-- > 0 ? anyBuilding(random, level)
-                                               : game::TileData::kEmpty;
+                                               : game::TileData::kEmptyPlotId;
       plan->TileDict.Set(index, std::make_shared<game::TileData>(id, index));
     }
   }

@@ -10,7 +10,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/schedule/timeline.h"
 #include "game/input/input_system.h"
-#include "game/play/quests/admired.h"
+#include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/tutorial/ftue_controller.h"

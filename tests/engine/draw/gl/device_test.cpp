@@ -36,7 +36,7 @@ class Drawing : public testing::Test {
     frame.views.push_back(board);
     View screen;
     screen.view = lookMatrix({0, 0, -50}, {0, 0, 1});
-    screen.projection = parallel(400, 0.75f, 0.1f, 100);
+    screen.projection = orthographic(400, 0.75f, 0.1f, 100);
     screen.layers = 1 << 5;
     screen.depth = 1;
     screen.clear = View::Clear::Depth;

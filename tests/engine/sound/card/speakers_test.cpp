@@ -59,7 +59,7 @@ class FileCard : public testing::Test {
   }
   // The next buffer, left and right in turn. First advances the clock by its length.
   std::vector<float> hear(int reader) const {
-    clock->advance(static_cast<double>(kBuffer) / kRate);
+    clock->advance(static_cast<double>(kBuffer) / kSamplesPerSecond);
     std::vector<float> heard(2 * kBuffer);
     char* const bytes = reinterpret_cast<char*>(heard.data());
     const size_t size = heard.size() * sizeof(float);
@@ -103,7 +103,7 @@ TEST_F(FileCard, GetsALongerBufferIfItOftenHasGaps) {
   opens(speakers);
   const auto second = [&](double gap) {
     clock->advance(gap);
-    for (int buffer = 0; buffer * kBuffer < kRate; ++buffer) hear(reader);
+    for (int buffer = 0; buffer * kBuffer < kSamplesPerSecond; ++buffer) hear(reader);
     speakers.play({&voice, 1});
   };
   second(0);

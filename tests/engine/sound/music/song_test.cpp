@@ -33,16 +33,18 @@ TEST(Score, ReadsPitchesLengthsAndPhrases) {
 // How far a voice is from its pitch, measured by its phase over a while.
 double centsOff(std::string_view voice, double hz) {
   base::Random random(1);
-  const std::vector<float> sound = findVoice(voice)({hz, 1.5, 1}, random);
+  const std::vector<float> sound = findInstrument(voice)({hz, 1.5, 1}, random);
   const auto phase = [&](size_t from) {
     std::complex<double> sum;
-    for (size_t i = from; i < from + kRate / 5; ++i)
-      sum += double{sound[i]} * std::polar(1.0, -2 * std::numbers::pi * hz * static_cast<double>(i) / kRate);
+    for (size_t i = from; i < from + kSamplesPerSecond / 5; ++i)
+      sum +=
+          double{sound[i]} * std::polar(1.0, -2 * std::numbers::pi * hz * static_cast<double>(i) / kSamplesPerSecond);
     return std::arg(sum);
   };
-  constexpr size_t apart = kRate / 10;
-  const double turn = std::remainder(phase(kRate / 5 + apart) - phase(kRate / 5), 2 * std::numbers::pi);
-  return 1200 * std::log2(1 + turn / (2 * std::numbers::pi) * kRate / apart / hz);
+  constexpr size_t apart = kSamplesPerSecond / 10;
+  const double turn =
+      std::remainder(phase(kSamplesPerSecond / 5 + apart) - phase(kSamplesPerSecond / 5), 2 * std::numbers::pi);
+  return 1200 * std::log2(1 + turn / (2 * std::numbers::pi) * kSamplesPerSecond / apart / hz);
 }
 
 TEST(Band, TheGuitarIsInTune) {
@@ -61,7 +63,7 @@ TEST(Voices, InstrumentsSoundDifferentByForceAndFromStrokeToStroke) {
   for (const char* name : {"marimba", "thumb", "guitar", "bell", "bass", "reed", "flute", "pad", "kick", "clap"}) {
     const auto stroke = [&](double force, uint64_t luck) {
       base::Random random(luck);
-      return findVoice(name)({440, .6, force}, random);
+      return findInstrument(name)({440, .6, force}, random);
     };
     EXPECT_LT(likeness(stroke(.3, 5), stroke(1, 5)), .999) << name;
     EXPECT_LT(likeness(stroke(.8, 5), stroke(.8, 6)), .999) << name;
@@ -73,10 +75,10 @@ constexpr const char* kSong = R"({"tempo": 120, "room": 0.5, "gain": 3, "parts":
 
 TEST(Song, LeavesRoomForEffectsAndHasNoClicks) {
   Song song(base::parseJson(kSong));
-  EXPECT_EQ(song.band().length(), size_t{kRate});
+  EXPECT_EQ(song.band().length(), size_t{kSamplesPerSecond});
   int highest = 0, leap = 0, before = 0;
   for (int stretch = 0; stretch < 12; ++stretch) {  // three rounds
-    const std::vector<int16_t> samples = song.play(kRate / 4);
+    const std::vector<int16_t> samples = song.play(kSamplesPerSecond / 4);
     for (size_t i = 0; i < samples.size(); i += 2) {
       highest = std::max(highest, std::abs(samples[i]));
       leap = std::max(leap, std::abs(samples[i] - std::exchange(before, samples[i])));
@@ -88,7 +90,7 @@ TEST(Song, LeavesRoomForEffectsAndHasNoClicks) {
 }
 
 TEST(Song, ContinuesFromAnyPlace) {
-  constexpr size_t kPlace = 3 * kRate / 2;
+  constexpr size_t kPlace = 3 * kSamplesPerSecond / 2;
   const base::Value score = base::parseJson(
       R"({"tempo": 60, "gain": 0.3, "parts": [{"voice": "bell", "notes": "C5 E5 G5 C6"}, {"voice": "guitar", "notes": "C3:4"}]})");
   Song whole(score), late(score);

@@ -181,7 +181,7 @@ TEST(Text, LooksAsApproved) {
   Frame frame;
   View view;
   view.view = lookMatrix({0, 0, -50}, {0, 0, 1});
-  view.projection = parallel(200, 1.6f, 0.1f, 100);
+  view.projection = orthographic(200, 1.6f, 0.1f, 100);
   view.background = {1, 0.97f, 0.9f, 1};
   frame.views.push_back(view);
 

@@ -19,7 +19,7 @@ Route routeOf(std::string_view tiles, std::optional<int32_t> target) {
 std::string textOf(const Route& route) {
   std::string text;
   for (const TileCoordinates& tile : route.data) text += std::to_string(tile.x) + std::to_string(tile.y) + ' ';
-  for (const Route::Waypoint& waypoint : route.waypoints) text += "to " + std::to_string(waypoint.place);
+  for (const Route::Waypoint& waypoint : route.waypoints) text += "to " + std::to_string(waypoint.routeIndex);
   return text;
 }
 
@@ -48,7 +48,7 @@ TEST(GatedWay, LeadsToTheNearestWall) {
     Route route = routeOf(one.way, one.target);
     LeadThroughGates(city.board, isHouse, true, route);
     EXPECT_EQ(textOf(route), one.led) << one.what;
-    for (const Route::Stop& stop : route.stops) EXPECT_EQ(stop.place, route.waypoints[0].place) << one.what;
+    for (const Route::Stop& stop : route.stops) EXPECT_EQ(stop.routeIndex, route.waypoints[0].routeIndex) << one.what;
   }
 }
 

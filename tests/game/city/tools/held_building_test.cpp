@@ -64,7 +64,7 @@ TEST(HeldBuilding, GathersItsKindAsFarAsCoinsAndSkillReach) {
     HeldBuilding held(town.db, town.board, town.plan, town.land, {one.from, 0});
     held.MoveTo({1, 0});
     EXPECT_EQ(held.MergeTargets().size(), one.merging) << one.row;
-    EXPECT_EQ(held.CannotAfford().size(), one.tooDear) << one.row;
+    EXPECT_EQ(held.UnaffordableMatches().size(), one.tooDear) << one.row;
     if (held.MergeTargets().empty()) continue;
     EXPECT_EQ(held.MergeTargets().front(), District::at(1, 0));
     EXPECT_EQ(held.MergeTargets().back(), District::at(one.from, 0));
@@ -182,7 +182,7 @@ TEST(HeldBuilding, TheOtherBuildingIsShownAsItWillBe) {
 TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   District city({"#....", ".....", "....."});
   BuildTool tool(city.db, city.board, city.plan, city.land);
-  tool.Take(BuildModeType::ROAD);
+  tool.SelectTool(BuildModeType::ROAD);
   EXPECT_FALSE(tool.BeginStroke({3, 2}));  // moves the camera instead
   EXPECT_TRUE(tool.BeginStroke({0, 0}));
   tool.Stroke({3, 2});
@@ -200,7 +200,7 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   EXPECT_TRUE(tool.Apply([&] { done = true; }));
   EXPECT_TRUE(done);
   EXPECT_EQ(city.board.roads.size(), 5u);
-  tool.Take(BuildModeType::ROAD);
+  tool.SelectTool(BuildModeType::ROAD);
   tool.Undo();
   EXPECT_FALSE(city.plan.AnyPlanningChanges()) << "what is built can't be undone";
 }
@@ -219,7 +219,7 @@ TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
   std::vector<BuildTool::Refusal> told;
   const base::Subscription heard =
       tool.Refused.on([&](BuildTool::Refusal why, TileCoordinates) { told.push_back(why); });
-  tool.Take(BuildModeType::ZONE, ZoneType::HOME);
+  tool.SelectTool(BuildModeType::ZONE, ZoneType::HOME);
   tool.Tap({1, 0});
   for (int stroke = 1; stroke < 3; ++stroke) {
     ASSERT_TRUE(tool.BeginStroke({1, 0}));
@@ -243,17 +243,17 @@ TEST(BuildTool, ReplacesNoUnknownBuilding) {
     const base::Subscription heard =
         tool.Refused.on([&](BuildTool::Refusal why, TileCoordinates) { told.push_back(why); });
     for (const BuildModeType mode : {BuildModeType::ZONE, BuildModeType::ROAD, BuildModeType::ERASE}) {
-      tool.Take(mode, mode == BuildModeType::ZONE ? ZoneType::HOME : ZoneType::EMPTY);
+      tool.SelectTool(mode, mode == BuildModeType::ZONE ? ZoneType::HOME : ZoneType::EMPTY);
       tool.Tap({2, 0});
     }
     EXPECT_EQ(told, std::vector<BuildTool::Refusal>(3, BuildTool::Refusal::Taken));
     EXPECT_FALSE(town.plan.AnyPlanningChanges());
-    tool.Take(BuildModeType::NONE);
+    tool.SelectTool(BuildModeType::NONE);
   }
   HeldBuilding held(town.db, town.board, town.plan, town.land, {0, 0});
   held.MoveTo({2, 0});
   EXPECT_EQ(held.DropOutcome(), Drop::Nothing);
-  for (const char* id : {"BuildingHome", TileData::kEmpty})
+  for (const char* id : {"BuildingHome", TileData::kEmptyPlotId})
     EXPECT_EQ(put(id)->ResultType, TransactionResultType::InvalidCityModification);
   EXPECT_EQ(town.board.Get({2, 0})->Id, "BuildingOfTomorrow");
 }

@@ -57,13 +57,13 @@ TEST(Crossings, CarsDoNotStopOnACrossing) {
   Route back{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {1, 1}, {0, 1}}), {{3, 7}, {5, 8}}, {{3, 1}, {5, 1}}};
   StopBeforeCrossings(city.board, back);
   EXPECT_EQ(back.data, tiles({{0, 2}, {0, 1}, {1, 1}, {0, 1}}));
-  EXPECT_EQ(back.waypoints[0].place, 2);
-  EXPECT_EQ(back.stops[0].place, 2);
-  EXPECT_EQ(back.stops[1].place, 3);
+  EXPECT_EQ(back.waypoints[0].routeIndex, 2);
+  EXPECT_EQ(back.stops[0].routeIndex, 2);
+  EXPECT_EQ(back.stops[1].routeIndex, 3);
   Route on{tiles({{0, 2}, {0, 1}, {1, 1}, {2, 1}, {3, 1}}), {{3, 7}}, {{3, 1}}};
   StopBeforeCrossings(city.board, on);
   EXPECT_EQ(on.data.size(), 5u);
-  EXPECT_EQ(on.stops[0].place, 2);
+  EXPECT_EQ(on.stops[0].routeIndex, 2);
 }
 
 TEST(Crossings, CarsDoNotStopWhereStreetsRunSideBySide) {
@@ -75,7 +75,7 @@ TEST(Crossings, CarsDoNotStopWhereStreetsRunSideBySide) {
   Route turned{tiles({{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 2}, {0, 2}}), {{3, 7}}, {{3, 1}}};
   StopBeforeCrossings(wide.board, turned);
   EXPECT_EQ(turned.data, tiles({{0, 1}, {1, 1}, {1, 2}, {0, 2}}));
-  EXPECT_EQ(turned.stops[0].place, 1);
+  EXPECT_EQ(turned.stops[0].routeIndex, 1);
 }
 
 TEST(Crossings, AHouseWithStreetsOnThreeSidesIsStillEntered) {
@@ -85,7 +85,7 @@ TEST(Crossings, AHouseWithStreetsOnThreeSidesIsStillEntered) {
   Route route = visit;
   StopBeforeCrossings(corner.board, route);
   EXPECT_EQ(route.data, visit.data);
-  EXPECT_EQ(route.stops[0].place, 3);
+  EXPECT_EQ(route.stops[0].routeIndex, 3);
 }
 
 }  // namespace

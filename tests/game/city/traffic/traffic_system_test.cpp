@@ -39,7 +39,7 @@ struct Driver : ITrafficEntity {
     met = std::max(met, time);
   }
   const std::vector<int32_t>& TileMask() const override { return mask; }
-  const Trip& Plan() const override { return *trip; }
+  const Trip& PlannedTrip() const override { return *trip; }
   bool IsOutOfSight(float time) const override {
     return glm::distance(trip->Sample(time).position, trip->Sample(0).position) < indoors;
   }
@@ -120,15 +120,15 @@ TEST_F(Street, ACarWaitsBehindAnotherThatStops) {
   const std::string told = after(0.05f);
   EXPECT_EQ(told.find("meets"), std::string::npos) << told;
   const auto start = car->trip->Sample(0).position.x;
-  float last = start, fastest = 0;
+  float last = start, longestStep = 0;
   for (float time = 0; time < car->trip->Seconds(); time += 0.05f) {
     const float place = car->trip->Sample(time).position.x, ahead = truck->trip->Sample(time + 0.05f).position.x;
     EXPECT_TRUE(time + 0.05f > truck->trip->Seconds() || ahead - place > 0.4f) << time;
-    fastest = std::max(fastest, std::abs(place - last));
+    longestStep = std::max(longestStep, std::abs(place - last));
     last = place;
   }
   EXPECT_GT(last, 7);
-  EXPECT_LT(fastest, 0.06f) << "it must not jump";
+  EXPECT_LT(longestStep, 0.06f) << "it must not jump";
 }
 
 // The player is waiting to see it, so it stops on the street instead.
@@ -190,7 +190,7 @@ TEST_F(Street, WithoutAViewCarsDriveThroughEachOther) {
 
 TEST_F(Street, KnowsBetweenWhichTilesACarIs) {
   const auto driver = add("a", {0, 1, 2, 3}, TrafficPriority::LOW, 100);
-  const Trip& trip = driver->Plan();
+  const Trip& trip = driver->PlannedTrip();
   for (float time = 0; time < trip.Seconds(); time += 0.3f) {
     const Trip::Pose pose = trip.Sample(time);
     const TileCoordinates from(pose.edge.start), to(pose.edge.stop);

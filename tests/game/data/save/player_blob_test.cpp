@@ -39,7 +39,7 @@ TEST(Checksum, FollowsTheAgreedRulesToTheBit) {
   painted.PaletteId = "red", painted.CritterId = "owl", painted.Xp = 3, painted.Population = 4;
   EXPECT_EQ(sum(tile), sum(painted));
   CityData city;
-  city.TileDict.Set(5, std::make_shared<TileData>(TileData::kEmpty, 5));
+  city.TileDict.Set(5, std::make_shared<TileData>(TileData::kEmptyPlotId, 5));
   EXPECT_EQ(sum(city), sum(CityData()));
 }
 

@@ -14,8 +14,8 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/city_hand.h"
-#include "game/play/board/clear_sight.h"
 #include "game/play/board/into_view.h"
+#include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
 #include "game/play/markers/screen_box.h"
 #include "game/shell/local_player_info.h"
@@ -390,10 +390,10 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   ASSERT_TRUE(house);
   const glm::vec3 stands = house->transform().position(), ahead = camera->transform().forward();
   const glm::vec2 behind = glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.75f;
-  auto& sight = *start.stage.app->world().first<ClearSight>();
+  auto& sight = *start.stage.app->world().first<ViewClearer>();
   const glm::vec2 beside = glm::vec2(-behind.y, behind.x) * 1.2f;
   const auto heightWhen = [&](const glm::vec2& way, float aside = 0) {
-    sight.Watched = [=] { return ClearSight::Watch{glm::vec2(stands.x, stands.z) + way, aside}; };
+    sight.Watched = [=] { return ViewClearer::Watch{glm::vec2(stands.x, stands.z) + way, aside}; };
     stage.frames(120);  // after a while it rises again
     return house->transform().localScale().y;
   };
@@ -413,13 +413,13 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
   EXPECT_LT(heightWhen(behind + beside, 0.6f), 0.2f) << "a sign is half behind the house";
 
   sight.Watched = [=] {
-    return ClearSight::Watch{.place = glm::vec2(stands.x, stands.z) + behind, .foldsHouses = false};
+    return ViewClearer::Watch{.place = glm::vec2(stands.x, stands.z) + behind, .foldsHouses = false};
   };
   stage.frames(120);
   EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "only trees make way for a park";
 
   EXPECT_LT(heightWhen(behind), 0.2f);
-  sight.Watched = [=] { return ClearSight::Watch{glm::vec2(stands.x, stands.z)}; };
+  sight.Watched = [=] { return ViewClearer::Watch{glm::vec2(stands.x, stands.z)}; };
   stage.frames(30);
   EXPECT_FLOAT_EQ(house->transform().localScale().y, 1) << "the player taps the folded house itself";
 
@@ -430,11 +430,11 @@ TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {
 
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
   house->find("CoinAnchor")->transform().setLocalPosition({0, 3, 0});  // makes it a tower
-  root->ShownBoard->city.NoteNewest(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
+  root->ShownBoard->city.RevealPlace(stands + glm::vec3(behind.x, 0, behind.y) * 1.4f, 5);
   EXPECT_LT(heightWhen(-behind), 0.2f) << "there is a new house behind it";
   SpringsUp::Begin(*house);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1) << "the house itself is new";
-  root->ShownBoard->city.NoteNewest(stands, 0);
+  root->ShownBoard->city.RevealPlace(stands, 0);
   EXPECT_FLOAT_EQ(heightWhen(-behind), 1);
 
   sight.Watched = [] { return std::nullopt; };
@@ -469,9 +469,9 @@ TEST_F(Play, ALampFoldsDownForAPersonButNotForACar) {
   ASSERT_TRUE(lamp);
   const glm::vec3 ahead = camera->transform().forward(), stands = lamp->transform().position();
   const glm::vec2 behind = glm::vec2(stands.x, stands.z) + glm::normalize(glm::vec2(ahead.x, ahead.z)) * 0.2f;
-  auto& sight = *start.stage.app->world().first<ClearSight>();
+  auto& sight = *start.stage.app->world().first<ViewClearer>();
   for (const bool isPerson : {false, true}) {
-    sight.Watched = [=] { return ClearSight::Watch{.place = behind, .foldsTrees = isPerson}; };
+    sight.Watched = [=] { return ViewClearer::Watch{.place = behind, .foldsTrees = isPerson}; };
     stage.frames(60);
     EXPECT_EQ(lamp->transform().localScale().y < 0.2f, isPerson);
   }

@@ -19,8 +19,8 @@
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
 #include "game/play/board/city_hand.h"
-#include "game/play/board/clear_sight.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/board/view_clearer.h"
 #include "game/play/city/city_life.h"
 #include "game/play/city/subdivision_sign.h"
 #include "game/play/markers/guitar_pick.h"
@@ -308,7 +308,7 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
     ASSERT_TRUE(isOut());
     std::string changes;
     for (bool isShown = false; isOut(); stage.frame(0.05)) {
-      if (!hero->IsPicked() && hero->SecondsUnderWay() > hero->Plan().Seconds() - one.offered)
+      if (!hero->IsPicked() && hero->SecondsUnderWay() > hero->PlannedTrip().Seconds() - one.offered)
         hero->SetActions({"GardenerWaters"});
       const engine::SceneObject* shown = stage.app->world().first<CityLife>()->ViewOf(*hero);
       const bool isNow = shown && std::ranges::any_of(GuitarPick::OwnedBy(*shown), &GuitarPick::IsWanted);

@@ -341,7 +341,7 @@ TEST(Critters, ABalloonWaitsWhileADialogCoversTheCity) {
   city.frames(20, 0.1);
   const engine::Ref<Critter> balloon(city.view.ActiveBalloon());
   const glm::vec3 at = balloon->transform().position();
-  const auto covered = CityCovered().take();
+  const auto covered = CityCoverHolds().take();
   city.frames(600, 0.1);
   ASSERT_TRUE(balloon);
   EXPECT_EQ(balloon->transform().position(), at);

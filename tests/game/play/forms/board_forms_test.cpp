@@ -348,7 +348,7 @@ TEST(BoardForms, OldCallsReachTheCityThatIsPlayed) {
   hint.add<FTUECupcakeMonitor>();
   board.EconomyChanged.raise(true);
   EXPECT_TRUE(hint.active());
-  ASSERT_TRUE(ghosts.Take(free));
+  ASSERT_TRUE(ghosts.AcceptOffer(free));
   EXPECT_FALSE(hint.active()) << "no house is on offer any more";
 
   const forms::GameboardHelper helper{board, *city.root->ProtoDB};
@@ -446,7 +446,7 @@ TEST(ViewForms, OldViewModelsDescribeTheInspectedAndTheHeldBuilding) {
   const forms::InspectBuildingViewModel bubble{*world.first<InspectBuildingViewModel>()};
   const forms::InspectPanelViewModel panel{*world.first<InspectPanelViewModel>()};
   EXPECT_EQ(bubble.GetTypeNameLocKey(), "InspectTitle");
-  EXPECT_EQ(bubble.GetCurrencyPerHour("CarArrive", true), Hourly(bubble.bubble.Rates().guests));
+  EXPECT_EQ(bubble.GetCurrencyPerHour("CarArrive", true), RoundRateForDisplay(bubble.bubble.Rates().guests));
   EXPECT_TRUE(bubble.ShowRotate());
   EXPECT_NE(panel.ShouldShowTabbedContent(), panel.ShouldShowFlavor()) << "either the colours or the description";
   EXPECT_FALSE(panel.ShouldShowSubdivision());
@@ -474,7 +474,7 @@ TEST(ViewForms, OldViewModelsDescribeTheInspectedAndTheHeldBuilding) {
   EXPECT_FALSE((forms::InspectRevenueCellViewModel{bubble.bubble, "", 3}.GetRecalulating()))
       << "the calculation finished long ago";
   const forms::InspectOutingsTooltipViewModel trips{bubble.bubble};
-  EXPECT_EQ(trips.GetBaseCars() + trips.GetExtraCars(), Hourly(bubble.bubble.Rates().cars));
+  EXPECT_EQ(trips.GetBaseCars() + trips.GetExtraCars(), RoundRateForDisplay(bubble.bubble.Rates().cars));
   EXPECT_EQ((forms::InspectArrivalsTooltipViewModel{bubble.bubble}.GetAmount()),
             bubble.GetCurrencyPerHour("CarArrive", true));
   const int32_t before = root.GameboardModel->Get(shop)->Rotation;

@@ -385,8 +385,8 @@ TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
 TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob);
   city.root->GameboardModel->AddCurrency("Coin", most - 50 - coins.Value());
-  EXPECT_FALSE(ShowPurseFullFor(50));
-  EXPECT_TRUE(ShowPurseFullFor(51));
+  EXPECT_FALSE(TellIfPurseFull(50));
+  EXPECT_TRUE(TellIfPurseFull(51));
   EXPECT_TRUE(ToDoList::Busy()) << "the player must see the message";
   city.root->GameboardModel->City()->TileDict.begin()->second->Population = 60;
   kit::acceptSave(*city.root->TransactionProcessor);
@@ -394,8 +394,8 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   UIRootViewModel::Instance()->OnPopulationPressed();
   EXPECT_EQ(city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0) << "the gift must wait for room";
   city.root->GameboardModel->AddCurrency("Coin", most / 3 - coins.Value());
-  EXPECT_TRUE(ShowPurseFullFor(most * 3 / 4)) << "part of the coins would be lost";
-  EXPECT_FALSE(ShowPurseFullFor(10 * most)) << "the purse can never hold that much";
+  EXPECT_TRUE(TellIfPurseFull(most * 3 / 4)) << "part of the coins would be lost";
+  EXPECT_FALSE(TellIfPurseFull(10 * most)) << "the purse can never hold that much";
 }
 
 TEST_F(Hud, ALargerPurseIsSuggestedIfThePriceDoesNotFit) {

@@ -42,7 +42,7 @@ TEST(Inspect, ShowsWhatAnHourReallyBrings) {
 
 TEST(Inspect, ShowsNoShareOfACoin) {
   for (const auto& [amount, shown] : std::map<float, int32_t>{{0, 0}, {0.9f, 0}, {1, 1}, {2.1f, 3}, {36.0001f, 36}})
-    EXPECT_EQ(Hourly(amount), shown) << amount;
+    EXPECT_EQ(RoundRateForDisplay(amount), shown) << amount;
 }
 
 }  // namespace

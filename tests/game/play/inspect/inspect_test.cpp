@@ -337,7 +337,7 @@ TEST_F(Inspecting, ATappedNumberExplainsItsCalculation) {
   EXPECT_NE(told["InfoRates"].find("level 1<br>"), std::string::npos) << told["InfoRates"];
   EXPECT_NE(told["InfoRates"].find(" = "), std::string::npos) << told["InfoRates"];
   EXPECT_NE(told["InfoRates"].find("|Guests are shared all over town. More homes bring more."), std::string::npos);
-  EXPECT_EQ(told["InfoCarsArrive"].find(std::to_string(Hourly(rates.guests)) + " shopper"), 0u)
+  EXPECT_EQ(told["InfoCarsArrive"].find(std::to_string(RoundRateForDisplay(rates.guests)) + " shopper"), 0u)
       << told["InfoCarsArrive"];
 }
 
@@ -426,7 +426,7 @@ TEST_F(Inspecting, TheSheetShrinksWithItsLastButton) {
   ShowCarInspect(car);
   const engine::SceneObject &button = *panel().object().find("Deeds/Follow"),
                             &room = *panel().object().find("Low/WithDeeds");
-  for (int i = 0; i < 600 && car->SecondsUnderWay() < car->Plan().Seconds() - 1; ++i) {
+  for (int i = 0; i < 600 && car->SecondsUnderWay() < car->PlannedTrip().Seconds() - 1; ++i) {
     stage.frame(0.05);
     ASSERT_EQ(button.activeSelf(), room.activeSelf()) << "the button would cover the text";
   }
@@ -477,7 +477,7 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
   root.GameboardModel->City()->TileDict.Set(factory.index, std::make_shared<TileData>("BuildingFactory_0", 5));
   const auto sends = [&] {
     const auto lorry = root.CitySim->FindAgentByHomeCoord(factory.index);
-    return lorry && lorry->Plan().Seconds() - lorry->SecondsUnderWay() > 6;
+    return lorry && lorry->PlannedTrip().Seconds() - lorry->SecondsUnderWay() > 6;
   };
   for (int i = 0; i < 9000 && !sends(); ++i) stage.frame(0.05);
   ASSERT_TRUE(sends());

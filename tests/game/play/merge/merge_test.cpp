@@ -543,7 +543,7 @@ TEST_F(Merging, MergesThatCostTooMuchAreExplained) {
   ASSERT_TRUE(pickUp({-7, 0}));
   root->GameboardInputSystem->OnClick.raise({-6, 0});
   ASSERT_TRUE(MergeHandleViewModel::Active());
-  EXPECT_FALSE(MergeHandleViewModel::Active()->Held().CannotAfford().empty());
+  EXPECT_FALSE(MergeHandleViewModel::Active()->Held().UnaffordableMatches().empty());
   const auto* tip = UIRootViewModel::Instance()->object().below<BuildTipViewModel>(engine::Search::All);
   EXPECT_EQ(tip->GetText(), "Not enough coins to merge the red ones, too");
 }

@@ -393,7 +393,7 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
   changed();
   const int32_t before = coins.Value();
-  base::Hold dialog = CityCovered().take();
+  base::Hold dialog = CityCoverHolds().take();
   pass(60, [&] { return story.Day.SecondsLeft() > 0; });
   pass(20, [] { return false; });
   EXPECT_EQ(coins.Value(), before + 250);
@@ -461,16 +461,16 @@ TEST_F(DailyTasks, EachFinishedTaskIsAnnouncedOnce) {
 TEST_F(DailyTasks, ANoteWaitsUntilItCanBeRead) {
   beginDay({"task_score"});
   EXPECT_FALSE(tells(7));
-  base::Hold dialog = CityCovered().take();
+  base::Hold dialog = CityCoverHolds().take();
   save.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_FALSE(tells(7));
   dialog.release();
   EXPECT_TRUE(tells(0.5));
-  dialog = CityCovered().take();
+  dialog = CityCoverHolds().take();
   EXPECT_FALSE(tells(7)) << "another dialog opened before the player could read it";
   dialog.release();
   EXPECT_TRUE(tells(3));
-  dialog = CityCovered().take();
+  dialog = CityCoverHolds().take();
   EXPECT_FALSE(tells(1));
   dialog.release();
   EXPECT_FALSE(tells(2)) << "the player has already been told";
@@ -480,7 +480,7 @@ TEST_F(DailyTasks, AfterTheListWasOpenOnlyNewlyFinishedTasksAreAnnounced) {
   beginDay({"task_score", "task_merge", "task_cars"});
   EXPECT_FALSE(tells(7));
   for (const bool another : {false, true}) {
-    base::Hold covered = CityCovered().take();
+    base::Hold covered = CityCoverHolds().take();
     save.DailyTasks[another]->Progress.SetValue(3);
     city.stage.frames(10);
     engine::PointerEvent finger;

@@ -37,7 +37,7 @@ TEST_F(NewSights, OnlyTheProjectsOwnSightsAppearAndTheCameraKeepsItsTilt) {
   const ProtoProject* shared = nullptr;
   TileCoordinates street;
   for (const ProtoProject& project : city.root->ProtoDB->GetDataByType<ProtoProject>()) {
-    for (const TileCoordinates tile : board.sights.Of(project.id)) {
+    for (const TileCoordinates tile : board.sights.TilesOf(project.id)) {
       if (board.sights.SideOf(project.id) && sightsAt(tile).size() == 2) shared = &project, street = tile;
     }
   }

@@ -4,7 +4,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/hud/hud_tween.h"
-#include "game/play/quests/admired.h"
+#include "game/play/quests/newest_seen.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/widgets/tooltip.h"
@@ -73,11 +73,11 @@ TEST_F(QuestCards, TheCardComesBackOnceWhatWasBuiltHasBeenSeen) {
   city.root->BuildModeModel->Set(TileCoordinates(board.empty.items().front()),
                                  std::make_shared<TileData>("BuildingRoad_0", 1));
   city.root->BuildModeModel->ApplyPlanning({});
-  ASSERT_TRUE(until([&] { return !IsNewestAdmired(*city.root); }));
+  ASSERT_TRUE(until([&] { return !IsNewestSeen(*city.root); }));
   city.stage.frames(40);
   HUDTween::Show("QuestCard");
   city.stage.frames(5);
-  EXPECT_FALSE(IsNewestAdmired(*city.root));
+  EXPECT_FALSE(IsNewestSeen(*city.root));
   EXPECT_LT(card.GetRootPosition().x, x);
   city.stage.frames(120);
   EXPECT_EQ(card.GetRootPosition().x, x);

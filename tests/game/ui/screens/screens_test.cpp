@@ -131,7 +131,7 @@ TEST_F(QueuedScreens, AScreenMayEndInTheMiddleOfAnyCall) {
     a->Exit();
     EXPECT_EQ(taken(), one.calls);
     EXPECT_FALSE(inner.Controller());
-    EXPECT_FALSE(inner.Holds("A") || inner.Holds("B"));
+    EXPECT_FALSE(inner.Contains("A") || inner.Contains("B"));
   }
 }
 

@@ -173,7 +173,7 @@ TEST_F(Tutorial, GivesWayToTheChestOfTheNight) {
   town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
   kit::acceptSave(*city.root->TransactionProcessor);
   city.root->GameboardModel->BankGoldOffline();
-  EXPECT_TRUE(until([] { return ToDoList::Instance().Holds("CollectDialog"); }));
+  EXPECT_TRUE(until([] { return ToDoList::Instance().Contains("CollectDialog"); }));
   EXPECT_FALSE(runs());
 }
 

@@ -9,10 +9,10 @@
 
 namespace app {
 
-class PracticeWords {
+class PseudoLocalization {
  public:
   // `language`: "german" or "arabic". `content`: the folder with the English words.
-  PracticeWords(const std::string& language, const std::string& content);
+  PseudoLocalization(const std::string& language, const std::string& content);
   void speak();  // in place of whatever the game has chosen; call it after every frame
 
  private:

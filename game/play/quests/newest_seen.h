@@ -1,6 +1,6 @@
 // Delays dialogs until the latest building is shown completely and the texts over the city have been read.
 //
-//   co_yield UntilAdmired(root);
+//   co_yield UntilBuildingSeen(root);
 #pragma once
 
 #include <optional>
@@ -12,9 +12,9 @@ namespace game {
 
 struct ModelRoot;
 
-engine::Routine UntilAdmired(const ModelRoot& root);
-bool IsNewestAdmired(const ModelRoot& root);                                   // only checks the building
-std::optional<GameboardViewCity::Newest> BuiltJustNow(const ModelRoot& root);  // empty after it has been admired
+engine::Routine UntilBuildingSeen(const ModelRoot& root);
+bool IsNewestSeen(const ModelRoot& root);                                      // only checks the building
+std::optional<GameboardViewCity::Newest> NewestUnseen(const ModelRoot& root);  // none once the player has seen it
 // Seconds until all buildings are finished that were begun within the last `begunWithin` seconds. Long constructions
 // are ignored.
 double SecondsUntilBuilt(const ModelRoot& root, double begunWithin);

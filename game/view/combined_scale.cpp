@@ -1,13 +1,13 @@
-#include "game/view/shared_size.h"
+#include "game/view/combined_scale.h"
 
 #include "engine/scene/object.h"
 
 namespace game {
 
-void SharedSize::Set(engine::SceneObject& building, By who, const glm::vec3& size) {
-  auto* shared = building.get<SharedSize>();
+void CombinedScale::Set(engine::SceneObject& building, By who, const glm::vec3& size) {
+  auto* shared = building.get<CombinedScale>();
   if (!shared) {
-    shared = &building.add<SharedSize>();
+    shared = &building.add<CombinedScale>();
     shared->own_ = building.transform().localScale();
   }
   shared->sizes_[static_cast<size_t>(who)] = size;
@@ -16,8 +16,8 @@ void SharedSize::Set(engine::SceneObject& building, By who, const glm::vec3& siz
   building.transform().setLocalScale(all);
 }
 
-glm::vec3 SharedSize::Get(const engine::SceneObject& building, By who) {
-  const auto* shared = building.get<SharedSize>();
+glm::vec3 CombinedScale::Get(const engine::SceneObject& building, By who) {
+  const auto* shared = building.get<CombinedScale>();
   return shared ? shared->sizes_[static_cast<size_t>(who)] : glm::vec3(1);
 }
 

@@ -1,4 +1,4 @@
-#include "app/rehearsal/mayor.h"
+#include "app/rehearsal/auto_player.h"
 
 #include <algorithm>
 #include <sstream>
@@ -77,12 +77,12 @@ std::string toolOf(ZoneType zone) {
 
 }  // namespace
 
-std::string Mayor::currentQuest() {
+std::string AutoPlayer::currentQuest() {
   const ProtoQuest* now = QuestHelper::GetQuest(save(), db());
   return now ? now->id : "";
 }
 
-bool Mayor::hasComeTo(const std::string& quest) {
+bool AutoPlayer::hasComeTo(const std::string& quest) {
   const auto quests = db().GetDataByType<ProtoQuest>();
   const std::string now = currentQuest();
   if (quest == kEnd) return now.empty();
@@ -94,7 +94,7 @@ bool Mayor::hasComeTo(const std::string& quest) {
 
 // The plot beside a road that is closest to the middle of the village. Keeps the way to new land free, and skips plots
 // that could not be reached before.
-std::optional<int32_t> Mayor::plot() const {
+std::optional<int32_t> AutoPlayer::plot() const {
   const auto far = [](int32_t tile) { return stepsBetween(kVillageCentre, TileCoordinates(tile)); };
   const std::optional<int32_t> way = nextRoadPlot();
   std::optional<int32_t> best;
@@ -107,7 +107,7 @@ std::optional<int32_t> Mayor::plot() const {
 
 // ---- what the mayor does --------------------------------------------------------------------------------------------
 
-bool Mayor::run(const std::string& steps) {
+bool AutoPlayer::run(const std::string& steps) {
   std::istringstream all(steps);
   for (std::string one; std::getline(all, one, ';');) {
     try {
@@ -121,7 +121,7 @@ bool Mayor::run(const std::string& steps) {
   return true;
 }
 
-bool Mayor::act() {
+bool AutoPlayer::act() {
   leaveScreens();
   if (collect() || openLand() || placeGift() || openBook(true) || followQuest()) return true;
   const auto builds = [this](ZoneType zone) { return build(zone); };
@@ -131,7 +131,7 @@ bool Mayor::act() {
   return false;
 }
 
-void Mayor::leaveScreens() {
+void AutoPlayer::leaveScreens() {
   for (int i = 0; i < 6 && ToDoList::Busy(); ++i) {
     // A tool without this button can still be closed with the back key.
     if (!run(ToolsAreOpen()      ? "tap Tools/Leave; wait 1s; try tap " + text("ExitBuildModeConfirm")
@@ -143,13 +143,14 @@ void Mayor::leaveScreens() {
 }
 
 // Unwraps gifts, and collects coins from the roofs.
-bool Mayor::collect() {
+bool AutoPlayer::collect() {
   for (const int32_t site : board().constructing.items()) {
     const TilePtr tile = board().Get(site);
     const bool isFinished = tile && tile->ConstructionTime <= base::offsetNow();
-    if (isFinished && tries("unwrap " + at(site), 2)) return run("tap " + at(site) + "; wait 2s");
+    if (isFinished && useAttempt("unwrap " + at(site), 2)) return run("tap " + at(site) + "; wait 2s");
     // Behind a taller house, only the gift marker above the building can be touched.
-    if (isFinished && tries("gift " + at(site), 6)) return run("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
+    if (isFinished && useAttempt("gift " + at(site), 6))
+      return run("look " + at(site) + "; tap WrappedGuitarPick; wait 2s");
   }
   // Only the richest roof: it has a coin bubble, while a tap on a roof without one may open the building's panel.
   constexpr int32_t kLeastCoins = 10, kMostInARow = 5;  // limits, or a large town would leave time for nothing else
@@ -173,18 +174,18 @@ bool Mayor::collect() {
 }
 
 // When the town has enough score, unlocks the next piece of the map.
-bool Mayor::openLand() {
+bool AutoPlayer::openLand() {
   for (const ProtoSubdivision* part : ModelRoot::Instance().LandSubdivisionSystem->GetActiveSignSubdivisions()) {
     if (!part->SignCoordinate || board().CityScore.Value() < part->UnlockAmount) continue;
     const TileCoordinates sign(part->SignCoordinate->X, part->SignCoordinate->Z);
-    if (tries("open " + part->SubdivisionId, 3)) return run("tap " + at(sign) + "; wait 5s");
+    if (useAttempt("open " + part->SubdivisionId, 3)) return run("tap " + at(sign) + "; wait 5s");
   }
   return false;
 }
 
-bool Mayor::placeGift() {
+bool AutoPlayer::placeGift() {
   for (const auto& [id, owned] : save().Storage.Items()) {
-    if (board().City()->Placed.Items().valueOr(id, 0) >= owned || !tries("place " + id, 6)) continue;
+    if (board().City()->Placed.Items().valueOr(id, 0) >= owned || !useAttempt("place " + id, 6)) continue;
     const auto place =
         board().FindOpenPlacementForBuilding(ProtoBuilding::Find(db(), id), kVillageCentre.x, kVillageCentre.y);
     if (place)
@@ -194,7 +195,7 @@ bool Mayor::placeGift() {
   return false;
 }
 
-bool Mayor::openBook(bool onlyReady) {
+bool AutoPlayer::openBook(bool onlyReady) {
   if (save().Flags.Items().valueOr("jobs", 0) < 1) return false;
   for (const char* color : {"Yellow", "Green", "Pink", "Violet", "White"}) {
     const auto* book = ModelRoot::Instance().ProjectMonitoringSystem->GetProgress(std::string("Schedule") + color);
@@ -202,23 +203,23 @@ bool Mayor::openBook(bool onlyReady) {
       continue;
     const bool isReady = book->Current >= book->Max && book->MeetsGoldRequirement;
     const std::string card = std::string("Cards/") + color;
-    if ((isReady || !onlyReady) && tries(card + " " + std::to_string(book->Max), 3))
+    if ((isReady || !onlyReady) && useAttempt(card + " " + std::to_string(book->Max), 3))
       return run("tap " + card + "; wait 1.5s; try tap Buy; wait 3s");
   }
   return false;
 }
 
-bool Mayor::playBall() {
+bool AutoPlayer::playBall() {
   const auto stadium = board().TryFindBuilding("BuildingStadiumSoccer");
   if (!stadium || !run("look " + at(*stadium) + "; tap MinigameGuitarPick; wait 1s; tap " + text("Play") + "; wait 2s"))
     return false;
-  while (engine::World::current().find("Evening") && tries("ball", 99))
+  while (engine::World::current().find("Evening") && useAttempt("ball", 99))
     run("try tap Evening; wait 13s; try tap " + text("Minigame_Again_Button") + "; try tap " + text("Minigame_Open") +
         "; wait 2s; try tap " + text("CollectOffline_Button") + "; wait 2s");
   return true;
 }
 
-bool Mayor::layRoad(int32_t pieces) {
+bool AutoPlayer::layRoad(int32_t pieces) {
   if (!nextRoadPlot()) return moveHouseAside();
   for (int32_t i = 0; i < pieces; ++i) {
     const auto way = nextRoadPlot();
@@ -228,28 +229,28 @@ bool Mayor::layRoad(int32_t pieces) {
   return true;
 }
 
-bool Mayor::layMarked(const ProtoQuest& quest) {
+bool AutoPlayer::layMarked(const ProtoQuest& quest) {
   std::string taps;
   for (const ProtoQuestHintCoord& tile : quest.MakeZoneHints) taps += "tap " + at({tile.X, tile.Z}) + "; ";
   return run("tap Build; tap Tools/Road; " + taps + "tap Tools/Apply; wait 1.5s");
 }
 
 // If houses block the way to free land, moves one of them aside.
-bool Mayor::moveHouseAside() {
+bool AutoPlayer::moveHouseAside() {
   for (const int32_t street : board().roads) {
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {
       const TileCoordinates house = TileCoordinates(street) + step, behind = house + step;
       const TileCoordinates aside = behind + TileCoordinates(step.y, step.x);
       const TilePtr stands = board().Get(house);
       if (!stands || !IsBuilt(*stands) || stands->ZoneType(db()) != ZoneType::HOME) continue;
-      if (isFree(behind.index) && isFree(aside.index) && tries("move " + at(house), 3))
+      if (isFree(behind.index) && isFree(aside.index) && useAttempt("move " + at(house), 3))
         return run("carry " + at(house) + " " + at(aside) + "; wait 2s");
     }
   }
   return false;
 }
 
-bool Mayor::build(Zone zone) {
+bool AutoPlayer::build(Zone zone) {
   const bool hasRoom = board().GetZoneLimit(zone) > board().GetZoneCount(zone);
   if (!hasRoom || ProtoBuilding::GetCake2(db(), zone, 0)->GetCost(db(), save()) > coins()) return false;
   const std::optional<int32_t> place = plot();
@@ -261,7 +262,7 @@ bool Mayor::build(Zone zone) {
 }
 
 // Merges the two closest matching buildings.
-bool Mayor::merge(Zone zone) {
+bool AutoPlayer::merge(Zone zone) {
   if (board().MergeCap() < 2) return false;
   std::string best;
   int least = 99;
@@ -278,11 +279,11 @@ bool Mayor::merge(Zone zone) {
       }
     }
   }
-  if (best.empty() || !tries(best, 3) || !run("pinch 0.6; " + best + "; wait 1s")) return false;
+  if (best.empty() || !useAttempt(best, 3) || !run("pinch 0.6; " + best + "; wait 1s")) return false;
   return (!MergeIsOpen() || run("try tap Confirm")) && run("wait 3s");  // a costly merge waits for a second tap
 }
 
-bool Mayor::followQuest() {
+bool AutoPlayer::followQuest() {
   const ProtoQuest* quest = QuestHelper::GetQuest(save(), db());
   if (!quest) return false;
   switch (quest->goalType) {

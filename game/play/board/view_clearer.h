@@ -11,7 +11,7 @@
 
 namespace game {
 
-class ClearSight final : public engine::Component {
+class ViewClearer final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Followers;  // after the camera has moved
 
@@ -58,6 +58,6 @@ class ClearSight final : public engine::Component {
 }  // namespace game
 
 template <>
-struct base::Fields<game::ClearSight> {
+struct base::Fields<game::ViewClearer> {
   static constexpr std::span<const Entry> list{};
 };

@@ -16,10 +16,10 @@ struct ProtoQuest;
 
 namespace app {
 
-class Mayor {
+class AutoPlayer {
  public:
   // `runStep` performs one step of a script, and throws if that is impossible.
-  explicit Mayor(std::function<void(const Step&)> runStep) : runStep_(std::move(runStep)) {}
+  explicit AutoPlayer(std::function<void(const Step&)> runStep) : runStep_(std::move(runStep)) {}
 
   static std::string currentQuest();                // the current quest; empty after the last
   static constexpr const char* kEnd = "end";        // of the story
@@ -31,7 +31,7 @@ class Mayor {
  private:
   using Zone = game::ZoneType;
   bool run(const std::string& steps);  // runs steps separated by ";" until one fails
-  bool tries(const std::string& deed, int times) { return tried_[deed]++ < times; }
+  bool useAttempt(const std::string& deed, int times) { return tried_[deed]++ < times; }
 
   std::optional<int32_t> plot() const;
   bool collect();

@@ -1,4 +1,4 @@
-#include "app/rehearsal/practice_words.h"
+#include "app/rehearsal/pseudo_localization.h"
 
 #include <map>
 
@@ -84,7 +84,7 @@ std::string codeOf(const std::string& language) {
 
 }  // namespace
 
-PracticeWords::PracticeWords(const std::string& language, const std::string& content)
+PseudoLocalization::PseudoLocalization(const std::string& language, const std::string& content)
     : package_(
           {},
           [german = language == "german"](const std::string& path) {
@@ -100,7 +100,7 @@ PracticeWords::PracticeWords(const std::string& language, const std::string& con
   LoadPreferredStrings(package_, code);
 }
 
-void PracticeWords::speak() {
+void PseudoLocalization::speak() {
   if (!game::Localization() || game::Localization() == &package_) return;
   inUse_ = game::UseLocalization(package_);
   engine::mirrorInterface(rightToLeft_);

@@ -1,8 +1,8 @@
 // Combines the scales that several effects give a building, which may be touched, held, folded away and growing at the
 // same time. Each effect sets its own scale; they are multiplied, and an effect that ends leaves nothing behind.
 //
-//   SharedSize::Set(house, SharedSize::By::Hold, {1, 1.08f, 1});
-//   SharedSize::Set(house, SharedSize::By::Hold);  // as it was
+//   CombinedScale::Set(house, CombinedScale::By::Hold, {1, 1.08f, 1});
+//   CombinedScale::Set(house, CombinedScale::By::Hold);  // as it was
 #pragma once
 
 #include <array>
@@ -12,7 +12,7 @@
 
 namespace game {
 
-class SharedSize final : public engine::Component {
+class CombinedScale final : public engine::Component {
  public:
   enum class By : uint8_t { Growing, Merging, Hold, Touch, Sight, Importance };
   static void Set(engine::SceneObject& building, By who, const glm::vec3& size = glm::vec3(1));
@@ -26,6 +26,6 @@ class SharedSize final : public engine::Component {
 }  // namespace game
 
 template <>
-struct base::Fields<game::SharedSize> {
+struct base::Fields<game::CombinedScale> {
   static constexpr std::span<const Entry> list{};
 };

@@ -1,4 +1,4 @@
-#include "game/play/board/clear_sight.h"
+#include "game/play/board/view_clearer.h"
 
 #include <algorithm>
 #include <glm/common.hpp>
@@ -8,8 +8,8 @@
 #include "engine/motion/particles.h"
 #include "engine/scene/frame_time.h"
 #include "game/city/board/footprint.h"
+#include "game/view/combined_scale.h"
 #include "game/view/gameboard_view.h"
-#include "game/view/shared_size.h"
 #include "game/view/springs_up.h"
 
 namespace game {
@@ -41,7 +41,7 @@ std::vector<engine::SceneObject*> foldingPartsOf(engine::SceneObject& built) {
 // those on locked land are white already.
 void foldTo(engine::SceneObject& thing, float height) {
   const float wide = isTree(&thing) ? height : 1;
-  SharedSize::Set(thing, SharedSize::By::Sight, {wide, height, wide});
+  CombinedScale::Set(thing, CombinedScale::By::Sight, {wide, height, wide});
   if (!isTree(&thing)) setValue(thing, "_Bare", -(1 - height) / (1 - kFoldedHeight));
   thing.each<engine::ParticleSystem>([height](engine::ParticleSystem& smoke) { smoke.emits = height >= 1; });
 }
@@ -54,7 +54,7 @@ float heightOf(engine::SceneObject* built) {
 }
 }  // namespace
 
-void ClearSight::Attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera) {
+void ViewClearer::Attach(const ShownBoard& board, const BoardModels& models, GameboardCameraController& camera) {
   board_.emplace(board);
   models_.emplace(models);
   camera_ = engine::Ref<GameboardCameraController>(&camera);
@@ -65,15 +65,15 @@ void ClearSight::Attach(const ShownBoard& board, const BoardModels& models, Game
   listen(models.board.OnGameboardInitialized, comeToCity);
 }
 
-engine::SceneObject* ClearSight::onTile(TileCoordinates tile) const {
+engine::SceneObject* ViewClearer::onTile(TileCoordinates tile) const {
   if (engine::SceneObject* built = board_->city.GetBuilding(tile)) return built;
   const GameboardView::Data* land = board_->land.Find(tile);
   return land ? land->object.get() : nullptr;
 }
 
 // Called hundreds of times per frame while planning, so several steps share one lookup.
-void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float sparedTiles,
-                            bool foldsTrees, bool foldsHouses) const {
+void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3& to, float sparedTiles,
+                             bool foldsTrees, bool foldsHouses) const {
   if (from.y > kHighestHouse && to.y >= kHighestHouse) return;  // the player looks at a balloon
   const float length = glm::distance(from, to);
   const float tilesAboveHouses = from.y > kHighestHouse ? length * (from.y - kHighestHouse) / (from.y - to.y) : 0;
@@ -100,7 +100,7 @@ void ClearSight::addBetween(Tiles& found, const glm::vec3& from, const glm::vec3
 }
 
 // Whether the target is in this house's garden, on the side away from the camera.
-bool ClearSight::isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const {
+bool ViewClearer::isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const {
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
   const TilePtr standing = models_->board.Get(house);
   const engine::SceneObject* building = board_->city.GetBuilding(house);
@@ -118,7 +118,7 @@ bool ClearSight::isBehind(TileCoordinates house, const glm::vec3& from, const gl
   return false;
 }
 
-ClearSight::Tiles ClearSight::findInFrontOfFocus() const {
+ViewClearer::Tiles ViewClearer::findInFrontOfFocus() const {
   Tiles found;
   const glm::vec3 from = camera_->transform().position();
   if (from.y > kHighestHouse) return found;
@@ -130,7 +130,7 @@ ClearSight::Tiles ClearSight::findInFrontOfFocus() const {
 }
 
 // Towers would also hide planned buildings and new construction sites behind them.
-void ClearSight::addInFrontOfSites(Tiles& found) {
+void ViewClearer::addInFrontOfSites(Tiles& found) {
   constexpr float kScaffoldHeight = 0.8f;
   const auto add = [&](int32_t tile) {
     const glm::vec3 ground = MiddleOf(board_->root.transform(), TileCoordinates(tile));
@@ -149,7 +149,7 @@ void ClearSight::addInFrontOfSites(Tiles& found) {
 }
 
 // Returns the building that the player inspects, or that the watched agent enters: it stays.
-std::optional<TileCoordinates> ClearSight::addInFrontOfWatched(Tiles& found, const Watch& at) const {
+std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, const Watch& at) const {
   const glm::vec3 from = camera_->transform().position(), watched(at.place.x, at.height, at.place.y);
   addBetween(found, from, watched, kHalfCarLength, at.foldsTrees, at.foldsHouses);
   for (const float side : {-at.halfWidth, at.halfWidth})
@@ -165,7 +165,7 @@ std::optional<TileCoordinates> ClearSight::addInFrontOfWatched(Tiles& found, con
 }
 
 // A hint shows what can be merged.
-void ClearSight::addInFrontOfMergeHints(Tiles& found) const {
+void ViewClearer::addInFrontOfMergeHints(Tiles& found) const {
   const auto& framed = board_->merge.MergeHighlights();
   for (const auto& [tile, frame] : framed)
     addBetween(found, camera_->transform().position(), MiddleOf(board_->root.transform(), TileCoordinates(tile)),
@@ -174,7 +174,7 @@ void ClearSight::addInFrontOfMergeHints(Tiles& found) const {
 }
 
 // Towers make way for a new building for a moment; ordinary houses stay as they are.
-void ClearSight::addInFrontOfNewest(Tiles& found) const {
+void ViewClearer::addInFrontOfNewest(Tiles& found) const {
   constexpr double kAdmiredSeconds = 1.5;
   constexpr float kWallHeight = 1.2f;  // how much of it must be visible
   const auto& newest = board_->city.GetNewest();
@@ -185,7 +185,7 @@ void ClearSight::addInFrontOfNewest(Tiles& found) const {
   std::erase(found, models_->board.GetOriginTile(TileAt(board_->root.transform(), newest->place)));
 }
 
-void ClearSight::onLateUpdate() {
+void ViewClearer::onLateUpdate() {
   if (!camera_ || !board_) return;
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 stands = camera_->transform().position();
@@ -214,7 +214,7 @@ void ClearSight::onLateUpdate() {
 
 // Waits before folding, as a passing car is hidden only briefly, and before unfolding again. If nothing is watched any
 // more, all unfold immediately, and so does `own`, a folded house that the player taps.
-void ClearSight::moveFolds(const Tiles& folded, std::optional<TileCoordinates> own, bool watches) {
+void ViewClearer::moveFolds(const Tiles& folded, std::optional<TileCoordinates> own, bool watches) {
   constexpr double kFoldsAfterSeconds = 0.3;
   const double staysFoldedSeconds = watches ? 1.5 : 0;
   const double now = engine::frameTime().now;

@@ -1,4 +1,4 @@
-#include "game/play/quests/admired.h"
+#include "game/play/quests/newest_seen.h"
 
 #include <algorithm>
 
@@ -15,15 +15,15 @@ namespace game {
 
 constexpr double kAdmiredSeconds = 0.9;  // the pause set in the records follows
 
-std::optional<GameboardViewCity::Newest> BuiltJustNow(const ModelRoot& root) {
+std::optional<GameboardViewCity::Newest> NewestUnseen(const ModelRoot& root) {
   const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
   return newest && newest->paintedAt + kAdmiredSeconds > engine::frameTime().now ? newest : std::nullopt;
 }
 
-bool IsNewestAdmired(const ModelRoot& root) { return !BuiltJustNow(root); }
+bool IsNewestSeen(const ModelRoot& root) { return !NewestUnseen(root); }
 
-engine::Routine UntilAdmired(const ModelRoot& root) {
-  if (const auto newest = BuiltJustNow(root))
+engine::Routine UntilBuildingSeen(const ModelRoot& root) {
+  if (const auto newest = NewestUnseen(root))
     co_yield engine::Seconds{newest->paintedAt + kAdmiredSeconds - engine::frameTime().now};
   // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
   // is a limit.
