@@ -14,23 +14,23 @@ using glm::vec3;
 namespace {
 
 struct Wall {
-  vec3 a, ab, ac, centre;
+  vec3 corner, toSecond, toThird, centre;
   float radius;
 };
 
 // The distance along the ray, or `reach` if it misses.
-float hit(const Wall& w, const vec3& from, const vec3& dir, float reach) {
-  const vec3 p = glm::cross(dir, w.ac);
-  const float det = glm::dot(w.ab, p);
+float hit(const Wall& wall, const vec3& from, const vec3& dir, float reach) {
+  const vec3 across = glm::cross(dir, wall.toThird);
+  const float det = glm::dot(wall.toSecond, across);
   if (std::abs(det) < 1e-9f) return reach;
-  const vec3 s = from - w.a;
-  const float u = glm::dot(s, p) / det;
+  const vec3 offset = from - wall.corner;
+  const float u = glm::dot(offset, across) / det;
   if (u < 0 || u > 1) return reach;
-  const vec3 q = glm::cross(s, w.ab);
-  const float v = glm::dot(dir, q) / det;
+  const vec3 side = glm::cross(offset, wall.toSecond);
+  const float v = glm::dot(dir, side) / det;
   if (v < 0 || u + v > 1) return reach;
-  const float t = glm::dot(w.ac, q) / det;
-  return t > 1e-4f && t < reach ? t : reach;
+  const float distance = glm::dot(wall.toThird, side) / det;
+  return distance > 1e-4f && distance < reach ? distance : reach;
 }
 
 // Finds the walls around a place with a grid on the ground.
@@ -38,9 +38,10 @@ class WallGrid {
  public:
   WallGrid(const std::vector<Wall>& walls, float cell) : walls_(walls), cell_(cell), seen_(walls.size()) {
     for (size_t i = 0; i < walls.size(); ++i) {
-      const Wall& w = walls[i];
-      const vec3 low = glm::min(w.a, glm::min(w.a + w.ab, w.a + w.ac)),
-                 high = glm::max(w.a, glm::max(w.a + w.ab, w.a + w.ac));
+      const Wall& wall = walls[i];
+      const vec3 second = wall.corner + wall.toSecond, third = wall.corner + wall.toThird;
+      const vec3 low = glm::min(wall.corner, glm::min(second, third)),
+                 high = glm::max(wall.corner, glm::max(second, third));
       each(low, high, [&](uint64_t field) { fields_[field].push_back(static_cast<uint32_t>(i)); });
     }
   }
@@ -100,22 +101,22 @@ void bakeLight(Shape& shape, const Baking& how) {
   std::vector<const Wall*> near;
   for (Corner& corner : shape.corners) {
     if (corner.clear > 0) continue;
-    const vec3& n = corner.normal;
+    const vec3& normal = corner.normal;
     const Key key{round(corner.at.x, 2e3f), round(corner.at.y, 2e3f), round(corner.at.z, 2e3f),
-                  round(n.x, 20),           round(n.y, 20),           round(n.z, 20)};
+                  round(normal.x, 20),      round(normal.y, 20),      round(normal.z, 20)};
     const auto [entry, fresh] = known.emplace(key, 1.0f);
     if (fresh) {
-      const vec3 from = corner.at + n * 0.012f;
+      const vec3 from = corner.at + normal * 0.012f;
       grid.gather(from, how.reach, near);
-      const vec3 side = glm::normalize(glm::cross(n, std::abs(n.y) > 0.9f ? vec3(1, 0, 0) : vec3(0, 1, 0))),
-                 up = glm::cross(side, n);
+      const vec3 side = glm::normalize(glm::cross(normal, std::abs(normal.y) > 0.9f ? vec3(1, 0, 0) : vec3(0, 1, 0))),
+                 up = glm::cross(side, normal);
       float dark = 0;
-      for (const vec3& s : spread) {
-        const vec3 dir = side * s.x + up * s.y + n * s.z;
-        float t = how.reach;
-        if (how.ground && dir.y < -1e-3f && from.y > 0) t = std::min(t, from.y / -dir.y);
-        for (const Wall* wall : near) t = std::min(t, hit(*wall, from, dir, t));
-        const float part = 1 - t / how.reach;
+      for (const vec3& ray : spread) {
+        const vec3 dir = side * ray.x + up * ray.y + normal * ray.z;
+        float distance = how.reach;
+        if (how.ground && dir.y < -1e-3f && from.y > 0) distance = std::min(distance, from.y / -dir.y);
+        for (const Wall* wall : near) distance = std::min(distance, hit(*wall, from, dir, distance));
+        const float part = 1 - distance / how.reach;
         dark += part * (2 - part);
       }
       entry->second = std::clamp(1 - how.strength * dark / static_cast<float>(how.rays), 0.45f, 1.0f);
@@ -152,15 +153,15 @@ class Welder {
   }
 
  private:
-  void add(const Corner& c) {
+  void add(const Corner& corner) {
     const auto byte = [](float v) { return static_cast<uint8_t>(std::lround(std::clamp(v, 0.0f, 1.0f) * 255)); };
-    engine::Vertex& v = vertices.emplace_back();
-    v.position = c.at;
-    v.normal = engine::PackedNormal(c.normal);
-    v.color = {byte(c.paint.x), byte(c.paint.y), byte(c.paint.z), byte(c.light)};
-    v.uv = {static_cast<float>(c.dye), c.shine};
-    v.uv1 = {c.clear, c.dye ? 1 - c.tone : 0};
-    const std::string_view bytes(reinterpret_cast<const char*>(&v), sizeof v);
+    engine::Vertex& vertex = vertices.emplace_back();
+    vertex.position = corner.at;
+    vertex.normal = engine::PackedNormal(corner.normal);
+    vertex.color = {byte(corner.paint.x), byte(corner.paint.y), byte(corner.paint.z), byte(corner.light)};
+    vertex.uv = {static_cast<float>(corner.dye), corner.shine};
+    vertex.uv1 = {corner.clear, corner.dye ? 1 - corner.tone : 0};
+    const std::string_view bytes(reinterpret_cast<const char*>(&vertex), sizeof vertex);
     const auto [entry, fresh] = known_.emplace(bytes, static_cast<uint32_t>(vertices.size() - 1));
     if (!fresh) vertices.pop_back();
     indices.push_back(entry->second);

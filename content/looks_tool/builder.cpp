@@ -299,8 +299,8 @@ Shape Builder::buildLand(const Value& piece, const Scope& scope) {
 
 Shape Builder::buildSolid(const Value& piece, const Scope& scope) {
   std::string_view kind;
-  for (const std::string_view solid : kSolids) {
-    if (piece.find(solid)) kind = solid;
+  for (const std::string_view name : kSolids) {
+    if (piece.find(name)) kind = name;
   }
   if (kind.empty()) throw BadFormat("a piece must have a known solid or use a part");
   const Value& form = piece[kind];
@@ -308,54 +308,57 @@ Shape Builder::buildSolid(const Value& piece, const Scope& scope) {
     const Value* found = piece.find(key);
     return found ? paint(*found, scope) : missing;
   };
-  Solid s;
-  s.paint = colour("paint", Paint(vec3(1, 0.945f, 0.847f)));
-  s.paint.shine = static_cast<float>(number(piece, "shine", s.paint.shine, scope));
-  s.paint.dye = static_cast<int>(number(piece, "dye", s.paint.dye, scope));
-  Paint head = s.paint;
+  Solid solid;
+  solid.paint = colour("paint", Paint(vec3(1, 0.945f, 0.847f)));
+  solid.paint.shine = static_cast<float>(number(piece, "shine", solid.paint.shine, scope));
+  solid.paint.dye = static_cast<int>(number(piece, "dye", solid.paint.dye, scope));
+  Paint head = solid.paint;
   head.low = head.high;
-  s.top = colour("top", head);
-  s.edge = colour("edge", Paint(vec3(1, 0.945f, 0.847f)));
+  solid.top = colour("top", head);
+  solid.edge = colour("edge", Paint(vec3(1, 0.945f, 0.847f)));
   if (const Value* bands = piece.find("bands")) {
-    for (const Value& band : bands->asList()) s.bands.push_back(paint(band, scope));
+    for (const Value& band : bands->asList()) solid.bands.push_back(paint(band, scope));
   }
-  s.bevel = static_cast<float>(number(piece, "bevel", 0, scope)) * (far_ ? 0 : 1);
-  s.sides = std::clamp(static_cast<int>(number(piece, "sides", 8, scope)), 3, 64);
-  if (far_ && s.bands.empty()) s.sides = std::min(s.sides, std::max(5, s.sides * 2 / 3));
+  solid.bevel = static_cast<float>(number(piece, "bevel", 0, scope)) * (far_ ? 0 : 1);
+  solid.sides = std::clamp(static_cast<int>(number(piece, "sides", 8, scope)), 3, 64);
+  if (far_ && solid.bands.empty()) solid.sides = std::min(solid.sides, std::max(5, solid.sides * 2 / 3));
   std::string faces(kStanding);
   if (const Value* value = piece.find("faces")) faces = text(*value, scope);
-  s.faces = faces;
+  solid.faces = faces;
 
-  if (kind == "box") return box(vector(form, scope), s);
-  if (kind == "stack") return stack(points<vec3>(form, scope), s);
-  if (kind == "lathe") return lathe(points<vec2>(form, scope), s);
+  if (kind == "box") return box(vector(form, scope), solid);
+  if (kind == "stack") return stack(points<vec3>(form, scope), solid);
+  if (kind == "lathe") return lathe(points<vec2>(form, scope), solid);
   if (kind == "ball") {
     const vec3 radius = form.isList() ? vector(form, scope) : vec3(static_cast<float>(number(form, scope)));
     const int detail = std::clamp(static_cast<int>(number(piece, "detail", 1, scope)), 0, 3);
-    return ball(radius, far_ ? std::max(0, detail - 1) : detail, s);
+    return ball(radius, far_ ? std::max(0, detail - 1) : detail, solid);
   }
   if (kind == "card")
-    return card(points<vec2>(form, scope), static_cast<float>(number(piece, "thick", 0.03, scope)), s);
+    return card(points<vec2>(form, scope), static_cast<float>(number(piece, "thick", 0.03, scope)), solid);
   if (kind == "awning") {
     const vec3 size = vector(form, scope);
-    return awning(size.x, size.y, size.z, std::clamp(static_cast<int>(number(piece, "stripes", 9, scope)), 1, 60), s);
+    return awning(size.x, size.y, size.z, std::clamp(static_cast<int>(number(piece, "stripes", 9, scope)), 1, 60),
+                  solid);
   }
-  if (kind == "digits") return digits(text(form, scope), static_cast<float>(number(piece, "size", 0.2, scope)), s);
+  if (kind == "digits") return digits(text(form, scope), static_cast<float>(number(piece, "size", 0.2, scope)), solid);
   if (kind == "star")
-    return star(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "thick", 0.03, scope)), s);
+    return star(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "thick", 0.03, scope)),
+                solid);
   if (kind == "land") return buildLand(piece, scope);
   if (kind == "glow")
-    return glow(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "strength", 0.4, scope)), s);
+    return glow(static_cast<float>(number(form, scope)), static_cast<float>(number(piece, "strength", 0.4, scope)),
+                solid);
   if (kind == "rope")
-    return rope(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.01, scope)), s);
+    return rope(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.01, scope)), solid);
   if (kind == "ribbon")
-    return ribbon(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.1, scope)), s);
+    return ribbon(points<vec3>(form, scope), static_cast<float>(number(piece, "width", 0.1, scope)), solid);
   const vec3 size = vector(form, scope);
   Roof roof{size.x, size.y, size.z};
   roof.eave = static_cast<float>(number(piece, "eave", roof.eave, scope));
   roof.thick = static_cast<float>(number(piece, "thick", roof.thick, scope));
   roof.rows = std::clamp(static_cast<int>(number(piece, "rows", roof.rows, scope)), 1, 12);
-  return gable(roof, s, colour("wall", s.edge));
+  return gable(roof, solid, colour("wall", solid.edge));
 }
 
 }  // namespace content

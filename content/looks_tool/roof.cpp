@@ -10,7 +10,8 @@ using glm::vec3;
 
 Shape gable(const Roof& roof, const Solid& solid, const Paint& wall) {
   Shape out;
-  const float half = roof.depth / 2, slope = roof.rise / half, x = roof.width / 2 + roof.eave, low = -roof.eave * slope;
+  const float half = roof.depth / 2, slope = roof.rise / half, right = roof.width / 2 + roof.eave,
+              low = -roof.eave * slope;
   const float top = roof.thick * std::sqrt(1 + slope * slope);  // measured vertically
   // A place on the front slope: `t` from eave to ridge, `lift` above its underside.
   const auto on = [&](float px, float t, float lift) {
@@ -26,13 +27,14 @@ Shape gable(const Roof& roof, const Solid& solid, const Paint& wall) {
     Paint tone = solid.paint;
     tone.low = tone.high =
         glm::mix(solid.paint.low, solid.paint.high, (static_cast<float>(row) + 0.5f) / static_cast<float>(roof.rows));
-    side.quad(on(-x, from, top), on(-x, end, top), on(x, end, top), on(x, from, top), tone);
-    if (end < to) side.quad(on(-x, end, top), on(-x, to, top), on(x, to, top), on(x, end, top), tone.darker(0.72f));
+    side.quad(on(-right, from, top), on(-right, end, top), on(right, end, top), on(right, from, top), tone);
+    if (end < to)
+      side.quad(on(-right, end, top), on(-right, to, top), on(right, to, top), on(right, end, top), tone.darker(0.72f));
   }
-  side.quad(on(-x, 0, 0), on(-x, 0, top), on(x, 0, top), on(x, 0, 0), solid.edge);
-  side.quad(on(-x, 1, 0), on(-x, 1, top), on(-x, 0, top), on(-x, 0, 0), solid.edge);
-  side.quad(on(x, 0, 0), on(x, 0, top), on(x, 1, top), on(x, 1, 0), solid.edge);
-  side.quad(on(-x, 1, 0), on(-x, 0, 0), on(x, 0, 0), on(x, 1, 0), solid.edge.darker(0.8f));
+  side.quad(on(-right, 0, 0), on(-right, 0, top), on(right, 0, top), on(right, 0, 0), solid.edge);
+  side.quad(on(-right, 1, 0), on(-right, 1, top), on(-right, 0, top), on(-right, 0, 0), solid.edge);
+  side.quad(on(right, 0, 0), on(right, 0, top), on(right, 1, top), on(right, 1, 0), solid.edge);
+  side.quad(on(-right, 1, 0), on(-right, 0, 0), on(right, 0, 0), on(right, 1, 0), solid.edge.darker(0.8f));
   out.add(side, glm::mat4(1));
   glm::mat4 back(1);
   back[0][0] = back[2][2] = -1;

@@ -44,13 +44,13 @@ void Shape::polygon(const std::vector<vec3>& outline, const Paint& paint) {
     up += glm::cross(outline[i] - outline[0], outline[(i + 1) % outline.size()] - outline[0]);
   std::vector<vec3> rest = outline;
   while (rest.size() > 3) {
-    const size_t n = rest.size();
-    size_t ear = n;
-    for (size_t i = 0; i < n && ear == n; ++i) {
-      const vec3 &a = rest[(i + n - 1) % n], &b = rest[i], &c = rest[(i + 1) % n];
+    const size_t count = rest.size();
+    size_t ear = count;
+    for (size_t i = 0; i < count && ear == count; ++i) {
+      const vec3 &a = rest[(i + count - 1) % count], &b = rest[i], &c = rest[(i + 1) % count];
       if (glm::dot(glm::cross(b - a, c - a), up) <= 1e-12f) continue;
       bool isEar = true;
-      for (size_t j = 0; j < n && isEar; ++j) {
+      for (size_t j = 0; j < count && isEar; ++j) {
         const vec3& p = rest[j];
         if (p == a || p == b || p == c) continue;
         isEar = !(glm::dot(glm::cross(b - a, p - a), up) > 0 && glm::dot(glm::cross(c - b, p - b), up) > 0 &&
@@ -58,8 +58,8 @@ void Shape::polygon(const std::vector<vec3>& outline, const Paint& paint) {
       }
       if (isEar) ear = i;
     }
-    if (ear == n) ear = 0;  // a crossed outline: better a wrong corner than none
-    triangle(rest[(ear + n - 1) % n], rest[ear], rest[(ear + 1) % n], paint);
+    if (ear == count) ear = 0;  // a crossed outline: better a wrong corner than none
+    triangle(rest[(ear + count - 1) % count], rest[ear], rest[(ear + 1) % count], paint);
     rest.erase(rest.begin() + static_cast<long>(ear));
   }
   triangle(rest[0], rest[1], rest[2], paint);
@@ -118,15 +118,16 @@ vec3 at(const vec2& p, float y) { return {p.x, y, p.y}; }
 Shape box(const vec3& size, const Solid& solid) {
   if (solid.bevel > 0) return stack({{size.x, size.z, 0}, {size.x, size.z, size.y}}, solid);
   Shape out;
-  const vec3 a(-0.5f, 0, -0.5f), b(-0.5f, 1, -0.5f), c(0.5f, 1, -0.5f), d(0.5f, 0, -0.5f);
-  const vec3 e(-0.5f, 0, 0.5f), f(-0.5f, 1, 0.5f), g(0.5f, 1, 0.5f), h(0.5f, 0, 0.5f);
+  // Each from the lower left corner on, clockwise as seen from the front.
+  const vec3 front[] = {{-0.5f, 0, -0.5f}, {-0.5f, 1, -0.5f}, {0.5f, 1, -0.5f}, {0.5f, 0, -0.5f}};
+  const vec3 back[] = {{-0.5f, 0, 0.5f}, {-0.5f, 1, 0.5f}, {0.5f, 1, 0.5f}, {0.5f, 0, 0.5f}};
   for (const char face : solid.faces) {
-    if (face == 'f') out.quad(a, b, c, d, solid.paint);
-    if (face == 'b') out.quad(h, g, f, e, solid.paint);
-    if (face == 'l') out.quad(e, f, b, a, solid.paint);
-    if (face == 'r') out.quad(d, c, g, h, solid.paint);
-    if (face == 't') out.quad(b, f, g, c, solid.top);
-    if (face == 'u') out.quad(a, d, h, e, solid.paint);
+    if (face == 'f') out.quad(front[0], front[1], front[2], front[3], solid.paint);
+    if (face == 'b') out.quad(back[3], back[2], back[1], back[0], solid.paint);
+    if (face == 'l') out.quad(back[0], back[1], front[1], front[0], solid.paint);
+    if (face == 'r') out.quad(front[3], front[2], back[2], back[3], solid.paint);
+    if (face == 't') out.quad(front[1], back[1], back[2], front[2], solid.top);
+    if (face == 'u') out.quad(front[0], front[3], back[3], back[0], solid.paint);
   }
   return scaled(out, size);
 }
@@ -188,15 +189,16 @@ Shape lathe(const std::vector<vec2>& profile, const Solid& solid) {
 
 Shape ball(const vec3& radius, int detail, const Solid& solid) {
   // An icosahedron, each face cut in four `detail` times.
-  const float t = 1.618034f;
-  std::vector<vec3> p = {{-1, t, 0},  {1, t, 0},  {-1, -t, 0}, {1, -t, 0}, {0, -1, t},  {0, 1, t},
-                         {0, -1, -t}, {0, 1, -t}, {t, 0, -1},  {t, 0, 1},  {-t, 0, -1}, {-t, 0, 1}};
+  constexpr float kGolden = 1.618034f;
+  std::vector<vec3> points = {{-1, kGolden, 0}, {1, kGolden, 0}, {-1, -kGolden, 0}, {1, -kGolden, 0},
+                              {0, -1, kGolden}, {0, 1, kGolden}, {0, -1, -kGolden}, {0, 1, -kGolden},
+                              {kGolden, 0, -1}, {kGolden, 0, 1}, {-kGolden, 0, -1}, {-kGolden, 0, 1}};
   std::vector<std::array<vec3, 3>> faces;
   for (const auto& [a, b, c] : std::initializer_list<std::tuple<int, int, int>>{
            {0, 11, 5},  {0, 5, 1},  {0, 1, 7},  {0, 7, 10}, {0, 10, 11}, {1, 5, 9}, {5, 11, 4},
            {11, 10, 2}, {10, 7, 6}, {7, 1, 8},  {3, 9, 4},  {3, 4, 2},   {3, 2, 6}, {3, 6, 8},
            {3, 8, 9},   {4, 9, 5},  {2, 4, 11}, {6, 2, 10}, {8, 6, 7},   {9, 8, 1}}) {
-    faces.push_back({glm::normalize(p[a]), glm::normalize(p[b]), glm::normalize(p[c])});
+    faces.push_back({glm::normalize(points[a]), glm::normalize(points[b]), glm::normalize(points[c])});
   }
   for (int level = 0; level < detail; ++level) {
     std::vector<std::array<vec3, 3>> finer;
@@ -208,9 +210,9 @@ Shape ball(const vec3& radius, int detail, const Solid& solid) {
   }
   Shape out;
   for (const auto& [a, b, c] : faces) {
-    const bool toValidUtf8 = glm::dot(glm::cross(b - a, c - a), a) > 0;
+    const bool facesOutwards = glm::dot(glm::cross(b - a, c - a), a) > 0;
     const auto up = [](const vec3& q) { return vec3(q.x, q.y * 0.5f + 0.5f, q.z); };
-    out.triangle(up(a), up(toValidUtf8 ? b : c), up(toValidUtf8 ? c : b), solid.paint);
+    out.triangle(up(a), up(facesOutwards ? b : c), up(facesOutwards ? c : b), solid.paint);
   }
   return scaled(out, {radius.x, radius.y * 2, radius.z});
 }
@@ -261,17 +263,17 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
   if (points.size() < 3) return out;
   walk(points.begin(), points.end());
   walk(points.rbegin(), points.rend());
-  const size_t n = hull.size();
-  if (n < 3) return out;
+  const size_t count = hull.size();
+  if (count < 3) return out;
   vec2 middle(0);
-  for (const vec2& p : hull) middle += p / static_cast<float>(n);
+  for (const vec2& p : hull) middle += p / static_cast<float>(count);
   const float y = foot + 0.003f;
   const vec3 shade(0.20f, 0.122f, 0.302f);  // #331F4D
   // Rounded corners: every corner gets an arc of three points.
   std::vector<std::pair<vec2, vec2>> rim;
-  for (size_t i = 0; i < n; ++i) {
-    const vec2 before = glm::normalize(hull[i] - hull[(i + n - 1) % n]),
-               after = glm::normalize(hull[(i + 1) % n] - hull[i]);
+  for (size_t i = 0; i < count; ++i) {
+    const vec2 before = glm::normalize(hull[i] - hull[(i + count - 1) % count]),
+               after = glm::normalize(hull[(i + 1) % count] - hull[i]);
     const vec2 out1(before.y, -before.x), out2(after.y, -after.x);
     const bool sharp = !simple && glm::dot(out1, out2) < 0.9f;
     if (sharp) rim.emplace_back(hull[i], out1);
@@ -289,20 +291,21 @@ Shape footShade(const Shape& solid, float width, float strength, bool simple) {
   };
   const float dark = 1 - strength;
   for (size_t i = 0; i < rim.size(); ++i) {
-    const auto& [a, da] = rim[i];
-    const auto& [b, db] = rim[(i + 1) % rim.size()];
-    const vec2 ai = a + da * width * 0.4f, bi = b + db * width * 0.4f, ao = a + da * width, bo = b + db * width;
+    const auto& [from, fromOut] = rim[i];
+    const auto& [to, toOut] = rim[(i + 1) % rim.size()];
+    const vec2 fromHalf = from + fromOut * width * 0.4f, toHalf = to + toOut * width * 0.4f,
+               fromEnd = from + fromOut * width, toEnd = to + toOut * width;
     const float half = 1 - strength * 0.42f;
-    const auto face = [&](const vec2& p, float cp, const vec2& q, float cq, const vec2& r, float cr) {
-      if (std::abs((q.x - p.x) * (r.y - p.y) - (q.y - p.y) * (r.x - p.x)) < 1e-9f) return;
-      corner(p, cp), corner(r, cr), corner(q, cq);
+    const auto face = [&](const vec2& a, float clearA, const vec2& b, float clearB, const vec2& c, float clearC) {
+      if (std::abs((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)) < 1e-9f) return;
+      corner(a, clearA), corner(c, clearC), corner(b, clearB);
     };
     if (simple) {
-      face(a, dark, ao, 1, bo, 1), face(a, dark, bo, 1, b, dark);
+      face(from, dark, fromEnd, 1, toEnd, 1), face(from, dark, toEnd, 1, to, dark);
       continue;
     }
-    face(a, dark, ai, half, bi, half), face(a, dark, bi, half, b, dark);
-    face(ai, half, ao, 1, bo, 1), face(ai, half, bo, 1, bi, half);
+    face(from, dark, fromHalf, half, toHalf, half), face(from, dark, toHalf, half, to, dark);
+    face(fromHalf, half, fromEnd, 1, toEnd, 1), face(fromHalf, half, toEnd, 1, toHalf, half);
   }
   return out;
 }

@@ -75,10 +75,10 @@ struct Piece {
     }
     float nearest = 1e9f;
     bool within = false;
-    const size_t n = points.size();
-    for (size_t i = 0; i < n; ++i) {
-      if (kind == Kind::Line && i + 1 == n) break;
-      const vec2 &a = points[i], &b = points[(i + 1) % n];
+    const size_t count = points.size();
+    for (size_t i = 0; i < count; ++i) {
+      if (kind == Kind::Line && i + 1 == count) break;
+      const vec2 &a = points[i], &b = points[(i + 1) % count];
       const vec2 ab = b - a;
       nearest = std::min(
           nearest,
@@ -339,7 +339,7 @@ engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
   const auto coverage = [scale](float distance) { return std::clamp(0.5f - distance * scale, 0.0f, 1.0f); };
   for (int y = 0; y < size; ++y) {
     for (int x = 0; x < size; ++x) {
-      const vec2 p = window.low + (vec2(static_cast<float>(x), static_cast<float>(y)) + 0.5f) / scale;
+      const vec2 point = window.low + (vec2(static_cast<float>(x), static_cast<float>(y)) + 0.5f) / scale;
       vec3 colour = rim;
       float alpha = 0;
       const auto lay = [&](const vec3& paint, float part) {
@@ -348,13 +348,13 @@ engine::Image StickerBook::draw(const Value& list, bool plain, int size) const {
         alpha = whole;
       };
       if (!plain) {
-        lay(cut, coverage(outline(p - vec2(0, kCutSideWidth)) - kRimWidth));
-        lay(rim, coverage(outline(p) - kRimWidth));
+        lay(cut, coverage(outline(point - vec2(0, kCutSideWidth)) - kRimWidth));
+        lay(rim, coverage(outline(point) - kRimWidth));
       }
       float frame = 0;
       for (const Piece& piece : pieces) {
-        float part = piece.soft > 0 ? glm::smoothstep(piece.soft / 2, -piece.soft / 2, piece.distance(p))
-                                    : coverage(piece.distance(p));
+        float part = piece.soft > 0 ? glm::smoothstep(piece.soft / 2, -piece.soft / 2, piece.distance(point))
+                                    : coverage(piece.distance(point));
         if (piece.inside)
           part = std::min(part, frame);
         else
