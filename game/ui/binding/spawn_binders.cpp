@@ -64,7 +64,7 @@ void UIPrefabSpawnBinder::OnSpawn() {
   if (!initializeSpawnedViewModel) ViewModelBinder::OnBind();
 }
 
-base::Event<const UIDialogSpawnBinder&, const std::string&>& UIDialogSpawnBinder::Asked() {
+base::Event<const UIDialogSpawnBinder&, const std::string&>& UIDialogSpawnBinder::ScreenRequested() {
   static base::PerRun<base::Event<const UIDialogSpawnBinder&, const std::string&>> asked;
   return *asked;
 }
@@ -78,7 +78,7 @@ void UIDialogSpawnBinder::OnSpawn() {
   if (!enabledProperty.name.empty() && !value<bool>(enabledProperty).value_or(true)) return;
   const std::string named = text(bindProperty);
   const std::string& screen = named.empty() ? dialogName : named;
-  if (!screen.empty()) Asked().raise(*this, screen);
+  if (!screen.empty()) ScreenRequested().raise(*this, screen);
 }
 
 void SimplePrefabSpawnBinder::onCreated() {

@@ -63,7 +63,7 @@ class UIDialogSpawnBinder final : public ViewModelBinder {
   bool closeDialog = false;      // closes the screen around it
   // Does nothing if that screen is already open.
   bool OnlyOpenOneAtATime = false;
-  static base::Event<const UIDialogSpawnBinder&, const std::string&>& Asked();  // raised to request a screen
+  static base::Event<const UIDialogSpawnBinder&, const std::string&>& ScreenRequested();  // raised to request a screen
 
   void ForceSpawn() { OnSpawn(); }
   void onCreated() override;

@@ -296,8 +296,8 @@ void UICountBinder::OnBind() {
   const auto number = NumberIn(value(bindProperty));
   if (!number) return;
   const auto to = static_cast<int64_t>(*number);
-  if (to == to_) return;
-  const bool first = !std::exchange(to_, to);
+  if (to == goal_) return;
+  const bool first = !std::exchange(goal_, to);
   run_.Reset();
   if (first || duration <= 0 || !object().active()) return show(to);
   run_.Custom(object(), duration, {}, [this, from = shown_, to](float share) {

@@ -89,7 +89,7 @@ class UICountBinder final : public UIBinderBase, public IAsynchronousBinder {
  private:
   void show(int64_t number);
   Sequence run_;
-  std::optional<int64_t> to_;
+  std::optional<int64_t> goal_;
   int64_t shown_ = 0;
 };
 

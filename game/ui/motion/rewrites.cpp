@@ -10,17 +10,17 @@ void Rewrites::Write(engine::Label& label, const std::string& words) {
   constexpr glm::vec3 kFlatScale{1, 0.05f, 1};
   label_ = engine::Ref<engine::Label>(&label);
   words_ = words;
-  if (folds_) return;  // the latest words are written once it is flat
+  if (isFolding_) return;  // the latest words are written once it is flat
   const bool unread = !object().active() || engine::frameTime().frame <= shownInFrame_ + 1;
   if (unread || label.text().empty() || label.text() == words) return write();
-  folds_ = true;
+  isFolding_ = true;
   turn_.Reset();
   turn_.ScaleTo(object(), kFlatScale, kFoldSeconds, Ease::EaseInQuad, 0, [this] { write(); });
   turn_.ScaleTo(object(), glm::vec3(1), kUnfoldSeconds, Ease::EaseOutQuad);
 }
 
 void Rewrites::write() {
-  folds_ = false;
+  isFolding_ = false;
   if (label_) label_->setText(words_);
 }
 
@@ -28,7 +28,7 @@ void Rewrites::onEnabled() { shownInFrame_ = engine::frameTime().frame; }
 
 void Rewrites::onDisabled() {
   turn_.Reset();
-  if (folds_) write();
+  if (isFolding_) write();
   object().transform().setLocalScale(glm::vec3(1));
 }
 

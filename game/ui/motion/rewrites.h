@@ -19,7 +19,7 @@ class Rewrites final : public engine::Component, public IWritesItself {
   Sequence turn_;
   engine::Ref<engine::Label> label_;
   std::string words_;
-  bool folds_ = false;
+  bool isFolding_ = false;
   int64_t shownInFrame_ = 0;  // frame; words from before that turn into others at once
 };
 

@@ -25,10 +25,10 @@ void Flyoff::begin(std::string locKey) {
 
 void Flyoff::show(float share) {
   if (follower_) follower_->UpdatePosition();
-  half_ = size() * 0.5f;           // a name may load after the words appear
+  halfSize_ = size() * 0.5f;       // a name may load after the words appear
   constexpr float kAsideRate = 8;  // share of the remaining way per second
   keepClear(std::min(1.0f, kAsideRate * static_cast<float>(engine::frameTime().delta)));
-  if (next_) placeBefore(*next_);
+  if (nextInLine_) placeBefore(*nextInLine_);
   engine::Transform& place = transform();
   if (!riseCurve.empty()) place.setLocalPosition(from_ + glm::vec3(0, riseCurve.at(share), 0));
   place.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
@@ -37,15 +37,15 @@ void Flyoff::show(float share) {
   if (keepsInside) seen = inside(seen);
   if (follower_) {  // the camera may move, and others may appear
     const OverCity kind = waitsForEyes ? OverCity::News : OverCity::Sum;
-    const glm::vec2 reach = half_ + kWordsMargin, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
+    const glm::vec2 reach = halfSize_ + kWordsMargin, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
     const glm::vec2 rises(0, waitsForEyes ? riseCurve.at(1) - riseCurve.at(0.5f) : 0);  // while it is read
-    const glm::vec2 aside = over_.MoveAside(kind, {rests - reach, rests + reach + rises});
-    seen = FreeRoom::Nearest(FreeRoom::Nearest(seen, half_) + aside, half_);
+    const glm::vec2 aside = overCity_.MoveAside(kind, {rests - reach, rests + reach + rises});
+    seen = FreeRoom::Nearest(FreeRoom::Nearest(seen, halfSize_) + aside, halfSize_);
     // A bubble may be where the words start: it gives way to news, while a sum starts above it.
     const glm::vec2 there = rests + aside, from = there - glm::vec2(0, riseCurve.at(0.5f) - riseCurve.at(0));
     if (kind == OverCity::News)
-      over_.Take(kind, {from - reach, there + reach});
-    else if (!over_.IsFree(kind, {from - half_, there + half_}))
+      overCity_.Take(kind, {from - reach, there + reach});
+    else if (!overCity_.IsFree(kind, {from - halfSize_, there + halfSize_}))
       seen.y = std::max(seen.y, there.y);
   }
   place.setPosition({seen, place.position().z});
@@ -58,7 +58,7 @@ glm::vec2 Flyoff::inside(const glm::vec2& place) const {
   constexpr float kMargin = 16;
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
   if (!camera) return place;
-  const glm::vec2 half = half_ + kMargin, low(camera->viewportToWorld({0, 0, 0})),
+  const glm::vec2 half = halfSize_ + kMargin, low(camera->viewportToWorld({0, 0, 0})),
                   high(camera->viewportToWorld({1, 1, 0}));
   return glm::clamp(place, low + half, glm::max(low + half, high - half));
 }
@@ -82,7 +82,7 @@ engine::Box Flyoff::restingPlace() const {
   const glm::vec3 at = from_ + glm::vec3(0, riseCurve.at(0.5f), 0);
   glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(at) : at);
   if (keepsInside) centre = inside(centre);
-  return {centre - half_, centre + half_};
+  return {centre - halfSize_, centre + halfSize_};
 }
 
 bool Flyoff::IsShowing(std::string_view locKey) {
@@ -93,15 +93,15 @@ bool Flyoff::IsShowing(std::string_view locKey) {
 // If a roof is behind the counters, the words start further down or beside it, as long as it is there.
 void Flyoff::keepClear(float haste) {
   if (!follower_ || riseCurve.empty()) return;  // in a dialog
-  half_ = size() * 0.5f;
+  halfSize_ = size() * 0.5f;
   from_ = roof_;
   const glm::vec2 highest = restingPlace().centre() + glm::vec2(0, riseCurve.at(1) - riseCurve.at(0.5f));
-  glm::vec2 place = FreeRoom::Nearest(highest, half_);
+  glm::vec2 place = FreeRoom::Nearest(highest, halfSize_);
   if (const auto& camera = UIContext::Instance().UICamera) {  // words that would cover the house itself go beside it
-    const float aside = FreeRoom::AsideOfHouse(highest.y - place.y, half_.x);
-    if (haste >= 1) left_ = place.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
-    place.x += left_ ? -aside : aside;
-    place = FreeRoom::Nearest(place, half_);
+    const float aside = FreeRoom::AsideOfHouse(highest.y - place.y, halfSize_.x);
+    if (haste >= 1) isLeftOfHouse_ = place.x > camera->viewportToWorld({0.5f, 0.5f, 0}).x;  // then keeps to that side
+    place.x += isLeftOfHouse_ ? -aside : aside;
+    place = FreeRoom::Nearest(place, halfSize_);
   }
   aside_ += (place - highest - aside_) * haste;
   from_ += glm::vec3(aside_, 0);
@@ -110,7 +110,7 @@ void Flyoff::keepClear(float haste) {
 // Keeps a gap between the two, however long the words are. The edge of the screen may have pushed the other one aside.
 void Flyoff::placeBefore(const Flyoff& next) {
   constexpr float kGapUnits = 26;
-  from_.x = next.transform().localPosition().x - half_.x - next.half_.x - kGapUnits;
+  from_.x = next.transform().localPosition().x - halfSize_.x - next.halfSize_.x - kGapUnits;
 }
 
 // Dialogs fade everything that flies, as it would shine through their words.
@@ -136,11 +136,11 @@ engine::Routine Flyoff::run(engine::Ref<Flyoff> self) {
     constexpr float kBubblesLeaveSeconds = 0.2f;
     float waited = 0;
     while (self && self->follower_ && self->waitsForEyes && waited < kBubblesLeaveSeconds) {
-      const glm::vec2 reach = self->half_ + kWordsMargin,
+      const glm::vec2 reach = self->halfSize_ + kWordsMargin,
                       rests = FreeRoom::Nearest(self->restingPlace().centre(), reach);
       const engine::Box place{rests - reach, rests + reach};
-      if (waited > 0 && self->over_.IsFree(OverCity::Sum, place)) break;
-      self->over_.Take(OverCity::News, place);
+      if (waited > 0 && self->overCity_.IsFree(OverCity::Sum, place)) break;
+      self->overCity_.Take(OverCity::News, place);
       co_yield engine::NextFrame{};
       waited += static_cast<float>(engine::frameTime().delta);
     }

@@ -42,7 +42,7 @@ class Flyoff : public ViewModelBase {
   float GetAlpha() const { return alpha_; }
   std::string GetLocKey() const { return locKey_; }
   void SetViewportFollower(engine::Ref<ViewportFollower> follower) { follower_ = follower; }
-  void SetNextInLine(const Flyoff* next) { next_ = engine::Ref<const Flyoff>(next); }  // in one line with it
+  void SetNextInLine(const Flyoff* next) { nextInLine_ = engine::Ref<const Flyoff>(next); }  // in one line with it
 
  protected:
   void begin(std::string locKey);
@@ -60,14 +60,14 @@ class Flyoff : public ViewModelBase {
   static bool isCovered();
   inline static int rising_ = 0, toBeRead_ = 0;
   inline static std::vector<engine::Ref<Flyoff>> visible_;
-  glm::vec2 half_{0};  // half its size
-  PlaceOverCity over_;
-  glm::vec3 from_{0};   // where it starts to rise
-  glm::vec3 roof_{0};   // where it would start if nothing were in the way
-  glm::vec2 aside_{0};  // offset from `roof_`
-  bool left_ = false;   // on which side of a house it would cover
+  glm::vec2 halfSize_{0};  // half its size
+  PlaceOverCity overCity_;
+  glm::vec3 from_{0};           // where it starts to rise
+  glm::vec3 roof_{0};           // where it would start if nothing were in the way
+  glm::vec2 aside_{0};          // offset from `roof_`
+  bool isLeftOfHouse_ = false;  // on which side of a house it would cover
   engine::Ref<ViewportFollower> follower_;
-  engine::Ref<const Flyoff> next_;
+  engine::Ref<const Flyoff> nextInLine_;
   std::string locKey_;
   float alpha_ = 1;
 };

@@ -106,7 +106,7 @@ void DialogController::Initialize(engine::SceneObject&) {
   Tooltip::Hide();  // the back key doesn't close it, and it would cover the words
   auto holds = std::make_shared<std::array<base::Hold, 2>>();
   *holds = {Darkens() ? DialogScrimSystem::GetHandle() : hideSigns(), CityCoverHolds().take()};
-  behind_ = base::Hold([holds] { *holds = {}; });
+  backdrop_ = base::Hold([holds] { *holds = {}; });
 }
 
 void DialogController::Suspend() {
@@ -126,7 +126,7 @@ void DialogController::Resume() {
 }
 
 void DialogController::Exit() {
-  behind_.release();
+  backdrop_.release();
   ModalController::Exit();
 }
 

@@ -50,7 +50,7 @@ class DialogController : public ModalController {
   void Suspend() override;
   void Resume() override;
   void Exit() override;
-  void Uncover() { behind_.release(); }  // so that rewards flying to the counters can be seen
+  void Uncover() { backdrop_.release(); }  // so that rewards flying to the counters can be seen
 
  protected:
   engine::SceneObject* Root() const override;
@@ -60,7 +60,7 @@ class DialogController : public ModalController {
 
  private:
   Sequence leaving_;
-  base::Hold behind_;  // restores what it changed behind it
+  base::Hold backdrop_;  // restores what it changed behind it
 };
 
 class PanelController : public ModalController {

@@ -32,8 +32,8 @@ ScreenSystems::ScreenSystems(ModelRoot& root, engine::SceneObject& host, const I
   root.SceneTransitionHelper = &Scenes;
   BackButton.InputDisablerHandler = &disabled_;
   BackButton.DefaultHandler = &leaveGame_;
-  asked_ = UIDialogSpawnBinder::Asked().on(
-      engine::safely([this](const auto& asks, const std::string& screen) { openFor(asks, screen); }));
+  screenRequests_ = UIDialogSpawnBinder::ScreenRequested().on(
+      engine::safely([this](const auto& binder, const std::string& screen) { openFor(binder, screen); }));
   unopened_ = engine::addressFailed().on(engine::safely([](const std::string& address) {
     ShowDialog({.TextBundle = "Dialogs",
                 .TitleKey = "Browser_Error_Title",
@@ -62,12 +62,12 @@ ScreenSystems::~ScreenSystems() {
   limits.Filter = nullptr;
 }
 
-// Opens the screen above the one that asks for it.
-void ScreenSystems::openFor(const UIDialogSpawnBinder& asks, const std::string& screen) const {
-  if (asks.OnlyOpenOneAtATime && Inner.Contains(screen)) return;
+// Opens the screen above the one that binder for it.
+void ScreenSystems::openFor(const UIDialogSpawnBinder& binder, const std::string& screen) const {
+  if (binder.OnlyOpenOneAtATime && Inner.Contains(screen)) return;
   const GameController* top = Inner.Controller();
-  const int32_t priority = top && !asks.closeDialog ? top->GetPriority() + 1 : GameController::MID;
-  if (asks.closeDialog) DialogBase::Close(asks.object());
+  const int32_t priority = top && !binder.closeDialog ? top->GetPriority() + 1 : GameController::MID;
+  if (binder.closeDialog) DialogBase::Close(binder.object());
   ShowScreen<ScreenModel>({.id = screen, .priority = priority});
 }
 

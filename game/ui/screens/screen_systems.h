@@ -29,8 +29,8 @@ class ScreenSystems {
   SceneTransitionHelper Scenes;
 
  private:
-  void openFor(const UIDialogSpawnBinder& asks, const std::string& screen) const;
-  base::Subscription asked_, unopened_;
+  void openFor(const UIDialogSpawnBinder& binder, const std::string& screen) const;
+  base::Subscription screenRequests_, unopened_;
   struct Disabled final : IBackButtonHandler {
     bool OnBackButton() override;
   } disabled_;

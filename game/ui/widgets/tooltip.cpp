@@ -100,7 +100,7 @@ void TooltipViewModel::onLateUpdate() {
   const auto* paper = bubble ? bubble->get<engine::Rect>() : nullptr;
   if (!paper) return;
   const auto corners = paper->corners();
-  over_.Take(OverCity::Answer, {glm::vec2(corners[0]), glm::vec2(corners[2])});  // no bubble may show from under it
+  overCity_.Take(OverCity::Answer, {glm::vec2(corners[0]), glm::vec2(corners[2])});  // no bubble may show from under it
 }
 
 // ---- its place -----------------------------------------------------------------------------------------------------

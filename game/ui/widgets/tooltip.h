@@ -31,7 +31,7 @@ class TooltipViewModel : public ViewModelBase {
  private:
   engine::Ref<ViewportFollower> follower_;
   std::string headerKey_, bodyKey_;
-  PlaceOverCity over_;
+  PlaceOverCity overCity_;
 };
 
 // Closes it at the next gesture; on the same object as the view model.
