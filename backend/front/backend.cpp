@@ -35,7 +35,7 @@ Backend::Backend(Options options, const std::vector<MakeService>& services)
     }
   });
   server_ = std::make_unique<HttpServer>(
-      loop_, options_.address.port, [this](const Request& request) { return answer(request); }, HttpLimits(),
+      loop_, options_.address.port, [this](const Request& request) { return respond(request); }, HttpLimits(),
       [gate = Gate(secret_)](Request& head) { return gate.admit(head); }, std::move(peerHandlers_));
 }
 
@@ -47,17 +47,17 @@ Backend::~Backend() {
   loop_.stop();
 }
 
-Reply Backend::answer(const Request& request) {
+Response Backend::respond(const Request& request) {
   Call call(*this, request);
   if (options_.faults && request.path == "control/fault" && request.method == "POST") {
     return guarded("control", [&] { return control(call); });
   }
   for (const auto& service : services_) {
     if (!service->handles(request)) continue;
-    if (auto instead = faults_.replyInstead(service->name())) return *instead;
-    Reply reply = guarded(service->name(), [&] { return service->answer(call); });
-    faults_.damageReply(service->name(), reply);
-    return reply;
+    if (auto instead = faults_.responseInstead(service->name())) return *instead;
+    Response response = guarded(service->name(), [&] { return service->respond(call); });
+    faults_.damageResponse(service->name(), response);
+    return response;
   }
   return {404, "No service has this path and method.", "text/plain"};
 }
@@ -69,11 +69,11 @@ const std::string* Backend::playerOf(const Request& request, bool orDeleted) con
   return orDeleted ? tokens_.ownerOf(token) : tokens_.playerOf(token);
 }
 
-Reply Backend::guarded(const std::string& name, const std::function<Reply()>& answer) const {
+Response Backend::guarded(const std::string& name, const std::function<Response()>& respond) const {
   try {
-    return answer();
+    return respond();
   } catch (const Refusal& refusal) {
-    return refusal.reply;
+    return refusal.response;
   } catch (const base::IoError&) {
     throw;  // our own fault: a 503, never a response that makes the game drop something
   } catch (const base::Error& error) {
@@ -113,7 +113,7 @@ std::vector<base::Value> Backend::received(const std::string& service) {
 // Switches faults on:
 //   {"service":"tracking","fault":"503","times":2,"detail":…}   times -1: until reset with 0
 //   {"fault":"refuse","detail":5}   closes the port to everyone for that many seconds
-Reply Backend::control(const Call& call) {
+Response Backend::control(const Call& call) {
   const base::Value& body = call.json();
   if (body["fault"].asText() == "refuse") {
     const double seconds = body["detail"].asDouble();

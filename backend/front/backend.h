@@ -100,9 +100,9 @@ class Backend {
     std::deque<std::string> records;
     size_t bytes = 0;
   };
-  Reply answer(const Request& request);
-  Reply guarded(const std::string& name, const std::function<Reply()>& answer) const;
-  Reply control(const Call& call);
+  Response respond(const Request& request);
+  Response guarded(const std::string& name, const std::function<Response()>& respond) const;
+  Response control(const Call& call);
 
   const Options options_;
   const std::string secret_;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <functional>
 
-#include "backend/front/answers.h"
+#include "backend/front/responses.h"
 #include "base/data/json.h"
 
 namespace backend {
@@ -13,7 +13,7 @@ constexpr std::string_view kNames[] = {"delay",           "silent", "503",    "c
                                        "accountNotFound", "noData", "damaged"};
 
 // Damages one random value of a response: removes it, or replaces it with null, another type, or another value.
-void damage(const base::Value& answer, base::Random& random) {
+void damage(const base::Value& body, base::Random& random) {
   struct Place {
     base::Value* value;
     base::ValueMap* map;  // the map that contains it, or null
@@ -27,7 +27,7 @@ void damage(const base::Value& answer, base::Random& random) {
       for (auto& [key, item] : within.asMap()) places.push_back({&item, &within.asMap(), key.str()}), look(item);
     }
   };
-  look(answer);
+  look(body);
   if (places.empty()) return;
   const auto any = [&]() -> Place& { return places[random.next() % places.size()]; };
   const Place& place = any();
@@ -66,32 +66,32 @@ bool Faults::takeFault(const std::string& service, std::string_view name, base::
   return true;
 }
 
-std::optional<Reply> Faults::replyInstead(const std::string& service) {
-  if (takeFault(service, "503")) return Reply{503, "", "text/plain"};
-  if (takeFault(service, "silent")) return Reply{.delivery = {.never = true}};
+std::optional<Response> Faults::responseInstead(const std::string& service) {
+  if (takeFault(service, "503")) return Response{503, "", "text/plain"};
+  if (takeFault(service, "silent")) return Response{.delivery = {.never = true}};
   if (takeFault(service, "expired")) return authError(Auth::Expired);
   if (takeFault(service, "networkTokenInvalid")) return authError(Auth::NetworkTokenInvalid);
   if (takeFault(service, "accountNotFound")) return authError(Auth::AccountNotFound);
   return std::nullopt;
 }
 
-void Faults::damageReply(const std::string& service, Reply& reply) {
+void Faults::damageResponse(const std::string& service, Response& response) {
   base::Value detail;
-  if (takeFault(service, "delay", &detail)) reply.delivery.delaySeconds = detail.isNumber() ? detail.asDouble() : 12;
+  if (takeFault(service, "delay", &detail)) response.delivery.delaySeconds = detail.isNumber() ? detail.asDouble() : 12;
   if (takeFault(service, "noData")) {
-    const base::Value body = base::parseJson(reply.body);
+    const base::Value body = base::parseJson(response.body);
     if (body.isMap()) body.asMap().remove("data");
-    reply.body = base::writeJson(body);
+    response.body = base::writeJson(body);
   }
   if (takeFault(service, "damaged")) {
     try {
-      const base::Value body = base::parseJson(reply.body);
+      const base::Value body = base::parseJson(response.body);
       damage(body, random_);
-      reply.body = base::writeJson(body);
+      response.body = base::writeJson(body);
     } catch (const base::BadFormat&) {  // not JSON
     }
   }
-  if (takeFault(service, "cut")) reply.delivery.cutAfter = reply.size() / 2;
+  if (takeFault(service, "cut")) response.delivery.cutAfter = response.size() / 2;
 }
 
 }  // namespace backend

@@ -12,17 +12,17 @@
 namespace backend {
 
 // Known everywhere: "delay" (12 s, or the detail's seconds), "silent", "503", "cut", "expired", "networkTokenInvalid",
-// "accountNotFound", "noData" (the answer without its member "data"), and "damaged" (one value, anywhere in the answer,
-// is missing or another).
+// "accountNotFound", "noData" (the response without its member "data"), and "damaged" (one value, anywhere in the
+// response, is missing or another).
 class Faults {
  public:
   static bool isKnown(const std::string& name);
   void set(const std::string& service, const std::string& name, int times,
            const base::Value& detail);  // 0 takes it back
   // Call before the service: may return a response in its place.
-  std::optional<Reply> replyInstead(const std::string& service);
+  std::optional<Response> responseInstead(const std::string& service);
   // Call after the service: damages its response.
-  void damageReply(const std::string& service, Reply& reply);
+  void damageResponse(const std::string& service, Response& response);
 
  private:
   struct Fault {

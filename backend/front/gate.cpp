@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "backend/front/answers.h"
+#include "backend/front/responses.h"
 #include "base/data/hash.h"
 #include "base/data/random.h"
 #include "base/text/text.h"

@@ -16,8 +16,8 @@
 #include <limits>
 #include <list>
 
-#include "backend/front/answers.h"
 #include "backend/front/report.h"
+#include "backend/front/responses.h"
 #include "backend/front/talk.h"
 #include "base/data/compress.h"
 #include "base/io/idle.h"
@@ -40,7 +40,7 @@ namespace {
 constexpr size_t kLongestHeadBytes = 8u << 10, kReadPieceBytes = 64u << 10;
 constexpr size_t kFilePieceBytes = 64u << 10;              // of a file, sent at a time
 constexpr double kReadSeconds = 60, kFarewellSeconds = 5;  // the client has this long to read
-constexpr std::string_view kContinueReply = "HTTP/1.1 100 Continue\r\n\r\n";
+constexpr std::string_view kContinueResponse = "HTTP/1.1 100 Continue\r\n\r\n";
 
 struct Session {
   explicit Session(tcp::socket socket) : stream(std::move(socket)) {}
@@ -63,11 +63,11 @@ Request requestOf(const Parser::value_type& head) {
   return request;
 }
 
-std::string headOf(const Reply& reply, bool keep) {
-  std::string out = "HTTP/1.1 " + std::to_string(reply.status) + " " +
-                    text(http::obsolete_reason(static_cast<http::status>(reply.status)));
-  out += "\r\nContent-Type: " + reply.type + "\r\nContent-Length: " + std::to_string(reply.size());
-  for (const auto& [name, value] : reply.headers) {
+std::string headOf(const Response& response, bool keep) {
+  std::string out = "HTTP/1.1 " + std::to_string(response.status) + " " +
+                    text(http::obsolete_reason(static_cast<http::status>(response.status)));
+  out += "\r\nContent-Type: " + response.type + "\r\nContent-Length: " + std::to_string(response.size());
+  for (const auto& [name, value] : response.headers) {
     out += "\r\n" + name + ": ";
     for (const char c : value) out += c == '\r' || c == '\n' || c == '\0' ? ' ' : c;  // values may hold players' texts
   }
@@ -75,11 +75,11 @@ std::string headOf(const Reply& reply, bool keep) {
   return out + (keep ? "\r\nConnection: keep-alive\r\n\r\n" : "\r\nConnection: close\r\n\r\n");
 }
 
-// Appends bytes of the reply's body. The file may have become shorter meanwhile.
-void append(std::string& out, const Reply& reply, size_t from, size_t count) {
-  if (!reply.file) return void(out.append(reply.body, from, count));
-  base::FileStream stream(reply.file->path, base::FileOpen::Read);
-  stream.seek(static_cast<int64_t>(reply.file->from + from));
+// Appends bytes of the response's body. The file may have become shorter meanwhile.
+void append(std::string& out, const Response& response, size_t from, size_t count) {
+  if (!response.file) return void(out.append(response.body, from, count));
+  base::FileStream stream(response.file->path, base::FileOpen::Read);
+  stream.seek(static_cast<int64_t>(response.file->from + from));
   size_t at = out.size();
   out.resize(at + count);
   for (size_t got; at < out.size(); at += got) {
@@ -103,20 +103,20 @@ Awaitable<> discard(Session& session) {
 }
 
 // False: the connection is over.
-Awaitable<bool> send(Session& session, Reply reply, bool keep, bool withBody) {
-  const Delivery how = reply.delivery;
-  const size_t size = std::min(withBody ? reply.size() : 0, how.cutAfter.value_or(reply.size()));
-  const size_t piece = how.pieceBytes ? how.pieceBytes : reply.file ? kFilePieceBytes : std::max<size_t>(size, 1);
-  std::string out = headOf(reply, keep);
+Awaitable<bool> send(Session& session, Response response, bool keep, bool withBody) {
+  const Delivery how = response.delivery;
+  const size_t size = std::min(withBody ? response.size() : 0, how.cutAfter.value_or(response.size()));
+  const size_t piece = how.pieceBytes ? how.pieceBytes : response.file ? kFilePieceBytes : std::max<size_t>(size, 1);
+  std::string out = headOf(response, keep);
   for (size_t at = 0;; at += piece, out.clear()) {
-    append(out, reply, at, std::min(piece, size - at));
+    append(out, response, at, std::min(piece, size - at));
     session.expectWithin(kReadSeconds);
     co_await asio::async_write(session.stream, asio::buffer(out), asio::use_awaitable);
     if (at + piece >= size) break;
     if (how.pieceSeconds > 0) co_await pause(how.pieceSeconds);
   }
   if (keep && !how.cutAfter) co_return true;
-  // Closing while the client is still sending would reset the connection, and the reply would be lost.
+  // Closing while the client is still sending would reset the connection, and the response would be lost.
   session.stream.socket().shutdown(tcp::socket::shutdown_send);
   session.expectWithin(kFarewellSeconds);
   co_await discard(session);
@@ -132,7 +132,7 @@ size_t statedSize(std::string_view gzip) {
   return size;
 }
 
-Reply faultReply() {  // in a catch block
+Response faultResponse() {  // in a catch block
   report(base::describe(std::current_exception()));
   return {503, "", "text/plain"};
 }
@@ -145,17 +145,17 @@ void throwIf(Code code, Session& session) {
 }  // namespace
 
 struct HttpServer::State : std::enable_shared_from_this<State> {
-  State(Loop& loop, int port, Answer answer, HttpLimits limits, Admit admit, PeerHandlersPtr peerHandlers)
+  State(Loop& loop, int port, Handler handler, HttpLimits limits, Admit admit, PeerHandlersPtr peerHandlers)
       : loop(loop),
         port(port),
-        answer(std::move(answer)),
+        handler(std::move(handler)),
         limits(limits),
         admit(std::move(admit)),
         peerHandlers(std::move(peerHandlers)) {}
 
   Loop& loop;
   int port;
-  Answer answer;  // null once the server has ended
+  Handler handler;  // null once the server has ended
   const HttpLimits limits;
   const Admit admit;
   PeerHandlersPtr peerHandlers;
@@ -220,65 +220,65 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     }
     Parser parser;
     Request request;
-    std::optional<Reply> reply = co_await read(session, parser, request);
-    const bool keep = !reply && parser.keep_alive() && !session.isGuest;
-    if (!reply) {
-      reply = answerTo(request, text(parser.get().target()));
-      co_await prepare(session, *reply);
+    std::optional<Response> response = co_await read(session, parser, request);
+    const bool keep = !response && parser.keep_alive() && !session.isGuest;
+    if (!response) {
+      response = respondTo(request, text(parser.get().target()));
+      co_await prepare(session, *response);
     }
-    if (reply->webSocket) {
+    if (response->webSocket) {
       if (boost::beast::websocket::is_upgrade(parser.get())) {
-        talkOverWebSocket(session.stream.release_socket(), parser.release(), std::move(reply->webSocket));
+        talkOverWebSocket(session.stream.release_socket(), parser.release(), std::move(response->webSocket));
         co_return false;
       }
-      reply = Reply{426, "", "text/plain"};
+      response = Response{426, "", "text/plain"};
     }
-    co_return co_await send(session, std::move(*reply), keep, parser.get().method() != http::verb::head);
+    co_return co_await send(session, std::move(*response), keep, parser.get().method() != http::verb::head);
   }
 
-  // Returns a reply if the call is refused. Its body is not read then.
-  Awaitable<std::optional<Reply>> read(Session& session, Parser& parser, Request& request) {
+  // Returns a response if the call is refused. Its body is not read then.
+  Awaitable<std::optional<Response>> read(Session& session, Parser& parser, Request& request) {
     session.expectWithin(limits.silentSeconds);  // the connection may have been idle for nearly as long
     parser.header_limit(kLongestHeadBytes);
     parser.body_limit(std::numeric_limits<uint64_t>::max());  // a refusal needs the whole head
     Code code;
     co_await http::async_read_header(session.stream, session.buffer, parser,
                                      asio::redirect_error(asio::use_awaitable, code));
-    if (code == http::error::header_limit) co_return Reply{431, "", "text/plain"};
+    if (code == http::error::header_limit) co_return Response{431, "", "text/plain"};
     throwIf(code, session);
     request = requestOf(parser.get());
-    if (std::optional<Reply> refusal = admitOrRefuse(session, parser, request)) co_return refusal;
+    if (std::optional<Response> refusal = admitOrRefuse(session, parser, request)) co_return refusal;
     if (base::equalIgnoringCase(request.header("Expect"), "100-continue"))
-      co_await asio::async_write(session.stream, asio::buffer(kContinueReply), asio::use_awaitable);
+      co_await asio::async_write(session.stream, asio::buffer(kContinueResponse), asio::use_awaitable);
     parser.body_limit(limits.bodyBytes);
     co_await http::async_read(session.stream, session.buffer, parser, asio::redirect_error(asio::use_awaitable, code));
-    if (code == http::error::body_limit) co_return Reply{413, "", "text/plain"};
+    if (code == http::error::body_limit) co_return Response{413, "", "text/plain"};
     throwIf(code, session);
     request.body = std::move(parser.get().body());
     co_return std::nullopt;
   }
 
   // Once a call of it is admitted, a guest becomes a caller.
-  std::optional<Reply> admitOrRefuse(Session& session, const Parser& parser, Request& head) {
+  std::optional<Response> admitOrRefuse(Session& session, const Parser& parser, Request& head) {
     try {
       if ((!admit || admit(head)) && session.isGuest) {
-        if (callers.size() >= limits.connections) return Reply{503, "There are too many connections.", "text/plain"};
+        if (callers.size() >= limits.connections) return Response{503, "There are too many connections.", "text/plain"};
         session.isGuest = false;
         const auto place = std::ranges::find(guests, &session, &std::shared_ptr<Session>::get);
         callers.splice(callers.end(), guests, place);
       }
     } catch (const Refusal& refusal) {
-      return refusal.reply;
+      return refusal.response;
     }
     const auto& fields = parser.get();
-    if (fields.count(http::field::host) > 1) return Reply{400, "", "text/plain"};
+    if (fields.count(http::field::host) > 1) return Response{400, "", "text/plain"};
     // The end of such a body is unclear, so what follows could be taken for another call.
-    if (fields.count(http::field::transfer_encoding) > 0 && !parser.chunked()) return Reply{501, "", "text/plain"};
-    if (parser.content_length().value_or(0) > limits.bodyBytes) return Reply{413, "", "text/plain"};
+    if (fields.count(http::field::transfer_encoding) > 0 && !parser.chunked()) return Response{501, "", "text/plain"};
+    if (parser.content_length().value_or(0) > limits.bodyBytes) return Response{413, "", "text/plain"};
     return std::nullopt;
   }
 
-  Reply answerTo(Request& request, std::string_view target) const {
+  Response respondTo(Request& request, std::string_view target) const {
     try {
       if (const size_t mark = target.find('?'); mark != std::string::npos) {
         for (const auto& pair : base::split(target.substr(mark + 1), "&", true)) {
@@ -295,24 +295,24 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
           return {400, error.message(), "text/plain"};
         }
       }
-      return answer(request);
+      return handler(request);
     } catch (...) {
-      return faultReply();
+      return faultResponse();
     }
   }
 
-  // Waits until the reply may be sent.
-  Awaitable<> prepare(Session& session, Reply& reply) const {
-    if (reply.delivery.never) {
-      const base::Hold unanswered = base::expectLateAnswer();
+  // Waits until the response may be sent.
+  Awaitable<> prepare(Session& session, Response& response) const {
+    if (response.delivery.never) {
+      const base::Hold unanswered = base::expectLateResponse();
       session.stream.expires_never();
       co_await discard(session);
       throw boost::system::system_error(asio::error::eof);
     }
-    if (reply.delivery.delaySeconds > 0) {  // in the game's time, which a rehearsal moves by hand
-      const auto unanswered = std::make_shared<base::Hold>(base::expectLateAnswer());
+    if (response.delivery.delaySeconds > 0) {  // in the game's time, which a rehearsal moves by hand
+      const auto unanswered = std::make_shared<base::Hold>(base::expectLateResponse());
       const auto due = std::make_shared<asio::steady_timer>(loop.sockets(), asio::steady_timer::time_point::max());
-      const base::Timer timer = base::Timer::after(base::TimeSpan::exact(reply.delivery.delaySeconds), [=, this] {
+      const base::Timer timer = base::Timer::after(base::TimeSpan::exact(response.delivery.delaySeconds), [=, this] {
         unanswered->release();
         loop.post([due] { due->cancel(); });
       });
@@ -322,11 +322,11 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
   }
 };
 
-HttpServer::HttpServer(Loop& loop, int port, Answer answer, HttpLimits limits, Admit admit,
+HttpServer::HttpServer(Loop& loop, int port, Handler handler, HttpLimits limits, Admit admit,
                        PeerHandlersPtr peerHandlers)
     : loop_(loop),
       state_(
-          std::make_shared<State>(loop, port, std::move(answer), limits, std::move(admit), std::move(peerHandlers))) {
+          std::make_shared<State>(loop, port, std::move(handler), limits, std::move(admit), std::move(peerHandlers))) {
   loop_.call([this] {
     try {
       state_->open();
@@ -340,7 +340,7 @@ HttpServer::HttpServer(Loop& loop, int port, Answer answer, HttpLimits limits, A
 HttpServer::~HttpServer() {
   loop_.call([this] {
     state_->close();
-    state_->answer = nullptr;
+    state_->handler = nullptr;
     state_->peerHandlers = nullptr;
   });
 }

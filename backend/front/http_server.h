@@ -19,13 +19,13 @@ struct HttpLimits {
 
 class HttpServer {
  public:
-  using Answer = std::function<Reply(const Request&)>;
+  using Handler = std::function<Response(const Request&)>;
   // Called before the body is read; may change the request's path, or throw a Refusal. False: a guest, whose connection
   // is the first to be closed when there are too many.
   using Admit = std::function<bool(Request& head)>;
   // For connections that do not speak HTTP: their first byte is not a letter.
   using PeerHandlersPtr = std::shared_ptr<const PeerHandlers>;
-  HttpServer(Loop& loop, int port, Answer answer, HttpLimits limits = {}, Admit admit = {},
+  HttpServer(Loop& loop, int port, Handler handler, HttpLimits limits = {}, Admit admit = {},
              PeerHandlersPtr peerHandlers = {});  // port 0: any free one; throws IoError
   ~HttpServer();
   int port() const;

@@ -46,7 +46,7 @@ std::string decodeUrl(std::string_view text, bool plusIsBlank) {
   return base::toValidUtf8(out);  // well-formed, as it may be returned in responses
 }
 
-Reply ranged(Reply whole, const Request& request) {
+Response ranged(Response whole, const Request& request) {
   std::string_view range = request.header("Range");
   // If-Range continues only an unchanged file, named by an ETag or date; our responses have neither.
   if (whole.status != 200 || !range.starts_with("bytes=") || !request.header("If-Range").empty()) return whole;
@@ -58,7 +58,7 @@ Reply ranged(Reply whole, const Request& request) {
   if (!from || (dash + 1 < range.size() && (!last || *last < *from))) return whole;
   const size_t size = whole.size();
   if (*from >= size) {
-    Reply none{416, "", "text/plain"};
+    Response none{416, "", "text/plain"};
     none.headers.emplace_back("Content-Range", "bytes */" + std::to_string(size));
     return none;
   }

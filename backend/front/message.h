@@ -37,7 +37,7 @@ struct FilePart {
   size_t from = 0, size = 0;
 };
 
-struct Reply {
+struct Response {
   int status = 200;
   std::string body;
   std::string type = "application/json; charset=utf-8";
@@ -50,8 +50,9 @@ struct Reply {
   size_t size() const { return file ? file->size : body.size(); }
 };
 
-// Applies a "Range: bytes=N-M" header: returns those bytes with status 206, or the whole reply without such a header.
-Reply ranged(Reply whole, const Request& request);
+// Applies a "Range: bytes=N-M" header: returns those bytes with status 206, or the whole response without such a
+// header.
+Response ranged(Response whole, const Request& request);
 
 std::string decodeUrl(std::string_view text, bool plusIsBlank = false);
 

@@ -1,5 +1,5 @@
 // Connections that stay open, from this machine only, served on the loop's thread: plain ones that do not use HTTP, and
-// web sockets through `Reply::webSocket`.
+// web sockets through `Response::webSocket`.
 #pragma once
 
 #include <functional>

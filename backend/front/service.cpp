@@ -90,7 +90,7 @@ bool Service::handles(const Request& request) const {
   return false;
 }
 
-Reply Service::answer(Call& call) const {
+Response Service::respond(Call& call) const {
   for (const auto& route : routes_) {
     call.parts_.clear();
     if (!fits(route.path, call.request.path, &call.parts_)) continue;

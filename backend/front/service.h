@@ -21,7 +21,7 @@
 #include <string>
 #include <vector>
 
-#include "backend/front/answers.h"
+#include "backend/front/responses.h"
 
 namespace backend {
 
@@ -51,14 +51,14 @@ class Call {
 
 class Service {
  public:
-  using Handler = std::function<Reply(const Call&)>;
+  using Handler = std::function<Response(const Call&)>;
   explicit Service(std::string name) : name_(std::move(name)) {}
   virtual ~Service() = default;
   Service(const Service&) = delete;
 
   const std::string& name() const { return name_; }  // used to switch its faults
   bool handles(const Request& request) const;
-  Reply answer(Call& call) const;  // to a call that it takes
+  Response respond(Call& call) const;  // to a call that it handles
 
   virtual void forgetPlayer(const std::string& /*player*/) {}  // deletes all data of a player
 

@@ -2,7 +2,7 @@
 // same code.
 //
 // It judges a batch the way a device replays its own work on the server's state: whatever checksums and tokens say, one
-// answer settles the whole batch, and no difference between the copies can lock a player out.
+// response settles the whole batch, and no difference between the copies can lock a player out.
 #pragma once
 
 #include "backend/game/definitions_shelf.h"

@@ -33,21 +33,21 @@ void addSettled(StoredSave& save, SettledBatch batch) {
   if (save.Settled.size() > kMostSettled) save.Settled.erase(save.Settled.begin());
 }
 
-// The earlier answer to a batch that is sent again because the answer was lost. The batch's changes are kept.
-std::optional<game::BatchResult> earlierAnswer(const StoredSave& save, const game::TransactionBatch& batch) {
+// The earlier result of a batch that is sent again because the response was lost. The batch's changes are kept.
+std::optional<game::BatchResult> earlierResult(const StoredSave& save, const game::TransactionBatch& batch) {
   const std::vector done(batch.Transactions.size(), std::make_shared<game::TransactionResult>());
-  const auto answer = [&](BatchResultType verdict, int64_t cas) {
+  const auto result = [&](BatchResultType verdict, int64_t cas) {
     return game::BatchResult{verdict, {}, {done.begin(), done.end()}, sdk::Cas{cas}};
   };
-  if (save.IsForgotten) return answer(BatchResultType::HandledCasMismatch, save.Cas);  // tells it of the deletion
+  if (save.IsForgotten) return result(BatchResultType::HandledCasMismatch, save.Cas);  // tells it of the deletion
   const std::string guid = batch.Guid.text();
   for (const auto& settled : save.Settled) {
-    if (settled->Guid == guid) return answer(static_cast<BatchResultType>(settled->Verdict), settled->Cas);
+    if (settled->Guid == guid) return result(static_cast<BatchResultType>(settled->Verdict), settled->Cas);
   }
   const auto& before = save.SettledBefore;
   for (size_t at = 0; at + batch.Guid.bytes.size() <= before.size(); at += batch.Guid.bytes.size()) {
     if (std::ranges::equal(batch.Guid.bytes, std::span(before).subspan(at, batch.Guid.bytes.size())))
-      return answer(BatchResultType::HandledCasMismatch, save.Cas);  // makes the device load the current save
+      return result(BatchResultType::HandledCasMismatch, save.Cas);  // makes the device load the current save
   }
   return std::nullopt;
 }
@@ -63,7 +63,7 @@ Judging::Judging(GameServer& server, sdk::Pid player, const game::BatchEndpointA
       setup_{player, args_.DeviceId, *definitions_, services_, server.options_.allowCheats} {}
 
 game::BatchResult Judging::run() {
-  if (const auto answer = earlierAnswer(save_, batch_)) return *answer;
+  if (const auto result = earlierResult(save_, batch_)) return *result;
   // This server lost its newer save, and would judge the work on the wrong city.
   if (args_.Cas && args_.Cas->Value > save_.Cas)
     return {BatchResultType::Exception, "The save here is older than the device's.", {}, sdk::Cas{save_.Cas}};

@@ -17,7 +17,7 @@ inline std::optional<int64_t> numberIn(std::string_view text) {
   return base::parse(text, number) == base::Parse::Ok ? std::optional(number) : std::nullopt;
 }
 
-// A batch that was judged. If its answer was lost, the device sends it again.
+// A batch that was judged. If its response was lost, the device sends it again.
 struct SettledBatch {
   std::string Guid;
   int64_t DeviceId = 0;

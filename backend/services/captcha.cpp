@@ -9,7 +9,7 @@ using base::Value;
 
 Captchas::Captchas(Backend& backend) : Service("captcha"), backend_(backend) {
   on("GET", "captcha/{id}", [this](const Call& call) { return page(call); });
-  on("POST", "captcha/{id}", [this](const Call& call) { return answer(call); });
+  on("POST", "captcha/{id}", [this](const Call& call) { return checkAnswer(call); });
 }
 
 Value Captchas::ask() {
@@ -37,14 +37,14 @@ Captchas::Questions::iterator Captchas::asked(const Call& call) {
 }
 
 // A page for the question, so that it also works in a browser.
-Reply Captchas::page(const Call& call) {
+Response Captchas::page(const Call& call) {
   return {200,
           "<!doctype html><title>A question</title><form method=\"post\"><label>" + asked(call)->second.text +
               " <input name=\"answer\" autofocus></label> <button>OK</button></form>",
           "text/html; charset=utf-8"};
 }
 
-Reply Captchas::answer(const Call& call) {
+Response Captchas::checkAnswer(const Call& call) {
   const auto question = asked(call);
   if (call.request.body == "answer=" + question->second.answer)
     return plain(Value::map({{"token", question->second.token}}));

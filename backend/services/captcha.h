@@ -23,8 +23,8 @@ class Captchas : public Service {
   };
   using Questions = std::map<std::string, Question>;  // by id
   Questions::iterator asked(const Call& call);
-  Reply page(const Call& call);
-  Reply answer(const Call& call);
+  Response page(const Call& call);
+  Response checkAnswer(const Call& call);
   Backend& backend_;
   Questions questions_;
 };

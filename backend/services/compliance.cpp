@@ -45,9 +45,9 @@ class Compliance : public Service {
         backend.forgetPlayer(pin->second);
       } catch (const base::IoError& error) {
         report(error.what());
-        Reply reply = page(kPortalTitle, "<p>Your account could not be deleted. Please try again later.</p>");
-        reply.status = 503;
-        return reply;
+        Response response = page(kPortalTitle, "<p>Your account could not be deleted. Please try again later.</p>");
+        response.status = 503;
+        return response;
       }
       pins_.erase(pin);
       return page(kPortalTitle,

@@ -31,7 +31,7 @@ class Content : public Service {
   }
 
  private:
-  Reply file(const Call& call) {
+  Response file(const Call& call) {
     const std::string name = decodeUrl(call["rest"]);
     std::string path = folder_;
     for (const auto& part : base::split(name, "/")) {
@@ -40,7 +40,7 @@ class Content : public Service {
     }
     if (name == "manifest.zip" && !manifest_.empty()) path = manifest_;
     if (folder_.empty() || !base::fileExists(path)) return {404, "", "text/plain"};
-    Reply whole{200, "", "application/octet-stream"};
+    Response whole{200, "", "application/octet-stream"};
     whole.file = FilePart{path, 0, static_cast<size_t>(base::fileSize(path))};
     if (call.request.method == "HEAD") return whole;
     const auto fault = std::exchange(fault_, std::nullopt);
@@ -51,9 +51,9 @@ class Content : public Service {
       whole.body = base::readFile(path);
       whole.body[whole.body.size() / 2] ^= 1;
     }
-    Reply reply = what == "ignoreRange" ? std::move(whole) : ranged(std::move(whole), call.request);
-    if (what == "cutAfter") reply.delivery.cutAfter = static_cast<size_t>(fault->second.asInt());
-    return reply;
+    Response response = what == "ignoreRange" ? std::move(whole) : ranged(std::move(whole), call.request);
+    if (what == "cutAfter") response.delivery.cutAfter = static_cast<size_t>(fault->second.asInt());
+    return response;
   }
 
   const std::string folder_;

@@ -5,9 +5,9 @@
 #include "backend/game/neighbours.h"
 #include "backend/players/players.h"
 #include "backend/players/records.h"
+#include "backend/services/chat.h"
 #include "backend/services/realtime.h"
 #include "backend/services/rooms.h"
-#include "backend/services/speaker.h"
 #include "backend/services/words.h"
 #include "base/data/guid.h"
 #include "base/data/json.h"
@@ -36,7 +36,7 @@ std::vector<std::string> playersIn(const Value& list) {
   return players;
 }
 
-class Conversation : public Service, public Speaker {
+class Conversation : public Service, public Chat {
  public:
   explicit Conversation(Backend& backend)
       : Service("conversation"),
@@ -44,10 +44,10 @@ class Conversation : public Service, public Speaker {
         players_(*backend.find<Players>()),
         realtime_(*backend.find<Realtime>()),
         rooms_(players_.folder()) {
-    const auto serve = [this](const char* operation, Value (Conversation::*answer)(const std::string&, const Value&)) {
-      on("POST", std::string("conversation/") + operation, [this, answer](const Call& call) {
+    const auto serve = [this](const char* operation, Value (Conversation::*handler)(const std::string&, const Value&)) {
+      on("POST", std::string("conversation/") + operation, [this, handler](const Call& call) {
         const std::string player = call.player();
-        return plain((this->*answer)(player, call.json()));
+        return plain((this->*handler)(player, call.json()));
       });
     };
     serve("create", &Conversation::create);
@@ -83,7 +83,8 @@ class Conversation : public Service, public Speaker {
     rooms_.writeLater(backend.loop());
   }
 
-  void speak(const std::string& player, const std::string& room, const std::string& text, const Value& meta) override {
+  void sendMessage(const std::string& player, const std::string& room, const std::string& text,
+                   const Value& meta) override {
     Room* found = find(room);
     if (!found) found = &createRoom(player, Value::map({{"id", room}}));
     addSubscriber(*found, player);
@@ -95,13 +96,13 @@ class Conversation : public Service, public Speaker {
     const Room* found = rooms_.find(room);
     return !found || found->isEmpty();
   }
-  bool isAmongLatest(const std::string& player, const std::string& room) const override {
+  bool hasRecentMessageFrom(const std::string& player, const std::string& room) const override {
     const Room* found = rooms_.find(room);
-    return found && found->isAmongLatest(player);
+    return found && found->hasRecentMessageFrom(player);
   }
-  std::string lastSpeaker(const std::string& room) const override {
+  std::string lastSender(const std::string& room) const override {
     const Room* found = rooms_.find(room);
-    return found ? found->lastSpeaker() : "";
+    return found ? found->lastSender() : "";
   }
   int64_t latestIdOf(const std::string& room, std::string_view text) const override {
     const Room* found = rooms_.find(room);
@@ -230,7 +231,7 @@ class Conversation : public Service, public Speaker {
     if (filter.isText()) text = replaceProfane(text, starsFor);
     const int64_t id = sendMessage(room, player, text, body["meta"], language);
     messageReceived.raise(player, room.id());
-    return messageReply(room, id);
+    return messageResponse(room, id);
   }
   // Writes the message to disk, then sends it to everyone who wants it.
   int64_t sendMessage(Room& room, const std::string& player, const std::string& text, const Value& meta,
@@ -253,7 +254,7 @@ class Conversation : public Service, public Speaker {
            Value::map({{"messageID", id}, {"text", text}, {"meta", said["meta"]}, {"language", language}}));
     return id;
   }
-  static Value messageReply(const Room& room, int64_t id) {
+  static Value messageResponse(const Room& room, int64_t id) {
     return Value::map({{"messages", Value::map({{std::to_string(id), *room.message(id)}})}});
   }
   const Value& heldMessage(Room& room, const Value& body) {
@@ -275,7 +276,7 @@ class Conversation : public Service, public Speaker {
                        {"text", message["text"]},
                        {"meta", message["meta"]},
                        {"language", message["language"]}}));
-    return messageReply(room, id);
+    return messageResponse(room, id);
   }
   Value markRead(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
@@ -351,7 +352,7 @@ class Conversation : public Service, public Speaker {
     Room& room = readable(player, body);
     heldMessage(room, body);
     backend_.recordReceived(name(), Value::map({{"reportedBy", player}, {"report", body}}));
-    return messageReply(room, body["messageID"].asInt());
+    return messageResponse(room, body["messageID"].asInt());
   }
   Value reserved(const std::string&, const Value&) { denied("delete"); }
 

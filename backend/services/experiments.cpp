@@ -41,7 +41,7 @@ std::string Experiments::payloadFor(const std::string& player, std::string_view 
   return base::hex(base::sha1(player + " tries " + std::string(experiment)));
 }
 
-Reply Experiments::assign(const Call& call) const {
+Response Experiments::assign(const Call& call) const {
   const std::string player = call.player();
   std::vector<std::string> names;
   for (const Value& one : limitedList(call.json()["assignments"])) names.emplace_back(one["experiment"].asText());
@@ -64,7 +64,7 @@ Reply Experiments::assign(const Call& call) const {
   return plain(Value::map({{"data", list}}));
 }
 
-Reply Experiments::log(const Call& call) {
+Response Experiments::log(const Call& call) {
   const std::string player = call.player();
   Value list = Value::list();
   for (const Value& event : limitedList(call.json()["events"])) {

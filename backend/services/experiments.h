@@ -16,8 +16,8 @@ class Experiments : public Service {
   base::OptText variantsOf(const std::string& player) const;
 
  private:
-  Reply assign(const Call& call) const;
-  Reply log(const Call& call);
+  Response assign(const Call& call) const;
+  Response log(const Call& call);
   std::string variantOf(const std::string& player, std::string_view experiment) const;  // empty: there is none
   static std::string payloadFor(const std::string& player, std::string_view experiment);
 

@@ -4,10 +4,10 @@
 #include "backend/front/backend.h"
 #include "backend/front/report.h"
 #include "backend/game/neighbours.h"
+#include "backend/services/chat.h"
 #include "backend/services/experiments.h"
 #include "backend/services/identity.h"
 #include "backend/services/payments.h"
-#include "backend/services/speaker.h"
 #include "backend/services/words.h"
 #include "base/data/hash.h"
 #include "base/tasks/clock.h"
@@ -137,12 +137,12 @@ class GameService : public Service {
   void updateContests(Backend& backend) {
     contest_ = contestNow();
     scoresUpdatedAt_ = seconds();
-    auto* speaker = backend.find<Speaker>();
+    auto* chat = backend.find<Chat>();
     for (const Neighbour* neighbour : updateNeighbours(players_, server_)) {
-      if (!speaker) continue;
+      if (!chat) continue;
       try {
-        speaker->speak(std::to_string(neighbour->player), "fake_notification_test", "ScoreChange",
-                       Value::map({{"MessageType", 0}}));
+        chat->sendMessage(std::to_string(neighbour->player), "fake_notification_test", "ScoreChange",
+                          Value::map({{"MessageType", 0}}));
       } catch (const base::Error& error) {  // a full disk must not make the caller's batch fail
         report(error.what());
       }
@@ -160,8 +160,8 @@ class GameService : public Service {
     return copy;
   }
 
-  // Adds the id of the question and the server's time to an answer.
-  static Reply answer(const Value& question, Value content) {
+  // Adds the id of the question and the server's time to a response.
+  static Response respond(const Value& question, Value content) {
     if (question.isText()) content.asMap().set("question", question);
     content.asMap().set("time", Value(static_cast<int64_t>(base::utcNow().unixSeconds())));
     return plain(std::move(content));
@@ -169,15 +169,15 @@ class GameService : public Service {
 
   static std::string payloadOf(const Call& call) { return base::fromBase64(call.json()["payload"].asText()); }
 
-  Reply giveBack(sdk::Pid player, const Call& call) {
+  Response giveBack(sdk::Pid player, const Call& call) {
     server_.restoreSave(player, GeneratedSerializer::Deserialize<game::SaveGivenBack>(payloadOf(call)));
-    return answer({}, Value::map({}));
+    return respond({}, Value::map({}));
   }
 
-  Reply init(sdk::Pid player, const Value& question) {
+  Response init(sdk::Pid player, const Value& question) {
     assign(player);
     const game::InitEndpointResponse response = server_.init(player);
-    if (response.IsDamaged) return answer(question, Value::map({{"damaged", true}}));
+    if (response.IsDamaged) return respond(question, Value::map({{"damaged", true}}));
     game::InitResult& result = *response.InitResult;
     if (const auto seconds = fault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
     if (result.Blob) {
@@ -187,7 +187,7 @@ class GameService : public Service {
     Value settled = Value::list();
     for (const std::string& guid : response.Settled) settled.asList().push_back(guid);
     const std::string results = base::base64(GeneratedSerializer::Serialize(result));
-    return answer(question, Value::map({{"results", results}, {"settled", settled}}));
+    return respond(question, Value::map({{"results", results}, {"settled", settled}}));
   }
 
   // A small packed batch can take up a hundred times as much memory.
@@ -203,7 +203,7 @@ class GameService : public Service {
     }
   }
 
-  Reply batch(sdk::Pid player, const Call& call) {
+  Response batch(sdk::Pid player, const Call& call) {
     game::BatchEndpointArgs args = unpack(call);
     const std::string guid = args.Batch->Guid.text();
     if (fault("rollback")) {  // as if everything had been refused
@@ -219,14 +219,14 @@ class GameService : public Service {
     return judged(guid, server_.batch(player, args));
   }
 
-  Reply judged(const Value& question, game::BatchResult result) {
+  Response judged(const Value& question, game::BatchResult result) {
     for (const auto& [sender, late] : std::exchange(delayedBatches_, {})) server_.batch(sender, late);
     if (fault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
     if (const auto verdict = fault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
     if (fault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);
-    if (fault("noResults")) return answer(question, Value::map({{"statusCode", 200}}));
+    if (fault("noResults")) return respond(question, Value::map({{"statusCode", 200}}));
     const std::string results = base::base64(GeneratedSerializer::Serialize(result));
-    return answer(question, Value::map({{"statusCode", 200}, {"results", results}}));
+    return respond(question, Value::map({{"statusCode", 200}, {"results", results}}));
   }
 
   static constexpr size_t kMostParts = 100'000;

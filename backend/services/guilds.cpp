@@ -14,7 +14,7 @@ using base::Value;
 constexpr size_t kLongestGuildText = 500, kLongestValues = 8000, kLongestNotice = 20000, kMostTeams = 50,
                  kMostListed = 1000;
 
-Reply accepted(const Value& data = {}, const char* code = "") {
+Response accepted(const Value& data = {}, const char* code = "") {
   return plain(Value::map({{"status", "success"}, {"code", code}, {"message", ""}, {"data", data}}));
 }
 
@@ -70,9 +70,9 @@ class Guilds final : public Service, Teams {
     for (const char* kind : {"currencies", "meta"}) {
       for (const char* owner : {"player/{player}/guild/{guild}/", "player/{player}/", "guild/{guild}/"}) {
         const std::string path = std::string(owner) + kind;
-        const auto values = [this, kind, path](Reply (Guilds::*answer)(const Call&, const Owned&, const char*)) {
+        const auto values = [this, kind, path](Response (Guilds::*handler)(const Call&, const Owned&, const char*)) {
           return
-              [this, kind, path, answer](const Call& call) { return (this->*answer)(call, owned(call, path), kind); };
+              [this, kind, path, handler](const Call& call) { return (this->*handler)(call, owned(call, path), kind); };
         };
         on("GET", kPath + path, values(&Guilds::values));
         on("GET", kPath + path + "/{names}", values(&Guilds::values));
@@ -91,10 +91,10 @@ class Guilds final : public Service, Teams {
 
  private:
   static constexpr const char* kPath = "guilds/v3/app/{app}/";
-  void serve(const char* method, const std::string& path, Reply (Guilds::*answer)(const Call&)) {
-    on(method, kPath + path, [this, answer](const Call& call) {
+  void serve(const char* method, const std::string& path, Response (Guilds::*handler)(const Call&)) {
+    on(method, kPath + path, [this, handler](const Call& call) {
       call.player();
-      return (this->*answer)(call);
+      return (this->*handler)(call);
     });
   }
 
@@ -131,25 +131,25 @@ class Guilds final : public Service, Teams {
   }
 
   // ---- players ----
-  Reply start(const Call& call) {
+  Response start(const Call& call) {
     const std::string id(call["player"]);
     const auto in = teamOf_.find(id);
     Value data = Value::map({{"user", playerView(id)}, {"lastActivities", Value::map()}});
     if (in != teamOf_.end()) data.asMap().set("fullGuild", fullView(teams_[in->second]));
     return accepted(data);
   }
-  Reply playerGet(const Call& call) { return accepted(playerView(std::string(call["player"]))); }
-  Reply guildId(const Call& call) {
+  Response playerGet(const Call& call) { return accepted(playerView(std::string(call["player"]))); }
+  Response guildId(const Call& call) {
     const auto in = teamOf_.find(std::string(call["player"]));
     if (in == teamOf_.end()) refuse("PLAYER_NOT_IN_GUILD");
     return accepted(Value::map({{"guildId", in->second}}));
   }
-  Reply playersGet(const Call& call) {
+  Response playersGet(const Call& call) {
     Value list = Value::list();
     for (const Value& id : limitedList(call.json())) list.asList().push_back(playerView(textOf(id)));
     return accepted(Value::map({{"players", list}}));
   }
-  Reply guildIds(const Call& call) {
+  Response guildIds(const Call& call) {
     Value list = Value::list();
     for (const Value& id : limitedList(call.json())) {
       const auto in = teamOf_.find(textOf(id));
@@ -158,18 +158,18 @@ class Guilds final : public Service, Teams {
     }
     return accepted(Value::map({{"playerGuildIds", list}}));
   }
-  Reply waiting(const std::string& player, const char* where) {
+  Response waiting(const std::string& player, const char* where) {
     Value list = Value::list();
     for (const auto& [id, team] : teams_) {
       if (team[where].find(player)) list.asList().push_back(id);
     }
     return accepted(list);
   }
-  Reply requestsSent(const Call& call) { return waiting(callingPlayer(call), "requests"); }
-  Reply invitesGot(const Call& call) { return waiting(callingPlayer(call), "invites"); }
+  Response requestsSent(const Call& call) { return waiting(callingPlayer(call), "requests"); }
+  Response invitesGot(const Call& call) { return waiting(callingPlayer(call), "invites"); }
 
   // ---- coming and going ----
-  Reply createGuild(const Call& call) {
+  Response createGuild(const Call& call) {
     const Value& body = call.json();
     const std::string founder = call.player();
     if (teamOf_.contains(founder)) refuse("PLAYER_IN_ANOTHER_GUILD");
@@ -182,7 +182,7 @@ class Guilds final : public Service, Teams {
     join(made, founder, {"MEMBER", "OWNER", "CREATOR"});
     return accepted(teamView(made));
   }
-  Reply dissolve(const Call& call) {
+  Response dissolve(const Call& call) {
     const Value guild = team(call);
     if (!hasRole(guild, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
     notifyAll("leaveGuild", guild, call.player());
@@ -190,7 +190,7 @@ class Guilds final : public Service, Teams {
     return accepted();
   }
 
-  Reply request(const Call& call) {
+  Response request(const Call& call) {
     Value& guild = team(call);
     const std::string player = callingPlayer(call);
     if (teamOf_.contains(player)) refuse("PLAYER_IN_ANOTHER_GUILD");
@@ -212,13 +212,13 @@ class Guilds final : public Service, Teams {
     notify(leaders, "requestJoinGuild", guild, player);
     return accepted({}, "REQUEST_JOIN_CLOSED_GUILD_CREATED");
   }
-  Reply cancelRequest(const Call& call) {
+  Response cancelRequest(const Call& call) {
     Value& guild = team(call);
     if (!part(guild, "requests").asMap().remove(callingPlayer(call))) refuse("PLAYER_WAS_NOT_REQUESTED");
     writeTeam(guild);
     return accepted();
   }
-  Reply answerRequest(const Call& call) {
+  Response answerRequest(const Call& call) {
     Value& guild = ledTeam(call);
     const std::string player(call["player"]);
     if (!guild["requests"].find(player)) refuse("PLAYER_WAS_NOT_REQUESTED");
@@ -230,7 +230,7 @@ class Guilds final : public Service, Teams {
     }
     return accepted();
   }
-  Reply invite(const Call& call) {
+  Response invite(const Call& call) {
     Value& guild = ledTeam(call);
     const std::string player(call["player"]);
     if (guild["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
@@ -241,13 +241,13 @@ class Guilds final : public Service, Teams {
     notify({player}, "inviteJoinGuild", guild, player);
     return accepted();
   }
-  Reply cancelInvite(const Call& call) {
+  Response cancelInvite(const Call& call) {
     Value& guild = ledTeam(call);
     if (!part(guild, "invites").asMap().remove(std::string(call["player"]))) refuse("PLAYER_WAS_NOT_INVITED");
     writeTeam(guild);
     return accepted();
   }
-  Reply answerInvite(const Call& call) {
+  Response answerInvite(const Call& call) {
     Value& guild = team(call);
     const std::string player = callingPlayer(call);
     if (!guild["invites"].find(player)) refuse("PLAYER_WAS_NOT_INVITED");
@@ -259,14 +259,14 @@ class Guilds final : public Service, Teams {
     }
     return accepted();
   }
-  Reply invitesSent(const Call& call) { return accepted(listOf(keysOf(ledTeam(call)["invites"]))); }
-  Reply requestsGot(const Call& call) { return accepted(listOf(keysOf(ledTeam(call)["requests"]))); }
+  Response invitesSent(const Call& call) { return accepted(listOf(keysOf(ledTeam(call)["invites"]))); }
+  Response requestsGot(const Call& call) { return accepted(listOf(keysOf(ledTeam(call)["requests"]))); }
 
   // ---- teams ----
-  Reply guildGet(const Call& call) { return accepted(teamView(team(call))); }
-  Reply guildFull(const Call& call) { return accepted(fullView(team(call))); }
+  Response guildGet(const Call& call) { return accepted(teamView(team(call))); }
+  Response guildFull(const Call& call) { return accepted(fullView(team(call))); }
   template <class F>
-  Reply several(const Call& call, const char* name, F view) {
+  Response several(const Call& call, const char* name, F view) {
     Value list = Value::list();
     for (const Value& id : limitedList(call.json(), kMostTeams)) {
       if (const auto found = teams_.find(textOf(id)); found != teams_.end())
@@ -274,22 +274,22 @@ class Guilds final : public Service, Teams {
     }
     return accepted(Value::map({{name, list}}));
   }
-  Reply guildsFull(const Call& call) {
+  Response guildsFull(const Call& call) {
     return several(call, "guildList", [this](const Value& team) { return fullView(team); });
   }
-  Reply membersOfSeveral(const Call& call) {
+  Response membersOfSeveral(const Call& call) {
     return several(call, "members", [this](const Value& team) { return membersView(team); });
   }
-  Reply metaOfSeveral(const Call& call) {
+  Response metaOfSeveral(const Call& call) {
     return several(call, "metaList", [](const Value& team) {
       return Value::map({{"guildId", team["guildId"]}, {"meta", part(team, "meta")}});
     });
   }
-  Reply metaGroup(const Call& call) {
+  Response metaGroup(const Call& call) {
     const std::string group(call["group"]);
     return accepted(named(team(call)["meta"][group], call));
   }
-  Reply patchMeta(const Call& call) {
+  Response patchMeta(const Call& call) {
     Value& guild = ledTeam(call);
     checkNotice(call.json());
     Value changed;
@@ -308,7 +308,7 @@ class Guilds final : public Service, Teams {
   static void checkNotice(const Value& change) {
     if (base::writeJson(change).size() > kLongestNotice) refuse("INVALID_PARAMETERS", "The data is too large.");
   }
-  Reply attributes(const Call& call) { return accepted(named(teamView(team(call))["attributes"], call)); }
+  Response attributes(const Call& call) { return accepted(named(teamView(team(call))["attributes"], call)); }
 
   // Public texts must be clean and limited in length; a name can only be used by one team.
   void apply(const Value& attributes, const Value& changes, const std::string& id) {
@@ -333,7 +333,7 @@ class Guilds final : public Service, Teams {
     }
     attributes.asMap().set("lastUpdated", now() * 1000);
   }
-  Reply setAttributes(const Call& call) {
+  Response setAttributes(const Call& call) {
     Value& guild = ledTeam(call);
     const Value& body = call.json();
     const Value& changes = body["attributes"].isMap() ? body["attributes"] : body;
@@ -345,7 +345,7 @@ class Guilds final : public Service, Teams {
     notifyAll("attributes", guild, call.player(), Value::map({{"settings", Value::map({{"attributes", changes}})}}));
     return accepted(teamView(guild));
   }
-  Reply search(const Call& call) {
+  Response search(const Call& call) {
     const std::string wanted = base::lowerInvariant(call.request.queried("search"));
     const auto number = [&](const char* name, int64_t otherwise) {
       return std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, 100000);
@@ -365,20 +365,20 @@ class Guilds final : public Service, Teams {
   }
 
   // ---- members ----
-  Reply members(const Call& call) {
+  Response members(const Call& call) {
     const Value& guild = team(call);
     const std::string_view path = call.request.path;
     const size_t roles = path.find("/roles/");
     return accepted(membersView(
         guild, roles == std::string_view::npos ? std::vector<std::string>() : base::split(call["names"], ",")));
   }
-  Reply member(const Call& call) {
+  Response member(const Call& call) {
     const Value& guild = team(call);
     const std::string player(call["player"]);
     if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     return accepted(membership(guild, player));
   }
-  Reply addMember(const Call& call) {  // leaders may accept players who asked to join
+  Response addMember(const Call& call) {  // leaders may accept players who asked to join
     Value& guild = ledTeam(call);
     const std::string player(call["player"]);
     if (guild["members"].find(player)) refuse("PLAYER_ALREADY_IN_GUILD");
@@ -387,7 +387,7 @@ class Guilds final : public Service, Teams {
     const Value object = Value::map({{"id", guild["guildId"]}, {"location", ""}, {"object", membersView(guild)}});
     return accepted(Value::map({{"objects", Value::list({object})}}));
   }
-  Reply removeMember(const Call& call) {
+  Response removeMember(const Call& call) {
     Value& guild = team(call);
     const std::string player(call["player"]);
     if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
@@ -401,8 +401,8 @@ class Guilds final : public Service, Teams {
   static Value bannedView(const Value& team) {
     return Value::map({{"guildId", team["guildId"]}, {"bannedUsers", listOf(keysOf(team["banned"]))}});
   }
-  Reply banned(const Call& call) { return accepted(bannedView(ledTeam(call))); }
-  Reply ban(const Call& call) {
+  Response banned(const Call& call) { return accepted(bannedView(ledTeam(call))); }
+  Response ban(const Call& call) {
     Value& guild = ledTeam(call);
     const std::string player(call["player"]);
     if (hasRole(guild, player, {"OWNER"}) || player == call.player()) refuse("PERMISSION_DENIED");
@@ -413,13 +413,13 @@ class Guilds final : public Service, Teams {
     writeTeam(guild);
     return accepted();
   }
-  Reply unban(const Call& call) {
+  Response unban(const Call& call) {
     Value& guild = ledTeam(call);
     if (!part(guild, "banned").asMap().remove(std::string(call["player"]))) refuse("PLAYER_IS_NOT_BANNED");
     writeTeam(guild);
     return accepted(bannedView(guild));
   }
-  Reply changeRole(const Call& call, bool adds) {
+  Response changeRole(const Call& call, bool adds) {
     Value& guild = team(call);
     if (!hasRole(guild, call.player(), {"OWNER"})) refuse("PERMISSION_DENIED");
     const std::string player(call["player"]), role(call["role"]);
@@ -437,8 +437,8 @@ class Guilds final : public Service, Teams {
     notifyAll(adds ? "addGuildRole" : "removeGuildRole", guild, player, Value::map({{"role", role}}));
     return accepted();
   }
-  Reply addRole(const Call& call) { return changeRole(call, true); }
-  Reply removeRole(const Call& call) { return changeRole(call, false); }
+  Response addRole(const Call& call) { return changeRole(call, true); }
+  Response removeRole(const Call& call) { return changeRole(call, false); }
 
   // ---- currencies and notes ----
   struct Owned {
@@ -459,12 +459,14 @@ class Guilds final : public Service, Teams {
     if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     return {guild["members"][player], guild, player};
   }
-  Reply kept(const Owned& of) {
+  Response kept(const Owned& of) {
     of.team.isNull() ? writePlayer(of.player) : writeTeam(of.team);
     return accepted(of.player.empty() ? teamView(of.team) : playerView(of.player));
   }
-  Reply values(const Call& call, const Owned& of, const char* kind) { return accepted(named(of.holder[kind], call)); }
-  Reply setValues(const Call& call, const Owned& of, const char* kind) {
+  Response values(const Call& call, const Owned& of, const char* kind) {
+    return accepted(named(of.holder[kind], call));
+  }
+  Response setValues(const Call& call, const Owned& of, const char* kind) {
     Value& current = part(of.holder, kind);
     const Value changed = current.clone();
     const bool isCurrency = std::string_view(kind) == "currencies";
@@ -479,11 +481,11 @@ class Guilds final : public Service, Teams {
                  : notifyAll("guildMeta", of.team, call.player(), Value::map({{"settings", call.json()}}));
     return kept(of);
   }
-  Reply removeValues(const Call& call, const Owned& of, const char* kind) {
+  Response removeValues(const Call& call, const Owned& of, const char* kind) {
     for (const std::string& name : base::split(call["names"], ",")) part(of.holder, kind).asMap().remove(name);
     return kept(of);
   }
-  Reply transact(const Call& call, const Owned& of, const char* kind) {
+  Response transact(const Call& call, const Owned& of, const char* kind) {
     Value results = Value::list();
     const Value balances = part(of.holder, kind).clone();
     for (const Value& change : limitedList(call.json())) {
@@ -502,8 +504,8 @@ class Guilds final : public Service, Teams {
     }
     if (base::writeJson(balances).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     part(of.holder, kind) = balances;
-    const Reply reply = kept(of);
-    if (!of.player.empty()) return reply;
+    const Response response = kept(of);
+    if (!of.player.empty()) return response;
     notifyAll("currency", of.team, call.player(), Value::map({{"currencies", balances}}));
     const Value object = Value::map({{"id", of.team["guildId"]}, {"location", ""}, {"object", results}});
     return accepted(Value::map({{"objects", Value::list({object})}}));

@@ -26,11 +26,11 @@ class Identity : public Service {
  public:
   explicit Identity(Backend& backend) : Service("identity"), backend_(backend), accounts_(*backend.find<Accounts>()) {
     const auto serve = [this](const char* method, const std::string& path,
-                              Value (Identity::*answer)(const Value& body, const Call& call)) {
-      on(method, "qis/v2/app/{app}/" + path, [this, answer](const Call& call) {
+                              Value (Identity::*handler)(const Value& body, const Call& call)) {
+      on(method, "qis/v2/app/{app}/" + path, [this, handler](const Call& call) {
         failIfAsked();
         checkCaptcha(call.json()[kChallenge]);
-        return envelope((this->*answer)(call.json(), call));
+        return envelope((this->*handler)(call.json(), call));
       });
     };
     serve("POST", "account/create", &Identity::create);
@@ -135,26 +135,26 @@ class Identity : public Service {
     if (backend_.find<Players>()->isForgotten(player)) backend_.tokens().close(player.ToString());
     backend_.tokens().end(replaced, now + kReplacedTokenSeconds);
     backend_.tokens().allow(token, player.ToString(), now + kTokenSeconds);
-    Value answer = Value::map({{"game_account", account(player)},
-                               {"qis_token", Value::map({{"token", token},
-                                                         {"issued_at", std::to_string(now)},
-                                                         {"expires_at", std::to_string(now + kTokenSeconds)},
-                                                         {"auth_context", Value::list()}})}});
+    Value response = Value::map({{"game_account", account(player)},
+                                 {"qis_token", Value::map({{"token", token},
+                                                           {"issued_at", std::to_string(now)},
+                                                           {"expires_at", std::to_string(now + kTokenSeconds)},
+                                                           {"auth_context", Value::list()}})}});
     if (const auto login = accounts_.loginOf(player)) {
-      answer.asMap().set("user_account", userAccount(*login));
-      answer.asMap().set("sso_token",
-                         Value::map({{"token", accounts_.signOnToken(player)},
-                                     {"issued_at", std::to_string(now)},
-                                     {"auth_context", Value::list({login->Type == "FB" ? "FB" : "EMAIL_AUTHCODE"})}}));
+      response.asMap().set("user_account", userAccount(*login));
+      response.asMap().set(
+          "sso_token", Value::map({{"token", accounts_.signOnToken(player)},
+                                   {"issued_at", std::to_string(now)},
+                                   {"auth_context", Value::list({login->Type == "FB" ? "FB" : "EMAIL_AUTHCODE"})}}));
     }
-    return answer;
+    return response;
   }
   Value openNewInstall(std::optional<sdk::Pid> player) { return openNewInstall(accounts_.addInstall(player)); }
   Value openNewInstall(const Accounts::Install& install) {
-    Value answer = openSession(install.player);
-    answer.asMap().set("install_credentials",
-                       Value::map({{"id", std::to_string(install.id)}, {"secret", install.secret}}));
-    return answer;
+    Value response = openSession(install.player);
+    response.asMap().set("install_credentials",
+                         Value::map({{"id", std::to_string(install.id)}, {"secret", install.secret}}));
+    return response;
   }
   std::shared_ptr<const StoredInstall> findInstall(const Value& body) const {
     const Value& credentials = body["install_credentials"];
@@ -200,9 +200,9 @@ class Identity : public Service {
     }
     const Accounts::Install install = accounts_.addInstall(std::nullopt);
     accounts_.addLogin(login.type, login.id, install.player, login.type != "EMAIL");
-    Value answer = openNewInstall(install);
-    offerProof(login, answer);
-    return answer;
+    Value response = openNewInstall(install);
+    offerProof(login, response);
+    return response;
   }
 
   Value recover(const Value& body, const Call&) {
@@ -237,13 +237,13 @@ class Identity : public Service {
     const bool hasProof = !login.secret.empty() || login.type != "EMAIL";
     if (hasProof) checkProof(login);
     accounts_.addLogin(login.type, login.id, player, hasProof);
-    Value answer = openSession(player);
-    if (!hasProof) offerProof(login, answer);
-    return answer;
+    Value response = openSession(player);
+    if (!hasProof) offerProof(login, response);
+    return response;
   }
   // Emails a code, which the player may enter now or later.
-  void offerProof(const Login& login, Value& answer) {
-    if (login.type == "EMAIL" && sendCode(login.id)) answer.asMap().set("verification_method", "code");
+  void offerProof(const Login& login, Value& response) {
+    if (login.type == "EMAIL" && sendCode(login.id)) response.asMap().set("verification_method", "code");
   }
 
   Value requestCode(const Value& body, const Call&) {

@@ -11,9 +11,9 @@ using base::Value;
 constexpr size_t kLongestExtra = 1000, kLongestName = 100;
 
 [[noreturn]] void refuse(int code, const char* category, const char* message) {
-  Reply reply = plainError(400, category, message);
-  reply.headers.emplace_back("ERROR-CODE", std::to_string(code));
-  throw Refusal(std::move(reply));
+  Response response = plainError(400, category, message);
+  response.headers.emplace_back("ERROR-CODE", std::to_string(code));
+  throw Refusal(std::move(response));
 }
 
 class Leaderboards : public Service {
@@ -36,7 +36,7 @@ class Leaderboards : public Service {
 
  private:
   static std::string path(const std::string& rest) { return "leaderboards/v2/app/{app}/" + rest; }
-  static Reply answer(std::string_view name, const Value& content, const Value& metadata = {}) {
+  static Response respond(std::string_view name, const Value& content, const Value& metadata = {}) {
     Value data = Value::map({{name, content}});
     if (!metadata.isNull()) data.asMap().set("metadata", Value::map({{name, metadata}}));
     return plain(Value::map({{"data", data}}));
@@ -59,7 +59,7 @@ class Leaderboards : public Service {
     boards_[name] = scores;
   }
 
-  Reply write(const Call& call, bool adds) {
+  Response write(const Call& call, bool adds) {
     const std::string name = ownBoard(call);
     const Value& body = call.json();
     const Value& given = body[adds ? "incr" : "score"];
@@ -78,12 +78,12 @@ class Leaderboards : public Service {
     const Value scores = boards_[name].clone();
     scores.asMap().set(call.player(), score);
     keep(name, scores);
-    return answer(name, Value::map({{call.player(), score}}));
+    return respond(name, Value::map({{call.player(), score}}));
   }
-  Reply remove(const Call& call) {
+  Response remove(const Call& call) {
     const std::string name = ownBoard(call);
     drop(name, call.player());
-    return answer(name, Value::map({{call.player(), true}}));
+    return respond(name, Value::map({{call.player(), true}}));
   }
 
   static Value shown(const Value& score) {
@@ -96,7 +96,7 @@ class Leaderboards : public Service {
     const auto found = boards_.find(name);
     return found == boards_.end() ? none : found->second;
   }
-  Reply several(const Call& call) {
+  Response several(const Call& call) {
     call.player();
     const std::string name(call["board"]);
     Value scores = Value::map();
@@ -104,7 +104,7 @@ class Leaderboards : public Service {
       if (const Value& score = scoresOf(name)[id.asText()]; score.isMap())
         scores.asMap().set(id.asText(), shown(score));
     }
-    return answer(name, scores);
+    return respond(name, scores);
   }
 
   // Highest score first; with equal scores, the earlier entry stays first.
@@ -116,7 +116,7 @@ class Leaderboards : public Service {
     return all;
   }
 
-  Reply everywhere(const Call& call) {
+  Response everywhere(const Call& call) {
     call.player();
     const std::string player(call["player"]);
     Value all = Value::map();
@@ -130,13 +130,13 @@ class Leaderboards : public Service {
       one.asMap().set("bucket", "0");
       all.asMap().set(name, Value::list({one}));
     }
-    return answer(player, all);
+    return respond(player, all);
   }
 
   static int64_t asked(const Call& call, const char* name, int64_t otherwise) {
     return numberIn(call.request.queried(name)).value_or(otherwise);
   }
-  Reply page(const Call& call, bool around) {
+  Response page(const Call& call, bool around) {
     call.player();
     const std::string name(call["board"]);
     const auto order = ranked(name);
@@ -158,7 +158,7 @@ class Leaderboards : public Service {
       list.asList().push_back(one);
     }
     const Value metadata = Value::map({{"is_active", true}, {"tier", call.request.queried("tier")}});
-    return answer(name, around ? Value::map({{player, list}}) : list, metadata);
+    return respond(name, around ? Value::map({{player, list}}) : list, metadata);
   }
 
   const std::string folder_;

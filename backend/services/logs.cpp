@@ -26,7 +26,7 @@ class Logs : public Service {
 
  private:
   // One verdict for each entry, in order; without them the client gives the entries up.
-  Reply many(const Value& body) {
+  Response many(const Value& body) {
     Value verdicts = Value::list();
     if (!body["modifiers"].isNull()) backend_.recordReceived("loggingDevices", body["modifiers"]);
     for (const Value& entry : body["data"].asList()) {
@@ -42,7 +42,7 @@ class Logs : public Service {
     return plain(Value::map({{"data", verdicts}}));
   }
 
-  Reply one(const Call& call, std::string_view kind) {
+  Response one(const Call& call, std::string_view kind) {
     Value entry = call.json().clone();
     entry.asMap().set(kind, call[kind]);
     backend_.recordReceived(name(), entry);

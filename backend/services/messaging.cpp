@@ -83,7 +83,7 @@ class Messaging : public Service {
     file.write(record);
   }
 
-  Reply keepContact(const Call& call) {
+  Response keepContact(const Call& call) {
     own(call);
     if (std::ranges::find(kChannels, call["channel"]) == std::end(kChannels))
       throw Refusal(statusError(400, "There is no such channel."));
@@ -102,7 +102,7 @@ class Messaging : public Service {
                             Value::map({{"channel", call["channel"]}, {"player", recipient}, {"message", message}}));
   }
 
-  Reply sendAll(const Call& call) {
+  Response sendAll(const Call& call) {
     call.player();
     Value results = Value::list();
     const auto& messages = call.json().asList();

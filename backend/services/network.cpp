@@ -67,9 +67,9 @@ class Network : public Service {
         folder_(backend.find<Players>()->folder()) {
     for (const Value& user : JsonFile::all(folder_, kNetwork)) users_[std::string(user["id"].asText())] = user;
     const auto serve = [this](const char* method, const char* path,
-                              Reply (Network::*answer)(const Call&, Value& self)) {
+                              Response (Network::*handler)(const Call&, Value& self)) {
       on(method, std::string("network/") + path,
-         [this, answer](const Call& call) { return (this->*answer)(call, asking(call)); });
+         [this, handler](const Call& call) { return (this->*handler)(call, asking(call)); });
     };
     serve("GET", "me", &Network::me);
     serve("GET", "me/permissions", &Network::permissions);
@@ -79,7 +79,7 @@ class Network : public Service {
     serve("POST", "apprequests", &Network::send);
     serve("DELETE", "{request}", &Network::remove);
     on("GET", "network/{user}/face",
-       [](const Call& call) { return Reply{.body = pictureOf(std::string(call["user"])), .type = "image/png"}; });
+       [](const Call& call) { return Response{.body = pictureOf(std::string(call["user"])), .type = "image/png"}; });
   }
 
   void forgetPlayer(const std::string& player) override {
@@ -138,15 +138,15 @@ class Network : public Service {
     return Value::map({{"data", Value::map({{"url", backend_.url() + "network/" + id + "/face"}})}});
   }
 
-  Reply me(const Call&, Value& self) { return plain(shown(self)); }
-  Reply picture(const Call&, Value& self) { return plain(pictureAt(std::string(self["id"].asText()))); }
-  Reply permissions(const Call&, Value&) {
+  Response me(const Call&, Value& self) { return plain(shown(self)); }
+  Response picture(const Call&, Value& self) { return plain(pictureAt(std::string(self["id"].asText()))); }
+  Response permissions(const Call&, Value&) {
     Value list = Value::list();
     for (const char* name : {"public_profile", "email", "user_friends"})
       list.asList().push_back(Value::map({{"permission", name}, {"status", "granted"}}));
     return plain(Value::map({{"data", list}}));
   }
-  Reply friends(const Call& call, Value& self) {
+  Response friends(const Call& call, Value& self) {
     const auto asked = [&](const char* name, int64_t otherwise, int64_t most) {
       return static_cast<size_t>(
           std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, most));
@@ -159,14 +159,14 @@ class Network : public Service {
     std::stable_partition(others.begin(), others.end(), [this](const Value* user) { return plays(*user); });
     Value page = Value::list();
     for (size_t i = after; i < std::min(others.size(), after + limit); ++i) page.asList().push_back(shown(*others[i]));
-    Value reply = Value::map({{"data", page}});
+    Value response = Value::map({{"data", page}});
     if (after + limit < others.size())
-      reply.asMap().set("paging", Value::map({{"next", "me/friends?after=" + std::to_string(after + limit)}}));
-    return plain(reply);
+      response.asMap().set("paging", Value::map({{"next", "me/friends?after=" + std::to_string(after + limit)}}));
+    return plain(response);
   }
 
-  Reply requests(const Call&, Value& self) { return plain(Value::map({{"data", self["requests"]}})); }
-  Reply send(const Call& call, Value& self) {
+  Response requests(const Call&, Value& self) { return plain(Value::map({{"data", self["requests"]}})); }
+  Response send(const Call& call, Value& self) {
     const Value& body = call.json();
     if (body["message"].asText().size() > kLongestNote || body["data"].asText().size() > kLongestNote)
       return plainError(400, "network.invalid", "The message is too long.");
@@ -195,7 +195,7 @@ class Network : public Service {
     }
     return plain(Value::map({{"to", reached}}));
   }
-  Reply remove(const Call& call, Value& self) {
+  Response remove(const Call& call, Value& self) {
     const size_t removed = std::erase_if(self["requests"].asList(),
                                          [&](const Value& one) { return one["id"].asText() == call["request"]; });
     if (removed > 0) keep(self);

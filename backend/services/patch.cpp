@@ -1,6 +1,6 @@
 #include "backend/services/patch.h"
 
-#include "backend/front/answers.h"
+#include "backend/front/responses.h"
 #include "base/data/json.h"
 #include "base/error/error.h"
 #include "base/text/number.h"

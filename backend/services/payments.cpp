@@ -18,10 +18,10 @@ std::string_view textIn(const Value& json, std::string_view key) {
   const Value& value = json[key];
   return value.isText() ? value.asText() : std::string_view();
 }
-Reply emptyReply(int code) {
-  Reply reply = plain(Value::map());
-  reply.status = code;
-  return reply;
+Response emptyResponse(int code) {
+  Response response = plain(Value::map());
+  response.status = code;
+  return response;
 }
 Value success() { return Value::map({{"success", true}}); }
 
@@ -47,7 +47,7 @@ Payments::Payments(Backend& backend)
   // Unconsumed purchases are only known for stores without their own records.
   on("GET", "iap/v3/transactions/unconsumed", [this](const Call& call) {
     const std::string player = call.player();
-    if (call.request.queried("store") != "simulator") return emptyReply(403);
+    if (call.request.queried("store") != "simulator") return emptyResponse(403);
     Value open = Value::list();
     for (const auto& [id, one] : purchases_) {
       if (textIn(one, "player_id") == player && textIn(one, "store") == "simulator" && one["consumed"].isNull())
@@ -57,14 +57,14 @@ Payments::Payments(Backend& backend)
   });
   on("POST", "iap/v3/transactions/unconsumed/{transaction}/consume", [this](const Call& call) {
     const Value* found = purchases_.find(call["transaction"]);
-    if (!found || textIn(*found, "player_id") != call.player()) return emptyReply(422);
-    if (!(*found)["consumed"].isNull()) return emptyReply(403);
+    if (!found || textIn(*found, "player_id") != call.player()) return emptyResponse(422);
+    if (!(*found)["consumed"].isNull()) return emptyResponse(403);
     markPurchase(*found, "consumed");
-    return emptyReply(200);
+    return emptyResponse(200);
   });
   on("GET", "iap/v3/transactions/{transaction}", [this](const Call& call) {
     const Value found = find(call["transaction"]);
-    if (found.isNull() || textIn(found, "player_id") != call.player()) return emptyReply(404);
+    if (found.isNull() || textIn(found, "player_id") != call.player()) return emptyResponse(404);
     return plain(found);
   });
   on("GET", "iap/admin/apps/{app}/transactions", [this](const Call& call) { return history(call); });
@@ -85,12 +85,12 @@ Payments::Payments(Backend& backend)
     call.player();
     for (const Value& one : limitedList(call.json()["receipts"])) {
       if (sign(backend_.options().storeKey, textIn(one, "receipt_data")) != textIn(one, "receipt_signature"))
-        return emptyReply(422);
+        return emptyResponse(422);
     }
-    return emptyReply(200);
+    return emptyResponse(200);
   });
   // This shop has no subscriptions, and no cards.
-  on("POST", "iap/v3/subscriptions/ios/reclaim", [](const Call&) { return emptyReply(404); });
+  on("POST", "iap/v3/subscriptions/ios/reclaim", [](const Call&) { return emptyResponse(404); });
   on("GET", "iap/v3/subscriptions/getUserSubscriptions", [](const Call&) {
     return plain(Value::map({{"subscriptions", Value::list()}}));
   });
@@ -98,7 +98,7 @@ Payments::Payments(Backend& backend)
      [](const Call&) { return plain(Value::map()); });
   on("GET", "iap/v3/config", [](const Call&) { return plain(Value::map()); });
   on("POST", "iap/v3/cards", [](const Call&) { return plain(Value::map({{"active_cards", Value::list()}})); });
-  on("POST", "iap/v3/purchases", [](const Call&) { return emptyReply(403); });
+  on("POST", "iap/v3/purchases", [](const Call&) { return emptyResponse(403); });
 }
 
 bool Payments::setFault(const std::string& name, const Value& detail) {
@@ -116,7 +116,7 @@ bool Payments::setFault(const std::string& name, const Value& detail) {
   return true;
 }
 
-Reply Payments::initialize(const Call& call) {
+Response Payments::initialize(const Call& call) {
   call.player();
   const bool refused = std::exchange(risk_, false);
   return plain(Value::map(
@@ -135,16 +135,16 @@ bool Payments::isGenuine(const Value& body) const {
          textIn(sold, "orderId") == textIn(body, "transaction_identifier");
 }
 
-Reply Payments::create(const Call& call) {
+Response Payments::create(const Call& call) {
   constexpr int kRefusedStatus = 428;
   const std::string player = call.player();
   const Value& body = call.json();
   const std::string id(textIn(body, "transaction_identifier"));
-  if (id.empty() || id.size() > kMostReceiptBytes || !isGenuine(body)) return emptyReply(kRefusedStatus);
-  if (pending_ > 0) return --pending_, emptyReply(202);
+  if (id.empty() || id.size() > kMostReceiptBytes || !isGenuine(body)) return emptyResponse(kRefusedStatus);
+  if (pending_ > 0) return --pending_, emptyResponse(202);
   if (const Value* known = purchases_.find(id)) {
     // A purchase belongs to one player, however often and from whatever device it is reported.
-    return emptyReply(textIn(*known, "player_id") == player && (*known)["refunded"].isNull() ? 200 : kRefusedStatus);
+    return emptyResponse(textIn(*known, "player_id") == player && (*known)["refunded"].isNull() ? 200 : kRefusedStatus);
   }
   const Value purchase = Value::map({{"transaction_id", id},
                                      {"transaction_date", body["transaction_date"]},
@@ -156,7 +156,7 @@ Reply Payments::create(const Call& call) {
                                      {"store", textIn(body["device"], "store")},
                                      {"custom_attributes", body["metadata"]}});
   writePurchase(purchase);
-  return emptyReply(200);
+  return emptyResponse(200);
 }
 
 // The purchase stays, or another player could claim it with the same receipt.
@@ -189,7 +189,7 @@ Value Payments::find(std::string_view transactionId) const {
 }
 
 // A page of them, the newest first.
-Reply Payments::history(const Call& call) const {
+Response Payments::history(const Call& call) const {
   const std::string& player = call.player();
   std::vector<Value> own;
   for (const auto& [id, one] : purchases_) {

@@ -19,13 +19,14 @@ class Payments : public Service {
 
   void forgetPlayer(const std::string& player) override;
 
-  // "refund" (the transaction's id), "pending" (a number of answers), "risk": the next purchase is refused beforehand.
+  // "refund" (the transaction's id), "pending" (a number of responses), "risk": the next purchase is refused
+  // beforehand.
   bool setFault(const std::string& name, const base::Value& detail) override;
 
  private:
-  Reply initialize(const Call& call);
-  Reply create(const Call& call);
-  Reply history(const Call& call) const;
+  Response initialize(const Call& call);
+  Response create(const Call& call);
+  Response history(const Call& call) const;
   bool isGenuine(const base::Value& body) const;
   void writePurchase(const base::Value& purchase);
   void markPurchase(const base::Value& purchase, const char* how);

@@ -42,13 +42,13 @@ class Profanity : public Service {
         {{"profane", true}, {"filtered", replaceProfane(text, starsFor)}, {"profaneTokens", listOf(found)}});
   }
 
-  // One answer for each text, in order.
+  // One result for each text, in order.
   template <class F>
-  static Reply each(const Call& call, F answer) {
+  static Response each(const Call& call, F check) {
     call.player();
-    Value answers = Value::list();
-    for (const Value& one : limitedList(call.json()["data"])) answers.asList().push_back(answer(one["text"].asText()));
-    return plain(Value::map({{"data", answers}}));
+    Value results = Value::list();
+    for (const Value& one : limitedList(call.json()["data"])) results.asList().push_back(check(one["text"].asText()));
+    return plain(Value::map({{"data", results}}));
   }
 };
 

@@ -61,7 +61,7 @@ class Profiles : public Service {
     if (!written.IsSuccessful()) throw base::Error("The profile could not be saved.");
     return profile;
   }
-  Reply search(const Value& asked) const {
+  Response search(const Value& asked) const {
     const Value found = Value::list(), name = asked["profile_name"];
     const auto limit = static_cast<size_t>(std::clamp<int64_t>(asked["limit"].asInt(), 0, kMostFound));
     int64_t skip = asked["offset"].asInt();

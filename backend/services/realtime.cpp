@@ -37,7 +37,7 @@ std::string tokenIn(std::string_view access) { return std::string(access.substr(
 Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
   backend.acceptPeers(std::make_shared<const PeerHandlers>(handlers(false)));
   on("GET", "tessel", [webSocket = std::make_shared<const PeerHandlers>(handlers(true))](const Call&) {
-    return Reply{.webSocket = webSocket};  // a web socket
+    return Response{.webSocket = webSocket};  // a web socket
   });
   // Only the app itself may push, and it does so in this process.
   for (const char* path : {"tessel/publish-to-app", "tessel/sendSorrelMessage"}) {
@@ -196,8 +196,8 @@ void Realtime::closeSilentConnections() {
 // ---- messages -------------------------------------------------------------------------------------------------------
 
 void Realtime::push(const std::vector<std::string>& players, const std::string& type, const Value& message) {
-  Reply told{.body = base::writeJson(message)};
-  backend_.faults().damageReply(name(), told);
+  Response told{.body = base::writeJson(message)};
+  backend_.faults().damageResponse(name(), told);
   // Web sockets break at malformed text.
   const auto text =
       std::make_shared<const std::string>(base::toValidUtf8("ipub type:" + type + " msg:" + told.body + "\n"));

@@ -73,12 +73,12 @@ int64_t Room::latestIdOf(std::string_view text) const {
   return latest;
 }
 
-std::string Room::lastSpeaker() const {
+std::string Room::lastSender() const {
   const Value* said = message(state_["lastMessage"].asInt());
   return said ? std::string((*said)["qid"].asText()) : "";
 }
 
-bool Room::isAmongLatest(const std::string& player) const {
+bool Room::hasRecentMessageFrom(const std::string& player) const {
   constexpr int64_t kLatestMessages = 50;  // games ask for a few more
   const int64_t last = state_["lastMessage"].asInt();
   for (int64_t id = last; id > last - kLatestMessages; --id) {

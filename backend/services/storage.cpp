@@ -69,7 +69,7 @@ class StorageService : public Service {
   static std::string path(const char* word) { return std::string("storage/v1/app/{app}/") + word; }
   static sdk::BlobId idIn(const Call& call) { return {sdk::Pid(call["player"]), std::string(call["name"])}; }
 
-  static Reply single(const Call& call, const Value& entry) {
+  static Response single(const Call& call, const Value& entry) {
     return plain(Value::map({{"data", Value::map({{call["name"], Value::map({{call["player"], entry}})}})}}));
   }
 
@@ -107,7 +107,7 @@ class StorageService : public Service {
     return stored(Value::map({{"cas", cas}, {"blob", text}}));
   }
 
-  // If one player's data cannot be read or written, the others' still are. Their answers must arrive: a call that
+  // If one player's data cannot be read or written, the others' still are. Their responses must arrive: a call that
   // failed as a whole is sent again, and would add everything twice.
   template <class F>
   static Value oneOfMany(F&& work) {
@@ -193,7 +193,7 @@ class StorageService : public Service {
   }
 
   // One name for many players, or pairs of both. Every pair gets an entry: without one the whole read fails.
-  Reply many(const Call& call, BlobType type) {
+  Response many(const Call& call, BlobType type) {
     const Value& payload = call.json()["payload"];
     const Value& names = payload["blob-names"];
     const auto& players = limitedList(payload["ids"]);
@@ -216,7 +216,7 @@ class StorageService : public Service {
   }
 
   // Adds to one text or counter of several players. The last value also holds for the players that follow.
-  Reply add(const Call& call, BlobType type) {
+  Response add(const Call& call, BlobType type) {
     const Value& payload = call.json()["payload"];
     const auto &players = limitedList(payload["ids"]), &values = limitedList(payload["values"]);
     if (values.empty()) throw base::BadFormat("The request contains no values.");

@@ -1,6 +1,6 @@
 #include "backend/services/teams.h"
 
-#include "backend/front/answers.h"
+#include "backend/front/responses.h"
 #include "backend/players/json_file.h"
 #include "backend/players/records.h"
 #include "base/tasks/clock.h"

@@ -4,8 +4,8 @@
 #include "backend/front/backend.h"
 #include "backend/front/report.h"
 #include "backend/game/neighbours.h"
+#include "backend/services/chat.h"
 #include "backend/services/realtime.h"
-#include "backend/services/speaker.h"
 
 namespace backend {
 namespace {
@@ -97,12 +97,12 @@ class Town : public Service {
   explicit Town(Backend& backend)
       : Service("town"),
         backend_(backend),
-        speaker_(*backend.find<Speaker>()),
+        chat_(*backend.find<Chat>()),
         realtime_(*backend.find<Realtime>()),
         luck_(std::random_device()()),
         next_(nextTalk()) {
     attempt([this] { greet(); });
-    heard_ = speaker_.messageReceived.on([this](const std::string&, const std::string& room) {
+    heard_ = chat_.messageReceived.on([this](const std::string&, const std::string& room) {
       if (room == kTeamChat && !std::exchange(answering_, true)) after(pause(4, 9), [this] { answer(); });
       if (room == kNameChanges && !std::exchange(naming_, true)) after(pause(4, 9), [this] { tellNames(); });
     });
@@ -120,18 +120,18 @@ class Town : public Service {
   }
   void greet() {
     tellNames();
-    if (speaker_.isEmpty(kNotices)) say(neighbours()[0], kNotices, "ScoreChange", 0);  // or a player would own it
-    if (speaker_.isEmpty(kTeamChat)) {
+    if (chat_.isEmpty(kNotices)) say(neighbours()[0], kNotices, "ScoreChange", 0);  // or a player would own it
+    if (chat_.isEmpty(kTeamChat)) {
       say(neighbours()[0], kTeamChat, "Welcome! Come and see my street.");
       say(neighbours()[2], kTeamChat, "The stadium's open. Who's playing?");
     }
     // The player left before anybody could answer.
-    if (const std::string last = speaker_.lastSpeaker(kTeamChat); !last.empty() && !isNeighbour(last)) answer();
+    if (const std::string last = chat_.lastSender(kTeamChat); !last.empty() && !isNeighbour(last)) answer();
   }
 
   void say(const Neighbour& neighbour, const char* room, const char* text, int type = 1) {
-    speaker_.speak(std::to_string(neighbour.player), room, text,
-                   Value::map({{"MessageType", type}, {"_prefName", neighbour.name}}));
+    chat_.sendMessage(std::to_string(neighbour.player), room, text,
+                      Value::map({{"MessageType", type}, {"_prefName", neighbour.name}}));
   }
   double pause(double least, double most) { return std::uniform_real_distribution<>(least, most)(luck_); }
   size_t draw(size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(luck_); }
@@ -143,7 +143,7 @@ class Town : public Service {
 
   // Continues after the last conversation, also after a restart.
   size_t nextTalk() const {
-    const auto when = [this](const auto& talk) { return speaker_.latestIdOf(kTeamChat, talk.begin()->text); };
+    const auto when = [this](const auto& talk) { return chat_.latestIdOf(kTeamChat, talk.begin()->text); };
     const auto* last = std::ranges::max_element(kNeighbourTalks, {}, when);
     return when(*last) > 0 ? static_cast<size_t>(last - std::begin(kNeighbourTalks)) + 1 : 0;
   }
@@ -152,7 +152,8 @@ class Town : public Service {
   void tellNames() {
     naming_ = false;
     for (const Neighbour& one : neighbours()) {
-      if (!speaker_.isAmongLatest(std::to_string(one.player), kNameChanges)) say(one, kNameChanges, "NameChange", 0);
+      if (!chat_.hasRecentMessageFrom(std::to_string(one.player), kNameChanges))
+        say(one, kNameChanges, "NameChange", 0);
     }
   }
   void answer() {
@@ -174,7 +175,7 @@ class Town : public Service {
   }
 
   Backend& backend_;
-  Speaker& speaker_;
+  Chat& chat_;
   Realtime& realtime_;
   std::mt19937 luck_;
   size_t next_, nextAnswer_ = draw(std::size(kNeighbourAnswers));

@@ -20,7 +20,7 @@ class Tracking : public Service {
     for (const std::string operation : {"buildSendKey", "rebuildSendKey"}) {
       on("POST", "track/" + operation, [this](const Call& call) {
         backend_.recordReceived(name(), call.json());
-        return Reply{200, "key-" + std::to_string(++keys_), "text/plain"};
+        return Response{200, "key-" + std::to_string(++keys_), "text/plain"};
       });
     }
     for (const std::string operation : {"getAnalyticsFlow", "getSandboxAndAnalyticsFlow"}) {
@@ -45,7 +45,7 @@ class Tracking : public Service {
 
  private:
   // Accepts everything; the response lists only problems.
-  Reply events(const Value& body) {
+  Response events(const Value& body) {
     Value results = Value::list();
     const auto& batches = body["batches"].asList();
     for (const Value& batch : batches) {
@@ -67,12 +67,12 @@ class Tracking : public Service {
             Value::map({{"batchUuid", uuid}, {"httpCode", 200}, {"records", Value::list({record})}}));
       }
     }
-    Value reply = Value::map({{"batches", static_cast<int64_t>(batches.size())}});
-    if (results.size() > 0) reply.asMap().set("batchResults", results);
-    return plain(reply);
+    Value response = Value::map({{"batches", static_cast<int64_t>(batches.size())}});
+    if (results.size() > 0) response.asMap().set("batchResults", results);
+    return plain(response);
   }
 
-  Reply each(const Value& calls) {
+  Response each(const Value& calls) {
     Value accepted = Value::list();
     for (const Value& call : calls.asList()) {
       backend_.recordReceived(name(), call);
@@ -81,7 +81,7 @@ class Tracking : public Service {
     return plain(accepted);
   }
 
-  // False for a batch that was sent again because the device did not get the answer.
+  // False for a batch that was sent again because the device did not get the response.
   bool isNew(const std::string& record) {
     std::string id = base::sha1(record);  // the record's name may be long
     if (!known_.insert(id).second) return false;

@@ -24,7 +24,7 @@ constexpr int kSignals[] = {SIGABRT, SIGSEGV, SIGBUS, SIGFPE, SIGILL};
 
 // A crash handler must not allocate or lock: everything it writes is prepared in fixed buffers.
 struct Note {
-  std::array<char, CrashFile::kRemembered> text;
+  std::array<char, CrashFile::kMaxTextBytes> text;
   size_t size = 0;
 };
 Note notes[2];
@@ -126,7 +126,7 @@ CrashFile::~CrashFile() {
 void CrashFile::remember(std::string_view text) {
   const int next = 1 - current;
   Note& note = notes[next];
-  if (text.size() > kRemembered) text.remove_prefix(text.size() - kRemembered);
+  if (text.size() > kMaxTextBytes) text.remove_prefix(text.size() - kMaxTextBytes);
   std::memcpy(note.text.data(), text.data(), text.size());
   note.size = text.size();
   current = next;

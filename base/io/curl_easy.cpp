@@ -110,7 +110,7 @@ CurlEasy::~CurlEasy() {
   curl_slist_free_all(lines_);
 }
 
-void AnswerHead::add(std::string_view line) {
+void ResponseHead::add(std::string_view line) {
   while (line.ends_with('\n') || line.ends_with('\r')) line.remove_suffix(1);
   if (line.starts_with("HTTP/")) {
     statusLine = line;
@@ -147,11 +147,11 @@ std::string transportError(CURLcode code) {
     case CURLE_TOO_MANY_REDIRECTS:
       return "-1007,Too many redirects.";
     case CURLE_BAD_CONTENT_ENCODING:
-      return "-1016,The packed answer is damaged.";
+      return "-1016,The packed response is damaged.";
     case CURLE_FILE_COULDNT_READ_FILE:
       return "-1100,The file cannot be read.";
     case CURLE_WRITE_ERROR:
-      return "-1103,The answer is too large.";
+      return "-1103,The response is too large.";
     case CURLE_SSL_CONNECT_ERROR:
     case CURLE_SSL_CERTPROBLEM:
     case CURLE_SSL_CIPHER:

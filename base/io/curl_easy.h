@@ -29,7 +29,7 @@ class CurlEasy {
 };
 
 // Collects status line and headers; a further response of the same transfer, as after a redirect, replaces them.
-struct AnswerHead {
+struct ResponseHead {
   std::string statusLine;
   HttpHeaders headers;
   void add(std::string_view line);

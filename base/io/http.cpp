@@ -63,7 +63,7 @@ struct HttpRequest::State {
 
   HttpCall call;
   CurlEasy curl;
-  AnswerHead head;
+  ResponseHead head;
   std::string body, error;
   std::unique_ptr<Inflater> unpacker;
   int64_t status = 0;
@@ -254,7 +254,7 @@ void HttpRequest::State::prepare() {
 
 void HttpRequest::State::take(std::string_view bytes) {
   const auto add = [this](std::string_view piece) {
-    if (body.size() + piece.size() > call.maxBytes) throw Overflow("The answer is too large.");
+    if (body.size() + piece.size() > call.maxBytes) throw Overflow("The response is too large.");
     body += piece;
   };
   if (bytes.empty()) return;

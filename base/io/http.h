@@ -17,7 +17,7 @@ struct HttpCall {
   HttpHeaders headers;  // a later header replaces an earlier one of the same name
   std::string body;
   int timeoutSeconds = 0;        // from sending to the last byte; 0: none
-  size_t maxBytes = 256u << 20;  // of the unpacked answer
+  size_t maxBytes = 256u << 20;  // of the unpacked response
 };
 
 // `error` begins with a code and a comma where the transport failed (-1003 name, -1004 refused, -1005 lost, -1200 TLS,
@@ -44,8 +44,8 @@ class HttpRequest {
   std::shared_ptr<State> state_;
 };
 
-// Requests that were sent and not answered yet, in the whole program. Code that steps the game's time by hand should
-// pause it meanwhile: responses take real time.
+// Requests that were sent and have no response yet, in the whole program. Code that steps the game's time by hand
+// should pause it meanwhile: responses take real time.
 int openHttpRequests();
 // Leaves the requests that are under way now out of that number. Call it when their responses are not coming.
 void ignoreOpenHttpRequests();

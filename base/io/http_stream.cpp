@@ -48,7 +48,7 @@ class IdleConnections {
 
 }  // namespace
 
-struct HttpAnswer::State {
+struct HttpResponse::State {
   State(const std::string& method, const std::string& url, bool shares)
       : url(url),
         curl(method, url, {}, {}),
@@ -63,7 +63,7 @@ struct HttpAnswer::State {
   CurlEasy curl;
   CURLM* multi;
   const bool shares;  // reuses connections; not if `trusts` vouches for the host, which holds for this request only
-  AnswerHead head;
+  ResponseHead head;
   std::string ahead;
   size_t taken = 0;
   bool begun = false, paused = false, ended = false;
@@ -144,8 +144,8 @@ struct HttpAnswer::State {
   }
 };
 
-HttpAnswer::HttpAnswer(const std::string& method, const std::string& url, int64_t from,
-                       const HttpStreamOptions& options)
+HttpResponse::HttpResponse(const std::string& method, const std::string& url, int64_t from,
+                           const HttpStreamOptions& options)
     : state_(std::make_unique<State>(method, url, !options.trusts)) {
   auto& curl = state_->curl;
   curl.set(CURLOPT_WRITEFUNCTION, &State::onBody);
@@ -160,23 +160,23 @@ HttpAnswer::HttpAnswer(const std::string& method, const std::string& url, int64_
     curl.set(CURLOPT_SSL_CTX_DATA, state_.get());
   }
   curl_multi_add_handle(state_->multi, curl.get());
-  state_->transferUntil(options.answerTimeoutSeconds, [this] { return state_->begun; });
+  state_->transferUntil(options.responseTimeoutSeconds, [this] { return state_->begun; });
   if (!state_->begun && state_->broken != CURLE_OK) throw failure(state_->broken, url);
 }
 
-HttpAnswer::~HttpAnswer() = default;
+HttpResponse::~HttpResponse() = default;
 
-int HttpAnswer::status() const { return static_cast<int>(statusOf(state_->curl.get())); }
+int HttpResponse::status() const { return static_cast<int>(statusOf(state_->curl.get())); }
 
-int64_t HttpAnswer::length() const {
+int64_t HttpResponse::length() const {
   curl_off_t length = -1;
   curl_easy_getinfo(state_->curl.get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
   return length;
 }
 
-const HttpHeaders& HttpAnswer::headers() const { return state_->head.headers; }
+const HttpHeaders& HttpResponse::headers() const { return state_->head.headers; }
 
-size_t HttpAnswer::read(char* to, size_t count) {
+size_t HttpResponse::read(char* to, size_t count) {
   if (count == 0) return 0;
   auto& state = *state_;
   if (state.waiting() == 0) {
@@ -218,8 +218,8 @@ SeekFailed::SeekFailed(int64_t position, int status)
             ", but got an unexpected response code: " + httpStatusText(status)),
       status_(status) {}
 
-void HttpStream::refuse(const HttpAnswer& answer) const {
-  const int status = answer.status();
+void HttpStream::throwIfFailed(const HttpResponse& response) const {
+  const int status = response.status();
   if (status < 400) return;
   const bool gone = status == 404 || status == 410;
   throw HttpFailure(gone ? IoKind::NotFound : IoKind::Other,
@@ -227,31 +227,31 @@ void HttpStream::refuse(const HttpAnswer& answer) const {
 }
 
 HttpStream::HttpStream(std::string url, HttpStreamOptions options)
-    : HttpStream(url, options, HttpAnswer("HEAD", url, 0, options)) {}
+    : HttpStream(url, options, HttpResponse("HEAD", url, 0, options)) {}
 
-HttpStream::HttpStream(std::string url, HttpStreamOptions options, const HttpAnswer& head)
+HttpStream::HttpStream(std::string url, HttpStreamOptions options, const HttpResponse& head)
     : url_(std::move(url)), options_(std::move(options)) {
-  refuse(head);
+  throwIfFailed(head);
   length_ = head.length();
 }
 
-std::unique_ptr<HttpAnswer> HttpStream::get(const std::string& url, int64_t from, const HttpStreamOptions& options) {
-  return std::make_unique<HttpAnswer>("GET", url, from, options);
+std::unique_ptr<HttpResponse> HttpStream::get(const std::string& url, int64_t from, const HttpStreamOptions& options) {
+  return std::make_unique<HttpResponse>("GET", url, from, options);
 }
 
 void HttpStream::request(int64_t from) {
-  answer_.reset();
-  auto answer = get(url_, from, options_);
-  refuse(*answer);
-  answer_ = std::move(answer);
-  length_ = answer_->length();
-  at_ = answer_->status() == 206 ? from : 0;
-  if (at_ != from) throw SeekFailed(from, answer_->status());
+  response_.reset();
+  auto response = get(url_, from, options_);
+  throwIfFailed(*response);
+  response_ = std::move(response);
+  length_ = response_->length();
+  at_ = response_->status() == 206 ? from : 0;
+  if (at_ != from) throw SeekFailed(from, response_->status());
 }
 
 size_t HttpStream::read(char* to, size_t count) {
-  if (!answer_) request(at_);
-  const size_t got = answer_->read(to, count);
+  if (!response_) request(at_);
+  const size_t got = response_->read(to, count);
   at_ += static_cast<int64_t>(got);
   return got;
 }

@@ -12,7 +12,7 @@
 namespace base {
 
 struct HttpStreamOptions {
-  double answerTimeoutSeconds = 100;
+  double responseTimeoutSeconds = 100;
   double readTimeoutSeconds = 5;
   // Called for a host whose certificate no authority vouches for; if not set, the host is refused. Gets the SHA-1 of
   // the host's own certificate, in upper-case hex.
@@ -21,7 +21,7 @@ struct HttpStreamOptions {
 
 std::string httpStatusText(int status);  // "NotFound (404)"
 
-// The transfer itself failed: no address, no connection, time-out, broken off. An answer with a bad status is not a
+// The transfer itself failed: no address, no connection, time-out, broken off. An response with a bad status is not a
 // failure.
 class HttpFailure : public IoError {
  public:
@@ -30,14 +30,14 @@ class HttpFailure : public IoError {
 };
 
 // The response to one GET or HEAD; the constructor returns when status and headers have arrived.
-class HttpAnswer {
+class HttpResponse {
  public:
-  HttpAnswer(const std::string& method, const std::string& url, int64_t from,
-             const HttpStreamOptions& options);  // throws HttpFailure
-  ~HttpAnswer();
-  HttpAnswer(const HttpAnswer&) = delete;
+  HttpResponse(const std::string& method, const std::string& url, int64_t from,
+               const HttpStreamOptions& options);  // throws HttpFailure
+  ~HttpResponse();
+  HttpResponse(const HttpResponse&) = delete;
   int status() const;
-  int64_t length() const;  // of this answer's body; -1 when the server does not say
+  int64_t length() const;  // of this response's body; -1 when the server does not say
   const HttpHeaders& headers() const;
   size_t read(char* to, size_t count);  // 0: the end; throws HttpFailure when the body breaks off or stalls
 
@@ -61,7 +61,7 @@ class HttpStream : public Stream {
  public:
   explicit HttpStream(std::string url, HttpStreamOptions options = {});  // asks for the length; throws HttpFailure
   HttpStream(std::string url, HttpStreamOptions options,
-             const HttpAnswer& head);  // if the caller sent the HEAD request
+             const HttpResponse& head);  // if the caller sent the HEAD request
   size_t read(char* to, size_t count) override;
   void seek(int64_t position) override;  // sends a new request, unless already at `position`
   int64_t position() const override { return at_; }
@@ -69,14 +69,14 @@ class HttpStream : public Stream {
   void flush() override { throw BadOperation("This stream can only be read."); }
 
  protected:
-  virtual std::unique_ptr<HttpAnswer> get(const std::string& url, int64_t from, const HttpStreamOptions& options);
+  virtual std::unique_ptr<HttpResponse> get(const std::string& url, int64_t from, const HttpStreamOptions& options);
 
  private:
   void request(int64_t from);
-  void refuse(const HttpAnswer& answer) const;
+  void throwIfFailed(const HttpResponse& response) const;
   std::string url_;
   HttpStreamOptions options_;
-  std::unique_ptr<HttpAnswer> answer_;
+  std::unique_ptr<HttpResponse> response_;
   int64_t at_ = 0, length_ = 0;
 };
 

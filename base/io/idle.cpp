@@ -9,17 +9,17 @@
 
 namespace base {
 
-static std::atomic<int> lateAnswers{0};
+static std::atomic<int> lateResponses{0};
 
-Hold expectLateAnswer() {
-  ++lateAnswers;
-  return Hold([] { --lateAnswers; });
+Hold expectLateResponse() {
+  ++lateResponses;
+  return Hold([] { --lateResponses; });
 }
 
 void waitUntilIdle() {
   constexpr int kMostPauses = 300'000;  // together half a minute, on a busy machine more
   Pool::waitUntilIdle();
-  for (int pauses = 0; openHttpRequests() > lateAnswers; ++pauses) {
+  for (int pauses = 0; openHttpRequests() > lateResponses; ++pauses) {
     // Only the game's time can end these requests, at their time limits: the next steps must not wait for them again.
     if (pauses == kMostPauses) return ignoreOpenHttpRequests();
     std::this_thread::sleep_for(std::chrono::microseconds(50));

@@ -106,18 +106,18 @@ struct WebSocketStream::Parts {
   beast::flat_buffer buffer;
 };
 
-WebSocketStream::WebSocketStream(asio::io_context& context, bool secure, size_t mostMessage) {
+WebSocketStream::WebSocketStream(asio::io_context& context, bool secure, size_t maxMessageBytes) {
   const auto trusted = secure ? trustedContext() : nullptr;
   parts_.reset(new Parts{trusted, secure ? websocket::stream<Transport, false>(context, *trusted)
                                          : websocket::stream<Transport, false>(Plain(context))});
   parts_->stream.set_option(websocket::stream_base::timeout::suggested(beast::role_type::client));
-  parts_->stream.read_message_max(mostMessage);
+  parts_->stream.read_message_max(maxMessageBytes);
 }
 
-WebSocketStream::WebSocketStream(tcp::socket socket, size_t mostMessage)
+WebSocketStream::WebSocketStream(tcp::socket socket, size_t maxMessageBytes)
     : parts_(new Parts{nullptr, websocket::stream<Transport, false>(Plain(std::move(socket)))}) {
   parts_->stream.set_option(websocket::stream_base::timeout::suggested(beast::role_type::server));
-  parts_->stream.read_message_max(mostMessage);
+  parts_->stream.read_message_max(maxMessageBytes);
 }
 
 WebSocketStream::~WebSocketStream() = default;

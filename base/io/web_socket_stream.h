@@ -22,8 +22,8 @@ class WebSocketStream {
   using Read = std::function<void(const Code&, std::string data, bool binary)>;
   using Request = boost::beast::http::request<boost::beast::http::string_body>;
 
-  WebSocketStream(boost::asio::io_context& context, bool secure, size_t mostMessage);  // client side
-  WebSocketStream(boost::asio::ip::tcp::socket socket, size_t mostMessage);            // accepted by a server
+  WebSocketStream(boost::asio::io_context& context, bool secure, size_t maxMessageBytes);  // client side
+  WebSocketStream(boost::asio::ip::tcp::socket socket, size_t maxMessageBytes);            // accepted by a server
   ~WebSocketStream();
 
   // ---- client: call these in order ----

@@ -1,9 +1,9 @@
 // A Task is the shared result of work that ends later; a function that returns one may use co_await.
 //
 //   Task<int> size(Url url) {
-//     auto answer = fetch(url);        // make it in a statement of its own: see tools/check_traps
-//     const Reply reply = co_await answer;
-//     co_return reply.size;
+//     auto fetching = fetch(url);      // make it in a statement of its own: see tools/check_traps
+//     const Page page = co_await fetching;
+//     co_return page.size;
 //   }
 //
 // The body runs inside the call up to its first real wait. After that it resumes through the queue of the thread on
@@ -168,7 +168,7 @@ inline constexpr bool isTask = false;
 template <class T>
 inline constexpr bool isTask<Task<T>> = true;
 
-// Ends a task from outside. The first completion wins, later ones answer false.
+// Ends a task from outside. The first completion wins, later ones return false.
 template <class T>
 class TaskSource {
  public:

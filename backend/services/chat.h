@@ -8,16 +8,16 @@
 
 namespace backend {
 
-class Speaker {
+class Chat {
  public:
-  virtual ~Speaker() = default;
+  virtual ~Chat() = default;
   // Creates the room if necessary, and adds the player to it.
-  virtual void speak(const std::string& player, const std::string& room, const std::string& text,
-                     const base::Value& meta) = 0;
+  virtual void sendMessage(const std::string& player, const std::string& room, const std::string& text,
+                           const base::Value& meta) = 0;
   virtual bool isEmpty(const std::string& room) const = 0;  // true if it has no messages
   // Whether one of the newest messages, which games still ask for, is this player's.
-  virtual bool isAmongLatest(const std::string& player, const std::string& room) const = 0;
-  virtual std::string lastSpeaker(const std::string& room) const = 0;  // empty if it has no messages
+  virtual bool hasRecentMessageFrom(const std::string& player, const std::string& room) const = 0;
+  virtual std::string lastSender(const std::string& room) const = 0;  // empty if it has no messages
   // The id of the latest message with this text; 0 if none is stored.
   virtual int64_t latestIdOf(const std::string& room, std::string_view text) const = 0;
   base::Event<const std::string& /*player*/, const std::string& /*room*/> messageReceived;  // from a device

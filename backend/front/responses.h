@@ -7,21 +7,22 @@
 
 namespace backend {
 
-Reply plain(const base::Value& value);    // the value itself
-Reply envelope(const base::Value& data);  // {"success":true,"http_code":200,"status_code":0,"data":…}
-Reply status(const std::optional<base::Value>& data = std::nullopt);  // {"status":0,"data":…}
+Response plain(const base::Value& value);    // the value itself
+Response envelope(const base::Value& data);  // {"success":true,"http_code":200,"status_code":0,"data":…}
+Response status(const std::optional<base::Value>& data = std::nullopt);  // {"status":0,"data":…}
 
-// The same three forms for failures. Throw a Refusal from any depth of a service: it becomes the answer.
-Reply plainError(int httpStatus, const std::string& category, const std::string& message);
-Reply envelopeError(int httpCode, int code, const std::string& category, const std::string& message,
-                    const base::Value& detail = {});
-Reply statusError(int code, const std::string& message);
+// The same three forms for failures. Throw a Refusal from any depth of a service: it becomes the response.
+Response plainError(int httpStatus, const std::string& category, const std::string& message);
+Response envelopeError(int httpCode, int code, const std::string& category, const std::string& message,
+                       const base::Value& detail = {});
+Response statusError(int code, const std::string& message);
 
 class Refusal : public base::Error {
  public:
-  explicit Refusal(Reply reply) : Error("refused with " + std::to_string(reply.status)), reply(std::move(reply)) {}
+  explicit Refusal(Response response)
+      : Error("refused with " + std::to_string(response.status)), response(std::move(response)) {}
   std::string_view name() const noexcept override { return "Refusal"; }
-  Reply reply;
+  Response response;
 };
 
 // Maximum nesting of JSON from players: it is stored and sent inside other JSON, which must stay readable too.
@@ -33,6 +34,6 @@ const base::ValueList& limitedList(const base::Value&& list, size_t most = 1000)
 
 // Errors that change the game's login state, not just the result of a call.
 enum class Auth { Expired, NetworkTokenInvalid, AccountNotFound };
-Reply authError(Auth why);
+Response authError(Auth why);
 
 }  // namespace backend

@@ -1,4 +1,4 @@
-#include "backend/front/answers.h"
+#include "backend/front/responses.h"
 
 #include "base/data/json.h"
 
@@ -6,30 +6,30 @@ namespace backend {
 
 using base::Value;
 
-Reply plain(const Value& value) { return {200, base::writeJson(value)}; }
+Response plain(const Value& value) { return {200, base::writeJson(value)}; }
 
-Reply envelope(const Value& data) {
+Response envelope(const Value& data) {
   return plain(Value::map({{"success", true}, {"http_code", 200}, {"status_code", 0}, {"data", data}}));
 }
 
-Reply status(const std::optional<Value>& data) {
+Response status(const std::optional<Value>& data) {
   return plain(data ? Value::map({{"status", 0}, {"data", *data}}) : Value::map({{"status", 0}}));
 }
 
-Reply plainError(int httpStatus, const std::string& category, const std::string& message) {
-  Reply reply{httpStatus, "{}"};
-  reply.headers = {{"ERROR-CATEGORY", category}, {"ERROR-MESSAGE", message}};
-  return reply;
+Response plainError(int httpStatus, const std::string& category, const std::string& message) {
+  Response response{httpStatus, "{}"};
+  response.headers = {{"ERROR-CATEGORY", category}, {"ERROR-MESSAGE", message}};
+  return response;
 }
 
-Reply envelopeError(int httpCode, int code, const std::string& category, const std::string& message,
-                    const Value& detail) {
+Response envelopeError(int httpCode, int code, const std::string& category, const std::string& message,
+                       const Value& detail) {
   auto error = Value::map({{"code", code}, {"category", category}, {"message", message}});
   if (!detail.isNull()) error.asMap().set("detail", detail);
   return plain(Value::map({{"success", false}, {"http_code", httpCode}, {"error_data", error}}));
 }
 
-Reply statusError(int code, const std::string& message) {
+Response statusError(int code, const std::string& message) {
   return plain(Value::map({{"status", 1}, {"error", Value::map({{"code", code}, {"message", message}})}}));
 }
 
@@ -38,7 +38,7 @@ const base::ValueList& limitedList(const Value& list, size_t most) {
   return list.asList();
 }
 
-Reply authError(Auth why) {
+Response authError(Auth why) {
   switch (why) {
     case Auth::Expired:
       return plainError(403, "pbr.auth.Expired", "The token has expired.");
