@@ -33,7 +33,7 @@ std::optional<sdk::AccountDetails> CityAccount::kept() const {
   try {
     const auto stored = fileAt(file()).read();
     auto account = stored ? sdk::FromJson<sdk::AccountDetails>(base::parseJson(stored->content)) : std::nullopt;
-    if (account && account->IsWhole()) return account;
+    if (account && account->IsComplete()) return account;
   } catch (const base::Error& error) {
     CityAccountLog::Error(error, "The key to the city's account cannot be read.");
   }
@@ -73,7 +73,7 @@ bool CityAccount::FinishStartOver() const {
   const bool wantsAccount = base::readFile(mark).empty();
   std::vector<std::string> names = PlayerSave::FileNames();
   const auto own = kept();
-  const bool isProved = own && own->CanComeBack();
+  const bool isProved = own && own->CanBeRecovered();
   if (!isProved) names.insert(names.end(), {kKeyFile, kKeySecondCopy});
   try {
     MoveAside(folder_, names);
@@ -95,7 +95,7 @@ bool CityAccount::PrepareLogin() const {
   const auto own = kept();
   // The game may have ended in the middle of a move to another city. Its key must not wait here for the next guest.
   for (const sdk::AccountDetails& other : own ? accounts_.GetAccounts() : std::vector<sdk::AccountDetails>()) {
-    if (other.IsWhole() && other.CanComeBack() && other.GameAccount->PlayerId != own->GameAccount->PlayerId)
+    if (other.IsComplete() && other.CanBeRecovered() && other.GameAccount->PlayerId != own->GameAccount->PlayerId)
       accounts_.Delete(other.InstallCredentials->Identifier);
   }
   if (own && !(last && same(*last, *own))) accounts_.Save(*own);
@@ -114,15 +114,15 @@ bool CityAccount::IsOf(const sdk::AccountDetails& account) const {
 }
 
 void CityAccount::Keep(const sdk::AccountDetails& account) const {
-  if (folder_.empty() || !account.IsWhole()) return;
+  if (folder_.empty() || !account.IsComplete()) return;
   if (account.InstallCredentials->Identifier == 0) return;  // a guest session, which gives access to nothing
   try {
     const auto own = kept();
     const bool isOwn = own && same(*own, account);
-    if (isOwn && own->CanComeBack() == account.CanComeBack()) return;
+    if (isOwn && own->CanBeRecovered() == account.CanBeRecovered()) return;
     if (own && !isOwn) {
       const bool isSamePlayer = own->GameAccount->PlayerId == account.GameAccount->PlayerId;
-      own->CanComeBack() || (isSamePlayer && account.CanComeBack()) ? dropKey(*own) : setKeyAside();
+      own->CanBeRecovered() || (isSamePlayer && account.CanBeRecovered()) ? dropKey(*own) : setKeyAside();
     }
     base::makeFolder(folder_);
     fileAt(file()).write(sdk::JsonText(sdk::ToJson(account)), base::Flush::Later);

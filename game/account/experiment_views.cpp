@@ -12,7 +12,7 @@ void ExperimentViews::Report(const base::Value& variants) {
     if (std::string name{std::string_view(experiment)}; reported_.insert(name).second) seen.push_back(std::move(name));
   }
   if (seen.empty()) return;
-  sdk_.WhenAgreed([this, life = life_.ref(), seen](const sdk::ServiceSession&) {
+  sdk_.WhenTrackingAllowed([this, life = life_.ref(), seen](const sdk::ServiceSession&) {
     if (life && sdk_.Abex()) sdk::LogExceptions(logViews(sdk_.Abex()->Service(), seen));
   });
 }

@@ -56,7 +56,7 @@ void ZarediVireve::buildAnalytics() {
       analytics_->OnRenewSession(!net_->NetStatus()->IsOnline());
   }));
   analyticsEvents_ += heartBeat_->HeartBeat.on([this] { analytics_->OnHeartBeat(); });
-  WhenReady([this](const ServiceSession& session) { analytics_->OnUserAuthenticated(session.Snid()); });
+  WhenLoggedIn([this](const ServiceSession& session) { analytics_->OnUserAuthenticated(session.Snid()); });
 }
 
 void ZarediVireve::SetGamePhase(analytics::GamePhase phase, base::OptText userData) {
@@ -96,7 +96,7 @@ void ZarediVireve::buildAttribution() {
     attributionEvents_ += hooks.TutorialCompleted.on([this, known](const std::string& name) {
       if (known(attribution::TrackerEvent::TutorialComplete)) attribution_->OnTutorialCompleted(name);
     });
-    attributionEvents_ += hooks.GameAction.on([this](const analytics::Counted& action) {
+    attributionEvents_ += hooks.GameAction.on([this](const analytics::CountedEvent& action) {
       if (!attribution_->HasEventDefinition(action.Name))
         return SdkLog::Trace(
             "No User Acquisition event was found for event name {0}, it will not be tracked via the User Acquisition "
@@ -108,7 +108,7 @@ void ZarediVireve::buildAttribution() {
       attribution_->TrackCustomEvent(action.Name, pairs);
     });
   }
-  WhenAgreed([this](const ServiceSession& session) {
+  WhenTrackingAllowed([this](const ServiceSession& session) {
     attribution_->StartTrackingSession({.Qid = session.Qid().ToString(),
                                         .GameId = settings_->AppId,
                                         .GameBundleVersion = settings_->AppVersion,
@@ -126,19 +126,19 @@ void ZarediVireve::SetAgreedToTracking(bool agreed) {
   if (attribution_) attribution_->SetEnabled(agreed);
   if (FeaturesEnabledSwitch::Current().KilnAdsEnabled) agreed ? ads::AdsRunner::Resume() : ads::AdsRunner::Pause();
   if (!agreed) return;
-  for (ForSession& work : std::exchange(whenAgreed_, {})) WhenAgreed(std::move(work));
+  for (ForSession& work : std::exchange(waitingForConsent_, {})) WhenTrackingAllowed(std::move(work));
 }
 
-void ZarediVireve::WhenAgreed(ForSession work) {
-  if (!agreed_) return whenAgreed_.push_back(std::move(work));
-  WhenReady([this, work = std::move(work)](const ServiceSession& session) {
-    agreed_ ? work(session) : whenAgreed_.push_back(work);
+void ZarediVireve::WhenTrackingAllowed(ForSession work) {
+  if (!agreed_) return waitingForConsent_.push_back(std::move(work));
+  WhenLoggedIn([this, work = std::move(work)](const ServiceSession& session) {
+    agreed_ ? work(session) : waitingForConsent_.push_back(work);
   });
 }
 
 // The ads library needs the player's ids when it starts.
 void ZarediVireve::buildAds() {
-  WhenAgreed([this](const ServiceSession& session) {
+  WhenTrackingAllowed([this](const ServiceSession& session) {
     ads::TargetingContext player;
     player.SetPlayerId(session.PlayerId().ToString());
     player.SetAppNetworkUserId(session.Qid().ToString());

@@ -194,14 +194,14 @@ void ZarediVireve::Dispose() {
 // `waiting` owns this coroutine until then, so holding it strongly would be a cycle.
 static Task<> workWhenReady(Task<bool> ready, std::weak_ptr<ServiceClientBase> waiting, std::weak_ptr<bool> alive,
                             std::function<void(const ServiceSession&)> work) {
-  co_await AtEnd(ready);
-  if (!WentWell(ready, SdkLog::Instance(), "Faulted while waiting for services available.")) co_return;
+  co_await WaitForEnd(ready);
+  if (!CheckSucceeded(ready, SdkLog::Instance(), "Faulted while waiting for services available.")) co_return;
   const auto client = waiting.lock();
   if (!alive.expired() && client && client->Session()) co_return work(*client->Session());
   SdkLog::Warn("Received Task callback but owner ZarediVireveApp class has been disposed. Ignoring body invocation");
 }
 
-void ZarediVireve::WhenReady(ForSession work) {
+void ZarediVireve::WhenLoggedIn(ForSession work) {
   if (!Preconditions::NotNull(servicesCommon_, "ServicesCommon")) return;
   const auto client = servicesCommon_->Client();
   LogExceptions(workWhenReady(client->WaitForReady(), client, alive_, std::move(work)));
@@ -214,12 +214,12 @@ void ZarediVireve::buildCommon() {
   heartBeat_ = threadDispatcher_->GenerateHeartBeat();
   // Raised on any thread.
   faults_ = base::unseenFaults().on(
-      [tell = common.TaskExceptionDelegate, dispatcher = threadDispatcher_](std::exception_ptr error) {
-        const auto told = [tell, error] {
-          if (tell) return tell(error);
+      [report = common.TaskExceptionDelegate, dispatcher = threadDispatcher_](std::exception_ptr error) {
+        const auto deliver = [report, error] {
+          if (report) return report(error);
           SdkLog::Error(error, "Encountered unobserved task exception.");
         };
-        dispatcher->IsDisposed() ? told() : dispatcher->Invoke(told);
+        dispatcher->IsDisposed() ? deliver() : dispatcher->Invoke(deliver);
       });
   if (common.ForwardKilnLogs) consoleForwarder_ = std::make_shared<LogCallbackForwarder>();
   terminateLog_ = std::make_unique<TerminateLog>();
@@ -307,19 +307,20 @@ void ZarediVireve::buildTessel() {
 EmailConsent ZarediVireve::consent() const {
   if (!messaging_) return {};
   const auto service = messaging_->Service();
-  return {.ShouldShowConsentPrompt = [service](std::string address) -> Task<std::optional<bool>> {
-            const auto asking = service->ShouldShowConsentPrompt(std::move(address), {});
-            const auto asked = co_await asking.inlined();
-            co_return asked.IsSuccessful() ? std::optional(asked.SuccessValue().ShowConsent) : std::nullopt;
-          },
-          .SaveEmailContact =
-              [service](std::string address, std::string locale, std::optional<bool> optIn) {
-                const auto saving = service->SaveEmailContact(std::move(address), std::move(locale), optIn, {});
-                saving.onEnd([saving] {
-                  if (WentWell(saving, FlowLog::Instance(), "Save Email Contact") && !saving.value().IsSuccessful())
-                    FlowLog::Error("Save Email Contact Failed - {0}", base::nameOf(saving.value().ErrorValue()));
-                });
-              }};
+  return {
+      .ShouldShowConsentPrompt = [service](std::string address) -> Task<std::optional<bool>> {
+        const auto asking = service->ShouldShowConsentPrompt(std::move(address), {});
+        const auto asked = co_await asking.inlined();
+        co_return asked.IsSuccessful() ? std::optional(asked.SuccessValue().ShowConsent) : std::nullopt;
+      },
+      .SaveEmailContact =
+          [service](std::string address, std::string locale, std::optional<bool> optIn) {
+            const auto saving = service->SaveEmailContact(std::move(address), std::move(locale), optIn, {});
+            saving.onEnd([saving] {
+              if (CheckSucceeded(saving, FlowLog::Instance(), "Save Email Contact") && !saving.value().IsSuccessful())
+                FlowLog::Error("Save Email Contact Failed - {0}", base::nameOf(saving.value().ErrorValue()));
+            });
+          }};
 }
 
 void ZarediVireve::buildAuthentication() {
@@ -378,7 +379,7 @@ void ZarediVireve::buildAuthentication() {
         authentication_->Flow()->Registered.on([this](Snid network) { attribution_->OnRegistration(network); });
   }
   if (settings_->AcquiredSessionDelegate) {
-    WhenReady(
+    WhenLoggedIn(
         [acquired = settings_->AcquiredSessionDelegate](const ServiceSession& session) { acquired(session.Snid()); });
   }
 }

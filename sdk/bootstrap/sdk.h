@@ -121,9 +121,9 @@ class ZarediVireve {
 
   // Work for the first login of this run, in the order in which it was asked for.
   using ForSession = std::function<void(const ServiceSession&)>;
-  void WhenReady(ForSession work);
+  void WhenLoggedIn(ForSession work);
   // The same, but only once the player has agreed to tracking. Dropped if they withdraw that before the login.
-  void WhenAgreed(ForSession work);
+  void WhenTrackingAllowed(ForSession work);
 
  private:
   struct Step;
@@ -177,7 +177,7 @@ class ZarediVireve {
   std::shared_ptr<InAppPurchasePackage> payments_;
   base::Subscriptions paymentsEvents_;
   bool agreed_ = false;
-  std::vector<ForSession> whenAgreed_;
+  std::vector<ForSession> waitingForConsent_;
   std::shared_ptr<LogCallbackForwarder> consoleForwarder_;
   class TerminateLog;
   std::unique_ptr<TerminateLog> terminateLog_;

@@ -3,17 +3,17 @@
 
 namespace sdk {
 
-static track::GuildEvent eventOf(const GuildAct& act) {
-  const track::GuildDeed deed = track::guildDeedOf(act.Action);
-  return {.Deed = deed,
-          .Id = act.Guild.Value(),
-          .Role = act.ByLeader ? track::GuildEvent::RoleLeader : track::GuildEvent::RoleMember,
-          .Action = std::string(act.Action),
-          .InviteStatus = act.InviteStatus,
+static track::GuildEvent eventOf(const GuildAction& action) {
+  const track::GuildActivity activity = track::guildActivityOf(action.Name);
+  return {.Activity = activity,
+          .Id = action.Guild.Value(),
+          .Role = action.ByLeader ? track::GuildEvent::RoleLeader : track::GuildEvent::RoleMember,
+          .Action = std::string(action.Name),
+          .InviteStatus = action.InviteStatus,
           .RollUpStatus = "nonRoll-up",
-          .TargetPlayer = act.Target,
-          .MemberCount = act.MemberCount,
-          .TargetPlayerRole = act.Role};
+          .TargetPlayer = action.Target,
+          .MemberCount = action.MemberCount,
+          .TargetPlayerRole = action.Role};
 }
 
 static track::InAppPurchaseEvent eventOf(const payments::PurchaseEventArgs& bought, const std::string& store) {
@@ -41,10 +41,10 @@ void ZarediVireve::buildTrackAreas() {
   trackAreasEvents_ += AppShutdown.on([this] { trackAreas_->OnAppShutdown(); });
   trackAreasEvents_ +=
       Paused.on([this](bool paused) { paused ? trackAreas_->OnAppPaused() : trackAreas_->OnAppResumed(); });
-  WhenReady([this](const ServiceSession&) { trackAreas_->OnUserAuthenticated(); });
+  WhenLoggedIn([this](const ServiceSession&) { trackAreas_->OnUserAuthenticated(); });
   if (guilds_)
-    trackAreasEvents_ +=
-        guilds_->Service()->Acted.on([this](const GuildAct& act) { trackAreas_->Guilds.LogEvent(eventOf(act)); });
+    trackAreasEvents_ += guilds_->Service()->ActionAccepted.on(
+        [this](const GuildAction& action) { trackAreas_->Guilds.LogEvent(eventOf(action)); });
   if (payments_) {
     const auto& purchaser = payments_->InAppPurchaser();
     trackAreasEvents_ += purchaser->PurchaseFinished.on([this, purchaser](const payments::PurchaseEventArgs& bought) {

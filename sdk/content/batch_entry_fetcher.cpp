@@ -76,7 +76,7 @@ FileRef BatchEntryFetcher::source() const {
   if (!entry_.CdnFileRef) throw NoDataSourceException("No data source available for: " + entry_.File.Path);
   Trace(config_.Logger, "Using CDN: {0}", *entry_.CdnFileRef);
   const auto& disk = entry_.UncompressedFileRef.FileSystem();
-  if (disk->CanGetFreeDiskSpace() && disk->GetFreeDiskSpace() < missingBytes() + kSpared)
+  if (disk->CanGetFreeDiskSpace() && disk->GetFreeDiskSpace() < missingBytes() + kReservedDiskBytes)
     throw base::IoError(base::IoKind::NoSpace, "The download would fill the disk.");
   return *entry_.CdnFileRef;
 }

@@ -23,7 +23,7 @@ class BatchEntryFetcher {
  public:
   BatchEntryFetcher(const DlcFrameworkConfig& config, BatchEntry& entry) : config_(config), entry_(entry) {}
   // Bytes of the disk that downloads leave free: the player's city must be saved, too.
-  static constexpr int64_t kSpared = 16 << 20;
+  static constexpr int64_t kReservedDiskBytes = 16 << 20;
 
   // The entry ends as Present, Obsolete or FailedToFetch; errors are stored there and rethrown. A partial file is kept
   // for the next try, unless the disk is full.

@@ -73,7 +73,7 @@ void FetchThread::work(IWorkQueue& queue) {
     } catch (...) {  // no batch may wait for ever
       Error(logger_, "{0}: Encountered an uncaught exception; {1}", Name, base::describe(std::current_exception()));
     }
-    letGo(item);
+    releaseFile(item);
   }
   ThreadedLogger::CurrentLoggingKey() = nullptr;
 }
@@ -120,7 +120,7 @@ bool FetchThread::takeFile(const WorkQueueItem& item) {
   return false;
 }
 
-void FetchThread::letGo(const WorkQueueItem& item) {
+void FetchThread::releaseFile(const WorkQueueItem& item) {
   BusyFiles& busy = BusyFiles::all();
   {
     const std::lock_guard guard(busy.lock);

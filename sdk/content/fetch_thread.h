@@ -29,7 +29,7 @@ class FetchThread : public std::enable_shared_from_this<FetchThread> {
   void work(IWorkQueue& queue);
   void tryFile(const WorkQueueItem& item);
   bool takeFile(const WorkQueueItem& item);
-  void letGo(const WorkQueueItem& item);
+  void releaseFile(const WorkQueueItem& item);
 
   const LoggerPtr logger_;
   std::string buffer_;

@@ -6,36 +6,37 @@ namespace sdk::content {
 
 namespace {
 
-HttpAnswerPtr ask(const LoggerPtr& logger, const std::string& operation, const char* method, const std::string& url,
-                  int64_t from, const base::HttpStreamOptions& waits) {
-  return toldAnswer([&] { return std::make_unique<base::HttpAnswer>(method, url, from, waits); }, logger, operation);
+HttpResponsePtr sendRequest(const LoggerPtr& logger, const std::string& operation, const char* method,
+                            const std::string& url, int64_t from, const base::HttpStreamOptions& timeouts) {
+  return sendAndLog([&] { return std::make_unique<base::HttpResponse>(method, url, from, timeouts); }, logger,
+                    operation);
 }
 
 class HttpFileStream final : public base::HttpStream {
  public:
-  HttpFileStream(LoggerPtr logger, const std::string& url, const base::HttpStreamOptions& waits)
-      : HttpStream(url, waits, *ask(logger, "HttpFileStream(HEAD " + url + ")", "HEAD", url, 0, waits)),
+  HttpFileStream(LoggerPtr logger, const std::string& url, const base::HttpStreamOptions& timeouts)
+      : HttpStream(url, timeouts, *sendRequest(logger, "HttpFileStream(HEAD " + url + ")", "HEAD", url, 0, timeouts)),
         logger_(std::move(logger)) {}
 
  private:
   static constexpr int64_t kLastResume = 2147483646;  // hosts refuse ranges beyond this
-  std::unique_ptr<base::HttpAnswer> get(const std::string& url, int64_t from,
-                                        const base::HttpStreamOptions& waits) override {
+  std::unique_ptr<base::HttpResponse> get(const std::string& url, int64_t from,
+                                          const base::HttpStreamOptions& timeouts) override {
     const std::string operation = base::format("MakeWebRequest(GET {0} at offset {1})", url, from);
-    return ask(logger_, operation, "GET", url, from > kLastResume ? 0 : from, waits);
+    return sendRequest(logger_, operation, "GET", url, from > kLastResume ? 0 : from, timeouts);
   }
   const LoggerPtr logger_;
 };
 
 }  // namespace
 
-HttpAnswerPtr toldAnswer(const std::function<HttpAnswerPtr()>& request, const LoggerPtr& logger,
-                         const std::string& operation) {
+HttpResponsePtr sendAndLog(const std::function<HttpResponsePtr()>& request, const LoggerPtr& logger,
+                           const std::string& operation) {
   Trace(logger, "{0}: HTTP request starting...", operation);
   try {
-    HttpAnswerPtr answer = request();
-    Trace(logger, "{0}: Got response: HttpStatusCode.{1}", operation, base::httpStatusText(answer->status()));
-    return answer;
+    HttpResponsePtr response = request();
+    Trace(logger, "{0}: Got response: HttpStatusCode.{1}", operation, base::httpStatusText(response->status()));
+    return response;
   } catch (const base::HttpFailure& failure) {
     Trace(logger, "{0}: WebException {1} with no Response", operation, failure.message());
     throw;
@@ -57,17 +58,20 @@ bool SslCertificateValidator::ValidateCertificate(const std::string& hash) const
   return false;
 }
 
-base::HttpStreamOptions HttpFileSystem::waits() const {
-  base::HttpStreamOptions waits{TimeoutForRequestsInMilliseconds / 1000.0, TimeoutForReadWriteInMilliseconds / 1000.0};
+base::HttpStreamOptions HttpFileSystem::timeouts() const {
+  base::HttpStreamOptions timeouts{TimeoutForRequestsInMilliseconds / 1000.0,
+                                   TimeoutForReadWriteInMilliseconds / 1000.0};
   if (CertificateValidator) {
-    waits.trusts = [check = CertificateValidator](const std::string& hash) { return check->ValidateCertificate(hash); };
+    timeouts.trusts = [check = CertificateValidator](const std::string& hash) {
+      return check->ValidateCertificate(hash);
+    };
   }
-  return waits;
+  return timeouts;
 }
 
 bool HttpFileSystem::FileExists(const std::string& path) {
   const std::string url = GetFullPath(path);
-  const int status = ask(logger_, "FileExists(HEAD " + url + ")", "HEAD", url, 0, waits())->status();
+  const int status = sendRequest(logger_, "FileExists(HEAD " + url + ")", "HEAD", url, 0, timeouts())->status();
   if (status == 200) return true;
   if (status < 300 || status == 301 || status == 302 || status == 404 || status == 410) return false;
   throw base::HttpFailure(base::IoKind::Other, base::withoutSecret(url) + " answered " + std::to_string(status) + ".");
@@ -75,15 +79,15 @@ bool HttpFileSystem::FileExists(const std::string& path) {
 
 int64_t HttpFileSystem::GetFileLength(const std::string& path) {
   const std::string url = GetFullPath(path);
-  const HttpAnswerPtr head = ask(logger_, "GetFileLength(HEAD " + url + ")", "HEAD", url, 0, waits());
-  return base::HttpStream(url, waits(), *head).length();
+  const HttpResponsePtr head = sendRequest(logger_, "GetFileLength(HEAD " + url + ")", "HEAD", url, 0, timeouts());
+  return base::HttpStream(url, timeouts(), *head).length();
 }
 
 StreamPtr HttpFileSystem::Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) {
   if (mode != FileMode::Open || access != FileAccess::Read || share != FileShare::None) {
     throw base::BadOperation("HttpFileSystem currently only supports FileMode.Open, FileAccess.Read, FileShare.None");
   }
-  return std::make_shared<HttpFileStream>(logger_, GetFullPath(path), waits());
+  return std::make_shared<HttpFileStream>(logger_, GetFullPath(path), timeouts());
 }
 
 }  // namespace sdk::content

@@ -11,10 +11,10 @@
 
 namespace sdk::content {
 
-// The answer to a request; logs how it went.
-using HttpAnswerPtr = std::unique_ptr<base::HttpAnswer>;
-HttpAnswerPtr toldAnswer(const std::function<HttpAnswerPtr()>& request, const LoggerPtr& logger,
-                         const std::string& operation);
+// Sends a request, and logs it with its response or failure.
+using HttpResponsePtr = std::unique_ptr<base::HttpResponse>;
+HttpResponsePtr sendAndLog(const std::function<HttpResponsePtr()>& request, const LoggerPtr& logger,
+                           const std::string& operation);
 
 // Accepts the listed hosts although no certificate authority vouches for them. The game has none.
 class SslCertificateValidator {
@@ -43,7 +43,7 @@ class HttpFileSystem final : public FileSystem {
   StreamPtr Open(const std::string& path, FileMode mode, FileAccess access, FileShare share) override;
 
  private:
-  base::HttpStreamOptions waits() const;
+  base::HttpStreamOptions timeouts() const;
   const LoggerPtr logger_;
   std::string root_;
 };

@@ -1,7 +1,7 @@
 // Typed reads from plain values: service replies, native callbacks and settings.
 //
-//   const int level = CollectionsUtil::GetInt(reply, "level", 1);          // 1 when it is missing, null or no number
-//   const std::string id = CollectionsUtil::GetStringOrThrow(reply, "id");
+//   const int level = CollectionsUtil::GetInt(response, "level", 1);       // 1 when it is missing, null or no number
+//   const std::string id = CollectionsUtil::GetStringOrThrow(response, "id");
 #pragma once
 
 #include <optional>

@@ -1,6 +1,6 @@
 // Reads JSON token by token into typed values; names and texts are views into the source.
 //
-//   JsonReader reader(reply);
+//   JsonReader reader(response);
 //   if (reader.ReadObjectStart()) {
 //     while (const auto key = reader.ReadKey()) {
 //       if (*key == "id") id = reader.ReadLong();

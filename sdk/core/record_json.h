@@ -10,7 +10,7 @@
 //   };
 //
 //   sdk::ToJson(state)                     the JSON object, members in the order of the table
-//   sdk::FromJson<EmailState>(answer)      empty for null; throws if a value has the wrong type
+//   sdk::FromJson<EmailState>(response)    empty for null; throws if a value has the wrong type
 //   sdk::logText(state)                    for the log: without secrets
 //
 // An optional member without a value is left out. A null leaves its member as it is; with `static constexpr bool

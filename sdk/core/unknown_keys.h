@@ -1,6 +1,6 @@
-// Logs the members of a service's answer that a record does not know, without their secrets.
+// Logs the members of a service's response that a record does not know, without their secrets.
 //
-//   logUnknownKeys<GuildsService>(answer, "GuildCreateSuccess", {"objects"});
+//   logUnknownKeys<GuildsService>(response, "GuildCreateSuccess", {"objects"});
 #pragma once
 
 #include <algorithm>

@@ -69,7 +69,7 @@ struct Fields<sdk::AdsReceiver> {
 namespace sdk {
 
 void addAdsReceiver() {
-  ads::makeReceiver() = [] {
+  ads::receiverFactory() = [] {
     auto& receiver = engine::singleton<AdsReceiver>;
     if (!receiver) receiver = &MakePersistentComponent<AdsReceiver>(ads::kReceiver);
   };

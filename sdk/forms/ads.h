@@ -28,7 +28,7 @@ using ClickEventArgs = ads::CustomContentLoader::Click;
 struct NativeInterface {
   static constexpr const char* NativeMessageReceiverObjectName = ads::kReceiver;
   static void CreateNativeMessageReceiver() {
-    if (ads::makeReceiver()) ads::makeReceiver()();
+    if (ads::receiverFactory()) ads::receiverFactory()();
   }
 };
 struct NativeMessageReceiver {

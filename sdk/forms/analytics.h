@@ -24,8 +24,8 @@ struct ReportService {
   static constexpr const char* Image = PlayerReport::Image;
 };
 // ---- event arguments: one record for all with the same members ----
-using CountEventArgs = analytics::Counted;
-using GameActionEventArgs = analytics::Counted;
+using CountEventArgs = analytics::CountedEvent;
+using GameActionEventArgs = analytics::CountedEvent;
 using SuccessfulPurchaseEventArgs = analytics::SuccessfulPurchase;
 using GameEconomyActionEventArgs = analytics::EconomyAction;
 using LocalNotificationScheduledEventArgs = analytics::LocalNotification;
@@ -67,18 +67,18 @@ struct TrackFrameTimeEventArgs : HooksBaseEventArgs {
 };
 
 // One type of question for all facts that may be left out.
-using SamplerBaseEventArgs = analytics::Question;
-using GameLanguageSamplerEventArgs = analytics::Question;
-using LevelUpSamplerEventArgs = analytics::Question;
-using FtueCompletedSamplerEventArgs = analytics::Question;
-using TutorialCompletedSamplerEventArgs = analytics::Question;
-using CountSamplerEventArgs = analytics::Question;
-using GameActionSamplerEventArgs = analytics::Question;
-using LocalNotificationSamplerEventArgs = analytics::Question;
-using PushNotificationSamplerEventArgs = analytics::Question;
-using GameEconomyActionSamplerEventArgs = analytics::Question;
-using TrackFrameTimeSamplerEventArgs = analytics::Question;
-using RecordedEventSamplerEventArgs = analytics::Question;
+using SamplerBaseEventArgs = analytics::TrackingDecision;
+using GameLanguageSamplerEventArgs = analytics::TrackingDecision;
+using LevelUpSamplerEventArgs = analytics::TrackingDecision;
+using FtueCompletedSamplerEventArgs = analytics::TrackingDecision;
+using TutorialCompletedSamplerEventArgs = analytics::TrackingDecision;
+using CountSamplerEventArgs = analytics::TrackingDecision;
+using GameActionSamplerEventArgs = analytics::TrackingDecision;
+using LocalNotificationSamplerEventArgs = analytics::TrackingDecision;
+using PushNotificationSamplerEventArgs = analytics::TrackingDecision;
+using GameEconomyActionSamplerEventArgs = analytics::TrackingDecision;
+using TrackFrameTimeSamplerEventArgs = analytics::TrackingDecision;
+using RecordedEventSamplerEventArgs = analytics::TrackingDecision;
 
 struct TrackSoxServiceBase {  // for revenue reporting; not used
   virtual ~TrackSoxServiceBase() = default;
@@ -171,10 +171,11 @@ class AnalyticsHooks : public analytics::Hooks {
   ANALYTICS_RAISE(GameEconomyAction, const analytics::EconomyAction&)
 #undef ANALYTICS_RAISE
   void RaiseCountPerformed(Text counter, int32_t value, analytics::Parameters parameters) {
-    if (alive(__func__)) Tell("Count", Count, analytics::Counted{std::move(counter), value, std::move(parameters)});
+    if (alive(__func__))
+      Raise("Count", Count, analytics::CountedEvent{std::move(counter), value, std::move(parameters)});
   }
   void RaiseGameAction(Text action, int32_t value, analytics::Parameters parameters) {
-    raise(__func__, GameAction, analytics::Counted{std::move(action), value, std::move(parameters)});
+    raise(__func__, GameAction, analytics::CountedEvent{std::move(action), value, std::move(parameters)});
   }
   void RaiseTrackFrameTime(Phase phase, const Text& userData, double frameTimeInMs) {
     raise(__func__, TrackFrameTime, phase, userData, frameTimeInMs);
@@ -214,7 +215,7 @@ class AnalyticsHooks : public analytics::Hooks {
  private:
   template <class... A, class... V>
   void raise(const char* operation, const base::Event<A...>& event, const V&... what) {
-    if (alive(operation)) Tell(operation + std::string_view("Raise").size(), event, what...);
+    if (alive(operation)) Raise(operation + std::string_view("Raise").size(), event, what...);
   }
   bool alive(const char* operation) const {
     return Preconditions::False(disposed_, "AnalyticsHooks was already disposed when calling {0}()", operation);

@@ -70,11 +70,11 @@ class AnalyticsService : public analytics::Service {
   using analytics::Service::Service;
 
   bool Count(Text counter, int32_t value, Strings parameters) {
-    return Count(analytics::Counted{std::move(counter), value, std::move(parameters)});
+    return Count(analytics::CountedEvent{std::move(counter), value, std::move(parameters)});
   }
   bool Count(Text counter, Strings parameters) { return Count(std::move(counter), 1, std::move(parameters)); }
   bool OnGameAction(Text gameAction, int32_t value, Strings parameters) {
-    return OnGameAction(analytics::Counted{std::move(gameAction), value, std::move(parameters)});
+    return OnGameAction(analytics::CountedEvent{std::move(gameAction), value, std::move(parameters)});
   }
   bool OnGameAction(Text gameAction, Strings parameters = {}) {
     return OnGameAction(std::move(gameAction), 1, std::move(parameters));

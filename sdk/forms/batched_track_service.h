@@ -48,12 +48,12 @@ class BatchedTrackService : public NamedTrackCalls<BatchedTrackService>, public 
   template <track::Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
     if (service_->IsDisposed()) return base::finished(disposed());
-    if constexpr (requires { what.Own(); }) {
+    if constexpr (requires { what.OwnPlayerId(); }) {
       const TaskSource<Result<>> answer;
       service_->WhenLoggedIn(
           [service = service_, what = std::move(what), at, answer](std::optional<Pid> player) mutable {
-            if (!what.Own()) what.Own() = player;
-            answer.tryDone(accepted(what.Own() && service->Add(track::makeEvent(what, at), false)));
+            if (!what.OwnPlayerId()) what.OwnPlayerId() = player;
+            answer.tryDone(accepted(what.OwnPlayerId() && service->Add(track::makeEvent(what, at), false)));
           });
       return answer.task();
     } else {

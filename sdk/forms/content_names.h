@@ -12,9 +12,9 @@ namespace sdk::content {
 using SeekFailedException = base::SeekFailed;
 
 struct HttpResponseHelper {
-  static HttpAnswerPtr GetResponseLoggingWrapper(const std::function<HttpAnswerPtr()>& request, const LoggerPtr& logger,
-                                                 const std::string& operationName) {
-    return toldAnswer(request, logger, operationName);
+  static HttpResponsePtr GetResponseLoggingWrapper(const std::function<HttpResponsePtr()>& request,
+                                                   const LoggerPtr& logger, const std::string& operationName) {
+    return sendAndLog(request, logger, operationName);
   }
 };
 

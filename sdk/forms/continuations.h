@@ -27,7 +27,7 @@ using ChainOf = Task<typename Flat<std::invoke_result_t<F&, const Task<T>&>>::Va
 
 template <class T, class F>
 ChainOf<F, T> chain(Task<T> task, F callback) {
-  co_await AtEnd(task);
+  co_await WaitForEnd(task);
   if constexpr (base::isTask<std::invoke_result_t<F&, const Task<T>&>>) {
     const auto next = callback(task);
     if (!next) throw base::NoObject("A callback returned no task.");
@@ -80,7 +80,7 @@ auto CallbackOrLogErrors(const Task<T>& task, Logger& logger, std::string logged
   const auto chain = Callback(task, [&logger, name = std::move(loggedIfErrors), logged,
                                      callback = std::move(callback)](const Task<T>& ended) mutable {
     try {
-      *logged = !WentWell(ended, logger, name);  // set before waiting code continues
+      *logged = !CheckSucceeded(ended, logger, name);  // set before waiting code continues
       ended.value();
       return callback(ended);
     } catch (...) {

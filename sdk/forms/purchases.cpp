@@ -68,7 +68,7 @@ base::OptText InAppPurchaserUtil::ProductToId(const payments::CatalogProduct* pr
       product, "InAppPurchaserUtil.ProductToId - Invalid CatalogProduct provided. Value is null");
   return there ? base::OptText(product->ProductId) : std::nullopt;
 }
-base::OptText InAppPurchaserUtil::GetProductUrl(const payments::PaymentsAnswer& screened) {
+base::OptText InAppPurchaserUtil::GetProductUrl(const payments::PaymentsResponse& screened) {
   return Util::GetNullableString(screened.Body, "product_url");
 }
 

@@ -14,7 +14,7 @@ namespace sdk::forms {
 
 // ---- older names for current classes ----
 using InAppPurchaserBase = payments::InAppPurchaser;
-using InAppPurchaseServiceResult = payments::PaymentsAnswer;
+using InAppPurchaseServiceResult = payments::PaymentsResponse;
 using IPassthroughDataRepository = payments::RequestRepository;
 using PassthroughDataKeySchema = payments::RequestKeys;
 using PassthroughDataLoadResult = payments::HeldRequests;
@@ -22,7 +22,7 @@ using IOServiceBase = payments::TextStorage;
 using StoreCommon = payments::NativeStore;
 using AppleStoreAdapter = payments::IAppleStoreAdapter;
 using WebStoreCardInfoKeySchema = payments::WebStoreCardInfo::Keys;
-using SubscriptionIntroductoryPricingEligibilityResult = payments::PaymentsAnswer;
+using SubscriptionIntroductoryPricingEligibilityResult = payments::PaymentsResponse;
 using FetchCatalogProductsError = payments::CatalogError;
 using FetchStoreProductsError = payments::StoreProductsError;
 using UnitOfTimeTypes = payments::TimeUnit;
@@ -157,7 +157,7 @@ struct CachedCatalog : payments::CachedCatalog {
 
 struct InAppPurchaserUtil {
   static base::OptText ProductToId(const payments::CatalogProduct* product);
-  static base::OptText GetProductUrl(const payments::PaymentsAnswer& screened);
+  static base::OptText GetProductUrl(const payments::PaymentsResponse& screened);
   static base::OptText ComputeUserHash(const ServiceClientPtr& client) { return payments::userHash(client); }
 };
 
@@ -220,7 +220,7 @@ using StripeData = WebConfigResult;
 struct MakeWebPurchaseResult {
   static constexpr int32_t ReviewState = payments::kWebPurchaseInReview,
                            RequiresAuthAction = payments::kWebPurchaseNeedsProof;
-  explicit MakeWebPurchaseResult(const payments::PaymentsAnswer& answer)
+  explicit MakeWebPurchaseResult(const payments::PaymentsResponse& answer)
       : StatusCode(answer.Status), Response(answer.Body) {}
   int32_t StatusCode;
   base::Value Response;

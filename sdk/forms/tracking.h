@@ -58,15 +58,15 @@ struct AppLoadIdInitializedEventArgs {
 using AppLoadIdRefreshedEventArgs = AppLoadIdInitializedEventArgs;
 using LogEventsError = track::SendError;
 using LogEventsResult = track::SendResult;
-using LogEventsResponse = track::ServerAnswer;
-using LogEventsUniqueBatchResponse = track::BatchAnswer;
-using LogEventsRecordResponse = track::RecordAnswer;
-using LogBatchResponse = track::ServerAnswer;
-struct LogBatchUniqueBatchResponse : track::BatchAnswer {
-  LogBatchUniqueBatchResponse(track::BatchAnswer answer) : BatchAnswer(std::move(answer)) {}
+using LogEventsResponse = track::ServerResponse;
+using LogEventsUniqueBatchResponse = track::BatchResponse;
+using LogEventsRecordResponse = track::RecordResponse;
+using LogBatchResponse = track::ServerResponse;
+struct LogBatchUniqueBatchResponse : track::BatchResponse {
+  LogBatchUniqueBatchResponse(track::BatchResponse answer) : BatchResponse(std::move(answer)) {}
   bool IsBatchFailure() const { return HttpCode != 200; }  // stricter than for events
 };
-using LogBatchRecordResponse = track::RecordAnswer;
+using LogBatchRecordResponse = track::RecordResponse;
 using LogBatchError = track::SendError;
 using LogBatchResult = track::SendResult;
 inline const track::EventError UnknownTrackEventError;  // if the server's answer does not mention the event
@@ -275,12 +275,13 @@ struct QTrackGuildEvent : QTrackEvent<track::GuildEvent> {
                               *EnvironmentProduction = "production";
 
  protected:
-  explicit QTrackGuildEvent(track::GuildDeed deed) : QTrackEvent<track::GuildEvent>{track::GuildEvent{.Deed = deed}} {}
+  explicit QTrackGuildEvent(track::GuildActivity activity)
+      : QTrackEvent<track::GuildEvent>{track::GuildEvent{.Activity = activity}} {}
 };
-#define QTRACK_GUILD(Class, deed, ...)                    \
-  struct Class : QTrackGuildEvent {                       \
-    Class() : QTrackGuildEvent(track::GuildDeed::deed) {} \
-    __VA_OPT__(static constexpr const char* __VA_ARGS__;) \
+#define QTRACK_GUILD(Class, activity, ...)                        \
+  struct Class : QTrackGuildEvent {                               \
+    Class() : QTrackGuildEvent(track::GuildActivity::activity) {} \
+    __VA_OPT__(static constexpr const char* __VA_ARGS__;)         \
   }
 QTRACK_GUILD(QTrackGuildCreateEvent, Create, InviteStatusOpen = "open", *InviteStatusClose = "close",
              *InviteStatusSecret = "secret");

@@ -49,7 +49,7 @@ void LoadPreferredStrings(LocalizationPackage& package, const std::string& prefe
     locale = selector.DefaultLocale();
     if (!translator.ReloadStrings(locale).IsSuccessful()) {
       Log::Error("The texts of {0} are damaged. Only the built-in texts are used.", locale->Code);
-      translator.LoadAlone(locale, StartupPackagePath(locale->Code));
+      translator.ReplaceStrings(locale, StartupPackagePath(locale->Code));
     }
   }
   selector.ChangeLocale(locale->Code);

@@ -200,7 +200,7 @@ Result<LoadError> Translator::LoadStringsFromPath(std::string path, const Locale
   return Outcome::Success();
 }
 
-Result<LoadError> Translator::LoadAlone(const LocalePtr& locale, const std::string& path) {
+Result<LoadError> Translator::ReplaceStrings(const LocalePtr& locale, const std::string& path) {
   localizers_.set(locale->Culture.name(), Bundles());
   return LoadStringsFromPath(path, locale, {}, true);
 }

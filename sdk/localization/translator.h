@@ -87,7 +87,7 @@ class Translator final : public TranslatorBase {
   void UnloadStrings(LocalePtr locale, const base::OptText& bundle = {}) override;
 
   // Replaces all texts of the locale with those of one file.
-  Result<LoadError> LoadAlone(const LocalePtr& locale, const std::string& path);
+  Result<LoadError> ReplaceStrings(const LocalePtr& locale, const std::string& path);
 
  private:
   using LocalizerPtr = std::shared_ptr<FastLocalizer>;

@@ -13,7 +13,7 @@ namespace sdk {
 namespace {
 
 using RequestLog = Log<KilnWebRequest>;
-// Unpacked bytes; the largest answer is a save with some megabytes. It is read on the main thread.
+// Unpacked bytes; the largest response is a save with some megabytes. It is read on the main thread.
 constexpr size_t kLargestAnswer = 8u << 20;
 
 std::string seconds(base::TimeSpan span) { return base::toText(span.totalSeconds()); }

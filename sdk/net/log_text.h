@@ -1,4 +1,4 @@
-// Removes tokens and passwords from requests and answers; log them only through these functions. Formatted only when
+// Removes tokens and passwords from requests and responses; log them only through these functions. Formatted only when
 // the line is written.
 #pragma once
 

@@ -36,7 +36,7 @@ NetStatus::NetStatus(std::shared_ptr<WebClientBase> webClient, std::shared_ptr<T
   requests_ += events.OnRequestStarted.on(hear);
 }
 
-// Any answer, even an error, means that the device is online.
+// Any response, even an error, means that the device is online.
 void NetStatus::onRequest(const WebRequestEventArgs& args) {
   if (!args.Result) return NotifyRequestStarted(args.Request->Call.TimeoutTimeSpan);
   const WebError error = args.Result->PeekSuccessful() ? WebError::None : args.Result->ErrorInfo()->Error.ErrorType;
@@ -112,7 +112,7 @@ Task<bool> NetStatus::TestConnect(std::string host, int port) {
   base::delay(settings_->ActiveCheckTimeoutTimeSpan).onEnd([attempt = std::weak_ptr(client)] {
     if (const auto open = attempt.lock()) open->close();
   });
-  co_await AtEnd(connecting);
+  co_await WaitForEnd(connecting);
   if (connecting.outcome() == base::Outcome::Faulted) {
     StatusLog::Error("{0}Connect thrown an exception: {1}", base::TcpClient::isPort(port) ? "End" : "Begin",
                      base::messageOf(connecting.errors().front()));

@@ -48,7 +48,7 @@ struct ServiceCall {
   ServiceOptions Options;
   std::optional<WebHeaders> Headers;  // added to the client's own
   bool Simple = false;                // only these headers, and no session
-  bool AsJson = false;                // the caller wants the answer parsed
+  bool AsJson = false;                // the caller wants the response parsed
 };
 
 class ServiceClientBase : public IServiceAuth {
@@ -87,7 +87,7 @@ class ServiceClientBase : public IServiceAuth {
   virtual bool IsDisposed() const = 0;
   virtual void Dispose() = 0;
 
-  // Raised on the server's word, before the caller gets the answer; exceptions of handlers are logged.
+  // Raised on the server's word, before the caller gets the response; exceptions of handlers are logged.
   base::Event<> SessionExpired, AccountDeleted;
   struct States {
     base::Event<> SessionIsSet, Ready;
@@ -135,7 +135,7 @@ class ServiceClient : public ServiceClientBase {
   base::Subscriptions tokens_;  // one for each `SetSession`
   int32_t nextRequest_ = 0;
   bool internalAuth_ = false, disposed_ = false;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // answers may arrive after the client's end
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);  // responses may arrive after the client's end
 };
 
 // Uses another client's session and connection with its own settings, to reach a second address for the same player.

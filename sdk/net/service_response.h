@@ -1,4 +1,4 @@
-// The envelope that several services put around their answers:
+// The envelope that several services put around their responses:
 //
 //   {"success":true,"http_code":200,"status_code":0,"data":…}        or        {"http_code":404,"error_data":…}
 #pragma once

@@ -1,4 +1,4 @@
-// The outcome of one call to the publisher's services, before its answer is parsed.
+// The outcome of one call to the publisher's services, before its response is parsed.
 #pragma once
 
 #include "sdk/net/web_request.h"
@@ -31,7 +31,7 @@ struct base::Names<sdk::TransportError> {
 
 namespace sdk {
 
-// T is std::string for the text of the answer, or base::Value for its JSON object.
+// T is std::string for the text of the response, or base::Value for its JSON object.
 template <class T>
 class ServiceClientResult : public Result<WebErrorInfo<TransportError>> {
  public:
@@ -55,7 +55,7 @@ class ServiceClientResult : public Result<WebErrorInfo<TransportError>> {
 
   const T ResponseValue{};        // the default value on failure
   const WebRequestPtr Request;    // null if the call failed before it
-  const WebResponsePtr Response;  // null without an answer
+  const WebResponsePtr Response;  // null without a response
   const bool IsRetryable = false;
 
   std::string ToString() const {

@@ -16,7 +16,7 @@ using ServiceErrorTable = std::vector<std::pair<std::string, TError>>;
 
 namespace detail {
 
-// The error headers of an answer.
+// The error headers of a response.
 struct HeaderErrors {
   explicit HeaderErrors(const BasicWebResponse& response);
   bool any() const { return (category && !category->empty()) || (message && !message->empty()); }
@@ -92,24 +92,24 @@ class ServiceUtils {
     return extractAtEnd(call, byResult<TContent>(internalError), unknownError, std::move(success));
   }
 
-  // For answers with {"status":0} on success, otherwise {"error":{"code":12,"message":"…"}}.
+  // For responses with {"status":0} on success, otherwise {"error":{"code":12,"message":"…"}}.
   template <class TError>
   static Task<Result<TError>> CheckIfResponseSuccessful(Task<JsonResult> call, TError unknownError,
                                                         TError internalError);
-  // An error header counts as a failure, even if the answer arrived.
+  // An error header counts as a failure, even if the response arrived.
   template <class TContent, class TError>
   static Task<Result<TError>> CheckIfResponseSuccessful(Task<ServiceClientResult<TContent>> call,
                                                         ServiceErrorTable<TError> table, TError unknownError,
                                                         TError internalError) {
     using R = Result<TError>;
-    co_await AtEnd(call);
+    co_await WaitForEnd(call);
     if (!call.succeeded()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
     const auto& result = call.value();
     const bool clean = result.Response && result.IsSuccessful() && !detail::HeaderErrors(*result.Response).any();
     co_return clean ? R::Success() : R::Error(faultFromHeaders(result, table, unknownError, internalError));
   }
 
-  // The service's own error object in an answer; throws if there is none.
+  // The service's own error object in a response; throws if there is none.
   template <base::Named TError>
   static typename Result<TError>::Info GetErrorInfo(const base::Value& response, TError unknownError) {
     const detail::ServiceErrorObject error = detail::serviceErrorOf(response);
@@ -124,7 +124,7 @@ class ServiceUtils {
 
   // ---- envelopes and lists ------------------------------------------------------------------------------------------
 
-  // Also parses a failed call if its answer has an envelope; throws without an answer. Empty for the text null.
+  // Also parses a failed call if its response has an envelope; throws without a response. Empty for the text null.
   template <class S, class E>
   static auto ParseQsr(const StringResult& result, S&& dataParser, E&& errorDataParser) {
     using TSuccess = std::decay_t<std::invoke_result_t<S&, JsonReader*>>;
@@ -136,8 +136,8 @@ class ServiceUtils {
   template <class S, class E>
   static auto ParseQsr(Task<StringResult> call, S dataParser, E errorDataParser)
       -> Task<decltype(ParseQsr(std::declval<const StringResult&>(), dataParser, errorDataParser))> {
-    const StringResult answer = co_await call.inlined();
-    co_return ParseQsr(answer, dataParser, errorDataParser);
+    const StringResult response = co_await call.inlined();
+    co_return ParseQsr(response, dataParser, errorDataParser);
   }
 
   // Lists and objects whose values the parser reads; empty for null.
@@ -165,7 +165,7 @@ class ServiceUtils {
   }
 
  private:
-  // Returns why a finished call gave no value, or null if it did. Compiled once per error type, not once per answer
+  // Returns why a finished call gave no value, or null if it did. Compiled once per error type, not once per response
   // type: a service has up to sixty of those.
   template <class TError>
   using Fault = typename Result<TError>::Info;
@@ -217,7 +217,7 @@ class ServiceUtils {
                            TError unknownError, S success) {
     using R = ResultOf<S, TContent, TError>;
     TaskSource<R> source;
-    const Task<R> answer = source.task();
+    const Task<R> extracted = source.task();
     call.onEnd([call, source = std::move(source), findFault = std::move(findFault), unknownError,
                 success = std::move(success)]() mutable {
       Fault<TError> failed = findFault(call);
@@ -230,7 +230,7 @@ class ServiceUtils {
       }
       source.tryDone(failed ? R::Error(std::move(failed)) : std::move(*result));
     });
-    return answer;
+    return extracted;
   }
 };
 
@@ -287,7 +287,7 @@ template <class TError>
 Task<Result<TError>> ServiceUtils::CheckIfResponseSuccessful(Task<JsonResult> call, TError unknownError,
                                                              TError internalError) {
   using R = Result<TError>;
-  co_await AtEnd(call);
+  co_await WaitForEnd(call);
   if (!call.succeeded()) co_return R::Error(interruptedFault(call, internalError, "CheckIfResponseSuccessful"));
   const JsonResult& result = call.value();
   if (!result.IsSuccessful())

@@ -16,7 +16,7 @@ class IKilnWebRequestProxy {
   virtual void Send() = 0;
   virtual bool isDone() const = 0;
   virtual bool IsTimedOut() const = 0;
-  virtual int64_t responseCode() const = 0;  // 0 without an answer
+  virtual int64_t responseCode() const = 0;  // 0 without a response
   virtual std::string error() const = 0;     // empty if there is none; see web_errors.h
   virtual base::HttpHeaders GetResponseHeaders() const = 0;
   virtual std::string bytes() const = 0;

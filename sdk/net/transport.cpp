@@ -11,7 +11,7 @@ const std::string kDisposed = "TcpTransport is disposed";
 
 template <class T>
 Task<Result<>> outcome(Task<T> task, std::string message) {
-  co_await AtEnd(task);
+  co_await WaitForEnd(task);
   co_return task.succeeded() ? Result<>::Success() : Result<>::Error(failure(message, task.errors().front()));
 }
 
@@ -36,7 +36,7 @@ Task<TransportReadResult> TcpTransport::Read(size_t most) {
                                  ? "Error reading " + std::to_string(most) + " bytes from the input stream."
                                  : "Exception occured attempting to read.";
   const auto reading = client_.read(most);
-  co_await AtEnd(reading);
+  co_await WaitForEnd(reading);
   if (reading.succeeded()) co_return TransportReadResult(reading.value());
   co_return TransportReadResult(failure(failed, reading.errors().front()));
 }

@@ -1,5 +1,5 @@
-// One HTTP exchange: a request is sent once and ends with a WebResult. Network failures and error answers are results,
-// never exceptions.
+// One HTTP exchange: a request is sent once and ends with a WebResult. Network failures and error responses are
+// results, never exceptions.
 //
 //   const auto request = client->CreateRequest(WebMethod::Post, url, body);
 //   request->Call.Headers.set("Content-Type", "application/json");
@@ -44,7 +44,7 @@ class BasicWebResponse {
  public:
   BasicWebResponse(int32_t status, base::OptText text, std::optional<WebHeaders> headers);
 
-  const int32_t Status;                                        // 0 when the answer had no usable one
+  const int32_t Status;                                        // 0 when the response had no usable one
   const base::OptText Text;                                    // the body, byte for byte
   const std::optional<WebHeaders> Headers;                     // named as received
   base::OptText GetHeader(std::string_view headerName) const;  // ignores the case of the name
@@ -124,7 +124,7 @@ class WebRequestBase : public std::enable_shared_from_this<WebRequestBase> {
   virtual Task<WebResult> Send() = 0;
   virtual bool HasSent() const = 0;
   virtual base::TimeSpan AgeTimeSpan() const = 0;  // since it was sent
-  virtual float Progress() const = 0;              // of the answer, 0 to 1
+  virtual float Progress() const = 0;              // of the response, 0 to 1
   virtual float UploadProgress() const = 0;
   virtual std::string ToString() const = 0;
   virtual void Dispose() = 0;  // aborts a running transfer

@@ -1,11 +1,11 @@
-// One operation of a service, written by its client: what is required, what is sent, and how the answer is read.
+// One operation of a service, written by its client: what is required, what is sent, and how the response is read.
 //
 //   Task<ConversationResult> ConversationService::Subscribe(std::string id, std::optional<Pid> player) {
 //     return ServiceOperation<ConversationReadError>(client_, WebMethod::Post, "conversation/subscribe")
 //         .needs(id, "conversationId")
 //         .actingFor(player)
 //         .with("id", id)
-//         .read([](const base::Value& answer) { return *FromJson<Conversation>(answer); });
+//         .read([](const base::Value& response) { return *FromJson<Conversation>(response); });
 //   }
 //
 // If a check fails, nothing is sent and the operation ends with the service's error for that. The same happens without
@@ -36,13 +36,13 @@ struct ServiceError {
 template <class TError>
 struct UsualErrors {
   static constexpr TError unknown = TError::Unknown;              // an error of the server that is not in the table
-  static constexpr TError internal = TError::InternalError;       // no answer, or an unusable one
+  static constexpr TError internal = TError::InternalError;       // no response, or an unusable one
   static constexpr TError refused = TError::PreconditionFailure;  // nothing was sent
   static constexpr std::span<const ServiceError<TError>> table{};
 };
 
 // Specialise this beside the enumeration if it needs other members or a table. The first key that occurs in the
-// answer's "<ERROR-CATEGORY>|<ERROR-MESSAGE>" counts:
+// response's "<ERROR-CATEGORY>|<ERROR-MESSAGE>" counts:
 //
 //   template <> struct sdk::ServiceErrors<sdk::InviteError> : sdk::UsualErrors<sdk::InviteError> {
 //     static constexpr sdk::ServiceError<sdk::InviteError> table[] = {{"conversation.error.accessDenied", …}};
@@ -201,9 +201,9 @@ class ServiceOperation : public ServiceRequest {
     return *this;
   }
 
-  // ---- reading the answer; exceptions of `read` make the operation fail ----
+  // ---- reading the response; exceptions of `read` make the operation fail ----
   //
-  // `read(answer)` gets the whole JSON object.
+  // `read(response)` gets the whole JSON object.
   template <class F>
   auto read(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::Value&>>, TError>;
@@ -218,7 +218,7 @@ class ServiceOperation : public ServiceRequest {
     if (!allowed()) return refusedResult<R>();
     return ServiceUtils::ExtractResponse(sendJson(), Errors::unknown, Errors::internal, std::move(read));
   }
-  // `read(text)` gets the text of an answer in another format.
+  // `read(text)` gets the text of a response in another format.
   template <class F>
   auto readText(F read) const {
     using R = Result<std::decay_t<std::invoke_result_t<F&, const base::OptText&>>, TError>;
@@ -226,7 +226,7 @@ class ServiceOperation : public ServiceRequest {
     return ServiceUtils::ExtractResponse(sendText(), errorTable<TError>(), Errors::unknown, Errors::internal,
                                          std::move(read));
   }
-  // Only checks for success: by the error headers, or by the answer's "status".
+  // Only checks for success: by the error headers, or by the response's "status".
   Task<Result<TError>> check() const {
     if (!allowed()) return refusedResult<Result<TError>>();
     return ServiceUtils::CheckIfResponseSuccessful(sendText(), errorTable<TError>(), Errors::unknown, Errors::internal);

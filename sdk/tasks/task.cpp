@@ -6,7 +6,7 @@ namespace sdk {
 
 void logFaults(std::vector<std::exception_ptr> errors) {
   base::Pool::post([errors = std::move(errors)] {
-    for (const auto& error : errors) Log<Task<>>::Error(fullText(error));
+    for (const auto& error : errors) Log<Task<>>::Error(describeError(error));
   });
 }
 

@@ -13,10 +13,10 @@ using base::TaskSource;
 
 // Continues when a task has ended, in whatever way, and never throws; check the task itself.
 //
-//   co_await AtEnd(sending);
+//   co_await WaitForEnd(sending);
 //   if (!sending.succeeded()) …
 template <class T>
-auto AtEnd(const Task<T>& task) {
+auto WaitForEnd(const Task<T>& task) {
   TaskSource<> ended;
   const Task<> waiting = ended.task();
   task.onEnd([ended = std::move(ended)] { ended.tryDone(); });
@@ -34,10 +34,10 @@ void LogExceptions(const Task<T>& task) {
   });
 }
 
-// `WentWell` returns whether a finished task succeeded. If not, the log says why, with this name for the task.
+// `CheckSucceeded` returns whether a finished task succeeded; if not, it also logs why, with this name for the task.
 void logFailure(Logger& log, std::string_view name, std::span<const std::exception_ptr> errors);
 template <class T>
-bool WentWell(const Task<T>& task, Logger& log, std::string_view name) {
+bool CheckSucceeded(const Task<T>& task, Logger& log, std::string_view name) {
   if (!task.succeeded()) logFailure(log, name, task.errors());
   return task.succeeded();
 }

@@ -145,7 +145,8 @@ std::exception_ptr DLCSystemCoordinator::failureOf(const Batches& batches) {
     }
   }
   if (!failed) return nullptr;
-  if (full) return std::make_exception_ptr(OutOfStorageException(bytesRequired + BatchEntryFetcher::kSpared));
+  if (full)
+    return std::make_exception_ptr(OutOfStorageException(bytesRequired + BatchEntryFetcher::kReservedDiskBytes));
   if (ofDevice) return ofDevice;  // going online would not help
   return std::make_exception_ptr(
       OfflineException("Content could not be fetched: " + (cause ? base::messageOf(cause) : "it was damaged")));

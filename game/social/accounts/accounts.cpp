@@ -81,7 +81,7 @@ Accounts::~Accounts() {
   prompts.TryAgain = nullptr;
   prompts.LogIn = nullptr;
   prompts.CaptchaFailed = nullptr;
-  if (flow()) flow()->MayLeave = nullptr;
+  if (flow()) flow()->ConfirmPlayerChange = nullptr;
   root_.Accounts = nullptr;
 }
 
@@ -376,11 +376,11 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   const sdk::Pid player = packages.Pid.Value();
   const std::optional<sdk::AccountDetails> before =
       flow()->Account() ? std::optional(*flow()->Account()) : std::nullopt;
-  flow()->MayLeave = [this] { return givenUp_ ? base::finished(false) : leaveCity(); };
+  flow()->ConfirmPlayerChange = [this] { return givenUp_ ? base::finished(false) : leaveCity(); };
   const auto working = guarded(life_.ref(), *this, std::move(work));
   co_await base::within(life_, working);
-  flow()->MayLeave = nullptr;
-  const auto tidying = flow()->LeaveOtherLogins();  // whatever was refused, cancelled or has failed
+  flow()->ConfirmPlayerChange = nullptr;
+  const auto tidying = flow()->LogOutOfOtherNetworks();  // whatever was refused, cancelled or has failed
   co_await base::within(life_, tidying);
   Changed.raise();
   if (!leaving_) {
@@ -422,12 +422,12 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
 // An account without a way back in is kept. If only the address is not verified yet, the player can do that now.
 base::Task<> Accounts::switchTo(std::optional<Method> login, Source source) {
   if (!flow()) co_return;
-  if (!login && GetEmailState() == EmailState::Unverified && !flow()->Account()->CanComeBack()) {
+  if (!login && GetEmailState() == EmailState::Unverified && !flow()->Account()->CanBeRecovered()) {
     const auto proving = flow()->VerifyAccount();
     (co_await base::within(life_, proving)).PreventUncheckedError();
-    if (flow()->Account() && !flow()->Account()->CanComeBack()) co_return setError(ErrorState::AddressUnproven);
+    if (flow()->Account() && !flow()->Account()->CanBeRecovered()) co_return setError(ErrorState::AddressUnproven);
   }
-  const bool isMember = flow()->Account() && flow()->Account()->CanComeBack();
+  const bool isMember = flow()->Account() && flow()->Account()->CanBeRecovered();
   if (login) {
     const auto entering = isMember ? logInToOtherCity(*login, source) : attach(*login, source);
     co_await base::within(life_, entering);

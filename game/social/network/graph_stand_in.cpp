@@ -22,7 +22,7 @@ static SocialGraph::Reply replyOf(const sdk::Task<sdk::WebResult>& sent) {
 }
 
 static base::Task<> answerWhenSent(sdk::Task<sdk::WebResult> sending, SocialGraph::Answer answer) {
-  co_await sdk::AtEnd(sending);
+  co_await sdk::WaitForEnd(sending);
   answer(replyOf(sending));
 }
 

@@ -95,7 +95,7 @@ std::shared_ptr<Credit> Credit::of(int32_t hash) {
   return theOnly<Credit>(callNative<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash);
 }
 
-void Credit::Validate(Good onSuccess, Bad onFailure) {
+void Credit::Validate(SuccessCallback onSuccess, FailureCallback onFailure) {
   waiting_.calls.emplace_back(std::move(onSuccess), std::move(onFailure));
   if (handle_) waiting_.self = weak_from_this().lock();
   handle_.CallOnScreen("validateCredit");

@@ -89,9 +89,10 @@ class Credit : public std::enable_shared_from_this<Credit> {
   Credit(Handle handle) : handle_(std::move(handle)) {}
   std::string ImpressionId, ProviderPayload, ProviderPayloadSignature, RewardClaim, RewardClaimSignature;
 
-  using Good = std::function<void(const RewardPtr&)>;
-  using Bad = std::function<void(const std::string& code, const std::string& message)>;
-  void Validate(Good onSuccess, Bad onFailure);  // one of them is called, once; both may be empty
+  using SuccessCallback = std::function<void(const RewardPtr&)>;
+  using FailureCallback = std::function<void(const std::string& code, const std::string& message)>;
+  void Validate(SuccessCallback onSuccess,
+                FailureCallback onFailure);  // one of them is called, once; both may be empty
   void NotifyGranted() { handle_.Call("notifyCreditProcessed"); }
   void Dispose() { handle_.Destroy("destroyCredit"); }
   bool IsDisposed() const { return !handle_; }
@@ -102,7 +103,7 @@ class Credit : public std::enable_shared_from_this<Credit> {
   friend void receive(const std::string&, const std::string&);
   static std::shared_ptr<Credit> of(int32_t hash);  // never null
   struct Waiting {
-    std::vector<std::pair<Good, Bad>> calls;
+    std::vector<std::pair<SuccessCallback, FailureCallback>> calls;
     std::shared_ptr<Credit> self;  // stays alive until the answer arrives
   };
   Handle handle_;

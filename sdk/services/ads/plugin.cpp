@@ -135,9 +135,9 @@ void receive(const std::string& name, const std::string& payload) try {
     const Credit::Waiting waiting = std::exchange(credit->waiting_, {});
     if (failed) {
       const Fields words = fieldsOf(fields[1], '-');
-      const bool told = words.size() >= 2;
+      const bool hasReason = words.size() >= 2;
       for (const auto& [_, bad] : waiting.calls) {
-        if (bad) bad(told ? words[0] : "Unknown", told ? words[1] : "System error");
+        if (bad) bad(hasReason ? words[0] : "Unknown", hasReason ? words[1] : "System error");
       }
     } else if (!waiting.calls.empty()) {
       const RewardPtr given =
@@ -156,7 +156,7 @@ void receive(const std::string& name, const std::string& payload) try {
   // Not a message of this library.
 }
 
-std::function<void()>& makeReceiver() {
+std::function<void()>& receiverFactory() {
   static std::function<void()> make;
   return make;
 }

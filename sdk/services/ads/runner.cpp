@@ -27,7 +27,7 @@ void AdsRunner::Start(TargetingContext& context, const base::OptText& appId, int
     if (value) callNative(config, method, {*value});
   }
   context.AddTargetingParameter("client.kilnVersion", Version);
-  if (makeReceiver()) makeReceiver()();
+  if (receiverFactory()) receiverFactory()();
   library() = plugins.Class("com.qorvane.sdk.mobileads.kiln.KilnHelper");
   if (!appId) return;
   const auto permit = callNative<NativeObjectPtr>(

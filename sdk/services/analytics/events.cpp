@@ -51,14 +51,14 @@ std::optional<track::Taxonomy> levelsOf(std::string_view path) {
 
 }  // namespace
 
-bool Service::Count(const Counted& what) try {
+bool Service::Count(const CountedEvent& what) try {
   if (!checkStarted("Count") ||
       !Preconditions::NotNullOrEmpty(what.Name, "Count() has been called with an empty or null counter."))
     return false;
   const Parameters& p = what.Parameters;
   if (Sampler.ShouldTrack(Fact::Count, what.Name, p))
     sendCount(what.Name.c_str(), what.Value, {at(p, 0), at(p, 1), at(p, 2), at(p, 3), at(p, 4)}, SessionId());
-  Hooks::Tell("Count", Hooks.Count, what);
+  Hooks::Raise("Count", Hooks.Count, what);
   beat();
   return true;
 } catch (...) {
@@ -79,14 +79,14 @@ Result<track::EventError> Service::LogEvent(const track::EventPtr& event) {
   }
 }
 
-bool Service::OnGameAction(const Counted& what) try {
+bool Service::OnGameAction(const CountedEvent& what) try {
   if (!checkStarted("OnGameAction") ||
       !Preconditions::NotNullOrEmpty(what.Name, "OnGameAction() has been called with an empty or null gameAction."))
     return false;
   const Parameters& p = what.Parameters;
   if (Sampler.ShouldTrack(Fact::GameAction, what.Name, p))
     sendCount("game_actions", what.Value, {what.Name, at(p, 0), at(p, 1), at(p, 2), at(p, 3)}, SessionId());
-  Hooks::Tell("GameAction", Hooks.GameAction, what);
+  Hooks::Raise("GameAction", Hooks.GameAction, what);
   beat();
   return true;
 } catch (...) {
@@ -102,7 +102,7 @@ bool Service::OnLevelUp(const std::string& level) try {
     if (base::parse(level, reached) != base::Parse::Ok) reached = -1;
     needs_.Tracker->Log(track::Level{.Reached = reached});
   }
-  Hooks::Tell("LevelUp", Hooks.LevelUp, level);
+  Hooks::Raise("LevelUp", Hooks.LevelUp, level);
   beat();
   return true;
 } catch (...) {
@@ -112,7 +112,7 @@ bool Service::OnLevelUp(const std::string& level) try {
 bool Service::OnFtueCompleted() try {
   if (!checkStarted("OnFtueCompleted")) return false;
   if (Sampler.ShouldTrack(Fact::FtueCompleted)) sendCount("game_actions", 1, {}, "FTUEComplete");
-  Hooks::Tell("FtueCompleted", Hooks.FtueCompleted);
+  Hooks::Raise("FtueCompleted", Hooks.FtueCompleted);
   beat();
   return true;
 } catch (...) {
@@ -122,7 +122,7 @@ bool Service::OnFtueCompleted() try {
 bool Service::OnTutorialCompleted(const std::string& name) try {
   if (!checkStarted("OnTutorialCompleted")) return false;
   if (Sampler.ShouldTrack(Fact::TutorialCompleted, name)) sendCount("game_actions", 1, {name}, "TutorialComplete");
-  Hooks::Tell("TutorialCompleted", Hooks.TutorialCompleted, name);
+  Hooks::Raise("TutorialCompleted", Hooks.TutorialCompleted, name);
   beat();
   return true;
 } catch (...) {
@@ -132,7 +132,7 @@ bool Service::OnTutorialCompleted(const std::string& name) try {
 bool Service::OnUserRegistered(Snid network) try {
   if (!checkStarted("OnUserRegistered")) return false;
   sendCount("game_actions", 1, {base::nameOf(network)}, "Registration");
-  Hooks::Tell("UserRegistered", Hooks.UserRegistered, network);
+  Hooks::Raise("UserRegistered", Hooks.UserRegistered, network);
   beat();
   return true;
 } catch (...) {
@@ -157,7 +157,7 @@ bool Service::OnSuccessfulPurchase(const SuccessfulPurchase& purchase) try {
                                      .Currency1 = purchase.GameCurrency,
                                      .TransId = purchase.TransactionId,
                                      .Amount2 = whole(purchase.PriceInLocalCurrency)});
-  Hooks::Tell("SuccessfulPurchase", Hooks.SuccessfulPurchase, purchase);
+  Hooks::Raise("SuccessfulPurchase", Hooks.SuccessfulPurchase, purchase);
   beat();
   return true;
 } catch (...) {
@@ -202,7 +202,7 @@ bool Service::OnLocalNotification(const LocalNotification& notification) try {
         .TemplateId = notification.NotificationId,
         .TemplateName = notification.TemplateName});
   }
-  Hooks::Tell("LocalNotification", Hooks.LocalNotification, notification);
+  Hooks::Raise("LocalNotification", Hooks.LocalNotification, notification);
   beat();
   return true;
 } catch (...) {
@@ -216,7 +216,7 @@ bool Service::OnPushNotificationClicked(const std::string& sendKey) try {
     return false;
   if (Sampler.ShouldTrack(Fact::PushNotification, sendKey))
     needs_.Tracker->Log(track::MessageClickSendKey{.SendKey = sendKey, .ClickTypes = {"click"}});
-  Hooks::Tell("PushNotificationClicked", Hooks.PushNotificationClicked, sendKey);
+  Hooks::Raise("PushNotificationClicked", Hooks.PushNotificationClicked, sendKey);
   beat();
   return true;
 } catch (...) {
@@ -274,7 +274,7 @@ bool Service::OnGameEconomyAction(const EconomyAction& given) try {
                                                  .TotalStartingBalance = paidStart + freeStart,
                                                  .TotalEndingBalance = paidEnd + freeEnd});
   }
-  Hooks::Tell("GameEconomyAction", Hooks.GameEconomyAction, action);
+  Hooks::Raise("GameEconomyAction", Hooks.GameEconomyAction, action);
   beat();
   return true;
 } catch (...) {

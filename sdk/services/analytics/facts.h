@@ -50,7 +50,7 @@ struct CodeFlow {
   CodeFlowState State = CodeFlowState::Success;
   std::string CodeFlowInfo;
 };
-struct Counted {
+struct CountedEvent {
   std::string Name;
   int32_t Value = 1;
   analytics::Parameters Parameters = {};
@@ -87,13 +87,13 @@ struct Hooks {
   base::Event<const analytics::RecordedEvent&> RecordedEvent;
   base::Event<const analytics::CodeFlow&> CodeFlow;
   base::Event<const analytics::SuccessfulPurchase&> SuccessfulPurchase;
-  base::Event<const Counted&> Count, GameAction;
+  base::Event<const CountedEvent&> Count, GameAction;
   base::Event<const analytics::LocalNotification&> LocalNotification;
   base::Event<const EconomyAction&> GameEconomyAction;
 
   // Exceptions of listeners are logged; the others are still called.
   template <class... A, class... V>
-  static void Tell(const char* name, const base::Event<A...>& event, V&&... args) {
+  static void Raise(const char* name, const base::Event<A...>& event, V&&... args) {
     event.raiseGuarded(
         [name](std::exception_ptr error, const auto&) { Log<Hooks>::Error(error, "{0}() failed", name); },
         std::forward<V>(args)...);
@@ -114,7 +114,7 @@ enum class Fact {
   TrackFrameTime,
   RecordedEvent
 };
-struct Question {
+struct TrackingDecision {
   Fact What;
   const std::string& Name;  // of the counter, template, currency …; of a frame its user data
   const analytics::Parameters& Parameters;
@@ -123,12 +123,12 @@ struct Question {
 };
 struct Sampler {
   bool DefaultTrackNonCritical = true;
-  base::Event<Question&> Asked;
+  base::Event<TrackingDecision&> Deciding;
   bool ShouldTrack(Fact fact, const std::string& name = {}, const Parameters& parameters = {},
                    GamePhase phase = GamePhase::InGame) const {
-    Question question{fact, name, parameters, DefaultTrackNonCritical, phase};
-    Asked.raise(question);
-    return question.Tracked;
+    TrackingDecision decision{fact, name, parameters, DefaultTrackNonCritical, phase};
+    Deciding.raise(decision);
+    return decision.Tracked;
   }
 };
 

@@ -108,7 +108,7 @@ void Service::endSession(const Session& session, const char* how, std::optional<
                      .Attribute1 = session.id}));
 }
 
-std::optional<Pid> Service::loggedIn() const {
+std::optional<Pid> Service::loggedInPlayer() const {
   const ServiceSessionPtr session = needs_.Client ? needs_.Client->Session() : nullptr;
   return session && session->HasPlayerId() ? std::optional(session->PlayerId()) : std::nullopt;
 }
@@ -160,7 +160,7 @@ bool Service::OnAppStarted() try {
   measureLoad(Load::ColdBoot, settings_->ColdStartLoadTime);
   frames_.Begin(start);
   telemetry_.BeginProcessing();
-  Hooks::Tell("AppStarted", Hooks.AppStarted);
+  Hooks::Raise("AppStarted", Hooks.AppStarted);
   needs_.Tracker->InitializeAppLoadId("OnAppStarted", true);
   return true;
 } catch (...) {
@@ -177,7 +177,7 @@ bool Service::OnAppShutdown() try {
   started_ = telemetry_.IsActive = false;
   state_ = GameState::ShutDownApp;
   log_.SessionId.clear();
-  Hooks::Tell("AppShutdown", Hooks.AppShutdown);
+  Hooks::Raise("AppShutdown", Hooks.AppShutdown);
   return true;
 } catch (...) {
   return logFailure("OnAppShutdown");
@@ -202,7 +202,7 @@ bool Service::OnAppPaused() try {
   backgroundSince_ = at;
   sendCount("session", wholeSeconds(at - foregroundSince_), {"backgrounded", "background"}, SessionId());
   needs_.Tracker->RefreshAppLoadId("OnAppPaused", true);
-  Hooks::Tell("AppPaused", Hooks.AppPaused);
+  Hooks::Raise("AppPaused", Hooks.AppPaused);
   if (needs_.SendImmediately) needs_.SendImmediately();
   beat();
   return true;
@@ -226,7 +226,7 @@ bool Service::OnAppResumed() try {
   paused_ = false;
   state_ = GameState::ResumedApp;
   reportVisit();
-  Hooks::Tell("AppResumed", Hooks.AppResumed);
+  Hooks::Raise("AppResumed", Hooks.AppResumed);
   needs_.Tracker->RefreshAppLoadId("OnAppResumed", true);
   beat();
   return true;
@@ -242,7 +242,7 @@ void Service::beat() {
 bool Service::OnHeartBeat() try {
   if (!started_) return false;
   beat();
-  Hooks::Tell("HeartBeat", Hooks.HeartBeat);
+  Hooks::Raise("HeartBeat", Hooks.HeartBeat);
   return true;
 } catch (...) {
   return logFailure("InternalHeartBeat");
@@ -276,7 +276,7 @@ bool Service::OnStartInteractive(const std::string& userData) try {
   interactive_ = true;
   if (!std::exchange(everInteractive_, true)) session_.active = at;
   reportVisit();
-  Hooks::Tell("StartInteractive", Hooks.StartInteractive, userData);
+  Hooks::Raise("StartInteractive", Hooks.StartInteractive, userData);
   needs_.Tracker->RefreshAppLoadId("OnStartInteractive", true);
   beat();
   return true;
@@ -292,7 +292,7 @@ bool Service::OnStopInteractive() try {
   if (load_ == Load::None) measureLoad(Load::AfterStopInteractive, 0);
   interactive_ = false;
   state_ = GameState::StoppedInteractive;
-  Hooks::Tell("StopInteractive", Hooks.StopInteractive);
+  Hooks::Raise("StopInteractive", Hooks.StopInteractive);
   needs_.Tracker->RefreshAppLoadId("OnStopInteractive", true);
   beat();
   return true;
@@ -306,12 +306,12 @@ bool Service::OnRenewSession(bool isOffline) try {
                            "OnRenewSession() has been called without calling OnUserAuthenticated() first."))
     return false;
   endSession(current(now()), "cold_close", player_);
-  player_ = loggedIn();
+  player_ = loggedInPlayer();
   offline_ = isOffline;
   beginSession("warm_start");
   session_.active = session_.start;
   recordPossibleEnd(true);
-  Hooks::Tell("RenewSession", Hooks.RenewSession, isOffline);
+  Hooks::Raise("RenewSession", Hooks.RenewSession, isOffline);
   needs_.Tracker->RefreshAppLoadId("OnRenewSession", true);
   beat();
   return true;
@@ -327,7 +327,7 @@ bool Service::OnCrash(const std::string& text) try {
     recordPossibleEnd(true);
     needs_.Tracker->RefreshAppLoadId("OnCrash", true);
   }
-  Hooks::Tell("Crash", Hooks.Crash, info);
+  Hooks::Raise("Crash", Hooks.Crash, info);
   if (started_) beat();
   return true;
 } catch (...) {
@@ -349,7 +349,7 @@ bool Service::DoTrackFrameTime(GamePhase phase, const std::string& userData, dou
   telemetry_.UserData = userData;
   if (Sampler.ShouldTrack(Fact::TrackFrameTime, userData, {}, phase))
     frames_.Add(phase, userData, milliseconds, now(), log_);
-  Hooks::Tell("TrackFrameTime", Hooks.TrackFrameTime, phase, userData, milliseconds);
+  Hooks::Raise("TrackFrameTime", Hooks.TrackFrameTime, phase, userData, milliseconds);
   beat();
   return true;
 } catch (...) {

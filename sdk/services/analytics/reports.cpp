@@ -22,11 +22,11 @@ bool Service::OnUserAuthenticated(Snid network) try {
   if (!checkStarted("OnUserAuthenticated")) return false;
   if (!Preconditions::False(network_.has_value(), "OnUserAuthenticated() has been called twice.")) return false;
   network_ = network;
-  player_ = loggedIn();
+  player_ = loggedInPlayer();
   reportInstall(network);
   reportVisit();
   reportDevice();
-  Hooks::Tell("UserAuthenticated", Hooks.UserAuthenticated, network);
+  Hooks::Raise("UserAuthenticated", Hooks.UserAuthenticated, network);
   beat();
   return true;
 } catch (...) {
@@ -119,7 +119,7 @@ bool Service::OnSetGameLanguage(const std::string& locale, const std::string& lo
     sendCount("locale", 1, {locale, type}, std::nullopt);
     needs_.Tracker->Log(track::GameLocaleEvent{type, locale});
   }
-  Hooks::Tell("SetGameLanguage", Hooks.SetGameLanguage, locale);
+  Hooks::Raise("SetGameLanguage", Hooks.SetGameLanguage, locale);
   beat();
   return true;
 } catch (...) {

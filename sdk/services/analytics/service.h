@@ -56,9 +56,9 @@ class Service {
   static bool CheckLocale(std::string_view locale);  // accepts "en-US" or "zh-CN-Hans"
 
   // ---- events.cpp: actions of the player; uses up to five parameters ----
-  bool Count(const Counted& what);
+  bool Count(const CountedEvent& what);
   Result<track::EventError> LogEvent(const track::EventPtr& event);  // from `track::makeEvent`; also before the start
-  bool OnGameAction(const Counted& what);
+  bool OnGameAction(const CountedEvent& what);
   bool OnLevelUp(const std::string& level);
   bool OnFtueCompleted();
   bool OnTutorialCompleted(const std::string& name);
@@ -92,7 +92,7 @@ class Service {
   void beginSession(const char* how);
   // `player` is set if another player is logged in by now.
   void endSession(const Session& session, const char* how, std::optional<Pid> player = {});
-  std::optional<Pid> loggedIn() const;
+  std::optional<Pid> loggedInPlayer() const;
   Session current(base::Date end) const { return {session_.start, session_.active, end, SessionId()}; }
   void recordPossibleEnd(bool save);
   void forgetPossibleEnd();

@@ -64,12 +64,12 @@ bool Telemetry::OnRecordedEvent(const std::string& name, const std::string& user
 }
 
 void Telemetry::raiseHook(const Key& key, base::TimeSpan duration, bool discarded) {
-  Hooks::Tell(discarded ? "DiscardedRecordedEvent" : "RecordedEvent", hooks_.RecordedEvent,
-              RecordedEvent{key.phase, key.userData, key.name, key.own, duration, discarded});
+  Hooks::Raise(discarded ? "DiscardedRecordedEvent" : "RecordedEvent", hooks_.RecordedEvent,
+               RecordedEvent{key.phase, key.userData, key.name, key.own, duration, discarded});
 }
 void Telemetry::raiseHook(const Key& key, CodeFlowState state, const std::string& info) {
-  Hooks::Tell(state == CodeFlowState::Missing ? "MissingCodeFlow" : "CodeFlow", hooks_.CodeFlow,
-              CodeFlow{key.phase, key.userData, key.name, key.own, state, info});
+  Hooks::Raise(state == CodeFlowState::Missing ? "MissingCodeFlow" : "CodeFlow", hooks_.CodeFlow,
+               CodeFlow{key.phase, key.userData, key.name, key.own, state, info});
 }
 
 bool Telemetry::end(uint32_t id, CodeFlowState state, const std::string& info) {
@@ -182,11 +182,11 @@ void Telemetry::add(const Key& key, double milliseconds) {
   if (!eventsSent_.isDue(settings_->SendRecordedEventEvery, settings_->SentRecordedEventLimiterMultiplier)) return;
   // Sending a report is measured, too, so the samples must be complete before that.
   for (auto& [name, one] : samples_) {
-    Samples told = one;
+    Samples reported = one;
     std::fill(one.buckets.begin(), one.buckets.end(), uint16_t{0});
     std::fill(one.totals.begin(), one.totals.end(), 0.0f);
     one.longest = 0;
-    report(name, told);
+    report(name, reported);
   }
 }
 

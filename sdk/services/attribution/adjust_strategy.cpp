@@ -105,9 +105,9 @@ bool AdjustStrategy::StartTrackingSession(const Session& session) {
   }
   AdjustLog::Trace("Tracking Install/DAU stat for Adjust and qTrack.");
   const std::string now = std::to_string(TimeUtil::CurrentTimestamp());
-  const bool told = TrackEvent(kDeviceEvent, {{"client_device_ts", now}}, 0, {}, nullptr);
-  if (told) AdjustLog::Trace("Succesfully dispatched the {0} stat to Adjust.", kDeviceEvent);
-  return told;
+  const bool isTracked = TrackEvent(kDeviceEvent, {{"client_device_ts", now}}, 0, {}, nullptr);
+  if (isTracked) AdjustLog::Trace("Succesfully dispatched the {0} stat to Adjust.", kDeviceEvent);
+  return isTracked;
 }
 
 void AdjustStrategy::SetEnabled(bool enabled) {

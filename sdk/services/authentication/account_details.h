@@ -17,11 +17,11 @@ struct AccountDetails {
   bool IsAnonymous() const { return (!GameAccount->Logins || GameAccount->Logins->empty()) && !UserAccount; }
   // Whether a login can find this player again. An unverified email address does not count: it may be mistyped, and a
   // stranger would get the code.
-  bool CanComeBack() const {
+  bool CanBeRecovered() const {
     if (!UserAccount) return !IsAnonymous();
     return !UserAccount->Email || UserAccount->Email->Verified || UserAccount->Facebook || UserAccount->Siwa;
   }
-  bool IsWhole() const { return InstallCredentials && GameAccount && QisToken; }
+  bool IsComplete() const { return InstallCredentials && GameAccount && QisToken; }
 
   static AccountDetails From(const AccountCreated& created, const AccountDetails* existing);
   static AccountDetails From(const AccountUpdated& updated, const AccountDetails& existing);

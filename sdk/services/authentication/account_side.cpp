@@ -111,13 +111,13 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
   const auto self = shared_from_this();
   if (!usable()) co_return R::Error(LogoutError::Preconditions);
   if (!account_) co_return R::Error(LogoutError::NotLoggedIn);
-  if (MayLeave) {
-    const auto asking = MayLeave();
+  if (ConfirmPlayerChange) {
+    const auto asking = ConfirmPlayerChange();
     const bool mayLeave = co_await asking;
     if (!mayLeave) co_return R::Error(LogoutError::Unknown, "The game could not release its player.");
   }
   const AccountDetails leaving = *account_;
-  const auto networks = leaveNetworks([user = leaving.UserAccount.value_or(UserAccount())](const auto& channel) {
+  const auto networks = logOutOfNetworks([user = leaving.UserAccount.value_or(UserAccount())](const auto& channel) {
     const auto method = channel.AuthenticationMethod();
     return isEmail(method) ? user.Email.has_value() : method != AuthenticationMethod::Facebook || user.Facebook;
   });
@@ -126,40 +126,40 @@ Task<Result<LogoutError>> AuthenticationFlow::logout() {
   co_return R::Success();
 }
 
-Task<> AuthenticationFlow::leaveNetworks(std::function<bool(const LoginChannelBase&)> leaves) {
+Task<> AuthenticationFlow::logOutOfNetworks(std::function<bool(const LoginChannelBase&)> chosen) {
   const auto self = shared_from_this();
   if (disposed_) co_return;  // the game has ended, and what the channels keep on the device is closed
   std::vector<Task<ChannelLogoutResult>> channels;
   for (const auto& channel : channels_) {
-    if (leaves(*channel)) channels.push_back(channel->Logout());
+    if (chosen(*channel)) channels.push_back(channel->Logout());
   }
   const Task<> left = base::allOf(std::move(channels));
   co_await left;
 }
 
-Task<> AuthenticationFlow::leaveNetworksOfOthers(Pid player) {
-  return leaveNetworks([player](const LoginChannelBase& channel) {
-    return channel.KeptFor().Value() != 0 && channel.KeptFor() != player;
+Task<> AuthenticationFlow::logOutOfNetworksOfOthers(Pid player) {
+  return logOutOfNetworks([player](const LoginChannelBase& channel) {
+    return channel.LoginKeptFor().Value() != 0 && channel.LoginKeptFor() != player;
   });
 }
 
-Task<> AuthenticationFlow::LeaveOtherLogins() {
+Task<> AuthenticationFlow::LogOutOfOtherNetworks() {
   const Pid player = account_ ? account_->GameAccount->PlayerId : Pid();
-  return leaveNetworks([player](const LoginChannelBase& channel) {
-    return channel.KeptFor().Value() == 0 ? channel.IsAuthenticated() : channel.KeptFor() != player;
+  return logOutOfNetworks([player](const LoginChannelBase& channel) {
+    return channel.LoginKeptFor().Value() == 0 ? channel.IsAuthenticated() : channel.LoginKeptFor() != player;
   });
 }
 
 // The login now belongs to the current account, so the device may remember it.
 void AuthenticationFlow::keepLogin(const LoginCredentials& login) {
   LoginChannelBase* channel = channelOf(login.Type);
-  if (channel && account_ && account_->UserAccount) channel->Keep(account_->GameAccount->PlayerId);
+  if (channel && account_ && account_->UserAccount) channel->KeepLoginFor(account_->GameAccount->PlayerId);
 }
 
 // A device that has found its player by a login may hold an older key to the same player.
 void AuthenticationFlow::dropKeys(const AccountDetails& account) {
   for (const AccountDetails& stored : accountStore_->GetAccounts()) {
-    if (stored.IsWhole() && stored.GameAccount->PlayerId == account.GameAccount->PlayerId)
+    if (stored.IsComplete() && stored.GameAccount->PlayerId == account.GameAccount->PlayerId)
       accountStore_->Delete(stored.InstallCredentials->Identifier);
   }
 }
@@ -169,7 +169,7 @@ void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) 
     return account.InstallCredentials->Identifier == other.InstallCredentials->Identifier;
   };
   if (!keepOnlyKey) accountStore_->Delete(account.InstallCredentials->Identifier);
-  if (account.CanComeBack()) dropKeys(account);
+  if (account.CanBeRecovered()) dropKeys(account);
   const auto token = tokenStore_->Get();
   if (token && account.UserAccount && token->UserAccount->Id == account.UserAccount->Id) tokenStore_->Delete();
   if (!account_ || !same(*account_)) return;
@@ -188,7 +188,7 @@ Task<> AuthenticationFlow::forget(AccountDetails refused) {
   clear(refused, false);
   if (another) co_return;
   if (refused.GameAccount) lostPlayer_ = refused.GameAccount->PlayerId;
-  const auto networks = leaveNetworks([](const LoginChannelBase&) { return true; });
+  const auto networks = logOutOfNetworks([](const LoginChannelBase&) { return true; });
   co_await networks;
 }
 

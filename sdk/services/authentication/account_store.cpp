@@ -52,7 +52,7 @@ AccountStorePreferences::AccountStorePreferences(PreferencesBase& preferences, c
   Preconditions::NotNullOrEmpty(prefix, "preferencesKey");
 }
 
-std::string AccountStorePreferences::copied() const {
+std::string AccountStorePreferences::readCopy() const {
   try {
     return !copyPath_.empty() && base::fileExists(copyPath_) ? base::readFile(copyPath_) : "";
   } catch (const base::Error& error) {
@@ -66,14 +66,14 @@ std::vector<AccountDetails> AccountStorePreferences::GetAccounts() {
   const std::string text = preferences_.HasKey(key_) ? preferences_.GetString(key_) : "";
   Reading own = read(text);
   const auto opens = [](const Reading& reading) {
-    return std::any_of(reading.accounts.begin(), reading.accounts.end(), std::mem_fn(&AccountDetails::IsWhole));
+    return std::any_of(reading.accounts.begin(), reading.accounts.end(), std::mem_fn(&AccountDetails::IsComplete));
   };
   if (!own.damaged && !text.empty() && (own.accounts.empty() || opens(own))) return std::move(own.accounts);
   if (own.damaged) {  // kept for a later repair
     preferences_.SetString(key_ + "_damaged", text);
     preferences_.Save();
   }
-  Reading copy = read(copied());
+  Reading copy = read(readCopy());
   if (copy.accounts.size() < own.accounts.size() && !(opens(copy) && !opens(own))) return std::move(own.accounts);
   if (!copy.accounts.empty()) StoreLog::Warn("The accounts of this device were taken from their second copy.");
   return std::move(copy.accounts);
@@ -84,7 +84,7 @@ std::optional<AccountDetails> AccountStorePreferences::GetLastUsedAccount() {
   const int64_t used = preferences_.HasKey(key_ + "_last") ? preferences_.GetLong(key_ + "_last") : 0;
   std::optional<AccountDetails> last;
   for (AccountDetails& account : GetAccounts()) {
-    if (!account.IsWhole()) continue;  // incomplete: it cannot be opened, but stays stored
+    if (!account.IsComplete()) continue;  // incomplete: it cannot be opened, but stays stored
     if (used != 0 && isOf(account, used)) return account;
     if (!last || account.QisToken->IssuedAt > last->QisToken->IssuedAt) last = std::move(account);
   }
@@ -107,34 +107,34 @@ void AccountStorePreferences::Save(const AccountDetails& account) {
     *same = account;
   }
   preferences_.SetLong(key_ + "_last", account.InstallCredentials->Identifier);
-  keep(accounts, isNew ? base::Flush::Later : base::Flush::Never);  // most changes are only new tokens
+  storeAccounts(accounts, isNew ? base::Flush::Later : base::Flush::Never);  // most changes are only new tokens
 }
 
 void AccountStorePreferences::Delete(int64_t deviceId) {
   if (!Preconditions::False(disposed_, "isDisposed")) return;
   std::vector<AccountDetails> accounts = GetAccounts();
   std::erase_if(accounts, [&](const AccountDetails& account) { return isOf(account, deviceId); });
-  keep(accounts);
+  storeAccounts(accounts);
 }
 
 void AccountStorePreferences::DeleteAll() {
   if (!Preconditions::False(disposed_, "isDisposed")) return;
-  keepCopy("[]", base::Flush::Now);
+  writeCopy("[]", base::Flush::Now);
   preferences_.DeleteKey(key_);
   preferences_.Save();
 }
 
 // Writes the copy first: if the two differ, the newer version must not be the one that gets lost.
-void AccountStorePreferences::keep(const std::vector<AccountDetails>& accounts, base::Flush flush) {
+void AccountStorePreferences::storeAccounts(const std::vector<AccountDetails>& accounts, base::Flush flush) {
   const std::string text = JsonText(ToJson(accounts));
   // After a player has deleted their account, only the copy still holds those of the others.
-  const bool isOnlyCopy = !preferences_.HasKey(key_) && !read(copied()).accounts.empty();
-  keepCopy(text, isOnlyCopy ? base::Flush::Now : flush);
+  const bool isOnlyCopy = !preferences_.HasKey(key_) && !read(readCopy()).accounts.empty();
+  writeCopy(text, isOnlyCopy ? base::Flush::Now : flush);
   preferences_.SetString(key_, text);
   preferences_.Save();
 }
 
-void AccountStorePreferences::keepCopy(const std::string& text, base::Flush flush) const {
+void AccountStorePreferences::writeCopy(const std::string& text, base::Flush flush) const {
   if (copyPath_.empty()) return;
   try {
     base::makeFolder(std::string(base::folderOf(copyPath_)));

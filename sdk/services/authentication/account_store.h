@@ -37,9 +37,9 @@ class AccountStorePreferences final : public AccountStoreBase {
   void Dispose() override { disposed_ = true; }
 
  private:
-  std::string copied() const;
-  void keep(const std::vector<AccountDetails>& accounts, base::Flush flush = base::Flush::Later);
-  void keepCopy(const std::string& text, base::Flush flush) const;
+  std::string readCopy() const;
+  void storeAccounts(const std::vector<AccountDetails>& accounts, base::Flush flush = base::Flush::Later);
+  void writeCopy(const std::string& text, base::Flush flush) const;
 
   PreferencesBase& preferences_;
   const std::string key_, copyPath_;

@@ -15,12 +15,12 @@ constexpr flow::Reaction kAttach[] = {{.category = Category::NoConnection,
                                        .error = LoginError::NoConnection,
                                        .message = "Attach failed - no Internet connection",
                                        .named = true,
-                                       .leaves = true},
+                                       .logsOut = true},
                                       {.category = Category::InvalidCaptcha,
                                        .error = LoginError::CaptchaVerificationFailed,
                                        .message = "Attach failed - could not validate captcha token",
                                        .named = true,
-                                       .leaves = true},
+                                       .logsOut = true},
                                       {Category::RequestDenied, LoginError::RequestDenied, "Attach failed - "},
                                       {Category::InvalidInstallCredentials, LoginError::InvalidInstallCredentials,
                                        "The install credentials are invalid or have been revoked."},
@@ -28,7 +28,7 @@ constexpr flow::Reaction kAttach[] = {{.category = Category::NoConnection,
                                        .error = LoginError::Unknown,
                                        .message = "Unexpected securing error: ",
                                        .named = true,
-                                       .leaves = true}};
+                                       .logsOut = true}};
 
 }  // namespace
 
@@ -181,7 +181,7 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
     if (answer.IsSuccessful()) {
       FlowLog::Info("account secured: {0}", answer.SuccessValue());
       const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
-      if (!co_await adopting) co_return flow::asAttach(flow::playerKept());
+      if (!co_await adopting) co_return flow::asAttach(flow::playerChangeRefused());
       keepLogin(login);
       const auto verifying = verifyNew(login, answer.SuccessValue().VerificationMethod);
       const LoginResult verified = co_await verifying;
@@ -209,7 +209,7 @@ Task<AttachResult> AuthenticationFlow::attach(LoginCredentials login) {
       if (result.PeekSuccessful()) keepLogin(login);
     } else {
       const flow::Reaction& reaction = flow::reactionTo(kAttach, failure);
-      leavesChannel = reaction.leaves;
+      leavesChannel = reaction.logsOut;
       result = flow::asAttach(flow::failed(reaction, failure, login));
     }
     break;

@@ -41,22 +41,24 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
     const Pid current = account_ && account_->GameAccount ? account_->GameAccount->PlayerId : lostPlayer_;
     return current != Pid() && current != account.GameAccount->PlayerId;
   };
-  if (MayLeave && isAnother()) {
-    const auto asking = MayLeave();
+  if (ConfirmPlayerChange && isAnother()) {
+    const auto asking = ConfirmPlayerChange();
     const bool mayLeave = co_await asking;
     if (!mayLeave) co_return false;
   }
-  const auto leaving = leaveNetworksOfOthers(account.GameAccount->PlayerId);
+  const auto leaving = logOutOfNetworksOfOthers(account.GameAccount->PlayerId);
   co_await leaving;
   // As after a logout: if a login leads back to the player, their key does not stay on the device.
-  if (account_ && isAnother() && !impersonating_ && account_->CanComeBack()) dropKeys(*account_);
+  if (account_ && isAnother() && !impersonating_ && account_->CanBeRecovered()) dropKeys(*account_);
   account_ = std::move(account);
   lostPlayer_ = {};
   SaveAndSetSession(*account_);
   co_return true;
 }
 
-LoginResult flow::playerKept() { return failed(LoginError::Unknown, {}, "The game could not release its player."); }
+LoginResult flow::playerChangeRefused() {
+  return failed(LoginError::Unknown, {}, "The game could not release its player.");
+}
 
 // Saved first: setting the session notifies all listeners, and requests are sent for this player from then on.
 void AuthenticationFlow::SaveAndSetSession(const AccountDetails& account) {

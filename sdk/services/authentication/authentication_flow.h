@@ -64,7 +64,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<Result<LogoutError>> Logout();
   // Logs out of every network whose login is not the current account's. Call once the player has decided about an
   // `AttachConflict`, and after any other failure.
-  Task<> LeaveOtherLogins();
+  Task<> LogOutOfOtherNetworks();
 
   const std::vector<std::shared_ptr<LoginChannelBase>>& LoginChannels() const { return channels_; }
   // Whether requests for new and recovered accounts include the device's advertising ids; only with the player's
@@ -72,7 +72,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   bool SendsDeviceIds = false;
   // Called when all questions are answered, before another player, or none, replaces the current one. The answer false
   // keeps the current player, and the operation fails. For work that needs the current session.
-  std::function<Task<bool>()> MayLeave;
+  std::function<Task<bool>()> ConfirmPlayerChange;
   // True while an operation runs and a `Login` would have to wait.
   bool IsBusy() const { return running_ > 0 && !mayRefresh(); }
   bool IsAsking() const { return asking_ > answering_; }  // the player, or an external network
@@ -103,8 +103,9 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   bool usable() const { return static_cast<bool>(Preconditions::False(disposed_, "isDisposed")); }
   Task<bool> adopt(AccountDetails account);  // false: the current player stays
   Task<> forget(AccountDetails refused);
-  Task<> leaveNetworks(std::function<bool(const LoginChannelBase&)> leaves);
-  Task<> leaveNetworksOfOthers(Pid player);  // only those kept for them: the player may still decide about a new login
+  Task<> logOutOfNetworks(std::function<bool(const LoginChannelBase&)> chosen);
+  Task<> logOutOfNetworksOfOthers(
+      Pid player);  // only those kept for them: the player may still decide about a new login
   void keepLogin(const LoginCredentials& login);
   LoginChannelBase* channelOf(AuthenticationMethod method) const;
   LoginRequest request(MaybeLogin login, Security security) const;

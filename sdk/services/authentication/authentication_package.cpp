@@ -20,7 +20,7 @@ std::shared_ptr<SsoTokenStoreBase> AuthenticationPackage::CreateTokenStore(Prefe
                                                                            const std::string& appId, bool disableSso) {
   if (disableSso) return std::make_shared<SsoTokenStoreNoOp>();
   const auto shared = std::make_shared<SsoTokenStoreAndroid>();
-  if (shared->IsThere()) return shared;
+  if (shared->IsAvailable()) return shared;
   return std::make_shared<SsoTokenStorePreferences>(preferences, appId);  // on other platforms
 }
 

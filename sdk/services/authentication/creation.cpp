@@ -65,7 +65,7 @@ Task<LoginResult> AuthenticationFlow::create(MaybeLogin login, Security security
       track(TrackPromptAction::Success);
       FlowLog::Info(login ? "secure account created: {0}" : "account created: {0}", created);
       const auto adopting = adopt(AccountDetails::From(created, nullptr));
-      if (!co_await adopting) co_return flow::playerKept();
+      if (!co_await adopting) co_return flow::playerChangeRefused();
       if (!login) co_return LoginResult::Success(*account_);
       keepLogin(*login);
       const auto verifying = verifyNew(*login, created.VerificationMethod);
@@ -192,7 +192,7 @@ Task<LoginResult> AuthenticationFlow::recover(LoginCredentials login, bool creat
       FlowLog::Info("account recovered: {0}", answer.SuccessValue());
       track(TrackPromptAction::Success);
       const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), nullptr));
-      if (!co_await adopting) co_return flow::playerKept();
+      if (!co_await adopting) co_return flow::playerChangeRefused();
       keepLogin(login);
       co_return LoginResult::Success(*account_);
     }

@@ -24,7 +24,7 @@ std::string LoginChannelErrorInfo::ToString() const {
 Task<ChannelLoginResult> LoginChannelFacebook::Login() {
   const auto self = shared_from_this();
   const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
-  co_await AtEnd(starting);
+  co_await WaitForEnd(starting);
   (void)starting.errors();
   const auto loggingIn = facebook_->Login(settings_.FacebookPermissions);
   const FacebookLoginResult result = co_await loggingIn;
@@ -47,7 +47,7 @@ Task<ChannelLoginResult> LoginChannelFacebook::Login() {
 Task<ChannelLoginResult> LoginChannelFacebook::loginSilently() {
   const auto self = shared_from_this();
   const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
-  co_await AtEnd(starting);
+  co_await WaitForEnd(starting);
   (void)starting.errors();
   if (!IsAuthenticated()) co_return failed(LoginChannelFailure::Canceled, false);
   const auto loggingIn = Login();
@@ -76,7 +76,7 @@ Task<ChannelLogoutResult> LoginChannelFacebook::leave() {
   if (!facebook_->IsInitialized()) {
     ChannelLog::Trace("Not Initialized trying to init before logout");
     const auto starting = facebook_->Init(settings_.FacebookAppId, std::nullopt);
-    co_await AtEnd(starting);
+    co_await WaitForEnd(starting);
     (void)starting.errors();
     if (!facebook_->IsInitialized()) {
       ChannelLog::Error("Failed to init Facebook plugin");

@@ -31,8 +31,8 @@ class FacebookWrapperBase {
   virtual Task<FacebookLoginResult> Login(std::vector<std::string> permissions) = 0;
   virtual void Logout() = 0;
   // Logins must not survive the end of the game unless they are kept. A wrapper that keeps none needs neither.
-  virtual void Keep(Pid) {}
-  virtual Pid KeptFor() const { return {}; }
+  virtual void KeepLoginFor(Pid) {}
+  virtual Pid LoginKeptFor() const { return {}; }
 };
 
 // For a build without the network: nobody is logged in, and every login fails.
@@ -68,8 +68,8 @@ class LoginChannelFacebook final : public LoginChannelBase, public std::enable_s
   Task<ChannelLoginResult> Login() override;
   Task<ChannelLoginResult> LoginFrictionless() override;
   Task<ChannelLogoutResult> Logout() override;
-  void Keep(Pid player) override { facebook_->Keep(player); }
-  Pid KeptFor() const override { return facebook_->KeptFor(); }
+  void KeepLoginFor(Pid player) override { facebook_->KeepLoginFor(player); }
+  Pid LoginKeptFor() const override { return facebook_->LoginKeptFor(); }
 
  private:
   Task<ChannelLoginResult> loginSilently();

@@ -14,7 +14,7 @@ struct Reaction {
   const char* message;   // if it ends with a space, the service's message is appended
   bool named = false;    // the failure includes the login
   bool tracked = false;  // counts as a failed step
-  bool leaves = false;   // logs out of the login's channel
+  bool logsOut = false;  // logs out of the login's channel
 };
 
 template <size_t N>
@@ -30,7 +30,7 @@ LoginResult failed(LoginError error, std::optional<LoginCredentials> login = {},
 LoginResult failed(const Reaction& reaction, const IdentityFailure& failure,
                    const std::optional<LoginCredentials>& login);
 
-LoginResult playerKept();  // `MayLeave` has kept the current player
+LoginResult playerChangeRefused();  // `ConfirmPlayerChange` has kept the current player
 
 // The error that the player sees for a refused code.
 AuthSecretError secretError(Category category);
@@ -50,8 +50,8 @@ LoginResult channelFailed(AuthenticationMethod method, const ChannelLoginResult:
 
 // Empty if the task was cancelled or failed, which is logged: the search for a login continues without it.
 template <class R>
-Task<std::optional<R>> settled(Task<R> task, AuthenticationMethod method) {
-  co_await AtEnd(task);
+Task<std::optional<R>> resultUnlessFailed(Task<R> task, AuthenticationMethod method) {
+  co_await WaitForEnd(task);
   if (task.succeeded()) co_return task.value();
   if (task.outcome() == base::Outcome::Cancelled) {
     Log<AuthenticationFlow>::Info("login {0} canceled frictionless login", base::nameOf(method));

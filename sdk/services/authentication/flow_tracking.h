@@ -83,8 +83,8 @@ class LoginChannelTracked final : public LoginChannelBase {
   Task<ChannelLoginResult> Login() override;
   Task<ChannelLoginResult> LoginFrictionless() override;
   Task<ChannelLogoutResult> Logout() override;
-  void Keep(Pid player) override { channel_->Keep(player); }
-  Pid KeptFor() const override { return channel_->KeptFor(); }
+  void KeepLoginFor(Pid player) override { channel_->KeepLoginFor(player); }
+  Pid LoginKeptFor() const override { return channel_->LoginKeptFor(); }
 
  private:
   template <class R>

@@ -93,7 +93,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
   };
   // The game may have been killed in the middle of a change of players. The services may not answer, so do it first.
   if (account.GameAccount) {
-    const auto leaving = leaveNetworksOfOthers(account.GameAccount->PlayerId);
+    const auto leaving = logOutOfNetworksOfOthers(account.GameAccount->PlayerId);
     co_await leaving;
   }
   for (;;) {
@@ -108,7 +108,7 @@ Task<LoginResult> AuthenticationFlow::refresh(AccountDetails account, Security s
       FlowLog::Trace("token refreshed: {0}", answer.SuccessValue());
       track(TrackPromptAction::Success);
       const auto adopting = adopt(AccountDetails::From(answer.SuccessValue(), account));
-      if (!co_await adopting) co_return flow::playerKept();
+      if (!co_await adopting) co_return flow::playerChangeRefused();
       co_return LoginResult::Success(*account_);
     }
     const auto failure = answer.ErrorInfo();
@@ -188,7 +188,7 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::findLogin() {
     tracking_->FlowStep(AuthenticationMethod::QorvaneSso, ConnectFrictionless, TrackPromptAction::Success);
     const LoginCredentials login{AuthenticationMethod::QorvaneSso, info->UserAccount->Id.ToString(),
                                  info->SsoToken->Token};
-    const auto asking = flow::settled(identity_->UserAccountExists(login), login.Type);
+    const auto asking = flow::resultUnlessFailed(identity_->UserAccountExists(login), login.Type);
     const auto known = co_await asking;
     if (known && known->IsSuccessful() && known->SuccessValue()) co_return login;
     if (known && known->IsSuccessful()) {
@@ -200,7 +200,7 @@ Task<AuthenticationFlow::MaybeLogin> AuthenticationFlow::findLogin() {
   }
   for (const auto& channel : channels_) {
     if (!channel->SupportsFrictionless()) continue;
-    const auto asking = flow::settled(channel->LoginFrictionless(), channel->AuthenticationMethod());
+    const auto asking = flow::resultUnlessFailed(channel->LoginFrictionless(), channel->AuthenticationMethod());
     const auto found = co_await asking;
     if (found && found->IsSuccessful()) co_return found->SuccessValue();
     if (found)

@@ -30,8 +30,8 @@ class LoginChannelBase {
   virtual Task<ChannelLoginResult> LoginFrictionless() = 0;  // without showing anything
   virtual Task<ChannelLogoutResult> Logout() = 0;
   // A login ends with the game, unless it is kept for the player whose account has it.
-  virtual void Keep(Pid player) = 0;
-  virtual Pid KeptFor() const = 0;  // 0: nobody
+  virtual void KeepLoginFor(Pid player) = 0;
+  virtual Pid LoginKeptFor() const = 0;  // 0: nobody
 };
 
 }  // namespace sdk

@@ -15,7 +15,7 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
   static constexpr size_t ShortestPassword = 8;
   // `device` stores the user that is kept; if null, every user is forgotten when the game ends.
   explicit FacebookWrapperStandIn(PreferencesBase* device = nullptr) : device_(device ? *device : memory_) {
-    if (KeptFor().Value() == 0) forget();  // older versions stored users without their player
+    if (LoginKeptFor().Value() == 0) forget();  // older versions stored users without their player
   }
 
   // Returns "name/password"; empty if the player cancels.
@@ -43,13 +43,13 @@ class FacebookWrapperStandIn final : public FacebookWrapperBase,
     user_.reset();
     forget();
   }
-  void Keep(Pid player) override {
+  void KeepLoginFor(Pid player) override {
     if (!user_) return;
     device_.SetString(UserKey, *user_);
     device_.SetLong(PlayerKey, player.Value());
     device_.Save();
   }
-  Pid KeptFor() const override {
+  Pid LoginKeptFor() const override {
     const int64_t player = device_.GetLong(PlayerKey);
     return player > 0 ? Pid(player) : Pid();
   }

@@ -41,7 +41,7 @@ class SsoTokenStoreAndroid final : public SsoTokenStoreBase {
                               *TokenClass = "com.qorvane.identities.sso.SsoTokenInfo";
   SsoTokenStoreAndroid();
   ~SsoTokenStoreAndroid() override;
-  bool IsThere() const { return store_ != nullptr; }
+  bool IsAvailable() const { return store_ != nullptr; }
   std::vector<SsoTokenInfo> Get() override;
   void Save(const SsoTokenInfo& info) override;
   void Delete(Qid userAccountId) override;

@@ -1,7 +1,7 @@
 #include "sdk/services/conversation/conversation_client.h"
 
 #include "sdk/core/collections_util.h"
-#include "sdk/services/conversation/answers.h"
+#include "sdk/services/conversation/responses.h"
 #include "sdk/services/conversation/wire_names.h"
 #include "sdk/tasks/remote_log/package_info.h"
 
@@ -34,7 +34,7 @@ ERRORS(UserLanguageError, {"conversation.error.badInput", E::BadInput});
 
 namespace sdk {
 
-using namespace conversation::answers;
+using namespace conversation::responses;
 using base::Value;
 using conversation::Message;
 using conversation::namesOf;
@@ -90,7 +90,7 @@ ServiceOperation<TError> ConversationService::newRequest(std::string_view operat
 }
 
 // Checks of the target come last, in the same order as in the service.
-#define ANSWER .read([client = client_](const Value& reply) { return conversationIn(client, reply); })
+#define READ_CONVERSATION .read([client = client_](const Value& response) { return conversationIn(client, response); })
 
 auto ConversationService::Create(conversation::CreateParameters parameters)
     -> Answer<ConversationPtr, CreateConversationError> {
@@ -106,7 +106,7 @@ auto ConversationService::Create(conversation::CreateParameters parameters)
     if (!names.asMap().empty()) permissions.asMap().set(player.ToString(), names);
   }
   if (!permissions.asMap().empty()) call.with("permissions", permissions);
-  return call ANSWER;
+  return call READ_CONVERSATION;
 }
 
 auto ConversationService::Get(conversation::GetParameters parameters) -> Read {
@@ -114,7 +114,7 @@ auto ConversationService::Get(conversation::GetParameters parameters) -> Read {
   call.with("ids", parameters.ConversationId).actingFor(parameters.AppAuthTarget);
   const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.FilterAttributes));
   if (!filters.asMap().empty()) call.with("filters", filters);
-  return call ANSWER;
+  return call READ_CONVERSATION;
 }
 
 base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string> conversationIds,
@@ -125,9 +125,9 @@ base::Task<ConversationsResult> ConversationService::Get(std::vector<std::string
   call.with("ids", conversationIds).actingFor(appAuthTarget);
   const Value sent = filtersOf(filterPids, range, namesOf(filters));
   if (!sent.asMap().empty()) call.with("filters", sent);
-  return call.read([client = client_](const Value& reply) {
+  return call.read([client = client_](const Value& response) {
     Conversations conversations;
-    for (const auto& [id, object] : reply.asMap())
+    for (const auto& [id, object] : response.asMap())
       conversations.set(std::string(std::string_view(id)), conversationIn(client, object));
     return conversations;
   });
@@ -140,20 +140,20 @@ auto ConversationService::Join(conversation::JoinParameters parameters)
   fillNew(call, parameters);
   const Value filters = filtersOf(parameters.FilterPids, parameters.FilterRange, namesOf(parameters.JoinAttributes));
   if (!filters.asMap().empty()) call.with("filters", filters);
-  return call.withNonEmpty("retentionPolicy", parameters.RetentionPolicy) ANSWER;
+  return call.withNonEmpty("retentionPolicy", parameters.RetentionPolicy) READ_CONVERSATION;
 }
 
 auto ConversationService::Subscribe(std::string conversationId, Target appAuthTarget) -> Read {
   return newRequest<ConversationReadError>("subscribe")
       .needs(conversationId, "conversationId")
       .actingFor(appAuthTarget)
-      .with("id", conversationId) ANSWER;
+      .with("id", conversationId) READ_CONVERSATION;
 }
 auto ConversationService::Unsubscribe(std::string conversationId, Target appAuthTarget) -> Read {
   return newRequest<ConversationReadError>("unsubscribe")
       .needs(conversationId, "conversationId")
       .actingFor(appAuthTarget)
-      .with("id", conversationId) ANSWER;
+      .with("id", conversationId) READ_CONVERSATION;
 }
 
 base::Task<Result<ConversationRemoveError>> ConversationService::RemoveConversation(std::string conversationId,
@@ -170,7 +170,7 @@ auto ConversationService::usersAction(std::string_view operation, const std::str
       .actingFor(target)
       .needs(!players.empty(), "Must provide at least one user.")
       .with("id", id)
-      .with("offensiveQIDs", players) ANSWER;
+      .with("offensiveQIDs", players) READ_CONVERSATION;
 }
 auto ConversationService::HideUsers(std::string conversationId, std::vector<Pid> offensivePids, Target appAuthTarget)
     -> Read {
@@ -211,8 +211,9 @@ auto ConversationService::RemoveUsers(std::string conversationId, std::vector<Pi
       .needs(!offensivePids.empty(), "Must provide at least one user.")
       .with("id", conversationId)
       .with("qids", offensivePids)
-      .read([](const Value& reply) {
-        return conversation::ConversationRemoveUsersData{Util::GetString(reply, "conversationID"), removedIn(reply)};
+      .read([](const Value& response) {
+        return conversation::ConversationRemoveUsersData{Util::GetString(response, "conversationID"),
+                                                         removedIn(response)};
       });
 }
 
@@ -223,7 +224,7 @@ auto ConversationService::ReportUsers(conversation::ReportUsersParameters parame
       .with("id", parameters.ConversationId)
       .with("offensiveQIDs", parameters.OffensivePids)
       .withNonEmpty("categoryCodes", positionsOf(parameters.CategoryCodes))
-      .withNonEmpty("reason", parameters.Reason) ANSWER;
+      .withNonEmpty("reason", parameters.Reason) READ_CONVERSATION;
 }
 
 auto ConversationService::Message(conversation::MessageParameters parameters) -> base::Task<MessageResult> {
@@ -293,10 +294,10 @@ auto ConversationService::GetSubscribedConversations(conversation::GetSubscribed
   auto call = newRequest<SubscribedConversationsError>("getSubscribedConversations");
   call.actingFor(parameters.AppAuthTarget).with("filters", filters);
   if (!call.allowed()) return base::finished(R::Error(SubscribedConversationsError::PreconditionFailure));
-  return call.read([](const Value& reply) {
+  return call.read([](const Value& response) {
     Subscribed subscribed;
-    if (!reply["info"].isList()) return subscribed;
-    for (const Value& object : reply["info"].asList()) {
+    if (!response["info"].isList()) return subscribed;
+    for (const Value& object : response["info"].asList()) {
       SubscribedConversation one = subscribedIn(object);
       const std::string id = one.ConversationId;
       subscribed.set(id, std::move(one));
@@ -312,9 +313,10 @@ auto ConversationService::EditMeta(conversation::EditMetaParameters parameters)
       .actingFor(parameters.AppAuthTarget)
       .with("id", parameters.ConversationId)
       .with("meta", parameters.MetaData)
-      .read([](const Value& reply) {
-        return conversation::EditConversationData{Util::GetString(reply, "conversationID"), audienceIn(reply),
-                                                  timeOrNow(reply, "creationTime"), timeOrNow(reply, "modifiedTime")};
+      .read([](const Value& response) {
+        return conversation::EditConversationData{Util::GetString(response, "conversationID"), audienceIn(response),
+                                                  timeOrNow(response, "creationTime"),
+                                                  timeOrNow(response, "modifiedTime")};
       });
 }
 
@@ -324,15 +326,15 @@ auto ConversationService::Invite(std::string conversationId, std::vector<Pid> pl
       .actingFor(appAuthTarget)
       .with("id", conversationId)
       .with("qids", players)
-      .read([conversationId](const Value& reply) {
-        return conversation::InviteData{playersIn(reply, "invitedQIDs"),
-                                        playersIn(reply, "failedInvites"),
-                                        playersIn(reply, "blockedByUsers"),
-                                        playersIn(reply, "blockedUsers"),
-                                        playersIn(reply, "existingInvites"),
-                                        playersIn(reply, "subscribedUsers"),
-                                        Util::GetString(reply, "conversationID", conversationId),
-                                        timeOrNow(reply, "timestamp")};
+      .read([conversationId](const Value& response) {
+        return conversation::InviteData{playersIn(response, "invitedQIDs"),
+                                        playersIn(response, "failedInvites"),
+                                        playersIn(response, "blockedByUsers"),
+                                        playersIn(response, "blockedUsers"),
+                                        playersIn(response, "existingInvites"),
+                                        playersIn(response, "subscribedUsers"),
+                                        Util::GetString(response, "conversationID", conversationId),
+                                        timeOrNow(response, "timestamp")};
       });
 }
 auto ConversationService::CancelInvite(std::string conversationId, std::vector<Pid> players, Target appAuthTarget)
@@ -341,11 +343,11 @@ auto ConversationService::CancelInvite(std::string conversationId, std::vector<P
       .actingFor(appAuthTarget)
       .with("id", conversationId)
       .with("qids", players)
-      .read([conversationId](const Value& reply) {
-        return conversation::CancelInviteData{playersIn(reply, "cancelledInvites"), playersIn(reply, "failedInvites"),
-                                              playersIn(reply, "unavailableInvites"),
-                                              Util::GetString(reply, "conversationID", conversationId),
-                                              timeOrNow(reply, "timestamp")};
+      .read([conversationId](const Value& response) {
+        return conversation::CancelInviteData{
+            playersIn(response, "cancelledInvites"), playersIn(response, "failedInvites"),
+            playersIn(response, "unavailableInvites"), Util::GetString(response, "conversationID", conversationId),
+            timeOrNow(response, "timestamp")};
       });
 }
 base::Task<Result<RespondToInviteError>> ConversationService::AcceptInvite(std::string conversationId,
@@ -360,14 +362,15 @@ auto ConversationService::GetIncomingPendingInvites(Target appAuthTarget)
     -> Answer<std::vector<conversation::IncomingInvitation>, PendingInvitesError> {
   return newRequest<PendingInvitesError>("getIncomingPendingInvites")
       .actingFor(appAuthTarget)
-      .readUnnamed([](const Value& reply) { return invitationsIn(reply, &conversation::IncomingInvitation::Sender); });
+      .readUnnamed(
+          [](const Value& response) { return invitationsIn(response, &conversation::IncomingInvitation::Sender); });
 }
 auto ConversationService::GetOutgoingPendingInvites(Target appAuthTarget)
     -> Answer<std::vector<conversation::OutgoingInvitation>, PendingInvitesError> {
   return newRequest<PendingInvitesError>("getOutgoingPendingInvites")
       .actingFor(appAuthTarget)
       .readUnnamed(
-          [](const Value& reply) { return invitationsIn(reply, &conversation::OutgoingInvitation::Receiver); });
+          [](const Value& response) { return invitationsIn(response, &conversation::OutgoingInvitation::Receiver); });
 }
 
 // Acknowledging nobody returns the list of ignored players.
@@ -375,10 +378,10 @@ auto ConversationService::GetIgnoredUsers(Target appAuthTarget) -> Answer<std::v
   return newRequest<ConversationReadError>("acknowledgeUsers")
       .actingFor(appAuthTarget)
       .with("offensiveQIDs", "0")
-      .read([client = client_, appAuthTarget](const Value& reply) {
+      .read([client = client_, appAuthTarget](const Value& response) {
         std::vector<Pid> ignored;
         const std::string own = appAuthTarget ? appAuthTarget->ToString() : ownKey(client);
-        const Value all = Util::GetDictionaryOrDefault(reply, own);
+        const Value all = Util::GetDictionaryOrDefault(response, own);
         for (const auto& [player, since] : all.asMap()) ignored.emplace_back(std::string_view(player));
         return ignored;
       });
@@ -388,17 +391,17 @@ auto ConversationService::GetSupportedLanguages(Target appAuthTarget)
     -> Answer<base::OrderedSet<std::string>, SupportedLanguagesError> {
   return newRequest<SupportedLanguagesError>("listSupportedLanguages")
       .actingFor(appAuthTarget)
-      .read([](const Value& reply) {
+      .read([](const Value& response) {
         base::OrderedSet<std::string> languages;
-        for (const auto& [language, name] : reply.asMap()) languages.add(std::string(std::string_view(language)));
+        for (const auto& [language, name] : response.asMap()) languages.add(std::string(std::string_view(language)));
         return languages;
       });
 }
 auto ConversationService::GetUserLanguage(Target appAuthTarget) -> Answer<base::OptText, UserLanguageError> {
   return newRequest<UserLanguageError>("getUserLanguage")
       .actingFor(appAuthTarget)
-      .read([client = client_](const Value& reply) {
-        return Util::GetNullableString(ownEntry(client, reply), "language");
+      .read([client = client_](const Value& response) {
+        return Util::GetNullableString(ownEntry(client, response), "language");
       });
 }
 auto ConversationService::SetUserLanguage(base::OptText language, Target appAuthTarget)
@@ -406,8 +409,8 @@ auto ConversationService::SetUserLanguage(base::OptText language, Target appAuth
   return newRequest<UserLanguageError>("setUserLanguage")
       .actingFor(appAuthTarget)
       .with("language", Value(language))
-      .read([client = client_](const Value& reply) {
-        return Util::GetNullableString(ownEntry(client, reply), "language");
+      .read([client = client_](const Value& response) {
+        return Util::GetNullableString(ownEntry(client, response), "language");
       });
 }
 auto ConversationService::SetUserTranslationStatus(bool realtime, Target appAuthTarget)
@@ -415,15 +418,15 @@ auto ConversationService::SetUserTranslationStatus(bool realtime, Target appAuth
   return newRequest<TranslationStatusError>("setUserTranslationStatus")
       .actingFor(appAuthTarget)
       .with("translationEnabled", realtime)
-      .read([client = client_](const Value& reply) {
-        return Util::GetBool(ownEntry(client, reply), "translationEnabled");
+      .read([client = client_](const Value& response) {
+        return Util::GetBool(ownEntry(client, response), "translationEnabled");
       });
 }
 auto ConversationService::GetUserTranslationStatus(Target appAuthTarget) -> Answer<bool, TranslationStatusError> {
   return newRequest<TranslationStatusError>("getUserTranslationStatus")
       .actingFor(appAuthTarget)
-      .read([client = client_](const Value& reply) {
-        return Util::GetBool(ownEntry(client, reply), "translationEnabled");
+      .read([client = client_](const Value& response) {
+        return Util::GetBool(ownEntry(client, response), "translationEnabled");
       });
 }
 

@@ -22,9 +22,9 @@ Task<Result<std::string, CreateError>> CsReportService::Create(const PlayerRepor
       .with("service", report.Service)
       .with("reason", report.Reason);
   if (!report.OtherInfo.isNull()) call.with("otherInfo", report.OtherInfo);
-  return call.readUnnamed([](const Value& answer) {
-    if (answer.size() != 1) throw base::BadFormat("Invalid response json, must have only one key");
-    return std::string(std::string_view((*answer.asMap().begin()).first));
+  return call.readUnnamed([](const Value& response) {
+    if (response.size() != 1) throw base::BadFormat("Invalid response json, must have only one key");
+    return std::string(std::string_view((*response.asMap().begin()).first));
   });
 }
 

@@ -29,19 +29,19 @@ R failedIn(const Value& error) {
   return failed<R>(Util::GetString(error, "code"), Util::GetString(error, "message"));
 }
 
-// Calls `read(one)` for each element of the answer; the results are keyed by experiment. Even a successful call may
+// Calls `read(one)` for each element of the response; the results are keyed by experiment. Even a successful call may
 // contain an error.
 template <class R, class F>
 Task<Result<base::OrderedMap<std::string, R>, AbexServiceError>> byExperiment(
     const ServiceOperation<AbexServiceError>& call, F read) {
   using All = Result<base::OrderedMap<std::string, R>, AbexServiceError>;
-  const auto asking = call.read([](const Value& answer) { return answer; });
-  const auto answer = co_await asking.inlined();
-  if (!answer.IsSuccessful()) co_return All::Error(answer.ErrorInfo());
-  const Value& data = answer.SuccessValue()["data"];
-  const Value& error = data["error"].isMap() ? data["error"] : answer.SuccessValue()["error"];
+  const auto asking = call.read([](const Value& response) { return response; });
+  const auto response = co_await asking.inlined();
+  if (!response.IsSuccessful()) co_return All::Error(response.ErrorInfo());
+  const Value& data = response.SuccessValue()["data"];
+  const Value& error = data["error"].isMap() ? data["error"] : response.SuccessValue()["error"];
   if (error.isMap()) co_return failedIn<All>(error);
-  if (!data.isList()) co_return All::Error(AbexServiceError::Unknown, "The answer holds no list.");
+  if (!data.isList()) co_return All::Error(AbexServiceError::Unknown, "The response holds no list.");
   base::OrderedMap<std::string, R> all;
   try {
     for (const Value& one : data.asList()) {
@@ -99,18 +99,18 @@ Task<Result<base::OrderedMap<std::string, AbexServiceBase::Assigned>, AbexServic
 
 Task<Result<base::OrderedMap<std::string, AbexServiceBase::Logged>, AbexServiceError>> AbexService::LogEvents(
     std::vector<AbexEvent> events, std::optional<Qid> player, AbexEnvironment environment, std::string clientIp) {
-  Value told = Value::list();
+  Value eventList = Value::list();
   for (const AbexEvent& event : events) {
     const bool isComplete = Preconditions::NotNullOrEmpty(event.Experiment, "!string.IsNullOrEmpty(experiment)") &&
                             Preconditions::NotNullOrEmpty(event.Payload, "!string.IsNullOrEmpty(payload)");
     if (!isComplete) continue;
-    told.asList().push_back(Value::map({{"experiment", event.Experiment},
-                                        {"type", base::nameOf(event.Type)},
-                                        {"eventPayload", event.Payload},
-                                        {"attributes", ToJson(event.Attributes)}}));
+    eventList.asList().push_back(Value::map({{"experiment", event.Experiment},
+                                             {"type", base::nameOf(event.Type)},
+                                             {"eventPayload", event.Payload},
+                                             {"attributes", ToJson(event.Attributes)}}));
   }
   Operation call = this->call("optimize/v3/events", player, environment, clientIp);
-  return byExperiment<Logged>(call.with("events", told), [](const Value& one) {
+  return byExperiment<Logged>(call.with("events", eventList), [](const Value& one) {
     if (Util::GetBoolOrThrow(one, "success")) return Logged::Success();
     return failed<Logged>(Util::GetStringOrThrow(one, "error"));
   });

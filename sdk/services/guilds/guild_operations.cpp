@@ -21,18 +21,18 @@ static base::OptText known(E value, const char* otherwise) {
 base::OptText textOf(GuildFieldSort order) { return known(order, "Unknown GuildFieldSort value '{0}'"); }
 base::OptText textOf(GuildResultFormat format) { return known(format, "Unknown GuildResultFormat value '{0}'"); }
 
-GuildResponse GuildResponse::Parse(const base::OptText& reply) {
-  const Value all = readJson(reply.value_or(""));
+GuildResponse GuildResponse::Parse(const base::OptText& json) {
+  const Value all = readJson(json.value_or(""));
   const auto text = [&](const char* key) { return Util::GetNullableString(all, key); };
   if (all.isMap()) {
     logUnknown(all, "GuildResponse", {"status", "code", "message", "data"});
     return {text("status"), text("code"), text("message"), all["data"]};
   }
-  const std::string why = reply ? "Not object." : "Null string.";
+  const std::string why = json ? "Not object." : "Null string.";
   return {"fail", "EXCEPTION", "Unable to parse guild response json. " + why, {}};
 }
-GuildResponse GuildResponse::ParseSuccess(const base::OptText& reply) {
-  GuildResponse response = Parse(reply);
+GuildResponse GuildResponse::ParseSuccess(const base::OptText& json) {
+  GuildResponse response = Parse(json);
   if (response.Status != "success")
     throw base::BadOperation(response.Code.value_or("") + " - " + response.Message.value_or(""));
   return response;
@@ -68,7 +68,9 @@ Value valuesIn(const Value& data) {
   return data;
 }
 
-void countMembers(GuildAct& act, const Members& members) { act.MemberCount = static_cast<int64_t>(members.size()); }
+void countMembers(GuildAction& action, const Members& members) {
+  action.MemberCount = static_cast<int64_t>(members.size());
+}
 
 Value answerTo(bool accept) { return Value::map({{"action", accept ? "accept" : "decline"}}); }
 

@@ -54,25 +54,26 @@ Operation& withPresence(Operation& call, bool presence, bool memberMeta = false)
 base::OptText textOf(GuildFieldSort order);      // "ASC"; empty for an unknown value, which is logged
 base::OptText textOf(GuildResultFormat format);  // "GUILD"
 
-// ---- answers: {"status":"success","code":…,"message":…,"data":…} ----------------------------------------------------
+// ---- responses: {"status":"success","code":…,"message":…,"data":…}
+// ----------------------------------------------------
 
 struct GuildResponse {
   base::OptText Status, Code, Message;
   Value Data;
-  static GuildResponse Parse(const base::OptText& reply);
-  static GuildResponse ParseSuccess(const base::OptText& reply);  // throws unless the status is "success"
+  static GuildResponse Parse(const base::OptText& json);
+  static GuildResponse ParseSuccess(const base::OptText& json);  // throws unless the status is "success"
 };
 
 template <class F>
 auto readData(const Operation& call, F reader) {
   return call.readText(
-      [reader](const base::OptText& reply) { return reader(GuildResponse::ParseSuccess(reply).Data); });
+      [reader](const base::OptText& response) { return reader(GuildResponse::ParseSuccess(response).Data); });
 }
 template <class T>
 auto readRecord(const Operation& call) {
   return readData(call, [](const Value& data) {
     auto made = FromJson<T>(data);
-    if (!made) throw base::NoObject("The answer is empty.");
+    if (!made) throw base::NoObject("The response is empty.");
     return std::move(*made);
   });
 }
@@ -88,15 +89,15 @@ void logUnknown(const Value& json, const char* record, std::initializer_list<std
 template <class T>
 std::vector<T> listIn(const Value& data, const char* name) {
   auto list = FromJson<std::vector<T>>(data[name]);
-  if (!list) throw base::NoObject("The answer lacks its list.");
+  if (!list) throw base::NoObject("The response lacks its list.");
   return std::move(*list);
 }
 
-// The records under a name of the answer, keyed by their ids.
+// The records under a name of the response, keyed by their ids.
 template <class T, class K>
-auto readById(const Operation& call, const char* answer, const char* name, K T::*id) {
-  return readData(call, [answer, name, id](const Value& data) {
-    logUnknown(data, answer, {name});
+auto readById(const Operation& call, const char* record, const char* name, K T::*id) {
+  return readData(call, [record, name, id](const Value& data) {
+    logUnknown(data, record, {name});
     base::OrderedMap<K, T> all;
     std::vector<T> records = listIn<T>(data, name);
     for (T& one : records) {
@@ -113,16 +114,16 @@ template <class F>
 auto readCreated(const Operation& call, F reader) {
   return readData(call, [reader](const Value& data) {
     const Value made = firstCreated(data);
-    if (made.isNull()) throw base::NoObject("The answer lacks the created object.");
+    if (made.isNull()) throw base::NoObject("The response lacks the created object.");
     return reader(made["object"]);
   });
 }
 
 Members membersIn(const Value& data);
 std::vector<Pid> bannedIn(const Value& data);
-Task<Result<Amounts, GuildError>> readAmounts(const Operation& call);  // an empty answer is valid
+Task<Result<Amounts, GuildError>> readAmounts(const Operation& call);  // an empty response is valid
 Value valuesIn(const Value& data);                                     // a map or null
-void countMembers(GuildAct& act, const Members& members);
+void countMembers(GuildAction& action, const Members& members);
 
 Value answerTo(bool accept);
 
@@ -135,23 +136,23 @@ guilds::Operation GuildsService::newRequest(WebMethod method, std::string_view p
   return {client_, method, "guilds/v3/app/{app}/" + std::string(path), parts...};
 }
 
-template <class R, class Know>
-Task<R> GuildsService::reportAct(Task<R> answer, GuildAct act, Know know) {
-  answer.onEnd([this, alive = std::weak_ptr(alive_), answer, act = std::move(act), know]() mutable {
-    if (alive.expired() || !answer.succeeded() || !answer.value().PeekSuccessful()) return;
-    if constexpr (!std::is_same_v<Know, std::nullptr_t>) know(act, answer.value().SuccessValue());
-    if (act.Action == "create_guild") ledTeams_.insert(act.Guild);
-    act.ByLeader = ledTeams_.contains(act.Guild);
-    Acted.raise(act);
+template <class R, class AddData>
+Task<R> GuildsService::reportAction(Task<R> call, GuildAction action, AddData addData) {
+  call.onEnd([this, alive = std::weak_ptr(alive_), call, action = std::move(action), addData]() mutable {
+    if (alive.expired() || !call.succeeded() || !call.value().PeekSuccessful()) return;
+    if constexpr (!std::is_same_v<AddData, std::nullptr_t>) addData(action, call.value().SuccessValue());
+    if (action.Name == "create_guild") ledTeams_.insert(action.Guild);
+    action.ByLeader = ledTeams_.contains(action.Guild);
+    ActionAccepted.raise(action);
   });
-  return answer;
+  return call;
 }
 
 template <class R, class F>
-Task<R> GuildsService::rememberLedTeams(Task<R> answer, F player) {
-  answer.onEnd([this, alive = std::weak_ptr(alive_), answer, player] {
-    if (alive.expired() || !answer.succeeded() || !answer.value().PeekSuccessful()) return;
-    const GuildPlayerBlob* known = player(answer.value().GetValueOrDefaultOnError());
+Task<R> GuildsService::rememberLedTeams(Task<R> call, F player) {
+  call.onEnd([this, alive = std::weak_ptr(alive_), call, player] {
+    if (alive.expired() || !call.succeeded() || !call.value().PeekSuccessful()) return;
+    const GuildPlayerBlob* known = player(call.value().GetValueOrDefaultOnError());
     const auto session = client_ ? client_->Session() : nullptr;
     if (!known || !session || session->PlayerId() != known->PlayerId) return;
     ledTeams_.clear();
@@ -160,7 +161,7 @@ Task<R> GuildsService::rememberLedTeams(Task<R> answer, F player) {
       if (roles & static_cast<int32_t>(GuildRole::Leader | GuildRole::Owner)) ledTeams_.insert(team.GuildId);
     }
   });
-  return answer;
+  return call;
 }
 
 }  // namespace sdk

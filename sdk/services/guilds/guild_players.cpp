@@ -44,21 +44,21 @@ auto GuildsService::GetGuildIds(std::vector<Pid> playerIds) -> Answer<Map<Pid, s
                   });
 }
 auto GuildsService::PlayerRequestGuild(Pid playerId, GuildId guildId) -> Answer<RequestJoinGuildResponseCode> {
-  return reportAct(newRequest(Put, "guild/{}/request/player/{}", guildId, playerId)
-                       .body(kEmptyBody)
-                       .readText([](const base::OptText& reply) {
-                         const std::string code = GuildResponse::ParseSuccess(reply).Code.value_or("");
-                         const auto joined = base::parseName<RequestJoinGuildResponseCode>(code);
-                         if (!joined) throw base::BadFormat(code);
-                         return *joined;
-                       }),
-                   {"request_to_join", guildId}, [](GuildAct& act, RequestJoinGuildResponseCode code) {
-                     if (code != RequestJoinGuildResponseCode::RequestJoinClosedGuildCreated) act.Action = "join";
-                   });
+  return reportAction(newRequest(Put, "guild/{}/request/player/{}", guildId, playerId)
+                          .body(kEmptyBody)
+                          .readText([](const base::OptText& response) {
+                            const std::string code = GuildResponse::ParseSuccess(response).Code.value_or("");
+                            const auto joined = base::parseName<RequestJoinGuildResponseCode>(code);
+                            if (!joined) throw base::BadFormat(code);
+                            return *joined;
+                          }),
+                      {"request_to_join", guildId}, [](GuildAction& action, RequestJoinGuildResponseCode code) {
+                        if (code != RequestJoinGuildResponseCode::RequestJoinClosedGuildCreated) action.Name = "join";
+                      });
 }
 auto GuildsService::PlayerRequestGuildCancel(Pid playerId, GuildId guildId) -> Done {
-  return reportAct(newRequest(Delete, "guild/{}/request/player/{}", guildId, playerId).body(kEmptyBody).check(),
-                   {"cancel_request_to_join", guildId});
+  return reportAction(newRequest(Delete, "guild/{}/request/player/{}", guildId, playerId).body(kEmptyBody).check(),
+                      {"cancel_request_to_join", guildId});
 }
 auto GuildsService::PlayerRequestsSent(Pid playerId) -> Answer<std::vector<GuildId>> {
   return readList<GuildId>(newRequest(Get, "player/{}/request", playerId));
@@ -67,27 +67,27 @@ auto GuildsService::PlayerInvitesRecieved(Pid playerId) -> Answer<std::vector<Gu
   return readList<GuildId>(newRequest(Get, "player/{}/invite", playerId));
 }
 auto GuildsService::PlayerInviteRespond(Pid playerId, GuildId guildId, bool accept) -> Done {
-  return reportAct(newRequest(Post, "player/{}/invite/guild/{}", playerId, guildId).body(answerTo(accept)).check(),
-                   {accept ? "accept_invite" : "decline_invite", guildId});
+  return reportAction(newRequest(Post, "player/{}/invite/guild/{}", playerId, guildId).body(answerTo(accept)).check(),
+                      {accept ? "accept_invite" : "decline_invite", guildId});
 }
 
 auto GuildsService::PlayerCurrenciesGet(Pid playerId, MaybeNames currencies) -> Answer<Amounts> {
   return readAmounts(newRequest(Get, "player/{}/currencies{}", playerId, orAll(currencies)));
 }
 auto GuildsService::PlayerCurrenciesUpdate(Pid playerId, Amounts currencyValues) -> Answer<GuildPlayerBlob> {
-  return reportAct(
+  return reportAction(
       readRecord<GuildPlayerBlob>(newRequest(Put, "player/{}/currencies", playerId).body(ToJson(currencyValues))),
       {"update_player_currency"});
 }
 auto GuildsService::PlayerCurrenciesDelete(Pid playerId, Names currencies) -> Answer<GuildPlayerBlob> {
-  return reportAct(
+  return reportAction(
       readRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/currencies/{}", playerId, joinedPart(currencies))
                                       .refuseUnless(!currencies.empty(), "currencies cannot be null or empty")
                                       .body(kEmptyBody)),
       {"update_player_currency"});
 }
 auto GuildsService::PlayerCurrenciesTransaction(Pid playerId, Transactions transactions) -> Answer<GuildPlayerBlob> {
-  return reportAct(
+  return reportAction(
       readRecord<GuildPlayerBlob>(newRequest(Post, "player/{}/currencies/transaction", playerId)
                                       .refuseUnless(!transactions.empty(), "transactions cannot be null or empty")
                                       .body(ToJson(transactions))),
@@ -97,11 +97,11 @@ auto GuildsService::PlayerMetaGet(Pid playerId, MaybeNames metaNames) -> Answer<
   return readData(newRequest(Get, "player/{}/meta{}", playerId, orAll(metaNames)), valuesIn);
 }
 auto GuildsService::PlayerMetaUpdate(Pid playerId, Values metas) -> Answer<GuildPlayerBlob> {
-  return reportAct(readRecord<GuildPlayerBlob>(newRequest(Put, "player/{}/meta", playerId).body(metas)),
-                   {"update_player_meta"});
+  return reportAction(readRecord<GuildPlayerBlob>(newRequest(Put, "player/{}/meta", playerId).body(metas)),
+                      {"update_player_meta"});
 }
 auto GuildsService::PlayerMetaDelete(Pid playerId, Names metaNames) -> Answer<GuildPlayerBlob> {
-  return reportAct(
+  return reportAction(
       readRecord<GuildPlayerBlob>(newRequest(Delete, "player/{}/meta/{}", playerId, joinedPart(metaNames))
                                       .refuseUnless(!metaNames.empty(), "metaNames cannot be null or empty")
                                       .body(kEmptyBody)),

@@ -9,10 +9,10 @@ auto GuildsService::GuildCreate(GuildCreateParameters parameters) -> Answer<Guil
   const GuildInviteStatus open = parameters.InviteStatus.value_or(GuildInviteStatus::Open);
   auto call = newRequest(Post, "guild");
   if (!parameters.Locales.empty()) call.query("locales", joinedPart(parameters.Locales));
-  return reportAct(readData(call.body(ToJson(parameters)),
-                            [](const Value& data) { return FromJson<GuildBlob>(data).value().GuildId; }),
-                   {.Action = "create_guild", .InviteStatus = joining[static_cast<size_t>(open)]},
-                   [](GuildAct& act, GuildId made) { act.Guild = made; });
+  return reportAction(readData(call.body(ToJson(parameters)),
+                               [](const Value& data) { return FromJson<GuildBlob>(data).value().GuildId; }),
+                      {.Name = "create_guild", .InviteStatus = joining[static_cast<size_t>(open)]},
+                      [](GuildAction& action, GuildId made) { action.Guild = made; });
 }
 auto GuildsService::GuildGet(GuildId guildId) -> Answer<GuildBlob> {
   return readRecord<GuildBlob>(newRequest(Get, "guild/{}", guildId));
@@ -29,11 +29,11 @@ auto GuildsService::GuildGetFull(std::vector<GuildId> guildIds, bool addPresence
                                  static_cast<GuildId GuildBlobFull::*>(&GuildBlob::GuildId));
 }
 auto GuildsService::GuildDelete(GuildId guildId) -> Done {
-  return reportAct(newRequest(Delete, "guild/{}", guildId).body(kEmptyBody).check(), {"delete_guild", guildId});
+  return reportAction(newRequest(Delete, "guild/{}", guildId).body(kEmptyBody).check(), {"delete_guild", guildId});
 }
 auto GuildsService::GuildUpdate(GuildId guildId, GuildUpdateParameters parameters) -> Answer<GuildBlob> {
-  return reportAct(readRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).body(ToJson(parameters))),
-                   {"update_guild_attribute", guildId});
+  return reportAction(readRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).body(ToJson(parameters))),
+                      {"update_guild_attribute", guildId});
 }
 auto GuildsService::GuildMembers(GuildId guildId, Names roles, bool addPresence, bool addMemberMeta)
     -> Answer<Members> {
@@ -52,12 +52,12 @@ auto GuildsService::GuildMembers(std::vector<GuildId> guildIds, bool addPresence
   });
 }
 auto GuildsService::GuildInvitePlayer(GuildId guildId, Pid playerId) -> Done {
-  return reportAct(newRequest(Put, "player/{}/invite/guild/{}", playerId, guildId).body(kEmptyBody).check(),
-                   {"invite_player", guildId, playerId});
+  return reportAction(newRequest(Put, "player/{}/invite/guild/{}", playerId, guildId).body(kEmptyBody).check(),
+                      {"invite_player", guildId, playerId});
 }
 auto GuildsService::GuildInvitePlayerCancel(GuildId guildId, Pid playerId) -> Done {
-  return reportAct(newRequest(Delete, "player/{}/invite/guild/{}", playerId, guildId).body(kEmptyBody).check(),
-                   {"cancel_invite_player", guildId, playerId});
+  return reportAction(newRequest(Delete, "player/{}/invite/guild/{}", playerId, guildId).body(kEmptyBody).check(),
+                      {"cancel_invite_player", guildId, playerId});
 }
 auto GuildsService::GuildInvitesSent(GuildId guildId) -> Answer<std::vector<Pid>> {
   return readList<Pid>(newRequest(Get, "guild/{}/invite", guildId));
@@ -66,8 +66,8 @@ auto GuildsService::GuildRequestsReceived(GuildId guildId) -> Answer<std::vector
   return readList<Pid>(newRequest(Get, "guild/{}/request", guildId));
 }
 auto GuildsService::GuildRequestRespond(GuildId guildId, Pid playerId, bool accept) -> Done {
-  return reportAct(newRequest(Post, "guild/{}/request/player/{}", guildId, playerId).body(answerTo(accept)).check(),
-                   {accept ? "accept_request" : "decline_request", guildId, playerId});
+  return reportAction(newRequest(Post, "guild/{}/request/player/{}", guildId, playerId).body(answerTo(accept)).check(),
+                      {accept ? "accept_request" : "decline_request", guildId, playerId});
 }
 auto GuildsService::GuildAttributesGet(GuildId guildId) -> Answer<GuildAttributes> {
   return readRecord<GuildAttributes>(newRequest(Get, "guild/{}/attributes", guildId));
@@ -76,29 +76,31 @@ auto GuildsService::GuildAttributesGet(GuildId guildId, Names attributes) -> Ans
   return readData(newRequest(Get, "guild/{}/attributes/{}", guildId, joinedPart(attributes)), valuesIn);
 }
 auto GuildsService::GuildAttributesUpdate(GuildId guildId, Values attributeValues) -> Answer<GuildBlob> {
-  return reportAct(readRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).body(attributeValues)),
-                   {"update_guild_attribute", guildId});
+  return reportAction(readRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).body(attributeValues)),
+                      {"update_guild_attribute", guildId});
 }
 auto GuildsService::GuildAttributesUpdate(GuildId guildId, GuildAttributesUpdateParameters attributeValues)
     -> Answer<GuildBlob> {
-  return reportAct(readRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).body(ToJson(attributeValues))),
-                   {"update_guild_attribute", guildId});
+  return reportAction(
+      readRecord<GuildBlob>(newRequest(Put, "guild/{}/attributes", guildId).body(ToJson(attributeValues))),
+      {"update_guild_attribute", guildId});
 }
 auto GuildsService::GuildCurrenciesGet(GuildId guildId, MaybeNames currencies) -> Answer<Amounts> {
   return readAmounts(newRequest(Get, "guild/{}/currencies{}", guildId, orAll(currencies)));
 }
 auto GuildsService::GuildCurrenciesUpdate(GuildId guildId, Amounts currencyValues) -> Answer<GuildBlob> {
-  return reportAct(readRecord<GuildBlob>(newRequest(Put, "guild/{}/currencies", guildId).body(ToJson(currencyValues))),
-                   {"update_guild_currency", guildId});
+  return reportAction(
+      readRecord<GuildBlob>(newRequest(Put, "guild/{}/currencies", guildId).body(ToJson(currencyValues))),
+      {"update_guild_currency", guildId});
 }
 auto GuildsService::GuildCurrenciesTransaction(GuildId guildId, Transactions transactions)
     -> Answer<std::vector<GuildCurrencyTransactionResult>> {
   using Results = std::vector<GuildCurrencyTransactionResult>;
-  return reportAct(readCreated(newRequest(Post, "guild/{}/currencies/transaction", guildId)
-                                   .refuseUnless(!transactions.empty(), "transactions cannot be null or empty")
-                                   .body(ToJson(transactions)),
-                               [](const Value& made) { return FromJson<Results>(made).value_or(Results()); }),
-                   {"update_guild_currency", guildId});
+  return reportAction(readCreated(newRequest(Post, "guild/{}/currencies/transaction", guildId)
+                                      .refuseUnless(!transactions.empty(), "transactions cannot be null or empty")
+                                      .body(ToJson(transactions)),
+                                  [](const Value& made) { return FromJson<Results>(made).value_or(Results()); }),
+                      {"update_guild_currency", guildId});
 }
 auto GuildsService::GuildMetaGet(GuildId guildId, MaybeNames metaNames) -> Answer<Values> {
   return readData(newRequest(Get, "guild/{}/meta{}", guildId, orAll(metaNames)), valuesIn);
@@ -110,11 +112,11 @@ auto GuildsService::GuildMetaGet(std::vector<GuildId> guildIds) -> Answer<Map<Gu
                   [](const Value& data) {
                     Map<GuildId, Values> all;
                     if (!data.isMap()) return all;
-                    constexpr const char* answer = "BatchGuildMetaGet response";
-                    logUnknown(data, answer, {"metaList"});
+                    constexpr const char* record = "BatchGuildMetaGet response";
+                    logUnknown(data, record, {"metaList"});
                     if (!data["metaList"].isList()) return all;
                     for (const Value& one : data["metaList"].asList()) {
-                      if (one.isMap()) logUnknown(one, answer, {"guildId", "meta"});
+                      if (one.isMap()) logUnknown(one, record, {"guildId", "meta"});
                       if (one["guildId"].isText() && one["meta"].isMap())
                         all.set(GuildId(one["guildId"].asText()), one["meta"]);
                     }
@@ -128,17 +130,17 @@ auto GuildsService::GuildMetaGroupGet(GuildId guildId, std::string metaGroup, Na
                   valuesIn);
 }
 auto GuildsService::GuildMetaUpdate(GuildId guildId, Values metas) -> Answer<GuildBlob> {
-  return reportAct(readRecord<GuildBlob>(newRequest(Put, "guild/{}/meta", guildId).body(metas)),
-                   {"update_guild_meta", guildId});
+  return reportAction(readRecord<GuildBlob>(newRequest(Put, "guild/{}/meta", guildId).body(metas)),
+                      {"update_guild_meta", guildId});
 }
 auto GuildsService::GuildMetaDelete(GuildId guildId, Names metaNames) -> Answer<GuildBlob> {
-  return reportAct(readRecord<GuildBlob>(newRequest(Delete, "guild/{}/meta/{}", guildId, joinedPart(metaNames))
-                                             .refuseUnless(!metaNames.empty(), "metaNames cannot be null or empty")
-                                             .body(kEmptyBody)),
-                   {"update_guild_meta", guildId});
+  return reportAction(readRecord<GuildBlob>(newRequest(Delete, "guild/{}/meta/{}", guildId, joinedPart(metaNames))
+                                                .refuseUnless(!metaNames.empty(), "metaNames cannot be null or empty")
+                                                .body(kEmptyBody)),
+                      {"update_guild_meta", guildId});
 }
 auto GuildsService::GuildMetaPatch(GuildId guildId, std::vector<JsonPatchOperation> operations) -> Answer<GuildBlob> {
-  return reportAct(
+  return reportAction(
       readRecord<GuildBlob>(newRequest(Patch, "guild/{}/meta", guildId)
                                 .headers({{"Content-Type", std::string(JsonPatchOperationUtil::MediaType)}})
                                 .body(JsonPatchOperationUtil::ToJson(operations).ToString())),

@@ -87,12 +87,12 @@ class GuildsService final : public GuildsServiceBase {
                                                    Values contextValues, std::optional<Pid> appAuthPid) override;
 
  private:
-  // Raises `Acted` if the answer is a success; `know` adds data from the answer.
-  template <class R, class Know = std::nullptr_t>
-  Task<R> reportAct(Task<R> answer, GuildAct act, Know know = {});
-  // Remembers which teams the player leads, from an answer about that player; `player` extracts the data.
+  // Raises `ActionAccepted` if the response is a success; `addData` adds data from the response.
+  template <class R, class AddData = std::nullptr_t>
+  Task<R> reportAction(Task<R> call, GuildAction action, AddData addData = {});
+  // Remembers which teams the player leads, from a response about that player; `player` extracts the data.
   template <class R, class F>
-  Task<R> rememberLedTeams(Task<R> answer, F player);
+  Task<R> rememberLedTeams(Task<R> call, F player);
   std::set<GuildId> ledTeams_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   // Starts a request; each operation adds its own parameters.

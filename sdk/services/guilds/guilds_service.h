@@ -78,8 +78,8 @@ struct SearchParameters {
 }  // namespace guilds
 
 // An action of the player on a team, after the services have accepted it.
-struct GuildAct {
-  std::string_view Action;  // its name in the tracking service: "create_guild"
+struct GuildAction {
+  std::string_view Name;  // in the tracking service: "create_guild"
   GuildId Guild = {};
   Pid Target = {};  // the player concerned
   std::string Role = {}, InviteStatus = {};
@@ -89,7 +89,7 @@ struct GuildAct {
 
 class GuildsServiceBase : public IGuildsService {
  public:
-  base::Event<const GuildAct&> Acted;
+  base::Event<const GuildAction&> ActionAccepted;
   template <class T>
   using Answer = base::Task<Result<T, GuildError>>;
   using Done = base::Task<Result<GuildError>>;

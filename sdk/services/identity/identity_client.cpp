@@ -76,18 +76,18 @@ Value listOf(const AdvertisementIds& ids) {
   return list;
 }
 
-// Throws if the answer lacks the account.
+// Throws if the response lacks the account.
 template <class T>
 T account(const Value& data) {
   auto read = FromJson<T>(data);
   if (!read || !read->GameAccount || !read->QisToken || read->QisToken->Token.empty())
-    throw base::BadFormat("The answer has no account.");
+    throw base::BadFormat("The response has no account.");
   return std::move(*read);
 }
 template <class T>
 T whole(const Value& data) {
   auto read = FromJson<T>(data);
-  if (!read) throw base::BadFormat("The answer has no data.");
+  if (!read) throw base::BadFormat("The response has no data.");
   return std::move(*read);
 }
 void logUnknown(const Value& data, std::string_view known, const char* what) {
@@ -114,12 +114,12 @@ IdentityService::Operation IdentityService::newRequest(WebMethod method, const c
 }
 
 template <class F>
-auto IdentityService::answer(const Operation& operation, F read) {
+auto IdentityService::readResponse(const Operation& operation, F read) {
   IdentityLog::Trace("Service Call Url : {0}, Method : {1}, Payload : {2}", operation.path(),
                      base::nameOf(operation.method()), operation.logText());
-  const auto own = [](Trouble trouble, std::string text) {
-    if (trouble == Trouble::Refused) return IdentityServiceError{1, PreconditionFailure, std::move(text), {}};
-    return IdentityServiceError{0, trouble == Trouble::NoAnswer ? NoConnection : Unknown, std::move(text), {}};
+  const auto own = [](CallFailure failure, std::string text) {
+    if (failure == CallFailure::Refused) return IdentityServiceError{1, PreconditionFailure, std::move(text), {}};
+    return IdentityServiceError{0, failure == CallFailure::NoResponse ? NoConnection : Unknown, std::move(text), {}};
   };
   return readEnvelope<IdentityServiceError>(operation, std::move(read), own, true);
 }
@@ -140,13 +140,13 @@ O& fill(O&& operation, const LoginRequest& request) {
 }  // namespace
 
 Task<IdentityResult<AccountCreated>> IdentityService::Create(LoginRequest request) {
-  return answer(fill(newRequest(WebMethod::Post, "account/create").withoutSession(), request)
-                    .with("custom_attributes", request.CustomAttributes),
-                account<AccountCreated>);
+  return readResponse(fill(newRequest(WebMethod::Post, "account/create").withoutSession(), request)
+                          .with("custom_attributes", request.CustomAttributes),
+                      account<AccountCreated>);
 }
 
 Task<IdentityResult<AccountCreated>> IdentityService::Recover(LoginRequest request) {
-  return answer(
+  return readResponse(
       fill(newRequest(WebMethod::Post, "account/recover").withoutSession().needs(request.Login, "loginCredentials"),
            request)
           .with("custom_attributes", request.CustomAttributes),
@@ -155,7 +155,7 @@ Task<IdentityResult<AccountCreated>> IdentityService::Recover(LoginRequest reque
 
 Task<IdentityResult<AccountUpdated>> IdentityService::Attach(InstallCredentials install, LoginRequest request) {
   request.AdvertisementIdentifiers.reset();
-  return answer(
+  return readResponse(
       fill(newRequest(WebMethod::Put, "account/attach").needsPlayer().needs(request.Login, "loginCredentials"), request)
           .with("install_credentials", install)
           .with("custom_attributes", request.CustomAttributes),
@@ -166,14 +166,14 @@ Task<IdentityResult<AccountUpdated>> IdentityService::RefreshToken(InstallCreden
                                                                    std::optional<SecurityLoginCredentials> security,
                                                                    base::OptText ssoToken,
                                                                    std::optional<CustomAttributes> attributes) {
-  return answer(newRequest(WebMethod::Post, "token/refresh")
-                    .withoutSession()
-                    .with("install_credentials", install)
-                    .with("security_challenge_login", security)
-                    .with("sso_token", ssoToken)
-                    .with("token", token)
-                    .with("custom_attributes", attributes),
-                account<AccountUpdated>);
+  return readResponse(newRequest(WebMethod::Post, "token/refresh")
+                          .withoutSession()
+                          .with("install_credentials", install)
+                          .with("security_challenge_login", security)
+                          .with("sso_token", ssoToken)
+                          .with("token", token)
+                          .with("custom_attributes", attributes),
+                      account<AccountUpdated>);
 }
 
 Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playerId) {
@@ -181,7 +181,7 @@ Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playe
   const auto settings = client_ ? client_->Settings() : nullptr;
   if (client_) operation.needs(keepsSecrets(*client_), "The identity service must be reached over https.");
   operation.with("app_id", settings ? settings->QorvaneAppId : base::OptText()).with("qid", playerId);
-  return answer(operation, [](const Value& data) {
+  return readResponse(operation, [](const Value& data) {
     const Value &account = data["account"], &token = data["token"];
     AccountImpersonated result;
     result.GameAccount.Active = true;
@@ -200,36 +200,36 @@ Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playe
 
 Task<IdentityResult<VerificationMethod>> IdentityService::RequestAuthCode(LoginCredentials login, base::OptText locale,
                                                                           std::optional<AuthContext> context) {
-  return answer(newRequest(WebMethod::Post, "auth_code/request")
-                    .withoutSession()
-                    .with("login", login)
-                    .with("locale", locale)
-                    .with("context", context),
-                [](const Value& data) {
-                  logUnknown(data, "method", "RequestAuthCode response");
-                  const Value& method = data["method"];
-                  return method.isText() ? IdentityServiceUtils::StringToVerificationMethod(method.asText())
-                                         : VerificationMethod::Code;
-                });
+  return readResponse(newRequest(WebMethod::Post, "auth_code/request")
+                          .withoutSession()
+                          .with("login", login)
+                          .with("locale", locale)
+                          .with("context", context),
+                      [](const Value& data) {
+                        logUnknown(data, "method", "RequestAuthCode response");
+                        const Value& method = data["method"];
+                        return method.isText() ? IdentityServiceUtils::StringToVerificationMethod(method.asText())
+                                               : VerificationMethod::Code;
+                      });
 }
 
 Task<IdentityResult<AccountInfo>> IdentityService::Info(LoginCredentials login,
                                                         std::optional<CustomAttributes> attributes) {
-  return answer(newRequest(WebMethod::Put, "account/info")
-                    .withoutSession()
-                    .with("login", login)
-                    .with("custom_attributes", attributes),
-                whole<AccountInfo>);
+  return readResponse(newRequest(WebMethod::Put, "account/info")
+                          .withoutSession()
+                          .with("login", login)
+                          .with("custom_attributes", attributes),
+                      whole<AccountInfo>);
 }
 
 Task<IdentityResult<bool>> IdentityService::UserAccountExists(LoginCredentials login) {
-  return answer(newRequest(WebMethod::Put, "user_account/exists").withoutSession().with("login", login),
-                flag("user_account_exists", "UserAccountExists"));
+  return readResponse(newRequest(WebMethod::Put, "user_account/exists").withoutSession().with("login", login),
+                      flag("user_account_exists", "UserAccountExists"));
 }
 
 Task<IdentityResult<bool>> IdentityService::GameAccountExists(LoginCredentials login) {
-  return answer(newRequest(WebMethod::Put, "account/game_account/exists").withoutSession().with("login", login),
-                flag("game_account_exists", "GameAccountExists response"));
+  return readResponse(newRequest(WebMethod::Put, "account/game_account/exists").withoutSession().with("login", login),
+                      flag("game_account_exists", "GameAccountExists response"));
 }
 
 Task<IdentityResult<IdentityService::GameAccounts>> IdentityService::GameAccountsFromLoginCredentials(
@@ -239,27 +239,28 @@ Task<IdentityResult<IdentityService::GameAccounts>> IdentityService::GameAccount
     wanted.asList().push_back(
         Value::map({{"type", IdentityServiceUtils::ToServiceString(login.Type)}, {"id", login.Identifier}}));
   }
-  return answer(newRequest(WebMethod::Post, "accounts")
-                    .needsPlayerOrApp()
-                    .needs(logins, "loginCredentials")
-                    .with("logins", wanted),
-                [logins](const Value& data) {
-                  GameAccounts accounts;
-                  size_t next = 0;  // the answer has the order of the question
-                  for (const Value& item : data.asList()) accounts.set(logins.at(next++), FromJson<GameAccount>(item));
-                  return accounts;
-                });
+  return readResponse(newRequest(WebMethod::Post, "accounts")
+                          .needsPlayerOrApp()
+                          .needs(logins, "loginCredentials")
+                          .with("logins", wanted),
+                      [logins](const Value& data) {
+                        GameAccounts accounts;
+                        size_t next = 0;  // the response has the order of the request
+                        for (const Value& item : data.asList())
+                          accounts.set(logins.at(next++), FromJson<GameAccount>(item));
+                        return accounts;
+                      });
 }
 
 Task<Result<IdentityServiceError>> IdentityService::UpdateEmail(LoginCredentials newLogin, InstallCredentials install) {
-  const auto sent = answer(newRequest(WebMethod::Put, "user_account/email/update")
-                               .needsPlayer()
-                               .with("login", newLogin)
-                               .with("install_credentials", install),
-                           [](const Value& data) {
-                             if (!data.isNull()) throw base::BadFormat("The answer should be empty.");
-                             return true;
-                           });
+  const auto sent = readResponse(newRequest(WebMethod::Put, "user_account/email/update")
+                                     .needsPlayer()
+                                     .with("login", newLogin)
+                                     .with("install_credentials", install),
+                                 [](const Value& data) {
+                                   if (!data.isNull()) throw base::BadFormat("The response should be empty.");
+                                   return true;
+                                 });
   const auto result = co_await sent.inlined();
   co_return result.IsSuccessful() ? Result<IdentityServiceError>::Success()
                                   : Result<IdentityServiceError>::Error(result.ErrorInfo());
@@ -268,12 +269,12 @@ Task<Result<IdentityServiceError>> IdentityService::UpdateEmail(LoginCredentials
 Task<IdentityResult<AccountUpdated>> IdentityService::ConfirmUpdateEmail(LoginCredentials login,
                                                                          InstallCredentials install,
                                                                          std::optional<CustomAttributes> attributes) {
-  return answer(newRequest(WebMethod::Post, "user_account/email/confirm_update")
-                    .needsPlayer()
-                    .with("login", login)
-                    .with("install_credentials", install)
-                    .with("custom_attributes", attributes),
-                account<AccountUpdated>);
+  return readResponse(newRequest(WebMethod::Post, "user_account/email/confirm_update")
+                          .needsPlayer()
+                          .with("login", login)
+                          .with("install_credentials", install)
+                          .with("custom_attributes", attributes),
+                      account<AccountUpdated>);
 }
 
 Task<IdentityResult<AccountCreated>> IdentityService::Migrate(
@@ -289,28 +290,28 @@ Task<IdentityResult<AccountCreated>> IdentityService::Migrate(
     }
     operation.with("external_logins", list);
   }
-  return answer(operation.with("partial_facebook_migration_enabled", partialFacebookMigrationEnabled)
-                    .with("security_challenge_login", request.Security)
-                    .with("custom_attributes", request.CustomAttributes),
-                account<AccountCreated>);
+  return readResponse(operation.with("partial_facebook_migration_enabled", partialFacebookMigrationEnabled)
+                          .with("security_challenge_login", request.Security)
+                          .with("custom_attributes", request.CustomAttributes),
+                      account<AccountCreated>);
 }
 
 Task<IdentityResult<FolioAccount>> IdentityService::RollbackQISToFolio(std::string qisToken, base::OptText password) {
-  return answer(newRequest(WebMethod::Post, "rollback")
-                    .needs(qisToken, "qisToken")
-                    .with("token", qisToken)
-                    .with("password", Value(password)),
-                whole<FolioAccount>);
+  return readResponse(newRequest(WebMethod::Post, "rollback")
+                          .needs(qisToken, "qisToken")
+                          .with("token", qisToken)
+                          .with("password", Value(password)),
+                      whole<FolioAccount>);
 }
 
 Task<IdentityResult<AccountCreated>> IdentityService::RecoverAndMigrate(LoginRequest request) {
-  return answer(newRequest(WebMethod::Post, "recoverAndMigrate")
-                    .needs(request.Login, "loginCredentials")
-                    .with("login", request.Login)
-                    .with("locale", request.Locale)
-                    .with("security_challenge_login", request.Security)
-                    .with("custom_attributes", request.CustomAttributes),
-                account<AccountCreated>);
+  return readResponse(newRequest(WebMethod::Post, "recoverAndMigrate")
+                          .needs(request.Login, "loginCredentials")
+                          .with("login", request.Login)
+                          .with("locale", request.Locale)
+                          .with("security_challenge_login", request.Security)
+                          .with("custom_attributes", request.CustomAttributes),
+                      account<AccountCreated>);
 }
 
 }  // namespace sdk

@@ -39,7 +39,7 @@ class IdentityService final : public IdentityServiceBase {
   using Operation = ServiceOperation<IdentityServiceError>;
   Operation newRequest(WebMethod method, const char* what) const;
   template <class F>
-  static auto answer(const Operation& operation, F read);
+  static auto readResponse(const Operation& operation, F read);
 
   const ServiceClientPtr client_;
 };

@@ -56,7 +56,7 @@ std::string textOf(const ServiceText<E> (&table)[N], E value, const char* unknow
   return otherwise;
 }
 
-// In answers the services use another name for one network; accounts of the old anonymous kind have no method.
+// In responses the services use another name for one network; accounts of the old anonymous kind have no method.
 std::optional<AuthenticationMethod> methodOf(std::string_view text) {
   if (text == "GG") return AuthenticationMethod::GooglePlayGames;
   if (text == "GPG" || text == "ANON") return std::nullopt;

@@ -100,7 +100,7 @@ struct SsoToken {
   friend bool operator==(const SsoToken& a, const SsoToken& b);
 };
 
-// ---- answers ----
+// ---- responses ----
 struct AccountCreated {
   std::optional<sdk::InstallCredentials> InstallCredentials;
   std::optional<sdk::GameAccount> GameAccount;

@@ -42,7 +42,7 @@ LeaderboardResult::Info errorOf(const JsonResult& sent) {
   return Made::Error(error, header("ERROR-CATEGORY") + " - " + header("ERROR-MESSAGE")).ErrorInfo();
 }
 
-// Calls `fill(data, result)` for a successful answer.
+// Calls `fill(data, result)` for a successful response.
 template <class R, class F>
 Task<R> read(const ServiceOperation<LeaderboardError>& call, F fill) {
   const auto sending = call.sendJson();
@@ -137,11 +137,11 @@ std::string LeaderboardV2ServiceJson::own(std::optional<Pid> target) const {
   return (target ? *target : session ? session->PlayerId() : Pid()).ToString();
 }
 
-// The answer is keyed by the player whose score was written.
+// The response is keyed by the player whose score was written.
 auto LeaderboardV2ServiceJson::sendScore(const Operation& call, const LeaderboardId& leaderboard,
                                          const std::string& player) -> Written {
   const auto done = read<LeaderboardResult>(call, [leaderboard, player](const Value& data, LeaderboardResult&) {
-    if (!objectIn(data, leaderboard.ToString()).find(player)) throw base::NotFound("The answer is another player's.");
+    if (!objectIn(data, leaderboard.ToString()).find(player)) throw base::NotFound("The response is another player's.");
   });
   const LeaderboardResult result = co_await done.inlined();
   co_return result;

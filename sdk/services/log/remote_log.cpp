@@ -20,22 +20,22 @@ class LogClient : public ILogServiceClient {
   }
   int Snid() const override { return client_->Session() ? static_cast<int>(client_->Session()->Snid()) : 0; }
 
-  Task<Reply> PostJson(std::string uri, base::Value body) override {
+  Task<Response> PostJson(std::string uri, base::Value body) override {
     const auto sending = client_->RequestJson(std::move(uri), WebMethod::Post, ServiceBody(std::move(body)));
     const JsonResult result = co_await sending.inlined();
-    co_return reply(result);
+    co_return toResponse(result);
   }
 
  private:
-  static Reply reply(const JsonResult& result) {
-    Reply reply{result.IsSuccessful(), result.ResponseValue, result.Result<>::ErrorInfo()};
-    if (!reply.IsSuccessful && result.Response && result.Response->Text) {
+  static Response toResponse(const JsonResult& result) {
+    Response response{result.IsSuccessful(), result.ResponseValue, result.Result<>::ErrorInfo()};
+    if (!response.IsSuccessful && result.Response && result.Response->Text) {
       try {
-        reply.ResponseValue = Json::Deserialize(*result.Response->Text);  // contains the reason
+        response.ResponseValue = Json::Deserialize(*result.Response->Text);  // contains the reason
       } catch (const base::Error&) {
       }
     }
-    return reply;
+    return response;
   }
   const ServiceClientPtr client_;
   base::Subscription ready_;

@@ -32,7 +32,7 @@ const char* nameOf(PushNotificationPlatform platform) {
   }
 }
 
-// Reads "data" of a successful answer. `read` returns the value, or a text with the reason if it cannot.
+// Reads "data" of a successful response. `read` returns the value, or a text with the reason if it cannot.
 template <class T, class E, class F>
 Task<Result<T, E>> readData(const ServiceOperation<E>& call, F read) {
   using R = Result<T, E>;
@@ -172,9 +172,9 @@ auto MessagingService::sendAll(const char* channel, Value entries) const -> Batc
   return ServiceOperation<TBatch>(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/batchsend", channel)
       .needsPlayerOrApp()
       .body(JsonText(entries))
-      .readUnnamed([](const Value& answer) {
+      .readUnnamed([](const Value& response) {
         std::vector<Result<E>> results;
-        for (const Value& one : answer["data"].asList()) {
+        for (const Value& one : response["data"].asList()) {
           if (Util::GetIntOrThrow(one, "status_code") == 0)
             results.push_back(Result<E>::Success());
           else

@@ -14,8 +14,8 @@ namespace {
 
 // The status as a member of the enumeration, or `otherwise` if there is none.
 template <class E>
-E statusOf(const PaymentsAnswer& answer, E otherwise) {
-  return base::isDeclared(E(answer.Status)) && answer.Status != 1 ? E(answer.Status) : otherwise;
+E statusOf(const PaymentsResponse& response, E otherwise) {
+  return base::isDeclared(E(response.Status)) && response.Status != 1 ? E(response.Status) : otherwise;
 }
 
 }  // namespace
@@ -55,8 +55,9 @@ Value InAppPurchaseService::device() const {
                      {"store", settings_->ActiveStoreName()}});
 }
 
-Task<PaymentsAnswer> InAppPurchaseService::InitializePurchase(const PurchaseRequest& request, const std::string& locale,
-                                                              const std::string& currency) const {
+Task<PaymentsResponse> InAppPurchaseService::InitializePurchase(const PurchaseRequest& request,
+                                                                const std::string& locale,
+                                                                const std::string& currency) const {
   ServiceLog::Trace("Entered InAppPurchaseService.InitializePurchase() request = {0}", request);
   if (!hasPlayer()) {
     constexpr const char* why = "No session is available to screen the user for risk.";
@@ -74,19 +75,19 @@ Task<PaymentsAnswer> InAppPurchaseService::InitializePurchase(const PurchaseRequ
       .withNonEmpty("localized_currency", currency);
   ServiceLog::Debug("Calling Initialize Purchase Request {0} with args {1}", call.path(),
                     [&] { return call.logText(); });
-  return logProblems("InitializePurchase", askJson(call));
+  return logProblems("InitializePurchase", requestJson(call));
 }
 
-static Task<PaymentsAnswer> jsonWhenReady(Task<bool> login, ServiceRequest request) {
-  co_await AtEnd(login);
-  if (!login.succeeded()) co_return PaymentsAnswer{.Error = "No player is logged in.", .End = login.outcome()};
-  const Task<PaymentsAnswer> asking = askJson(request);
-  const PaymentsAnswer answer = co_await asking;
-  co_return answer;
+static Task<PaymentsResponse> jsonWhenReady(Task<bool> login, ServiceRequest request) {
+  co_await WaitForEnd(login);
+  if (!login.succeeded()) co_return PaymentsResponse{.Error = "No player is logged in.", .Outcome = login.outcome()};
+  const Task<PaymentsResponse> asking = requestJson(request);
+  const PaymentsResponse response = co_await asking;
+  co_return response;
 }
 
-Task<PaymentsAnswer> InAppPurchaseService::FetchProducts(std::vector<std::string> productIds, std::string currency,
-                                                         std::string locale) const {
+Task<PaymentsResponse> InAppPurchaseService::FetchProducts(std::vector<std::string> productIds, std::string currency,
+                                                           std::string locale) const {
   ServiceLog::Trace("Entered InAppPurchaseService.FetchProducts() productIds = {0}", productIds);
   if (!client_) return unsentRequest("There is no client to ask for products.");
   Call call = this->call(WebMethod::Post, "products");
@@ -126,10 +127,10 @@ auto InAppPurchaseService::transaction(const std::string& path, const Transactio
   return call;
 }
 
-static Task<CreateTransactionResult> judgement(Task<PaymentsAnswer> asking) {
-  const PaymentsAnswer answer = co_await asking;
-  if (answer.Fault) ServiceLog::Info("Create Transaction Exception Handled. Exception={0}", answer.Error);
-  co_return statusOf(answer, CreateTransactionResult::NetworkFailure);
+static Task<CreateTransactionResult> judgement(Task<PaymentsResponse> asking) {
+  const PaymentsResponse response = co_await asking;
+  if (response.Exception) ServiceLog::Info("Create Transaction Exception Handled. Exception={0}", response.Error);
+  co_return statusOf(response, CreateTransactionResult::NetworkFailure);
 }
 
 Task<CreateTransactionResult> InAppPurchaseService::CreateTransaction(const TransactionData& transaction,
@@ -141,20 +142,20 @@ Task<CreateTransactionResult> InAppPurchaseService::CreateTransaction(const Tran
     return base::finished(CreateTransactionResult::InvalidTransaction);
   const Call call = this->transaction("transactions", transaction, request);
   ServiceLog::Debug("Calling Create Transaction {0}", call.path());
-  return judgement(askText(call));
+  return judgement(requestText(call));
 }
 
-Task<PaymentsAnswer> InAppPurchaseService::FailedTransaction(const TransactionData& transaction,
-                                                             const Passthrough& request) const {
+Task<PaymentsResponse> InAppPurchaseService::FailedTransaction(const TransactionData& transaction,
+                                                               const Passthrough& request) const {
   ServiceLog::Trace("Entered InAppPurchaseService.Failed() transactionData = {0}, passthroughData = {1}", transaction,
                     request);
   if (!hasPlayer()) return unsentRequest("No session is available to fail the transaction.");
   Call call = this->transaction("failed_transactions", transaction, request);
   call.needs(transaction.State == TransactionState::Failed, "The transaction has not failed.");
-  return logProblems("Failed", askJson(call));
+  return logProblems("Failed", requestJson(call));
 }
 
-Task<PaymentsAnswer> InAppPurchaseService::FetchTransactionHistory(TransactionHistoryRequest page) const {
+Task<PaymentsResponse> InAppPurchaseService::FetchTransactionHistory(TransactionHistoryRequest page) const {
   ServiceLog::Trace("Entered InAppPurchaseService.FetchTransactionHistory() page = {0}, perPage = {1}", page.Page,
                     page.PerPage);
   if (!hasPlayer()) return unsentRequest("No session is available with a user to get transaction history for.");
@@ -171,27 +172,27 @@ Task<PaymentsAnswer> InAppPurchaseService::FetchTransactionHistory(TransactionHi
   }
   Call call = this->call(WebMethod::Get, "transactions");
   call.query("page", page.Page).query("per_page", page.PerPage);
-  return logProblems("FetchTransactionHistory", askJson(call));
+  return logProblems("FetchTransactionHistory", requestJson(call));
 }
 
 namespace {
 
 using Unconsumed = Result<std::vector<UnconsumedTransaction>, FetchUnconsumedError>;
 
-Task<Unconsumed> unconsumedIn(Task<PaymentsAnswer> asking, std::string store) {
+Task<Unconsumed> unconsumedIn(Task<PaymentsResponse> asking, std::string store) {
   using enum FetchUnconsumedError;
-  const PaymentsAnswer answer = co_await asking;
-  if (answer.Status == 403)
+  const PaymentsResponse response = co_await asking;
+  if (response.Status == 403)
     co_return Unconsumed::Error(UnsupportedStore, "FetchUnconsumed Unsupported Store - " + store);
-  if (!answer.Good) {
+  if (!response.IsSuccessful) {
     co_return Unconsumed::Error(RequestFailed, "FetchUnconsumed Task Unsuccessful",
-                                std::make_shared<ErrorInfo<>>(base::Any(answer.Status), answer.Error));
+                                std::make_shared<ErrorInfo<>>(base::Any(response.Status), response.Error));
   }
-  if (answer.Body.isNull()) co_return Unconsumed::Error(EmptyResponse, "FetchUnconsumed Empty Response");
-  if (!answer.Body["transactions"].isList())
+  if (response.Body.isNull()) co_return Unconsumed::Error(EmptyResponse, "FetchUnconsumed Empty Response");
+  if (!response.Body["transactions"].isList())
     co_return Unconsumed::Error(EmptyResponse, "FetchUnconsumed Response missing transactions");
   std::vector<UnconsumedTransaction> list;
-  for (const Value& transaction : answer.Body["transactions"].asList()) {
+  for (const Value& transaction : response.Body["transactions"].asList()) {
     UnconsumedTransaction read{.TransactionId = Util::GetString(transaction, "transaction_id"),
                                .TransactionDate = Util::GetString(transaction, "transaction_date"),
                                .RequestId = Util::GetString(transaction, "purchase_request_id"),
@@ -219,12 +220,12 @@ Task<Unconsumed> InAppPurchaseService::FetchUnconsumed() const {
   Call call = this->call(WebMethod::Get, "transactions/unconsumed");
   call.query("store", settings_->ActiveStoreName());
   ServiceLog::Debug("Calling Fetch Unconsumed {0}", call.path());
-  return unconsumedIn(askJson(call), settings_->ActiveStoreName());
+  return unconsumedIn(requestJson(call), settings_->ActiveStoreName());
 }
 
-static Task<ConsumeResult> consumed(Task<PaymentsAnswer> asking) {
-  const PaymentsAnswer answer = co_await asking;
-  co_return statusOf(answer, ConsumeResult::Failed);
+static Task<ConsumeResult> consumed(Task<PaymentsResponse> asking) {
+  const PaymentsResponse response = co_await asking;
+  co_return statusOf(response, ConsumeResult::Failed);
 }
 
 Task<ConsumeResult> InAppPurchaseService::Consume(const std::string& transactionId) const {
@@ -232,7 +233,7 @@ Task<ConsumeResult> InAppPurchaseService::Consume(const std::string& transaction
   if (!hasPlayer()) return base::finished(ConsumeResult::Failed);
   ServiceLog::Debug("Calling Consume {0}", call.path());
   call.body(Value::map());
-  return consumed(askText(call));
+  return consumed(requestText(call));
 }
 
 }  // namespace sdk::payments

@@ -3,7 +3,7 @@
 // subscriptions.cpp, shops in a browser in web_shop.cpp.
 #pragma once
 
-#include "sdk/services/payments/answers.h"
+#include "sdk/services/payments/responses.h"
 #include "sdk/services/payments/settings.h"
 #include "sdk/services/payments/transactions.h"
 
@@ -71,7 +71,8 @@ struct WebPurchase {
   bool IsUsingSavedCard = false, ShouldSaveCard = false;
   base::Value Metadata;
 };
-inline constexpr int32_t kWebPurchaseInReview = 201, kWebPurchaseNeedsProof = 202;  // HTTP status of successful answers
+inline constexpr int32_t kWebPurchaseInReview = 201,
+                         kWebPurchaseNeedsProof = 202;  // HTTP status of successful responses
 
 class InAppPurchaseService {
  public:
@@ -80,24 +81,24 @@ class InAppPurchaseService {
   const ServiceClientPtr& Client() const { return client_; }
 
   // Asks before the purchase whether this player may buy. Empty texts mean the default language and currency.
-  Task<PaymentsAnswer> InitializePurchase(const PurchaseRequest& request, const std::string& locale,
-                                          const std::string& currency) const;
+  Task<PaymentsResponse> InitializePurchase(const PurchaseRequest& request, const std::string& locale,
+                                            const std::string& currency) const;
   // For the simulated store. Waits for the first login.
-  Task<PaymentsAnswer> FetchProducts(std::vector<std::string> productIds, std::string currency = "USD",
-                                     std::string locale = "en_US") const;
+  Task<PaymentsResponse> FetchProducts(std::vector<std::string> productIds, std::string currency = "USD",
+                                       std::string locale = "en_US") const;
   Task<CreateTransactionResult> CreateTransaction(const TransactionData& transaction, const Passthrough& request) const;
-  Task<PaymentsAnswer> FailedTransaction(const TransactionData& transaction, const Passthrough& request) const;
-  Task<PaymentsAnswer> FetchTransactionHistory(TransactionHistoryRequest page) const;
+  Task<PaymentsResponse> FailedTransaction(const TransactionData& transaction, const Passthrough& request) const;
+  Task<PaymentsResponse> FetchTransactionHistory(TransactionHistoryRequest page) const;
   Task<Result<std::vector<UnconsumedTransaction>, FetchUnconsumedError>> FetchUnconsumed() const;
   Task<ConsumeResult> Consume(const std::string& transactionId) const;
 
   Task<Result<>> SubscriptionReclaim(const std::string& appReceipt) const;
   Task<Result<>> SubscriptionReclaim(const base::Value& receipts) const;  // a list: a store may know several
-  Task<PaymentsAnswer> GetSubscriptionIntroductoryPricingStatus() const;
+  Task<PaymentsResponse> GetSubscriptionIntroductoryPricingStatus() const;
   using Subscriptions = base::OrderedMap<std::string, SubscriptionInfo>;  // by product
   Task<Result<Subscriptions, std::string>> GetUserSubscriptionsInformation(bool active) const;
 
-  Task<PaymentsAnswer> MakeWebPurchase(const WebPurchase& purchase) const;
+  Task<PaymentsResponse> MakeWebPurchase(const WebPurchase& purchase) const;
   Task<Result<base::OptText, std::string>> GetWebConfig() const;  // the shop's public key, if there is one
   Task<std::optional<std::vector<WebStoreCardInfo>>> DeleteSavedCard(const std::vector<std::string>& cards) const;
 

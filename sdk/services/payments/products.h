@@ -124,7 +124,7 @@ struct PlainMap {
   }
 };
 // Empty for an empty object; throws if a required member is missing.
-struct IfSaid {
+struct OptionalRecord {
   template <class T>
   static base::Value write(const std::optional<T>& value) {
     return ToJson(value);
@@ -176,7 +176,7 @@ struct base::Fields<sdk::payments::BillingPeriod> {
   static constexpr Entry list[] = {
       sdk::json<&T::UnitOfTime, sdk::payments::StrictName<sdk::payments::TimeUnit>>("unit_of_time"),
       sdk::json<&T::Duration, sdk::payments::Lenient>("duration"),
-      sdk::json<&T::IntroPricing, sdk::payments::IfSaid>("introductory_pricing")};
+      sdk::json<&T::IntroPricing, sdk::payments::OptionalRecord>("introductory_pricing")};
 };
 template <>
 struct base::Fields<sdk::payments::CatalogProduct> {
@@ -194,7 +194,7 @@ struct base::Fields<sdk::payments::CatalogProduct> {
                                    sdk::json<&T::Tags, Any>("tags"),
                                    sdk::json<&T::Metadata, sdk::payments::PlainMap>("metadata"),
                                    sdk::json<&T::Adjustments, Any>("adjustments"),
-                                   sdk::json<&T::BillingPeriod, sdk::payments::IfSaid>("billing_period"),
+                                   sdk::json<&T::BillingPeriod, sdk::payments::OptionalRecord>("billing_period"),
                                    sdk::skipped("id")};
 };
 template <>
@@ -224,7 +224,7 @@ struct base::Fields<sdk::payments::PurchasableItem> {
                                    sdk::json<&T::Adjustments, Any>("adjustments"),
                                    sdk::json<&T::Metadata, sdk::payments::PlainMap>("metadata"),
                                    sdk::json<&T::Tags, Any>("tags"),
-                                   sdk::json<&T::BillingPeriod, sdk::payments::IfSaid>("billing_period"),
+                                   sdk::json<&T::BillingPeriod, sdk::payments::OptionalRecord>("billing_period"),
                                    sdk::json<&T::CatalogInfo>("catalog_info"),
                                    sdk::json<&T::StoreInfo>("store_info"),
                                    sdk::skipped("id")};

@@ -11,18 +11,18 @@ using ServiceLog = Log<InAppPurchaseService>;
 
 // ---- subscriptions found on this device ----
 
-static Task<Result<>> reclaimed(Task<PaymentsAnswer> asking) {
-  const PaymentsAnswer answer = co_await asking;
+static Task<Result<>> reclaimed(Task<PaymentsResponse> asking) {
+  const PaymentsResponse response = co_await asking;
   const std::string step = "InAppPurchaseService.HandleSubscriptionReclaimTask:: ";
-  const auto failed = [&](const std::string& why, base::OptText told = {}) {
-    ServiceLog::Error(answer.Fault, "{0}", step + why);
-    return Result<>::Error(base::Any(answer.Status), told.value_or(step + why), nullptr, answer.Fault);
+  const auto failed = [&](const std::string& why, base::OptText message = {}) {
+    ServiceLog::Error(response.Exception, "{0}", step + why);
+    return Result<>::Error(base::Any(response.Status), message.value_or(step + why), nullptr, response.Exception);
   };
-  if (answer.End == base::Outcome::Faulted) co_return failed("Task is faulted.");
-  if (answer.End == base::Outcome::Cancelled) co_return failed("Task is cancelled.");
-  if (answer.Status == 0) co_return failed("Task Result Response is null.", "Task result response is null");
-  ServiceLog::Debug("{0}Task Result Response = {1}", step, answer.Status);
-  switch (answer.Status) {
+  if (response.Outcome == base::Outcome::Faulted) co_return failed("Task is faulted.");
+  if (response.Outcome == base::Outcome::Cancelled) co_return failed("Task is cancelled.");
+  if (response.Status == 0) co_return failed("Task Result Response is null.", "Task result response is null");
+  ServiceLog::Debug("{0}Task Result Response = {1}", step, response.Status);
+  switch (response.Status) {
     case 200:
       ServiceLog::Info("{0}Succeeded.", step);
       co_return Result<>::Success();
@@ -30,9 +30,9 @@ static Task<Result<>> reclaimed(Task<PaymentsAnswer> asking) {
     case 404:
     case 422:
     case 500:
-      co_return failed(base::format("Something went wrong with code = {0} ", answer.Status));
+      co_return failed(base::format("Something went wrong with code = {0} ", response.Status));
     default:
-      co_return failed(base::format("Not handled case for code = {0}", answer.Status), "Unhandled Status code.");
+      co_return failed(base::format("Not handled case for code = {0}", response.Status), "Unhandled Status code.");
   }
 }
 
@@ -49,7 +49,7 @@ Task<Result<>> InAppPurchaseService::reclaim(const char* store, const char* key,
       .with(key, receipts)
       .with("device", device())
       .with("clientId", static_cast<int32_t>(DeviceInfo::ClientId()));
-  return reclaimed(askText(call));
+  return reclaimed(requestText(call));
 }
 Task<Result<>> InAppPurchaseService::SubscriptionReclaim(const std::string& appReceipt) const {
   ServiceLog::Trace("SubscriptionReclaim:: Entered InAppPurchaseService.SubscriptionReclaim() receipt = {0}", "hidden");
@@ -63,27 +63,28 @@ Task<Result<>> InAppPurchaseService::SubscriptionReclaim(const Value& receipts) 
 
 // ---- introductory prices ----
 
-static Task<PaymentsAnswer> introPricesIn(Task<PaymentsAnswer> asking) {
-  PaymentsAnswer answer = co_await asking;
+static Task<PaymentsResponse> introPricesIn(Task<PaymentsResponse> asking) {
+  PaymentsResponse response = co_await asking;
   const std::string step = "GetSubscriptionIntroductoryPricingStatus:: ";
-  answer.Good = answer.Status == 200;
-  if (answer.Good) {
-    ServiceLog::Trace("{0}Intro price dictionary = {1}", step, answer.Body);
-    co_return answer;
+  response.IsSuccessful = response.Status == 200;
+  if (response.IsSuccessful) {
+    ServiceLog::Trace("{0}Intro price dictionary = {1}", step, response.Body);
+    co_return response;
   }
-  answer.Error = step + (answer.End != base::Outcome::Done ? "Task is either cancelled or faulted."
-                         : answer.Status == 0              ? "Task response was null."
-                                              : base::format("Default case with response status = {0}", answer.Status));
-  ServiceLog::Error("{0}", answer.Error);
-  co_return answer;
+  response.Error =
+      step + (response.Outcome != base::Outcome::Done ? "Task is either cancelled or faulted."
+              : response.Status == 0                  ? "Task response was null."
+                                     : base::format("Default case with response status = {0}", response.Status));
+  ServiceLog::Error("{0}", response.Error);
+  co_return response;
 }
 
-Task<PaymentsAnswer> InAppPurchaseService::GetSubscriptionIntroductoryPricingStatus() const {
+Task<PaymentsResponse> InAppPurchaseService::GetSubscriptionIntroductoryPricingStatus() const {
   ServiceLog::Trace(
       "GetSubscriptionIntroductoryPricingStatus:: Entered "
       "InAppPurchaseService.GetSubscriptionIntroductoryPricingStatus()");
   return introPricesIn(
-      askJson(call(WebMethod::Get, "subscriptions/{}/getSubscriptionIntroPriceEligible", settings_->GameSku())));
+      requestJson(call(WebMethod::Get, "subscriptions/{}/getSubscriptionIntroPriceEligible", settings_->GameSku())));
 }
 
 // ---- the player's subscriptions ----
@@ -110,33 +111,33 @@ namespace {
 
 using Subscribed = Result<InAppPurchaseService::Subscriptions, std::string>;
 
-Task<Subscribed> subscriptionsIn(Task<PaymentsAnswer> asking) {
-  const PaymentsAnswer answer = co_await asking;
-  if (answer.End != base::Outcome::Done) {
+Task<Subscribed> subscriptionsIn(Task<PaymentsResponse> asking) {
+  const PaymentsResponse response = co_await asking;
+  if (response.Outcome != base::Outcome::Done) {
     ServiceLog::Info("GetUserSubscriptionsInformation:: Either Faulted or cancelled");
     co_return Subscribed::Error("Task faulted or cancelled.");
   }
-  ServiceLog::Trace("GetUserSubscriptionsInformation:: Result ResponseValue is {0}", answer.Body);
-  if (!answer.Good) {
-    ServiceLog::Info("GetUserSubscriptionsInformation:: Result is not successful. Message = {0}.", answer.Error);
-    co_return Subscribed::Error("status " + std::to_string(answer.Status), answer.Error);
+  ServiceLog::Trace("GetUserSubscriptionsInformation:: Result ResponseValue is {0}", response.Body);
+  if (!response.IsSuccessful) {
+    ServiceLog::Info("GetUserSubscriptionsInformation:: Result is not successful. Message = {0}.", response.Error);
+    co_return Subscribed::Error("status " + std::to_string(response.Status), response.Error);
   }
-  if (answer.Status != 200) {
+  if (response.Status != 200) {
     const std::string why =
-        base::format("GetUserSubscriptionsInformation:: Default case with response status = {0}", answer.Status);
+        base::format("GetUserSubscriptionsInformation:: Default case with response status = {0}", response.Status);
     ServiceLog::Error("{0}", why);
     co_return Subscribed::Error(why);
   }
   ServiceLog::Info("GetUserSubscriptionsInformation:: Result is successful. Response dictionary = {0}, count = {1}",
-                   answer.Body, answer.Body.size());
+                   response.Body, response.Body.size());
   InAppPurchaseService::Subscriptions all;
-  const Value& list = answer.Body["subscriptions"];
+  const Value& list = response.Body["subscriptions"];
   if (!list.isNull() && !list.isList()) {
     constexpr const char* why = "Could not parse subscription array. Array is null.";
     ServiceLog::Error(why);
     co_return Subscribed::Error(why);
   }
-  for (const Value& one : Util::GetListOrDefault<Value>(answer.Body, "subscriptions")) {
+  for (const Value& one : Util::GetListOrDefault<Value>(response.Body, "subscriptions")) {
     ServiceLog::Trace("GetUserSubscriptionsInformation:: Item = {0}", one);
     if (!one.isMap()) co_return Subscribed::Error("A subscription is not an object.");
     SubscriptionInfo subscription;
@@ -161,7 +162,7 @@ Task<Subscribed> InAppPurchaseService::GetUserSubscriptionsInformation(bool acti
       active);
   Call call = this->call(WebMethod::Get, "subscriptions/getUserSubscriptions");
   call.query("active", std::string(active ? "True" : "False"));
-  return subscriptionsIn(askJson(call));
+  return subscriptionsIn(requestJson(call));
 }
 
 }  // namespace sdk::payments

@@ -38,7 +38,7 @@ StripeDisplayParameters readDisplayParameters(const Value& screened) {
           .IsEmailRequired = Util::GetBool(proof, "email_required")};
 }
 
-Task<PaymentsAnswer> InAppPurchaseService::MakeWebPurchase(const WebPurchase& purchase) const {
+Task<PaymentsResponse> InAppPurchaseService::MakeWebPurchase(const WebPurchase& purchase) const {
   Call call = this->call(WebMethod::Post, "purchases");
   call.with("device", device())
       .with("product_id", purchase.ProductId)
@@ -48,14 +48,14 @@ Task<PaymentsAnswer> InAppPurchaseService::MakeWebPurchase(const WebPurchase& pu
       .with(purchase.IsUsingSavedCard ? "card_to_charge" : "payment_source_id", purchase.Id)
       .withNonEmpty("receipt_email", purchase.Email);
   if (!purchase.Metadata.isNull()) call.with("metadata", purchase.Metadata);
-  return withErrorText(askJson(call), "MakeWebPurchase Web Request task was cancelled or faulted.");
+  return withErrorText(requestJson(call), "MakeWebPurchase Web Request task was cancelled or faulted.");
 }
 
-static Task<Result<base::OptText, std::string>> publicKeyIn(Task<PaymentsAnswer> asking) {
+static Task<Result<base::OptText, std::string>> publicKeyIn(Task<PaymentsResponse> asking) {
   using R = Result<base::OptText, std::string>;
-  const PaymentsAnswer answer = co_await asking;
-  if (!answer.Good) co_return R::Error(answer.Error);
-  const std::string key = Util::GetString(answer.Body["stripe"], "pub_key");
+  const PaymentsResponse response = co_await asking;
+  if (!response.IsSuccessful) co_return R::Error(response.Error);
+  const std::string key = Util::GetString(response.Body["stripe"], "pub_key");
   co_return R::Success(key.empty() ? std::nullopt : base::OptText(key));
 }
 
@@ -64,17 +64,17 @@ Task<Result<base::OptText, std::string>> InAppPurchaseService::GetWebConfig() co
   if (!hasPlayer())
     return publicKeyIn(unsentRequest("No session is available to request the IAP SDK web config info."));
   call.query("store", settings_->ActiveStoreName());
-  return publicKeyIn(withErrorText(askJson(call), "GetWebConfig Web Request task was cancelled or faulted."));
+  return publicKeyIn(withErrorText(requestJson(call), "GetWebConfig Web Request task was cancelled or faulted."));
 }
 
-static Task<std::optional<std::vector<WebStoreCardInfo>>> cardsLeft(Task<PaymentsAnswer> asking) {
-  const PaymentsAnswer answer = co_await asking;
-  if (answer.Good) co_return cardsIn(answer.Body, "active_cards");
-  if (answer.End != base::Outcome::Done)
+static Task<std::optional<std::vector<WebStoreCardInfo>>> cardsLeft(Task<PaymentsResponse> asking) {
+  const PaymentsResponse response = co_await asking;
+  if (response.IsSuccessful) co_return cardsIn(response.Body, "active_cards");
+  if (response.Outcome != base::Outcome::Done)
     ServiceLog::Error("Could not delete the saved card. Task was cancelled or faulted. code=delete_card_exception");
   else
     ServiceLog::Error("Could not delete the saved card. Task was unsuccessful. code=delete_card_failed error={0}",
-                      answer.Error);
+                      response.Error);
   co_return std::nullopt;
 }
 
@@ -83,7 +83,7 @@ Task<std::optional<std::vector<WebStoreCardInfo>>> InAppPurchaseService::DeleteS
   Call call = this->call(WebMethod::Post, "cards");
   call.with("cards_to_delete", cards);
   ServiceLog::Debug("Calling 'Delete saved card' endpoint {0}", call.path());
-  return cardsLeft(askJson(call));
+  return cardsLeft(requestJson(call));
 }
 
 }  // namespace sdk::payments

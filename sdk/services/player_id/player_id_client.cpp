@@ -8,12 +8,12 @@ namespace {
 
 const Value& member(const Value& object, std::string_view name) {
   if (const Value* found = object.find(name)) return *found;
-  throw base::NotFound("The answer has no \"" + std::string(name) + "\".");
+  throw base::NotFound("The response has no \"" + std::string(name) + "\".");
 }
 
-PlayerIdService::Mappings playersIn(const Value& answer, const std::string& app) {
+PlayerIdService::Mappings playersIn(const Value& response, const std::string& app) {
   PlayerIdService::Mappings mappings;
-  for (const Value& item : member(answer, "list").asList()) {
+  for (const Value& item : member(response, "list").asList()) {
     if (!item.isMap()) continue;
     for (const auto& [qid, player] : member(member(item, "playerIds"), app).asMap()) {
       if (!player.isMap()) continue;
@@ -48,11 +48,11 @@ Task<Result<PlayerIdService::Mappings, TransportError>> PlayerIdService::GetPids
   if (!request.allowed()) co_return R::Error(TransportError::PreconditionFailed, "Precondition failed");
   Log<PlayerIdService>::Trace("PlayerIdService.GetPidsForPrimaryQids called.");
   const auto asking = request.sendJson();
-  const JsonResult answer = co_await asking.inlined();
-  if (!answer.IsSuccessful())
-    co_return R::Error(answer.ErrorInfo()->Error.ErrorType, answer.ErrorInfo()->Message, answer.ErrorInfo());
+  const JsonResult response = co_await asking.inlined();
+  if (!response.IsSuccessful())
+    co_return R::Error(response.ErrorInfo()->Error.ErrorType, response.ErrorInfo()->Message, response.ErrorInfo());
   try {
-    co_return R::Success(playersIn(answer.ResponseValue, app));
+    co_return R::Success(playersIn(response.ResponseValue, app));
   } catch (const base::Error&) {
     co_return R::Error(TransportError::CouldNotDeserializeResponse, "Unexpected response.", nullptr,
                        std::current_exception());
@@ -66,10 +66,10 @@ Task<Result<QidsService::Mappings, MapQidsError>> QidsService::MapSnuidsToQids(S
       .with("fromNetwork", static_cast<int32_t>(fromNetwork))
       .with("uids", snuids)
       .with("includeCreated", true)
-      .read([](const Value& answer) {
+      .read([](const Value& response) {
         static const std::string network = std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork));
         Mappings mappings;
-        for (const auto& [uid, entry] : answer.asMap()) {
+        for (const auto& [uid, entry] : response.asMap()) {
           const Snuid snuid{std::string(std::string_view(uid))};
           const Value& created = entry["created"];
           mappings.set(snuid, QidMappingData{snuid, Qid(member(entry, network).asText()),

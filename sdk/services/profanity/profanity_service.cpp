@@ -25,7 +25,7 @@ Value wordsFor(const std::vector<ProfanityFeatureType>& features) {
   return words;
 }
 
-Texts textsIn(const Value& reply) { return Util::GetListOrDefault<std::string>(reply, "data"); }
+Texts textsIn(const Value& response) { return Util::GetListOrDefault<std::string>(response, "data"); }
 
 // The result for a single text.
 template <class T, class F>
@@ -33,7 +33,7 @@ auto first(Answer<std::vector<T>> answers, F value) -> Answer<std::decay_t<std::
   using R = Result<std::decay_t<std::invoke_result_t<F, const T&>>, ProfanityFilterError>;
   const auto all = co_await answers.inlined();
   if (!all.IsSuccessful()) co_return R::Error(all.ErrorValue(), all.ErrorInfo()->Message);
-  if (all.SuccessValue().empty()) co_return R::Error(ProfanityFilterError::Unknown, "The answer says nothing.");
+  if (all.SuccessValue().empty()) co_return R::Error(ProfanityFilterError::Unknown, "The response says nothing.");
   co_return R::Success(value(all.SuccessValue().front()));
 }
 constexpr auto kUnchanged = [](const auto& value) { return value; };
@@ -82,18 +82,18 @@ Answer<Texts> ProfanityFilterService::TagOut(Data dataList, Features features) {
   return ask("filter", dataList, features, ProfanityOperationType::Tag).readUnnamed(textsIn);
 }
 Answer<std::vector<Texts>> ProfanityFilterService::BreakToWords(Data dataList, Features features) {
-  return ask("breakToWords", dataList, features).readUnnamed([](const Value& reply) {
+  return ask("breakToWords", dataList, features).readUnnamed([](const Value& response) {
     std::vector<Texts> all;
-    for (const Value& words : reply["data"].asList()) {
+    for (const Value& words : response["data"].asList()) {
       if (words.isList()) all.push_back(Util::ListObjectToListT<std::string>(words));
     }
     return all;
   });
 }
 Answer<std::vector<FilterProfaneIdsResult>> ProfanityFilterService::FilterProfaneIds(Data dataList, Features features) {
-  return ask("filterProfaneIDs", dataList, features).readUnnamed([](const Value& reply) {
+  return ask("filterProfaneIDs", dataList, features).readUnnamed([](const Value& response) {
     std::vector<FilterProfaneIdsResult> verdicts;
-    for (const Value& one : reply["data"].asList()) {
+    for (const Value& one : response["data"].asList()) {
       if (!one.isMap()) continue;
       FilterProfaneIdsResult verdict;
       verdict.Profane = Util::GetBoolOrThrow(one, "profane");

@@ -50,13 +50,13 @@ struct IsoDate {
 
 using Operation = ServiceOperation<ProfileErrorData>;
 
-ProfileErrorData ownError(Trouble trouble, std::string text) {
-  if (trouble == Trouble::Refused) return {1, PreconditionFailure, std::move(text), {}};
+ProfileErrorData ownError(CallFailure failure, std::string text) {
+  if (failure == CallFailure::Refused) return {1, PreconditionFailure, std::move(text), {}};
   return {10000, Unknown, std::move(text), {}};
 }
 Profile profileIn(const Value& data) {
   auto profile = FromJson<Profile>(data);
-  if (!profile) throw base::BadFormat("The answer has no profile.");
+  if (!profile) throw base::BadFormat("The response has no profile.");
   return std::move(*profile);
 }
 std::vector<Profile> profilesIn(const Value& data) {
@@ -95,7 +95,7 @@ Task<ProfileResult> ProfileService::Set(Pid playerId, ProfileParameters paramete
 }
 
 Task<ProfileResult> ProfileService::Update(Pid playerId, ProfileParameters parameters) {
-  ProfileService self(client_);  // a copy, as this object may be destroyed before the answer comes
+  ProfileService self(client_);  // a copy, as this object may be destroyed before the response comes
   const auto asked = Get(playerId);
   const ProfileResult known = co_await asked.inlined();
   if (!known.IsSuccessful() && (known.ErrorInfo()->Error.Category != NotFound || !parameters.Name)) co_return known;
@@ -109,8 +109,8 @@ Task<ProfileResult> ProfileService::Update(Pid playerId, ProfileParameters param
                                         .Age = either(given.Age, before.Attributes.Age),
                                         .Picture = either(given.Picture, before.Attributes.Picture)};
   merged.Metadata = parameters.Metadata.size() ? parameters.Metadata : before.Metadata;
-  const auto told = self.Set(playerId, merged);
-  co_return co_await told.inlined();
+  const auto setting = self.Set(playerId, merged);
+  co_return co_await setting.inlined();
 }
 
 Task<Result<bool, ProfileErrorData>> ProfileService::Delete(Pid playerId) {

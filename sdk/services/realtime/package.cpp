@@ -28,12 +28,12 @@ Published failed(int32_t code, const char* category, std::string message) {
   return Published::Error(TesselServiceError{code, category, std::move(message)});
 }
 
-// Shared by all calls: the checks, and requests that end without an answer.
+// Shared by all calls: the checks, and requests that end without a response.
 template <class Sent, class F>
 Task<Published> publish(const ServiceRequest& request, Task<Sent> (ServiceRequest::*send)() const, F read) {
   if (!request.allowed()) co_return failed(1, "client.precondition", request.Checks.ErrorMessage());
   const auto sending = (request.*send)();
-  co_await AtEnd(sending);
+  co_await WaitForEnd(sending);
   if (sending.outcome() == base::Outcome::Cancelled) co_return failed(0, "client.canceled", "Task was canceled.");
   if (!sending.succeeded()) co_return failed(0, "client.faulted", "Task was faulted.");
   co_return read(sending.value());
@@ -66,11 +66,11 @@ Task<Published> TesselService::PublishToApp(std::string type, std::string messag
   call.with("type", type).with("msg", message);
   return publish(call, &ServiceRequest::sendJson, [](const JsonResult& sent) {
     if (!sent.IsSuccessful()) return failed(0, "service.failed", "Service returned unsuccessful ");
-    const Value& answer = sent.ResponseValue;
-    const int64_t code = answer["http_code"].isNull() ? 0 : answer["http_code"].asInt();
+    const Value& response = sent.ResponseValue;
+    const int64_t code = response["http_code"].isNull() ? 0 : response["http_code"].asInt();
     if (code < 200 || code > 299)
-      return Published::Error(FromJson<TesselServiceError>(answer["error_data"]).value_or(TesselServiceError()));
-    if (answer["data"].isNull() || !answer["data"].asBool())
+      return Published::Error(FromJson<TesselServiceError>(response["error_data"]).value_or(TesselServiceError()));
+    if (response["data"].isNull() || !response["data"].asBool())
       return failed(0, "client.failed", "Service returned successful qsr response with false boolean");
     return Published::Success();
   });

@@ -54,13 +54,13 @@ std::vector<BlobId> blobsOf(const std::vector<Pid>& players, const std::string& 
   return blobs;
 }
 
-// ---- answers ----
+// ---- responses ----
 const Value& member(const Value& object, const std::string& name) {
   if (const Value* found = object.find(name)) return *found;
-  throw base::NotFound("The answer has no \"" + name + "\".");
+  throw base::NotFound("The response has no \"" + name + "\".");
 }
-const Value& entryOf(const Value& answer, const BlobId& id) {
-  return member(member(member(answer, "data"), id.BlobName), id.UserId.ToString());
+const Value& entryOf(const Value& response, const BlobId& id) {
+  return member(member(member(response, "data"), id.BlobName), id.UserId.ToString());
 }
 
 std::string textOf(const Value& value) {
@@ -127,18 +127,18 @@ Task<Result<T, StorageError>> StorageService::sendOne(BlobId blobId, StorageErro
   using R = Result<T, StorageError>;
   const auto sending = request.sendJson();
   const JsonResult call = co_await sending.inlined();
-  Value answer = call.ResponseValue;
-  if (!call.IsSuccessful()) {  // an error answer may still contain the blob's status
+  Value response = call.ResponseValue;
+  if (!call.IsSuccessful()) {  // an error response may still contain the blob's status
     try {
-      answer = Json::Deserialize(call.Response ? call.Response->Text.value_or("") : "");
+      response = Json::Deserialize(call.Response ? call.Response->Text.value_or("") : "");
     } catch (const base::Error&) {
-      answer = {};
+      response = {};
     }
-    if (!answer.isMap())
+    if (!response.isMap())
       co_return R::Error(StorageError::InternalError, "Response data was not JSON.", call.ErrorInfo());
   }
   try {
-    const Value& entry = entryOf(answer, blobId);
+    const Value& entry = entryOf(response, blobId);
     const std::optional<StorageError> error = errorIn(entry);
     if (!error) co_return R::Success(read(entry));
     const Value& reason = entry["error_data"]["reason"];

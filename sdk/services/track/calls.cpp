@@ -51,7 +51,7 @@ bool isHighPriority(std::string_view type) {
 namespace {
 
 template <size_t N>
-void keys(Data& data, const char* name, const std::array<Text, N>& values) {
+void keys(Data& data, const char* name, const std::array<OptText, N>& values) {
   for (size_t i = 0; i < N; ++i) data.ifSet(name + std::to_string(i + 1), values[i]);
 }
 
@@ -63,7 +63,7 @@ template <class A, class B>
 bool someIn(const A& a, const B& b) {
   return (a && !a->empty()) || (b && !b->empty());
 }
-bool oneForEachGiven(const Accounts& a, const Players& b) {
+bool oneForEachGiven(const OptQids& a, const OptPids& b) {
   return !a || !b || a->empty() || b->empty() || a->size() == b->size();
 }
 
@@ -137,8 +137,8 @@ void Demographic::Write(Data& data) const {
       .put("locale", Locale)
       .put("timezone", Timezone)
       .time()
-      .ifSet("ageMax", inText(AgeMax))
-      .ifSet("ageMin", inText(AgeMin))
+      .ifSet("ageMax", toOptText(AgeMax))
+      .ifSet("ageMin", toOptText(AgeMin))
       .ifSet("city", City)
       .ifSet("state", State)
       .ifSet("country", Country)
@@ -156,11 +156,11 @@ void Auth::Write(Data& data) const {
   data.time()
       .ifSet("authFlow", AuthFlow)
       .ifSet("authTime", AuthTime)
-      .ifSet("ssoStatus", SsoStatus ? Text(*SsoStatus ? "true" : "false") : Text())
+      .ifSet("ssoStatus", SsoStatus ? OptText(*SsoStatus ? "true" : "false") : OptText())
       .ifSet("ip", Ip)
-      .ifSet("connectedSnUid", inText(ConnectedSnUid))
+      .ifSet("connectedSnUid", toOptText(ConnectedSnUid))
       .ifSet("connectedSnid", ConnectedSnid)
-      .ifSet("connectedQid", inText(ConnectedQid))
+      .ifSet("connectedQid", toOptText(ConnectedQid))
       .ifSet("sessionId", SessionId);
 }
 
@@ -173,7 +173,7 @@ void Associate::Write(Data& data) const {
       .ifSet("value2", Value2)
       .ifSet("value3", Value3)
       .ifSet("value4", Value4)
-      .ifSet("overrideSnid", inText(OverrideSnid))
+      .ifSet("overrideSnid", toOptText(OverrideSnid))
       .ifSet("qid", Qid);
 }
 
@@ -192,7 +192,7 @@ void EncryptAssociate::Write(Data& data) const {
       .levels(Levels)
       .ifSet("value3", Value3)
       .ifSet("value4", Value4)
-      .ifSet("overrideSnid", inText(OverrideSnid))
+      .ifSet("overrideSnid", toOptText(OverrideSnid))
       .ifSet("qid", Qid);
 }
 
@@ -204,7 +204,7 @@ void Visit::Write(Data& data) const {
   data.time()
       .ifSet("channel", Channel)
       .ifSet("isActive", IsActive)
-      .ifSet("fromQid", inText(FromQid))
+      .ifSet("fromQid", toOptText(FromQid))
       .ifSet("fromSnid", FromSnid)
       .ifSet("fromTs", FromTs)
       .ifSet("externalSendId", ExternalSendId)
@@ -234,7 +234,7 @@ void Install::Write(Data& data) const {
       .ifSet("fromPlayerId", FromPlayerId);
 }
 
-static void writeInstallKey(Data& data, const std::string& sendKey, const Whole& externalSendId) {
+static void writeInstallKey(Data& data, const std::string& sendKey, const OptInt& externalSendId) {
   data.needs(!sendKey.empty(), "!string.IsNullOrEmpty(sendKey)")
       .put("sendKey", sendKey)
       .time()

@@ -30,51 +30,51 @@ enum class GoodsSubtype : int32_t { Perpetual, Null };
 extern const std::array<std::string_view, 33> kCallTypes;
 size_t numberOfCall(std::string_view type);
 
-using Text = base::OptText;
-using Whole = std::optional<int64_t>;
-using Number = std::optional<double>;
-using Yes = std::optional<bool>;
-using When = std::optional<base::Date>;
-using Players = std::optional<std::vector<Pid>>;
-using Accounts = std::optional<std::vector<Qid>>;
+using base::OptText;
+using OptInt = std::optional<int64_t>;
+using OptDouble = std::optional<double>;
+using OptBool = std::optional<bool>;
+using OptDate = std::optional<base::Date>;
+using OptPids = std::optional<std::vector<Pid>>;
+using OptQids = std::optional<std::vector<Qid>>;
 
 struct Count {
   static constexpr Kind kind{"count"};
   std::string Counter;
-  Whole Value = {};
+  OptInt Value = {};
   Taxonomy Levels = {};
-  Text Attribute = {};
-  Yes SampleByUser = {};
-  Number SampleRate = {};
-  Text OverrideAppId = {};
+  OptText Attribute = {};
+  OptBool SampleByUser = {};
+  OptDouble SampleRate = {};
+  OptText OverrideAppId = {};
   void Write(Data& data) const;
 };
 
 struct CountDetail {
   static constexpr Kind kind{"countDetail"};
-  std::vector<Text> StringValues = {};  // at most 8 of each
+  std::vector<OptText> StringValues = {};  // at most 8 of each
   std::vector<int32_t> NumberValues = {};
-  Yes SampleByUser = {};
-  Number SampleRate = {};
+  OptBool SampleByUser = {};
+  OptDouble SampleRate = {};
   void Write(Data& data) const;
 };
 
 struct Perf {
   static constexpr Kind kind{"perf"};
   PerfMetric Metric;
-  Whole Value = {};
+  OptInt Value = {};
   Taxonomy Levels = {};
-  Yes SampleByUser = {};
-  Number SampleRate = {};
+  OptBool SampleByUser = {};
+  OptDouble SampleRate = {};
   void Write(Data& data) const;
 };
 
 struct Language {
   static constexpr Kind kind{"language"};
   std::string Code;
-  Whole Value1 = {}, Value2 = {};
+  OptInt Value1 = {}, Value2 = {};
   Taxonomy Levels = {};
-  Yes IsChanged = {};
+  OptBool IsChanged = {};
   void Write(Data& data) const;
 };
 
@@ -82,7 +82,7 @@ struct NumFriends {
   static constexpr Kind kind{"numFriends"};
   NumFriendsMetric Metric;
   int32_t Friends = 0;
-  Text ExperimentName = {};
+  OptText ExperimentName = {};
   void Write(Data& data) const;
 };
 
@@ -90,65 +90,65 @@ struct AppFriend {
   static constexpr Kind kind{"appFriend"};
   AppFriendAction Action;
   Taxonomy Levels = {};
-  Accounts FriendQidList = {};
-  Whole FriendGameId = {};
-  Players FriendPlayerIds = {};
+  OptQids FriendQidList = {};
+  OptInt FriendGameId = {};
+  OptPids FriendPlayerIds = {};
   void Write(Data& data) const;
 };
 
 struct Demographic {
   static constexpr Kind kind{"demographic"};
   int32_t Age = 0;
-  Text FirstName = {}, LastName = {}, UserName = {};
+  OptText FirstName = {}, LastName = {}, UserName = {};
   track::Gender Gender = track::Gender::Unknown;
-  Text Email = {}, Locale = {}, Timezone = {};
-  Whole AgeMax = {}, AgeMin = {};
-  When Birthdate = {};
-  Text City = {}, State = {}, Country = {}, Zip = {}, Ip = {}, IpCountry = {}, Phone = {}, PictureUrl = {};
-  Yes EmailStatus = {};
-  Text Education = {};
+  OptText Email = {}, Locale = {}, Timezone = {};
+  OptInt AgeMax = {}, AgeMin = {};
+  OptDate Birthdate = {};
+  OptText City = {}, State = {}, Country = {}, Zip = {}, Ip = {}, IpCountry = {}, Phone = {}, PictureUrl = {};
+  OptBool EmailStatus = {};
+  OptText Education = {};
   void Write(Data& data) const;
 };
 
 struct Auth {
-  static constexpr Kind kind{"auth", {}, true, Speaker::Auth};
-  Text AuthFlow = {};
-  When AuthTime = {};
-  Text Ip = {};
-  Yes SsoStatus = {};
+  static constexpr Kind kind{"auth", {}, true, SenderIds::Auth};
+  OptText AuthFlow = {};
+  OptDate AuthTime = {};
+  OptText Ip = {};
+  OptBool SsoStatus = {};
   std::optional<Snuid> ConnectedSnUid = {};
   std::optional<Snid> ConnectedSnid = {};
   std::optional<Qid> ConnectedQid = {};
-  Text SessionId = {};
+  OptText SessionId = {};
   void Write(Data& data) const;
 };
 
 struct Associate {
-  static constexpr Kind kind{"associate", {}, true, Speaker::OwnIds};
+  static constexpr Kind kind{"associate", {}, true, SenderIds::OwnIds};
   std::string Attribute;
-  Text Value1 = {};
+  OptText Value1 = {};
   Taxonomy Levels = {};
-  Whole Value2 = {}, Value3 = {};
-  Text Value4 = {};
+  OptInt Value2 = {}, Value3 = {};
+  OptText Value4 = {};
   std::optional<Snid> OverrideSnid = {};
   std::optional<sdk::Qid> Qid = {};
   void Write(Data& data) const;
 };
 
 struct EncryptAssociate {
-  static constexpr Kind kind{"encryptAssociate", {}, true, Speaker::OwnIds};
+  static constexpr Kind kind{"encryptAssociate", {}, true, SenderIds::OwnIds};
   std::vector<std::string> EncryptFields;  // any of "value", "kingdom", "class", "family", "genus", "value4"
   std::string Key, Value;
   Taxonomy Levels = {};
-  Whole Value3 = {};
-  Text Value4 = {};
+  OptInt Value3 = {};
+  OptText Value4 = {};
   std::optional<Snid> OverrideSnid = {};
   std::optional<sdk::Qid> Qid = {};
   void Write(Data& data) const;
 };
 
 struct SocialNetworkTransition {
-  static constexpr Kind kind{"socialNetworkTransition", {}, true, Speaker::Transition};
+  static constexpr Kind kind{"socialNetworkTransition", {}, true, SenderIds::Transition};
   Snid PriorSnid;
   Qid PriorQid;
   void Write(Data& data) const;
@@ -156,39 +156,39 @@ struct SocialNetworkTransition {
 
 struct Visit {
   static constexpr Kind kind{"visit"};
-  Yes IsActive = {};
+  OptBool IsActive = {};
   Taxonomy Levels = {};
-  Text Channel = {};
+  OptText Channel = {};
   std::optional<Qid> FromQid = {};
   std::optional<Snid> FromSnid = {};
-  When FromTs = {};
-  Whole ExternalSendId = {};
+  OptDate FromTs = {};
+  OptInt ExternalSendId = {};
   std::optional<Pid> FromPlayerId = {};
   void Write(Data& data) const;
 };
 
 struct VisitSendKey {
   static constexpr Kind kind{"visitSendKey"};
-  Text SendKey = {};
-  Yes IsActive = {};
-  Text OverrideAppId = {};
+  OptText SendKey = {};
+  OptBool IsActive = {};
+  OptText OverrideAppId = {};
   void Write(Data& data) const;
 };
 
 struct Session {
   static constexpr Kind kind{"session"};
   base::Date StartTs, EndTs;
-  When ActiveTime = {};
+  OptDate ActiveTime = {};
   Taxonomy Levels = {};
-  Text Attribute1 = {};
+  OptText Attribute1 = {};
   void Write(Data& data) const;
 };
 
 struct Install {
   static constexpr Kind kind{"install"};
-  Text Channel = {}, SendKey = {};
+  OptText Channel = {}, SendKey = {};
   Taxonomy Levels = {};
-  Whole ExternalSendId = {};
+  OptInt ExternalSendId = {};
   std::optional<Pid> FromPlayerId = {};
   void Write(Data& data) const;
 };
@@ -196,7 +196,7 @@ struct Install {
 struct InstallSendKey {
   static constexpr Kind kind{"installSendKey"};
   std::string SendKey;
-  Whole ExternalSendId = {};
+  OptInt ExternalSendId = {};
   void Write(Data& data) const;
 };
 
@@ -210,7 +210,7 @@ struct PreInstall {
 struct PreinstallSendkey {
   static constexpr Kind kind{"preinstallSendkey"};
   std::string SendKey;
-  Whole ExternalSendId = {};
+  OptInt ExternalSendId = {};
   void Write(Data& data) const;
 };
 
@@ -222,12 +222,12 @@ struct Uninstall {
 struct Milestone {
   static constexpr Kind kind{"milestone"};
   std::string Name;
-  Text Value = {};
+  OptText Value = {};
   void Write(Data& data) const;
 };
 
 struct Level {
-  static constexpr Kind kind{"level", {}, true, Speaker::WithoutPlayerId};
+  static constexpr Kind kind{"level", {}, true, SenderIds::WithoutPlayerId};
   int32_t Reached = 0;
   void Write(Data& data) const { data.put("level", Reached).time(); }
 };
@@ -235,17 +235,17 @@ struct Level {
 struct Social {
   static constexpr Kind kind{"social", {}, false};
   std::string Action;
-  Accounts TargetQidList = {};
+  OptQids TargetQidList = {};
   Taxonomy Levels = {};
-  Text ActionObject = {};
-  Whole Amount = {};
-  Text Attribute1 = {};
-  Yes SampleByUser = {};
-  Number SampleRate = {};
+  OptText ActionObject = {};
+  OptInt Amount = {};
+  OptText Attribute1 = {};
+  OptBool SampleByUser = {};
+  OptDouble SampleRate = {};
   std::optional<ClientId> TargetClientId = {};
-  Whole TargetGameId = {};
+  OptInt TargetGameId = {};
   std::optional<Snid> TargetSnid = {};
-  Players TargetPlayerIds = {};
+  OptPids TargetPlayerIds = {};
   void Write(Data& data) const;
 };
 
@@ -254,22 +254,22 @@ struct Goods {
   track::GoodsType GoodsType = track::GoodsType::Consumable;
   track::GoodsSubtype GoodsSubtype = track::GoodsSubtype::Null;
   Taxonomy Levels = {};
-  Number Amount1 = {}, TotalAmount = {};
-  Text Currency1 = {}, Currency2 = {}, Currency3 = {}, Currency4 = {}, CurrencyFlow = {};
-  Number Value1 = {}, Value2 = {}, Value3 = {}, Value4 = {}, PaidAmount = {}, PaidBalance = {}, FreeAmount = {},
-         FreeBalance = {}, SampleRate = {};
+  OptDouble Amount1 = {}, TotalAmount = {};
+  OptText Currency1 = {}, Currency2 = {}, Currency3 = {}, Currency4 = {}, CurrencyFlow = {};
+  OptDouble Value1 = {}, Value2 = {}, Value3 = {}, Value4 = {}, PaidAmount = {}, PaidBalance = {}, FreeAmount = {},
+            FreeBalance = {}, SampleRate = {};
   void Write(Data& data) const;
 };
 struct GoodsPurchase {
   static constexpr Kind kind{"goodsPurchase"};
   Goods What;
-  Text ItemCode = {}, ImageUrl = {};
+  OptText ItemCode = {}, ImageUrl = {};
   void Write(Data& data) const;
 };
 struct GoodsUse {
   static constexpr Kind kind{"goodsUse"};
   Goods What;
-  Text UseType = {};
+  OptText UseType = {};
   void Write(Data& data) const;
 };
 
@@ -278,8 +278,8 @@ struct Economy {
   double Amount1 = 0;
   std::string Currency1;
   Taxonomy Levels = {};
-  Text Currency2 = {}, Currency3 = {}, Currency4 = {}, CurrencyFlow = {};
-  Number Amount2 = {}, Amount3 = {}, Amount4 = {}, TotalAmount = {};
+  OptText Currency2 = {}, Currency3 = {}, Currency4 = {}, CurrencyFlow = {};
+  OptDouble Amount2 = {}, Amount3 = {}, Amount4 = {}, TotalAmount = {};
   void Write(Data& data) const;
 };
 
@@ -288,68 +288,68 @@ struct Payment {
   int32_t Amount1 = 0;
   std::string Currency1;
   track::Provider Provider = track::Provider::Android;
-  Text TransId = {}, Status = {}, Kingdom = {}, Phylum = {};
-  Whole Amount2 = {};
+  OptText TransId = {}, Status = {}, Kingdom = {}, Phylum = {};
+  OptInt Amount2 = {};
   void Write(Data& data) const;
 };
 
 struct UserAgent {
   static constexpr Kind kind{"userAgent"};
   std::string Agent;
-  Text Browser = {}, Version = {}, Os = {}, Locale = {};
+  OptText Browser = {}, Version = {}, Os = {}, Locale = {};
   void Write(Data& data) const;
 };
 
 // Messages between players, and their results. Without the sender's id they wait for the login, which supplies it.
 struct Message {
-  static constexpr Kind kind{"message", {}, false, Speaker::Message};
-  Accounts ToQidList = {};
-  Text Channel = {}, SendKey = {};
-  std::array<Text, 5> OverrideKeys = {};
-  Whole OverrideExternalSendId = {};
+  static constexpr Kind kind{"message", {}, false, SenderIds::Message};
+  OptQids ToQidList = {};
+  OptText Channel = {}, SendKey = {};
+  std::array<OptText, 5> OverrideKeys = {};
+  OptInt OverrideExternalSendId = {};
   Taxonomy Overrides = {};
   std::optional<ClientId> OverrideToClientId = {};
-  Whole OverrideToGameId = {};
+  OptInt OverrideToGameId = {};
   std::optional<Snid> OverrideToSnid = {};
-  Text Status = {};
+  OptText Status = {};
   std::optional<Pid> FromPlayerId = {};
-  Players TargetPlayerIds = {};
+  OptPids TargetPlayerIds = {};
   void Write(Data& data) const;
-  std::optional<Pid>& Own() { return FromPlayerId; }
+  std::optional<Pid>& OwnPlayerId() { return FromPlayerId; }
 };
 
 struct MessageSendKey {
-  static constexpr Kind kind{"messageSendKey", {}, false, Speaker::MessageSendKey};
+  static constexpr Kind kind{"messageSendKey", {}, false, SenderIds::MessageSendKey};
   std::string SendKey;
-  Text Status = {};
-  Accounts ToQidList = {};
-  Players ToPidList = {};
+  OptText Status = {};
+  OptQids ToQidList = {};
+  OptPids ToPidList = {};
   void Write(Data& data) const;
 };
 
 struct MessageClickSendKey {
-  static constexpr Kind kind{"messageClickSendKey", {}, false, Speaker::ClickSendKey};
+  static constexpr Kind kind{"messageClickSendKey", {}, false, SenderIds::ClickSendKey};
   std::string SendKey;
-  std::array<Text, 3> ClickTypes = {};
+  std::array<OptText, 3> ClickTypes = {};
   std::optional<Snid> SendPrimarySnid = {};
   std::optional<Qid> SendPrimaryQid = {};
   void Write(Data& data) const;
 };
 
 struct MessageClick {
-  static constexpr Kind kind{"messageClick", {}, false, Speaker::Click};
-  Text SendKey = {}, OverrideChannel = {};
-  std::array<Text, 5> OverrideKeys = {};
-  std::array<Text, 3> ClickTypes = {};
+  static constexpr Kind kind{"messageClick", {}, false, SenderIds::Click};
+  OptText SendKey = {}, OverrideChannel = {};
+  std::array<OptText, 5> OverrideKeys = {};
+  std::array<OptText, 3> ClickTypes = {};
   Taxonomy Overrides = {};
-  Whole OverrideExternalSendId = {};
+  OptInt OverrideExternalSendId = {};
   std::optional<Snid> OverrideFromSnid = {};
   std::optional<Qid> OverrideFromQid = {};
   std::optional<Snid> SendPrimarySnid = {};
   std::optional<Qid> SendPrimaryQid = {};
   std::optional<Pid> TargetPlayerId = {}, SendPlayerId = {};
   void Write(Data& data) const;
-  std::optional<Pid>& Own() { return TargetPlayerId; }
+  std::optional<Pid>& OwnPlayerId() { return TargetPlayerId; }
 };
 
 }  // namespace sdk::track

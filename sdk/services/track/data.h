@@ -86,7 +86,7 @@ class Data {
       text_ += '[';
       for (const auto& item : value) {
         if (text_.back() != '[') text_ += ',';
-        quoted(inWords(item));
+        quoted(itemText(item));
       }
       text_ += ']';
     } else {
@@ -94,7 +94,7 @@ class Data {
     }
   }
   template <class T>
-  static std::string inWords(const T& item) {
+  static std::string itemText(const T& item) {
     if constexpr (requires { item.ToString(); })
       return item.ToString();
     else
@@ -108,7 +108,7 @@ class Data {
 
 // Writes a number as text.
 template <class T>
-base::OptText inText(const std::optional<T>& value) {
+base::OptText toOptText(const std::optional<T>& value) {
   if (!value) return std::nullopt;
   if constexpr (requires { value->ToString(); })
     return value->ToString();

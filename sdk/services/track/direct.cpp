@@ -10,22 +10,22 @@ namespace {
 constexpr const char *kTrackPath = "/track/", *kNoPlayer = "serviceClient.Session.Qid cannot be parsed";
 
 // The value for "qid": the player id or, without one, the account id.
-base::OptText speakerOf(const ServiceSession& session) {
+base::OptText senderIdOf(const ServiceSession& session) {
   return session.HasPlayerId() ? session.PlayerId().ToString() : session.Qid().ToString();
 }
 
 // Accepts "true" and "false", ignoring case; empty for anything else.
-std::optional<bool> yesOrNo(const base::Value& answer) {
-  return CollectionsUtil::ConvertValue<bool>(CollectionsUtil::ConvertValue<std::string>(answer).value_or(""));
+std::optional<bool> yesOrNo(const base::Value& response) {
+  return CollectionsUtil::ConvertValue<bool>(CollectionsUtil::ConvertValue<std::string>(response).value_or(""));
 }
 
-// Reads a successful answer; a failure becomes an error that says whether to retry.
+// Reads a successful response; a failure becomes an error that says whether to retry.
 template <class Answer, class Content, class Read>
 Task<Result<Answer, SendError>> answered(Task<ServiceClientResult<Content>> call, Read read) {
   using R = Result<Answer, SendError>;
   const ServiceClientResult<Content> result = co_await call.inlined();
   co_return ServiceUtils::ExtractResponse(
-      result, [&](const Content& answer) { return R::Success(read(answer)); },
+      result, [&](const Content& response) { return R::Success(read(response)); },
       [](ErrorInfo<>::Inner error, bool retryable) {
         return R::Error({retryable}, error ? error->Message : base::OptText(), error);
       });
@@ -75,24 +75,24 @@ DirectCalls::DirectCalls(ServiceClientPtr client, AppLoadIds& ids, Hooks& hooks,
   sdk::Log<Sender>::Trace("Constructing TrackServiceJson with {0}", client_->Settings()->QorvaneServiceUrl);
 }
 
-bool DirectCalls::maySpeak(Speaker speaker, const Own& own) const {
-  switch (speaker) {
-    case Speaker::Message:
-    case Speaker::MessageSendKey:
-    case Speaker::Click:
-    case Speaker::ClickSendKey:
+bool DirectCalls::canIdentifySender(SenderIds sender, const SenderOptions& options) const {
+  switch (sender) {
+    case SenderIds::Message:
+    case SenderIds::MessageSendKey:
+    case SenderIds::Click:
+    case SenderIds::ClickSendKey:
       return static_cast<bool>(Preconditions::True(client_->HasUserAuth(), "serviceClient.HasUserAuth"));
-    case Speaker::Auth:
-    case Speaker::Transition:
+    case SenderIds::Auth:
+    case SenderIds::Transition:
       return Preconditions::NotNull(client_->Session(), "serviceClient.Session") &&
-             Preconditions::True(own.complete, "authFlow, sessionId");
+             Preconditions::True(options.complete, "authFlow, sessionId");
     default:
       return true;  // a missing session is only detected later, so that the call still counts
   }
 }
 
 void DirectCalls::writeIds(Data& data) const {
-  data.put("qid", speakerOf(*client_->Session()))
+  data.put("qid", senderIdOf(*client_->Session()))
       .put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
 }
 
@@ -101,7 +101,7 @@ void DirectCalls::writeAppLoadId(Data& data) const {
 }
 
 // Writes the sender; each kind of call has its own members for it.
-bool DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) const {
+bool DirectCalls::writeSender(Data& data, SenderIds sender, const SenderOptions& options) const {
   const ServiceSessionPtr session = client_->Session();
   if (!session) return false;
   const auto player = [&] { writePlayer(data, *client_); };
@@ -109,40 +109,40 @@ bool DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
     data.put(network, session->Snid()).put(qid, session->Qid());
   };
   const auto maker = [&] { data.put("overrideSnid", std::to_string(static_cast<int32_t>(Snid::QorvaneNetwork))); };
-  switch (speaker) {
-    case Speaker::Standard:
-    case Speaker::OwnIds:
-      writeStandardProps_(data, *client_, own.writeSnid, own.writeQid);
+  switch (sender) {
+    case SenderIds::Standard:
+    case SenderIds::OwnIds:
+      writeStandardProps_(data, *client_, options.writeSnid, options.writeQid);
       player();
       break;
-    case Speaker::WithoutPlayerId:
+    case SenderIds::WithoutPlayerId:
       writeStandardProps_(data, *client_, true, true);
       break;
-    case Speaker::Auth:
+    case SenderIds::Auth:
       writeIds(data);
       player();
       break;
-    case Speaker::Transition:
+    case SenderIds::Transition:
       player();
       writeAppLoadId(data);
       writeIds(data);
       account("primarySn", "primaryQid");
       return true;
-    case Speaker::MessageSendKey:
+    case SenderIds::MessageSendKey:
       data.put("clientId", std::to_string(static_cast<int64_t>(DeviceInfo::ClientId())));
       account("fromPrimarySn", "fromPrimaryQid");
       maker();
       break;
-    case Speaker::Message:
+    case SenderIds::Message:
       writeIds(data);
       maker();
       account("fromPrimarySn", "fromPrimaryQid");
       break;
-    case Speaker::ClickSendKey:
+    case SenderIds::ClickSendKey:
       writeStandardProps_(data, *client_, true, true);
       account("targetPrimarySn", "targetPrimaryQid");
       break;
-    case Speaker::Click:
+    case SenderIds::Click:
       maker();
       writeIds(data);
       account("targetPrimarySn", "targetPrimaryQid");
@@ -152,11 +152,11 @@ bool DirectCalls::writeSpeaker(Data& data, Speaker speaker, const Own& own) cons
   return true;
 }
 
-Task<Result<>> DirectCalls::send(const EventPtr& call, Speaker speaker, const Own& own) {
+Task<Result<>> DirectCalls::send(const EventPtr& call, SenderIds sender, const SenderOptions& options) {
   if (!call) co_return refusal();
   trace(*call);
   Data further;
-  if (!writeSpeaker(further, speaker, own)) co_return Result<>::Error({}, kNoPlayer);
+  if (!writeSender(further, sender, options)) co_return Result<>::Error({}, kNoPlayer);
   std::string operation = call->Name;
   operation.front() = static_cast<char>(std::toupper(static_cast<unsigned char>(operation.front())));
   const auto sending = client_->RequestString(kTrackPath + ("log" + operation), WebMethod::Post,
@@ -220,9 +220,9 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
   writeAppLoadId(further);
   return answered<std::vector<bool>>(
       client_->RequestString(kTrackPath + path, WebMethod::Post, body + "]," + further.text() + "}"),
-      [](const base::OptText& answer) {
+      [](const base::OptText& response) {
         std::vector<bool> accepted;
-        const base::Value list = Json::Deserialize(answer.value_or(""));
+        const base::Value list = Json::Deserialize(response.value_or(""));
         for (const base::Value& one : list.asList()) accepted.push_back(yesOrNo(one).value_or(false));
         return accepted;
       });
@@ -230,17 +230,17 @@ Task<DirectCalls::Accepted> DirectCalls::sendAll(const std::string& path, const 
 
 Task<DirectCalls::SendKey> DirectCalls::requestKey(const std::string& what, Data data) {
   if (!Preconditions::NotNull(client_->Session(), "serviceClient.Session"))
-    return refusedTo<Text>("Precondition failed");
+    return refusedTo<OptText>("Precondition failed");
   traceOperation(what);
   if (!data.complete()) {
     const char* message = what == "buildSendKey" ? "Precondition failed when creating BuildSendKey"
                                                  : "Precondition failed when creating RebuildSendKey";
-    return refusedTo<Text>(message);
+    return refusedTo<OptText>(message);
   }
   writeIds(data);
   writeAppLoadId(data);
-  return answered<Text>(client_->RequestString(kTrackPath + what, WebMethod::Post, "{" + data.text() + "}"),
-                        [](const base::OptText& answer) { return yesOrNo(answer) ? Text() : answer; });
+  return answered<OptText>(client_->RequestString(kTrackPath + what, WebMethod::Post, "{" + data.text() + "}"),
+                           [](const base::OptText& response) { return yesOrNo(response) ? OptText() : response; });
 }
 
 Task<Result<AnalyticsFlow, SendError>> DirectCalls::flow(const std::string& which, const std::string& appId) {
@@ -250,11 +250,12 @@ Task<Result<AnalyticsFlow, SendError>> DirectCalls::flow(const std::string& whic
   Data data;
   data.put("appId", appId);
   return answered<AnalyticsFlow>(
-      client_->RequestJson(kTrackPath + which, WebMethod::Post, "{" + data.text() + "}"), [](const base::Value& reply) {
-        const base::Value* said = reply.find<base::Kind::Map>("data");
-        if (!said) return AnalyticsFlow();
-        const std::string flow = CollectionsUtil::GetString(*said, "analyticsFlow");
-        return AnalyticsFlow{flow.empty() ? Text() : Text(flow), CollectionsUtil::GetBool(*said, "isSandbox")};
+      client_->RequestJson(kTrackPath + which, WebMethod::Post, "{" + data.text() + "}"),
+      [](const base::Value& response) {
+        const base::Value* found = response.find<base::Kind::Map>("data");
+        if (!found) return AnalyticsFlow();
+        const std::string flow = CollectionsUtil::GetString(*found, "analyticsFlow");
+        return AnalyticsFlow{flow.empty() ? OptText() : OptText(flow), CollectionsUtil::GetBool(*found, "isSandbox")};
       });
 }
 

@@ -1,4 +1,4 @@
-// Sends calls immediately, one by one or many together, and returns the server's answers. Uses the server's older
+// Sends calls immediately, one by one or many together, and returns the server's responses. Uses the server's older
 // interface, including its queries about calls.
 //
 //   package.Direct().Log(Level{.Reached = 4});        the same calls as for the queue
@@ -14,11 +14,11 @@ namespace sdk::track {
 
 // The data behind a send key. The server creates the key, and later calls send it instead of this data.
 struct SendKeyOrder {
-  Text Channel = {};
+  OptText Channel = {};
   Taxonomy Levels = {};
-  Whole ExternalSendId = {};
+  OptInt ExternalSendId = {};
   std::optional<ClientId> FromClientId = {}, ToClientId = {};
-  Whole ToGameId = {};
+  OptInt ToGameId = {};
   std::optional<Snid> ToSnid = {};
   std::optional<Qid> ToQid = {};
   std::optional<Pid> FromPlayerId = {}, TargetPlayerId = {}, SendPlayerId = {};
@@ -26,20 +26,20 @@ struct SendKeyOrder {
 };
 struct SendKeyChange {
   std::string SendKeyOld;
-  Text OverrideChannel = {};
+  OptText OverrideChannel = {};
   Taxonomy Overrides = {};
-  Whole OverrideExternalSendId = {};
-  std::array<Text, 5> OverrideKeys = {};
-  Yes SetNewSendTime = {};
+  OptInt OverrideExternalSendId = {};
+  std::array<OptText, 5> OverrideKeys = {};
+  OptBool SetNewSendTime = {};
   std::optional<ClientId> OverrideFromClientId = {}, OverrideToClientId = {};
-  Whole OverrideToGameId = {};
+  OptInt OverrideToGameId = {};
   std::optional<Snid> OverrideToSnid = {};
   std::optional<Qid> OverrideToQid = {};
   std::optional<Pid> OverrideFromPlayerId = {}, OverrideTargetPlayerId = {}, OverrideSendPlayerId = {};
   void Write(Data& data) const;
 };
 struct AnalyticsFlow {
-  Text Flow;
+  OptText Flow;
   bool IsSandbox = false;
 };
 
@@ -50,15 +50,15 @@ class DirectCalls {
   template <Trackable T>
   Task<Result<>> Log(T what, std::optional<base::Date> at = {}) {
     static_assert(T::kind.Version.empty(), "events with a version go through the queue");
-    Own own;
-    if constexpr (requires { what.OverrideSnid, what.Qid; }) own = {!what.OverrideSnid, !what.Qid};
-    if constexpr (std::is_same_v<T, Auth>) own.complete = what.AuthFlow && what.SessionId;
-    if (!maySpeak(T::kind.Speaker, own)) return base::finished(refusal());
-    if constexpr (requires { what.Own(); }) {
-      if (!what.Own() && client_->Session()->HasPlayerId()) what.Own() = client_->Session()->PlayerId();
+    SenderOptions options;
+    if constexpr (requires { what.OverrideSnid, what.Qid; }) options = {!what.OverrideSnid, !what.Qid};
+    if constexpr (std::is_same_v<T, Auth>) options.complete = what.AuthFlow && what.SessionId;
+    if (!canIdentifySender(T::kind.SenderIds, options)) return base::finished(refusal());
+    if constexpr (requires { what.OwnPlayerId(); }) {
+      if (!what.OwnPlayerId() && client_->Session()->HasPlayerId()) what.OwnPlayerId() = client_->Session()->PlayerId();
     }
     hooks_.CallsGenerated.raise(T::kind.Name, 1);  // counts incomplete calls, too
-    return send(makeEvent(what, at), T::kind.Speaker, own);
+    return send(makeEvent(what, at), T::kind.SenderIds, options);
   }
 
   AppLoadIds& LoadIds() const { return ids_; }
@@ -70,7 +70,7 @@ class DirectCalls {
   Task<SendResult> LogBatch(std::vector<EventPtr> calls);
   Task<SendResult> LogEvents(std::vector<EventPtr> events);  // may include calls
 
-  using SendKey = Result<Text, SendError>;  // may be empty
+  using SendKey = Result<OptText, SendError>;  // may be empty
   Task<SendKey> BuildSendKey(const SendKeyOrder& order) { return askForKey("buildSendKey", order); }
   Task<SendKey> RebuildSendKey(const SendKeyChange& change) { return askForKey("rebuildSendKey", change); }
 
@@ -82,13 +82,13 @@ class DirectCalls {
   }
 
  private:
-  struct Own {  // which values the call sets itself
+  struct SenderOptions {  // false: the call sets the value itself
     bool writeSnid = true, writeQid = true, complete = true;
   };
   static Result<> refusal() { return Result<>::Error({}, "Precondition failed"); }
-  bool maySpeak(Speaker speaker, const Own& own) const;
-  Task<Result<>> send(const EventPtr& call, Speaker speaker, const Own& own);
-  bool writeSpeaker(Data& data, Speaker speaker, const Own& own) const;
+  bool canIdentifySender(SenderIds sender, const SenderOptions& options) const;
+  Task<Result<>> send(const EventPtr& call, SenderIds sender, const SenderOptions& options);
+  bool writeSender(Data& data, SenderIds sender, const SenderOptions& options) const;
   void writeIds(Data& data) const;
   void writeAppLoadId(Data& data) const;
   bool counted(const std::vector<EventPtr>& events) const;  // false if one is incomplete

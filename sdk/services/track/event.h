@@ -12,7 +12,7 @@
 namespace sdk::track {
 
 // How a call that is sent on its own identifies the sender.
-enum class Speaker : uint8_t {
+enum class SenderIds : uint8_t {
   Standard,
   WithoutPlayerId,
   OwnIds,
@@ -27,7 +27,7 @@ enum class Speaker : uint8_t {
 struct Kind {
   std::string_view Name, Version = {};
   bool NamesPlayer = true;  // the player's id is added to the data
-  track::Speaker Speaker = Speaker::Standard;
+  track::SenderIds SenderIds = SenderIds::Standard;
 };
 
 struct Event {

@@ -18,7 +18,7 @@ class FloodWindow {
     const int32_t accepted = std::min(amount, limit - total_);
     if (accepted > 0) {
       // Amounts within a short time share one entry.
-      if (!taken_.empty() && now - taken_.back().at < kTogether) {
+      if (!taken_.empty() && now - taken_.back().at < kMergeSpan) {
         taken_.back().count += accepted;
       } else {
         taken_.push_back({accepted, now});
@@ -42,7 +42,7 @@ class FloodWindow {
     }
   }
 
-  static constexpr base::TimeSpan kTogether{100 * base::TimeSpan::kMillisecond};
+  static constexpr base::TimeSpan kMergeSpan{100 * base::TimeSpan::kMillisecond};
   struct Taken {
     int32_t count;
     base::Date at;

@@ -51,7 +51,7 @@ void Heartbeat::beat() {
                        .Class = client_->Settings()->QorvaneAppId,
                        .Family = std::to_string(sequence_++),
                        .Genus = listed},
-            .Attribute = inText(coldAppLoadId_),
+            .Attribute = toOptText(coldAppLoadId_),
             .OverrideAppId = settings_->HeartbeatAppId});
   event->IsHeartbeat = true;
   service_.Add(event);

@@ -18,13 +18,13 @@ SendResult failed(std::string message, bool retryable = false, ErrorInfo<>::Inne
   return SendResult::Error({retryable}, std::move(message), std::move(inner), std::move(error));
 }
 
-template <class Answer>
-EventVerdict errorIn(const Answer& answer, bool logged) {
-  return EventError{answer.ErrorCode, answer.ErrorMsg, logged};
+template <class Response>
+EventVerdict errorIn(const Response& response, bool logged) {
+  return EventError{response.ErrorCode, response.ErrorMsg, logged};
 }
 
-template <class Key, class Answer>
-const Answer* answerIn(const std::map<Key, Answer>& all, const Key& key) {
+template <class Key, class Response>
+const Response* findResponse(const std::map<Key, Response>& all, const Key& key) {
   const auto found = all.find(key);
   return found == all.end() ? nullptr : &found->second;
 }
@@ -32,8 +32,8 @@ const Answer* answerIn(const std::map<Key, Answer>& all, const Key& key) {
 base::BadFormat unreadable(const std::string& endpoint, const char* part, const std::string& why) {
   return base::BadFormat("Unable to parse " + endpoint + part + " response json. " + why);
 }
-void needs(const base::Value& answer, const char* endpoint, const char* part) {
-  if (!answer.isMap()) throw unreadable(endpoint, part, "Null content");
+void needs(const base::Value& response, const char* endpoint, const char* part) {
+  if (!response.isMap()) throw unreadable(endpoint, part, "Null content");
 }
 // Reads all elements of a list; an error names the list.
 template <class F>
@@ -45,23 +45,23 @@ void each(const base::Value& list, const char* endpoint, const char* part, const
   }
 }
 
-RecordAnswer recordIn(const base::Value& record, const char* endpoint) {
+RecordResponse recordIn(const base::Value& record, const char* endpoint) {
   needs(record, endpoint, " batch record");
   return {Util::GetIntOrThrow(record, "index"), Util::GetString(record, "qtrackEvent"),
           Util::GetInt(record, "httpCode"), Util::GetInt(record, "errorCode"), Util::GetString(record, "errorMsg")};
 }
 
-BatchAnswer batchIn(const base::Value& batch, bool ofCalls) {
+BatchResponse batchIn(const base::Value& batch, bool ofCalls) {
   const char* endpoint = endpointName(ofCalls);
   needs(batch, ofCalls ? endpoint : "logBatch/logEvents", " batch");
-  BatchAnswer read{Util::GetStringOrThrow(batch, "batchUuid"), Util::GetInt(batch, "httpCode"),
-                   Util::GetInt(batch, "errorCode"), Util::GetString(batch, "errorMsg")};
+  BatchResponse read{Util::GetStringOrThrow(batch, "batchUuid"), Util::GetInt(batch, "httpCode"),
+                     Util::GetInt(batch, "errorCode"), Util::GetString(batch, "errorMsg")};
   if (read.HttpCode != kStatusOk) return read;
   const base::Value* listed = batch.find<base::Kind::List>("records");
   if (ofCalls && !listed) throw base::BadFormat("A batch was answered without its records: " + read.BatchUuid);
   if (!listed) return read;
   each(*listed, endpoint, " batch", "records", [&](const base::Value& one) {
-    RecordAnswer record = recordIn(one, endpoint);
+    RecordResponse record = recordIn(one, endpoint);
     if (!read.Records.emplace(record.Index, std::move(record)).second)
       throw base::BadFormat("An event was answered twice: " + read.BatchUuid);
   });
@@ -70,19 +70,19 @@ BatchAnswer batchIn(const base::Value& batch, bool ofCalls) {
 
 }  // namespace
 
-const RecordAnswer* BatchAnswer::RecordResponseByIndex(int32_t index) const { return answerIn(Records, index); }
-const BatchAnswer* ServerAnswer::BatchResponseByBUuid(const std::string& uuid) const {
-  return answerIn(BatchResults, uuid);
+const RecordResponse* BatchResponse::RecordResponseByIndex(int32_t index) const { return findResponse(Records, index); }
+const BatchResponse* ServerResponse::BatchResponseByBUuid(const std::string& uuid) const {
+  return findResponse(BatchResults, uuid);
 }
 
-ServerAnswer ServerAnswer::ParseOrThrow(const base::Value& answer, bool ofCalls) {
+ServerResponse ServerResponse::ParseOrThrow(const base::Value& response, bool ofCalls) {
   const char* endpoint = endpointName(ofCalls);
-  needs(answer, endpoint, "");
-  ServerAnswer read{Util::GetIntOrThrow(answer, "batches")};
-  const base::Value* list = answer.find<base::Kind::List>("batchResults");
+  needs(response, endpoint, "");
+  ServerResponse read{Util::GetIntOrThrow(response, "batches")};
+  const base::Value* list = response.find<base::Kind::List>("batchResults");
   if (!list) return read;
   each(*list, endpoint, "", "batchResults", [&](const base::Value& one) {
-    BatchAnswer batch = batchIn(one, ofCalls);
+    BatchResponse batch = batchIn(one, ofCalls);
     const std::string uuid = batch.BatchUuid;
     if (!read.BatchResults.emplace(uuid, std::move(batch)).second)
       throw base::BadFormat("A batch was answered twice: " + uuid);
@@ -91,13 +91,13 @@ ServerAnswer ServerAnswer::ParseOrThrow(const base::Value& answer, bool ofCalls)
 }
 
 std::vector<EventVerdict> Sender::readVerdicts(Endpoint endpoint, const std::vector<EventPtr>& events,
-                                               const base::Value& answer) {
+                                               const base::Value& response) {
   const bool strict = endpoint == Endpoint::Calls;
-  const ServerAnswer said = ServerAnswer::ParseOrThrow(answer, strict);
+  const ServerResponse parsed = ServerResponse::ParseOrThrow(response, strict);
   std::vector<EventVerdict> verdicts;
   for (const EventPtr& event : events) {
-    const BatchAnswer* batch = said.BatchResponseByBUuid(event->BatchUuid);
-    const RecordAnswer* record = batch ? batch->RecordResponseByIndex(event->BatchIndex) : nullptr;
+    const BatchResponse* batch = parsed.BatchResponseByBUuid(event->BatchUuid);
+    const RecordResponse* record = batch ? batch->RecordResponseByIndex(event->BatchIndex) : nullptr;
     if (batch && (batch->IsBatchFailure() || (strict && batch->HttpCode != kStatusOk))) {
       verdicts.push_back(errorIn(*batch, false));
     } else if (record) {
@@ -174,8 +174,8 @@ Task<SendResult> Sender::send(Endpoint endpoint, std::vector<EventPtr> events) {
   constexpr const char* unreadable = "Failed to extract response";
   co_return ServiceUtils::ExtractResponse(
       result,
-      [&](const base::OptText& answer) {
-        return SendResult::Success(readVerdicts(endpoint, events, Json::Deserialize(answer.value_or(""))));
+      [&](const base::OptText& response) {
+        return SendResult::Success(readVerdicts(endpoint, events, Json::Deserialize(response.value_or(""))));
       },
       [&](ErrorInfo<>::Inner error, bool retryable) { return failed(unreadable, retryable, std::move(error)); });
 }

@@ -22,28 +22,28 @@ struct SendError {
 };
 using SendResult = Result<std::vector<EventVerdict>, SendError>;  // in the order of the events
 
-// The server's answer. It only lists failures: whole batches, or single records.
-struct RecordAnswer {
+// The server's response. It only lists failures: whole batches, or single records.
+struct RecordResponse {
   int32_t Index = 0;
   std::string QTrackEvent;
   int32_t HttpCode = 0, ErrorCode = 0;
   std::string ErrorMsg;
   bool IsRecordFullFailure() const { return HttpCode >= 400; }
 };
-struct BatchAnswer {
+struct BatchResponse {
   std::string BatchUuid;
   int32_t HttpCode = 0, ErrorCode = 0;
   std::string ErrorMsg;
-  std::map<int32_t, RecordAnswer> Records;
-  const RecordAnswer* RecordResponseByIndex(int32_t index) const;
+  std::map<int32_t, RecordResponse> Records;
+  const RecordResponse* RecordResponseByIndex(int32_t index) const;
   bool IsBatchFailure() const { return HttpCode >= 400; }
 };
-struct ServerAnswer {
+struct ServerResponse {
   int32_t TotalBatches = 0;
-  std::map<std::string, BatchAnswer> BatchResults;
-  const BatchAnswer* BatchResponseByBUuid(const std::string& uuid) const;
-  // `ofCalls`: an answer of the older interface, where successful batches must list their records, too.
-  static ServerAnswer ParseOrThrow(const base::Value& answer, bool ofCalls = false);
+  std::map<std::string, BatchResponse> BatchResults;
+  const BatchResponse* BatchResponseByBUuid(const std::string& uuid) const;
+  // `ofCalls`: a response of the older interface, where successful batches must list their records, too.
+  static ServerResponse ParseOrThrow(const base::Value& response, bool ofCalls = false);
 };
 
 class Sender {
@@ -62,7 +62,7 @@ class Sender {
   Task<SendResult> send(Endpoint endpoint, std::vector<EventPtr> events);
   std::string bodyOf(Endpoint endpoint, const std::vector<EventPtr>& events) const;  // empty if no player is logged in
   static std::vector<EventVerdict> readVerdicts(Endpoint endpoint, const std::vector<EventPtr>& events,
-                                                const base::Value& answer);
+                                                const base::Value& response);
 
   const ServiceClientPtr client_;
   AppLoadIds& ids_;

@@ -80,11 +80,11 @@ Service::Service(Needs needs, PreferencesBase& preferences, std::shared_ptr<cons
     lane->stored->Load();
   }
   events_ += needs_.Client->SessionExpired.on([this] {
-    loginIsOver_ = true;
+    sessionHasEnded_ = true;
     pauseOrResumeQueues();
   });
   events_ += needs_.Client->Events().Ready.on([this] {
-    loginIsOver_ = false;
+    sessionHasEnded_ = false;
     pauseOrResumeQueues();
   });
   events_ += needs_.HeartBeat->HeartBeat.on([this] {
@@ -138,14 +138,14 @@ bool Service::queue(Lane& lane, const EventPtr& event) {
   return true;
 }
 
-void Service::WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) {
+void Service::WhenLoggedIn(std::function<void(std::optional<Pid>)> callback) {
   if (!Preconditions::False(disposed_, "disposed")) return;
   const auto ready = needs_.Client->WaitForReady();
   if (!ready) return;
-  ready.onEnd([this, alive = std::weak_ptr(alive_), tell = std::move(tell)] {
+  ready.onEnd([this, alive = std::weak_ptr(alive_), callback = std::move(callback)] {
     if (alive.expired()) return;
     const ServiceSessionPtr session = needs_.Client->Session();
-    tell(session && session->HasPlayerId() ? std::optional(session->PlayerId()) : std::nullopt);
+    callback(session && session->HasPlayerId() ? std::optional(session->PlayerId()) : std::nullopt);
   });
 }
 
@@ -203,7 +203,7 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
     }
     const bool refused =
         ended.succeeded() && !ended.value().IsSuccessful() && !ended.value().ErrorInfo()->Error.IsRetryable;
-    if (!refused || (!loginIsOver_ && under == login())) return handleSent(lane, events, ended, done);
+    if (!refused || (!sessionHasEnded_ && under == login())) return handleSent(lane, events, ended, done);
     // The server refused the login, not the events, so they are sent again.
     --lane.batchesBeingSent;
     done(BatchRetryType::UncountedRetry);
@@ -303,7 +303,7 @@ void Service::Resume() {
 }
 // Pauses the queues: batches that cannot be sent would count as a flood.
 void Service::pauseOrResumeQueues() {
-  const bool waits = paused_ || !agreed_ || loginIsOver_;
+  const bool waits = paused_ || !agreed_ || sessionHasEnded_;
   for (const auto& lane : lanes_) waits ? lane->batcher->Pause() : lane->batcher->Resume();
 }
 

@@ -37,7 +37,7 @@ class Service final : public Tracker {
   bool Add(EventPtr event, bool namesPlayer = true) override { return Add(std::move(event), true, namesPlayer); }
   // If `isNew` is false, the event keeps its original batch and run.
   bool Add(EventPtr event, bool isNew, bool namesPlayer);
-  void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) override;
+  void WhenLoggedIn(std::function<void(std::optional<Pid>)> callback) override;
   std::optional<int64_t> InitializeAppLoadId(const std::string& action, bool analyticsTriggered) override {
     return disposed_ ? std::nullopt : ids_.Initialize(action, analyticsTriggered);
   }
@@ -103,7 +103,7 @@ class Service final : public Tracker {
   base::Subscriptions events_;
   std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   bool disposed_ = false, agreed_ = false, paused_ = false;
-  bool loginIsOver_ = false;  // the server has ended the session, and there is no new login yet
+  bool sessionHasEnded_ = false;  // the server has ended the session, and there is no new login yet
 };
 
 }  // namespace sdk::track

@@ -18,10 +18,10 @@ class Tracker {
   // False if the event is incomplete, which is logged, or after the end.
   template <Trackable T>
   bool Log(T what, std::optional<base::Date> at = {}) {
-    if constexpr (requires { what.Own(); }) {
+    if constexpr (requires { what.OwnPlayerId(); }) {
       WhenLoggedIn([this, what = std::move(what), at](std::optional<Pid> player) mutable {
-        if (!what.Own()) what.Own() = player;
-        if (what.Own()) Add(makeEvent(what, at), false);
+        if (!what.OwnPlayerId()) what.OwnPlayerId() = player;
+        if (what.OwnPlayerId()) Add(makeEvent(what, at), false);
       });
       return true;
     } else {
@@ -36,7 +36,7 @@ class Tracker {
 
  protected:
   // The login may be without a player.
-  virtual void WhenLoggedIn(std::function<void(std::optional<Pid>)> tell) = 0;
+  virtual void WhenLoggedIn(std::function<void(std::optional<Pid>)> callback) = 0;
 };
 
 }  // namespace sdk::track

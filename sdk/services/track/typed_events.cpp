@@ -13,12 +13,12 @@ void GameEconomyAction::Write(Data& data) const {
       .put("currencyFlow", CurrencyFlow)
       .ifSet("amount3", PaidStartingBalance)
       .ifSet("amount4", PaidEndingBalance)
-      .ifSet("family", inText(FreeStartingBalance))
-      .ifSet("genus", inText(FreeEndingBalance))
+      .ifSet("family", toOptText(FreeStartingBalance))
+      .ifSet("genus", toOptText(FreeEndingBalance))
       .put("currency2", GameCurrencyCategory)
       .put("amount2", PaidAmountIfMixedSpend)
-      .ifSet("currency3", inText(TotalStartingBalance))
-      .ifSet("currency4", inText(TotalEndingBalance));
+      .ifSet("currency3", toOptText(TotalStartingBalance))
+      .ifSet("currency4", toOptText(TotalEndingBalance));
 }
 
 void LocalNotificationAction::Write(Data& data) const {
@@ -105,7 +105,7 @@ struct Row {
   std::array<std::string_view, 4> actions;
   uint32_t further = 0;
 };
-constexpr Row kGuildDeeds[] = {
+constexpr Row kGuildActivities[] = {
     {"count.guilds_guild_create", {"create_guild"}, Invite},
     {"count.guilds_guild_delete", {"delete_guild"}},
     {"count.guilds_guild_update", {"update_guild_attribute", "update_guild_meta"}},
@@ -126,36 +126,36 @@ constexpr Row kGuildDeeds[] = {
      {"update_player_meta", "update_player_attributes", "update_playerGuild_attribute", "update_playerGuild_meta"}},
     {"count.guilds_player_update_currency", {"update_player_currency", "update_playerGuild_currency"}, RollUp},
 };
-const Row& rowOf(GuildDeed deed) { return kGuildDeeds[static_cast<size_t>(deed)]; }
+const Row& rowOf(GuildActivity activity) { return kGuildActivities[static_cast<size_t>(activity)]; }
 
 }  // namespace
 
-Kind kindOf(GuildDeed deed) { return {rowOf(deed).event, "1.0.0"}; }
+Kind kindOf(GuildActivity activity) { return {rowOf(activity).event, "1.0.0"}; }
 
-GuildDeed guildDeedOf(std::string_view action) {
-  for (size_t i = 0; i < std::size(kGuildDeeds); ++i) {
-    const auto& actions = kGuildDeeds[i].actions;
-    if (std::find(actions.begin(), actions.end(), action) != actions.end()) return static_cast<GuildDeed>(i);
+GuildActivity guildActivityOf(std::string_view action) {
+  for (size_t i = 0; i < std::size(kGuildActivities); ++i) {
+    const auto& actions = kGuildActivities[i].actions;
+    if (std::find(actions.begin(), actions.end(), action) != actions.end()) return static_cast<GuildActivity>(i);
   }
   throw base::NotFound("Unknown team action: " + std::string(action));
 }
 
-std::span<const std::string_view> guildActions(GuildDeed deed) {
-  const auto& actions = rowOf(deed).actions;
+std::span<const std::string_view> guildActions(GuildActivity activity) {
+  const auto& actions = rowOf(activity).actions;
   return {actions.begin(), std::find(actions.begin(), actions.end(), std::string_view())};
 }
 
 void GuildEvent::Write(Data& data) const {
-  const uint32_t further = rowOf(Deed).further;
-  const auto actions = guildActions(Deed);
+  const uint32_t further = rowOf(Activity).further;
+  const auto actions = guildActions(Activity);
   data.put("counter", "game_client").put("value", Id);
   actions.size() == 1 ? data.put("kingdom", actions.front()) : data.put("kingdom", Action);
-  data.put("phylum", (Deed == GuildDeed::PlayerSystemBan ? RoleSystem : Role) + ":" + std::to_string(Rank))
+  data.put("phylum", (Activity == GuildActivity::PlayerSystemBan ? RoleSystem : Role) + ":" + std::to_string(Rank))
       .put("attribute", Environment);
   if (further & Target) data.put("family", TargetPlayer);
   if (further & Members) data.put("genus", MemberCount);
   if (further & Invite) data.put("genus", InviteStatus);
-  if (further & TargetRole) data.put("genus", TargetPlayerRole + ":" + inText(TargetPlayerRank).value_or(""));
+  if (further & TargetRole) data.put("genus", TargetPlayerRole + ":" + toOptText(TargetPlayerRank).value_or(""));
   if (further & RollUp) data.put("class", RollUpStatus);
 }
 

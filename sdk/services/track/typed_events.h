@@ -132,7 +132,7 @@ struct PlayerDemographicsData {
 
 // ---- teams ----------------------------------------------------------------------------------------------------------
 
-enum class GuildDeed : int32_t {
+enum class GuildActivity : int32_t {
   Create,
   Delete,
   Update,
@@ -153,15 +153,16 @@ enum class GuildDeed : int32_t {
   PlayerUpdateCurrency
 };
 
-Kind kindOf(GuildDeed deed);
-GuildDeed guildDeedOf(std::string_view action);                  // throws NotFound
-std::span<const std::string_view> guildActions(GuildDeed deed);  // allowed values of `Action`; optional if only one
+Kind kindOf(GuildActivity activity);
+GuildActivity guildActivityOf(std::string_view action);  // throws NotFound
+std::span<const std::string_view> guildActions(
+    GuildActivity activity);  // allowed values of `Action`; optional if only one
 
-// The deed decides which of the later members are written.
+// The activity decides which of the later members are written.
 struct GuildEvent {
   static constexpr const char *RoleLeader = "LEADER", *RoleMember = "MEMBER", *RoleSystem = "SYSTEM";
-  GuildDeed Deed;
-  Kind kind = kindOf(Deed);
+  GuildActivity Activity;
+  Kind kind = kindOf(Activity);
   int64_t Id = 0;
   std::string Role = {};
   int64_t Rank = 0;

@@ -31,7 +31,7 @@ std::string formatMessage(std::string_view message, std::span<const LogArg> args
   for (size_t i = 0; i < args.size(); ++i) {
     if (const std::exception_ptr thrown = args[i].error(); thrown && !hasPlaceholder(message, i)) {
       if (error) {
-        extra += "Detected exception in incorrectly formatted log:\n" + fullText(thrown) + "\n";
+        extra += "Detected exception in incorrectly formatted log:\n" + describeError(thrown) + "\n";
       } else {
         error = thrown;
       }

@@ -27,9 +27,9 @@ std::string PrintUtil::ofValue(const base::Value& value) {
 }
 
 std::string PrintUtil::ofError(const std::exception_ptr& error) {
-  return error ? fullText(error) : std::string(NullResult);
+  return error ? describeError(error) : std::string(NullResult);
 }
-std::string PrintUtil::ofError(const std::exception& error) { return fullText(errorOf(error)); }
+std::string PrintUtil::ofError(const std::exception& error) { return describeError(errorOf(error)); }
 
 std::exception_ptr errorOf(const std::exception& error) {
   if (const std::exception_ptr current = std::current_exception()) {
@@ -52,7 +52,7 @@ std::string stackOf(const std::exception_ptr& error) {
   return known ? known->stack() : std::string();
 }
 
-std::string fullText(const std::exception_ptr& error) {
+std::string describeError(const std::exception_ptr& error) {
   const std::string stack = stackOf(error);
   return base::describe(error) + (stack.empty() ? "" : "\n") + stack;
 }

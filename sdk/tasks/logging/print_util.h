@@ -47,7 +47,7 @@ std::exception_ptr errorOf(const std::exception& error);
 inline const std::exception_ptr& errorOf(const std::exception_ptr& error) { return error; }
 
 // Type, message and stack, as log lines and the remote log show it.
-std::string fullText(const std::exception_ptr& error);
+std::string describeError(const std::exception_ptr& error);
 std::string stackOf(const std::exception_ptr& error);  // empty if there is none
 
 template <class T>

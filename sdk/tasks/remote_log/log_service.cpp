@@ -35,18 +35,19 @@ std::string errorText(const Value& error) {
                       CollectionsUtil::GetString(error, "message", "<none>"));
 }
 
-Result<> singleResult(const ILogServiceClient::Reply& reply) {
-  if (reply.IsSuccessful) return Result<>::Success();
-  if (!reply.ResponseValue.isMap()) return Result<>::Error(base::Any(), "Internal error.", reply.Error);
-  return Result<>::Error(
-      base::Any(), errorText(CollectionsUtil::GetDictionaryOrThrow(reply.ResponseValue, "error_data")), reply.Error);
+Result<> singleResult(const ILogServiceClient::Response& response) {
+  if (response.IsSuccessful) return Result<>::Success();
+  if (!response.ResponseValue.isMap()) return Result<>::Error(base::Any(), "Internal error.", response.Error);
+  return Result<>::Error(base::Any(),
+                         errorText(CollectionsUtil::GetDictionaryOrThrow(response.ResponseValue, "error_data")),
+                         response.Error);
 }
 
-LogBatchResult batchResult(const ILogServiceClient::Reply& reply) {
-  const Value& value = reply.ResponseValue;
-  if (!reply.IsSuccessful)
-    return LogBatchResult(value.isMap() ? errorText(value) : "Internal error occurred.", reply.Error);
-  if (!value.isMap()) return LogBatchResult("Internal error.", reply.Error);
+LogBatchResult batchResult(const ILogServiceClient::Response& response) {
+  const Value& value = response.ResponseValue;
+  if (!response.IsSuccessful)
+    return LogBatchResult(value.isMap() ? errorText(value) : "Internal error occurred.", response.Error);
+  if (!value.isMap()) return LogBatchResult("Internal error.", response.Error);
   std::vector<Result<>> results;
   for (const Value& entry : CollectionsUtil::GetListOrThrow<Value>(value, "data")) {
     if (CollectionsUtil::GetIntOrThrow(entry, "status_code") == 0) {
@@ -87,7 +88,7 @@ std::string LogService::path(std::string_view form) const {
 
 template <class R>
 Task<R> LogService::send(std::string_view method, base::Event<const LogEventArgs<R>&>& begin, std::string path,
-                         Value body, R (*read)(const ILogServiceClient::Reply&)) {
+                         Value body, R (*read)(const ILogServiceClient::Response&)) {
   TaskSource<R> source;
   if (!begin.empty()) begin.raise({source.task(), method});
   const auto posting = client_->PostJson(std::move(path), std::move(body));

@@ -41,15 +41,15 @@ class LogBatchResult : public Result<> {
 // What the log service needs of the client of the publisher's services. It answers on the main thread.
 class ILogServiceClient : public IServiceAuth {
  public:
-  struct Reply {
+  struct Response {
     bool IsSuccessful = false;
-    base::Value ResponseValue;      // the reply as JSON; null if it is not JSON
+    base::Value ResponseValue;      // the response as JSON; null if it is not JSON
     sdk::ErrorInfo<>::Inner Error;  // of the transport or the service
   };
   base::Event<> Ready;  // a player is logged in now
   virtual std::string AppId() const = 0;
   virtual int Snid() const = 0;  // the social network of the session; 0 without one
-  virtual Task<Reply> PostJson(std::string uri, base::Value body) = 0;  // `uri` is relative to the services' address
+  virtual Task<Response> PostJson(std::string uri, base::Value body) = 0;  // `uri` is relative to the services' address
 };
 
 // A send that is starting.
@@ -99,7 +99,7 @@ class LogService : public ILogService {
   void sendQueued();
   template <class R>
   Task<R> send(std::string_view method, base::Event<const LogEventArgs<R>&>& begin, std::string path, base::Value body,
-               R (*read)(const ILogServiceClient::Reply&));
+               R (*read)(const ILogServiceClient::Response&));
   std::string path(std::string_view form) const;
 
   std::shared_ptr<ILogServiceClient> client_;

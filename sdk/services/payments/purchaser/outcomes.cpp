@@ -132,10 +132,10 @@ void InAppPurchaser::OnPurchaseFailed(const TransactionData& transaction, const 
 }
 
 Task<> InAppPurchaser::report(TransactionData failed, Passthrough request) {
-  const Task<PaymentsAnswer> telling = service_->FailedTransaction(failed, request);
-  const PaymentsAnswer answer = co_await base::within(life_, telling);
-  if (answer.End == base::Outcome::Faulted) {
-    PurchaserLog::Error(answer.Fault,
+  const Task<PaymentsResponse> telling = service_->FailedTransaction(failed, request);
+  const PaymentsResponse response = co_await base::within(life_, telling);
+  if (response.Outcome == base::Outcome::Faulted) {
+    PurchaserLog::Error(response.Exception,
                         "An error occurred at when logging failed transaction. transaction_id={0} "
                         "code=purchase_failed_service_exception",
                         failed.TransactionId());

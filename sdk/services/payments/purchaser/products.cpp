@@ -61,7 +61,7 @@ Task<FetchProductsResult> InAppPurchaser::FetchProducts() {
 }
 Task<FetchProductsResult> InAppPurchaser::fetchWithLog(const char* reason) {
   const Task<FetchProductsResult> fetching = FetchProducts();
-  fetching.onEnd([fetching, reason] { (void)WentWell(fetching, PurchaserLog::Instance(), reason); });
+  fetching.onEnd([fetching, reason] { (void)CheckSucceeded(fetching, PurchaserLog::Instance(), reason); });
   return fetching;
 }
 

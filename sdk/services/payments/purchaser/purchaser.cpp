@@ -37,7 +37,7 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
   PurchaserLog::Info("purchasing productId={0} requestId={1} sessionId={2}", product, request.RequestId, sessionId_);
   const bool mobile = settings_->IsActiveStoreMobile();
   const auto screening = service_->InitializePurchase(request, mobile ? "" : webLocale_, mobile ? "" : webCurrency_);
-  const PaymentsAnswer screened = co_await base::within(life_, screening);
+  const PaymentsResponse screened = co_await base::within(life_, screening);
   if (refuse(screened, request)) co_return Result<>::Success();
   if (std::string url = Util::GetString(screened.Body, "product_url"); !url.empty())
     request.ProductUrl = std::move(url);
@@ -82,14 +82,14 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
 
 // Whether the service refuses the purchase. If it cannot be reached the purchase continues, as the receipt is checked
 // anyway.
-bool InAppPurchaser::refuse(const PaymentsAnswer& screened, const PurchaseRequest& request) {
-  if (screened.End == base::Outcome::Faulted) {
-    PurchaserLog::Warn(screened.Fault,
+bool InAppPurchaser::refuse(const PaymentsResponse& screened, const PurchaseRequest& request) {
+  if (screened.Outcome == base::Outcome::Faulted) {
+    PurchaserLog::Warn(screened.Exception,
                        "InitializePurchase task encountered an exception. initialize_purchase_task=exception");
-  } else if (screened.End == base::Outcome::Cancelled) {
+  } else if (screened.Outcome == base::Outcome::Cancelled) {
     PurchaserLog::Info(
         "InitializePurchase task was cancelled. Moving forward with purchase. initialize_purchase_task=cancelled");
-  } else if (!screened.Good) {
+  } else if (!screened.IsSuccessful) {
     for (const char* check : {"Risk Check", "PrePurhcase Check"}) {
       PurchaserLog::Info(
           "{0} - Initialize purchase task was unsuccessful. Moving forward with purchase. "
@@ -97,7 +97,7 @@ bool InAppPurchaser::refuse(const PaymentsAnswer& screened, const PurchaseReques
           check);
     }
   }
-  if (!screened.Good) return false;
+  if (!screened.IsSuccessful) return false;
   struct Check {
     const char *part, *logged, *unexplained;
     PurchaseError error{};  // unset: a failure does not refuse the purchase
@@ -141,15 +141,15 @@ void InAppPurchaser::fail(const PurchaseRequest& request, PurchaseError error, c
 Task<Result<std::vector<TransactionHistory>, std::string>> InAppPurchaser::FetchTransactionHistory(
     TransactionHistoryRequest page) {
   using R = Result<std::vector<TransactionHistory>, std::string>;
-  const Task<PaymentsAnswer> asking = service_->FetchTransactionHistory(page);
-  const PaymentsAnswer answer = co_await base::within(life_, asking);
-  const bool listed = answer.Body["transaction_history"].isList();
-  if (!answer.Good || !listed) {
+  const Task<PaymentsResponse> asking = service_->FetchTransactionHistory(page);
+  const PaymentsResponse response = co_await base::within(life_, asking);
+  const bool listed = response.Body["transaction_history"].isList();
+  if (!response.IsSuccessful || !listed) {
     PurchaserLog::Warn("Failed to retrieve transaction history");
-    co_return R::Error(answer.Good ? "History list could not be found in response" : answer.Error);
+    co_return R::Error(response.IsSuccessful ? "History list could not be found in response" : response.Error);
   }
   std::vector<TransactionHistory> history;
-  for (const Value& one : answer.Body["transaction_history"].asList()) {
+  for (const Value& one : response.Body["transaction_history"].asList()) {
     if (!one.isMap()) continue;
     TransactionHistory entry{Util::GetString(one, "transaction_identifier"), Util::GetString(one, "product_id"),
                              Util::GetString(one, "os")};
@@ -174,8 +174,8 @@ Task<> InAppPurchaser::askIntroPricing() {
       [this, life = life_.ref()]() -> Task<Known> {
         if (!life) throw base::Cancelled("The purchaser has ended.");
         const auto asked = service_->GetSubscriptionIntroductoryPricingStatus();
-        const PaymentsAnswer answer = co_await asked.inlined();
-        co_return answer.Good ? Known::Success(answer.Body) : Known::Error(answer.Error);
+        const PaymentsResponse response = co_await asked.inlined();
+        co_return response.IsSuccessful ? Known::Success(response.Body) : Known::Error(response.Error);
       },
       settings_->IntroPricing, settings_->ThreadDispatcher);
   try {

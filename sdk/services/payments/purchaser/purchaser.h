@@ -132,7 +132,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 
   // ---- purchaser.cpp ----
   Task<Result<>> purchase(PurchaseRequest request);
-  bool refuse(const PaymentsAnswer& screened, const PurchaseRequest& request);
+  bool refuse(const PaymentsResponse& screened, const PurchaseRequest& request);
   void fail(const PurchaseRequest& request, PurchaseError error, const char* why);
   Task<> askIntroPricing();
 

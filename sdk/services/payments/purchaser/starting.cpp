@@ -43,10 +43,10 @@ void InAppPurchaser::Dispose() {
 
 // Waits first, as this may have been called from one of the store's events.
 Task<> InAppPurchaser::closeStore(std::shared_ptr<StoreBase> /*given*/) {
-  const base::TaskSource<> told;
-  base::ThreadQueue::current()->post([told] { told.tryDone(); });
-  const Task<> telling = told.task();
-  co_await base::within(existence_, telling);
+  const base::TaskSource<> handled;
+  base::ThreadQueue::current()->post([handled] { handled.tryDone(); });
+  const Task<> waiting = handled.task();
+  co_await base::within(existence_, waiting);
   store_.reset();
 }
 

@@ -138,7 +138,7 @@ bool AmazonStore::readPurchase(const Answer& answer, Sold& known) {
   known.TransactionId = receipt;
   if (receipts_.contains(receipt)) {
     AmazonLog::Info("Purchase request for transactionId {0} has been completed", receipt);
-    return known.DecidesNothing = true;
+    return known.HasNoOutcome = true;
   }
   known.Request = requestFor(receipt, sold.ProductId);
   if (known.Request && sold.ProductId.empty()) sold.ProductId = known.Request->ProductId;

@@ -70,7 +70,7 @@ bool IOSStore::readPurchase(const Answer& answer, Sold& known) {
   sold.ProductId = Util::GetString(answer, "product_identifier");
   const int32_t state = Util::GetInt(answer, "transaction_state");
   const std::string id = known.TransactionId = Util::GetString(answer, "transaction_identifier");
-  if (PaymentState(state) == PaymentState::Purchasing) return known.DecidesNothing = true;
+  if (PaymentState(state) == PaymentState::Purchasing) return known.HasNoOutcome = true;
   const auto paid = [&] {
     return TransactionData::PurchaseData{id, Util::GetString(answer, "transaction_receipt"),
                                          Util::GetString(answer, "transaction_date")};

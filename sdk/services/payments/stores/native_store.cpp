@@ -230,7 +230,7 @@ void NativeStore::onPurchase(const Answer& answer) {
   const TransactionData& transaction = sold.Transaction;
   try {
     if (!readPurchase(answer, sold)) return countEnd(texts_.Name, nullptr, {}, {});
-    if (!sold.DecidesNothing) processSale(sold, answer);
+    if (!sold.HasNoOutcome) processSale(sold, answer);
   } catch (const base::Error& error) {
     closeRequest(buying_, transaction.ProductId, logException("OnPurchaseCallback", error));
   }
@@ -271,7 +271,7 @@ Passthrough NativeStore::requestFor(const std::string& transactionId, const std:
   return open.front();
 }
 
-Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool tell) {
+Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool reportsResult) {
   RetryPolicy policy = needs_.Settings->Transaction;
   policy.MaxRetries = retries;
   const Retry<Result<>> reclaiming({NativeLog::Instance(), "SubscriptionReclaim"}, std::move(sending), policy,
@@ -291,7 +291,7 @@ Task<> NativeStore::reclaim(std::function<Task<Result<>>()> sending, int32_t ret
   } catch (const base::Error&) {
     log("{0}:: Either Faulted or cancelled");
   }
-  if (tell) needs_.Purchaser.OnPurchaseRestored(restored);
+  if (reportsResult) needs_.Purchaser.OnPurchaseRestored(restored);
 }
 
 // ---- the plugin's log ----

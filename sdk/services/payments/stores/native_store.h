@@ -40,8 +40,8 @@ class NativeStore : public StoreBase {
     TransactionData Transaction;
     std::string TransactionId = {};  // set even for a failed one
     Passthrough Request = {};
-    base::OptText Genus = {};     // for the tracking service
-    bool DecidesNothing = false;  // still in progress, or already reported
+    base::OptText Genus = {};   // for the tracking service
+    bool HasNoOutcome = false;  // still in progress, or already reported
   };
   virtual bool readPurchase(const Answer& answer, Sold& sold) = 0;  // false if the answer names no purchase
   virtual void onAnswered(const TransactionData& /*sold*/) {}       // called after the caller got the result
@@ -78,7 +78,7 @@ class NativeStore : public StoreBase {
   // The request behind a purchase: the one associated with the transaction, else the latest open one for the product.
   Passthrough requestFor(const std::string& transactionId, const std::string& productId);
   // Sends the receipts of subscriptions found on this device.
-  Task<> reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool tell);
+  Task<> reclaim(std::function<Task<Result<>>()> sending, int32_t retries, bool reportsResult);
 
   OpenRequests finishing_;
   const StoreTexts& texts_;

@@ -11,16 +11,16 @@ using Util = CollectionsUtil;
 
 namespace {
 
-Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
-  const PaymentsAnswer answer = co_await asking;
-  if (!answer.Good) co_return StoreProductsResult::Error(StoreProductsError::InvalidResponse);
-  if (!answer.Body["products"].isList()) {
+Task<StoreProductsResult> productsIn(Task<PaymentsResponse> asking) {
+  const PaymentsResponse response = co_await asking;
+  if (!response.IsSuccessful) co_return StoreProductsResult::Error(StoreProductsError::InvalidResponse);
+  if (!response.Body["products"].isList()) {
     co_return StoreProductsResult::Error(
         StoreProductsError::InvalidResponse,
-        "invalid response from Facebook Store Fetch Products (no products): " + JsonText(answer.Body));
+        "invalid response from Facebook Store Fetch Products (no products): " + JsonText(response.Body));
   }
   StoreProducts found;
-  for (const Value& entry : answer.Body["products"].asList()) {
+  for (const Value& entry : response.Body["products"].asList()) {
     if (!entry.isMap()) {
       Log<StoreLog>::Warn(
           "Product in FetchProduct was not valid JSON and could not be parsed. code={0}, "
@@ -47,7 +47,7 @@ Task<StoreProductsResult> productsIn(Task<PaymentsAnswer> asking) {
 
 Task<Result<>> consumed(Task<ConsumeResult> asking) {
   const ConsumeResult result = co_await asking;
-  // Unfulfilled means that it was already consumed, but the answer was lost.
+  // Unfulfilled means that it was already consumed, but the response was lost.
   if (result == ConsumeResult::Successful || result == ConsumeResult::Unfulfilled) co_return Result<>::Success();
   co_return failure("The purchase could not be consumed: " + base::nameOf(result));
 }

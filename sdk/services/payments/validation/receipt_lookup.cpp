@@ -27,10 +27,10 @@ Task<Result<RecordedPurchase, ValidationError>> PaymentsValidationService::Valid
   using R = Result<RecordedPurchase, ValidationError>;
   const auto asking =
       ServiceOperation<ValidationError>(client_, WebMethod::Get, "iap/v3/transactions/{}", transactionId)
-          .readUnnamed([](const Value& answer) {
-            return RecordedPurchase{textOf(answer, "product_id"),       textOf(answer, "transaction_id"),
-                                    textOf(answer, "game_id"),          textOf(answer, "player_id"),
-                                    textOf(answer, "transaction_date"), textOf(answer, "custom_attributes")};
+          .readUnnamed([](const Value& response) {
+            return RecordedPurchase{textOf(response, "product_id"),       textOf(response, "transaction_id"),
+                                    textOf(response, "game_id"),          textOf(response, "player_id"),
+                                    textOf(response, "transaction_date"), textOf(response, "custom_attributes")};
           });
   const R found = co_await asking.inlined();
   if (!found.IsSuccessful() || !found.SuccessValue().ProductId.empty()) co_return found;
@@ -42,9 +42,9 @@ Task<Result<std::vector<TransactionEntry>, ValidationError>> PaymentsValidationS
   return ServiceOperation<ValidationError>(client_, WebMethod::Get, "iap/admin/apps/{app}/transactions")
       .query("qid", player.ToString())
       .query("per_page", std::min(maxEntries, 100))
-      .readUnnamed([](const Value& answer) {
+      .readUnnamed([](const Value& response) {
         std::vector<TransactionEntry> entries;
-        for (const Value& one : Util::GetListOrDefault<Value>(answer, "transaction_history")) {
+        for (const Value& one : Util::GetListOrDefault<Value>(response, "transaction_history")) {
           if (!one.isMap()) continue;
           entries.push_back({Util::GetString(one, "transaction_identifier"), Util::GetString(one, "product_id"),
                              Util::GetString(one, "transaction_date"), Util::GetString(one, "status"), amountIn(one)});

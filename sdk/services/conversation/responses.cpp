@@ -1,4 +1,4 @@
-#include "sdk/services/conversation/answers.h"
+#include "sdk/services/conversation/responses.h"
 
 #include "sdk/services/conversation/conversation_client.h"
 
@@ -11,7 +11,7 @@ bool operator==(const Message& a, const Message& b) {
          a.Text == b.Text;
 }
 
-namespace answers {
+namespace responses {
 
 using base::Value;
 using Util = CollectionsUtil;
@@ -48,9 +48,9 @@ static Message messageOf(int64_t id, const Value& object, double creation) {
   return message;
 }
 
-std::vector<Message> messagesIn(const Value& reply) {
+std::vector<Message> messagesIn(const Value& response) {
   std::vector<Message> messages;
-  const Value all = Util::GetDictionaryOrDefault(reply, "messages");
+  const Value all = Util::GetDictionaryOrDefault(response, "messages");
   for (const auto& [key, object] : all.asMap()) {
     int64_t id = 0;
     if (base::parse(std::string_view(key), id) == base::Parse::Ok) {
@@ -62,23 +62,23 @@ std::vector<Message> messagesIn(const Value& reply) {
   }
   return messages;
 }
-std::optional<Message> firstMessage(const Value& reply) {
-  const std::vector<Message> messages = messagesIn(reply);
+std::optional<Message> firstMessage(const Value& response) {
+  const std::vector<Message> messages = messagesIn(response);
   return messages.empty() ? std::nullopt : std::optional(messages.front());
 }
 
-Pids playersIn(const Value& reply, std::string_view key) {
+Pids playersIn(const Value& response, std::string_view key) {
   Pids players;
-  Util::SafeForEach<std::string>(reply[key], [&](const std::string& player) { players.add(Pid(player)); });
+  Util::SafeForEach<std::string>(response[key], [&](const std::string& player) { players.add(Pid(player)); });
   return players;
 }
 
-std::vector<Pid> removedIn(const Value& reply) {
+std::vector<Pid> removedIn(const Value& response) {
   std::vector<Pid> removed;
-  const Value& players = reply["removedQIDs"];
+  const Value& players = response["removedQIDs"];
   if (!players.isList()) return removed;
   for (const Value& player : players.asList()) {
-    if (player.isNull()) throw base::BadFormat("The answer names no removed player.");
+    if (player.isNull()) throw base::BadFormat("The response names no removed player.");
     removed.emplace_back(Util::ConvertValue<std::string>(player).value_or(""));
   }
   return removed;
@@ -98,8 +98,8 @@ SubscribedConversation subscribedIn(const Value& object) {
   return subscribed;
 }
 
-Audience audienceIn(const Value& reply) {
-  const std::string text = Util::GetString(reply, "audience");
+Audience audienceIn(const Value& response) {
+  const std::string text = Util::GetString(response, "audience");
   if (base::equalIgnoringCase(text, "1:n") || base::equalIgnoringCase(text, "1:Many")) return Audience::OneToMany;
   return text == "1:1" ? Audience::OneToOne : Audience::Unspecified;
 }
@@ -110,28 +110,28 @@ std::string ownKey(const ServiceClientPtr& client) {
   return session->PlayerId().ToString();
 }
 
-Value ownEntry(const ServiceClientPtr& client, const Value& reply) {
-  if (client->Session()) return reply[ownKey(client)];
-  return reply.asMap().empty() ? Value() : (*reply.asMap().begin()).second;
+Value ownEntry(const ServiceClientPtr& client, const Value& response) {
+  if (client->Session()) return response[ownKey(client)];
+  return response.asMap().empty() ? Value() : (*response.asMap().begin()).second;
 }
 
-ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& reply) {
-  if (!reply.isMap()) return nullptr;
+ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& response) {
+  if (!response.isMap()) return nullptr;
   const auto made = std::make_shared<Conversation>();
-  made->ConversationId = Util::GetString(reply, "conversationID");
-  made->Snid = static_cast<Snid>(Util::GetInt(reply, "snid"));
-  made->AppId = Util::GetNullableString(reply, "gameID");
-  Util::SafeForEach<double>(reply["subscribers"], [&](std::string_view player, double since) {
+  made->ConversationId = Util::GetString(response, "conversationID");
+  made->Snid = static_cast<Snid>(Util::GetInt(response, "snid"));
+  made->AppId = Util::GetNullableString(response, "gameID");
+  Util::SafeForEach<double>(response["subscribers"], [&](std::string_view player, double since) {
     if (!made->Subscribers.add(Pid(player), TimeUtil::TimestampToDateTime(since)))
       throw base::BadFormat("A player has subscribed twice.");
   });
-  if (const std::string creator = Util::GetString(reply, "creator"); !creator.empty()) made->Creator = Pid(creator);
-  made->CreationTime = timeIn(reply, "creationTime");
-  made->ModifiedTime = timeIn(reply, "modifiedTime");
-  made->Messages = messagesIn(reply);
-  made->Meta = Util::GetDictionaryOrDefault(reply, "meta");
+  if (const std::string creator = Util::GetString(response, "creator"); !creator.empty()) made->Creator = Pid(creator);
+  made->CreationTime = timeIn(response, "creationTime");
+  made->ModifiedTime = timeIn(response, "modifiedTime");
+  made->Messages = messagesIn(response);
+  made->Meta = Util::GetDictionaryOrDefault(response, "meta");
   if (!made->Messages.empty()) made->MaxUnreadMessagesOtherSubscribers = made->Messages.back().MessageId;
-  if (const Value& unread = reply["unread"]; unread.isMap()) {
+  if (const Value& unread = response["unread"]; unread.isMap()) {
     const std::string own = ownKey(client);
     int64_t most = -1;
     for (const auto& [player, number] : unread.asMap()) {
@@ -149,7 +149,7 @@ ConversationPtr conversationIn(const ServiceClientPtr& client, const Value& repl
   return made;
 }
 
-}  // namespace answers
+}  // namespace responses
 }  // namespace conversation
 
 bool operator==(const Conversation& a, const Conversation& b) {

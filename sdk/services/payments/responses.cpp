@@ -1,0 +1,59 @@
+#include "sdk/services/payments/responses.h"
+
+#include "sdk/core/collections_util.h"
+#include "sdk/services/payments/payments_client.h"
+#include "sdk/tasks/task.h"
+
+namespace sdk::payments {
+
+using ServiceLog = Log<InAppPurchaseService>;
+
+namespace {
+
+template <class T>
+Task<PaymentsResponse> toResponse(Task<ServiceClientResult<T>> sending) {
+  PaymentsResponse response;
+  try {
+    const ServiceClientResult<T> sent = co_await sending;
+    response.IsSuccessful = sent.IsSuccessful();
+    if (sent.Response) response.Status = sent.Response->Status;
+    if constexpr (std::is_same_v<T, base::Value>) response.Body = sent.ResponseValue;
+    if (!response.IsSuccessful) response.Error = sent.ErrorInfo()->Message;
+  } catch (const base::Error& error) {
+    response.Error = error.message();
+    response.Outcome = dynamic_cast<const base::Cancelled*>(&error) ? base::Outcome::Cancelled : base::Outcome::Faulted;
+    response.Exception = std::current_exception();
+  }
+  co_return response;
+}
+
+}  // namespace
+
+Task<PaymentsResponse> requestJson(ServiceRequest request) { return toResponse(request.sendJson()); }
+Task<PaymentsResponse> requestText(ServiceRequest request) { return toResponse(request.sendText()); }
+Task<PaymentsResponse> unsentRequest(const char* why) { return base::finished(PaymentsResponse{.Error = why}); }
+
+Task<PaymentsResponse> logProblems(const char* operation, Task<PaymentsResponse> asking) {
+  const PaymentsResponse response = co_await asking;
+  if (response.Outcome == base::Outcome::Faulted)
+    logFailure(ServiceLog::Instance(), operation, {&response.Exception, 1});
+  else if (response.Outcome == base::Outcome::Cancelled)
+    logFailure(ServiceLog::Instance(), operation, {});
+  else if (!response.IsSuccessful)
+    ServiceLog::Warn("Encountered a ServiceClient error: {0}", response.Error);
+  co_return response;
+}
+
+Task<PaymentsResponse> withErrorText(Task<PaymentsResponse> asking, const char* missingText) {
+  PaymentsResponse response = co_await asking;
+  if (response.Outcome != base::Outcome::Done) response.Error = missingText;
+  co_return response;
+}
+
+std::optional<base::Date> dateIn(const base::Value& json, std::string_view key) {
+  base::OffsetDate date;
+  if (base::parse(CollectionsUtil::GetString(json, key), date) != base::Parse::Ok) return std::nullopt;
+  return base::Date{date.utcTicks(), base::DateKind::Utc};
+}
+
+}  // namespace sdk::payments
