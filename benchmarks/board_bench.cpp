@@ -13,7 +13,7 @@
 #include "game/view/shown_board.h"
 #include "sdk/core/preferences.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 #include "tests/kit/scene/stage.h"
 
 namespace {

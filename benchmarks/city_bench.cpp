@@ -5,7 +5,7 @@
 #include "benchmarks/bench.h"
 #include "game/entry/types.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 #include "tests/kit/town/living_town.h"
 
 namespace {
@@ -29,7 +29,7 @@ std::unique_ptr<kit::LivingTown> town(int buildings) {
   const std::string content(base::folderOf(base::folderOf(kit::shippedDefinitions())));
   made->stage.app->assets().addFolder(base::joinPath(content, "built-in"));  // the curves on which cars turn
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  made->liveUntilRatesAreKnown();
+  made->runUntilRatesAreKnown();
   made->live(60);
   return made;
 }

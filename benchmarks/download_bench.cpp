@@ -5,7 +5,7 @@
 #include "benchmarks/bench.h"
 #include "engine/sound/decoder.h"
 #include "sdk/content/manifest_json.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 namespace {
 

@@ -16,7 +16,7 @@ constexpr int kCalls = 1000;
 
 struct Services {
   backend::Loop loop;
-  backend::HttpServer server{loop, 0, [](const backend::Request&) { return backend::Reply{200, R"({"a":1})"}; }};
+  backend::HttpServer server{loop, 0, [](const backend::Request&) { return backend::Response{200, R"({"a":1})"}; }};
   std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher = std::make_shared<sdk::FrameThreadDispatcher>();
   std::shared_ptr<sdk::ServiceClient> client = [this] {
     sdk::ServicesSettings settings;

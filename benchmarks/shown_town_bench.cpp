@@ -17,7 +17,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 #include "tests/kit/town/living_town.h"
 
 namespace {
@@ -52,7 +52,7 @@ struct ShownTown {
     camera.transform().setPosition(camera.transform().forward() * -60.0f);
     engine::setScreenSize({270, 480});
     engine::setEveningLight(frame.globals);
-    town.liveUntilRatesAreKnown();
+    town.runUntilRatesAreKnown();
     town.live(60);
   }
 

@@ -10,7 +10,7 @@
 #include "benchmarks/bench.h"
 #include "engine/sound/card/speakers.h"
 #include "engine/sound/decoder.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 namespace {
 

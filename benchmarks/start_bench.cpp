@@ -8,7 +8,7 @@
 #include "engine/device/preferences.h"
 #include "game/account/client_packages.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 #include "tests/kit/start/start.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "engine/ui/theme.h"
 #include "engine/ui/widgets/interface_steps.h"
 #include "game/ui/binding/text_binders.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 namespace game {
 

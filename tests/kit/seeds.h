@@ -12,12 +12,12 @@ namespace kit {
 
 template <class Run>
 void forSeeds(uint64_t rounds, Run run) {
-  const auto wish = [](const char* name, uint64_t otherwise) {
+  const auto numberFrom = [](const char* name, uint64_t otherwise) {
     const char* text = std::getenv(name);
     return text ? std::strtoull(text, nullptr, 10) : otherwise;
   };
-  const uint64_t first = wish("CITY_SEED", 1);
-  const uint64_t end = first + wish("CITY_ROUNDS", std::getenv("CITY_SEED") ? 1 : rounds);
+  const uint64_t first = numberFrom("CITY_SEED", 1);
+  const uint64_t end = first + numberFrom("CITY_ROUNDS", std::getenv("CITY_SEED") ? 1 : rounds);
   for (uint64_t seed = first; seed < end && !testing::Test::HasFailure(); ++seed) {
     SCOPED_TRACE("CITY_SEED=" + std::to_string(seed));
     run(seed);

@@ -8,7 +8,7 @@
 
 namespace kit {
 
-inline std::string visitsTo(backend::Backend& backend, sdk::Pid host) {
+inline std::string makeVisitableCity(backend::Backend& backend, sdk::Pid host) {
   backend.loop().call(
       [&] { backend.find<backend::Players>()->writeSave(host, {.User = R"({"Cities":{"0":{}}})", .Cas = 1}); });
   return game::VisitText::BlobName("0", game::VisitText::Week(base::offsetNow()));

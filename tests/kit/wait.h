@@ -21,33 +21,34 @@ struct Place {  // clang 14 lacks std::source_location
   }
 };
 
-// For custom loops: `for (const Patience patience(place); !reached(); patience.check()) …`
-class Patience {
+// For custom loops: `for (const WaitLimit limit(place); !reached(); limit.check()) …`
+class WaitLimit {
  public:
 #ifdef CITY_SANITIZED
-  static constexpr std::chrono::minutes kLongest{20};
+  static constexpr std::chrono::minutes kLongestWait{20};
 #else
-  static constexpr std::chrono::minutes kLongest{5};
+  static constexpr std::chrono::minutes kLongestWait{5};
 #endif
-  explicit Patience(Place place) : place_(place) {}
+  explicit WaitLimit(Place place) : place_(place) {}
   void check() const {
     const auto now = std::chrono::steady_clock::now();
-    if (now < tell_) return;
+    if (now < reportAt_) return;
     const std::string where = std::string(place_.file) + ":" + std::to_string(place_.line);
-    if (now > end_) throw base::BadOperation("What the test waits for at " + where + " never came.");
+    if (now > endsAt_) throw base::BadOperation("What the test waits for at " + where + " never came.");
     std::fprintf(stderr, "Still waiting at %s\n", where.c_str());
-    tell_ = end_;
+    reportAt_ = endsAt_;
   }
 
  private:
   const Place place_;
-  const std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now(), end_ = begin_ + kLongest;
-  mutable std::chrono::steady_clock::time_point tell_ = begin_ + std::chrono::minutes(2);
+  const std::chrono::steady_clock::time_point begunAt_ = std::chrono::steady_clock::now(),
+                                              endsAt_ = begunAt_ + kLongestWait;
+  mutable std::chrono::steady_clock::time_point reportAt_ = begunAt_ + std::chrono::minutes(2);
 };
 
 template <class Reached, std::invocable Step>
 void waitUntil(Reached&& reached, Step&& step, Place place = Place::current()) {
-  for (const Patience patience(place); !reached(); patience.check()) {
+  for (const WaitLimit limit(place); !reached(); limit.check()) {
     step();
     std::this_thread::yield();
   }

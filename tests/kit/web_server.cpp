@@ -2,15 +2,15 @@
 
 namespace kit {
 
-WebServer::WebServer() : server_(loop_, 0, [this](backend::Request request) { return answer(std::move(request)); }) {}
+WebServer::WebServer() : server_(loop_, 0, [this](backend::Request request) { return respond(std::move(request)); }) {}
 
-void WebServer::on(const std::string& path, backend::Reply reply) {
-  on(path, [reply = std::move(reply)](const backend::Request&) { return reply; });
+void WebServer::on(const std::string& path, backend::Response response) {
+  on(path, [response = std::move(response)](const backend::Request&) { return response; });
 }
 
-void WebServer::on(const std::string& path, Answer answer) {
+void WebServer::on(const std::string& path, Handler handler) {
   std::lock_guard guard(lock_);
-  answers_[path] = std::move(answer);
+  handlers_[path] = std::move(handler);
 }
 
 std::vector<backend::Request> WebServer::requests() const {
@@ -23,15 +23,15 @@ size_t WebServer::count() const {
   return requests_.size();
 }
 
-backend::Reply WebServer::answer(backend::Request request) {
-  Answer answer;
+backend::Response WebServer::respond(backend::Request request) {
+  Handler handler;
   {
     std::lock_guard guard(lock_);
     requests_.push_back(request);
-    const auto found = answers_.find(request.path);
-    if (found != answers_.end()) answer = found->second;
+    const auto found = handlers_.find(request.path);
+    if (found != handlers_.end()) handler = found->second;
   }
-  return answer ? answer(request) : backend::Reply{404, "", "text/plain"};
+  return handler ? handler(request) : backend::Response{404, "", "text/plain"};
 }
 
 }  // namespace kit

@@ -12,11 +12,11 @@ namespace kit {
 
 class WebServer {
  public:
-  using Answer = std::function<backend::Reply(const backend::Request&)>;
+  using Handler = std::function<backend::Response(const backend::Request&)>;
   WebServer();
 
-  void on(const std::string& path, backend::Reply reply);  // path without a leading slash; all others are a 404
-  void on(const std::string& path, Answer answer);
+  void on(const std::string& path, backend::Response response);  // path without a leading slash; all others are a 404
+  void on(const std::string& path, Handler handler);
   std::string url(const std::string& path = {}) const { return server_.url() + "/" + path; }
   int port() const { return server_.port(); }
   void refuse(bool refusing) { server_.refuse(refusing); }
@@ -25,9 +25,9 @@ class WebServer {
   backend::Loop& loop() { return loop_; }
 
  private:
-  backend::Reply answer(backend::Request request);
+  backend::Response respond(backend::Request request);
   mutable std::mutex lock_;
-  std::map<std::string, Answer> answers_;
+  std::map<std::string, Handler> handlers_;
   std::vector<backend::Request> requests_;
   backend::Loop loop_;
   backend::HttpServer server_;

@@ -21,7 +21,7 @@
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/connection/connection.h"
 #include "tests/kit/device/device.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 #include "tests/kit/wait.h"
 
 namespace {
@@ -48,7 +48,7 @@ class Playthrough {
     settings.QorvaneAppId = "1";
     settings.QorvaneServiceUrl = backend_.url();
     settings.ThreadDispatcher = dispatcher_;
-    settings.ServiceTimeoutTimeSpan = kit::Connection::kPatience;
+    settings.ServiceTimeoutTimeSpan = kit::Connection::kTimeout;
     client_ = std::make_shared<sdk::ServiceClient>(web_, settings.Build());
     login();
     endpoints_.emplace(client_, "tallmast-prod");
@@ -162,7 +162,7 @@ class Playthrough {
   backend::Backend backend_{{.definitions = kit::shippedDefinitions()}, backend::allServices()};
   std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher_ = std::make_shared<sdk::FrameThreadDispatcher>();
   std::shared_ptr<sdk::KilnWebClient> web_ =
-      std::make_shared<sdk::KilnWebClient>(kit::Connection::patient(), dispatcher_);
+      std::make_shared<sdk::KilnWebClient>(kit::Connection::settingsWithLongTimeout(), dispatcher_);
   game::ProtoDatabase definitions_;
   game::ProtoExpressionBaseEvalContext expressions_;
   sdk::ServiceClientPtr client_;

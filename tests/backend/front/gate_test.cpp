@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "backend/front/answers.h"
+#include "backend/front/responses.h"
 
 namespace backend {
 namespace {
@@ -37,7 +37,7 @@ TEST(Gate, AdmitsOnlyLocalRequestsWithTheSecret) {
       outcome = gate.admit(head) ? "" : "guest: ";
       outcome += head.path;
     } catch (const Refusal& refusal) {
-      outcome = std::to_string(refusal.reply.status);
+      outcome = std::to_string(refusal.response.status);
     }
     EXPECT_EQ(outcome, one.outcome) << one.path << " " << one.host << " " << one.origin;
   }

@@ -4,31 +4,31 @@
 
 #include <atomic>
 
-#include "backend/front/answers.h"
+#include "backend/front/responses.h"
 #include "base/io/files.h"
-#include "tests/kit/ask.h"
-#include "tests/kit/stranger.h"
+#include "tests/kit/fetch.h"
+#include "tests/kit/raw_client.h"
 #include "tests/kit/wait.h"
 
 namespace backend {
 namespace {
 
-using kit::Stranger;
+using kit::RawClient;
 
 std::string ask(const HttpServer& server) {
   base::HttpCall call;
   call.url = server.url() + "/question";
   call.timeoutSeconds = 10;
-  return kit::ask(std::move(call)).text;
+  return kit::fetch(std::move(call)).text;
 }
 
-const HttpServer::Answer kAnswer = [](const Request& request) { return Reply{200, request.path}; };
+const HttpServer::Handler kAnswer = [](const Request& request) { return Response{200, request.path}; };
 
 TEST(HttpServer, ClosesSilentConnections) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer, {.silentSeconds = 0.1});
   for (const char* words : {"", "GET / HT", "POST / HTTP/1.1\r\nHost: localhost\r\nContent-Length: 5\r\n\r\nab"}) {
-    EXPECT_EQ(Stranger(server.port(), words).hear(), "") << words;
+    EXPECT_EQ(RawClient(server.port(), words).receiveAll(), "") << words;
   }
 }
 
@@ -38,10 +38,10 @@ TEST(HttpServer, ServesOthersWhileAClientDoesNotRead) {
   std::string words;
   for (int i = 0; i < 200; ++i)
     words += "GET /a HTTP/1.1\r\nHost: localhost\r\nExpect: 100-continue\r\nContent-Length: 0\r\n\r\n";
-  std::vector<std::unique_ptr<Stranger>> deaf;
+  std::vector<std::unique_ptr<RawClient>> deaf;
   for (int i = 0; i < 5; ++i) {
-    deaf.push_back(std::make_unique<Stranger>(server.port()));
-    deaf.back()->pour(words);
+    deaf.push_back(std::make_unique<RawClient>(server.port()));
+    deaf.back()->flood(words);
     ASSERT_EQ(ask(server), "question") << i;
   }
 }
@@ -54,23 +54,23 @@ TEST(HttpServer, LimitsItsConnections) {
     return head.path != "page";
   });
   const std::string end = " HTTP/1.1\r\nHost: localhost\r\n\r\n";
-  std::vector<std::unique_ptr<Stranger>> callers, guests;
+  std::vector<std::unique_ptr<RawClient>> callers, guests;
   const auto call = [&] {
-    callers.push_back(std::make_unique<Stranger>(server.port(), "GET /question" + end));
-    return callers.back()->hearSome();
+    callers.push_back(std::make_unique<RawClient>(server.port(), "GET /question" + end));
+    return callers.back()->receiveSome();
   };
   EXPECT_TRUE(call().ends_with("question"));
   for (int i = 0; i < 100; ++i) {
     static constexpr const char* kWords[] = {"", "GET /wrong", "GET /page", "GET /que"};
     const std::string words = kWords[i % 4];
-    guests.push_back(std::make_unique<Stranger>(server.port(), i % 4 == 1 || i % 4 == 2 ? words + end : words));
+    guests.push_back(std::make_unique<RawClient>(server.port(), i % 4 == 1 || i % 4 == 2 ? words + end : words));
   }
   EXPECT_TRUE(call().ends_with("question"));
   EXPECT_TRUE(call().ends_with("question"));
-  EXPECT_EQ(guests.front()->hear(), "");
+  EXPECT_EQ(guests.front()->receiveAll(), "");
   EXPECT_TRUE(call().starts_with("HTTP/1.1 503"));
-  callers[0]->say("GET /again" + end);
-  EXPECT_TRUE(callers[0]->hearSome().ends_with("again"));
+  callers[0]->send("GET /again" + end);
+  EXPECT_TRUE(callers[0]->receiveSome().ends_with("again"));
 }
 
 TEST(HttpServer, RefusesLargeBodies) {
@@ -83,10 +83,10 @@ TEST(HttpServer, RefusesLargeBodies) {
       {"Content-Length: 1001\r\n\r\n" + std::string(1001, 'x'), "HTTP/1.1 413"},
       {"Transfer-Encoding: chunked\r\n\r\n3e9\r\n" + std::string(1001, 'x') + "\r\n0\r\n\r\n", "HTTP/1.1 413"}};
   for (const auto& [rest, answer] : cases)
-    EXPECT_TRUE(Stranger(server.port(), post + rest).hear().starts_with(answer)) << rest;
-  Stranger endless(server.port(), post + "Transfer-Encoding: chunked\r\n\r\n5;");
-  endless.pour(std::string(100'000, 'a'));
-  endless.hear();  // until the server closes the connection
+    EXPECT_TRUE(RawClient(server.port(), post + rest).receiveAll().starts_with(answer)) << rest;
+  RawClient endless(server.port(), post + "Transfer-Encoding: chunked\r\n\r\n5;");
+  endless.flood(std::string(100'000, 'a'));
+  endless.receiveAll();  // until the server closes the connection
 }
 
 // A new release may arrive while somebody still reads the old one.
@@ -100,7 +100,8 @@ TEST(HttpServer, SendsFilesPieceByPiece) {
     return ranged({.file = FilePart{folder.file("new"), 0, bytes.size()}}, request);
   });
   const auto get = [&](const std::string& more) {
-    const std::string all = Stranger(server.port(), "GET / HTTP/1.0\r\nHost: localhost\r\n" + more + "\r\n").hear();
+    const std::string all =
+        RawClient(server.port(), "GET / HTTP/1.0\r\nHost: localhost\r\n" + more + "\r\n").receiveAll();
     return all.substr(std::min(all.size(), all.find("\r\n\r\n") + 4));
   };
   EXPECT_EQ(get(""), bytes);
@@ -115,15 +116,16 @@ TEST(HttpServer, MayEndWhileClientsWait) {
   std::optional<HttpServer> server;
   server.emplace(loop, 0, [&](const Request& request) {
     ++come;
-    return Reply{.delivery = {.delaySeconds = request.path == "late" ? 1000.0 : 0, .never = request.path == "never"}};
+    return Response{
+        .delivery = {.delaySeconds = request.path == "late" ? 1000.0 : 0, .never = request.path == "never"}};
   });
-  std::vector<std::unique_ptr<Stranger>> patient;
+  std::vector<std::unique_ptr<RawClient>> patient;
   for (const char* path : {"late", "never"})
-    patient.push_back(std::make_unique<Stranger>(server->port(),
-                                                 "GET /" + std::string(path) + " HTTP/1.1\r\nHost: localhost\r\n\r\n"));
+    patient.push_back(std::make_unique<RawClient>(
+        server->port(), "GET /" + std::string(path) + " HTTP/1.1\r\nHost: localhost\r\n\r\n"));
   kit::waitUntil([&] { return come == 2; });
   server.reset();
-  for (const auto& one : patient) EXPECT_EQ(one->hear(), "");
+  for (const auto& one : patient) EXPECT_EQ(one->receiveAll(), "");
 }
 
 TEST(WebSockets, CloseTheConnectionAfterAnInvalidFrame) {
@@ -137,7 +139,7 @@ TEST(WebSockets, CloseTheConnectionAfterAnInvalidFrame) {
                                                               peer->close();
                                                             },
                                                         .gone = [](const auto&) {}});
-  HttpServer server(loop, 0, [&](const Request&) { return Reply{.webSocket = handlers}; });
+  HttpServer server(loop, 0, [&](const Request&) { return Response{.webSocket = handlers}; });
   const std::string unmasked(4, '\0'), half = "\xfe" + std::string("\x9c\x40", 2) + unmasked + std::string(40'000, 'x');
   const struct {
     const char* what;
@@ -149,12 +151,12 @@ TEST(WebSockets, CloseTheConnectionAfterAnInvalidFrame) {
                {"of no kind", "\x83\x82" + unmasked + "hi"}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
-    Stranger guest(server.port(),
-                   "GET /line HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
-                   "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
-    EXPECT_TRUE(guest.hearSome().starts_with("HTTP/1.1 101"));
-    guest.say(one.frames);
-    guest.hear();  // until the server closes the connection
+    RawClient guest(server.port(),
+                    "GET /line HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+                    "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
+    EXPECT_TRUE(guest.receiveSome().starts_with("HTTP/1.1 101"));
+    guest.send(one.frames);
+    guest.receiveAll();  // until the server closes the connection
   }
   loop.call([&] { EXPECT_EQ(heard, "hi\n"); });
 }
@@ -163,8 +165,8 @@ TEST(WebSockets, CloseTheConnectionAfterAnInvalidFrame) {
 TEST(HttpServer, TellsOldClientsThatTheConnectionStays) {
   Loop loop;
   HttpServer server(loop, 0, kAnswer);
-  Stranger old(server.port(), "GET /a HTTP/1.0\r\nHost: localhost\r\nConnection: keep-alive\r\n\r\n");
-  EXPECT_NE(old.hearSome().find("Connection: keep-alive"), std::string::npos);
+  RawClient old(server.port(), "GET /a HTTP/1.0\r\nHost: localhost\r\nConnection: keep-alive\r\n\r\n");
+  EXPECT_NE(old.receiveSome().find("Connection: keep-alive"), std::string::npos);
 }
 
 TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {
@@ -175,19 +177,19 @@ TEST(HttpServer, RefusesHeadsThatOthersCouldReadInAnotherWay) {
                                                        {"Transfer-Encoding: unheard of", "HTTP/1.1 501"},
                                                        {"Transfer-Encoding: chunked, identity", "HTTP/1.1 501"}};
   for (const auto& [field, answer] : cases) {
-    Stranger one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + field + "\r\n\r\n");
-    EXPECT_TRUE(one.hearSome().starts_with(answer)) << field;
+    RawClient one(server.port(), "POST /a HTTP/1.1\r\nHost: localhost\r\n" + field + "\r\n\r\n");
+    EXPECT_TRUE(one.receiveSome().starts_with(answer)) << field;
   }
 }
 
 // The head tells whether a call is admitted.
 TEST(HttpServer, IgnoresFieldsThatFollowTheBody) {
   Loop loop;
-  HttpServer server(loop, 0, [](const Request& request) { return Reply{200, std::string(request.header("Name"))}; });
-  Stranger one(server.port(),
-               "POST /a HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\nTransfer-Encoding: chunked\r\n\r\n"
-               "0\r\nName: mina\r\n\r\n");
-  const std::string heard = one.hear();
+  HttpServer server(loop, 0, [](const Request& request) { return Response{200, std::string(request.header("Name"))}; });
+  RawClient one(server.port(),
+                "POST /a HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\nTransfer-Encoding: chunked\r\n\r\n"
+                "0\r\nName: mina\r\n\r\n");
+  const std::string heard = one.receiveAll();
   EXPECT_TRUE(heard.starts_with("HTTP/1.1 200") && heard.ends_with("\r\n\r\n")) << heard;
 }
 
@@ -206,7 +208,7 @@ TEST(HttpServer, SendsOnlyTheRequestedPartOfAFile) {
   for (const auto& one : cases) {
     Request request;
     request.headers = {{"Range", one.range}};
-    const Reply reply = ranged({200, "0123456789"}, request);
+    const Response reply = ranged({200, "0123456789"}, request);
     EXPECT_EQ(reply.status, one.status) << one.range;
     EXPECT_EQ(reply.body, one.body) << one.range;
     request.headers.emplace_back("If-Range", "\"another file\"");

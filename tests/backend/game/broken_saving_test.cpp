@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -13,7 +13,7 @@ struct Operation {
   void (*run)(kit::World& world);
 };
 constexpr Operation kOperations[] = {
-    {"commit", [](kit::World& world) { world.mark(world.phone); }},
+    {"commit", [](kit::World& world) { world.addMarker(world.phone); }},
     {"push", [](kit::World& world) { world.phone.processor().PushAsync().value(); }},
     {"pull", [](kit::World& world) { world.phone.processor().PullAsync().value(); }},
     {"sync", [](kit::World& world) { world.phone.processor().SynchronizeAsync().value(); }},
@@ -39,29 +39,30 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
   for (int step = 0; broke; ++step) {
     SCOPED_TRACE(std::string(operation.name) + ", file call " + std::to_string(step));
     world.clock->advance(1.0);
-    world.mark(phone);
-    world.mark(tablet);  // so that the server's state has changed
+    world.addMarker(phone);
+    world.addMarker(tablet);  // so that the server's state has changed
     tablet.processor().SynchronizeAsync().value();
     marks += 2;
 
-    const auto files = std::make_shared<kit::ShakyFiles>();
+    const auto files = std::make_shared<kit::FaultyFiles>();
     phone.kill();
     phone.files = files;
     phone.start();
-    files->left = step, files->dies = dies, files->lies = disk == Disk::WritesHalfAndIsPleased;
+    files->callsUntilFailure = step, files->diesWithFailure = dies,
+    files->reportsSuccess = disk == Disk::WritesHalfAndIsPleased;
     operation.run(world);
-    broke = files->left < 0;
+    broke = files->callsUntilFailure < 0;
     if (dies) {
       phone.kill();
       phone.files = std::make_shared<game::SaveFiles>();
       phone.start();
     }
-    world.mark(phone);
+    world.addMarker(phone);
     ++marks;
     phone.processor().SynchronizeAsync().value();
     phone.processor().PullAsync().value();
     const bool committed = std::string(operation.name) == "commit";  // one more, unless it died before that was saved
-    const int32_t counted = world.marksOf(phone);
+    const int32_t counted = world.markersOf(phone);
     if (committed && dies && broke) {
       ASSERT_TRUE(counted == marks || counted == marks + 1) << counted << " of " << marks;
       marks = counted;

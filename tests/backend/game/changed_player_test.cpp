@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -17,18 +17,18 @@ class ChangedPlayer : public testing::TestWithParam<Break> {
     int32_t marks = 0;
   };
   ChangedPlayer() { sdk::Config::SetCurrent(std::make_shared<sdk::Config>()); }  // the errors are intended
-  void logIn(const Person& person) { phone.player.SetValue(world.line.player = person.id); }
+  void logIn(const Person& person) { phone.player.SetValue(world.link.player = person.id); }
   void play(Person& person, int32_t times) {
     for (; times-- > 0; ++person.marks) {
       world.clock->advance(1.0);
-      world.mark(phone);
+      world.addMarker(phone);
       phone.processor().SynchronizeAsync().value();
     }
   }
   void start(const Person& person) {
     phone.kill();
     phone.files = std::make_shared<game::SaveFiles>();
-    world.line.next = [] { return kit::Line::Trouble::None; };
+    world.link.nextFault = [] { return kit::Link::Fault::None; };
     logIn(person);
     phone.start();
     phone.processor().PullAsync().value();
@@ -48,7 +48,7 @@ class ChangedPlayer : public testing::TestWithParam<Break> {
 };
 
 TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
-  using Trouble = kit::Line::Trouble;
+  using Fault = kit::Link::Fault;
   world.begin(phone);
   play(ada, 3);
   ASSERT_EQ(changeTo(ben), game::HardSyncResultType::NoRemoteBlob);
@@ -66,33 +66,33 @@ TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
                      (hasArrived ? ", arrived" : ""));
         start(*from);
         play(*from, 1);
-        const auto files = std::make_shared<kit::ShakyFiles>();
+        const auto files = std::make_shared<kit::FaultyFiles>();
         phone.kill();
         phone.files = files;
         phone.start();
-        world.mark(phone);
+        world.addMarker(phone);
         ++from->marks;
         int calls = 0;
         if (GetParam() == Break::NoAnswer)
-          world.line.next = [&] { return calls++ == step ? Trouble::AnswerLost : Trouble::None; };
+          world.link.nextFault = [&] { return calls++ == step ? Fault::ResponseLost : Fault::None; };
         else if (GetParam() == Break::Full)
-          files->full = true;
+          files->isFull = true;
         else
-          files->left = step, files->dies = GetParam() == Break::EndsTheGame;
+          files->callsUntilFailure = step, files->diesWithFailure = GetParam() == Break::EndsTheGame;
         changeTo(*to);
-        broke = GetParam() == Break::NoAnswer ? calls > step : files->left < 0 && !files->full;
+        broke = GetParam() == Break::NoAnswer ? calls > step : files->callsUntilFailure < 0 && !files->isFull;
 
         Person& next = hasArrived && phone.player.Value() == to->id ? *to : *from;
         start(next);
         play(next, 1);
-        ASSERT_EQ(world.marksOf(phone), next.marks);
+        ASSERT_EQ(world.markersOf(phone), next.marks);
         for (const Person* person : {from, to}) ASSERT_EQ(storedMarks(*person), person->marks);
       }
     }
   }
 }
 
-constexpr const char* kBreaks[] = {"FileRefused", "Killed", "FullDisk", "AnswerLost"};
+constexpr const char* kBreaks[] = {"FileRefused", "Killed", "FullDisk", "ResponseLost"};
 
 INSTANTIATE_TEST_SUITE_P(After, ChangedPlayer,
                          testing::Values(Break::Refuses, Break::EndsTheGame, Break::Full, Break::NoAnswer),

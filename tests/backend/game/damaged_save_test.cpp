@@ -4,7 +4,7 @@
 
 #include "game/transactions/saving/flushed_copy.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -36,13 +36,13 @@ Files play(kit::World& world) {
   phone.copiesToDisk = true;
   phone.start();
   world.begin(phone);
-  for (int i = 0; i < 3; ++i) world.mark(phone);
+  for (int i = 0; i < 3; ++i) world.addMarker(phone);
   phone.processor().SynchronizeAsync().value();
   phone.processor().PullAsync().value();
-  world.mark(phone);
+  world.addMarker(phone);
   world.clock->advance(1.0);  // makes the copy
   const std::string copy = base::readFile(phone.folder.file(game::FlushedCopy::kFileName));
-  world.mark(phone);
+  world.addMarker(phone);
   Files files = filesOf(phone);
   files[game::FlushedCopy::kFileName] = copy;  // as if killed now
   return files;
@@ -72,11 +72,11 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
         phone.start();
         // The list of unsent actions is the one file that can't be rebuilt: its copy may be a second old.
         const int lost = !orderly && name == "TransactionBatchList.bin";
-        EXPECT_EQ(world.marksOf(phone), 5 - lost);
+        EXPECT_EQ(world.markersOf(phone), 5 - lost);
         EXPECT_EQ(phone.processor().Batcher.AllTransactions().size(), 2 - lost);
         phone.kill();
         phone.start();  // the same after another start
-        EXPECT_EQ(world.marksOf(phone), 5 - lost);
+        EXPECT_EQ(world.markersOf(phone), 5 - lost);
         phone.kill();
       }
     }
@@ -84,7 +84,7 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
   for (const auto& [name, content] : killed) base::writeFile(phone.folder.file(name), content);
   phone.start();
   phone.processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.marksOf(phone), 5);
+  EXPECT_EQ(world.markersOf(phone), 5);
   EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
@@ -94,14 +94,14 @@ TEST(UnreadableSave, IsReadAgain) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   play(world);
   kit::Device& phone = world.phone;
-  const auto files = std::make_shared<kit::ShakyFiles>();
+  const auto files = std::make_shared<kit::FaultyFiles>();
   phone.files = files;
   for (int blind = 0; blind < 100; ++blind) {
     SCOPED_TRACE(blind);
     phone.kill();
-    files->blind = blind;
+    files->failingReads = blind;
     EXPECT_TRUE(phone.start());
-    ASSERT_EQ(world.marksOf(phone), 5);
+    ASSERT_EQ(world.markersOf(phone), 5);
     ASSERT_EQ(phone.processor().Batcher.AllTransactions().size(), 2);
   }
   phone.processor().SynchronizeAsync().value();

@@ -8,7 +8,7 @@
 #include "game/data/records/building.h"
 #include "game/data/records/register_records.h"
 #include "game/transactions/actions/modify_city.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -40,10 +40,10 @@ TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   DefinitionsShelf(world.folder.path(), content(world.folder, "v0", 70), "v0");
   DefinitionsShelf shelf(world.folder.path(), content(world.folder, "v1", 60), "v1");
   GameServer server(world.players, shelf, {.seedCitizens = false});
-  kit::Line line(server, player);
+  kit::Link link(server, player);
   game::ProtoDatabase onDevice;
   ASSERT_TRUE(onDevice.LoadFile(world.folder.file("v1.protodb")));
-  kit::Device device(line, onDevice, player, 1001);
+  kit::Device device(link, onDevice, player, 1001);
   device.expressions = &world.expressions;
   device.start();
   world.begin(device);

@@ -9,7 +9,7 @@
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/processor/future_times.h"
 #include "tests/kit/editable.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -26,18 +26,18 @@ TEST(FirstLogin, KeepsTheCityBuiltBeforeIt) {
     world.begin(phone);
     for (int i = 0; i < 3; ++i) {
       world.clock->advance(1.0);
-      world.mark(phone);
+      world.addMarker(phone);
     }
     const auto push = [&] { return phone.processor().PushAsync().value().ResultType; };
     EXPECT_EQ(push(), game::PushResultType::TransactionWantsToRetryLater);
     phone.player.SetValue(world.player);
     phone.id.SetValue(1001);
     if (restarted) phone.kill(), phone.start();
-    world.mark(phone);
+    world.addMarker(phone);
     EXPECT_EQ(push(), game::PushResultType::HandledCASMismatch) << "the player may already have a city";
     EXPECT_EQ(phone.processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
     EXPECT_EQ(push(), game::PushResultType::PushedAllChanges);
-    EXPECT_EQ(world.marksOf(phone), 4);
+    EXPECT_EQ(world.markersOf(phone), 4);
     EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
     EXPECT_EQ(phone.processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
   }
@@ -48,20 +48,20 @@ TEST(FirstLogin, KeepsTheCityBuiltBeforeIt) {
 TEST(FirstLogin, ChecksAgainWhetherTheServerHasACity) {
   kit::World world({.seedCitizens = false});
   world.begin(world.phone);
-  world.mark(world.phone);
+  world.addMarker(world.phone);
   EXPECT_EQ(world.phone.processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
-  world.line.next = [] { return kit::Line::Trouble::Down; };
+  world.link.nextFault = [] { return kit::Link::Fault::Offline; };
   EXPECT_EQ(world.phone.processor().PushAsync().value().ResultType, game::PushResultType::Exception);
-  world.line.next = [] { return kit::Line::Trouble::None; };
+  world.link.nextFault = [] { return kit::Link::Fault::None; };
   world.clock->advance(3600);
   world.begin(world.tablet);
-  for (int i = 0; i < 3; ++i) world.mark(world.tablet);
+  for (int i = 0; i < 3; ++i) world.addMarker(world.tablet);
   world.tablet.processor().SynchronizeAsync().value();
   bool told = false;
   const base::Subscription telling = world.phone.processor().CityReturned.on([&] { told = true; });
   world.phone.processor().SynchronizeAsync().value();
   EXPECT_TRUE(told);
-  EXPECT_EQ(world.marksOf(world.phone), 3);
+  EXPECT_EQ(world.markersOf(world.phone), 3);
   EXPECT_EQ(world.phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
@@ -72,17 +72,17 @@ TEST(FirstLogin, RecognisesItsOwnCity) {
   kit::Device& phone = world.phone;
   world.begin(phone);
   phone.processor().PullAsync().value();
-  world.line.next = [] { return kit::Line::Trouble::AnswerLost; };
+  world.link.nextFault = [] { return kit::Link::Fault::ResponseLost; };
   phone.processor().PushAsync().value();
-  world.line.next = [] { return kit::Line::Trouble::None; };
+  world.link.nextFault = [] { return kit::Link::Fault::None; };
   world.clock->changeDeviceClock({-24 * base::TimeSpan::kHour});
   base::syncUtc();
   phone.kill(), phone.start();
-  for (int i = 0; i < 3; ++i) world.mark(phone);
+  for (int i = 0; i < 3; ++i) world.addMarker(phone);
   EXPECT_TRUE(phone.processor().LoadLastSyncedBlobAndRebaseAsync().value());
   phone.processor().SynchronizeAsync().value();
   phone.processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.marksOf(phone), 3);
+  EXPECT_EQ(world.markersOf(phone), 3);
   EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
@@ -128,14 +128,14 @@ TEST(Backups, HoldNothingThatTheServerHasNotAnswered) {
   kit::Device& phone = world.phone;
   world.begin(phone);
   phone.processor().SynchronizeAsync().value();
-  for (int i = 0; i < 3; ++i) world.mark(phone);
-  world.line.mostResults = 1;
+  for (int i = 0; i < 3; ++i) world.addMarker(phone);
+  world.link.maxResults = 1;
   phone.processor().PushAsync().value();
   EXPECT_TRUE(phone.processor().LoadLastSyncedBlobAndRebaseAsync().value());
-  EXPECT_EQ(world.marksOf(phone), 3);
-  world.line.mostResults.reset();
+  EXPECT_EQ(world.markersOf(phone), 3);
+  world.link.maxResults.reset();
   for (int i = 0; i < 2; ++i) phone.processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.marksOf(phone), 3);
+  EXPECT_EQ(world.markersOf(phone), 3);
   EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
@@ -145,7 +145,7 @@ TEST(Backups, RepeatNothingThatWasSentSince) {
   kit::Device& phone = world.phone;
   world.begin(phone);
   phone.processor().SynchronizeAsync().value();
-  world.mark(phone);
+  world.addMarker(phone);
   std::map<std::string, std::string> backup;
   for (const std::string& name : base::listFiles(phone.folder.path()))
     backup[name] = base::readFile(phone.folder.file(name));
@@ -157,9 +157,9 @@ TEST(Backups, RepeatNothingThatWasSentSince) {
   phone.kill();
   for (const auto& [name, bytes] : backup) base::writeFile(phone.folder.file(name), bytes);
   phone.start();
-  world.mark(phone);
+  world.addMarker(phone);
   phone.processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.marksOf(phone), 2);
+  EXPECT_EQ(world.markersOf(phone), 2);
   EXPECT_EQ(phone.blob().Flags["visits"], 149);
   EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
@@ -181,14 +181,14 @@ TEST(TurnedClock, CostsThePlayerNothing) {
       if (hours < -kYear) turn(hours);  // before the very first start
       world.begin(phone);
       if (hours >= -kYear) turn(hours);
-      world.mark(phone);
+      world.addMarker(phone);
       if (syncs) phone.processor().SynchronizeAsync().value();
       turn(-hours);
-      world.mark(phone);
+      world.addMarker(phone);
       phone.processor().SynchronizeAsync().value();
-      world.mark(phone);
+      world.addMarker(phone);
       phone.processor().SynchronizeAsync().value();
-      EXPECT_EQ(world.marksOf(phone), 3);
+      EXPECT_EQ(world.markersOf(phone), 3);
       EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
     }
   }
@@ -201,7 +201,7 @@ TEST(TurnedClock, HoldsNothingBackOnceTheRightTimeIsKnown) {
     kit::World world({.seedCitizens = false});
     kit::Device& phone = world.phone;
     if (!isNew) world.begin(phone), phone.processor().SynchronizeAsync().value();
-    world.line.serverTime = base::utcNow();
+    world.link.serverTime = base::utcNow();
     world.clock->changeDeviceClock({base::TimeSpan::kHour});
     base::syncUtc();
     phone.kill(), phone.start();
@@ -229,16 +229,16 @@ TEST(TurnedClock, LosesNothingThatWasNotSentBefore) {
     base::syncUtc();
     phone.kill(), phone.start();
   };
-  world.mark(phone), syncs();
+  world.addMarker(phone), syncs();
   world.clock->advance(60.0);
-  world.mark(phone);
+  world.addMarker(phone);
   turn(-3);
-  world.line.next = [] { return kit::Line::Trouble::Down; };
+  world.link.nextFault = [] { return kit::Link::Fault::Offline; };
   syncs();
   turn(3);
-  world.line.next = [] { return kit::Line::Trouble::None; };
+  world.link.nextFault = [] { return kit::Link::Fault::None; };
   syncs();
-  EXPECT_EQ(world.marksOf(phone), 2);
+  EXPECT_EQ(world.markersOf(phone), 2);
   EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
   EXPECT_TRUE(phone.processor().Batcher.BatchList.Batches.empty());
 }
@@ -255,13 +255,13 @@ TEST(TurnedClock, LosesNothingThatIsSentBeforeTheRightTimeIsKnown) {
   };
   turn(5);
   phone.kill(), phone.start();
-  world.mark(phone);
-  world.line.next = [&, isFirst = true]() mutable {
+  world.addMarker(phone);
+  world.link.nextFault = [&, isFirst = true]() mutable {
     if (std::exchange(isFirst, false)) turn(-5);
-    return kit::Line::Trouble::None;
+    return kit::Link::Fault::None;
   };
   phone.processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.marksOf(phone), 1);
+  EXPECT_EQ(world.markersOf(phone), 1);
   EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 

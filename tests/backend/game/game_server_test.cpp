@@ -12,7 +12,7 @@
 #include "game/transactions/actions/shared_blob_list.h"
 #include "game/transactions/actions/visit_city.h"
 #include "game/transactions/actions/visit_text.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -43,8 +43,8 @@ TEST_F(GameServers, AgreeWithTheDeviceToTheBit) {
 TEST_F(GameServers, SettleABatchOnceThoughItsAnswerIsLost) {
   push(phone);
   phone.run<game::SetBlobFlag>("intro", 1);
-  auto trouble = kit::Line::Trouble::AnswerLost;
-  line.next = [&] { return std::exchange(trouble, kit::Line::Trouble::None); };
+  auto fault = kit::Link::Fault::ResponseLost;
+  link.nextFault = [&] { return std::exchange(fault, kit::Link::Fault::None); };
   EXPECT_EQ(push(phone), PushResultType::Exception);
   const int64_t cas = players.readSave(player).Cas;
   phone.kill();
@@ -60,22 +60,22 @@ TEST_F(GameServers, SettleManyBatchesOnceEvenIfTheDeviceIsKilledWhileSending) {
   push(phone);
   phone.processor().Batcher.MaxTransactionsPerBatch = 1;
   constexpr int kBatches = 150;
-  for (int i = 0; i < kBatches; ++i) mark(phone);
+  for (int i = 0; i < kBatches; ++i) addMarker(phone);
   std::map<std::string, std::string> left;
   int sent = 0;
-  line.next = [&] {
+  link.nextFault = [&] {
     if (++sent == kBatches) {
       for (const std::string& name : base::listFiles(phone.folder.path()))
         left[name] = base::readFile(phone.folder.file(name));
     }
-    return kit::Line::Trouble::None;
+    return kit::Link::Fault::None;
   };
   push(phone);
   phone.kill();
   for (const auto& [name, bytes] : left) base::writeFile(phone.folder.file(name), bytes);
   phone.start();
   phone.processor().PullAsync().value();
-  EXPECT_EQ(marksOf(phone), kBatches);
+  EXPECT_EQ(markersOf(phone), kBatches);
 }
 
 TEST_F(GameServers, BringTwoDevicesTogether) {
@@ -109,11 +109,13 @@ TEST_F(GameServers, SendNewPaintToADeviceThatWasAway) {
     paint(tablet, 0, palette);
     tablet.processor().SynchronizeAsync().value();
     paint(phone, 1, palette);
-    line.next = [calls = 0]() mutable { return calls++ == 0 ? kit::Line::Trouble::None : kit::Line::Trouble::Down; };
+    link.nextFault = [calls = 0]() mutable {
+      return calls++ == 0 ? kit::Link::Fault::None : kit::Link::Fault::Offline;
+    };
     phone.processor().SynchronizeAsync().value();
-    line.next = [] { return kit::Line::Trouble::None; };
+    link.nextFault = [] { return kit::Link::Fault::None; };
     if (palette == std::string_view("blue")) {  // this time it sends more before it asks again
-      mark(phone);
+      addMarker(phone);
       EXPECT_EQ(push(phone), PushResultType::PushedAllChanges);
     }
     phone.processor().PullAsync().value();
@@ -146,7 +148,7 @@ TEST_F(GameServers, RefuseWhatDevicesMustNotDo) {
   phone.run<game::SetBlobFlag>("intro", 1);
   push(phone);
   const sdk::Pid host{20000000002};
-  settle(host);
+  addCityFor(host);
   const auto visit = std::make_shared<game::VisitCity>(host.Value(), "0", 7,
                                                        std::vector<game::VisitCityAction>{{4, -2, "like"}}, 0, now());
   const auto income = [&](const char* currency) {
@@ -205,7 +207,7 @@ TEST_F(GameServers, SendTheFirstCitizensIntoANewCity) {
   GameServer kind(players, shelf, {});
   for (const bool together : {true, false}) {  // player and city, in one batch
     const sdk::Pid player(int64_t{20000000007} + together);
-    kit::Line toKind(kind, player);
+    kit::Link toKind(kind, player);
     kit::Device device(toKind, *shelf.get({}, {}), player, 7);
     device.expressions = &expressions;
     device.start();

@@ -5,7 +5,7 @@
 #include "base/text/format.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -18,14 +18,14 @@ struct SaveFromTheDevice : testing::Test {
     sync(world.phone);
   }
   void mark(int count) {
-    while (count--) world.mark(world.phone);
+    while (count--) world.addMarker(world.phone);
   }
   static game::PushResultType sync(kit::Device& device) {
     return device.processor().SynchronizeAsync().value().GetLastPush().ResultType;
   }
   void expectAgreed(int32_t marks) {
     for (int i = 0; i < 3; ++i) sync(world.phone);
-    EXPECT_EQ(world.marksOf(world.phone), marks);
+    EXPECT_EQ(world.markersOf(world.phone), marks);
     EXPECT_EQ(world.phone.processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
     EXPECT_EQ(world.phone.blob().ComputeChecksum(), world.storedChecksum());
     EXPECT_FALSE(world.phone.processor().ServerIsBehind());
@@ -61,27 +61,27 @@ TEST_F(SaveFromTheDevice, ReplacesALostOrDamagedOne) {
 }
 
 TEST_F(SaveFromTheDevice, IsStoredOnceEvenIfTheAnswerIsLost) {
-  using Trouble = kit::Line::Trouble;
+  using Fault = kit::Link::Fault;
   world.players.removeSave(world.player);
   world.phone.processor().PullAsync().value();
   mark(1);
   bool first = true;
-  world.line.next = [&] { return std::exchange(first, false) ? Trouble::AnswerLost : Trouble::None; };
+  world.link.nextFault = [&] { return std::exchange(first, false) ? Fault::ResponseLost : Fault::None; };
   EXPECT_EQ(sync(world.phone), game::PushResultType::Exception);
   expectAgreed(4);
 }
 
 // First the services are restored from a backup, then the game from another one, in which these actions still wait.
 TEST_F(SaveFromTheDevice, CountsOnceEvenIfOlderFilesOfTheGameFollow) {
-  using Trouble = kit::Line::Trouble;
+  using Fault = kit::Link::Fault;
   const std::string old = base::readFile(saveFile());
   int32_t marks = 3;
-  for (const Trouble trouble : {Trouble::None, Trouble::AnswerLost}) {
+  for (const Fault fault : {Fault::None, Fault::ResponseLost}) {
     mark(2);
     std::map<std::string, std::string> waiting;
     for (const std::string& name : base::listFiles(world.phone.folder.path()))
       waiting[name] = base::readFile(world.phone.folder.file(name));
-    world.line.next = [&, first = true]() mutable { return std::exchange(first, false) ? trouble : Trouble::None; };
+    world.link.nextFault = [&, first = true]() mutable { return std::exchange(first, false) ? fault : Fault::None; };
     sync(world.phone);
     world.phone.processor().PullAsync().value();
     for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, old);
@@ -107,7 +107,7 @@ TEST_F(SaveFromTheDevice, BringsTheCityBackEvenIfANewOneWasStarted) {
   expectAgreed(3);
   sync(tablet);
   EXPECT_FALSE(tablet.processor().ServerIsBehind());
-  EXPECT_EQ(world.marksOf(tablet), 3);
+  EXPECT_EQ(world.markersOf(tablet), 3);
 }
 
 // The player has bought something on another device, and the store has not heard yet that the purchase is finished.
@@ -176,7 +176,7 @@ TEST(UnaskedSave, IsRefusedIfTheServerHasLostNothing) {
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   world.begin(world.phone);
-  world.mark(world.phone);
+  world.addMarker(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   const base::OptText rich = world.players.readSave(world.player).User;
   const sdk::Pid fresh(20000000002);

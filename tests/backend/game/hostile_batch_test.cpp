@@ -9,8 +9,8 @@
 #include "game/transactions/actions/visit_city.h"
 #include "game/transactions/actions/visit_text.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/random_player.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/random_player.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -55,7 +55,7 @@ TEST(HostileBatches, NeverHarmTheServer) {
   EXPECT_GT(judged, 30);
   world.storedChecksum();
   world.phone.processor().PullAsync(true).value();
-  world.mark(world.phone);
+  world.addMarker(world.phone);
   EXPECT_EQ(world.phone.processor().PushAsync().value().ResultType, game::PushResultType::PushedAllChanges);
 }
 
@@ -110,7 +110,7 @@ TEST(HostileBatches, StoreNothingForPlayersWhoDoNotExist) {
   world.begin(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   const sdk::Pid host(40000000001), invented(40000000002);
-  world.settle(host);
+  world.addCityFor(host);
   const size_t players = world.players.all().size();
   game::BatchEndpointArgs args;
   args.DeviceId = 666;

@@ -10,7 +10,7 @@
 #include "game/transactions/actions/new_city.h"
 #include "game/transactions/actions/new_player.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -34,11 +34,11 @@ class KilledGameAndServer : public testing::Test {
     phone.start();
     if (!phone.blob().Initialized) phone.run<game::NewPlayer>(true);
     if (!phone.blob().Cities.ContainsKey("0")) phone.run<game::NewCity>("0", world.now());
-    tell('s', world.marksOf(phone));
+    tell('s', world.markersOf(phone));
     for (int32_t count = 1;; ++count) {
       world.clock->advance(random.between(0, 2000) / 1000.0);
       tell('b', count);
-      world.mark(phone);
+      world.addMarker(phone);
       tell('a', count);
       if (random.between(0, 3) == 0) phone.processor().SynchronizeAsync();
       if (random.between(0, 9) == 0) phone.processor().PullAsync();
@@ -100,8 +100,8 @@ TEST_F(KilledGameAndServer, LoseAndRepeatNoAcceptedAction) {
   world.phone.start();
   world.phone.processor().SynchronizeAsync().value();
   world.phone.processor().PullAsync().value();
-  EXPECT_GE(world.marksOf(world.phone), accepted);
-  EXPECT_LE(world.marksOf(world.phone), possible);
+  EXPECT_GE(world.markersOf(world.phone), accepted);
+  EXPECT_LE(world.markersOf(world.phone), possible);
   EXPECT_EQ(world.phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 

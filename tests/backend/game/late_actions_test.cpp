@@ -24,7 +24,7 @@
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/upgrade_building.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -629,7 +629,7 @@ TEST(TurnedClock, PaysAnErrandOnce) {
   base::syncUtc();
   town.phone.kill(), town.phone.start();
   town.finishErrand();
-  town.line.serverTime = base::utcNow().plus(-kAhead);
+  town.link.serverTime = base::utcNow().plus(-kAhead);
   town.phone.processor().PullAsync().value();
   town.agree();
   EXPECT_EQ(town.has("Coin"), 300 + 5);

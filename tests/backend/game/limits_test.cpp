@@ -9,7 +9,7 @@
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/visit_city.h"
 #include "game/transactions/actions/visit_text.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -35,24 +35,24 @@ TEST(Limits, AllowTheLargestCity) {
   using Reason = game::BankTapToCollectCurrency::CollectReason;
   EXPECT_TRUE(
       phone.run<game::BankTapToCollectCurrency>("0", std::move(earnings), Reason::NORMAL, world.now())->IsSuccess());
-  for (int i = 0; i < 1000; ++i) world.mark(phone);
+  for (int i = 0; i < 1000; ++i) world.addMarker(phone);
 
   const auto expectAgreed = [&] {
     for (int i = 0; i < 3; ++i) phone.processor().SynchronizeAsync().value();
     EXPECT_EQ(phone.processor().PullAsync().value().ResultType, game::PullResultType::AlreadyInSync);
     EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
-    EXPECT_GE(world.marksOf(phone), 1000);
+    EXPECT_GE(world.markersOf(phone), 1000);
     EXPECT_GE((*phone.blob().Cities.TryGetValue("0"))->TileDict.Count(), static_cast<int32_t>(tiles));
   };
   expectAgreed();
   world.players.removeSave(world.player);
-  world.mark(phone);
+  world.addMarker(phone);
   expectAgreed();  // the device has sent everything back
 }
 
 TEST(Limits, LetAHundredFriendsVisitInOneEvening) {
   kit::World world;
-  world.settle(world.player);
+  world.addCityFor(world.player);
   Storage storage(world.players);
   const sdk::BlobId list{world.player, game::VisitText::BlobName("0", game::VisitText::Week(world.now()))};
   for (int64_t friendId = 1; friendId <= 100; ++friendId) {

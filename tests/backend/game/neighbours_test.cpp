@@ -5,7 +5,7 @@
 #include <set>
 
 #include "game/transactions/actions/consume_city_visits.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {

@@ -4,7 +4,7 @@
 #include "base/text/text.h"
 #include "game/data/save/newer_save.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 namespace backend {
 namespace {
@@ -25,9 +25,9 @@ struct FromANewerGame : testing::Test {
   FromANewerGame() {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
     world.begin(world.phone);
-    world.mark(world.phone);
+    world.addMarker(world.phone);
     world.phone.processor().SynchronizeAsync().value();
-    world.mark(world.phone);
+    world.addMarker(world.phone);
   }
   kit::World world{{.seedCitizens = false}};
 };
@@ -40,7 +40,7 @@ TEST_F(FromANewerGame, TheSaveAtTheServicesStays) {
   EXPECT_EQ(processor.PushAsync().value().ResultType, game::PushResultType::RemoteBlobRequiresClientUpgrade);
   EXPECT_EQ(processor.PullAsync().value().ResultType, game::PullResultType::RemoteBlobRequiresClientUpgrade);
   EXPECT_EQ(world.players.readSave(world.player).User, stored.User);
-  EXPECT_EQ(world.marksOf(world.phone), 2);
+  EXPECT_EQ(world.markersOf(world.phone), 2);
   EXPECT_EQ(processor.Batcher.BatchList.Batches.size(), 1u) << "the work waits for the newer game";
 }
 
@@ -71,8 +71,8 @@ TEST_F(FromANewerGame, ItsActionsWait) {
   };
   add(game::TransactionBatch::KnownKinds);  // a kind that was given up since
   phone.start();
-  EXPECT_EQ(world.marksOf(phone), 2);
-  for (int i = 0; i < 2; ++i) world.mark(phone);
+  EXPECT_EQ(world.markersOf(phone), 2);
+  for (int i = 0; i < 2; ++i) world.addMarker(phone);
   phone.kill();
   const auto waiting = game::GeneratedSerializer::Deserialize<game::TransactionBatchList>(base::readFile(file));
   EXPECT_FALSE(waiting.Batches.empty());

@@ -5,14 +5,14 @@
 #include "game/data/wire/message.h"
 #include "game/transactions/actions/registry.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/random_player.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/random_player.h"
+#include "tests/kit/game_server/world.h"
 #include "tests/kit/seeds.h"
 
 namespace backend {
 namespace {
 
-using Trouble = kit::Line::Trouble;
+using Fault = kit::Link::Fault;
 
 class Session : public kit::World {
  public:
@@ -21,14 +21,14 @@ class Session : public kit::World {
       start(*device);
       begin(*device);
     }
-    line.next = [this] {
-      return quiet || random.between(0, 4) ? Trouble::None : Trouble(random.between(0, kit::Line::kTroubles));
+    link.nextFault = [this] {
+      return quiet || random.between(0, 4) ? Fault::None : Fault(random.between(0, kit::Link::kFaults));
     };
   }
 
   static void start(kit::Device& device) {
     device.kill();
-    device.files = std::make_shared<kit::ShakyFiles>();
+    device.files = std::make_shared<kit::FaultyFiles>();
     device.copiesToDisk = true;
     device.start();
   }
@@ -39,20 +39,21 @@ class Session : public kit::World {
       kit::Device& device = random.between(0, 2) ? phone : tablet;
       const int what = random.between(0, 100);
       if (what < 3) {
-        mark(device);
+        addMarker(device);
         ++marks;
         continue;
       }
-      const auto disk = std::static_pointer_cast<kit::ShakyFiles>(device.files);
-      if (random.between(0, 20) == 0) disk->left = random.between(0, 12), disk->dies = random.between(0, 2);
+      const auto disk = std::static_pointer_cast<kit::FaultyFiles>(device.files);
+      if (random.between(0, 20) == 0)
+        disk->callsUntilFailure = random.between(0, 12), disk->diesWithFailure = random.between(0, 2);
       act(device, what);
       if (testing::Test::HasFatalFailure()) return;
-      disk->left = -1;
+      disk->callsUntilFailure = -1;
       if (what == 4) {
         clock->advance(1.0);  // earlier changes are on the disk by then
         device.losePower();
       }
-      if (disk->dead() || what == 3 || what == 4) start(device);
+      if (disk->isDead() || what == 3 || what == 4) start(device);
     }
   }
 
@@ -122,7 +123,7 @@ TEST(RandomSession, DrawsFromEveryActionOfAPlayer) {
   for (const std::string_view name : known) {
     if (!kit::actionsToChoose().contains(name)) missing.append(name).append(" ");
   }
-  EXPECT_EQ(missing, "") << "Add a line for each to tests/kit/line/random_player.cpp.";
+  EXPECT_EQ(missing, "") << "Add a line for each to tests/kit/game_server/random_player.cpp.";
 }
 
 TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
@@ -135,7 +136,7 @@ TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
     session.settle();
     for (kit::Device* device : {&session.phone, &session.tablet}) {
       EXPECT_EQ(device->blob().ComputeChecksum(), session.storedChecksum());
-      EXPECT_EQ(session.marksOf(*device), session.marks);
+      EXPECT_EQ(session.markersOf(*device), session.marks);
       EXPECT_TRUE(device->processor().Batcher.BatchList.Batches.empty());
     }
   });

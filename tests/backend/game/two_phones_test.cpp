@@ -23,14 +23,14 @@
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/actions/upgrade_building.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 #include "tests/kit/seeds.h"
 
 namespace backend {
 namespace {
 
 using namespace game;
-using Trouble = kit::Line::Trouble;
+using Fault = kit::Link::Fault;
 
 class Ledger : public kit::World {
  public:
@@ -54,9 +54,9 @@ class Ledger : public kit::World {
       phone.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>(kPark, --park_)}});
     }
     settle();
-    line.mostActions = static_cast<size_t>(random_.between(2, 100));
-    line.next = [this] {
-      return random_.between(0, 5) ? Trouble::None : Trouble(random_.between(0, kit::Line::kTroubles));
+    link.maxActions = static_cast<size_t>(random_.between(2, 100));
+    link.nextFault = [this] {
+      return random_.between(0, 5) ? Fault::None : Fault(random_.between(0, kit::Link::kFaults));
     };
   }
 
@@ -101,18 +101,18 @@ class Ledger : public kit::World {
   // The player sets the clock of both phones.
   void turn(int32_t hours) {
     if (hours == 0) return;
-    line.deliverLate();
+    link.deliverLate();
     clock->changeDeviceClock({hours * base::TimeSpan::kHour});
     base::syncUtc();
     for (kit::Device* device : {&phone, &tablet}) device->kill(), device->start();
   }
 
   void settle() {
-    const auto next = std::exchange(line.next, [] { return Trouble::None; });
+    const auto next = std::exchange(link.nextFault, [] { return Fault::None; });
     for (int i = 0; i < 3; ++i) {
       for (kit::Device* device : {&phone, &tablet}) exchange(*device);
     }
-    line.next = next;
+    link.nextFault = next;
   }
 
   void check() {
@@ -134,7 +134,7 @@ class Ledger : public kit::World {
     for (const int32_t at : parkPlots_)
       animals += tile(phone, at).Xp + (tile(phone, at).Id == kGrownPark ? kToGrow : 0);
     EXPECT_EQ(animals, animals_);
-    EXPECT_EQ(marksOf(phone), marks_);
+    EXPECT_EQ(markersOf(phone), marks_);
     for (const auto& [guest, marks] : guests_) {
       server.edit(guest,
                   [marks = marks](const PlayerBlob& save) { EXPECT_EQ(save.GetInventoryAmount("Marker"), marks); });
@@ -247,7 +247,7 @@ class Ledger : public kit::World {
   // What is done in a lesson counts once it has ended; a player who is interrupted begins it again.
   void learn(kit::Device& device) {
     device.processor().SuspendAsync().value();
-    mark(device);
+    addMarker(device);
     device.processor().SynchronizeAsync().value();
     if (random_.between(0, 3) == 0) return device.kill(), static_cast<void>(device.start());
     device.processor().ResumeAsync(ResumeType::SaveChanges).value();
@@ -261,7 +261,7 @@ class Ledger : public kit::World {
     watch(device, [&] {
       if (!logIn(device, guest)) return false;
       for (int i = random_.between(1, 4); i-- > 0;) {
-        mark(device);
+        addMarker(device);
         ++guests_[guest];
         if (random_.between(0, 3) == 0) device.processor().SynchronizeAsync().value();
         if (random_.between(0, 3) == 0) device.kill(), device.start();
@@ -274,8 +274,8 @@ class Ledger : public kit::World {
   }
 
   bool logIn(kit::Device& device, sdk::Pid player) {
-    const sdk::Pid before = line.player;
-    const auto change = [&](sdk::Pid to) { device.player.SetValue(line.player = to); };
+    const sdk::Pid before = link.player;
+    const auto change = [&](sdk::Pid to) { device.player.SetValue(link.player = to); };
     const auto changing = device.processor().HardSynchronizeAsync([&] { return change(player), base::finished(); });
     const HardSyncResultType result = changing.value().ResultType;
     if (result == HardSyncResultType::NoRemoteBlob) {
@@ -321,7 +321,7 @@ class Ledger : public kit::World {
     } else if (what < 75) {
       merge(device);
     } else if (what < 80) {
-      mark(device);
+      addMarker(device);
       ++marks_;
     } else if (what < 85) {
       earn(device);

@@ -23,7 +23,7 @@
 #include "game/transactions/actions/view_project.h"
 #include "game/transactions/actions/visit_city.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 #include "tests/kit/seeds.h"
 
 namespace backend {

@@ -9,7 +9,7 @@
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 #include "tests/kit/seeds.h"
 
 namespace backend {
@@ -35,13 +35,13 @@ class ClockedCity : public kit::World {
         "0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}, {"Coin", kCoinsPerHour}}, now());
     spend(), spent_ = 0;
     ahead_ = earliest_ = latest_ = ahead;
-    line.next = [this, reach] {
+    link.nextFault = [this, reach] {
       if (reach == Reach::OwnClock && ahead_ != 0) {  // the phone learns the time from the answer
         clock->changeDeviceClock({-std::exchange(ahead_, 0) * base::TimeSpan::kSecond});
         base::syncUtc();
         earliest_ = std::min(earliest_, shown());
       }
-      return reach == Reach::None ? kit::Line::Trouble::Down : kit::Line::Trouble::None;
+      return reach == Reach::None ? kit::Link::Fault::Offline : kit::Link::Fault::None;
     };
     meet();
   }
@@ -144,12 +144,12 @@ TEST(WrongClock, TakesNothingBackThatWasPaidOffline) {
   ClockedCity city(Reach::SameClock);
   city.turn(10 * kDay), city.meet(), city.beAway(8 * kHour), city.meet();
   city.turn(0), city.meet();
-  city.line.next = [] { return kit::Line::Trouble::Down; };
+  city.link.nextFault = [] { return kit::Link::Fault::Offline; };
   int64_t offline = 0;
   for (int i = 0; i < 36; ++i) offline += city.beAway(8 * kHour);
   EXPECT_NEAR(offline, 2 * kDay, 5);
   const int64_t paid = city.paid();
-  city.line.next = [] { return kit::Line::Trouble::None; };
+  city.link.nextFault = [] { return kit::Link::Fault::None; };
   city.meet(), city.meet();
   EXPECT_NEAR(city.paid(), paid, 5);
 }

@@ -5,24 +5,24 @@
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/io/http_stream.h"
-#include "tests/kit/ask.h"
+#include "tests/kit/fetch.h"
 
 namespace backend {
 namespace {
 
 class Services : public testing::Test {
  protected:
-  kit::Answer send(const std::string& method, const std::string& path, std::string body,
-                   base::HttpHeaders headers = {}) {
+  kit::Response send(const std::string& method, const std::string& path, std::string body,
+                     base::HttpHeaders headers = {}) {
     base::HttpCall call;
     call.method = method;
     call.url = backend.url() + path;
     call.headers = std::move(headers);
     call.body = std::move(body);
     call.timeoutSeconds = 5;
-    return kit::ask(std::move(call));
+    return kit::fetch(std::move(call));
   }
-  kit::Answer post(const std::string& path, std::string body) { return send("POST", path, std::move(body)); }
+  kit::Response post(const std::string& path, std::string body) { return send("POST", path, std::move(body)); }
 
   Backend backend{Options{.faults = true}, allServices()};
   const std::string events =
@@ -87,7 +87,7 @@ TEST(FaultControl, IsClosedUnlessATestOpensIt) {
   call.method = "POST";
   call.url = backend.url() + "control/fault";
   call.body = R"({"fault":"refuse","detail":5})";
-  EXPECT_EQ(kit::ask(call).status, 404);
+  EXPECT_EQ(kit::fetch(call).status, 404);
 }
 
 TEST(ContentHost, ServesItsFolderAndNothingElse) {
@@ -120,7 +120,7 @@ class Blobs : public Service {
     on("GET", "app/{app}/blob/{name}",
        [](const Call& call) { return envelope(call.player() + std::string(call["name"])); });
     on("GET", "fault", [this](const Call&) { return plain(fault_); });
-    on("GET", "{rest}", [](const Call&) -> Reply { throw Refusal(envelopeError(404, 1, "a.b", "gone")); });
+    on("GET", "{rest}", [](const Call&) -> Response { throw Refusal(envelopeError(404, 1, "a.b", "gone")); });
   }
   bool setFault(const std::string& name, const base::Value&) override {
     if (name != "accountNotFound") return false;
@@ -138,7 +138,7 @@ TEST(Service, KnowsThePlayerByTheTokenAlone) {
     base::HttpCall call;
     call.url = backend.url() + path;
     if (!token.empty()) call.headers = {{"Authorization", "token " + token}};
-    const kit::Answer answer = kit::ask(call);
+    const kit::Response answer = kit::fetch(call);
     return std::to_string(answer.status) + answer.text;
   };
   EXPECT_EQ(get("app/7/blob/a%2Fb", "t"),

@@ -14,8 +14,8 @@
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/actions/visit_text.h"
 #include "game/transactions/processor/endpoints.h"
-#include "tests/kit/ask.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/fetch.h"
+#include "tests/kit/game_server/link.h"
 
 namespace backend {
 namespace {
@@ -44,7 +44,7 @@ class DamagedFiles : public testing::Test {
     call.url = backend->url() + path;
     if (!token.empty()) call.headers = {{"Authorization", "token " + token}};
     call.body = base::writeJson(body);
-    const kit::Answer answer = kit::ask(std::move(call));
+    const kit::Response answer = kit::fetch(std::move(call));
     return answer.status == 200 ? base::parseJson(answer.text) : Value();
   }
   std::string cityOf(const Guest& guest) {

@@ -13,8 +13,8 @@
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/endpoints.h"
-#include "tests/kit/ask.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/fetch.h"
+#include "tests/kit/game_server/link.h"
 
 namespace backend {
 
@@ -36,7 +36,7 @@ class GameServerFaults : public testing::Test {
     call.url = backend.url() + "tallmast-prod" + path;
     call.headers = {{"Authorization", "token t"}};
     call.body = base::writeJson(body);
-    const kit::Answer answer = kit::ask(std::move(call));
+    const kit::Response answer = kit::fetch(std::move(call));
     return answer.status == 200 ? base::parseJson(answer.text) : Value();
   }
   game::InitResult init() {
@@ -128,7 +128,7 @@ TEST(ContestsOfNeighbours, HaveGoneOnWhenAPlayerReturns) {
   call.url = backend.url() + "tallmast-prod/batch";
   call.headers = {{"Authorization", "token t"}};
   call.body = "{}";
-  kit::ask(std::move(call));
+  kit::fetch(std::move(call));
   EXPECT_GT(points(), before + 20);
 }
 
@@ -145,7 +145,7 @@ TEST_F(GameServerFaults, SayWhetherABatchIsTooLarge) {
     call.url = backend.url() + "tallmast-prod/batch";
     call.headers = {{"Authorization", "token t"}};
     call.body = base::writeJson(payload);
-    EXPECT_EQ(kit::ask(std::move(call)).status, actions == 1 ? 200 : 413);
+    EXPECT_EQ(kit::fetch(std::move(call)).status, actions == 1 ? 200 : 413);
   }
 }
 

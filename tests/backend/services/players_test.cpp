@@ -6,16 +6,16 @@
 #include "backend/players/accounts.h"
 #include "backend/players/storage.h"
 #include "backend/players/stored_file.h"
-#include "backend/services/speaker.h"
+#include "backend/services/chat.h"
 #include "backend/services/table.h"
 #include "base/data/hash.h"
 #include "base/data/json.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
-#include "tests/kit/ask.h"
+#include "tests/kit/fetch.h"
 #include "tests/kit/full_disk.h"
-#include "tests/kit/line/line.h"
-#include "tests/kit/stranger.h"
+#include "tests/kit/game_server/link.h"
+#include "tests/kit/raw_client.h"
 #include "tests/kit/visits.h"
 
 namespace backend {
@@ -33,7 +33,7 @@ class PlayersServices : public testing::Test {
     if (!token.empty()) call.headers = {{"Authorization", "token " + token}};
     if (!body.isNull()) call.body = base::writeJson(body);
     call.timeoutSeconds = 5;
-    const kit::Answer answer = kit::ask(std::move(call));
+    const kit::Response answer = kit::fetch(std::move(call));
     status = answer.status;
     return status == 200 ? base::parseJson(answer.text) : Value();
   }
@@ -67,9 +67,9 @@ class PlayersServices : public testing::Test {
   // Sends a request from a client that disconnects before the answer arrives.
   void sendAndHangUp(const std::string& path, const std::string& headers, const std::string& body) {
     backend->loop().call([&] {
-      kit::Stranger(backend->address().port, "POST /" + backend->address().secret + "/" + path +
-                                                 " HTTP/1.1\r\nHost: localhost\r\n" + headers +
-                                                 "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
+      kit::RawClient(backend->address().port, "POST /" + backend->address().secret + "/" + path +
+                                                  " HTTP/1.1\r\nHost: localhost\r\n" + headers +
+                                                  "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
     });
   }
 
@@ -228,7 +228,8 @@ TEST_F(PlayersServices, RepeatTheNeighboursNamesAfterManyOtherNotices) {
     EXPECT_TRUE(told.contains("Selma") && told.contains("Theo")) << start;
     backend->loop().call([&] {
       for (int i = 0; i < 80 && start == 0; ++i)
-        backend->find<Speaker>()->speak(player(ben), "fake_namechange_test", "x", Value::map({{"_prefName", "Ben"}}));
+        backend->find<Chat>()->sendMessage(player(ben), "fake_namechange_test", "x",
+                                           Value::map({{"_prefName", "Ben"}}));
     });
   }
 }
@@ -240,8 +241,8 @@ TEST_F(PlayersServices, AnswerAPlayerWhoLeftRightAfterAMessage) {
   std::string last;
   const auto within = [&](bool speaks) {
     backend->loop().call([&] {
-      if (speaks) backend->find<Speaker>()->speak(ben, "fake_guild_test", "Has anybody seen a swan?", Value::map());
-      last = backend->find<Speaker>()->lastSpeaker("fake_guild_test");
+      if (speaks) backend->find<Chat>()->sendMessage(ben, "fake_guild_test", "Has anybody seen a swan?", Value::map());
+      last = backend->find<Chat>()->lastSender("fake_guild_test");
     });
   };
   within(true);
@@ -278,7 +279,7 @@ TEST_F(PlayersServices, DeliverALetterToEveryoneUntilAMailboxIsFull) {
     call.url = backend->url() + "network/" + path;
     call.headers = {{"Network-Token", user}};
     if (!body.isNull()) call.body = base::writeJson(body);
-    return base::parseJson(kit::ask(std::move(call)).text);
+    return base::parseJson(kit::fetch(std::move(call)).text);
   };
   const auto letterTo = [](const Value& all) {
     return Value::map({{"message", "Come!"}, {"data", ""}, {"filter", ""}, {"to", all}});
@@ -386,10 +387,10 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
     call.url = backend->url() + "network/" + path;
     call.headers = {{"Network-Token", std::string(name) + "%2Flong%20password"}};
     if (!body.isNull()) call.body = base::writeJson(body);
-    return base::parseJson(kit::ask(std::move(call)).text);
+    return base::parseJson(kit::fetch(std::move(call)).text);
   };
-  const std::string list = kit::visitsTo(*backend, sdk::Pid(player(ben)));
-  kit::visitsTo(*backend, sdk::Pid(own));
+  const std::string list = kit::makeVisitableCity(*backend, sdk::Pid(player(ben)));
+  kit::makeVisitableCity(*backend, sdk::Pid(own));
   const auto host = sdk::Pid(player(ben));  // has seen two likes already, one of them Ada's, and has visited her
   backend->loop().call([&] {
     StoredSave save = backend->find<Players>()->readSave(host);
@@ -440,7 +441,7 @@ TEST_F(PlayersServices, KeepNeitherNameNorIdOfADeletedPlayer) {
   base::HttpCall call;
   call.method = "POST";
   call.url = backend->url() + "portal/delete?pin=" + pin;
-  EXPECT_EQ(kit::ask(std::move(call)).status, 200);
+  EXPECT_EQ(kit::fetch(std::move(call)).status, 200);
   EXPECT_EQ(network("Ben", "me/friends", {})["data"].size(), 0u);
   EXPECT_EQ(network("Ben", "me/apprequests", {})["data"].size(), 0u);
   const std::string visits(send("GET", path, {}, token(ben))["data"][list][player(ben)]["data"]["blob"].asText());
@@ -537,7 +538,8 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   EXPECT_EQ(status, 403);
   send("PUT", path("blob", "x", one), value("stolen", ""));
   EXPECT_EQ(status, 403);
-  const std::string list = kit::visitsTo(*backend, sdk::Pid(player(one))), visits = path("appendBlob", list, one);
+  const std::string list = kit::makeVisitableCity(*backend, sdk::Pid(player(one))),
+                    visits = path("appendBlob", list, one);
   const auto visit = [&](const std::string& visitor, int ttl) {
     const Value payload = Value::map({{"value", "~1|7|1|" + visitor + "|4,-2,like"}, {"ttl", ttl}});
     return send("PUT", visits, Value::map({{"payload", payload}}), token(two));
@@ -592,7 +594,7 @@ TEST_F(PlayersServices, RefuseToOverwriteTheRecordsOfServices) {
 // Other lists would only fill the disk.
 TEST_F(PlayersServices, KeepVisitsThatTheHostReads) {
   const sdk::Pid host(player(identity("POST", "account/create", Value::map())));
-  const std::string list = kit::visitsTo(*backend, host);
+  const std::string list = kit::makeVisitableCity(*backend, host);
   backend->loop().call([&] {
     Storage storage(*backend->find<Players>());
     const auto leave = [&](const std::string& where) {

@@ -18,8 +18,8 @@
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/endpoints.h"
-#include "tests/kit/ask.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/fetch.h"
+#include "tests/kit/game_server/link.h"
 
 // While this is set, files are copied to it instead of being flushed. Threads of earlier tests may still flush theirs.
 static std::map<ino_t, std::string>* disk = nullptr;
@@ -132,10 +132,10 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
   args.Batch->Guid = base::Guid::random();
   args.Batch->Transactions = {std::make_shared<game::NewPlayer>(true)};
   const auto send = [&](const std::string& path, const base::Value& body) {
-    return kit::ask({.method = "POST",
-                     .url = backend.url() + path,
-                     .headers = {{"Authorization", "token ada"}},
-                     .body = base::writeJson(body)});
+    return kit::fetch({.method = "POST",
+                       .url = backend.url() + path,
+                       .headers = {{"Authorization", "token ada"}},
+                       .body = base::writeJson(body)});
   };
   const auto town = base::Value::map({{"id", "town"}, {"text", "Hello"}});
   EXPECT_EQ(send("conversation/join", town).status, 200);
@@ -155,7 +155,7 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
     EXPECT_EQ(send(path, body).status, 503) << path;
     EXPECT_EQ(isFounded(), path != calls[0].path);
     isFull = false;
-    const kit::Answer second = send(path, body);
+    const kit::Response second = send(path, body);
     EXPECT_EQ(second.status, 200) << path;
     EXPECT_NE(second.text.find(answer), std::string::npos) << second.text;
   }
@@ -163,7 +163,7 @@ TEST(FullDisk, LetsTheServicesAcceptNothing) {
   const std::string said = send("conversation/get", base::Value::map({{"ids", "town"}})).text;
   EXPECT_EQ(said.find("Hello"), said.rfind("Hello")) << said;
 
-  const kit::Answer pin = send("compliance/v1/apps/1/players/20000000001/pin", base::Value::map());
+  const kit::Response pin = send("compliance/v1/apps/1/players/20000000001/pin", base::Value::map());
   const std::string deletion = "portal/delete?pin=" + std::string(base::parseJson(pin.text)["data"]["pin"].asText());
   isFull = true;
   EXPECT_EQ(send(deletion, {}).status, 503);

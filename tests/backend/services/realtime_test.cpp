@@ -8,7 +8,7 @@
 
 #include "backend/services/table.h"
 #include "base/tasks/clock.h"
-#include "tests/kit/stranger.h"
+#include "tests/kit/raw_client.h"
 
 namespace backend {
 namespace {
@@ -55,11 +55,11 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
     ASSERT_EQ(lines.back()->hear(), "session gid:7 uid:" + player);
   }
   // It came with the secret, but has not sent its login yet.
-  kit::Stranger webSocket(backend.address().port,
-                          "GET /" + backend.address().secret +
-                              "/tessel HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
-                              "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
-  ASSERT_TRUE(webSocket.hearSome().starts_with("HTTP/1.1 101"));
+  kit::RawClient webSocket(backend.address().port,
+                           "GET /" + backend.address().secret +
+                               "/tessel HTTP/1.1\r\nHost: localhost\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+                               "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
+  ASSERT_TRUE(webSocket.receiveSome().starts_with("HTTP/1.1 101"));
   for (int i = 0; i < 300; ++i) {
     clock->advance(0.001);
     strangers.push_back(std::make_unique<Line>(backend.address().port));
@@ -67,7 +67,7 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
     ASSERT_TRUE(strangers.back()->hear().starts_with("isys close:0 error:{\"cmd\":\"session\",\"errorCode\":1100"));
   }
   EXPECT_EQ(strangers.front()->hear(), "") << "connections that never log in are closed first";
-  EXPECT_FALSE(webSocket.isCutOff());
+  EXPECT_FALSE(webSocket.isDisconnected());
   lines[0]->say("5 ping\r\n");
   EXPECT_EQ(lines[0]->hear(), "pong");
   backend.loop().call([&] { realtime.push(players, "news", "hello\xC3"); });
@@ -86,11 +86,11 @@ TEST(Realtime, SurvivesClientsThatNeverRead) {
   Backend backend({}, allServices());
   backend.loop().call([&] { backend.tokens().allow("t", "20000000001"); });
   for (int i = 0; i < 3; ++i) {
-    kit::Stranger deaf(backend.address().port);
+    kit::RawClient deaf(backend.address().port);
     std::string words;
     for (int k = 0; k < 500; ++k) words += "5 session access_token:nat|47|7|t cid:1\n";
-    deaf.pour(words);
-    EXPECT_TRUE(deaf.hear().starts_with("session gid:7")) << "it was closed";
+    deaf.flood(words);
+    EXPECT_TRUE(deaf.receiveAll().starts_with("session gid:7")) << "it was closed";
   }
   backend.loop().call([&] { EXPECT_FALSE(backend.find<Realtime>()->isOnline("20000000001")); });
 }

@@ -7,8 +7,8 @@
 #include "base/io/http_stream.h"
 #include "base/io/idle.h"
 #include "base/io/url.h"
-#include "tests/kit/secure_front.h"
 #include "tests/kit/tcp_server.h"
+#include "tests/kit/tls_proxy.h"
 #include "tests/kit/wait.h"
 #include "tests/kit/web_server.h"
 
@@ -38,7 +38,7 @@ TEST(Http, CarriesMethodHeadersAndBodyBothWays) {
   kit::WebServer server;
   server.on("echo", [](const backend::Request& request) {
     const std::string members = pack(request.method + " ", Packing::Gzip) + pack(request.body, Packing::Gzip);
-    backend::Reply reply{201, members, "text/plain"};
+    backend::Response reply{201, members, "text/plain"};
     reply.headers = {{"Content-Encoding", "gzip"}, {"X-Seen", std::string(request.header("x-one"))}};
     return reply;
   });
@@ -63,12 +63,12 @@ TEST(Http, CarriesMethodHeadersAndBodyBothWays) {
 TEST(Http, NamesEachFailureByItsCode) {
   kit::WebServer server;
   server.on("broken", {500, "why"});
-  server.on("silent", backend::Reply{.delivery = {.never = true}});
-  server.on("cut", backend::Reply{.body = "0123456789", .delivery = {.cutAfter = 4}});
-  server.on("half", backend::Reply{.body = pack("0123456789", Packing::Gzip).substr(0, 20),
-                                   .headers = {{"Content-Encoding", "gzip"}}});
-  server.on("away", backend::Reply{.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
-  server.on("round", backend::Reply{.status = 302, .headers = {{"Location", "/round"}}});
+  server.on("silent", backend::Response{.delivery = {.never = true}});
+  server.on("cut", backend::Response{.body = "0123456789", .delivery = {.cutAfter = 4}});
+  server.on("half", backend::Response{.body = pack("0123456789", Packing::Gzip).substr(0, 20),
+                                      .headers = {{"Content-Encoding", "gzip"}}});
+  server.on("away", backend::Response{.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
+  server.on("round", backend::Response{.status = 302, .headers = {{"Location", "/round"}}});
   EXPECT_EQ(errorOf(get(server.url("broken"))), "HTTP/1.1 500 Internal Server Error");
   EXPECT_EQ(errorOf(get(server.url("silent"), 1)), "Request timeout");
   EXPECT_EQ(errorOf(get("http://no.such.host.invalid/")).substr(0, 6), "-1003,");
@@ -97,7 +97,7 @@ TEST(Http, TrustsOnlyServersThatProveTheirName) {
                {kit::Certificate::Expired, "-1200,"},
                {kit::Certificate::UnknownAuthority, "-1200,"}};
   for (const auto& one : cases) {
-    const kit::SecureFront front(server.loop(), server.port(), one.certificate);
+    const kit::TlsProxy front(server.loop(), server.port(), one.certificate);
     EXPECT_EQ(errorOf(get(front.url("secret"))).substr(0, 6), one.error) << static_cast<int>(one.certificate);
   }
 }
@@ -105,7 +105,7 @@ TEST(Http, TrustsOnlyServersThatProveTheirName) {
 TEST(Http, KeepsCredentialsFromAnotherHost) {
   kit::WebServer first, second;
   second.on("there", {200, "ok"});
-  first.on("here", backend::Reply{.status = 307, .headers = {{"Location", second.url("there")}}});
+  first.on("here", backend::Response{.status = 307, .headers = {{"Location", second.url("there")}}});
   HttpCall call = get(first.url("here"));
   call.headers = {{"Authorization", "token secret"}};
   EXPECT_EQ(errorOf(call), "");
@@ -134,7 +134,7 @@ TEST(Http, ProgressMovesWithEveryPieceOfAnAnswer) {
 
 TEST(Http, AbortsCallsThatNoTaskWaitsFor) {
   kit::WebServer server;
-  server.on("silent", backend::Reply{.delivery = {.never = true}});
+  server.on("silent", backend::Response{.delivery = {.never = true}});
   for (int i = 0; i < 20; ++i) {
     HttpRequest request(get(server.url("silent")));
     request.send();
@@ -144,7 +144,7 @@ TEST(Http, AbortsCallsThatNoTaskWaitsFor) {
 
 TEST(Http, WaitingForAllAnswersEndsIfOneNeverComes) {
   kit::WebServer server;
-  server.on("silent", backend::Reply{.delivery = {.never = true}});
+  server.on("silent", backend::Response{.delivery = {.never = true}});
   HttpRequest request(get(server.url("silent")));
   request.send();
   waitUntilIdle();
@@ -182,10 +182,10 @@ TEST_F(HttpStreams, FallsBackToTheWholeFileWhereRangesAreIgnored) {
 
 TEST_F(HttpStreams, EndsWithAnErrorWhenTheServerBreaksOffOrStalls) {
   server.on("cut",
-            [this](const backend::Request&) { return backend::Reply{.body = file, .delivery = {.cutAfter = 500}}; });
+            [this](const backend::Request&) { return backend::Response{.body = file, .delivery = {.cutAfter = 500}}; });
   server.on("stalled", [this](const backend::Request& request) {
     const bool head = request.method == "HEAD";
-    return backend::Reply{.body = file, .delivery = {.pieceBytes = head ? 0u : 1000u, .pieceSeconds = 60}};
+    return backend::Response{.body = file, .delivery = {.pieceBytes = head ? 0u : 1000u, .pieceSeconds = 60}};
   });
   for (const std::string path : {"cut", "stalled"}) {
     HttpStream stream(server.url(path), {60, 0.2});

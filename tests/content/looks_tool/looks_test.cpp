@@ -12,7 +12,7 @@
 #include "content/looks_tool/sticker.h"
 #include "engine/draw/mesh.h"
 #include "engine/draw/video.h"
-#include "tests/kit/refusal.h"
+#include "tests/kit/error_message.h"
 
 namespace content {
 namespace {
@@ -25,7 +25,7 @@ Shape built(const std::string& pieces, const std::string& parts = "{}") {
 }
 
 std::string complaint(const std::string& pieces, const std::string& parts = "{}") {
-  return kit::refusal([&] { built(pieces, parts); });
+  return kit::errorMessageOf([&] { built(pieces, parts); });
 }
 
 TEST(Formula, FollowsTheUsualOrderOfOperations) {

@@ -13,7 +13,7 @@
 #include "game/city/city_systems.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/daily_task.h"
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 #include "tests/kit/scene/stage.h"
 
 namespace content {

@@ -125,10 +125,10 @@ TEST(Bridge, CallsOutAndSendsMessagesBack) {
   kit::Stage stage;
   const Receiver& receiver = makeObject("Bridge").add<Receiver>();
   kit::RecordingBridge recording("com.example.Store");
-  recording.answer("buy", 3);
+  recording.setResult("buy", 3);
   const NativeObject store = NativeBridge::current().make("com.example.Store", {std::string("key")});
   EXPECT_EQ(store.call<int>("buy", {std::string("coins"), 2}), 3);
-  EXPECT_EQ(recording.taken(), std::vector<std::string>({"new(key)", "buy(coins, 2)"}));
+  EXPECT_EQ(recording.takeCalls(), std::vector<std::string>({"new(key)", "buy(coins, 2)"}));
   EXPECT_FALSE(NativeBridge::current().make("com.example.Absent").call<bool>("ready"));
 
   std::thread([] { kit::RecordingBridge::send("Bridge", "InvokeCallback", "{}"); }).join();

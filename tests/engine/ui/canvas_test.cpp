@@ -39,7 +39,7 @@ TEST_F(Canvases, DrawModelsAndMasksInTheOrderOfTheTree) {
   ui.show(kList);
   addModel();
   ui.frame();
-  EXPECT_EQ(tests::differsFromGolden(ui.picture(), "ui_list_with_model"), "");
+  EXPECT_EQ(tests::differenceFromGolden(ui.picture(), "ui_list_with_model"), "");
   // On another camera's layer the model is not part of the canvas.
   ui.find("Model").setLayer(18);
   ui.frame();

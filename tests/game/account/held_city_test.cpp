@@ -17,7 +17,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/authentication/authentication_package.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 #include "tests/kit/start/start.h"
 
 namespace game {
@@ -47,7 +47,7 @@ class HeldCity : public testing::Test {
   }
   void agree(kit::Place place = kit::Place::current()) {
     device.run([&] { return game->ClientPackages->LoggedIn.Value(); }, place);
-    for (const kit::Patience patience(place);; patience.check()) {
+    for (const kit::WaitLimit limit(place);; limit.check()) {
       const auto syncing = game->TransactionProcessor->SynchronizeAsync();
       device.run([&] { return syncing.ended(); }, place);
       if (!game->TransactionProcessor->Batcher.GetFirstTransaction()) return;
@@ -93,7 +93,7 @@ class HeldCity : public testing::Test {
     return changing.value().ResultType;
   }
   void connectAsBen(bool untilRestart = false) {  // and confirms that she wants his city
-    if (untilRestart) device.expectNewBeginning();
+    if (untilRestart) device.expectRestart();
     bool left = false;
     const base::Subscription leaving = game->ClientPackages->StartOverRequested.on([&] { left = true; });
     const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
@@ -115,7 +115,7 @@ class HeldCity : public testing::Test {
   }
   void awaitRestart() {
     device.run([] { return !GameComponent::Instance() || !GameComponent::Instance()->DLCStartupComplete.Value(); });
-    game = &device.awaitCity();
+    game = &device.waitForCity();
   }
   void damage() {
     for (const std::string& name : base::listFiles(folder.file("ada")))
@@ -232,7 +232,7 @@ TEST_F(HeldCity, IsKeptWhenThePlayerStartsANewOne) {
   EXPECT_EQ(city(), salt) << "the city must load before the proof is given";
   game->ClientPackages->Prompts().AskCode = nullptr;  // cancels it
   game->ClientPackages->Prompts().TryAgain = [](bool) { return base::finished(false); };
-  device.expectNewBeginning();
+  device.expectRestart();
   bool left = false;
   const base::Subscription leaving = game->ClientPackages->StartOverRequested.on([&] { left = true; });
   askForProof();
@@ -524,7 +524,7 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   device.run(asked);
   EXPECT_EQ(base::readFile(file("PlayerBlob.json")), "damaged") << "nothing may be deleted without asking";
   screen()->TryLoadingAnywayButton->clicked.raise();
-  game = &device.awaitCity();
+  game = &device.waitForCity();
   EXPECT_NE(city(), salt);
   for (const auto& [index, id] : own) {
     if (id == TileData::kEmptyPlotId) continue;

@@ -18,7 +18,7 @@
 #include "sdk/services/payments/purchaser/purchaser.h"
 #include "tests/kit/connection/connection.h"
 #include "tests/kit/device/device.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 namespace game {
 namespace {

@@ -5,7 +5,7 @@
 #include "game/data/records/building.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 namespace game {
 namespace {

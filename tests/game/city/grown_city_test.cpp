@@ -70,7 +70,7 @@ TEST(GrownCity, IsWhatTheNextStartReads) {
       }
       town.live(random.between(0, 4));
     }
-    town.liveUntilRatesAreKnown();
+    town.runUntilRatesAreKnown();
     const auto grown = known(town);
     town.board.Start().value();
     const auto read = known(town);

@@ -11,7 +11,7 @@ namespace {
 TEST(YoungTown, EveryNewShopAndOfficeRaisesItsIncome) {
   kit::LivingTown town(16, 0);
   const auto earned = [&] {
-    town.liveUntilRatesAreKnown();
+    town.runUntilRatesAreKnown();
     return town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
   };
   int32_t before = earned();

@@ -90,7 +90,7 @@ class Selling : public testing::Test {
 };
 
 TEST_F(Selling, APurchaseIsGivenAndReportedOnce) {
-  game.agreed = false;
+  game.acceptedTerms = false;
   const ModelRoot& root = game.play();
   game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
   game.stage.frames(200);

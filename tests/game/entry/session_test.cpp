@@ -20,7 +20,7 @@
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/authentication/authentication_package.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 #include "tests/kit/scene/stage.h"
 #include "tests/kit/wait.h"
 
@@ -56,7 +56,7 @@ struct Phone {
   // From the login until nothing is left to send: after its start the board still looks for visitors.
   void agree(kit::Place place = kit::Place::current()) {
     run([&] { return packages->LoggedIn.Value(); });
-    for (const kit::Patience patience(place);; patience.check()) {
+    for (const kit::WaitLimit limit(place);; limit.check()) {
       const auto syncing = session->Root.TransactionProcessor->SynchronizeAsync();
       run([&] { return syncing.ended(); });
       if (!session->Root.TransactionProcessor->Batcher.GetFirstTransaction()) return;

@@ -13,7 +13,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 #include "tests/kit/start/served.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 

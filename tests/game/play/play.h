@@ -23,7 +23,7 @@ class Play : public testing::Test {
   }
 
   void tapButton(std::string_view path) {
-    start.hearOut();
+    start.skipDialogs();
     stage.frames(30);  // until it no longer moves
     engine::SceneObject* button = start.stage.app->world().find(path);
     ASSERT_TRUE(button && button->active()) << path;
@@ -35,7 +35,7 @@ class Play : public testing::Test {
     return camera->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f});
   }
   void carry(TileCoordinates from, TileCoordinates to) {
-    start.hearOut();
+    start.skipDialogs();
     const glm::vec2 start = at(from.x, from.y), end = at(to.x, to.y);
     fingers.down(start);
     stage.frames(60);
@@ -49,7 +49,7 @@ class Play : public testing::Test {
   }
   // How far the city moves towards a touch that holds this tile at the right edge of the screen.
   float broughtAlong(TileCoordinates tile) {
-    start.hearOut();
+    start.skipDialogs();
     const glm::vec2 edge = glm::vec2(engine::screenSize()) * glm::vec2(0.97f, 0.5f);
     const auto looked = [this] { return root->GameboardCameraSystem->FocusPoint.Value(); };
     const glm::vec2 before = looked();

@@ -48,11 +48,11 @@ struct Town : kit::ServedGame {
     root = &logIn();
     sync();
     game.stage.frames(100);
-    hearOut("");
+    skipDialogs("");
     return *root;
   }
   // Closes everything else on top. The results of a contest come only once, maybe at once, so they are left open.
-  void hearOut(const std::string& screen, kit::Place place = kit::Place::current()) {
+  void skipDialogs(const std::string& screen, kit::Place place = kit::Place::current()) {
     const auto there = [&] { return top() == screen || top() == "ContestResultsDialog"; };
     const auto closing = [&] {
       if (!there() && !top().empty()) root->InnerToDoList->Controller()->OnBackButton();
@@ -105,7 +105,7 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
     EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
   }
   ShowVisit(benId, "0", "");
-  hearOut("Visit");
+  skipDialogs("Visit");
   game.run([&] { return root->GameboardModel->IsVisiting() && top() == "Visit"; });
   EXPECT_EQ(root->GameboardModel->City()->Salt, salt);
   root->GameboardModel->SendLike({-5, 2}, "like");
@@ -137,7 +137,7 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   game.run([&] { return root->GameboardModel->VisitData.Count() >= 1; });
   game.run([] { return AnyCompletedContests(); });
   ShowContestResults();
-  hearOut("ContestResultsDialog");
+  skipDialogs("ContestResultsDialog");
   const auto towers = [&] { return root->LocalPlayerInfo->Blob.Storage.Items().valueOr("BuildingHighrise", 0); };
   EXPECT_EQ(towers(), 0);
   root->InnerToDoList->Controller()->OnBackButton();
@@ -265,7 +265,7 @@ TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
   game.end();
   root = &logIn();
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // no lesson holds the camera
-  hearOut("NameSetDialog");
+  skipDialogs("NameSetDialog");
   auto* field = engine::World::current().first<engine::TextField>();
   field->setText("Ada");
   for (auto* object = &field->object(); object && engine::callByName(object, "OnSubmit") == 0;)
@@ -310,7 +310,7 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   as(ada);
   game.run([&] { return chat().LastFetchSucceeded.Value(); });
   ShowSocialPanel();
-  hearOut("SocialPanel");
+  skipDialogs("SocialPanel");
   auto& panel = *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
   panel.SelectGames();
   game.stage.frames(30);
@@ -337,21 +337,21 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
   // The number on the button leads to the messages, whichever page was open last.
   panel.SelectContest();
   root->InnerToDoList->Controller()->OnBackButton();
-  hearOut("");
+  skipDialogs("");
   ++said.MessageId;
   chat().Received(said);
   const SocialButtonViewModel& button = *SocialButtonViewModel::Instance();
   ASSERT_EQ(button.GetBadge(), 1);
   root->ScreenRequests->TeamRequested.raise();
-  hearOut("SocialPanel");
+  skipDialogs("SocialPanel");
   EXPECT_EQ(button.LastPanel(), SocialPage::CHAT);
 
   root->InnerToDoList->Controller()->OnBackButton();
-  hearOut("");
+  skipDialogs("");
   ++said.MessageId;
   chat().Received(said);
   root->ScreenRequests->TeamGamesRequested.raise();
-  hearOut("SocialPanel");
+  skipDialogs("SocialPanel");
   EXPECT_EQ(button.UnreadMessageCount.Value(), 1) << "only the games were shown";
   game.end();
 }
@@ -359,7 +359,7 @@ TEST_F(Town, ReadsWhatWasSaidWhileAnotherPageWasOpen) {
 TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   as(ada);
   ShowSocialPanel();
-  hearOut("SocialPanel");
+  skipDialogs("SocialPanel");
   UIContext::Instance().PanelRoot->below<SocialPanelViewModel>()->SelectContest();
   game.stage.frames(2);
   PlayerNameCache& players = *root->PlayerNameCache;
@@ -410,7 +410,7 @@ TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
     chat().Received(said);
   }
   ShowSocialPanel();
-  hearOut("SocialPanel");
+  skipDialogs("SocialPanel");
   auto& panel = *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
   backend.fault("conversation", "503", -1);
   panel.Input->setText("Hi!");

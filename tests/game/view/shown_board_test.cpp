@@ -660,7 +660,7 @@ TEST_F(ShownCity, LooksAsApproved) {
   engine::collectVisible(frame);
   const engine::DrawCost cost = device.draw(frame, 600, 600);
   EXPECT_LT(cost.calls, 80);
-  EXPECT_EQ(tests::differsFromGolden(device.picture(), "board_of_a_city"), "");
+  EXPECT_EQ(tests::differenceFromGolden(device.picture(), "board_of_a_city"), "");
 }
 
 TEST_F(ShownCity, PlantsShrinkAwayForAPlanAndGrowAgainAfterIt) {

@@ -1,8 +1,8 @@
 // A device's connection to the services, for the clients that are tested on it:
 //
-//   kit::Connection line(backend.url());
-//   line.login("mine", player);
-//   const Result<...> read = line.wait(StorageService(line.client).GetBlob(…));
+//   kit::Connection connection(backend.url());
+//   connection.login("mine", player);
+//   const Result<...> read = connection.wait(StorageService(connection.client).GetBlob(…));
 #pragma once
 
 #include <thread>
@@ -19,7 +19,7 @@ struct Connection {
     settings.QorvaneAppId = appId;
     settings.QorvaneServiceUrl = url;
     settings.ThreadDispatcher = dispatcher;
-    settings.ServiceTimeoutTimeSpan = kPatience;
+    settings.ServiceTimeoutTimeSpan = kTimeout;
     client = std::make_shared<sdk::ServiceClient>(web, settings.Build());
   }
   Connection(const Connection&) = delete;
@@ -45,18 +45,18 @@ struct Connection {
     std::this_thread::yield();
   }
 
-  // However busy the machine, no answer comes too late.
-  static constexpr base::TimeSpan kPatience{base::TimeSpan::kHour};
-  static std::shared_ptr<const sdk::NetSettings> patient() {
+  // Long enough for any response, however busy the machine is.
+  static constexpr base::TimeSpan kTimeout{base::TimeSpan::kHour};
+  static std::shared_ptr<const sdk::NetSettings> settingsWithLongTimeout() {
     auto settings = std::make_shared<sdk::NetSettings>();
-    settings->DefaultTimeoutTimeSpan = kPatience;
+    settings->DefaultTimeoutTimeSpan = kTimeout;
     return settings;
   }
 
   // Coroutines continue here, for all devices of a test.
   inline static const std::shared_ptr<base::LoopQueue> queue = base::LoopQueue::make();
   std::shared_ptr<sdk::FrameThreadDispatcher> dispatcher = std::make_shared<sdk::FrameThreadDispatcher>();
-  std::shared_ptr<sdk::WebClientBase> web = std::make_shared<sdk::KilnWebClient>(patient(), dispatcher);
+  std::shared_ptr<sdk::WebClientBase> web = std::make_shared<sdk::KilnWebClient>(settingsWithLongTimeout(), dispatcher);
   sdk::ServiceClientPtr client;
 };
 

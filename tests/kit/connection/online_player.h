@@ -18,8 +18,8 @@ struct OnlinePlayer : Player {
     settings.UseWebSocket = webSocket;
     settings.JitterStrategy = sdk::JitterStrategy::Full;
     settings.ReconnectionInterval = base::TimeSpan::exact(0.1);
-    common.emplace(line.client, line.client->Settings());
-    channel.emplace(&*common, line.dispatcher, settings.Build());
+    common.emplace(connection.client, connection.client->Settings());
+    channel.emplace(&*common, connection.dispatcher, settings.Build());
     channel->Client()->EstablishSession(token(), sdk::Snid::QisGameAccount, "7");
     until([&] { return channel->Client()->IsAuthenticated(); });
   }
@@ -27,7 +27,7 @@ struct OnlinePlayer : Player {
 
   void until(const std::function<bool()>& holds, Place place = Place::current()) const {
     waitUntil(
-        holds, [&] { line.step(); }, place);
+        holds, [&] { connection.step(); }, place);
   }
 
   std::optional<sdk::ServicesCommonPreconfiguredClientPackage> common;

@@ -1,7 +1,7 @@
 // A player who is logged in at the services, on a device of their own:
 //
 //   kit::Player ada(backend, 20000000001);
-//   ada.wait(StorageService(ada.line.client).GetBlob(…));
+//   ada.wait(StorageService(ada.connection.client).GetBlob(…));
 #pragma once
 
 #include "backend/front/backend.h"
@@ -10,23 +10,23 @@
 namespace kit {
 
 struct Player {
-  Player(backend::Backend& backend, int64_t number) : pid(number), line(backend.url()) {
-    admit(backend);
-    line.login(token(), pid);
+  Player(backend::Backend& backend, int64_t number) : pid(number), connection(backend.url()) {
+    addToken(backend);
+    connection.login(token(), pid);
   }
 
   std::string token() const { return "token" + pid.ToString(); }
   // Also after a restart: a test's backend knows no accounts.
-  void admit(backend::Backend& backend) const {
+  void addToken(backend::Backend& backend) const {
     backend.loop().call([&] { backend.tokens().allow(token(), pid.ToString()); });
   }
   template <class T>
   T wait(const sdk::Task<T>& task, Place place = Place::current()) const {
-    return line.wait(task, place);
+    return connection.wait(task, place);
   }
 
   const sdk::Pid pid;
-  Connection line;
+  Connection connection;
 };
 
 }  // namespace kit

@@ -41,18 +41,18 @@ base::Task<sdk::Result<StorageError>> NoServices::DeleteBlob(sdk::BlobId, sdk::B
   return base::finished(sdk::Result<StorageError>::Error(StorageError::Unknown));
 }
 
-bool ShakyFiles::Write(const std::string& path, std::string_view bytes, size_t start) {
-  if (full) throw base::IoError(base::IoKind::NoSpace, "no space");
-  const bool spoils = left == 0 && !dead_;
+bool FaultyFiles::Write(const std::string& path, std::string_view bytes, size_t start) {
+  if (isFull) throw base::IoError(base::IoKind::NoSpace, "no space");
+  const bool spoils = callsUntilFailure == 0 && !isDead_;
   if (spoils) SaveFiles::Write(path, bytes.substr(0, bytes.size() / 2), start);
   step();
   return spoils ? SaveFiles::Read(path).substr(start) == bytes : SaveFiles::Write(path, bytes, start);
 }
 
-void ShakyFiles::step() {
-  if (dead_) throw base::Error("gone");
-  if (left < 0 || left-- > 0 || lies) return;
-  dead_ = dies;
+void FaultyFiles::step() {
+  if (isDead_) throw base::Error("gone");
+  if (callsUntilFailure < 0 || callsUntilFailure-- > 0 || reportsSuccess) return;
+  isDead_ = diesWithFailure;
   throw base::IoError(base::IoKind::NoSpace, "no space");
 }
 

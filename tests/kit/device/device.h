@@ -34,20 +34,20 @@ class NoServices : public game::IServiceLocator, public sdk::IStorageService {
   std::vector<std::string> tracked;
 };
 
-// A disk that fails one call, or on which the program dies. A failed write leaves half of its bytes; with `lies` it
-// reports success all the same.
-class ShakyFiles final : public game::SaveFiles {
+// A disk that fails one call, or on which the program dies. A failed write leaves half of its bytes; with
+// `reportsSuccess` that is not reported.
+class FaultyFiles final : public game::SaveFiles {
  public:
-  int left = -1;      // calls until it fails; below 0: never
-  bool dies = false;  // and all later calls fail
-  bool lies = false;
-  bool full = false;  // nothing can be written
-  int blind = 0;      // number of reads that fail, as if the device had no file handles left
-  bool dead() const { return dead_; }
+  int callsUntilFailure = -1;    // until one fails; below 0: never
+  bool diesWithFailure = false;  // and all later calls fail
+  bool reportsSuccess = false;   // even after a failed write
+  bool isFull = false;           // nothing can be written
+  int failingReads = 0;          // number of reads that fail, as if the device had no file handles left
+  bool isDead() const { return isDead_; }
 
   bool Exists(const std::string& path) override { return step(), SaveFiles::Exists(path); }
   std::string Read(const std::string& path) override {
-    if (blind > 0 && blind--) throw base::IoError(base::IoKind::Other, "too many open files");
+    if (failingReads > 0 && failingReads--) throw base::IoError(base::IoKind::Other, "too many open files");
     return step(), SaveFiles::Read(path);
   }
   bool Write(const std::string& path, std::string_view bytes, size_t start) override;
@@ -56,7 +56,7 @@ class ShakyFiles final : public game::SaveFiles {
 
  private:
   void step();
-  bool dead_ = false;
+  bool isDead_ = false;
 };
 
 // For long runs, as a disk would take most of the time.

@@ -46,7 +46,7 @@ class District : game::IEndpointCaller {
   game::CitySim& sim = *city.CitySim;
 
  private:
-  base::Subscriptions heard_;
+  base::Subscriptions subscriptions_;
   base::Task<game::InitEndpointResponse> CallInitEndpointAsync(base::OptText) override;
   base::Task<game::BatchEndpointResponse> CallBatchEndpointAsync(game::BatchEndpointArgs) override;
   // Creates the content and starts the device with it.

@@ -22,9 +22,9 @@ class Interface : public Stage {
     engine::Theme::use("ui/theme");
     engine::setScreenSize(pixels);
 
-    engine::SceneObject& eye = engine::makeObject("UICamera");
-    eye.transform().setPosition({0, 0, -1000});
-    auto& camera = eye.add<engine::Camera>();
+    engine::SceneObject& cameraObject = engine::makeObject("UICamera");
+    cameraObject.transform().setPosition({0, 0, -1000});
+    auto& camera = cameraObject.add<engine::Camera>();
     camera.parallel = true;
     camera.nearest = 1;
     camera.farthest = 2000;

@@ -6,7 +6,7 @@
 
 namespace tests {
 
-std::string differsFromGolden(const engine::Image& picture, std::string_view name) {
+std::string differenceFromGolden(const engine::Image& picture, std::string_view name) {
   const std::string golden = "tests/golden/" + std::string(name) + ".png";
   const char* wish = std::getenv("CITY_GOLDEN");
   if (wish && std::string_view(wish) == "write") {

@@ -12,6 +12,6 @@
 namespace tests {
 
 // Empty when the pictures match, else what is wrong and where to look.
-std::string differsFromGolden(const engine::Image& picture, std::string_view name);
+std::string differenceFromGolden(const engine::Image& picture, std::string_view name);
 
 }  // namespace tests

@@ -1,4 +1,4 @@
-// A native class that records its calls and answers as the test wishes.
+// A native class that records its calls and returns the results that the test has set.
 #pragma once
 
 #include <map>
@@ -19,8 +19,8 @@ class RecordingBridge {
   ~RecordingBridge() { engine::NativeBridge::current().remove(className_); }
   RecordingBridge(const RecordingBridge&) = delete;
 
-  std::vector<std::string> taken() { return std::exchange(target_->calls, {}); }  // "method(argument, argument)"
-  void answer(const std::string& method, base::Any value) { target_->answers[method] = std::move(value); }
+  std::vector<std::string> takeCalls() { return std::exchange(target_->calls, {}); }  // "method(argument, argument)"
+  void setResult(const std::string& method, base::Any value) { target_->results[method] = std::move(value); }
   static void send(std::string object, std::string method, std::string text) {
     engine::NativeBridge::current().send({std::move(object), std::move(method), std::move(text)});
   }
@@ -28,7 +28,7 @@ class RecordingBridge {
  private:
   struct Target final : engine::NativeTarget {
     std::vector<std::string> calls;
-    std::map<std::string, base::Any, std::less<>> answers;
+    std::map<std::string, base::Any, std::less<>> results;
     void note(std::string_view method, const engine::NativeArguments& arguments) {
       std::string line = std::string(method) + "(";
       for (const base::Any& argument : arguments) line += (line.back() == '(' ? "" : ", ") + argument.text();
@@ -36,8 +36,8 @@ class RecordingBridge {
     }
     base::Any call(std::string_view method, const engine::NativeArguments& arguments) override {
       note(method, arguments);
-      const auto found = answers.find(method);
-      return found == answers.end() ? base::Any() : found->second;
+      const auto found = results.find(method);
+      return found == results.end() ? base::Any() : found->second;
     }
   };
   const std::string className_;

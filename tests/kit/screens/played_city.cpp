@@ -11,10 +11,10 @@ namespace kit {
 
 PlayedCity::PlayedCity(bool story) : root(&play()) {
   stage.frames(130);  // until the loading screen is gone and the camera stands still
-  if (!story) hearOut();
+  if (!story) skipDialogs();
 }
 
-void PlayedCity::hearOut() {
+void PlayedCity::skipDialogs() {
   const game::QuestStory* story = game::QuestStory::Instance();
   for (int frame = 0; frame < 2000 && (game::ToDoList::Busy() || game::ToDoList::OuterInstance().Controller() ||
                                        (story && story->IsPlaying()));
@@ -32,7 +32,7 @@ void PlayedCity::startAt(std::string_view quest) {
   if (before == quests.end()) throw base::NotFound("No quest leads to " + std::string(quest));
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue((*before).id);
   acceptSave(*root->TransactionProcessor);
-  hearOut();
+  skipDialogs();
 }
 
 bool PlayedCity::until(const std::function<bool()>& there) {

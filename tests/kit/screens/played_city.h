@@ -9,7 +9,7 @@ namespace kit {
 struct PlayedCity : Start {
   // `story`: does not skip the first dialogs.
   explicit PlayedCity(bool story = false);
-  void hearOut();                                    // skips lessons and dialogs until none is left
+  void skipDialogs();                                // skips lessons and dialogs until none is left
   void startAt(std::string_view quest);              // the earlier ones are done, and this one has been explained
   bool until(const std::function<bool()>& there);    // false if it has not come within 2 minutes of the game
   std::string top() const;                           // name of the open screen; empty in the city

@@ -6,7 +6,7 @@
 #include "engine/ui/theme.h"
 #include "game/entry/types.h"
 #include "game/view/tween/tween.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 namespace kit {
 

@@ -9,7 +9,7 @@
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
 #include "game/account/client_packages.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 #include "tests/kit/start/start.h"
 
 namespace kit {

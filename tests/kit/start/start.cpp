@@ -5,7 +5,7 @@
 #include "game/entry/types.h"
 #include "game/social/compliance/consent.h"
 #include "sdk/tasks/logging/config.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 namespace kit {
 
@@ -20,7 +20,7 @@ Start::Start(const base::LocalAddress& services) {
 Start::~Start() { interface.reset(); }
 
 void Start::end() {
-  held_ = nullptr;
+  expectedRoot_ = nullptr;
   interface.reset();
   stage.restart();
 }
@@ -29,7 +29,7 @@ void Start::begin() {
   end();
   interface.emplace(*stage.app);
   game::Places::Current() = places;
-  game::AcceptsTermsUnasked() = agreed;
+  game::AcceptsTermsUnasked() = acceptedTerms;
   stage.app->assets().addFolder(places.program);
   engine::Theme::use("ui/theme");
   stage.app->scenes().load("Tallmast");
@@ -37,17 +37,17 @@ void Start::begin() {
 
 game::ModelRoot& Start::play() {
   begin();
-  return awaitCity();
+  return waitForCity();
 }
 
-game::ModelRoot& Start::awaitCity() {
+game::ModelRoot& Start::waitForCity() {
   run([] {
     const game::GameComponent* game = game::GameComponent::Instance();
     return game && game->DLCStartupComplete.Value();
   });
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   game::ModelRoot& root = game::ModelRoot::Instance();
-  held_ = &root;
+  expectedRoot_ = &root;
   return root;
 }
 

@@ -23,24 +23,24 @@ class Start {
   game::ModelRoot& play();  // until the player has a city
   // The game may restart by itself. If the test does not expect that, `run` throws, as the test's references are
   // invalid.
-  void expectNewBeginning() { held_ = nullptr; }
-  game::ModelRoot& awaitCity();  // after that restart
+  void expectRestart() { expectedRoot_ = nullptr; }
+  game::ModelRoot& waitForCity();  // after that restart
   template <class Until>
   void run(Until until, Place place = Place::current()) {
     // The realtime connection has no answers to wait for, but must not seem dead while messages are on their way. On a
     // busy machine each pause takes long, so there are few.
     constexpr int kFramesAtOnce = 10;
-    for (const Patience patience(place); !until(); patience.check()) {
+    for (const WaitLimit limit(place); !until(); limit.check()) {
       base::waitUntilIdle();
       stage.frame(0.01);
-      if (held_ && held_ != game::ModelRoot::Current())
+      if (expectedRoot_ && expectedRoot_ != game::ModelRoot::Current())
         throw base::BadOperation("The game has restarted unexpectedly.");
       if (places.services && ++frames_ % kFramesAtOnce == 0)
         std::this_thread::sleep_for(std::chrono::microseconds(500) * kFramesAtOnce);
     }
   }
 
-  bool agreed = true;  // the terms are accepted before the player is asked
+  bool acceptedTerms = true;  // the terms are accepted before the player is asked
   Stage stage;
   std::optional<engine::InterfaceSteps> interface;
   base::TempFolder player;
@@ -48,7 +48,7 @@ class Start {
 
  private:
   int frames_ = 0;
-  const game::ModelRoot* held_ = nullptr;  // used by the test
+  const game::ModelRoot* expectedRoot_ = nullptr;  // used by the test
 };
 
 }  // namespace kit

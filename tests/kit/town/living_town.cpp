@@ -6,7 +6,7 @@
 #include "game/data/records/agents.h"
 #include "game/data/records/quest.h"
 #include "game/transactions/actions/registry.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 namespace kit {
 
@@ -92,7 +92,7 @@ void LivingTown::live(double seconds, double frame) {
   }
 }
 
-void LivingTown::liveUntilRatesAreKnown() {
+void LivingTown::runUntilRatesAreKnown() {
   do live(1, 1.0 / 60);
   while (rates.Simulating());
 }

@@ -22,7 +22,7 @@ class LivingTown : game::IEndpointCaller {
   explicit LivingTown(int buildings, int level = 1, bool allWon = false);
 
   void live(double seconds, double frame = 0.25);
-  void liveUntilRatesAreKnown();
+  void runUntilRatesAreKnown();
   void put(game::TileCoordinates tile, const std::string& building);
   int64_t collected(const std::string& item);  // including what waits for a tap
 

@@ -93,7 +93,7 @@ TEST_F(TheSdk, LogsInAndSendsItsErrorsHome) {
   std::vector<std::string> order;
   settings.AcquiredSessionDelegate = [&](Snid network) { order.push_back("session " + base::nameOf(network)); };
   ZarediVireve sdk(settings.Build());
-  sdk.WhenReady([&](const ServiceSession& session) { order.push_back(session.PlayerId().ToString()); });
+  sdk.WhenLoggedIn([&](const ServiceSession& session) { order.push_back(session.PlayerId().ToString()); });
   Log<TheSdk>::Error("nobody is logged in yet");
   const auto logging = sdk.Authentication()->Flow()->Login(true);
   run([&] { return logging.ended() && !backend.received("loggingDevices").empty(); });

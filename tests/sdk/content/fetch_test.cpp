@@ -241,7 +241,7 @@ TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
   kit::WebServer slow;
   const ManifestFile& bundle = manifest->Groups[0]->Files[1];
   slow.on(bundle.HashedPath(), [&](const backend::Request& request) {
-    backend::Reply reply = backend::ranged({200, release.groups[0].files[1].bytes}, request);
+    backend::Response reply = backend::ranged({200, release.groups[0].files[1].bytes}, request);
     // Sent byte by byte, so that even a fast machine gets the urgent file first.
     if (request.header("range").empty()) reply.delivery = {.pieceBytes = 1, .pieceSeconds = 0.001};
     return reply;

@@ -10,8 +10,8 @@
 #include "sdk/content/write_only_streams.h"
 #include "sdk/content/zip_file_system.h"
 #include "sdk/forms/ram_file_system.h"
-#include "tests/kit/refusal.h"
-#include "tests/kit/secure_front.h"
+#include "tests/kit/error_message.h"
+#include "tests/kit/tls_proxy.h"
 #include "tests/kit/web_server.h"
 
 namespace sdk::content {
@@ -47,7 +47,7 @@ TEST(ContentFiles, AHostOfTheListNeedsNoAuthority) {
   const StillClock clock;
   kit::WebServer server;
   server.on("a.bytes", {200, "abc"});
-  const kit::SecureFront front(server.loop(), server.port(), kit::Certificate::UnknownAuthority);
+  const kit::TlsProxy front(server.loop(), server.port(), kit::Certificate::UnknownAuthority);
   const auto host = std::make_shared<HttpFileSystem>(nullptr, front.url(), 2000, 1000);
   const auto read = [&](const LoggerPtr& log, std::set<std::string> trusted) {
     host->CertificateValidator = std::make_shared<SslCertificateValidator>(log, std::move(trusted));
@@ -146,7 +146,7 @@ TEST(ContentFiles, AStreamIsAskedBeforeWorkBegins) {
        }) {
     base::MemoryStream other;
     const auto misses = [&](const std::string& what, auto&& work) {
-      const std::string said = kit::refusal(work);
+      const std::string said = kit::errorMessageOf(work);
       EXPECT_TRUE(what.empty() ? said.empty() : said.ends_with(what)) << one.name << ": " << said;
     };
     misses(one.copy, [&] { StreamUtil::Copy(*one.stream, other); });

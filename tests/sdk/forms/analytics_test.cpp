@@ -11,7 +11,7 @@ namespace {
 TEST(OlderAnalytics, AsksAboutEachKindOfFact) {
   AnalyticsSampler sampler(false);
   std::string asked;
-  const auto rule = sampler.Asked.on([&](analytics::Question& question) {
+  const auto rule = sampler.Deciding.on([&](analytics::TrackingDecision& question) {
     asked += question.Name + ";";
     question.Tracked = question.Name == "gems";
   });
@@ -47,7 +47,8 @@ TEST(OlderAnalytics, TellsByHandUntilItsEnd) {
   base::Subscriptions seen;
   seen += hooks.HeartBeat.on([&] { told += "beat "; });
   seen += hooks.LevelUp.on([&](const std::string& level) { told += level + " "; });
-  seen += hooks.Count.on([&](const analytics::Counted& what) { told += what.Name + std::to_string(what.Value) + " "; });
+  seen += hooks.Count.on(
+      [&](const analytics::CountedEvent& what) { told += what.Name + std::to_string(what.Value) + " "; });
   seen += hooks.RecordedEvent.on([&](const analytics::RecordedEvent& event) {
     told += event.EventName + (event.Discarded ? " lost " : " done ");
   });

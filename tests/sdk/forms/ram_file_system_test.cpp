@@ -1,6 +1,6 @@
 #include "sdk/forms/ram_file_system.h"
 
-#include "tests/kit/refusal.h"
+#include "tests/kit/error_message.h"
 
 namespace sdk::content {
 namespace {
@@ -19,13 +19,13 @@ TEST(RamFiles, RespectTheirSharingModes) {
     one->read(&a, 1), two->read(&b, 1);
     EXPECT_EQ(a, '5');
     EXPECT_EQ(b, '0');
-    EXPECT_EQ(kit::refusal([&] { open(FileAccess::Write, FileShare::ReadWrite); }),
+    EXPECT_EQ(kit::errorMessageOf([&] { open(FileAccess::Write, FileShare::ReadWrite); }),
               "Cannot open the file 'ramfs://n/A.txt' with FileAccess.Write because is it currently open with "
               "FileShare.Read");
-    EXPECT_EQ(kit::refusal([&] { open(FileAccess::Read, FileShare::None); }),
+    EXPECT_EQ(kit::errorMessageOf([&] { open(FileAccess::Read, FileShare::None); }),
               "Cannot open the file 'ramfs://n/A.txt' with Fileshare.None because is it currently open with "
               "FileAccess.Read");
-    EXPECT_EQ(kit::refusal([&] { files->DeleteFile("A.txt"); }),
+    EXPECT_EQ(kit::errorMessageOf([&] { files->DeleteFile("A.txt"); }),
               "Cannot delete file 'ramfs://n/A.txt'; it is currently open.");
   }
   files->DeleteFile("A.txt");

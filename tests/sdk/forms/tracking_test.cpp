@@ -55,7 +55,7 @@ TEST(OlderTracking, SettingsAreBuiltOnlyIfTheyAreComplete) {
 
 TEST(OlderTracking, ABatchSucceedsOnlyWithCode200) {
   for (const auto& [code, failed] : {std::pair{200, false}, {202, true}, {500, true}}) {
-    track::BatchAnswer answer;
+    track::BatchResponse answer;
     answer.HttpCode = code;
     EXPECT_EQ(LogBatchUniqueBatchResponse(answer).IsBatchFailure(), failed) << code;
   }

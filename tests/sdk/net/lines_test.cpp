@@ -10,8 +10,8 @@
 #include "sdk/core/plugin_callbacks.h"
 #include "sdk/net/transport.h"
 #include "sdk/net/web_socket.h"
-#include "tests/kit/secure_front.h"
 #include "tests/kit/tcp_server.h"
+#include "tests/kit/tls_proxy.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace sdk {
@@ -141,7 +141,7 @@ TEST(WebSockets, CarryTextsAndBytes) {
 
   backend::Loop loop;
   EchoServer behind;
-  const kit::SecureFront front(loop, behind.port());
+  const kit::TlsProxy front(loop, behind.port());
   WebSocketPackageWrapper secure;
   Heard quietly(secure);
   secure.Connect("wss://localhost:" + std::to_string(front.port()), {});

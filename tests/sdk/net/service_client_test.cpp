@@ -6,7 +6,7 @@
 #include "base/data/json.h"
 #include "base/tasks/clock.h"
 #include "sdk/core/json.h"
-#include "tests/kit/secure_front.h"
+#include "tests/kit/tls_proxy.h"
 #include "tests/kit/wait.h"
 #include "tests/kit/web_server.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
@@ -69,12 +69,12 @@ TEST_F(Calls, PackLargeBodiesAndNameTheSender) {
 }
 
 TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
-  server.on("silent", backend::Reply{.delivery = {.never = true}});
-  server.on("cut", backend::Reply{.body = "0123456789", .delivery = {.cutAfter = 4}});
+  server.on("silent", backend::Response{.delivery = {.never = true}});
+  server.on("cut", backend::Response{.body = "0123456789", .delivery = {.cutAfter = 4}});
   server.on("busy", {503, ""});
   server.on("broken", {500, ""});
   server.on("list", {200, "[]"});
-  const kit::SecureFront badTls(server.loop(), server.port(), kit::Certificate::Expired);
+  const kit::TlsProxy badTls(server.loop(), server.port(), kit::Certificate::Expired);
   kit::WebServer closed;
   const std::string refused = closed.url();
   closed.refuse(true);
@@ -103,7 +103,7 @@ TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
 }
 
 TEST_F(Calls, TimeOutAlthoughTheAnswerComesLater) {
-  server.on("late", backend::Reply{.body = "late", .delivery = {.never = true}});
+  server.on("late", backend::Response{.body = "late", .delivery = {.never = true}});
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold usesClock = base::useClock(clock);
   const auto client = connect(url);
@@ -145,7 +145,7 @@ TEST_F(Calls, ReportTheEndOfTheSession) {
   const auto second = client->AccountDeleted.on([&] { ++deleted; });
   for (const auto& one : cases) {
     expired = deleted = 0;
-    backend::Reply reply{one.status, "{}"};
+    backend::Response reply{one.status, "{}"};
     reply.headers = {{"ERROR-CATEGORY", one.category}};
     if (!one.message.empty()) reply.headers.emplace_back("ERROR-MESSAGE", one.message);
     server.on("path", reply);
@@ -156,7 +156,7 @@ TEST_F(Calls, ReportTheEndOfTheSession) {
     EXPECT_EQ(expired, one.expired) << one.status << one.category;
     EXPECT_EQ(deleted, one.deleted) << one.status << one.category;
   }
-  backend::Reply reply{403, "{}"};
+  backend::Response reply{403, "{}"};
   reply.headers = {{"ERROR-CATEGORY", "pbr.auth.Expired"}};
   reply.delivery.delaySeconds = 0.1;  // or it may come before the new token
   server.on("path", reply);
@@ -168,7 +168,7 @@ TEST_F(Calls, ReportTheEndOfTheSession) {
 }
 
 TEST_F(Calls, WriteNoSecretIntoTheLog) {
-  backend::Reply reply{
+  backend::Response reply{
       200, R"({"qis_token":{"token":"fresh-token"},"install_credentials":{"id":"1","secret":"install-secret"}})"};
   reply.headers = {{"Set-Cookie", "one=cookie-one; two=cookie-two"}};
   server.on("login", reply);

@@ -79,13 +79,13 @@ TEST_F(ServiceCalls, SendOnlyWhatMayBeSent) {
 TEST_F(ServiceCalls, NameWhatWentWrong) {
   line.login("secret-token", Pid(int64_t{12}));
   const auto failed = [](const char* category, const char* message) {
-    backend::Reply reply{400, ""};
+    backend::Response reply{400, ""};
     reply.headers.emplace_back("ERROR-CATEGORY", category);
     reply.headers.emplace_back("ERROR-MESSAGE", message);
     return reply;
   };
   const struct {
-    backend::Reply reply;
+    backend::Response reply;
     TeaError error;
   } cases[] = {{failed("tea.empty", "Leaves"), TeaError::NoLeaves},
                {failed("tea.empty", "Kettle"), TeaError::NoWater},

@@ -32,7 +32,7 @@ struct Customer : kit::Player {
   }
   template <class Service>
   Service at() const {
-    return Service(line.client);
+    return Service(connection.client);
   }
 };
 
@@ -51,7 +51,7 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
     Customer ada(first, me.Value());
     EXPECT_TRUE(ada.good(ada.at<StorageService>().SaveBlob({me, "note"}, "milk", {}, true, {}, true)));
     EXPECT_TRUE(ada.good(ada.at<ProfileService>().Set(me, {.Name = "ada"})));
-    EXPECT_EQ(ada.wait(payments::InAppPurchaseService(ada.line.client, store).CreateTransaction(gems, wish)),
+    EXPECT_EQ(ada.wait(payments::InAppPurchaseService(ada.connection.client, store).CreateTransaction(gems, wish)),
               payments::CreateTransactionResult::Successful);
     EXPECT_TRUE(ada.good(ada.at<LeaderboardV2ServiceJson>().SetScore(LeaderboardId("week"), 7, "", "", {})));
     team = ada.read(ada.at<GuildsService>().GuildCreate({.CreatorPlayerId = me, .Name = "Swans"}));
@@ -70,7 +70,7 @@ TEST(PlayerServices, ForgetNothingOverARestart) {
   Customer ada(second, me.Value());
   EXPECT_EQ(ada.read(ada.at<StorageService>().GetBlob({me, "note"}, BlobType::Private, {})).Blob, "milk");
   EXPECT_EQ(ada.read(ada.at<ProfileService>().Get(me)).Name, "ada");
-  EXPECT_EQ(ada.read(payments::InAppPurchaseService(ada.line.client, store).FetchUnconsumed()).size(), 1u);
+  EXPECT_EQ(ada.read(payments::InAppPurchaseService(ada.connection.client, store).FetchUnconsumed()).size(), 1u);
   EXPECT_EQ(ada.wait(ada.at<LeaderboardV2ServiceJson>().GetPlayerData(me, false, false, false, false)).Entries.size(),
             1u);
   EXPECT_EQ(ada.read(ada.at<GuildsService>().PlayerGuildId(me)), team);

@@ -74,7 +74,7 @@ class Drawing : public testing::Test {
 
 TEST_F(Drawing, BoardPanelMaskAndModelLookAsApproved) {
   device.draw(frame, 300, 400);
-  EXPECT_EQ(tests::differsFromGolden(device.picture(), "draw_board_and_panel"), "");
+  EXPECT_EQ(tests::differenceFromGolden(device.picture(), "draw_board_and_panel"), "");
 }
 
 TEST(Shaders, AreReplacedOnceIfTheDriverRefusesThem) {

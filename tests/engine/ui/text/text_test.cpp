@@ -209,7 +209,7 @@ TEST(Text, LooksAsApproved) {
   material.values.set(propertyId("_Letters"), GlyphAtlas::all().texture());
   frame.items.push_back({&mesh, &material});
   device.draw(frame, 320, 200);
-  EXPECT_EQ(tests::differsFromGolden(device.picture(), "ui_text"), "");
+  EXPECT_EQ(tests::differenceFromGolden(device.picture(), "ui_text"), "");
 }
 
 }  // namespace

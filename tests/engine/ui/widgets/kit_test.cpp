@@ -43,7 +43,7 @@ TEST(Kit, LooksAsApprovedOnEveryScreen) {
     ui.show(kScreen);
     ui.frames(2);
     const Image shown = ui.picture();
-    EXPECT_EQ(tests::differsFromGolden(shown, name), "");
+    EXPECT_EQ(tests::differenceFromGolden(shown, name), "");
     EXPECT_LE(ui.cost.calls, 8);
     ui.programPerShape = true;
     EXPECT_TRUE(ui.picture().rgba == shown.rgba) << "the result must be the same as on a graphics chip";
@@ -72,7 +72,7 @@ TEST(Kit, AMarkerStandsOnItsRoofOnEveryScreen) {
     const glm::vec3 roof = board.worldToScreen(house.transform().toWorld({0, missingMesh()->bounds().high.y, 0}));
     marker.transform().setPosition(glm::vec3(glm::vec2(ui.canvas->camera()->screenToWorld(roof)), 0));
     ui.frames(2);
-    EXPECT_EQ(tests::differsFromGolden(ui.picture(), name), "");
+    EXPECT_EQ(tests::differenceFromGolden(ui.picture(), name), "");
   }
 }
 

@@ -17,7 +17,7 @@ using kit::LivingTown;
 
 TEST(LivingCity, EarnsWhatTheBankCalculates) {
   LivingTown town(80);
-  town.liveUntilRatesAreKnown();
+  town.runUntilRatesAreKnown();
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
   ASSERT_GT(rate, 1000);
   const int64_t before = town.collected("Coin");
@@ -37,7 +37,7 @@ bool standsFree(const LivingTown& town, const Agent& agent) {
 
 TEST(LivingCity, CarsAndPeopleComeAndGo) {
   LivingTown town(80, 1, true);
-  town.liveUntilRatesAreKnown();
+  town.runUntilRatesAreKnown();
   std::map<AgentKind, int> came;
   std::set<int32_t> heroes;
   size_t people = town.sim.Agents().size();
@@ -68,7 +68,7 @@ TEST(LivingCity, CarsAndPeopleComeAndGo) {
 // The way out would hide them in front of the door, as if they were behind it.
 TEST(LivingCity, VisitorsAreVisibleUntilTheyReachTheDoor) {
   LivingTown town(300, 2, true);
-  town.liveUntilRatesAreKnown();
+  town.runUntilRatesAreKnown();
   for (int look = 0; look < 6000; ++look) {
     town.live(0.05);
     for (const auto& agent : town.sim.Agents()) {
@@ -84,7 +84,7 @@ TEST(LivingCity, VisitorsAreVisibleUntilTheyReachTheDoor) {
 
 TEST(LivingCity, OnlyAWatchedAgentStaysVisibleWhenItMeetsAnother) {
   LivingTown town(80, 1, true);
-  town.liveUntilRatesAreKnown();
+  town.runUntilRatesAreKnown();
   const auto staysOutdoors = [](const auto& agent) {
     for (float time = 0; time < 4; time += 0.1f) {
       if (agent->IsOutOfSight(agent->SecondsUnderWay() + time)) return false;
@@ -124,7 +124,7 @@ TEST(LivingCity, EarnsTheSameEveryHour) {
   const char* asked = std::getenv("CITY_HOURS");
   const int hours = asked ? std::atoi(asked) : 2;
   LivingTown town(300, 2);
-  town.liveUntilRatesAreKnown();
+  town.runUntilRatesAreKnown();
   const int32_t rate = town.board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0);
   int64_t before = town.collected("Coin");
   size_t firstHour = 0;
@@ -142,7 +142,7 @@ TEST(LivingCity, EarnsTheSameEveryHour) {
 
 TEST(LivingCity, TrucksBringPeopleWhoMoveIn) {
   LivingTown town(80, 1, true);
-  town.liveUntilRatesAreKnown();
+  town.runUntilRatesAreKnown();
   std::shared_ptr<Agent> truck;
   const auto coming = town.sim.OnAgentCreated.on([&](Agent& agent) {
     if (agent.Kind() == AgentKind::MovingTruck) truck = agent.shared_from_this();
@@ -189,7 +189,7 @@ TEST(LivingCity, AHeroWithANewRouteWaitsUntilTheWayIsFree) {
 
 TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   LivingTown town(80, 1, true);
-  town.liveUntilRatesAreKnown();
+  town.runUntilRatesAreKnown();
   std::shared_ptr<Car> rich;
   for (int i = 0; i < 600 && !rich; ++i) {
     town.live(0.5);

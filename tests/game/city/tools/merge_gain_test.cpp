@@ -14,7 +14,7 @@ struct RichTown : kit::LivingTown {
   RichTown() : LivingTown(150, 4, true) {
     device.blob().Inventory.Set("Coin", 20'000'000);
     kit::acceptSave(device.processor());
-    liveUntilRatesAreKnown();
+    runUntilRatesAreKnown();
   }
   int32_t earned() { return board.City()->AverageCurrencyPerHour.Items().valueOr("Coin", 0); }
   void build(TileCoordinates tile, const std::string& id) {
@@ -24,7 +24,7 @@ struct RichTown : kit::LivingTown {
   }
   void settle() {
     live(120, 0.5);
-    liveUntilRatesAreKnown();
+    runUntilRatesAreKnown();
   }
 };
 

@@ -9,7 +9,7 @@
 #include "game/data/wire/proto_reader.h"
 #include "shapes.pb.h"
 #include "tests/game/data/wire/shapes.h"
-#include "tests/kit/refusal.h"
+#include "tests/kit/error_message.h"
 
 namespace {
 
@@ -202,7 +202,7 @@ TEST_F(Serializer, AnObjectGetsTheClassThatItsBytesName) {
   EXPECT_THROW(GeneratedSerializer::Deserialize<Visit>(painted), base::WrongType);
   EXPECT_EQ(GeneratedSerializer::Deserialize<Action>(""), nullptr);
   EXPECT_EQ(GeneratedSerializer::Deserialize<Action>(base::fromHex("b21900")), nullptr);  // "timed" without its content
-  EXPECT_EQ(kit::refusal([] { GeneratedSerializer::Serialize<Action>(Unknown()); }),
+  EXPECT_EQ(kit::errorMessageOf([] { GeneratedSerializer::Serialize<Action>(Unknown()); }),
             "Invalid type! No RegisterSubtypes names Unknown.");
 }
 

@@ -16,7 +16,7 @@
 #include "sdk/content/hash_util.h"
 #include "sdk/content/manifest_json.h"
 #include "sdk/localization/package_file.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 #include "tests/kit/start/start.h"
 
 namespace game {

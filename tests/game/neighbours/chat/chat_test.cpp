@@ -1,7 +1,7 @@
 // Two devices in the team's chat, while connections break, servers restart and devices sleep.
 #include <gtest/gtest.h>
 
-#include "backend/services/speaker.h"
+#include "backend/services/chat.h"
 #include "backend/services/table.h"
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
@@ -31,7 +31,7 @@ struct Device : kit::OnlinePlayer {
     EXPECT_TRUE(wait(chat.SendMessage(text, ChatMessage::Meta(ChatMessage::MessageType::Chat), "en")).IsSuccessful());
   }
   const Observable<sdk::Pid> self{pid};
-  ChatManager chats{self, std::make_shared<sdk::ConversationService>(line.client),
+  ChatManager chats{self, std::make_shared<sdk::ConversationService>(connection.client),
                     std::make_shared<sdk::TesselConversationNotifier>(channel->Client())};
   ChatModel& chat = *chats.GetChat(kTeam);
   base::Subscription back;
@@ -67,7 +67,7 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   EXPECT_FALSE(
       ada.wait(ada.chat.SendMessage("nobody hears this", Value::map({{"MessageType", 1}}), "en")).IsSuccessful());
   backend.emplace(options, backend::allServices());
-  for (const Device* device : {&ada, &ben}) device->admit(*backend);
+  for (const Device* device : {&ada, &ben}) device->addToken(*backend);
   say(ada, "there we are again");  // before the connection is back
   everybodyKnows("a restart");
   EXPECT_EQ(ben.chat.UnreadMessages.Value(), 1);
@@ -77,7 +77,7 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   for (int i = 0; i < 130; ++i) {
     said.push_back("night " + std::to_string(i));
     backend->loop().call([&] {
-      backend->find<backend::Speaker>()->speak("20000000003", kTeam, said.back(), Value::map({{"MessageType", 1}}));
+      backend->find<backend::Chat>()->sendMessage("20000000003", kTeam, said.back(), Value::map({{"MessageType", 1}}));
     });
   }
   say(ada, "good morning");
@@ -94,7 +94,7 @@ TEST(TeamChat, ContinuesWhenTheServicesHaveLostIt) {
   for (const Device* device : {&ada, &ben}) device->until([&] { return device->chat.Messages.Count() == 3; });
   backend.reset();
   backend.emplace(options, backend::allServices());
-  for (const Device* device : {&ada, &ben}) device->admit(*backend);
+  for (const Device* device : {&ada, &ben}) device->addToken(*backend);
   for (const Device* device : {&ada, &ben}) device->until([&] { return device->chat.Messages.Count() == 0; });
   ada.says("anybody here?");
   ben.until([&] { return ben.read() == std::vector<std::string>{"anybody here?"}; });

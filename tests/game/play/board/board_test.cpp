@@ -95,7 +95,7 @@ TEST_F(Play, TheCameraCannotLoseSightOfTheLand) {
   for (const float zoom : {0.4f, 0.76f, 1.0f}) {
     root->GameboardCameraSystem->Zoom.SetValue(zoom);
     for (const glm::vec2 way : {glm::vec2(1, 0), {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
-      start.hearOut();
+      start.skipDialogs();
       for (int i = 0; i < 8; ++i) fingers.drag(middle - way * middle * 0.6f, middle + way * middle * 0.6f, 12);
       stage.frames(60);
       int land = 0, all = 0;
@@ -133,7 +133,7 @@ TEST_F(Play, WhatRisesAtTheEdgeOfThePictureIsBroughtIntoIt) {
   };
   for (const auto& [aside, isCut] :
        {Case{{2.5f, -2.5f}, true}, {{-2.5f, 2.5f}, true}, {{-6, -6}, false}, {{-3.5f, 3.5f}, false}}) {
-    start.hearOut();
+    start.skipDialogs();
     camera.LookAtMe(glm::vec2(shop.x, shop.y) + aside, 0.1f);
     stage.frames(30);
     ASSERT_FALSE(fits());
@@ -200,7 +200,7 @@ TEST_F(Play, WhenOneOfTwoFingersLiftsTheOtherOneContinues) {
   for (const Case& one : {Case{"apart", 100, 200}, Case{"far apart", 50, 500}, Case{"together", 400, 60}}) {
     for (const int first : {0, 1}) {
       SCOPED_TRACE(std::string(one.what) + ", finger " + std::to_string(first) + " lifts first");
-      start.hearOut();
+      start.skipDialogs();
       const auto place = [&](int finger, float way) { return middle + glm::vec2(finger == 0 ? -way : way, 0); };
       for (const int finger : {0, 1}) fingers.down(place(finger, one.from), finger);
       stage.frame();
@@ -315,7 +315,7 @@ TEST_F(Play, ATapOpensOnlyTheHouseThatItMeetsAndMayOpen) {
                           Case{"another tile is shown", &onlyOther, nullptr, false, false},
                           Case{"a button is shown", nullptr, &city, false, false},
                           Case{"this tile is shown", &onlyShop, nullptr, false, true}}) {
-    start.hearOut();
+    start.skipDialogs();
     limits.HintTiles = [&] { return one.tiles; };
     limits.HintUI = [&] { return one.screen; };
     const glm::vec2 finger = at(shop.x, shop.y);
@@ -344,7 +344,7 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
   for (const auto& [tile, shown] : {std::pair{shop, board.city.GetBuilding(shop)},
                                     {sign, board.land.SignAt(sign)},
                                     {meadow, board.land.Find(meadow)->object.get()}}) {
-    start.hearOut();
+    start.skipDialogs();
     root->GameboardCameraSystem->LookAtMe({tile.x, tile.y}, 0.1f);
     stage.frames(30);
     auto& answer = shown->getOrAdd<OwnAnswer>();
@@ -357,7 +357,7 @@ TEST_F(Play, BuildingsSignsAndLockedLandMayAnswerTapsThemselves) {
 TEST_F(Play, TheSignOfNewLandGetsTheTapInsteadOfPassers) {
   constexpr TileCoordinates kSign(4, 1);
   root->GameboardCameraSystem->IsHeldByTutorial = {};
-  start.hearOut();
+  start.skipDialogs();
   root->GameboardCameraSystem->LookAtMe({kSign.x, kSign.y}, 0.1f);
   stage.frames(30);
   stage.app->world().first<CityHand>()->TapAgent = [](const engine::Camera&, glm::vec2) { return true; };
@@ -372,7 +372,7 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
   const int32_t needed = lands.GetSubdivision(sign.index)->UnlockAmount;
   root->GameboardCameraSystem->IsHeldByTutorial = {};
   for (const int32_t missing : {1, 0}) {
-    start.hearOut();
+    start.skipDialogs();
     root->GameboardCameraSystem->LookAtMe({meadow.x, meadow.y}, 0.1f);
     stage.frames(30);
     root->GameboardModel->CityScore.SetValue(needed - missing);  // the tap is faster than the event about the score

@@ -82,10 +82,10 @@ TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
     constexpr int32_t kWorthATap = 8;
     return root->GameboardModel->GetTapToCollectObservable(shop.index).Items().valueOr("Coin", 0) >= kWorthATap;
   };
-  start.hearOut();
+  start.skipDialogs();
   for (int i = 0; i < 6000 && !waiting(); ++i) stage.frame(0.1);
   ASSERT_TRUE(waiting());
-  start.hearOut();  // the next quest may have been told meanwhile
+  start.skipDialogs();  // the next quest may have been told meanwhile
   stage.frames(90);
   const int32_t coins = root->LocalPlayerInfo->Blob.GetInventoryAmount("Coin");
   stage.app->world().first<CityHand>()->TapAgent = nullptr;  // a guest at the door would get the tap
@@ -176,7 +176,7 @@ TEST_F(Play, EveryTapIsAnsweredWithinAFrame) {
         Case{"sky", overStreet, {-60, 0, 0}, nullptr, nullptr, "TapSky(Clone)"},
         Case{"beside the place that is shown", overStreet, down, &onlyShop, nullptr, "TapLand(Clone)"},
         Case{"beside the button that is shown", overStreet, down, nullptr, &onlyButton, "TapLand(Clone)"}}) {
-    start.hearOut();
+    start.skipDialogs();
     limits.HintTiles = [&] { return one.tiles; };
     limits.HintUI = [&] { return one.buttons; };
     camera->transform().setPosition(one.camera);
@@ -198,7 +198,7 @@ TEST_F(Play, ABirdOnAPondTurnsToThePlayerAndHops) {
   const auto pond = engine::load<engine::SceneObject>("board/pond");
   engine::Transform& duck = engine::copy(*pond, land).child("Duck").transform();
   const glm::vec3 swims = duck.position();
-  start.hearOut();
+  start.skipDialogs();
   camera->transform().setPosition(swims + glm::vec3(0, 3, -3));
   camera->transform().setEuler({45, 0, 0});
   fingers.tap(camera->worldToScreen(swims + glm::vec3(0, 0.05f, 0)));
@@ -215,7 +215,7 @@ TEST_F(Play, ATreeInFrontOfAShopSwaysWhenTheShopIsTapped) {
     if (shown.object) land = &shown;
   });
   ASSERT_TRUE(land);
-  start.hearOut();
+  start.skipDialogs();
   const glm::vec3 shop(-7.5f, 0.3f, -1.5f), toPlayer = glm::normalize(camera->transform().position() - shop);
   const auto plant = [&](float distance) -> engine::Transform& {
     engine::SceneObject& tree =
@@ -297,7 +297,7 @@ TEST_F(Play, ABubbleOverAHeroDoesNotBlink) {
   };
   for (const Case& one : {Case{"only looks into the shop", 1.25f, 60, "+-"}, Case{"stays in the shop", 3, 60, "+-+-"},
                           Case{"is almost home when the offer comes", 0, 1.5f, ""}}) {
-    start.hearOut();
+    start.skipDialogs();
     Route route{way(home, shop), {}, {}};
     route.stops.push_back({static_cast<int32_t>(route.data.size()) - 1, one.inShop});
     const auto back = way(shop, home);
@@ -370,7 +370,7 @@ TEST_F(Play, TheCameraFollowsACarUntilTheToolsOpen) {
   };
   for (int i = 0; i < 9000 && !drives(); ++i) stage.frame(0.05);
   ASSERT_TRUE(car);
-  start.hearOut();
+  start.skipDialogs();
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.followTransform = engine::Ref<engine::SceneObject>(life.ViewOf(*car));
   stage.frames(60);
@@ -410,7 +410,7 @@ TEST_F(Play, ACarBehindATreeIsNotTapped) {
 }
 
 TEST_F(Play, ASignThatHopsWhileItMakesWayComesBackWhole) {
-  start.hearOut();
+  start.skipDialogs();
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);
   root->GameboardCameraSystem->SetCameraFocus({4.5f, 1.5f});
   for (FreeRoom* room : engine::World::current().all<FreeRoom>()) room->object().setActive(false);

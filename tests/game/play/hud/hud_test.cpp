@@ -443,7 +443,7 @@ TEST_F(Hud, AFullPurseNamesWhatHelps) {
 
 // Otherwise a player who has seen the whole story would have no goal in sight.
 TEST_F(Hud, TheNextTitleFollowsTheLastQuest) {
-  city.hearOut();
+  city.skipDialogs();
   const engine::SceneObject& next = *city.find("HUD/Safe/QuestCard/NextTitle");
   EXPECT_FALSE(next.active());
   PlayerBlob& save = city.root->LocalPlayerInfo->Blob;

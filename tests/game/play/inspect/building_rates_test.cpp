@@ -26,7 +26,7 @@ std::map<std::string, float> promisedBy(kit::LivingTown& town) {
 TEST(Inspect, ShowsWhatAnHourReallyBrings) {
   kit::LivingTown town(40, 2);  // without heroes, whose finds would be added
   town.rates.Recalculate();
-  town.liveUntilRatesAreKnown();
+  town.runUntilRatesAreKnown();
   const std::map<std::string, float> promised = promisedBy(town);
   ASSERT_GT(promised.at("Coin"), 100);
   const auto& paid = town.board.City()->AverageCurrencyPerHour;

@@ -116,7 +116,7 @@ class Inspecting : public testing::Test {
       for (const CitySim::AgentPtr& agent : root.CitySim->Agents())
         if (const auto one = std::dynamic_pointer_cast<Car>(agent); one && !one->CurrentJob().key.empty()) car = one;
     }
-    city.hearOut();
+    city.skipDialogs();
     return car;
   }
   TileCoordinates aPlotAtAStreet() {
@@ -481,7 +481,7 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
   };
   for (int i = 0; i < 9000 && !sends(); ++i) stage.frame(0.05);
   ASSERT_TRUE(sends());
-  city.hearOut();
+  city.skipDialogs();
   const Observable<float>& zoom = root.GameboardCameraSystem->Zoom;
   root.GameboardCameraSystem->Zoom.SetValue(0.2f);
   look(factory);

@@ -515,7 +515,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
     }
     EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), kCoins - kPrice);
     stage.frames(240);
-    hearOut();
+    skipDialogs();
   }
 }
 

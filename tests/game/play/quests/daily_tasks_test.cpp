@@ -136,7 +136,7 @@ TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
   unlockBooks({"EPYellow"});
   for (const char* flag : {"dailytasks", "largegifts", "greatgifts"}) save.Flags.Set(flag, 1);
   changed();
-  city.hearOut();
+  city.skipDialogs();
   bool drawn = false;
   story.Day.DrawTasks([&] { drawn = true; });
   ASSERT_TRUE(until([&] { return drawn; }));
@@ -146,7 +146,7 @@ TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
 }
 
 TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
-  city.hearOut();
+  city.skipDialogs();
   unlockBooks({"EPYellow"});
   save.Flags.Set("largegifts", 1);
   beginDay({"task_score", "task_merge"});
@@ -154,7 +154,7 @@ TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
   save.DailyTasks[0]->Progress.SetValue(2);
   changed();
   const auto isPaidBetter = [&] { return save.DailyTasks[0]->RewardId != "reward_coins_250"; };
-  city.hearOut();
+  city.skipDialogs();
   city.stage.frames(600);
   EXPECT_FALSE(isPaidBetter()) << "the first evening is not over";
   comeBack();
@@ -521,13 +521,13 @@ TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
   reachGoal();
   save.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_TRUE(noneBefore("AdvisorScene"));
-  city.hearOut();
+  city.skipDialogs();
   EXPECT_TRUE(tells(1));
   reachGoal();
   EXPECT_TRUE(tells(2));
   EXPECT_EQ(top(), "");
   EXPECT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  city.hearOut();
+  city.skipDialogs();
 
   comeBack();
   save.DailyTasks[1]->Progress.SetValue(3);

@@ -21,7 +21,7 @@ struct NewSights : testing::Test {
     PlayerBlob& save = city.root->LocalPlayerInfo->Blob;
     for (const ProtoProjectSchedule& book : city.root->ProtoDB->GetDataByType<ProtoProjectSchedule>())
       save.ProjectScheduleProgress.Set(book.id, static_cast<int32_t>(book.ProjectChoices.size()));
-    city.hearOut();
+    city.skipDialogs();
     city.stage.frames(3);
   }
 };

@@ -123,24 +123,24 @@ TEST_F(ProjectBooks, AProjectThatMakesRoomLeadsToTheTools) {
   city.stage.frames(120);
   EXPECT_EQ(top(), "BuildAll") << "the thanks must wait until the player has built";
   ToDoList::Instance().Controller()->OnBackButton();
-  city.hearOut();
+  city.skipDialogs();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest010_directive");
 }
 
 TEST_F(ProjectBooks, AProjectOffersNoToolThatCannotBePaid) {
-  city.hearOut();
+  city.skipDialogs();
   save.Inventory.Set("Coin", 10);
   ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
   ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
   ToDoList::Instance().Controller()->OnBackButton();
-  city.hearOut();
+  city.skipDialogs();
   city.stage.frames(600);
   EXPECT_EQ(top(), "");
 }
 
 TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   save.DiscoveredIds.Add("EPYellow");
-  city.hearOut();
+  city.skipDialogs();
   until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
   if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
   city.stage.frames(30);
@@ -171,7 +171,7 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
 
 TEST_F(ProjectBooks, APageThatGivesAParkShowsItsStickerBesideIt) {
   save.DiscoveredIds.Add("EPYellow");
-  city.hearOut();
+  city.skipDialogs();
   until([&] { return top() == "ProjectCompleteDialog"; });  // these points are new to the player
   if (top() == "ProjectCompleteDialog") ToDoList::Instance().Controller()->OnBackButton();
   for (const auto& [page, shown] : {std::pair(0, "Sticker"), std::pair(7, "AndPark")}) {
@@ -189,7 +189,7 @@ TEST_F(ProjectBooks, APageThatGivesAParkShowsItsStickerBesideIt) {
 }
 
 TEST_F(ProjectBooks, APlayerWhoLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
-  city.hearOut();
+  city.skipDialogs();
   save.Inventory.Set("Coin", 0);
   save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 100);
   changed();

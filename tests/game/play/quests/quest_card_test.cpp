@@ -17,7 +17,7 @@ using QuestCards = Quests;
 
 // Those who merge for the third week know how, but not that homes of every level count.
 TEST_F(QuestCards, TheCardTeachesABasicOnce) {
-  city.hearOut();
+  city.skipDialogs();
   const auto explain = [&](const char* quest) {
     card.Show(*db.GetDataByTypeAndId<ProtoQuest>(quest));
     card.Explain();

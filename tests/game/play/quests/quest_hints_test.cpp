@@ -78,7 +78,7 @@ TEST_F(Hints, TheToolIsHighlightedAfterAWhile) {
 
 TEST_F(Hints, NothingIsAskedForThatIsBeingBuiltAlready) {
   reachGoal();
-  city.hearOut();  // this quest gives two cottages
+  city.skipDialogs();  // this quest gives two cottages
   changed();
   city.stage.frames(5);
   ASSERT_TRUE(city.find("Hand"));
@@ -96,7 +96,7 @@ TEST_F(Hints, NothingIsAskedForThatIsBeingBuiltAlready) {
 
 TEST_F(Hints, OfferedPlacesAreNotHintedOnceThePlanHasThem) {
   reachGoal();
-  city.hearOut();  // this quest asks for two homes, and offers places for them
+  city.skipDialogs();  // this quest asks for two homes, and offers places for them
   changed();
   ShowBuildTools();
   BuildModeModel& plan = *city.root->BuildModeModel;
@@ -148,7 +148,7 @@ TEST_F(Hints, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {
 TEST_F(Hints, ALessonSaysWhereToTapAfterATapElsewhere) {
   auto& quest = *kit::editable<ProtoQuest>(db, QuestHelper::GetQuest(save, db)->id);
   const auto own = std::exchange(quest.MakeZoneHints, {{-6, 3, ""}, {-5, 3, ""}});
-  city.hearOut();
+  city.skipDialogs();
   city.root->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD});
   ShowBuildTools();
   ASSERT_TRUE(until([&] { return QuestHints::Instance()->EnabledTiles().has_value(); }));

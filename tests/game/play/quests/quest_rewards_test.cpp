@@ -26,7 +26,7 @@ namespace {
 struct QuestRewards : Quests {
   engine::RoutineRef sendBalloon() {
     save.Flags.Set("camera", 1);
-    city.hearOut();
+    city.skipDialogs();
     ProtoQuestReward gift;
     gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
     return story.Present(gift);
@@ -35,7 +35,7 @@ struct QuestRewards : Quests {
 
 TEST_F(QuestRewards, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   reachGoal();
-  city.hearOut();  // the second quest gives 140 coins and room
+  city.skipDialogs();  // the second quest gives 140 coins and room
   ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest002");
   EXPECT_EQ(card.GetState(), State::OPEN);
   city.stage.frames(60);  // until it is there
@@ -48,7 +48,7 @@ TEST_F(QuestRewards, GiftsAreSeenWhenTheyLandAndTheNextQuestFollows) {
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return card.GetState() == State::COMPLETE; }));
   EXPECT_TRUE(until([&] { return coins.Value() == before + 140; }));
-  city.hearOut();
+  city.skipDialogs();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest003_directive");
 }
 
@@ -138,7 +138,7 @@ TEST_F(QuestRewards, AdvisorsWaitForABalloonsCoins) {
 }
 
 TEST_F(QuestRewards, AdvisorsWaitWhileCoinsFlyToThePurse) {
-  city.hearOut();
+  city.skipDialogs();
   std::make_shared<DooberWorker>(*city.root, DooberWorker::Winnings{{"Coin", 200}})->OnlyFly([&](const std::string&) {
     return &card.object();
   });
@@ -251,7 +251,7 @@ TEST_F(QuestRewards, AGiftOfCoinsForWhichTheresNoRoomSaysSo) {
 
 TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoof) {
   reachGoal();
-  city.hearOut();  // the second quest gives 140 coins and room
+  city.skipDialogs();  // the second quest gives 140 coins and room
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 40);
   reachGoal();
   changed();

@@ -128,7 +128,7 @@ TEST_F(QuestSteps, WhatAQuestLocksStaysLockedAfterARestart) {
 TEST_F(QuestSteps, WhatWasOpenedOnAnotherPhoneIsOpenHere) {
   save.CompletedQuest.SetValue("Quest001");
   ASSERT_TRUE(until([] { return !LootTables::WithheldItemId.empty(); }));
-  city.hearOut();
+  city.skipDialogs();
   save.CompletedQuest.SetValue("Quest006");
   EXPECT_TRUE(until([] { return LootTables::WithheldItemId.empty(); })) << "the next quest needs these items";
 }
@@ -258,7 +258,7 @@ TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
   play(FREEZE_HINTS, true);
   save.CompletedQuest.SetValue("Quest007");
   city.stage.frames(3);
-  city.hearOut();
+  city.skipDialogs();
   EXPECT_TRUE(shows("show_build"));
   play(THAW_HINTS, true);
   EXPECT_TRUE(shows("show_build"));

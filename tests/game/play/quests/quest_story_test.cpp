@@ -50,7 +50,7 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
     SCOPED_TRACE(std::string(row.done) + (row.plays ? " busy" : ""));
     save.CompletedQuest.SetValue(base::OptText(row.done));
     changed();
-    city.hearOut();
+    city.skipDialogs();
     reachGoal();
     ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
     ToDoList::Instance().Controller()->OnBackButton();
@@ -142,7 +142,7 @@ TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   save.CompletedQuest.SetValue(base::OptText("Quest006"));
   save.Flags.Set("camera", 1);
   changed();
-  city.hearOut();
+  city.skipDialogs();
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const TileCoordinates roof(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
   const glm::vec2 place(roof.x + 0.5f, roof.y + 0.5f), away = place + glm::vec2(-12, 0);
@@ -171,7 +171,7 @@ TEST_F(Quests, AStepThatFailsDoesNotEndTheStory) {
   std::string told;
   engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
   reachGoal();
-  city.hearOut();
+  city.skipDialogs();
   engine::sendFaultsTo({});
   end = before;
   EXPECT_NE(told.find("Quest001"), std::string::npos) << told;
@@ -184,7 +184,7 @@ TEST_F(Quests, TheStoryContinuesAfterASceneAtItsEnd) {
   const auto before = std::exchange(
       end, {{ProtoQuestSequenceType::QUEST_COMPLETE, "", 0, {}}, {ProtoQuestSequenceType::ADVISOR_SCENE, "", 0, {}}});
   reachGoal();
-  city.hearOut();
+  city.skipDialogs();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   EXPECT_EQ(card.GetState(), State::OPEN);
   end = before;
@@ -282,7 +282,7 @@ TEST_F(Quests, AQuestFromTheLastVisitIsNotCalledEarly) {
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.Set({-4, 2}, std::make_shared<TileData>("BuildingOffice_0", 0));
   plan.ApplyPlanning({});
-  city.hearOut();
+  city.skipDialogs();
   reachGoal();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   const engine::SceneObject* words = nullptr;
@@ -297,7 +297,7 @@ struct NewLand : Quests {
     const int32_t goal = std::exchange(fold.goalAmount, 1);
     save.CompletedQuest.SetValue(base::OptText("Quest008"));
     changed();
-    city.hearOut();
+    city.skipDialogs();
     reachGoal();
     if (together) reachGoal();
     changed();
@@ -355,7 +355,7 @@ TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingStands) {
 
 TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
   save.Flags.Set("camera", 1);
-  city.hearOut();
+  city.skipDialogs();
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const glm::vec2 town = camera.FocusPoint.Value();
   camera.LookAtMe(town + glm::vec2(-40, 0), 0.1f);  // behind a balloon
@@ -376,7 +376,7 @@ TEST_F(Quests, AQuestForAMergedBuildingAcceptsAnExistingOne) {
   reachGoal();
   changed();
   ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest018");
-  city.hearOut();
+  city.skipDialogs();
   EXPECT_TRUE(until([&] { return QuestHelper::GetQuest(save, db)->id == "Quest019"; }));
 }
 
@@ -397,10 +397,10 @@ TEST_F(Quests, AQuestEndsAtOnceIfItsGoalIsAlreadyReached) {
     const int32_t goal = std::exchange(kit::editable<ProtoQuest>(db, wish->id)->goalAmount, 1);
     save.CompletedQuest.SetValue(before->id);
     changed();
-    city.hearOut();
+    city.skipDialogs();
     for (int frame = 0; frame < 1200 && QuestHelper::GetQuest(save, db) == wish; ++frame) city.stage.frame(0.1);
     EXPECT_NE(QuestHelper::GetQuest(save, db), wish);
-    city.hearOut();
+    city.skipDialogs();
     kit::editable<ProtoQuest>(db, wish->id)->goalAmount = goal;
   }
 }
@@ -415,7 +415,7 @@ TEST_F(Quests, CoinsCountOnlyOnceTheQuestHasAskedForThem) {
   save.CompletedQuest.SetValue("Quest003");
   collect();
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  city.hearOut();
+  city.skipDialogs();
   ASSERT_EQ(save.CompletedQuest.Value(), "Quest003");
   EXPECT_TRUE(until([&] { return card.GetState() == State::OPEN; }));
   collect();
@@ -442,7 +442,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
   until([&] { return top() == "ProjectCompleteDialog"; });
   ToDoList::Instance().Controller()->OnBackButton();
   reachGoal();
-  city.hearOut();
+  city.skipDialogs();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   const std::string second = save.Serialize();
   save.Deserialize(second, true);
@@ -451,11 +451,11 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
     ASSERT_EQ(top(), "");
   }
   reachGoal();
-  city.hearOut();
+  city.skipDialogs();
   ASSERT_EQ(card.GetDirectiveKey(), "Quest003_directive");
   save.Deserialize(second, true);  // the last quest was lost
   ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
-  city.hearOut();
+  city.skipDialogs();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest002_directive");
   EXPECT_EQ(card.GetState(), State::OPEN);
   reachGoal();
@@ -466,7 +466,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
 TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
   const std::string synced = save.Serialize();
   reachGoal(), changed();
-  city.hearOut();
+  city.skipDialogs();
   city.root->TransactionProcessor->PlayerChanged.raise();  // the story forgets, as between two starts
   story.Begin();
   save.Deserialize(synced, true);
@@ -532,7 +532,7 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   reachGoal();
   EXPECT_TRUE(story.IsCompletePending());
   another();
-  city.hearOut();
+  city.skipDialogs();
   EXPECT_EQ(endings, 0) << "somebody else has reached that goal";
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
 }
@@ -578,7 +578,7 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
     city.stage.frames(random.between(0, 90));
   }
   for (int i = 0; i < 200 && (ToDoList::Busy() || story.IsPlaying()); ++i) goBack(), city.stage.frames(30);
-  city.hearOut();
+  city.skipDialogs();
   const ProtoQuest* now = QuestHelper::GetQuest(save, db);
   ASSERT_TRUE(now);
   EXPECT_EQ(card.GetDirectiveKey(), now->id + "_directive");

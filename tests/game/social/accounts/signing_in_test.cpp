@@ -204,7 +204,7 @@ TEST_F(SigningIn, TheFriendsAreLoadedAtEveryStart) {
       *root.ClientPackages->Sdk().Settings()->FacebookSettings.FacebookWrapper);
   network.AskUser = [] { return base::finished(base::OptText("ben/long password")); };
   wait(network.Login({}));
-  network.Keep(root.ClientPackages->Pid.Value());
+  network.KeepLoginFor(root.ClientPackages->Pid.Value());
   engine::deviceFacts().dataFolder = game.player.path();  // for their pictures
   const base::Hold device([] { engine::deviceFacts().dataFolder.clear(); });
   game.begin();

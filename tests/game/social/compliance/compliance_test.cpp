@@ -62,7 +62,7 @@ struct Compliance : kit::ServedGame {
 };
 
 TEST_F(Compliance, NothingIsReportedAboutAPlayerBeforeConsent) {
-  game.agreed = false;
+  game.acceptedTerms = false;
   PushMessages::SetWanted();  // by an earlier player of this device
   game.play();
   game.run([&] { return ModelRoot::Instance().ClientPackages->LoggedIn.Value() && top() == "TermsOfServiceDialog"; });
@@ -152,7 +152,7 @@ TEST_F(Compliance, ADeletedPlayerWhoAsksForTheDataIsToldOfTheDeletion) {
 TEST_F(Compliance, TypedEventsAreSentFromTheFirstTapIfSwitchedOn) {
   sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = true;
   const base::Hold off([] { sdk::FeaturesEnabledSwitch::Current().QTrackEnabled = false; });
-  game.agreed = false;
+  game.acceptedTerms = false;
   const ModelRoot& root = logIn();
   game.run([&] { return top() == "TermsOfServiceDialog"; });
   engine::callAll(root.UIContext->DialogRoot->children().back()->find("Agree")->get<engine::Button>()->tapped);

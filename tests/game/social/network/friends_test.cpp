@@ -125,8 +125,8 @@ TEST_F(FriendsOfThePlayer, HavePicturesThatAreFetchedOnce) {
   engine::Image image(8, 8);
   const std::string bytes = engine::encodePng(image);
   kit::WebServer web;
-  web.on("ben", backend::Reply{.body = bytes});
-  web.on("bad", backend::Reply{.body = "no picture"});
+  web.on("ben", backend::Response{.body = bytes});
+  web.on("bad", backend::Response{.body = "no picture"});
   kit::Connection line(web.url());
   base::TempFolder folder;
   std::optional<JXSocialPictureCache> pictures(std::in_place, folder.file("socialimages"), line.web);

@@ -192,16 +192,16 @@ TEST_F(Processor, SurvivesAFailureOrADeathAtEveryStepOfSaving) {
     const bool dies = way & 1, later = way & 2;
     bool reached = true;
     for (int step = 0; reached; ++step) {
-      const auto files = std::make_shared<kit::ShakyFiles>();
+      const auto files = std::make_shared<kit::FaultyFiles>();
       device.files = files;
       restart();
       ASSERT_EQ(coins(), expected) << step;
       if (later) expected += give(1) == Success;
       int failures = 0;
       const auto seen = device.processor().SaveFailed.on([&](std::exception_ptr) { ++failures; });
-      files->left = step, files->dies = dies;
+      files->callsUntilFailure = step, files->diesWithFailure = dies;
       EXPECT_EQ(give(5), Success);
-      reached = files->left < 0;
+      reached = files->callsUntilFailure < 0;
       EXPECT_EQ(failures, reached ? 1 : 0);
       if (!dies) {
         expected += 5;
@@ -253,11 +253,11 @@ TEST_F(Processor, WritesOnlyWhatIsNewOfAllThatWaits) {
 
 // The disk stays full while the player goes on; once there is room again, everything is written.
 TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
-  const auto disk = std::make_shared<kit::ShakyFiles>();
+  const auto disk = std::make_shared<kit::FaultyFiles>();
   device.files = disk;
   restart();
   give(1);
-  disk->full = true;
+  disk->isFull = true;
   sdk::LogRecorder log(sdk::LogLevel::Warn);
   for (int i = 0; i < 20; ++i) EXPECT_EQ(give(1), Success);
   device.processor().RetryFailedWrites();
@@ -268,7 +268,7 @@ TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
   give(50);
   device.processor().ResumeAsync(ResumeType::RevertChanges).value();
   EXPECT_EQ(coins(), 21);
-  disk->full = false;
+  disk->isFull = false;
   log.take();
   device.processor().RetryFailedWrites();
   EXPECT_EQ(log.take().size(), 1);

@@ -245,7 +245,7 @@ TEST_F(Analytics, MeasurementsCountForThePhaseInWhichTheyBegan) {
 
 TEST_F(Analytics, AFailingListenerDoesNotStopTheGame) {
   start();
-  const auto rule = service->Sampler.Asked.on([](Question&) { throw base::Error("broken"); });
+  const auto rule = service->Sampler.Deciding.on([](TrackingDecision&) { throw base::Error("broken"); });
   EXPECT_FALSE(service->Count({"gems"}));
   const auto hook = service->Hooks.RecordedEvent.on([](const RecordedEvent&) { throw base::Error("broken"); });
   service->Telemetry().BeginRecordedEvent("trip");
@@ -318,9 +318,10 @@ TEST_F(Analytics, TheEconomyIsReportedWithItsBalances) {
 
 TEST_F(Analytics, ListenersChooseWhatIsReported) {
   start();
-  const auto rule = service->Sampler.Asked.on([](Question& question) { question.Tracked = question.Name != "steps"; });
+  const auto rule =
+      service->Sampler.Deciding.on([](TrackingDecision& decision) { decision.Tracked = decision.Name != "steps"; });
   int heard = 0;
-  const auto hook = service->Hooks.Count.on([&](const Counted&) { ++heard; });
+  const auto hook = service->Hooks.Count.on([&](const CountedEvent&) { ++heard; });
   told->events.clear();
   service->Count({"steps"});
   EXPECT_TRUE(told->events.empty());

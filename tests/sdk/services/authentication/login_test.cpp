@@ -217,7 +217,7 @@ TEST_F(Accounts, AnotherPlayersNetworkLoginDoesNotStay) {
       ASSERT_FALSE(conflict.IsSuccessful());
       const AttachError error = conflict.ErrorInfo()->Error;
       EXPECT_TRUE(lena->network->IsLoggedIn());  // until she has decided
-      if (end == End::Declined) lena->line->wait(lena->flow().LeaveOtherLogins());
+      if (end == End::Declined) lena->line->wait(lena->flow().LogOutOfOtherNetworks());
       if (end == End::KilledInTheOtherCity) {
         const LoginCredentials login = std::get<AttachConflict>(error).LoginCredentials;
         ASSERT_TRUE(lena->line->wait(lena->flow().Login(login, false)).IsSuccessful());
@@ -443,7 +443,7 @@ TEST_F(Accounts, ALostPlayersCityIsLeftOnlyWithPermission) {
   refuse("accountNotFound");
   ASSERT_FALSE(anna->login().IsSuccessful());
   bool mayLeave = false;
-  anna->flow().MayLeave = [&] { return base::finished(mayLeave); };
+  anna->flow().ConfirmPlayerChange = [&] { return base::finished(mayLeave); };
   const auto enter = [&] { return anna->line->wait(anna->flow().Login(AuthenticationMethod::Facebook, false)); };
   EXPECT_FALSE(enter().IsSuccessful());
   EXPECT_FALSE(anna->line->client->HasUserAuth());

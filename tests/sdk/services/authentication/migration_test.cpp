@@ -24,7 +24,7 @@ TEST(AccountMigration, StoresMigratedAccountsAndReportsFailedOnes) {
   const LoginCredentials old{AuthenticationMethod::LegacyAnon, "5", "old password"};
 
   const auto failure = [](const std::string& category) {
-    return backend::Reply{400, R"({"http_code":400,"error_data":{"category":")" + category + R"("}})"};
+    return backend::Response{400, R"({"http_code":400,"error_data":{"category":")" + category + R"("}})"};
   };
   server.on("qis/v2/app/7/migrate", failure("qis.auth.invalidExtToken"));
   server.on("qis/v2/app/7/recoverAndMigrate", failure("qis.auth.invalidExtToken"));

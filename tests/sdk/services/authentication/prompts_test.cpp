@@ -19,7 +19,7 @@ constexpr const char* kAccount =
 struct Prompts : testing::Test {
   // Services that ask for a captcha first.
   void challenge(const std::string& page) {
-    server.on("qis/v2/app/7/account/create", [page](const backend::Request& request) -> backend::Reply {
+    server.on("qis/v2/app/7/account/create", [page](const backend::Request& request) -> backend::Response {
       if (request.body.find(R"("type":"CAPTCHA","id":"c1","secret":"human")") != std::string::npos)
         return {200, kAccount};
       return {403, R"({"http_code":403,"error_data":{"code":1,"category":"qis.auth.securityChallenge","detail":

@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "backend/services/table.h"
-#include "sdk/services/conversation/answers.h"
 #include "sdk/services/conversation/conversation_client.h"
+#include "sdk/services/conversation/responses.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/connection/online_player.h"
 
@@ -15,7 +15,7 @@ using base::Value;
 struct Player : kit::OnlinePlayer {
   Player(backend::Backend& backend, int64_t number, bool webSocket) : OnlinePlayer(backend, number, webSocket) {
     notifier = std::make_shared<TesselConversationNotifier>(channel->Client());
-    chat = std::make_shared<ConversationService>(line.client);
+    chat = std::make_shared<ConversationService>(connection.client);
     hears = notifier->ChatMessageReceived.on(
         [this](const ConversationMessageEventArgs& what) { heard.push_back(what.Message.Text.value_or("")); });
   }
@@ -133,7 +133,7 @@ TEST(Chat, ChecksTheServicesAnswers) {
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
   const Player ada(backend, 20000000001, false);
   const auto room = [&](const char* part, Value is) {
-    return conversation::answers::conversationIn(ada.line.client, Value::map({{part, std::move(is)}}));
+    return conversation::responses::conversationIn(ada.connection.client, Value::map({{part, std::move(is)}}));
   };
   EXPECT_EQ(room("subscribers", Value::map({{"5", 1}, {"6", 1}, {"7", "never"}}))->Subscribers.size(), 2u);
   EXPECT_THROW(room("subscribers", Value::map({{"5", 1}, {"05", 2}})), base::Error);
@@ -144,7 +144,7 @@ TEST(Chat, ChecksTheServicesAnswers) {
   EXPECT_THROW(room("unread", Value::map({{"5", Value()}})), base::Error);
 
   const auto removed = [](Value players) {
-    return conversation::answers::removedIn(Value::map({{"removedQIDs", std::move(players)}}));
+    return conversation::responses::removedIn(Value::map({{"removedQIDs", std::move(players)}}));
   };
   const Pid five(int64_t{5}), six(int64_t{6});
   EXPECT_EQ(removed(Value::list({"6", 5, "6"})), (std::vector{six, five, six}));

@@ -10,7 +10,7 @@ namespace {
 TEST(Complaints, ReachSupport) {
   backend::Backend backend({}, backend::allServices());
   const kit::Player anna(backend, 20000000001);
-  CsReportService service(anna.line.client);
+  CsReportService service(anna.connection.client);
   const PlayerReport report{Qid(int64_t{20000000002}), {CategoryCode::Spam}, "chat", "always the same"};
   EXPECT_FALSE(anna.wait(service.Create(report)).SuccessValue().empty());
   EXPECT_EQ(backend.received("reports").at(0)["categoryCodes"], base::Value::list({5}));

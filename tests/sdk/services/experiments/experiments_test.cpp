@@ -17,7 +17,7 @@ TEST(Experiments, AreAssignedAndReported) {
                   R"({"roads":{"variants":["A","B"],"variables":{"A":{"price":7},"B":{"price":8}}}})");
   backend::Backend backend({.experiments = folder.file("experiments.json")}, backend::allServices());
   const kit::Player anna(backend, 20000000001);
-  AbexService service(anna.line.client);
+  AbexService service(anna.connection.client);
   const auto assigned =
       anna.wait(service.Assignments({"roads", "", "unknown"}, {}, {}, AbexEnvironment::Production, false, ""));
   const auto& all = assigned.SuccessValue();

@@ -9,7 +9,7 @@ namespace {
 
 struct Member : kit::Player {
   using Player::Player;
-  GuildsService client{line.client};
+  GuildsService client{connection.client};
   GuildsServiceBase& teams = client;
 };
 
@@ -27,8 +27,10 @@ TEST(Teams, AreLedByTheirMembers) {
   backend::Backend backend({}, backend::allServices());
   Member ada(backend, 20000000001), ben(backend, 20000000002), cleo(backend, 20000000003);
   std::string acts;
-  const auto hear = [&](const GuildAct& act) { acts += std::string(act.Action) + (act.ByLeader ? "! " : " "); };
-  const base::Subscription adas = ada.teams.Acted.on(hear), bens = ben.teams.Acted.on(hear);
+  const auto hear = [&](const GuildAction& action) {
+    acts += std::string(action.Name) + (action.ByLeader ? "! " : " ");
+  };
+  const base::Subscription adas = ada.teams.ActionAccepted.on(hear), bens = ben.teams.ActionAccepted.on(hear);
   GuildCreateParameters plan{.CreatorPlayerId = ada.pid, .Name = "Shit town"};
   EXPECT_EQ(ada.wait(ada.teams.GuildCreate(plan)).ErrorValue(), GuildError::InvalidParameters);
   plan.Name = "Garden & Sons?";

@@ -10,7 +10,7 @@ namespace {
 TEST(Leaderboards, RankScores) {
   backend::Backend backend({}, backend::allServices());
   const kit::Player ada(backend, 20000000001), ben(backend, 20000000002);
-  LeaderboardV2ServiceJson ofAda(ada.line.client), ofBen(ben.line.client);
+  LeaderboardV2ServiceJson ofAda(ada.connection.client), ofBen(ben.connection.client);
   const LeaderboardId board("likes/week");
   EXPECT_TRUE(ada.wait(ofAda.SetScore(board, 10, "", "", {})).IsSuccessful());
   EXPECT_TRUE(ben.wait(ofBen.IncrementScore(board, 7, "gold", "", {})).IsSuccessful());

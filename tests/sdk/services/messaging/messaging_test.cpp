@@ -10,7 +10,7 @@ namespace {
 TEST(Messages, ReachPlayersOutsideOfTheGame) {
   backend::Backend backend({}, backend::allServices());
   const kit::Player ada(backend, 20000000001), ben(backend, 20000000002), cleo(backend, 20000000003);
-  MessagingService messages(ada.line.client);
+  MessagingService messages(ada.connection.client);
   testing::internal::CaptureStdout();
   PushNotificationParameters push;
   push.TemplateId = 7;

@@ -36,7 +36,7 @@ TEST(PlayerIds, SayWhyNoPlayerWasFound) {
   line.login("mine", Pid(int64_t{20000000001}));
   PlayerIdService ids(line.client);
   const struct {
-    backend::Reply reply;
+    backend::Response reply;
     TransportError error;
   } cases[] = {{{500, ""}, TransportError::InternalError},
                {{200, "no JSON"}, TransportError::CouldNotDeserializeResponse},

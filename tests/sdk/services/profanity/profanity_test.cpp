@@ -10,7 +10,7 @@ namespace {
 TEST(ProfanityFilter, KnowsWhichWordsOffend) {
   backend::Backend backend({}, backend::allServices());
   const kit::Player ada(backend, 20000000001);
-  ProfanityFilterService filter(ada.line.client);
+  ProfanityFilterService filter(ada.connection.client);
   const std::pair<const char*, bool> names[] = {{"Mina", false},
                                                 {"Scunthorpe", false},
                                                 {"Shitake & Co", false},

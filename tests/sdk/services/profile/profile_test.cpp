@@ -11,7 +11,7 @@ TEST(Profiles, UpdateKeepsWhatIsNotGiven) {
   backend::Backend backend({}, backend::allServices());
   const kit::Player player(backend, 20000000001);
   const Pid anna = player.pid, other(int64_t{20000000002});
-  ProfileService profiles(player.line.client);
+  ProfileService profiles(player.connection.client);
   ProfileParameters first;
   first.Attributes->FirstName = "Anna";
   EXPECT_EQ(player.wait(profiles.Update(anna, first)).ErrorInfo()->Error.Category,

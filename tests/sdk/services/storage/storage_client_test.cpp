@@ -67,7 +67,7 @@ TEST_F(StorageClient, KeepsReadsAndGuardsTexts) {
 TEST_F(StorageClient, StrangersReadNothingPrivateAndDeleteNothing) {
   backend::Backend backend({}, backend::allServices());
   const kit::Player ada(backend, 20000000001), stranger(backend, 20000000002);
-  StorageService ofAda(ada.line.client), ofStranger(stranger.line.client);
+  StorageService ofAda(ada.connection.client), ofStranger(stranger.connection.client);
   const BlobId secret(ada.pid, "secret"), open(ada.pid, "open");
   ASSERT_TRUE(ada.wait(ofAda.CreateBlob(secret, BlobType::PrivateIncrement, "1", {})).IsSuccessful());
   EXPECT_FALSE(stranger.wait(ofStranger.GetBlob(secret, BlobType::PrivateIncrement, {})).IsSuccessful());

@@ -53,7 +53,7 @@ TEST(TrackAreas, TakeEventsBetweenStartAndEnd) {
   EXPECT_FALSE(areas.InAppPurchase.LogEvent(InAppPurchaseEvent{})) << "the event has no payment";
   EXPECT_TRUE(areas.OnAppLocaleUpdate(GameLocaleEvent::GameUiLang, "en_US"));
   EXPECT_FALSE(areas.Demographics.LogEvent(PlayerDemographicsData{.SurfaceLocation = "x", .SourceLocation = "y"}));
-  EXPECT_TRUE(areas.Guilds.LogEvent(GuildEvent{.Deed = guildDeedOf("kick_out"), .Action = "kick_out"}));
+  EXPECT_TRUE(areas.Guilds.LogEvent(GuildEvent{.Activity = guildActivityOf("kick_out"), .Action = "kick_out"}));
   EXPECT_EQ(service->take(), (Names{"count.terms_of_service", "count.game_locale", "count.guilds_member_add_kick"}));
   areas.OnAppShutdown();
   EXPECT_FALSE(accept());

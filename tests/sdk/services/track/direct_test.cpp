@@ -107,7 +107,7 @@ TEST_F(TrackedDirectly, AFlowThatCannotBeReadIsAnError) {
   DirectCalls asks(there.client, loads, hooks);
   for (const Case& one : {Case{"x", nullptr}, Case{"[]", nullptr}, Case{"", nullptr}, Case{"{}", ""},
                           Case{R"({"data":{"analyticsFlow":"short","isSandbox":"true"}})", "short", true}}) {
-    server.on("track/getAnalyticsFlow", backend::Reply{.body = one.answer});
+    server.on("track/getAnalyticsFlow", backend::Response{.body = one.answer});
     const auto asked = there.wait(asks.GetAnalyticsFlow("7"));
     ASSERT_EQ(asked.IsSuccessful(), one.flow != nullptr) << one.answer;
     if (!one.flow) continue;
@@ -151,7 +151,7 @@ TEST(TrackingAnswer, SaysWhereItCannotBeRead) {
   for (const auto& [answer, ofCalls, wanted] : answers) {
     std::string said;
     try {
-      ServerAnswer::ParseOrThrow(Json::Deserialize(answer), ofCalls);
+      ServerResponse::ParseOrThrow(Json::Deserialize(answer), ofCalls);
     } catch (const base::BadFormat& error) {
       said = error.message();
     }

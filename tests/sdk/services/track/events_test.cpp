@@ -55,7 +55,7 @@ TEST(TrackEvents, AreWrittenAsTheServerReadsThem) {
       {textOf(PlayerDemographicsData{.SourceAppId = "1", .SourceLocation = "x"}),
        R"(demographic.player_demographics.1.0.0 "firstName":"","lastName":"","age":0,"gender":"",)" + time},
       {textOf(InAppPurchaseEvent{}), "none"},
-      {textOf(GuildEvent{.Deed = GuildDeed::MemberRole,
+      {textOf(GuildEvent{.Activity = GuildActivity::MemberRole,
                          .Id = 6,
                          .Role = "LEADER",
                          .Rank = 3,
@@ -65,7 +65,8 @@ TEST(TrackEvents, AreWrittenAsTheServerReadsThem) {
        R"(count.guilds_member_role.1.0.0 "counter":"game_client","value":6,"kingdom":"add_role","phylum":"LEADER:3",)"
        R"("attribute":null,"family":"8","genus":"MEMBER:",)" +
            time},
-      {textOf(GuildEvent{.Deed = GuildDeed::PlayerSystemBan, .Role = "LEADER", .Rank = 3, .Action = "System_Ban"}),
+      {textOf(
+           GuildEvent{.Activity = GuildActivity::PlayerSystemBan, .Role = "LEADER", .Rank = 3, .Action = "System_Ban"}),
        R"(count.guilds_player_system_ban.1.0.0 "counter":"game_client","value":0,"kingdom":"System_Ban",)"
        R"("phylum":"SYSTEM:3","attribute":null,)" +
            time},

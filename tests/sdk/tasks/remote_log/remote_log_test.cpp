@@ -23,7 +23,7 @@ struct Client : ILogServiceClient {
   bool HasInternalAuth() const override { return false; }
   std::string AppId() const override { return "42"; }
   int Snid() const override { return 7; }
-  Task<Reply> PostJson(std::string uri, Value body) override {
+  Task<Response> PostJson(std::string uri, Value body) override {
     sent.push_back(uri + " " + Json::Serialize(body));
     return answer(body);
   }
@@ -35,10 +35,10 @@ struct Client : ILogServiceClient {
 
   bool loggedIn = false;
   Lines sent;
-  std::function<Task<Reply>(const Value&)> answer = [](const Value& body) {
+  std::function<Task<Response>(const Value&)> answer = [](const Value& body) {
     Value data = Value::list();
     for (size_t i = 0; i < body["data"].size(); ++i) data.asList().push_back(Value::map({{"status_code", 0}}));
-    return base::finished(Reply{true, Value::map({{"data", data}}), nullptr});
+    return base::finished(Response{true, Value::map({{"data", data}}), nullptr});
   };
 };
 
@@ -111,7 +111,7 @@ TEST_F(RemoteLog, SendsHeldEntriesAfterTheNextStartWhenTheNetworkFailedAtLogin) 
   auto package = start();
   package->Service()->Log("info", {{"m", "1"}});
   beat();
-  const auto good = std::exchange(client_->answer, [](const Value&) { return base::finished(Client::Reply{}); });
+  const auto good = std::exchange(client_->answer, [](const Value&) { return base::finished(Client::Response{}); });
   client_->login();
   EXPECT_EQ(client_->take().size(), 1u);
   package.reset();
@@ -126,7 +126,7 @@ TEST_F(RemoteLog, SendsHeldEntriesAfterTheNextStartWhenTheNetworkFailedAtLogin) 
 TEST_F(RemoteLog, KeepsEntriesUntilTheirOwnSendHasArrived) {
   client_->loggedIn = true;
   const auto package = start();
-  std::vector<TaskSource<Client::Reply>> waiting;
+  std::vector<TaskSource<Client::Response>> waiting;
   const auto good = client_->answer;
   client_->answer = [&](const Value&) { return waiting.emplace_back().task(); };
   package->Service()->Log(LogEntries(2500, {"info", {{"m", "1"}}}), {});
@@ -167,7 +167,7 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
   const auto on = package->Service()->OnCallDropped.on(
       [&](const LogEntryDroppedEventArgs& args) { dropped.push_back(args.Cause); });
   const auto good = client_->answer;
-  client_->answer = [](const Value&) { return base::finished(Client::Reply{}); };
+  client_->answer = [](const Value&) { return base::finished(Client::Response{}); };
   package->Service()->Log("info", {{"m", "1"}});
   for (int i = 0; i < 6; ++i) beat();
   EXPECT_EQ(client_->take().size(), 4u);
@@ -177,14 +177,14 @@ TEST_F(RemoteLog, RetriesFailedBatchesAndKeepsRefusedEntriesForTheNextStart) {
   client_->answer = [](const Value&) {
     const Value data =
         Json::Deserialize(R"({"data":[{"status_code":0},{"status_code":7,"error_data":{"category":"x"}}]})");
-    return base::finished(Client::Reply{true, data, nullptr});
+    return base::finished(Client::Response{true, data, nullptr});
   };
   package->Service()->Log({{"info", {{"m", "0"}}}, {"info", {{"m", "2"}}}}, {});
   beat();
   ASSERT_EQ(logCalls_.size(), 1u);
   EXPECT_EQ(logCalls_.begin()->second, (Lines{R"({"m":"2"},info)", R"({"m":"1"},info)"}));
 
-  client_->answer = [](const Value&) { return base::faulted<Client::Reply>(base::BadOperation("broken")); };
+  client_->answer = [](const Value&) { return base::faulted<Client::Response>(base::BadOperation("broken")); };
   package->Service()->Log("info", {{"m", "3"}});
   beat();
   client_->answer = good;
@@ -200,10 +200,10 @@ TEST_F(RemoteLog, SendsWhatWasRefusedOrGivenUpAfterTheNextStart) {
   client_->loggedIn = true;
   const auto good = client_->answer;
   const auto refuse = [](const Value&) {
-    return base::finished(Client::Reply{true, Json::Deserialize(R"({"data":[{"status_code":7}]})"), nullptr});
+    return base::finished(Client::Response{true, Json::Deserialize(R"({"data":[{"status_code":7}]})"), nullptr});
   };
-  const auto fail = [](const Value&) { return base::finished(Client::Reply{}); };
-  for (const auto& bad : {std::function<Task<Client::Reply>(const Value&)>(refuse), {fail}}) {
+  const auto fail = [](const Value&) { return base::finished(Client::Response{}); };
+  for (const auto& bad : {std::function<Task<Client::Response>(const Value&)>(refuse), {fail}}) {
     auto package = start();
     client_->answer = bad;
     package->Service()->Log("info", {{"m", "waits"}});
@@ -239,7 +239,7 @@ TEST_F(RemoteLog, SingleSendsReadTheirErrors) {
 
   client_->answer = [](const Value&) {
     return base::finished(
-        Client::Reply{false, Json::Deserialize(R"({"error_data":{"category":"x","message":"m"}})"), nullptr});
+        Client::Response{false, Json::Deserialize(R"({"error_data":{"category":"x","message":"m"}})"), nullptr});
   };
   std::string started;
   const auto begin = service.BeginLog.on([&](const LogEventArgs<Result<>>& args) { started = args.MethodName; });

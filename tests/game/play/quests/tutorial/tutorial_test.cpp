@@ -195,7 +195,7 @@ TEST_F(Tutorial, IsNotPlayedAgainWhenTheSaveComesFromTheServer) {
   save.Flags.Set(first->flag, 1);
   kit::acceptSave(*city.root->TransactionProcessor);
   ASSERT_TRUE(until([&] { return runs(); }));
-  city.hearOut();
+  city.skipDialogs();
   ASSERT_TRUE(save.CompletedFTUEs.Contains(first->id));
   save.Deserialize(save.Serialize(), true);  // all fields are empty for a moment
   city.stage.frames(5);

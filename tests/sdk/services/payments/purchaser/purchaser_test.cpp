@@ -329,7 +329,7 @@ TEST_F(Purchases, CanBeShownWithoutTheServices) {
 // Only a clear refusal blocks a purchase.
 TEST_F(Purchases, AreRefusedByWhatTheServiceSaysOfThem) {
   struct Screening {
-    backend::Reply answer;
+    backend::Response answer;
     std::optional<PurchaseError> refused;
     const char* logged;
   };

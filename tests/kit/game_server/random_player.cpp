@@ -1,4 +1,4 @@
-#include "tests/kit/line/random_player.h"
+#include "tests/kit/game_server/random_player.h"
 
 #include "game/data/records/agents.h"
 #include "game/data/records/building.h"

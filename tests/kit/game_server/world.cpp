@@ -1,4 +1,4 @@
-#include "tests/kit/line/world.h"
+#include "tests/kit/game_server/world.h"
 
 #include <gtest/gtest.h>
 
@@ -26,7 +26,7 @@ void World::begin(Device& device) {
   ASSERT_TRUE(device.run<game::NewCity>("0", now())->IsSuccess());
 }
 
-void World::mark(Device& device) {
+void World::addMarker(Device& device) {
   const auto result = device.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
                                                             std::vector<game::CurrencyPair>{{"Marker", 1}}, now());
   ASSERT_TRUE(result->IsSuccess()) << result->ToString();

@@ -1,4 +1,4 @@
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 #include <unistd.h>
 
@@ -22,28 +22,28 @@ std::string shippedDefinitions() {
   throw base::NotFound("No definitions lie above the program: it must stand in the build folder.");
 }
 
-const base::Value& Line::reply(base::Value& last, std::string_view question, base::Value reply, Trouble trouble) {
-  reply.asMap().set("question", question);
-  if (trouble != Trouble::OldAnswer || last.isNull()) last = std::move(reply);
+const base::Value& Link::respond(base::Value& last, std::string_view requestId, base::Value body, Fault fault) {
+  body.asMap().set("question", requestId);
+  if (fault != Fault::OldResponse || last.isNull()) last = std::move(body);
   return last;
 }
 
-base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText) {
-  const Trouble trouble = next();
-  if (trouble == Trouble::Down || trouble == Trouble::AnswerLost || trouble == Trouble::Late)
+base::Task<game::InitEndpointResponse> Link::CallInitEndpointAsync(base::OptText) {
+  const Fault fault = nextFault();
+  if (fault == Fault::Offline || fault == Fault::ResponseLost || fault == Fault::Late)
     return base::faulted<game::InitEndpointResponse>(base::Error("no line"));
   const game::InitEndpointResponse response = server_.init(player);
   if (response.IsDamaged) return base::finished(response);
-  if (trouble == Trouble::AnswerDamaged && response.InitResult->Blob)
+  if (fault == Fault::ResponseDamaged && response.InitResult->Blob)
     response.InitResult->Blob->resize(response.InitResult->Blob->size() / 3);
   base::Value settled = base::Value::list();
   for (const std::string& guid : response.Settled) settled.asList().push_back(guid);
   const std::string results = base::base64(GeneratedSerializer::Serialize(*response.InitResult));
-  const std::string question = base::Guid::random().text();
-  base::Value answer = base::Value::map({{"results", results}, {"settled", settled}});
+  const std::string requestId = base::Guid::random().text();
+  base::Value body = base::Value::map({{"results", results}, {"settled", settled}});
   try {
     auto parsed = game::EndpointResultParser::ParseInitResponse(
-        200, reply(lastInit_, question, std::move(answer), trouble), question);
+        200, respond(lastInit_, requestId, std::move(body), fault), requestId);
     if (serverTime) parsed.ServerTime = serverTime;
     return base::finished(std::move(parsed));
   } catch (const base::BadFormat& error) {
@@ -51,51 +51,51 @@ base::Task<game::InitEndpointResponse> Line::CallInitEndpointAsync(base::OptText
   }
 }
 
-game::BatchResult Line::deliver(const Sent& sent) {
+game::BatchResult Link::deliver(const Sent& sent) {
   return server_.batch(sent.player, GeneratedSerializer::Deserialize<game::BatchEndpointArgs>(sent.batch));
 }
 
-void Line::deliverLate() {
+void Link::deliverLate() {
   for (const Sent& sent : std::exchange(late_, {})) deliver(sent);
 }
 
-base::Task<game::BatchEndpointResponse> Line::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
+base::Task<game::BatchEndpointResponse> Link::CallBatchEndpointAsync(game::BatchEndpointArgs args) {
   const auto failed = [](const std::string& why) {
     return base::finished(game::BatchEndpointResponse{
         {}, std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception, why})});
   };
-  const Trouble trouble = next();
-  if (trouble == Trouble::Down) return failed("no line");
-  if (args.Batch->Transactions.size() > mostActions) {
+  const Fault fault = nextFault();
+  if (fault == Fault::Offline) return failed("no line");
+  if (args.Batch->Transactions.size() > maxActions) {
     const auto refused = std::make_shared<game::BatchResult>(game::BatchResult{game::BatchResultType::Exception});
     return base::finished(game::BatchEndpointResponse{413, refused});
   }
   const Sent sent{player, GeneratedSerializer::Serialize(args)};
-  if (trouble == Trouble::Late) {
+  if (fault == Fault::Late) {
     late_.push_back(sent);
     return failed("timeout");
   }
-  if (trouble == Trouble::Twice) deliver(sent);
+  if (fault == Fault::Twice) deliver(sent);
   game::BatchResult result = deliver(sent);
-  if (mostResults && result.TransactionResults.size() > *mostResults) result.TransactionResults.resize(*mostResults);
+  if (maxResults && result.TransactionResults.size() > *maxResults) result.TransactionResults.resize(*maxResults);
   deliverLate();
-  if (trouble == Trouble::AnswerLost) return failed("line lost");
-  if (trouble == Trouble::AnswerDamaged) return base::faulted<game::BatchEndpointResponse>(base::BadFormat("damaged"));
-  const std::string question = args.Batch->Guid.text();
-  base::Value answer = base::Value::map({{"results", base::base64(GeneratedSerializer::Serialize(result))}});
+  if (fault == Fault::ResponseLost) return failed("line lost");
+  if (fault == Fault::ResponseDamaged) return base::faulted<game::BatchEndpointResponse>(base::BadFormat("damaged"));
+  const std::string requestId = args.Batch->Guid.text();
+  base::Value body = base::Value::map({{"results", base::base64(GeneratedSerializer::Serialize(result))}});
   try {
     return base::finished(game::EndpointResultParser::ParseBatchResponse(
-        200, reply(lastBatch_, question, std::move(answer), trouble), question));
+        200, respond(lastBatch_, requestId, std::move(body), fault), requestId));
   } catch (const base::BadFormat& error) {
     return base::faulted<game::BatchEndpointResponse>(error);
   }
 }
 
-base::Task<bool> Line::CallGiveBackEndpointAsync(game::SaveGivenBack save) {
-  const Trouble trouble = next();
-  if (trouble == Trouble::Down) return base::finished(false);
+base::Task<bool> Link::CallGiveBackEndpointAsync(game::SaveGivenBack save) {
+  const Fault fault = nextFault();
+  if (fault == Fault::Offline) return base::finished(false);
   server_.restoreSave(player, save);
-  return base::finished(trouble == Trouble::None);
+  return base::finished(fault == Fault::None);
 }
 
 }  // namespace kit

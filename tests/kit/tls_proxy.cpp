@@ -1,4 +1,4 @@
-#include "tests/kit/secure_front.h"
+#include "tests/kit/tls_proxy.h"
 
 #include <openssl/evp.h>
 #include <openssl/pem.h>
@@ -63,7 +63,7 @@ X509Ptr sign(EVP_PKEY* key, const std::string& name, X509* issuer, EVP_PKEY* iss
 
 }  // namespace
 
-struct SecureFront::State : std::enable_shared_from_this<State> {
+struct TlsProxy::State : std::enable_shared_from_this<State> {
   State(backend::Loop& loop, int plainPort) : loop(loop), plainPort(plainPort), acceptor(loop.sockets()) {}
   backend::Loop& loop;
   int plainPort;
@@ -116,7 +116,7 @@ struct SecureFront::State : std::enable_shared_from_this<State> {
   }
 };
 
-SecureFront::SecureFront(backend::Loop& loop, int plainPort, Certificate certificate)
+TlsProxy::TlsProxy(backend::Loop& loop, int plainPort, Certificate certificate)
     : loop_(loop), state_(std::make_shared<State>(loop, plainPort)) {
   const Key authorityKey(EVP_EC_gen("P-256")), key(EVP_EC_gen("P-256"));
   const X509Ptr authority = sign(authorityKey.get(), "test authority", nullptr, authorityKey.get());
@@ -141,11 +141,11 @@ SecureFront::SecureFront(backend::Loop& loop, int plainPort, Certificate certifi
   });
 }
 
-SecureFront::~SecureFront() {
+TlsProxy::~TlsProxy() {
   base::trustAuthority({});
   loop_.call([this] { state_->acceptor.close(); });
 }
 
-int SecureFront::port() const { return state_->acceptor.local_endpoint().port(); }
+int TlsProxy::port() const { return state_->acceptor.local_endpoint().port(); }
 
 }  // namespace kit

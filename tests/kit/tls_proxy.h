@@ -12,10 +12,10 @@ namespace kit {
 
 enum class Certificate { Good, OtherHost, Expired, UnknownAuthority };
 
-class SecureFront {
+class TlsProxy {
  public:
-  SecureFront(backend::Loop& loop, int plainPort, Certificate certificate = Certificate::Good);
-  ~SecureFront();  // the authority is no longer trusted
+  TlsProxy(backend::Loop& loop, int plainPort, Certificate certificate = Certificate::Good);
+  ~TlsProxy();  // the authority is no longer trusted
   int port() const;
   std::string url(const std::string& path = {}) const {
     return "https://localhost:" + std::to_string(port()) + "/" + path;

@@ -1,4 +1,4 @@
-// Asks a server and waits for its answer.
+// Sends an HTTP request and waits for its response.
 #pragma once
 
 #include "base/io/http.h"
@@ -6,13 +6,13 @@
 
 namespace kit {
 
-struct Answer {
-  int64_t status;  // 0 without an answer
+struct Response {
+  int64_t status;  // 0 without a response
   std::string text, error;
   base::HttpHeaders headers;
 };
 
-inline Answer ask(base::HttpCall call, Place place = Place::current()) {
+inline Response fetch(base::HttpCall call, Place place = Place::current()) {
   base::HttpRequest request(std::move(call));
   request.send();
   waitUntil([&] { return request.isDone(); }, place);

@@ -8,19 +8,19 @@ namespace kit {
 
 std::string shippedDefinitions();  // the file that the build makes from content/records
 
-class Line final : public game::IEndpointCaller {
+class Link final : public game::IEndpointCaller {
  public:
-  // Late: the device gets no answer, and the batch arrives after the next one. Twice: the sender repeats it after a
-  // timeout. OldAnswer: the answer to an earlier call comes again in place of this one's.
-  enum class Trouble { None, Down, AnswerLost, AnswerDamaged, Late, Twice, OldAnswer };
-  static constexpr int kTroubles = 7;
+  // Late: the device gets no response, and the batch arrives after the next one. Twice: the sender repeats it after a
+  // timeout. OldResponse: the response to an earlier call comes again in place of this one's.
+  enum class Fault { None, Offline, ResponseLost, ResponseDamaged, Late, Twice, OldResponse };
+  static constexpr int kFaults = 7;
 
-  Line(backend::GameServer& server, sdk::Pid player) : player(player), server_(server) {}
+  Link(backend::GameServer& server, sdk::Pid player) : player(player), server_(server) {}
   sdk::Pid player;  // who is logged in
-  std::function<Trouble()> next = [] { return Trouble::None; };
-  std::optional<base::Date> serverTime;  // told with the next answers, as the services do
-  std::optional<size_t> mostResults;     // a server that leaves later actions of a batch unanswered
-  size_t mostActions = SIZE_MAX;         // larger batches are refused
+  std::function<Fault()> nextFault = [] { return Fault::None; };
+  std::optional<base::Date> serverTime;  // reported with the next responses, as the services do
+  std::optional<size_t> maxResults;      // a server that leaves out the results of later actions of a batch
+  size_t maxActions = SIZE_MAX;          // larger batches are refused
 
   void deliverLate();  // what is still on its way
   base::Task<game::InitEndpointResponse> CallInitEndpointAsync(base::OptText initLabel) override;
@@ -36,7 +36,7 @@ class Line final : public game::IEndpointCaller {
 
   backend::GameServer& server_;
   // What the device receives, as the services write it.
-  const base::Value& reply(base::Value& last, std::string_view question, base::Value reply, Trouble trouble);
+  const base::Value& respond(base::Value& last, std::string_view requestId, base::Value body, Fault fault);
 
   std::vector<Sent> late_;
   base::Value lastInit_, lastBatch_;

@@ -12,42 +12,42 @@
 
 namespace kit {
 
-class Stranger {
+class RawClient {
  public:
-  explicit Stranger(int port, std::string_view words = {}) : socket_(::socket(AF_INET, SOCK_STREAM, 0)) {
+  explicit RawClient(int port, std::string_view bytes = {}) : socket_(::socket(AF_INET, SOCK_STREAM, 0)) {
     sockaddr_in place{};
     place.sin_family = AF_INET;
     place.sin_port = htons(static_cast<uint16_t>(port));
     place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     connected_ = ::connect(socket_, reinterpret_cast<sockaddr*>(&place), sizeof place) == 0;
-    if (!words.empty()) say(words);
+    if (!bytes.empty()) send(bytes);
   }
-  Stranger(const Stranger&) = delete;
-  ~Stranger() { ::close(socket_); }
-  void say(std::string_view words) { connected_ = ::send(socket_, words.data(), words.size(), MSG_NOSIGNAL) > 0; }
-  // Repeats the words and reads nothing, until the server closes the connection or stops reading, too.
-  void pour(std::string_view words) {
+  RawClient(const RawClient&) = delete;
+  ~RawClient() { ::close(socket_); }
+  void send(std::string_view bytes) { connected_ = ::send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL) > 0; }
+  // Repeats the bytes and reads nothing, until the server closes the connection or stops reading, too.
+  void flood(std::string_view bytes) {
     pollfd ready{socket_, POLLOUT, 0};
     for (size_t at = 0; ::poll(&ready, 1, 200) == 1;) {
-      const ssize_t count = ::send(socket_, words.data() + at, words.size() - at, MSG_NOSIGNAL | MSG_DONTWAIT);
+      const ssize_t count = ::send(socket_, bytes.data() + at, bytes.size() - at, MSG_NOSIGNAL | MSG_DONTWAIT);
       if (count < 0) return;
-      at = (at + static_cast<size_t>(count)) % words.size();
+      at = (at + static_cast<size_t>(count)) % bytes.size();
     }
   }
-  std::string hearSome() {
+  std::string receiveSome() {
     char part[512];
     const ssize_t count = ::recv(socket_, part, sizeof part, 0);
     return {part, static_cast<size_t>(std::max<ssize_t>(count, 0))};
   }
-  bool isCutOff() const {
+  bool isDisconnected() const {
     char next;
     const ssize_t count = ::recv(socket_, &next, 1, MSG_PEEK | MSG_DONTWAIT);
     return count == 0 || (count < 0 && errno != EAGAIN);
   }
   // Waits until the server closes the connection, and returns what it sent.
-  std::string hear() {
+  std::string receiveAll() {
     std::string all;
-    for (std::string part; !(part = hearSome()).empty();) all += part;
+    for (std::string part; !(part = receiveSome()).empty();) all += part;
     return all;
   }
 

@@ -4,7 +4,7 @@
 #include "backend/game/game_server.h"
 #include "base/tasks/clock.h"
 #include "tests/kit/device/device.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 namespace kit {
 
@@ -13,12 +13,12 @@ class World {
   explicit World(backend::GameServerOptions options = {});
 
   void begin(Device& device);  // as the game does for a new player
-  void settle(sdk::Pid other) {
+  void addCityFor(sdk::Pid other) {
     players.writeSave(other, {.User = R"({"Cities":{"0":{}}})", .Cas = 1});
   }  // can be visited
   // Adds one to an item that nothing else changes, by an action that is never refused.
-  void mark(Device& device);
-  int32_t marksOf(Device& device) { return device.blob().GetInventoryAmount("Marker"); }
+  void addMarker(Device& device);
+  int32_t markersOf(Device& device) { return device.blob().GetInventoryAmount("Marker"); }
   base::OffsetDate now() const { return base::offsetNow(); }
   int32_t storedChecksum();  // checksum of the server's copy
 
@@ -29,9 +29,9 @@ class World {
   backend::Players players{folder.path(), base::Flush::Never};
   backend::DefinitionsShelf shelf{folder.path(), shippedDefinitions()};
   backend::GameServer server;
-  kit::Line line{server, player};
+  kit::Link link{server, player};
   game::ProtoExpressionBaseEvalContext expressions;
-  Device phone{line, *shelf.get({}, {}), player, 1001}, tablet{line, *shelf.get({}, {}), player, 1002};
+  Device phone{link, *shelf.get({}, {}), player, 1001}, tablet{link, *shelf.get({}, {}), player, 1002};
 };
 
 }  // namespace kit

@@ -8,7 +8,7 @@
 namespace kit {
 
 template <class Call>
-std::string refusal(Call&& call) {
+std::string errorMessageOf(Call&& call) {
   try {
     call();
   } catch (const base::Error& error) {
