@@ -25,7 +25,7 @@ TEST(CrashFile, SaysWhyAProgramCrashed) {
         {
           CrashFile words(file);
           words.remember("At first.");
-          words.remember(std::string(CrashFile::kRemembered, '.') + "Player 7");
+          words.remember(std::string(CrashFile::kMaxTextBytes, '.') + "Player 7");
           die();
         },
         "has died in the test CrashFile")
@@ -35,7 +35,7 @@ TEST(CrashFile, SaysWhyAProgramCrashed) {
     EXPECT_TRUE(report->starts_with(cause)) << *report;
     EXPECT_NE(report->find("Player 7\n"), std::string::npos);
     EXPECT_EQ(report->find("At first"), std::string::npos);
-    EXPECT_GT(report->size(), CrashFile::kRemembered + 100) << "the stack trace is missing";
+    EXPECT_GT(report->size(), CrashFile::kMaxTextBytes + 100) << "the stack trace is missing";
     EXPECT_FALSE(CrashFile::take(file)) << "once";
   }
 }
