@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "game/data/records/building.h"
+#include "game/transactions/actions/merge_tiles.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
 
 namespace game {
@@ -116,6 +118,44 @@ TEST(Planning, AppliesThePlanInEachMode) {
   city.plan.Set({1, 0}, site);
   city.plan.ApplyPlanning({}, {.preserveConstruction = true});
   EXPECT_EQ(city.board.Get(District::at(1, 0))->ConstructionTime, finished);
+}
+
+void villas(ContentMaker& content) {  // two homes become a villa
+  content.add<ProtoCityItem>("Coin");
+  for (const char* id : {"BuildingVilla", "BuildingHome"}) {
+    auto& home = content.add<ProtoBuilding>(id);
+    home.ZoneData.emplace().Type = ZoneType::HOME, home.ConstructionData.Cost = 50;
+    if (id == std::string("BuildingHome")) home.ConstructionData.UpgradeTo = "BuildingVilla";
+  }
+}
+
+// The purse shows them, but the save lacks the latest ones.
+TEST(Planning, PaysWithTheCoinsThatTheCityHasJustEarned) {
+  const std::function<void(BuildModeModel&)> purchases[] = {[](BuildModeModel& plan) {
+                                                              plan.Set({2, 0}, building("BuildingHome"));
+                                                              plan.ApplyPlanning({});
+                                                            },
+                                                            [](BuildModeModel& plan) {
+                                                              plan.Merge({District::at(0, 0), District::at(1, 0)}, {});
+                                                            }};
+  for (const auto& buy : purchases) {
+    District city({"HH.#"}, villas);
+    city.device.blob().Inventory.Set("Coin", 0);
+    kit::acceptSave(city.device.processor());
+    city.sim.Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", 60);
+    buy(city.plan);
+    EXPECT_EQ(city.device.blob().GetInventoryAmount("Coin"), 10);
+  }
+}
+
+TEST(Planning, ARefusedMergeCanBeRepeatedOnceNothingIsInItsWay) {
+  District city({"HS#"}, villas);
+  const auto merge =
+      std::make_shared<MergeTiles>("0", "BuildingHome", std::vector{District::at(0, 0), District::at(1, 0)});
+  EXPECT_FALSE(city.device.processor().CommitAsync(merge).value()->IsSuccess());
+  city.build(1, 0, 'H');
+  EXPECT_TRUE(city.device.processor().CommitAsync(merge).value()->IsSuccess());
+  EXPECT_EQ(city.board.Get(District::at(0, 0))->Id, "BuildingVilla");
 }
 
 }  // namespace

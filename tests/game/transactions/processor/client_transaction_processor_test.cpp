@@ -572,6 +572,18 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   EXPECT_FALSE(meanwhile.value()->IsSuccess()) << "the action was meant for the other city";
   EXPECT_EQ(coins(), 77);
   EXPECT_EQ(changed, 1);
+
+  // A third player starts the game and gets their own city. It stays like the first one.
+  device.player.SetValue(sdk::Pid(9));
+  server.init.Blob = savedWith(30);
+  restart();
+  EXPECT_EQ(coins(), 30);
+  server.fail = 9;
+  EXPECT_EQ(device.processor().HardSynchronizeAsync(logIn).value().ResultType, HardSyncResultType::PullFailed);
+  kit::waitUntil([&] { return meanwhile.ended(); }, [] { base::MainThread::queue()->run(); });
+  server.fail = 0;
+  EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Suspended);
+  EXPECT_EQ(coins(), 1030);
 }
 
 TEST_F(Processor, ActionsWhileSuspendedAreKeptOrUndone) {
@@ -606,6 +618,10 @@ TEST_F(Processor, RecoversADamagedSave) {
   EXPECT_EQ(coins(), 27);
   EXPECT_EQ(device.blob().LoadState.Value(), BlobLoadState::LoadedExisting);
   EXPECT_EQ(give(1), Success);
+
+  device.processor().StartOver();
+  EXPECT_FALSE(device.processor().LoadLastSyncedBlobAndRebaseAsync().value());
+  EXPECT_EQ(coins(), 0) << "the given-up city must not come back";
 }
 
 // Pending actions may need a slow answer, as for a new name. Until then the player sees the city as they left it.
