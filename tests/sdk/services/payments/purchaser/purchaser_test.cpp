@@ -446,6 +446,11 @@ TEST_F(Purchases, AreReportedOnlyWithAReceiptAndWhileTheShopIsOpen) {
   hearing += purchaser.PurchaseCancelled.on([&](const PurchaseEventArgs&) { purchaser.Dispose(); });
   LogExceptions(purchaser.Purchase(PurchaseRequest(kGems)));
   kit::waitUntil([&] { return purchaser.IsDisposed(); }, [&] { line.step(); });
+  const auto settings = settings_.Build();
+  const RequestRepository requests(std::make_shared<FileStorage>(settings->FilesFolder()),
+                                   settings->PassthroughDataRepositoryFileKey);
+  EXPECT_TRUE(requests.Open([](const auto&) { return true; }).empty())
+      << "a later purchase could be taken for the cancelled one";
   purchaser.Dispose();
   EXPECT_EQ(line.wait(purchaser.FetchProducts()).ErrorValue(), FetchProductsError::NotInitialized);
   EXPECT_FALSE(line.wait(purchaser.Purchase(PurchaseRequest(kGems))).IsSuccessful());

@@ -1,0 +1,35 @@
+#include "app/options.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+namespace app {
+namespace {
+
+// Otherwise players would find a new city instead of their own.
+TEST(Options, TheCityIsInThePlayersDataFolder) {
+  struct Case {
+    const char* dataHome;
+    std::vector<std::string> words;
+    const char* folder;
+  };
+  const Case cases[] = {{"", {"play"}, "/home/ada/.local/share/city"},
+                        {"relative", {"play"}, "/home/ada/.local/share/city"},
+                        {"/disk/ada", {"play"}, "/disk/ada/city"},
+                        {"/disk/ada", {"play", "--data", "second"}, "second"}};
+  const char* home = std::getenv("HOME");
+  const std::string before = home ? home : "";
+  ::setenv("HOME", "/home/ada", 1);
+  for (auto [dataHome, words, folder] : cases) {
+    ::setenv("XDG_DATA_HOME", dataHome, 1);
+    std::vector<char*> pointers;
+    for (std::string& word : words) pointers.push_back(word.data());
+    EXPECT_EQ(readOptions(static_cast<int>(pointers.size()), pointers.data()).dataFolder, folder);
+  }
+  ::setenv("HOME", before.c_str(), 1);
+  ::unsetenv("XDG_DATA_HOME");
+}
+
+}  // namespace
+}  // namespace app
