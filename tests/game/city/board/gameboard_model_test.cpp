@@ -65,7 +65,7 @@ TEST(Gameboard, AGoalIsReachedWhenPeopleMoveInButNotAtEachStart) {
   };
   moveIn(0, 3);
   city.show();
-  moveIn(1, 2);
+  moveIn(1, 1);
   EXPECT_EQ(reached, 1);
   city.board.Population.SetValue(0);  // as before the first start
   city.show();
@@ -142,7 +142,7 @@ TEST(Gameboard, ShowsWhatIsEarnedWithinTheCap) {
   {
     const base::Hold outer = city.board.PauseGoldAccumulation();
     base::Hold inner = city.board.PauseGoldAccumulation();
-    city.board.AddCurrency("Coin", 30);
+    for (const int32_t coin : {10, 20}) city.board.AddCurrency("Coin", coin);
     inner.release();
     EXPECT_EQ(coins.Value(), 100);
   }
@@ -184,7 +184,7 @@ TEST(InventoryHelper, ShowsACountOfItsOwnWhileSomethingFlies) {
 }
 
 TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
-  District city({"H#"});
+  District city({"H#"}, [](ContentMaker& content) { content.add<ProtoCityItem>("Coin"); });
   auto& coins = city.board.GetInventoryObservable("Coin");
   city.device.blob().Inventory.Set("EPGreen", 3);
   city.device.blob().Cities["0"]->AverageCurrencyPerHour.Set("Coin", 9);
@@ -197,7 +197,10 @@ TEST(Gameboard, ForgetsTheOwnSaveDuringAVisit) {
   host->Inventory.Set("Coin", 7);
   const auto hostCity = std::make_shared<CityData>();
   hostCity->TileDict.Set(District::at(0, 0), std::make_shared<TileData>("BuildingRoad", 1));
+  base::Hold flying = city.board.PauseGoldAccumulation();
+  city.board.AddCurrency("Coin", 30);
   city.board.Visit(sdk::Pid(int64_t{42}), host, "0", hostCity);
+  flying.release();
   EXPECT_EQ(coins.Value(), 7);
   EXPECT_EQ(green.Value(), 0) << "the host has none";
   EXPECT_EQ(city.board.TapToCollectData.Count(), 0) << "the player's coins would wait on the host's houses";

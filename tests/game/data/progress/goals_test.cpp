@@ -135,6 +135,17 @@ TEST_F(GoalsTest, OnlyMergedBuildingsCountFromBeforeTheQuest) {
   }
 }
 
+TEST_F(GoalsTest, AnIncomeIsReachedAsSoonAsTheQuestShowsIt) {
+  ProtoQuest quest;
+  quest.goalType = QuestGoalType::COINS_PER_HOUR;
+  quest.goalAmount = 30;
+  current = &quest;
+  QuestHelper::CoinsPerHour(blob, db, 29, current);
+  EXPECT_EQ(current, &quest);
+  QuestHelper::CoinsPerHour(blob, db, 30, current);
+  EXPECT_NE(current, &quest);
+}
+
 TEST_F(GoalsTest, ASaveContinuesWhenANewReleaseChangesItsQuest) {
   ProtoQuest quest;
   quest.goalType = QuestGoalType::MERGE_ZONE;
@@ -250,6 +261,29 @@ TEST_F(DailyTaskTest, CountOnlyEventsThatMatchThem) {
   EXPECT_EQ(anyMerges.Progress.Value(), 6) << "a task that names no building counts them all";
   DailyTaskHelper::CollectCritters(db, blob, 2, "duck");
   EXPECT_EQ(animals.Progress.Value(), 2) << "a task that names no animal counts them all";
+}
+
+TEST_F(DailyTaskTest, EachKindOfEventCountsForItsOwnTask) {
+  using enum DailyTaskGoalType;
+  using Help = DailyTaskHelper;
+  const std::pair<DailyTaskGoalType, std::function<void()>> events[] = {
+      {COLLECT_FROM_CARS, [&] { Help::CollectFromCars(db, blob, {}); }},
+      {COLLECT_FROM_BALLOONS, [&] { Help::CollectFromBallons(db, blob, {}); }},
+      {COLLECT_CRITTERS, [&] { Help::CollectCritters(db, blob, 1, "duck"); }},
+      {PAINT, [&] { Help::Paint(db, blob, 1); }},
+      {VISIT_LIKE, [&] { Help::Like(db, blob, 1); }},
+      {VISIT, [&] { Help::Visit(db, blob, 1); }},
+      {FUND_PROJECT, [&] { Help::FundProject(db, blob, 1, "EPGreen"); }},
+      {MERGE, [&] { Help::Merge(db, blob, 1, "home_0"); }},
+      {UPGRADE_BUILDING, [&] { Help::UpgradeBuilding(db, blob, 1, "home_0"); }},
+      {PLAY_MINIGAME, [&] { Help::PlayMinigame(db, blob, nullptr); }},
+      {PLAY_MINIGAME_VISIT, [&] { Help::PlayMinigameVisit(db, blob, nullptr); }},
+      {EMIT_POPULATION, [&] { Help::EmitPopulation(db, blob, 1); }}};
+  for (const auto& [type, happen] : events) task(type, 9);
+  for (size_t i = 0; i < std::size(events); ++i) {
+    events[i].second();
+    for (size_t k = 0; k < std::size(events); ++k) EXPECT_EQ(blob.DailyTasks[k]->Progress.Value(), k <= i) << i;
+  }
 }
 
 TEST_F(DailyTaskTest, TotalsOnlyRise) {

@@ -57,6 +57,9 @@ TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
     product.ProductCode = "pack1";
     product.ChestGrantId = "chest_starter";
     product.Type = ProtoIapType::StarterPack;
+    auto& always = content.add<ProtoInAppPurchase>("always");
+    always.ProductCode = "pack2";
+    always.ChestGrantId = "chest_starter";
     content.add<ProtoSetting>("maxPurchaseHistoryLogs").stringValue = "2";
   });
   EXPECT_EQ(town.code(GrantPurchasedGoods("p1", "pack1", "play", kNoon)), Success);
@@ -67,6 +70,10 @@ TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
   EXPECT_EQ(town.code(GrantPurchasedGoods("p3", "pack9", "play", kNoon)), InvalidProtoData);
   EXPECT_FALSE(GrantPurchasedGoods::IsGranted(town.blob, "p")) << "only a part of another id";
   EXPECT_EQ(town.blob.AddInventoryAmount("gold", 5, false), 5) << "this item has no limit";
+  for (const char* id : {"p4", "p5", "p6"}) {
+    EXPECT_EQ(town.code(GrantPurchasedGoods(id, "pack2", "play", kNoon)), Success);
+    EXPECT_EQ(town.code(GrantPurchasedGoods(id, "pack2", "play", kNoon)), GoodsAlreadyGranted) << "the list is full";
+  }
 
   EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("com.maker.city.pack1"), "pack1");
   EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("pack1"), "pack1");

@@ -486,6 +486,13 @@ TEST_F(Processor, DropsActionsThatFailOnBothSides) {
   for (int i = 0; i < 9; ++i) device.processor().SynchronizeAsync().value();
   EXPECT_EQ(pending(), 0);
   EXPECT_EQ(coins(), 100);
+
+  give(-90);
+  server.init.Blob = savedWith(50);
+  device.processor().PullAsync(true).value();
+  EXPECT_EQ(pending(), 0);
+  give(1);
+  EXPECT_EQ(pending(), 1) << "a new action must not join a dropped batch";
 }
 
 TEST_F(Processor, SynchronisesUntilNothingMovesAnyMore) {

@@ -44,6 +44,14 @@ TEST(FlushedCopy, FollowsWithinASecond) {
   EXPECT_FALSE(base::fileExists(folder.file(FlushedCopy::kFileName)));
   clock->advance(1.0);
   EXPECT_TRUE(base::fileExists(folder.file(FlushedCopy::kFileName)));
+
+  base::removeFile(folder.file(FlushedCopy::kFileName));
+  base::makeFolder(folder.file(FlushedCopy::kFileName));  // nothing can be written there for a while
+  copy->OnSaved();
+  clock->advance(1.0);
+  base::removeFolder(folder.file(FlushedCopy::kFileName));
+  clock->advance(10.0);
+  EXPECT_TRUE(base::fileExists(folder.file(FlushedCopy::kFileName)));
 }
 
 // After ten hours offline the list of actions is long, and a new one must reach the disk every second.
