@@ -136,6 +136,8 @@ TEST_F(Sound, GroupsAndSnapshotsSetTheVolume) {
   mixer->transitionTo("Unknown", 0);
   EXPECT_NEAR(gainAfter(0.5), -16, 0.01);
   EXPECT_NEAR(gainAfter(1), -26, 0.01);
+  mixer->transitionTo("Usual", 1);
+  EXPECT_NEAR(gainAfter(0.5), -16, 0.01);
   mixer->transitionTo("Usual", 0);
   EXPECT_NEAR(gainAfter(0.1), -6, 0.01);
   source.mute = true;

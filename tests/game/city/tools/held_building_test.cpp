@@ -162,6 +162,15 @@ TEST(HeldBuilding, MovesMergesAndChangesPlaces) {
   EXPECT_FALSE(town.plan.AnyPlanning.Value());
 }
 
+TEST(HeldBuilding, AParkKeepsTheAnimalThatArrivesMeanwhile) {
+  District city({"P#."});
+  HeldBuilding held(city.db, city.board, city.plan, city.land, {0, 0});
+  city.plan.ChangeBuildingCritter({0, 0}, "duck");
+  held.MoveTo({2, 0});
+  EXPECT_TRUE(held.PutDown(nullptr));
+  EXPECT_EQ(city.board.Get(District::at(2, 0))->CritterId, "duck");
+}
+
 TEST(HeldBuilding, TheOtherBuildingIsShownAsItWillBe) {
   Town town({"H..S"}, 1000);
   for (const auto& [x, rotation] : std::map<int32_t, int32_t>{{0, 1}, {3, 3}}) {
