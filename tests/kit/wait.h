@@ -2,6 +2,8 @@
 // A slow machine may need minutes for a correct result; after two of them the line is printed.
 #pragma once
 
+#include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <concepts>
 #include <cstdio>
@@ -34,16 +36,22 @@ class WaitLimit {
     const auto now = std::chrono::steady_clock::now();
     if (now < reportAt_) return;
     const std::string where = std::string(place_.file) + ":" + std::to_string(place_.line);
-    if (now > endsAt_) throw base::BadOperation("What the test waits for at " + where + " never came.");
+    if (now > endsAt_) {
+      hasFailed_ = true;
+      throw base::BadOperation("What the test waits for at " + where + " never came.");
+    }
     std::fprintf(stderr, "Still waiting at %s\n", where.c_str());
     reportAt_ = endsAt_;
   }
 
  private:
   const Place place_;
+  // The program has failed anyway: its other tests must not wait as long for the same fault.
+  static inline std::atomic<bool> hasFailed_ = false;
   const std::chrono::steady_clock::time_point begunAt_ = std::chrono::steady_clock::now(),
-                                              endsAt_ = begunAt_ + kLongestWait;
-  mutable std::chrono::steady_clock::time_point reportAt_ = begunAt_ + std::chrono::minutes(2);
+                                              endsAt_ =
+                                                  begunAt_ + (hasFailed_ ? std::chrono::seconds(20) : kLongestWait);
+  mutable std::chrono::steady_clock::time_point reportAt_ = std::min(endsAt_, begunAt_ + std::chrono::minutes(2));
 };
 
 template <class Reached, std::invocable Step>

@@ -29,6 +29,17 @@ std::string noise(size_t size, unsigned seed) {  // compresses badly, so packed 
   return bytes;
 }
 
+// Waits for what `thread` downloads. Fails at once if the thread has ended before: nothing more would come.
+template <class Reached>
+void waitFor(Reached&& reached, FetchThread& thread, kit::Place place = kit::Place::current()) {
+  for (const kit::Patience patience(place);; patience.check()) {
+    const bool ended = thread.WaitForExit(0);  // asked first, as it may reach the goal and end in between
+    if (reached()) return;
+    if (ended) throw base::BadOperation("The download stopped too early, at line " + std::to_string(place.line) + ".");
+    std::this_thread::yield();
+  }
+}
+
 class Fetching : public testing::Test {
  protected:
   Fetching() {
@@ -60,7 +71,7 @@ class Fetching : public testing::Test {
     const auto batch = std::make_shared<Batch>(config, "Test");
     batch->AddGroupAndDependencies(*manifest->GetGroupByName("Baseline"));
     downloads.AddBatch(batch);
-    while (!batch->Complete()) std::this_thread::yield();
+    waitFor([&] { return batch->Complete(); }, *thread);
     return batch;
   }
   // Everything is there as it was published, and nothing else.
@@ -256,12 +267,12 @@ TEST_F(Fetching, UrgentBatchesInterruptTheOthers) {
   const BatchEntry& small = urgent->AddFile(*manifest->Groups[0], manifest->Groups[0]->Files[0]);
   EXPECT_FALSE(downloads.AddBatch(calm));
   EXPECT_THROW(calm->AddFile(*manifest->Groups[0], manifest->Groups[0]->Files[0]), base::BadOperation);
-  while (large.GetProgress().ReceivedBytes == 0) std::this_thread::yield();
+  waitFor([&] { return large.GetProgress().ReceivedBytes > 0; }, *thread);
   urgent->SetPriorityAndReschedule(5);
   EXPECT_TRUE(downloads.AddBatch(urgent));
-  while (!urgent->Complete()) std::this_thread::yield();
+  waitFor([&] { return urgent->Complete(); }, *thread);
   EXPECT_EQ(small.State(), BatchEntryState::Present);
-  while (!calm->Complete()) std::this_thread::yield();
+  waitFor([&] { return calm->Complete(); }, *thread);
   EXPECT_EQ(large.State(), BatchEntryState::Present);
   EXPECT_FALSE(slow.requests().back().header("range").empty());  // it continued where it had stopped
 }
@@ -275,7 +286,7 @@ TEST_F(Fetching, StoppingInTheMiddleLosesNothing) {
     const auto batch = std::make_shared<Batch>(config, "Test");
     batch->AddGroup(*manifest->Groups[0]);
     downloads.AddBatch(batch);
-    while (batch->GetProgress().ReceivedBytes == 0) std::this_thread::yield();
+    waitFor([&] { return batch->GetProgress().ReceivedBytes > 0; }, *thread);
   }
   expectWhole(fetch(device()));
 }
