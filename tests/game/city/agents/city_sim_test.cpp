@@ -201,7 +201,7 @@ TEST(CitySim, CoinsAreCollectedWithoutTapsOnceAGiftAllowsIt) {
 }
 
 TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
-  District town({"H#S"}, collectors);
+  District town({"H#S.H"}, collectors);
   PlayerBlob& player = town.device.blob();
   player.CompletedQuest.SetValue("begun");
   const int32_t most = BuffHelper::GetMaxGold(town.db, player);
