@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/io/files.h"
-#include "tests/kit/line/line.h"
+#include "tests/kit/game_server/link.h"
 
 namespace app {
 namespace {

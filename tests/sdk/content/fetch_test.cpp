@@ -32,7 +32,7 @@ std::string noise(size_t size, unsigned seed) {  // compresses badly, so packed 
 // Waits for what `thread` downloads. Fails at once if the thread has ended before: nothing more would come.
 template <class Reached>
 void waitFor(Reached&& reached, FetchThread& thread, kit::Place place = kit::Place::current()) {
-  for (const kit::Patience patience(place);; patience.check()) {
+  for (const kit::WaitLimit limit(place);; limit.check()) {
     const bool ended = thread.WaitForExit(0);  // asked first, as it may reach the goal and end in between
     if (reached()) return;
     if (ended) throw base::BadOperation("The download stopped too early, at line " + std::to_string(place.line) + ".");
