@@ -21,7 +21,7 @@ struct HttpStreamOptions {
 
 std::string httpStatusText(int status);  // "NotFound (404)"
 
-// The transfer itself failed: no address, no connection, time-out, broken off. An response with a bad status is not a
+// The transfer itself failed: no address, no connection, time-out, broken off. A response with a bad status is not a
 // failure.
 class HttpFailure : public IoError {
  public:

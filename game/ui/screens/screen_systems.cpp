@@ -62,7 +62,7 @@ ScreenSystems::~ScreenSystems() {
   limits.Filter = nullptr;
 }
 
-// Opens the screen above the one that binder for it.
+// Opens the screen above the one that asks for it.
 void ScreenSystems::openFor(const UIDialogSpawnBinder& binder, const std::string& screen) const {
   if (binder.OnlyOpenOneAtATime && Inner.Contains(screen)) return;
   const GameController* top = Inner.Controller();
