@@ -208,12 +208,16 @@ TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
   EXPECT_GE(town.collected("Coin") - before, tap.collected[0].second);
   EXPECT_EQ(rich->VisualState(), Car::State::TAPPED);
   EXPECT_EQ(TapCar(town.sim, *rich).what, CarTap::Inspect);
-  reminder.ConsumeCarTapReminder();
-  town.live(60);
-  EXPECT_FALSE(reminder.TaggedCar());
-  town.device.run<SetBlobFlag>("has_tapped_car", 0);
-  for (int i = 0; i < 600 && !reminder.TaggedCar(); ++i) town.live(0.5);
-  EXPECT_TRUE(reminder.TaggedCar()) << "the reminder appears again, as for a new player";
+  const std::function<void()> forgets[] = {[&] { town.device.run<SetBlobFlag>("has_tapped_car", 0); },
+                                           [&] { town.board.Start().value(); }};
+  for (const auto& forget : forgets) {
+    reminder.ConsumeCarTapReminder();
+    town.live(60);
+    EXPECT_FALSE(reminder.TaggedCar());
+    forget();
+    for (int i = 0; i < 600 && !reminder.TaggedCar(); ++i) town.live(0.5);
+    EXPECT_TRUE(reminder.TaggedCar()) << "the reminder appears again, as for a new player";
+  }
 }
 
 }  // namespace

@@ -49,6 +49,12 @@ TEST(Happiness, EndsWhenTheParkIsRemoved) {
   EXPECT_EQ(city.board.HappinessTotal.Value(), 0);
   EXPECT_FALSE(city.happiness.IsWorking());
   EXPECT_TRUE(city.happiness.GetAllCoords().empty());
+
+  for (const auto& [letter, happy] : {std::pair('P', 2), {'P', 2}, {'F', 0}}) {
+    city.build(0, 0, letter);
+    city.show();  // as after a visit
+    EXPECT_EQ(city.board.HappinessTotal.Value(), happy) << letter;
+  }
 }
 
 TEST(Happiness, ReachesHomesThatAreBuiltLater) {

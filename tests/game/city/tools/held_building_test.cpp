@@ -212,6 +212,12 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   tool.SelectTool(BuildModeType::ROAD);
   tool.Undo();
   EXPECT_FALSE(city.plan.AnyPlanningChanges()) << "what is built can't be undone";
+
+  tool.Tap({1, 0});
+  ASSERT_TRUE(tool.BeginStroke({0, 0}));
+  tool.Undo();  // with another finger
+  tool.Stroke({2, 0});
+  EXPECT_FALSE(city.plan.AnyPlanningChanges()) << "the stroke must end, too";
 }
 
 TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {
