@@ -14,6 +14,7 @@
 #include "game/social/app_rating.h"
 #include "game/social/notifications/native_replies.h"
 #include "game/social/notifications/push_messages.h"
+#include "game/social/show.h"
 #include "game/social/support.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "sdk/net/service_client.h"
@@ -43,6 +44,8 @@ TEST_F(Asking, ForStarsHappensOncePerVersionAndNotTooOften) {
 }
 
 TEST_F(Asking, ForMessagesLeadsToTheMessagingService) {
+  EXPECT_TRUE(TryPromptForMessages());
+  EXPECT_FALSE(TryPromptForMessages()) << "the player has just been asked";
   PushMessages& messages = *PushMessages::Current();
   const auto phone = engine::emulatePushService(PushMessages::ClassName, QorvaneKilnCallbacks::ObjectName);
   phone->allowed = false;

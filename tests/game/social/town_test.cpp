@@ -10,6 +10,7 @@
 #include "engine/ui/label.h"
 #include "engine/ui/pointer/event_system.h"
 #include "engine/ui/widgets/text_field.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -32,6 +33,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/services/guilds/guilds_client.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/scene/fingers.h"
 #include "tests/kit/start/served.h"
 
@@ -210,6 +212,7 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   const int64_t benId = self();
   as(ada);
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // no lesson moves the camera any more
+  kit::acceptSave(*root->TransactionProcessor);
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   const glm::vec2 meadow(5, 9);
   constexpr float kFar = 0.3f;
@@ -218,7 +221,14 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   game.stage.frames(2);
   const float pitch = camera.Pitch.Value();
   ShowVisit(benId, "0", "");
-  game.run([&] { return root->GameboardModel->IsVisiting(); });
+  const int32_t coins = root->LocalPlayerInfo->Blob.Inventory["Coin"];
+  int32_t caught = 0;
+  game.run([&] {
+    if (root->GameboardModel->IsVisiting()) return true;
+    root->CitySim->Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", 1);
+    return ++caught, false;
+  });
+  game.run([&] { return root->LocalPlayerInfo->Blob.Inventory["Coin"] >= coins + caught; });  // none are lost
   game.stage.frames(2);
   const glm::vec2 seen = glm::floor(camera.FocusPoint.Value());
   const TileCoordinates tile(static_cast<int32_t>(seen.x), static_cast<int32_t>(seen.y));
@@ -266,10 +276,16 @@ TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
   root = &logIn();
   root->LocalPlayerInfo->Blob.Flags.Set("camera", 1);  // no lesson holds the camera
   skipDialogs("NameSetDialog");
-  auto* field = engine::World::current().first<engine::TextField>();
-  field->setText("Ada");
-  for (auto* object = &field->object(); object && engine::callByName(object, "OnSubmit") == 0;)
-    object = object->parent();
+  const auto enter = [](const char* name) {
+    auto* field = engine::World::current().first<engine::TextField>();
+    field->setText(name);
+    for (auto* object = &field->object(); object && engine::callByName(object, "OnSubmit") == 0;)
+      object = object->parent();
+  };
+  enter("Merde");
+  game.run([&] { return engine::World::current().find("Refused") || top() != "NameSetDialog"; });
+  ASSERT_EQ(top(), "NameSetDialog") << "neighbours must not read this name";
+  enter("Ada");
   game.run([&] { return top() != "NameSetDialog"; });
   EXPECT_FALSE(IsNameMissing());
   game.end();
@@ -369,6 +385,12 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
       engine::World::current().first<ContestPanelViewModel>()->GetPreviousWinners();
   ASSERT_FALSE(winners.empty());
   EXPECT_EQ(winners.front(), players.GetPlayerName(self() + 1).Value());
+
+  Contest& contest = players.CurrentContest();
+  contest.UpdatePlayer(self() + 1, 900);
+  game.run([&] {  // or the button would announce this rank again
+    return root->LocalPlayerInfo->Blob.LastSeenRank[contest.contestNum] == contest.GetRank(self());
+  });
   game.end();
 }
 
@@ -389,6 +411,16 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
     game.stage.frame(0.1);
   }
   EXPECT_NE(top(), "ContestResultsDialog");
+
+  // Nor during a visit: the winner would place the prize in the neighbour's city.
+  GameboardModel& board = *root->GameboardModel;
+  board.Visit(sdk::Pid(self() + 1), board.Blob(), "0", board.Blob()->Cities["0"]);
+  backend.refuse(false);
+  game.run([&] { return root->ClientPackages->IsOnline(); });
+  game.stage.frames(300, 0.1);
+  EXPECT_NE(top(), "ContestResultsDialog");
+  board.EndVisit();
+  game.run([&] { return top() == "ContestResultsDialog"; });
   game.end();
 }
 
