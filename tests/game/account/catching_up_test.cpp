@@ -3,6 +3,7 @@
 
 #include "game/shell/local_player_info.h"
 #include "game/transactions/actions/acknowledge_contest.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "tests/kit/start/served.h"
 
@@ -29,6 +30,23 @@ TEST_F(Returning, DuringALessonShowsTheOtherDevicesCityAfterIt) {
   const auto points = [&] { return root.LocalPlayerInfo->Blob.Rep.Items().valueOr(contest, 0); };
   game.run([&] { return points() == 900 || base::steadyNow() > end; });
   EXPECT_EQ(points(), 900);
+}
+
+struct Leaving : kit::ServedGame {};
+
+TEST_F(Leaving, SendsAtOnceWhatThePlayerHasDone) {
+  const ModelRoot& root = logIn();
+  ClientTransactionProcessor& processor = *root.TransactionProcessor;
+  game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
+  wait(processor.SynchronizeAsync());  // the first one has ended
+  wait(processor.CommitAsync(std::make_shared<SetBlobFlag>("camera", 1)));
+  const auto waiting = processor.Batcher.GetFirstTransaction();
+  ASSERT_TRUE(waiting);
+  const auto isSent = [&] { return processor.Batcher.GetFirstTransaction() != waiting; };
+  game.stage.app->pause(true);
+  const base::TimeSpan soon = base::steadyNow() + base::TimeSpan::exact(30);  // before the next regular one
+  game.run([&] { return isSent() || base::steadyNow() > soon; });
+  EXPECT_TRUE(isSent()) << "another device must get it, too";
 }
 
 // The player stays in the game for an hour.

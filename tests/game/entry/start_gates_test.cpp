@@ -49,6 +49,10 @@ TEST(StartGates, OldGamesAreSentToTheStore) {
     EXPECT_EQ(ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform::Android, shown.db), number) << text;
   }
   EXPECT_EQ(ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform::Web, shown.db), 0);
+  for (const int newer : {0, 1}) {
+    least->stringValue = std::to_string(ApplicationInfo::Version() + newer);
+    EXPECT_EQ(ForceUpgrade::IsForceUpgradeRequired(shown.db), newer > 0);
+  }
 }
 
 // Whatever else a new city wants to show: nothing covers the way to the store.

@@ -82,6 +82,9 @@ TEST(TeamChat, SurvivesBrokenLinesRestartsAndANightsSleep) {
   }
   say(ada, "good morning");
   everybodyKnows("a night");
+
+  ada.chat.MarkAllMessagesRead();
+  ada.until([&] { return Device(*backend, 20000000001).chat.UnreadMessages.Value() == 0; });  // also after a restart
 }
 
 TEST(TeamChat, ContinuesWhenTheServicesHaveLostIt) {
