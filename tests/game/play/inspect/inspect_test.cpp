@@ -61,6 +61,8 @@ TEST(Inspect, TurnsABuildingWhereThereIsRoom) {
       found.push_back(std::to_string(one.X) + "," + std::to_string(one.Z) + " " + one.Data->Id.value_or("") + " " +
                       std::to_string(static_cast<int>(one.Data->Offset)) + " " + std::to_string(one.Data->Rotation));
     EXPECT_EQ(found, changes) << map.back();
+    city.board.IsUnlocked = [](int32_t tile) { return tile != District::at(1, 1); };
+    EXPECT_EQ(PlanRotation(city.db, city.board, {1, 0}).size(), 1u) << "no part may be on locked land";
   }
 }
 

@@ -86,6 +86,18 @@ TEST_F(Markers, AComplaintStaysUntilTheHomeIsHappy) {
     EXPECT_EQ(shown("Complaint").size(), 1u);
     system.CloseComplaint.raise(aHome());
   }
+
+  const auto complain = [&] {
+    system.SpawnComplaint.raise(aHome());
+    return shown("Complaint").size();
+  };
+  ASSERT_EQ(complain(), 1u);
+  tap("Complaint");
+  stage.frames(30);
+  engine::PointerEvent finger;
+  bubble("Complaint").object().find("Face/More/Buttons/Done")->get<engine::Button>()->OnPointerClicked(finger);
+  EXPECT_EQ(complain(), 0u) << "a dismissed complaint must not return at once";
+  EXPECT_TRUE(until([&] { return complain() == 1; }));
 }
 
 TEST_F(Markers, ABuildingWithoutARoadOffersToLayOne) {

@@ -17,6 +17,7 @@
 #include "game/data/records/project.h"
 #include "game/data/save/player_blob.h"
 #include "game/input/input_system.h"
+#include "game/input/locks.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hold_ring.h"
 #include "game/play/hud/hud_root.h"
@@ -31,6 +32,7 @@
 #include "game/play/merge/show.h"
 #include "game/play/merge/storage_cell.h"
 #include "game/play/merge/tool_callouts.h"
+#include "game/play/quests/quest_hints.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/sound.h"
@@ -46,6 +48,7 @@
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/changed_save.h"
+#include "tests/kit/editable.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -619,6 +622,22 @@ TEST_F(Merging, TheRingOfALostPressDisappears) {
   EXPECT_EQ(HoldRing::Instance()->Alpha(), 0);
 }
 
+TEST_F(Merging, ALessonLetsThePlayerLiftOnlyItsOwnBuilding) {
+  buildTwins({-6, 0}, {-5, 0});
+  auto& quest = *kit::editable<ProtoQuest>(*root->ProtoDB, "Quest007");
+  const auto own = std::exchange(quest.CityHints, {{-6, 0, ""}});
+  QuestHints::Instance()->SetHints();
+  for (const int32_t x : {-5, -6}) {
+    root->GameboardInputSystem->PointerPressed({x, 0}, {});
+    for (int frame = 0; frame < 60; ++frame) {
+      root->GameboardInputSystem->PointerHeld();
+      stage.frame();
+    }
+    EXPECT_EQ(MergeHandleViewModel::Active() != nullptr, x == -6) << x;
+  }
+  quest.CityHints = own;
+}
+
 TEST_F(Merging, TheUseOfToolsIsReported) {
   std::vector<std::string> used;
   const base::Subscription heard = CountTracked().on([&](const CountStat& stat) {
@@ -710,6 +729,7 @@ TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {
     input.OnDrag.raise({-5, 0}, finger);
     ASSERT_TRUE(root->BuildModeModel->AnyPlanningChanges()) << static_cast<int>(tool);
     input.OnDragEnd.raise(finger);
+    EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE);
     const auto* arrows = engine::World::current().first<RoadArrows>(engine::Search::All);
     ASSERT_TRUE(arrows);
     EXPECT_EQ(arrows->GetState() != RoadArrows::State::NONE, tool == BuildModeType::ZONE);

@@ -224,6 +224,11 @@ TEST_F(Pachinko, TheLastBallLeadsToThePrizesAndARest) {
     city.stage.frames(30);
     EXPECT_EQ(offered, over);
   }
+  bool isNewDay = false;
+  const base::Subscription day = games.OnMinigameRollOver.on([&] { isNewDay = true; });
+  city.stage.clock->advance(MinigameDay::SecondsUntilTomorrow());
+  city.stage.frames(30);
+  EXPECT_TRUE(isNewDay) << "the lists of neighbours must show their new games";
 }
 
 }  // namespace
