@@ -295,9 +295,10 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_EQ(balloon.GetGoldForTap(1), 20);
   EXPECT_EQ(balloon.GetGoldForTap(3), 60);
   balloon.tapReactSpinDuration = 1;  // longer than it takes to pop: it can be tapped again before that
-  int32_t paid = 0;
+  int32_t paid = 0, glides = 0;
   const base::Subscription counted = CountTracked().on([&](const CountStat& stat) {
     if (stat.kingdom == "balloon") paid += static_cast<int32_t>(stat.value);
+    glides += stat.kingdom == "glider";
   });
   for (int frame = 0; frame < 200 && !balloon.HasPopped(); ++frame) {
     balloon.OnPointerClicked();  // also while it is still turning, and while it pops
@@ -307,6 +308,8 @@ TEST(Critters, ABalloonPaysForEachTapAndTheGliderALittleMore) {
   EXPECT_EQ(paid, 100);
   EXPECT_EQ(balloon.GetGoldForTap(4), 2);
   EXPECT_EQ(balloon.GetGoldForTap(40), 20);
+  for (int tap = 0; tap < 3; ++tap) balloon.OnPointerClicked();
+  EXPECT_EQ(glides, 1) << "it must come to rest before it pays again";
   city.frames(600, 0.1);
   EXPECT_FALSE(city.view.ActiveBalloon()) << "the balloon has flown away";
 }

@@ -396,6 +396,9 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   city.root->GameboardModel->AddCurrency("Coin", most / 3 - coins.Value());
   EXPECT_TRUE(TellIfPurseFull(most * 3 / 4)) << "part of the coins would be lost";
   EXPECT_FALSE(TellIfPurseFull(10 * most)) << "the purse can never hold that much";
+  const base::Hold flying = city.root->GameboardModel->FreezeInventory({"Coin"});
+  city.root->LocalPlayerInfo->Blob.Inventory.Set("Coin", most);
+  EXPECT_TRUE(TellIfPurseFull(1)) << "coins that still fly to the counter need room, too";
 }
 
 TEST_F(Hud, ALargerPurseIsSuggestedIfThePriceDoesNotFit) {
@@ -548,6 +551,8 @@ TEST_F(Hud, ThePurseShowsWhatAPlanWouldTake) {
   city.stage.frames(60);
   EXPECT_LT(filled("Left"), filled("Spent"));
   EXPECT_FALSE(tooLittle.activeSelf());
+  city.root->GameboardModel->AddCurrency("Coin", city.root->BuildModeModel->GetPlanningCost() - coins.Value());
+  EXPECT_FALSE(tooLittle.activeSelf()) << "the last coin can be spent, too";
   city.root->GameboardModel->AddCurrency("Coin", -coins.Value());
   EXPECT_TRUE(tooLittle.activeSelf());
 }

@@ -365,6 +365,10 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
     save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
     changed();
     const int32_t before = owned(), shown = coins();
+    const auto lesson = city.root->TransactionProcessor->SuspendAsync();
+    for (int frame = 0; frame < 80; ++frame) hurry();
+    EXPECT_LE(story.Day.SecondsLeft(), 0) << "what happens during a lesson may be undone";
+    const auto end = city.root->TransactionProcessor->ResumeAsync(ResumeType::SaveChanges);
     ASSERT_TRUE(soon([&] { return story.Day.SecondsLeft() > 0; }));
     EXPECT_EQ(coins(), shown) << "the counter must wait until the player sees the coins arrive";
     EXPECT_LE(story.Day.SecondsLeft(), 24 * 3600) << "the tasks must last one day";

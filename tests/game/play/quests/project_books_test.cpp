@@ -6,6 +6,7 @@
 #include "engine/scene/layers.h"
 #include "engine/ui/label.h"
 #include "engine/ui/widgets/button.h"
+#include "game/city/agents/city_sim.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/records/agents.h"
@@ -157,15 +158,26 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   offer->TryCompleteProject();
   EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 0);
   save.Inventory.Set("EPYellow", 100);
-  save.Inventory.Set("Coin", 500);
+  const int32_t price = db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost;
+  save.Inventory.Set("Coin", price - 20);
   changed();
   city.stage.frames(2);
+  offer->TryCompleteProject();
+  ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));
+  city.stage.frames(30);
+  const std::string missing =
+      UIContext::Instance().DialogRoot->children().back()->find("Much")->get<engine::Label>()->text();
+  EXPECT_TRUE(missing.ends_with(" 20")) << missing;
+  ToDoList::Instance().Controller()->OnBackButton();
+  ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
+  offer = city.find("Panels")->below<EnhancementContentViewModel>();
+  city.root->CitySim->Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", price + 20);  // not yet saved
   ASSERT_TRUE(offer->MeetsAllRequirements());
   offer->TryCompleteProject();
   offer->TryCompleteProject();
   ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
   EXPECT_EQ(save.ProjectScheduleProgress.Items().valueOr("ScheduleYellow", 0), 1);
-  EXPECT_EQ(save.Inventory["Coin"], 500 - db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost);
+  EXPECT_EQ(save.Inventory["Coin"], price);
   EXPECT_EQ(save.Inventory["EPYellow"], 3) << "the next page must not begin at 0";
 }
 
