@@ -2,6 +2,7 @@
 
 #include "game/data/save/player_blob.h"
 #include "game/transactions/actions/buildings.h"
+#include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 
 namespace game {
@@ -177,9 +178,7 @@ int32_t HeldBuilding::PlacingCost() const {
 }
 
 int32_t HeldBuilding::MergeCost() const {
-  const int64_t cost = upgradeCost(), count = static_cast<int64_t>(targets_.size());
-  const int64_t all = cost * 5 / 2 * (count / 5) + cost * (count % 5 / 2);
-  return static_cast<int32_t>(std::min<int64_t>(all, std::numeric_limits<int32_t>::max()));
+  return MergeTiles::GetMergeCost(db_, *board_.Blob(), data_->Id.value_or(""), static_cast<int32_t>(targets_.size()));
 }
 
 void HeldBuilding::findMergeTargets() {

@@ -19,7 +19,7 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   const auto isTheirs = [&](const TileVisit& one) { return one.Visitor == Visitor; };
   const auto count = static_cast<int32_t>(std::ranges::count_if(*left, isTheirs));
   int32_t then = 0;
-  const bool changed = turn.IsLate(std::to_string(count)) && base::parse(turn.Found(), then) == base::Parse::Ok;
+  const bool changed = turn.CheckLate(std::to_string(count)) && base::parse(turn.Found(), then) == base::Parse::Ok;
   // Seen on another device, too: their next gift has to wait for a tap of its own.
   if (changed && count < then) return TransactionResultType::Success;
   const auto seen = std::ranges::find_if(*left, isTheirs);

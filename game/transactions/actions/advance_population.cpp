@@ -12,7 +12,7 @@ Outcome AdvancePopulation::Process(Turn& turn) {
   const int32_t population = DailyTaskHelper::CalculatePopulation(*city);
   const auto* plan = turn.db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   const int32_t index = turn.blob.PopulationMilestoneIndex.Value() + 1;
-  if (turn.IsLate(std::to_string(index))) return TransactionResultType::Success;
+  if (turn.CheckLate(std::to_string(index))) return TransactionResultType::Success;
   if (!plan || index < 0 || index >= static_cast<int32_t>(plan->Milestones.size())) {
     return TransactionResultType::XPMaxLevel;
   }

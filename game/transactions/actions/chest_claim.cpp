@@ -6,7 +6,7 @@
 namespace game {
 
 Outcome ChestClaim::Process(Turn& turn) {
-  if (turn.IsLate(turn.blob.GrantedChests.Contains(ChestId) ? "granted" : "")) return TransactionResultType::Success;
+  if (turn.CheckLate(turn.blob.GrantedChests.Contains(ChestId) ? "granted" : "")) return TransactionResultType::Success;
   return ChestTransactionHelper::ValidateAndGrantChest(turn, ChestId, Timestamp);
 }
 

@@ -64,7 +64,7 @@ Outcome CollectBank::Process(Turn& turn) {
       // one must wait, as its book only opens with that discovery.
       const auto* item = turn.db.GetDataByTypeAndId<ProtoCityItem>(currency);
       if (!item || !item->Celebrate || turn.blob.DiscoveredIds.Contains(currency))
-        QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);
+        QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);  // any absence counts as one hour
     }
     UnpaidHours::OnTimePassed(turn.blob, last, Timestamp, paid);
   }

@@ -1,6 +1,6 @@
 // Adds items to the inventory. The rules depend on the reason, and the server has the same:
 //
-//                                   capped  not below 0  counted by the current quest
+//                                   capped  not below 0  counted for the current delivery
 //   earned, tapped                  yes     no           the increase of the balance
 //   banked, brought by citizens     yes     no           the whole amount
 //   milestones, all daily tasks     yes     no           nothing
@@ -31,7 +31,7 @@ inline constexpr CreditRule kCreditProject{false, false, Counted::Amount};
 
 struct Credit {
   int32_t before = 0, after = 0;  // the balance
-  int32_t counted = 0;            // amount counted by the current quest
+  int32_t counted = 0;            // for the current delivery
   int32_t Increase() const { return after - before; }
 };
 

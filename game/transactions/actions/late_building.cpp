@@ -169,7 +169,7 @@ std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& ci
                                                   std::vector<ModifyCityAction>& planned) {
   if (!turn.WasAccepted()) {
     for (ModifyCityAction& change : planned) change.Over = TileAt(city, change.Coord().index);
-    turn.IsLate(std::to_string(Plan(turn, city, planned).beyond()));
+    turn.CheckLate(std::to_string(Plan(turn, city, planned).beyond()));
     return planned;
   }
   Plan plan(turn, city, planned);

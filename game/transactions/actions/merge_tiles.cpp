@@ -19,7 +19,8 @@ MergeTiles::MergeTiles(std::string cityId, std::string tileId, const std::vector
 
 int32_t MergeTiles::GetMergeCost(const IProtoDatabase& db, const PlayerBlob& blob, const std::string& tileId,
                                  int32_t count) {
-  return count * ProtoBuilding::Find(db, tileId).GetUpgradeCost(db, blob) / 2;
+  const int64_t cost = int64_t{count} * ProtoBuilding::Find(db, tileId).GetUpgradeCost(db, blob) / 2;
+  return static_cast<int32_t>(std::min<int64_t>(cost, std::numeric_limits<int32_t>::max()));
 }
 
 Outcome MergeTiles::Process(Turn& turn) {
@@ -32,7 +33,7 @@ Outcome MergeTiles::Process(Turn& turn) {
     const auto tile = TileAt(*city, action.Coord().index);
     houses = houses * 1000003 + (tile && tile->Id == TileId ? static_cast<uint32_t>(tile->Seed) + 1 : 0);
   }
-  if (turn.IsLate(std::to_string(houses))) return TransactionResultType::Success;
+  if (turn.CheckLate(std::to_string(houses))) return TransactionResultType::Success;
 
   int32_t population = 0;
   std::set<int32_t> targets;

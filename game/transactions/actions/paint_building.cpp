@@ -12,7 +12,7 @@ Outcome PaintBuilding::Process(Turn& turn) {
   const int32_t index = TileCoordinates::Index(X, Z);
   const auto standing = TileAt(*city, index);
   const bool late =
-      turn.IsLate(standing ? standing->Id.value_or("") + " " + standing->PaletteId.value_or("") : std::string());
+      turn.CheckLate(standing ? standing->Id.value_or("") + " " + standing->PaletteId.value_or("") : std::string());
   turn.Checkpoint();
   if (!late) ChangeTile(*city, index, [&](TileData& tile) { tile.PaletteId = PaletteId; });
   DailyTaskHelper::Paint(turn.db, turn.blob, 1);

@@ -16,7 +16,7 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
   if (!tile->Id) return TransactionResultType::UnknownTileId;
 
   const std::string old = *tile->Id;
-  if (turn.IsLate(old)) return TransactionResultType::Success;
+  if (turn.CheckLate(old)) return TransactionResultType::Success;
   const ProtoBuildingConstruction& plan = ProtoBuilding::Find(turn.db, old).ConstructionData;
   const std::string upgraded = plan.UpgradeTo;
   if (plan.UpgradeXpProgression == BuildingXPProgression::NONE || plan.UpgradeXp < 1 || upgraded.empty()) {
