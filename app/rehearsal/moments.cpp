@@ -53,7 +53,7 @@ static void accept() {
 }
 
 // Fills the coins to their limit.
-static void updatePurseMeter() {
+static void fillPurse() {
   const ModelRoot& root = ModelRoot::Instance();
   PlayerBlob& save = root.LocalPlayerInfo->Blob;
   save.Inventory.Set(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save));
@@ -149,7 +149,7 @@ void showMoment(const std::string& name) {
       {"StoryTold", [] { passWeeks("Quest060", 0); }},
       {"QuestDone", endQuest},
       {"Millions", earnMillions},
-      {"FullPurse", updatePurseMeter},
+      {"FullPurse", fillPurse},
       {"Poor", [] { ShowOutOfCurrency(1'234'567'890); }},
       {"Roads", [] { ShowDiagram("ROAD_BUILDING"); }},
       {"Cars", [] { ShowDiagram("CAR_ECONOMY"); }},
