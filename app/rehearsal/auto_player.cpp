@@ -26,7 +26,7 @@ namespace app {
 
 using namespace game;
 
-// ---- what the mayor sees --------------------------------------------------------------------------------------------
+// ---- what the player sees -------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -105,7 +105,7 @@ std::optional<int32_t> AutoPlayer::plot() const {
   return best;
 }
 
-// ---- what the mayor does --------------------------------------------------------------------------------------------
+// ---- what the player does -------------------------------------------------------------------------------------------
 
 bool AutoPlayer::run(const std::string& steps) {
   std::istringstream all(steps);

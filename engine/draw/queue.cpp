@@ -72,7 +72,7 @@ bool sameLand(const DrawItem& a, const DrawItem& b) {
 
 // Reorders transparent items so that more of them share a call. `keys` must be sorted.
 template <class Key>
-void pairMixed(std::vector<Key>& keys, std::span<const DrawItem> items, const glm::mat4& viewProjection) {
+void pairTransparent(std::vector<Key>& keys, std::span<const DrawItem> items, const glm::mat4& viewProjection) {
   constexpr size_t kMostItems = 200;  // each is compared with all others
   std::vector<Silhouette> seen;
   std::vector<Key> paired;
@@ -161,7 +161,7 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
     return (a.order < b.order) |
            ((a.order == b.order) & ((a.group < b.group) | ((a.group == b.group) & (a.item < b.item))));
   });
-  if (purpose == Purpose::Picture) pairMixed(keys_, items, viewProjection);
+  if (purpose == Purpose::Picture) pairTransparent(keys_, items, viewProjection);
 }
 
 void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const glm::mat4& viewProjection,

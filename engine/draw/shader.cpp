@@ -9,7 +9,7 @@ namespace engine {
 namespace {
 constexpr Shader kShaders[] = {
     {.name = "Missing"},
-    // Painted models in the light of the board. Mixed, since the soft shade around their feet is part of them.
+    // Painted models in the light of the board. Blended, since the soft shade around their feet is part of them.
     {.name = "Model", .blend = Blend::Alpha, .stage = Stage::Solid, .shadows = true, .solidFirst = true},
     // Like Model, for the balloon's envelope, whose pattern is set by numbers.
     {.name = "Balloon",

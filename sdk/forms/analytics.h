@@ -66,7 +66,7 @@ struct TrackFrameTimeEventArgs : HooksBaseEventArgs {
   double FrameTimeInMs;
 };
 
-// One type of question for all facts that may be left out.
+// One type of decision for all facts that may be left out.
 using SamplerBaseEventArgs = analytics::TrackingDecision;
 using GameLanguageSamplerEventArgs = analytics::TrackingDecision;
 using LevelUpSamplerEventArgs = analytics::TrackingDecision;

@@ -53,7 +53,7 @@ std::string outlets() {
 
 struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // A short buffer lets a touch be heard at once. If a busy processor often wakes the card's thread too late for it,
-  // the sound lengthenBufferIfCrackling, and a long one replaces it.
+  // the sound crackles, and a long one replaces it.
   static constexpr int kShortBuffer = 768, kLongBuffer = 2048;  // samples: 17 and 46 ms
 
   Mixdown mixdown;
@@ -193,7 +193,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     pause(false);
   }
 
-  // Whether gaps come more often than every eight seconds.
+  // If gaps come more often than every eight seconds, chooses the long buffer. True if that is new.
   bool lengthenBufferIfCrackling() {
     constexpr int kGapWeight = 8;
     constexpr double kLeastGapSeconds = .002;  // the clocks of the card and the system differ by less
@@ -204,8 +204,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     return true;
   }
 
-  // Whether a card has appeared. It may not be ready at once, or another program may use it, so later attempts follow,
-  // ever more rarely.
+  // True if a card has appeared. It may not be ready at once, or another program may use it, so later attempts follow,
+  // ever more rarely; each call counts the seconds until the next one.
   bool beginAttemptIfDue() {
     const std::string found = outlets();
     if (found != outletsThen) {

@@ -54,8 +54,7 @@ Operation& withPresence(Operation& call, bool presence, bool memberMeta = false)
 base::OptText textOf(GuildFieldSort order);      // "ASC"; empty for an unknown value, which is logged
 base::OptText textOf(GuildResultFormat format);  // "GUILD"
 
-// ---- responses: {"status":"success","code":…,"message":…,"data":…}
-// ----------------------------------------------------
+// ---- responses: {"status":"success","code":…,"message":…,"data":…} --------------------------------------------------
 
 struct GuildResponse {
   base::OptText Status, Code, Message;
