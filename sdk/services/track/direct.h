@@ -82,8 +82,9 @@ class DirectCalls {
   }
 
  private:
-  struct SenderOptions {  // false: the call sets the value itself
-    bool writeSnid = true, writeQid = true, complete = true;
+  struct SenderOptions {
+    bool writeSnid = true, writeQid = true;  // false: the call sets the value itself
+    bool complete = true;                    // false: a value is missing that this kind of call needs
   };
   static Result<> refusal() { return Result<>::Error({}, "Precondition failed"); }
   bool canIdentifySender(SenderIds sender, const SenderOptions& options) const;
