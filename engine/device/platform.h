@@ -17,8 +17,8 @@ inline constexpr const char* kPlatform = "Linux";
 struct Platform {
   std::string name = kPlatform;
   bool isPhone() const { return name == "Android" || name == "iOS"; }
-  std::vector<std::string>
-      compressedTextureFormats;  // compressed formats that the graphics chip reads directly: "ASTC_RGBA_4x4"
+  // Those that the graphics chip reads directly: "ASTC_RGBA_4x4".
+  std::vector<std::string> compressedTextureFormats;
 };
 
 inline Platform& platform() {

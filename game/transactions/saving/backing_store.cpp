@@ -25,8 +25,8 @@ std::optional<std::string> BackingStoreFile::Read(const std::optional<SaveSeal>&
 void BackingStoreFile::Stage(Snapshot& snapshot, OperationLog* log) {
   if (!snapshot.IsDirty) return;
   if (snapshot.WrittenBytes > 0) {
-    const size_t before =
-        std::exchange(snapshot.WrittenBytes, 0);  // if this fails, the next save writes the whole file
+    // If this fails, the next save writes the whole file.
+    const size_t before = std::exchange(snapshot.WrittenBytes, 0);
     if (!files_->Write(Path, std::string_view(*snapshot.Bytes).substr(before), before))
       throw base::Error("Data verification failed.");
     snapshot.WrittenBytes = before;

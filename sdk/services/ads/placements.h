@@ -91,8 +91,8 @@ class Credit : public std::enable_shared_from_this<Credit> {
 
   using SuccessCallback = std::function<void(const RewardPtr&)>;
   using FailureCallback = std::function<void(const std::string& code, const std::string& message)>;
-  void Validate(SuccessCallback onSuccess,
-                FailureCallback onFailure);  // one of them is called, once; both may be empty
+  // One of them is called, once; both may be empty.
+  void Validate(SuccessCallback onSuccess, FailureCallback onFailure);
   void NotifyGranted() { handle_.Call("notifyCreditProcessed"); }
   void Dispose() { handle_.Destroy("destroyCredit"); }
   bool IsDisposed() const { return !handle_; }

@@ -90,8 +90,8 @@ class MessageReceiver {
 
 // Handles a message of the library: its name and its fields. Unusable ones are dropped.
 void receive(const std::string& name, const std::string& payload);
-std::function<void()>&
-receiverFactory();  // creates the scene object for messages; set by the module that knows the scene
+// Creates the scene object for messages; set by the module that knows the scene.
+std::function<void()>& receiverFactory();
 
 // The library's own log. Settings only take effect after its start.
 struct Logger {

@@ -104,8 +104,8 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<bool> adopt(AccountDetails account);  // false: the current player stays
   Task<> forget(AccountDetails refused);
   Task<> logOutOfNetworks(std::function<bool(const LoginChannelBase&)> chosen);
-  Task<> logOutOfNetworksOfOthers(
-      Pid player);  // only those kept for them: the player may still decide about a new login
+  // Only those kept for others: the player may still decide about a new login.
+  Task<> logOutOfNetworksOfOthers(Pid player);
   void keepLogin(const LoginCredentials& login);
   LoginChannelBase* channelOf(AuthenticationMethod method) const;
   LoginRequest request(MaybeLogin login, Security security) const;

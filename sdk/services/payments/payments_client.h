@@ -71,8 +71,8 @@ struct WebPurchase {
   bool IsUsingSavedCard = false, ShouldSaveCard = false;
   base::Value Metadata;
 };
-inline constexpr int32_t kWebPurchaseInReview = 201,
-                         kWebPurchaseNeedsProof = 202;  // HTTP status of successful responses
+// The HTTP status of successful responses.
+inline constexpr int32_t kWebPurchaseInReview = 201, kWebPurchaseNeedsProof = 202;
 
 class InAppPurchaseService {
  public:

@@ -155,8 +155,8 @@ enum class GuildActivity : int32_t {
 
 Kind kindOf(GuildActivity activity);
 GuildActivity guildActivityOf(std::string_view action);  // throws NotFound
-std::span<const std::string_view> guildActions(
-    GuildActivity activity);  // allowed values of `Action`; optional if only one
+// The allowed values of `Action`; optional if only one.
+std::span<const std::string_view> guildActions(GuildActivity activity);
 
 // The activity decides which of the later members are written.
 struct GuildEvent {
