@@ -69,9 +69,9 @@ const std::string* Backend::playerOf(const Request& request, bool orDeleted) con
   return orDeleted ? tokens_.ownerOf(token) : tokens_.playerOf(token);
 }
 
-Response Backend::guarded(const std::string& name, const std::function<Response()>& respond) const {
+Response Backend::guarded(const std::string& name, const std::function<Response()>& work) const {
   try {
-    return respond();
+    return work();
   } catch (const Refusal& refusal) {
     return refusal.response;
   } catch (const base::IoError&) {

@@ -101,7 +101,7 @@ class Backend {
     size_t bytes = 0;
   };
   Response respond(const Request& request);
-  Response guarded(const std::string& name, const std::function<Response()>& respond) const;
+  Response guarded(const std::string& name, const std::function<Response()>& work) const;
   Response control(const Call& call);
 
   const Options options_;
