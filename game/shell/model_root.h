@@ -3,8 +3,9 @@
 //
 //   void Shop::onStarted() { board_ = ModelRoot::Instance().GameboardModel; }
 //
-// Only components made by templates, and functions that open a screen, ask here. Everything else gets what it needs in
-// its constructor. game/entry/session.cpp builds the systems and fills the list.
+// Components made by templates, and functions that open a screen, ask here. Systems of the interface get the whole
+// list, as they use most of it; those of the city get only what they need. game/entry/session.cpp builds and lists
+// them.
 #pragma once
 
 namespace game {
