@@ -54,7 +54,7 @@ TEST_F(Returning, IsNotNeededAfterAFailedPull) {
   const ModelRoot& root = logIn();
   ClientTransactionProcessor& processor = *root.TransactionProcessor;
   game.run([&] { return processor.LastSyncedCas() && !processor.Batcher.GetFirstTransaction(); });
-  for (const char* pull : {"at the login", "planned then", "planned after a failure"}) {
+  const auto awaitPull = [&](const char* pull) {
     processor.Variants.SetValue("");  // until the server names others
     bool came = false;
     const base::Subscription failing = processor.Variants.Changed.on([&] {
@@ -65,7 +65,13 @@ TEST_F(Returning, IsNotNeededAfterAFailedPull) {
     SCOPED_TRACE(pull);
     game.run([&] { return came; });
     game.stage.frames(10);  // the next one is planned
-  }
+  };
+  for (const char* pull : {"at the login", "planned then", "planned after a failure"}) awaitPull(pull);
+  root.ClientPackages->LoggedIn.SetValue(false);
+  game.stage.clock->advance(21 * 60);
+  game.stage.frame();
+  game.run([&] { return root.ClientPackages->LoggedIn.Value(); });
+  awaitPull("planned without a login");
 }
 
 }  // namespace

@@ -194,6 +194,7 @@ TEST_F(HeldCity, SurvivesServicesThatDoNotKnowIt) {
   start("ada");
   agree();
   const int32_t salt = city();
+  const std::string oldKey = flow().Account()->InstallCredentials->Secret;
   stop();
 
   serve("other");  // they know neither the account nor the city
@@ -207,6 +208,8 @@ TEST_F(HeldCity, SurvivesServicesThatDoNotKnowIt) {
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(saltAtServices(), salt);
   EXPECT_TRUE(base::fileExists(file("replaced/account.key")));  // even if new services start numbering again
+  EXPECT_EQ(base::readFile(file("account.key.twin")).find(oldKey), std::string::npos)
+      << "if the new key is damaged, the city would return to the lost account";
   stop();
 
   backend->loop().call([&] {  // on the thread that writes there
