@@ -292,6 +292,18 @@ TEST_F(Processor, LosesAtMostASecondWithThePower) {
   EXPECT_EQ(give(1), Success);
   EXPECT_TRUE(restart());
   EXPECT_EQ(coins(), 6);
+
+  // The disk still has all files of an earlier moment.
+  std::map<std::string, std::string> older;
+  for (const std::string& name : PlayerSave::FileNames()) {
+    if (base::fileExists(device.folder.file(name))) older[name] = base::readFile(device.folder.file(name));
+  }
+  give(7);
+  clock->advance(1.0);
+  device.losePower();
+  for (const auto& [name, bytes] : older) base::writeFile(device.folder.file(name), bytes);
+  EXPECT_TRUE(device.start());
+  EXPECT_EQ(coins(), 13);
 }
 
 TEST_F(Processor, StartsWithDamagedSmallFiles) {
@@ -601,6 +613,7 @@ TEST_F(Processor, ActionsWhileSuspendedAreKeptOrUndone) {
   EXPECT_EQ(device.processor().PushAsync().value().ResultType, PushResultType::Suspended);
   EXPECT_EQ(device.processor().ResumeAsync(ResumeType::RevertChanges).value(), ResumeResultType::Reverted);
   EXPECT_EQ(coins(), 5);
+  EXPECT_EQ(pending(), 0) << "an undone action must not reach the server";
   EXPECT_EQ(give(1), Success);
   device.processor().SuspendAsync().value();
   give(10);
