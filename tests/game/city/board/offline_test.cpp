@@ -77,6 +77,11 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   EXPECT_EQ(asked.size(), 2u);
   city.earn(5);
   EXPECT_EQ(city.cones(), 212) << "also what the player caught before";
+  city.stage.clock->advance(7200);
+  city.board.BankGoldOffline();
+  city.board.CollectBankAction("elsewhere", base::offsetNow()).value();
+  city.earn(5);
+  EXPECT_EQ(city.cones(), 217) << "after a refusal, the city must continue to earn";
 }
 
 // What a neighbour's city earns during a visit is not the player's, and must not make the bank forget what it owes.

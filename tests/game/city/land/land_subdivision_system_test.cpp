@@ -47,6 +47,8 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
   EXPECT_EQ(events, (std::vector<std::string>{"unlock area20", "enlarge 1", "sign 7,0", "border 2", "click area30"}));
   EXPECT_FALSE(city.board.FindOpenPlacementForBuilding(ProtoBuilding(), 2, 0))
       << "the areas beside the road are still locked";
+  city.land.TryUnlockSubdivision({4, 0});
+  EXPECT_TRUE(city.land.IsClosestUnlock(District::at(5, 0)));
   city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0", std::make_shared<CityData>());
   EXPECT_TRUE(amounts().empty()) << "nobody can buy land in a neighbour's city";
 }
