@@ -73,9 +73,13 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
   backend.loop().call([&] { realtime.push(players, "news", "hello\xC3"); });
   for (const auto& line : lines) ASSERT_EQ(line->hear(), "ipub type:news msg:\"hello�\"");
 
-  // The same device again: what it may have missed is repeated. Another device only gets what is new.
+  // The same device again: what it may have missed is repeated, even if its old connection answered since. Another
+  // device only gets what is new.
+  clock->advance(20);
+  lines[0]->say("5 ping\r\n");
+  EXPECT_EQ(lines[0]->hear(), "pong");
   const Line again(backend.address().port);
-  again.say(session(players[0]));
+  again.say(session(players[0]) + "5 ping\r\n");
   EXPECT_EQ(again.hear(), "session gid:7 uid:" + players[0]);
   EXPECT_EQ(again.hear(), "ipub type:news msg:\"hello�\"");
   EXPECT_EQ(lines[0]->hear(), "");
