@@ -4,8 +4,7 @@
 //   void Shop::onStarted() { board_ = ModelRoot::Instance().GameboardModel; }
 //
 // Components made by templates, and functions that open a screen, ask here. Systems of the interface get the whole
-// list, as they use most of it; those of the city get only what they need. game/entry/session.cpp builds and lists
-// them.
+// list, as they use most of it; those of the city only what they need. game/entry/session.cpp fills it.
 #pragma once
 
 namespace game {
