@@ -18,7 +18,7 @@ void trackTap(const CitySim& sim, const Car& car, const char* what) {
       {"game_action", "vehicle", car.Data().id, "click", what, std::to_string(sim.Board.CityScore.Value()), 1});
 }
 
-// Items that the player needs for the current quest, or else for projects.
+// Items that the player needs for the current delivery, or else for projects.
 std::vector<std::string> wantedPoints(const CitySim& sim) {
   std::vector<std::string> wanted;
   const auto* quest = sim.DB().GetDataByTypeAndId<ProtoDynamicQuest>(sim.Board.DynamicQuestId.Value().value_or(""));

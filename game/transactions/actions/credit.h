@@ -4,7 +4,7 @@
 //   earned, tapped                  yes     no           the increase of the balance
 //   banked, brought by citizens     yes     no           the whole amount
 //   milestones, all daily tasks     yes     no           nothing
-//   tasks, minigames, merges        yes     yes          the increase of the balance
+//   tasks, minigames, prices        yes     yes          the increase of the balance
 //   projects                        no      no           the whole amount
 #pragma once
 
@@ -27,6 +27,7 @@ inline constexpr CreditRule kCreditEarned{true, false, Counted::Increase};
 inline constexpr CreditRule kCreditBanked{true, false, Counted::Amount};
 inline constexpr CreditRule kCreditMilestone{true, false, Counted::Nothing};
 inline constexpr CreditRule kCreditReward{true, true, Counted::Increase};
+inline constexpr CreditRule kCreditPrice = kCreditReward;  // with a negative amount
 inline constexpr CreditRule kCreditProject{false, false, Counted::Amount};
 
 struct Credit {

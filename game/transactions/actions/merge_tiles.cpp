@@ -73,7 +73,7 @@ Outcome MergeTiles::Process(Turn& turn) {
   QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
 
   const int32_t cost = GetMergeCost(turn.db, turn.blob, TileId, consumed);
-  const Credit coins = CreditItem(turn, kCoin, -cost, kCreditReward);
+  const Credit coins = CreditItem(turn, kCoin, -cost, kCreditPrice);
 
   for (const MergeTilesAction& action : Actions) {
     const auto tile = TileAt(*city, action.Coord().index);

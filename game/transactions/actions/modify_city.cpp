@@ -77,7 +77,7 @@ Outcome ModifyCity::Process(Turn& turn) {
   }
   RecountPlaced(turn, *city);
   QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
-  CreditItem(turn, kCoin, -cost, kCreditReward);
+  CreditItem(turn, kCoin, -cost, kCreditPrice);
 
   // Buildings that were only moved, rotated or painted do not count as built.
   for (const ModifyCityAction& action : changes) {

@@ -55,6 +55,23 @@ TEST_F(GameServers, SettleABatchOnceThoughItsAnswerIsLost) {
   expectSame(phone);
 }
 
+TEST_F(GameServers, UndoARefusedActionThoughTheResponseWasLost) {
+  push(phone);
+  phone.processor().PullAsync().value();
+  const int32_t before = phone.blob().GetInventoryAmount("gold");
+  phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
+                                       std::vector<game::CurrencyPair>{{"gold", 5}}, now());
+  using enum kit::Link::Fault;
+  link.nextFault = [calls = 0]() mutable {
+    ++calls;
+    return calls == 1 ? ResponseLost : calls == 3 || calls == 4 ? Offline : None;
+  };
+  phone.processor().SynchronizeAsync().value();
+  phone.processor().SynchronizeAsync().value();  // sent again; the pull after it finds no connection
+  phone.processor().PullAsync().value();
+  EXPECT_EQ(phone.blob().GetInventoryAmount("gold"), before);
+}
+
 // After a long time offline, the phone dies while it sends everything.
 TEST_F(GameServers, SettleManyBatchesOnceEvenIfTheDeviceIsKilledWhileSending) {
   push(phone);
