@@ -110,12 +110,14 @@ TEST(TeamChat, RecoversFromAnErrorByItself) {
   Device ada(backend, 20000000001);
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold time = base::useClock(clock);
-  backend.fault("conversation", "503", -1);
-  ada.chat.Fetch();
-  ada.until([&] { return !ada.chat.LastFetchSucceeded.Value(); });
-  backend.fault("conversation", "503", 0);
-  clock->advance(ChatModel::kRetrySeconds + 1);
-  ada.until([&] { return ada.chat.LastFetchSucceeded.Value(); });
+  for (int errors = 0; errors < 2; ++errors) {
+    backend.fault("conversation", "503", -1);
+    ada.chat.Fetch();
+    ada.until([&] { return !ada.chat.LastFetchSucceeded.Value(); });
+    backend.fault("conversation", "503", 0);
+    clock->advance(ChatModel::kRetrySeconds + 1);
+    ada.until([&] { return ada.chat.LastFetchSucceeded.Value(); });
+  }
   EXPECT_EQ(ada.chat.Messages.Count(), 0) << "the last error is still in place";
 }
 
