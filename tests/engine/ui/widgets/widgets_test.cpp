@@ -185,8 +185,11 @@ TEST_F(Widgets, ATextFieldTypesOnlyWhileItIsSelected) {
   EXPECT_TRUE(ui.find("Hint").activeSelf());
   ui.tap({90, 0});
   EXPECT_TRUE(wantsKeyboard());
+  input().post({.kind = Kind::Compose, .text = "に"});
+  ui.frame();
   field.object().setActive(false);
   EXPECT_FALSE(wantsKeyboard()) << "its screen has closed";
+  EXPECT_EQ(field.text(), "に") << "letters that were still being composed must not be lost";
 }
 
 constexpr const char* kTwoFields = R"({"name": "Root", "Rect": {}, "children": [

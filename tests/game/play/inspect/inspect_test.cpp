@@ -229,6 +229,14 @@ TEST_F(Inspecting, CanLookAgainAfterALessonKeptItAway) {
   EXPECT_TRUE(ToDoList::Busy());
 }
 
+TEST_F(Inspecting, EndsWhenOfflineEarningsAreWaiting) {
+  look(shop);
+  ASSERT_EQ(city.top(), "BuildingInspect");
+  root.GameboardModel->OfflineEarningsFound.raise(root.GameboardModel->CityId.Value());
+  stage.frames(60);
+  EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
+}
+
 TEST_F(Inspecting, KeepsThePaintThatWasChosenLast) {
   look(shop);
   auto& paints = *panel().object().below<InspectCakeViewModel>(engine::Search::All);

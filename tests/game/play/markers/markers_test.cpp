@@ -164,6 +164,11 @@ TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   tap("CitizenAction");
   tap("CitizenAction");
   EXPECT_EQ(rising(), 1);
+  ASSERT_TRUE(until([&] { return rising() == 0; }));
+  EXPECT_TRUE(until([&] {
+    tap("CitizenAction");
+    return rising() == 1;
+  })) << "the save does not have this action, so its collection was refused: the player may try again";
 }
 
 TEST_F(Markers, AHeroIsBusyOverTheMiddleOfALargeBuilding) {

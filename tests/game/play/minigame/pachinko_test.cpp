@@ -11,6 +11,8 @@
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
+#include "game/transactions/actions/set_minigame_result.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/out_of_currency.h"
 #include "tests/kit/editable.h"
 #include "tests/kit/screens/played_city.h"
@@ -133,6 +135,12 @@ TEST_F(Pachinko, AGameThatWasLeftGoesOnWithItsOwnPrizes) {
   ShowMinigame(1000, "PachinkoVisit");
   city.stage.frames(3);
   EXPECT_FALSE(WasClosedToday("PachinkoVisit")) << "if the app is closed now, the game must continue next time";
+  city.root->BackButtonStack->OnBackButton();
+  city.stage.frames(30);
+
+  const std::vector<MinigameResult> old{{"usedBalls", 1}};
+  city.root->TransactionProcessor->CommitAsync(std::make_shared<SetMinigameResult>(0, "0", "Pachinko", old)).value();
+  EXPECT_EQ(open()->GetBalls(), 3) << "the saved game could not store this board's prizes, so a new one begins";
 }
 
 // A page takes all points of its colour, however many there are.

@@ -535,6 +535,13 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
   city.skipDialogs();
   EXPECT_EQ(endings, 0) << "somebody else has reached that goal";
   EXPECT_TRUE(until([&] { return coins.Value() == save.Inventory["Coin"]; })) << "the counter must not stay frozen";
+  const std::string begun = save.Serialize();
+  reachGoal();
+  save.Deserialize(begun, true);
+  another();
+  EXPECT_FALSE(story.IsCompletePending());
+  reachGoal();
+  EXPECT_TRUE(story.IsCompletePending()) << "the new player has reached the same goal";
 }
 
 // Quests don't wait for each other: goals are reached while others are celebrated, while screens are open, and while

@@ -1,3 +1,4 @@
+#include "game/data/records/daily_task.h"
 #include "game/data/records/quest.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
@@ -74,6 +75,18 @@ TEST(MergeTiles, ReportsItsCost) {
   EXPECT_EQ(town.city->Placed.Items(), (base::OrderedMap<std::string, int32_t>{{kNextHome, 3}, {"BuildingEmpty", 2}}));
   EXPECT_EQ(town.blob.MaxPlaced[kNextHome], 3);
   EXPECT_TRUE(town.blob.DiscoveredIds.Contains(kNextHome));
+}
+
+TEST(MergeTiles, CountsForTheDailyTaskAboutTheScore) {
+  ActionTown town([](ContentMaker& content) {
+    ActionTown::building(content, kNextHome, ZoneType::HOME, 100, "", kHome).CityScore = 4;
+    content.add<ProtoDailyTaskGoal>("score").goalType = DailyTaskGoalType::GAIN_CITY_SCORE;
+  });
+  const auto task = std::make_shared<DailyTaskData>();
+  task->GoalId = "score", task->Requirement = 20;
+  town.blob.DailyTasks.push_back(task);
+  merged({2, 3}, town);
+  EXPECT_EQ(task->Progress.Value(), 4);
 }
 
 TEST(MergeTiles, RefusesWhatWouldLoseBuildings) {
