@@ -35,14 +35,12 @@ Outcome MergeTiles::Process(Turn& turn) {
   }
   if (turn.CheckLate(std::to_string(houses))) return TransactionResultType::Success;
 
-  int32_t population = 0;
   std::set<int32_t> targets;
   for (const MergeTilesAction& action : Actions) {
     const auto tile = TileAt(*city, action.Coord().index);
     if (!tile || tile->Id != TileId) return TransactionResultType::InvalidCityModification;
     // A tile that is listed twice would be emptied and then upgraded: the building would be lost.
     if (!targets.insert(action.Coord().index).second) return TransactionResultType::InvalidCityModification;
-    population += tile->Population;
   }
   const auto count = static_cast<int32_t>(Actions.size());
   const int32_t fives = count / 5, pairs = count % 5 / 2;
@@ -56,6 +54,8 @@ Outcome MergeTiles::Process(Turn& turn) {
   const std::string empty = EmptyPlotIn(turn.db).id;
   turn.Checkpoint();
 
+  int32_t population = 0;  // without an odd last building, which keeps its own people
+  for (int32_t i = 0; i < consumed; ++i) population += TileAt(*city, Actions[i].Coord().index)->Population;
   const int32_t share = population / results;
   for (int32_t i = consumed - 1; i >= 0; --i) {
     const int32_t index = Actions[i].Coord().index;

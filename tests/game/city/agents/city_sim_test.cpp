@@ -218,10 +218,12 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), 3);
   live(10);
   EXPECT_EQ(waiting(), 0) << "everything fits";
-  town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(1, 0)),
-                                40);  // a road has no roof: the nearest home takes them
-  live(10);
-  EXPECT_EQ(waiting(), 37);
+  for (const int32_t coins : {30, 13}) {
+    town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(1, 0)),
+                                  coins);  // a road has no roof: the home takes them
+    town.sim.Update(0.1f);
+  }
+  EXPECT_EQ(waiting(), 37) << "rewards are banked at once, even one after the other";
   for (int tap = 0; tap < 2; ++tap)
     town.sim.Earnings.Collect(TileCoordinates(District::at(0, 0)));  // takes what fits, once
   live(10);

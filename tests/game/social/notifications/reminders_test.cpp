@@ -128,8 +128,15 @@ TEST(Reminders, CountTheTimeUntilThereIsSomethingToDo) {
   board.GetAverageCurrencyPerHourObservable("EPYellow").SetValue(1000);
   EXPECT_EQ(secondsTo("local_notif_project_ready"), 0) << "the player does not know these points yet";
   save.DiscoveredIds.Add("EPYellow");
-  EXPECT_GT(secondsTo("local_notif_project_ready"), 0);
-  save.ProjectScheduleProgress.Remove("ScheduleYellow");
+  const auto yellow = secondsTo("local_notif_project_ready");
+  EXPECT_GT(yellow, 0);
+  save.ProjectScheduleProgress.Set("ScheduleGreen", 5);
+  save.DiscoveredIds.Add("EPGreen");
+  board.GetAverageCurrencyPerHourObservable("EPGreen").SetValue(1'000'000);
+  EXPECT_LT(secondsTo("local_notif_project_ready"), yellow);
+  board.GetAverageCurrencyPerHourObservable("EPGreen").SetValue(1);
+  EXPECT_EQ(secondsTo("local_notif_project_ready"), yellow) << "the first project that will be ready counts";
+  for (const char* book : {"ScheduleYellow", "ScheduleGreen"}) save.ProjectScheduleProgress.Remove(book);
 
   // During a visit it is still the player's own purse that fills.
   save.Inventory.Set("Coin", most - 500);
