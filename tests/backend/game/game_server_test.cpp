@@ -61,6 +61,7 @@ TEST_F(GameServers, UndoARefusedActionThoughTheResponseWasLost) {
   const int32_t before = phone.blob().GetInventoryAmount("gold");
   phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
                                        std::vector<game::CurrencyPair>{{"gold", 5}}, now());
+  ASSERT_EQ(phone.blob().GetInventoryAmount("gold"), before + 5);
   using enum kit::Link::Fault;
   link.nextFault = [calls = 0]() mutable {
     ++calls;

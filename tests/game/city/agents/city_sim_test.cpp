@@ -218,9 +218,8 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), 3);
   live(10);
   EXPECT_EQ(waiting(), 0) << "everything fits";
-  for (const int32_t coins : {30, 13}) {
-    town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(1, 0)),
-                                  coins);  // a road has no roof: the home takes them
+  for (const int32_t coins : {30, 13}) {  // a road has no roof: the home takes them
+    town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(1, 0)), coins);
     town.sim.Update(0.1f);
   }
   EXPECT_EQ(waiting(), 37) << "rewards are banked at once, even one after the other";
