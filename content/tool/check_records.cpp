@@ -155,6 +155,14 @@ void checkBuildings(const IProtoDatabase& db, Faults& faults) {
     const bool isForSale = zone == ZoneType::ROAD || (zone >= ZoneType::HOME && zone <= ZoneType::FACTORY);
     if (isForSale && building.ConstructionData.Cost < 1)
       faults.add(building.id, "ConstructionData.Cost", "a building of this zone needs a price");
+    // A merge replaces single tiles.
+    const auto isLarge = [](const ProtoBuilding* one) {
+      return one && (one->ConstructionData.X > 1 || one->ConstructionData.Z > 1);
+    };
+    const auto* next = db.GetDataByTypeAndId<ProtoBuilding>(building.ConstructionData.UpgradeTo);
+    if (isForSale && next && (isLarge(&building) || isLarge(next))) {
+      faults.add(building.id, "ConstructionData.UpgradeTo", "buildings that merge must cover a single tile");
+    }
     // The HUD shows the price of the first base building, the tool places the heaviest.
     if (building.ZoneData && building.Level(db) == 0 && zones.insert(building.ZoneData->Type).second &&
         ProtoBuilding::GetCakeRandom(db, building.ZoneData->Type, 0, 0, true) != &building) {

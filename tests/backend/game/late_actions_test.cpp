@@ -274,6 +274,16 @@ const Case kCases[] = {
        EXPECT_EQ(t.at(t.phone, 4).Xp, 5);
        EXPECT_EQ(t.at(t.phone, 4).CritterId, "critter_duck");
      }},
+    {"ParkGrownOnBothDevices", [](Town& t) { t.plantPark(), t.collectDucks(t.phone, 8); },
+     [](Town& t) {
+       const TileCoordinates park(t.plots[0]);
+       EXPECT_TRUE(t.phone.run<UpgradeBuilding>("0", park.x, park.y)->IsSuccess());
+     },
+     [](Town& t) {
+       const TileCoordinates park(t.plots[0]);
+       EXPECT_TRUE(t.tablet.run<UpgradeBuilding>("0", park.x, park.y)->IsSuccess());
+     },
+     [](Town& t) { EXPECT_EQ(t.ids(0, 1), "BuildingPark_1 "); }},
     {"AnimalsOfAGrownPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.phone, 5); },
      [](Town& t) {
        t.collectDucks(t.tablet, 8);

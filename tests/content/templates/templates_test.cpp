@@ -1,5 +1,5 @@
-// Every built-in file can be read, and everything it names exists: a misspelt field would otherwise only show when a
-// player opens that screen.
+// Every built-in file can be read, and every field and function that it names exists: a misspelt one would otherwise
+// only show when a player opens that screen.
 #include <gtest/gtest.h>
 
 #include <filesystem>

@@ -118,7 +118,7 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
   db.LoadCustom([&](content::RecordMap& records) {
     content::readRecords("a.json", json(R"({
       "BuildingEmpty": {"type": "ProtoBuilding", "ConstructionData": [1, 1]},
-      "villa": {"type": "ProtoBuilding", "ConstructionData": {"X": 1, "Z": 1, "Cost": 9}, "ZoneData": {"Type": "HOME", "Weight": 1}},
+      "villa": {"type": "ProtoBuilding", "ConstructionData": {"X": 1, "Z": 2, "Cost": 9}, "ZoneData": {"Type": "HOME", "Weight": 1}},
       "home": {"type": "ProtoBuilding", "ConstructionData": {"X": 1, "Z": 1, "Cost": 5, "UpgradeTo": "villa"},
                "ZoneData": {"Type": "HOME", "Weight": 2}, "TapSound": "villa",
                "OutingData": {"LootDrops": [{"ItemId": "Coins"}]}},
@@ -135,21 +135,23 @@ TEST(RecordChecks, RefuseContentThatTheGameWouldOnlyShowAsGaps) {
     return true;
   });
   checkRecords(db, json(R"({"ProtoCityItem": ["Coin"], "ProtoBuilding": ["home"]})"), faults);
-  EXPECT_EQ(faults.lines(), (Lines{
-                                "a.json: home.OutingData.LootDrops[0].ItemId: there is no ProtoCityItem \"Coins\"",
-                                "a.json: home.TapSound: \"villa\" is a ProtoBuilding, not a ProtoSound",
-                                "a.json: hush.soundFiles: names no file, so nothing would be heard",
-                                "a.json: chest.FixedDrops: each must name its item",
-                                "the game needs the ProtoCityItem \"Coin\"",
-                                "a.json: villa.ZoneData.Weight: the first building of a zone must be its heaviest",
-                                "a.json: home.ConstructionData.UpgradeTo: \"villa\" does not lead back here",
-                                "a.json: city.StartingBuildings: 2,0 is outside the city",
-                                "a.json: city.Subdivisions.east: the sign does not stand on its land",
-                                "a.json: chest.RandomDrops: the rates of a group must add up to 1",
-                                "a.json: box.LootTable: leads back to the item itself",
-                                "a.json: cheap.TileData: each effect must name its \"TileType\"",
-                                "a.json: exp.overrideFieldIndex: leads to no field of [ProtoBuilding : \"home\"]",
-                            }));
+  EXPECT_EQ(faults.lines(),
+            (Lines{
+                "a.json: home.OutingData.LootDrops[0].ItemId: there is no ProtoCityItem \"Coins\"",
+                "a.json: home.TapSound: \"villa\" is a ProtoBuilding, not a ProtoSound",
+                "a.json: hush.soundFiles: names no file, so nothing would be heard",
+                "a.json: chest.FixedDrops: each must name its item",
+                "the game needs the ProtoCityItem \"Coin\"",
+                "a.json: villa.ZoneData.Weight: the first building of a zone must be its heaviest",
+                "a.json: home.ConstructionData.UpgradeTo: \"villa\" does not lead back here",
+                "a.json: home.ConstructionData.UpgradeTo: buildings that merge must cover a single tile",
+                "a.json: city.StartingBuildings: 2,0 is outside the city",
+                "a.json: city.Subdivisions.east: the sign does not stand on its land",
+                "a.json: chest.RandomDrops: the rates of a group must add up to 1",
+                "a.json: box.LootTable: leads back to the item itself",
+                "a.json: cheap.TileData: each effect must name its \"TileType\"",
+                "a.json: exp.overrideFieldIndex: leads to no field of [ProtoBuilding : \"home\"]",
+            }));
 }
 
 TEST(RecordChecks, RefuseABuildingWithoutALook) {
