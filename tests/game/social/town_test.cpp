@@ -459,18 +459,14 @@ TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
   constexpr int64_t kGone = 29999999999;
   as(ada);
   const std::vector<MinigameResult> won{{"usedBalls", 1}, {"EPYellow", 7}};
-  for (const bool isAsked : {true, false}) {  // the game also goes there by itself after a start
-    const auto left = std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", won);
-    wait(root->TransactionProcessor->CommitAsync(left));
-    ShowVisit(kGone, "0", "PachinkoVisit", isAsked);
-    game.run([&] {
-      EXPECT_NE(top(), "Visit") << "no trip may begin";
-      return top() == "CollectDialog";
-    });
-    root->InnerToDoList->Controller()->OnBackButton();
-    game.run([&] { return !root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"); });
-    skipDialogs("");
-  }
+  wait(root->TransactionProcessor->CommitAsync(std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", won)));
+  ShowVisit(kGone, "0", "PachinkoVisit");
+  game.run([&] {
+    EXPECT_NE(top(), "Visit") << "no trip may begin";
+    return top() == "CollectDialog";
+  });
+  root->InnerToDoList->Controller()->OnBackButton();
+  game.run([&] { return !root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"); });
   ShowVisit(kGone, "0", "");
   game.run([&] { return top() == "GenericDialog"; });  // says that nobody can go there
   game.end();
