@@ -24,8 +24,8 @@ Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackag
                                  ClientTransactionProcessor& processor, Scheduler& scheduler)
     : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {
   processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
-  packages_.ReleaseCity = [this] { return processor_.ClearOwner(); };
-  playerChanged_ = processor_.PlayerChanged.on([this] { packages_.KeepAccount(); });
+  packages_.ReleaseCity = [this] { return processor_.Owner.Clear(); };
+  playerChanged_ = processor_.Owner.Changed.on([this] { packages_.KeepAccount(); });
   scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { checkForTrouble(); }});
 }
 

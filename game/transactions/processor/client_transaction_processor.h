@@ -17,6 +17,7 @@
 #include "base/tasks/lock.h"
 #include "base/tasks/when_ended.h"
 #include "game/transactions/processor/operation_context.h"
+#include "game/transactions/processor/save_owner.h"
 #include "game/transactions/processor/sync_results.h"
 #include "game/transactions/processor/synced_state.h"
 #include "game/transactions/processor/transaction_batcher.h"
@@ -65,8 +66,6 @@ class ClientTransactionProcessor {
   // Call at the start, before the recovery, with the player who is or will be logged in. True if the save is another
   // player's: it is then not used, and the recovery fetches this player's from the server.
   bool ReplaceUnlessOwnedBy(sdk::Pid player);
-  // The city may then continue under another account. False if the file cannot be written.
-  bool ClearOwner();
   base::Task<> SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork = nullptr);
   base::Task<base::OrderedSet<std::string>> GetActiveVariantHashesAsync();
 
@@ -75,7 +74,7 @@ class ClientTransactionProcessor {
   base::Task<ResumeResultType> ResumeAsync(ResumeType type);
   base::Task<SuspendState> GetSuspendStateAsync();
   SuspendState GetSuspendStateWithoutWaiting() const {
-    return suspended_ ? SuspendState::Suspended : SuspendState::NotSuspended;
+    return isSuspended() ? SuspendState::Suspended : SuspendState::NotSuspended;
   }
 
   PlayerBlob& PrimaryPlayerBlob;
@@ -96,13 +95,13 @@ class ClientTransactionProcessor {
   void RetryFailedWrites();
   // The server lacks something it once had, so this device has the best copy. It must return that before anything else
   // is sent or taken.
-  bool ServerIsBehind() const { return serverIsBehind_; }
+  bool ServerIsBehind() const { return synced_.ServerIsBehind; }
   std::function<bool()> MayGiveBack = [] { return true; };  // whether the save belongs to the logged-in player
   // The `GDPRFlag` in the logged-in player's save on the server; 0 if there is no save or it cannot be read. For the
   // work of `HardSynchronizeAsync`, before it gives up the current save.
   base::Task<int32_t> ReadGdprFlagAtServer();
-  base::Event<> PlayerChanged;  // another player has logged in and the save is now theirs
-  base::Event<> CityReturned;   // the server had a city, which has replaced the new one begun without it
+  SaveOwner Owner;
+  base::Event<> CityReturned;  // the server had a city, which has replaced the new one begun without it
   IRecentResults* RecentResults = nullptr;
   bool LogBlobContents = false, LogFailedResponses = false;
 
@@ -149,10 +148,7 @@ class ClientTransactionProcessor {
   base::Task<> handleBatchAnswer(OperationContext& operation, Push& state, TransactionBatch& batch,
                                  BatchResult& answer);
 
-  void forgetServer();
-  void setMissingOwner();
-  void changeOwner(sdk::Pid owner);
-  bool sealOwner();
+  void forgetServer();  // for a save that has nothing in common with the server's
 
   base::Task<PullResult> pull(Operation& operation, bool forceTakeRemoteBlob);
   base::Task<PullResult> handleInitAnswer(Operation& operation, InitEndpointResponse response,
@@ -161,6 +157,7 @@ class ClientTransactionProcessor {
   base::Task<PullResult> takeServerSave(Operation& operation, std::shared_ptr<InitResult> answer,
                                         const PlayerBlob& remote, std::vector<TransactionBatchPtr> settled);
   base::Task<InitEndpointResponse> callInit();
+  bool hasUsableSave() const;
   bool isBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
   bool holdsOnlyBegunCity(const PlayerBlob& remote) const;
@@ -180,22 +177,12 @@ class ClientTransactionProcessor {
   base::OptText initLabel_, batchLabel_;
   std::string variantHash_ = "0";
   int32_t lastProcessedChecksum_ = 0;
-  bool suspended_ = false, serverIsBehind_ = false;
-  size_t batchesBeforeSuspension_ = 0;  // their number; these are still sent
-  std::exception_ptr newerSave_;
+  bool isSuspended() const { return batchesBeforeSuspension_.has_value(); }
+  std::optional<size_t> batchesBeforeSuspension_;  // their number while suspended; these are still sent
   SaveTrouble whyUnsaved_ = SaveTrouble::Disk;
   base::HoldCounter rerunning_;
-  // Another player has logged in, but their save has not arrived. The current one continues as it is, with its files,
-  // until its owner returns: nothing of it is sent in the other player's name, and their save does not replace it.
-  bool holdsAnothersSave() const {
-    const int64_t player = context_.PrimaryPid().Value(), owner = save_.Group.Owner;
-    return player != 0 && owner != 0 && player != owner;
-  }
-  bool awaitsReplacement_ = false;             // their save replaces it as soon as it arrives
-  std::optional<sdk::Pid> playerWithoutSave_;  // the server has no save for this player
-  base::HoldCounter closed_;                   // while held, no operation lets actions run in between
-  int32_t ownerGeneration_ = 0;                // number of players whose saves were here, one after the other
-  base::AsyncLock server_, saveLock_;          // always take them in this order
+  base::HoldCounter closed_;           // while held, no operation lets actions run in between
+  base::AsyncLock server_, saveLock_;  // always take them in this order
   base::Life life_;
 };
 
@@ -225,7 +212,7 @@ base::Task<T> ClientTransactionProcessor::operate(With needs, std::string title,
 template <class T>
 base::Task<T> ClientTransactionProcessor::awaitOutside(Operation& operation, base::Task<T> answer) {
   // No actions may run on a save that is about to be replaced.
-  if (!answer.ended() && !holdsAnothersSave() && !closed_.held()) {
+  if (!answer.ended() && !Owner.IsAnotherPlayer() && !closed_.held()) {
     operation.SaveAccess = {};
     const auto waiting = base::whenEnded(answer);
     co_await base::within(life_, waiting);

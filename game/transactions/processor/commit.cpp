@@ -29,6 +29,7 @@ ClientTransactionProcessor::ClientTransactionProcessor(const TransactionContext&
                                                        PlayerSave& save, base::OptText initLabel)
     : PrimaryPlayerBlob(primaryPlayerBlob),
       Batcher(save.Batches, context.Patcher()),
+      Owner(context, save),
       context_(context),
       endpoints_(endpointCaller),
       save_(save),
@@ -36,19 +37,15 @@ ClientTransactionProcessor::ClientTransactionProcessor(const TransactionContext&
       initLabel_(initLabel),
       batchLabel_(std::move(initLabel)) {
   if (context.IsServer()) throw base::BadArgument("Incorrect context");
-  load();
 }
 
 bool ClientTransactionProcessor::ReadFiles() {
-  if (!save_.IsRead()) {
-    if (!save_.Read()) return false;
-    load();
-  }
-  if (newerSave_) std::rethrow_exception(newerSave_);
+  if (!save_.IsRead() && !save_.Read()) return false;
+  load();
   return true;
 }
 
-void ClientTransactionProcessor::load() try {
+void ClientTransactionProcessor::load() {
   loadOrForget("The list of pending actions", [&] { Batcher.Load(); });
   Batcher.EndCurrentBatch();  // it may have been sent already, and the server would ignore anything added now
   loadOrForget("The choice of experiments", [&] { Variants.SetValue(save_.Variants.Load()); });
@@ -59,8 +56,6 @@ void ClientTransactionProcessor::load() try {
     synced_.Accepted = save_.Accepted.Load();
     synced_.Accepted.RemoveNulls();
   });
-} catch (const NewerSave&) {
-  newerSave_ = std::current_exception();
 }
 
 void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
@@ -76,7 +71,7 @@ void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
 }
 
 base::Task<TransactionResultPtr> ClientTransactionProcessor::CommitAsync(TransactionPtr transaction) {
-  const int32_t player = ownerGeneration_;
+  const int32_t player = Owner.Generation();
   // A new save must not begin while the server's answer to the old one is on its way.
   const With needs = transaction && transaction->BeginsNewSave() ? With::Server : With::Save;
   return operate<TransactionResultPtr>(needs, "Starting Commit Operation", [=, this](Operation& operation) {
@@ -99,7 +94,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
   OperationLog& log = operation.OperationLog();
   const auto preparing = prepare(operation, {transaction});
   co_await preparing;
-  if (player != ownerGeneration_) {
+  if (player != Owner.Generation()) {
     log.AppendLine(Warn, "The action was meant for the previous player's city.");
     co_return std::make_shared<TransactionResult>(TransactionResultType::NotProcessed);
   }
@@ -111,10 +106,10 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
   const auto running = runLocally(operation, {transaction});
   const std::vector<TransactionResultPtr> results = co_await running;
   if (results.front()->IsSuccess()) {
-    Batcher.AddTransaction(transaction, variantHash_, batchLabel_, !suspended_);
+    Batcher.AddTransaction(transaction, variantHash_, batchLabel_, !isSuspended());
     log.AppendLineFormat(Info, "Added transaction to batch {0}", Batcher.CurrentBatch->Guid);
-    if (transaction->BeginsNewSave() && !suspended_) forgetServer();
-    if (!suspended_) save_.Blob.TakeSnapshot();
+    if (transaction->BeginsNewSave() && !isSuspended()) forgetServer();
+    if (!isSuspended()) save_.Blob.TakeSnapshot();
   }
   Batcher.CheckChecksums(log);
   co_return results.front();
@@ -234,7 +229,7 @@ static SaveTrouble reasonOf(const std::exception_ptr& failure) {
 }
 
 void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
-  if (suspended_) return;
+  if (isSuspended()) return;
   try {
     save_.Group.StageAndCommit(&log);
     log.AppendLine(Info, "StageAndCommit succeeded.");
@@ -253,7 +248,7 @@ void ClientTransactionProcessor::stageAndCommit(OperationLog& log) {
 }
 
 void ClientTransactionProcessor::RetryFailedWrites() {
-  if (suspended_ || !save_.Group.IsDirty()) return;
+  if (isSuspended() || !save_.Group.IsDirty()) return;
   OperationLog log;
   stageAndCommit(log);
   log.MakeLogCall(Log::Instance());

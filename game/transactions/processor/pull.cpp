@@ -58,9 +58,9 @@ bool isDue(const base::OptText& version) {
 base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob, std::function<void()> first) {
   return operate<PullResult>(With::Server, "Starting Pull Operation",
                              [this, forceTakeRemoteBlob, first = std::move(first)](Operation& operation) {
-                               if (holdsAnothersSave() && !awaitsReplacement_)
+                               if (Owner.IsAnotherPlayer() && !Owner.AwaitsReplacement())
                                  return base::finished(PullResult{PullResultType::Suspended});
-                               if (first && !suspended_) first();
+                               if (first && !isSuspended()) first();
                                return thenSave<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
                              });
 }
@@ -96,7 +96,7 @@ base::Task<int32_t> ClientTransactionProcessor::ReadGdprFlagAtServer() {
 
 base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bool forceTakeRemoteBlob) {
   OperationLog& log = operation.OperationLog();
-  if (suspended_) {
+  if (isSuspended()) {
     log.AppendLine(Info, "Pull: Suspended");
     co_return PullResult{PullResultType::Suspended};
   }
@@ -112,7 +112,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
     co_return failedPull(Error, log);
   }
   if (response.ServerTime && correctDates(Batcher.AllTransactions(), base::adoptServerTime(*response.ServerTime)) &&
-      !holdsAnothersSave()) {
+      !Owner.IsAnotherPlayer()) {
     const auto rebasing = rebaseOnLastSynced(operation);
     co_await rebasing;
   }
@@ -129,7 +129,7 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
   if (!answer) {
     log.AppendLine(Error, "Pull: the answer holds no state");
     if (response.IsDamaged && PrimaryPlayerBlob.Initialized)
-      serverIsBehind_ = !holdsAnothersSave();  // also for a new city
+      synced_.ServerIsBehind = !Owner.IsAnotherPlayer();  // also for a new city
     co_return PullResult{PullResultType::Exception, nullptr, {}, "The server's answer holds no state."};
   }
   const auto end = [&](PullResultType type, base::OptText message = {}) {
@@ -144,10 +144,10 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
   variantHash_ = *answer->VariantHash;
   Variants.SetValue(answer->Variants);
   save_.Variants.TakeSnapshot(answer->Variants);
-  serverIsBehind_ = !holdsAnothersSave() && isBehind(*answer);
+  synced_.ServerIsBehind = isBehind(*answer);
   if (!answer->Blob) {
     log.AppendLineFormat(Info, "Pull: NoRemoteBlob, StatusCode: {0}", response.StatusCode.value_or(0));
-    playerWithoutSave_ = context_.PrimaryPid();
+    synced_.PlayerWithoutSave = context_.PrimaryPid();
     co_return end(PullResultType::NoRemoteBlob);
   }
   if (LogBlobContents) log.AppendLineFormat(Info, "Pull: RemoteBlob = {0}", *answer->Blob);
@@ -158,8 +158,8 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
 
   // For a deleted player the server keeps no city, only a deletion mark.
   const bool isForgotten = remote.GDPRFlag.Value() > 0 && remote.Cities.Count() == 0;
-  serverIsBehind_ = serverIsBehind_ || (!holdsAnothersSave() && !isForgotten && isAnotherCity(*answer, remote));
-  if (serverIsBehind_) {
+  if (!isForgotten && isAnotherCity(*answer, remote)) synced_.ServerIsBehind = true;
+  if (synced_.ServerIsBehind) {
     log.AppendLineFormat(Error, "Pull: the server's save is older than what it had taken before: {0} < {1}",
                          toText(*answer->Cas), toText(*synced_.Cas));
     co_return end(PullResultType::Exception, "The server's save is older than this one.");
@@ -182,7 +182,7 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
       log.AppendLine(Info, "Pull: Keeping LocalBlob");
     log.AppendLineFormat(Info, "Actual LocalBlob Checksum: {0}", own);
     log.AppendLine(Info, "Pull: AlreadyInSync");
-    setMissingOwner();
+    Owner.SetIfMissing();
     co_return end(PullResultType::AlreadyInSync);
   }
 
@@ -204,7 +204,7 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
                                                                   const PlayerBlob& remote,
                                                                   std::vector<TransactionBatchPtr> settled) {
   OperationLog& log = operation.OperationLog();
-  if (holdsAnothersSave()) {
+  if (Owner.IsAnotherPlayer()) {
     save_.CopyAside();
     Batcher.Clear();  // the pending actions belong to the other player's city
     synced_.Accepted.Settled.clear();
@@ -246,7 +246,7 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
   synced_.SetSynced(checksum, answer->Cas, std::move(synced));
   Batcher.Save();
   save_.Blob.TakeSnapshot();
-  changeOwner(context_.PrimaryPid());
+  Owner.Change(context_.PrimaryPid());
   if (result.RebaseResult->NumSuccessfulTransactions > 0) result.ResultType = PullResultType::Rebased;
   if (LogBlobContents && result.ResultType == PullResultType::Rebased) {
     log.AppendLineFormat(Info, "Resulting LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
@@ -256,10 +256,14 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
   co_return result;
 }
 
+bool ClientTransactionProcessor::hasUsableSave() const {
+  return !Owner.IsAnotherPlayer() && PrimaryPlayerBlob.LoadState.Value() != BlobLoadState::Corrupted;
+}
+
 // Protects the better save: a server that has lost this player's save, or returned to an older one, neither gets nor
 // sends anything until it is restored.
 bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
-  if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) return false;  // any save is better now
+  if (!hasUsableSave()) return false;  // any save is better now
   if (answer.Blob) return answer.Cas && synced_.Cas && answer.Cas->Value < synced_.Cas->Value;
   const TransactionPtr first = Batcher.GetFirstTransaction();
   return PrimaryPlayerBlob.Initialized && (!first || !first->BeginsNewSave());
@@ -268,7 +272,7 @@ bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
 // A server that lost the save may have begun a new one and counts versions from the start: the same number can then
 // mean another city.
 bool ClientTransactionProcessor::isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const {
-  if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted || !PrimaryPlayerBlob.Initialized) return false;
+  if (!hasUsableSave() || !PrimaryPlayerBlob.Initialized) return false;
   if (!answer.Cas || !synced_.Cas || answer.Cas->Value != synced_.Cas->Value) return false;
   if (!save_.LastSyncedBlob.Exists()) return false;  // this save was never on the server
   const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
@@ -399,7 +403,7 @@ base::Task<BlobRecoveryResultType> ClientTransactionProcessor::RecoverBlobIfCorr
   using enum BlobRecoveryResultType;
   const auto& state = PrimaryPlayerBlob.LoadState;
   if (state.Value() != BlobLoadState::Corrupted) co_return NotCorrupt;
-  const auto rebasing = awaitsReplacement_ ? base::finished(false) : LoadLastSyncedBlobAndRebaseAsync();
+  const auto rebasing = Owner.AwaitsReplacement() ? base::finished(false) : LoadLastSyncedBlobAndRebaseAsync();
   const bool rebased = co_await base::within(life_, rebasing);
   if (rebased || state.Value() != BlobLoadState::Corrupted) co_return RecoveredFromLocalData;
   const auto pulling = PullAsync(true);

@@ -36,17 +36,17 @@ static Pushability worstPushability(const TransactionBatcher& batcher, const Ope
 base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   OperationLog& log = operation.OperationLog();
   const TransactionPtr first = Batcher.GetFirstTransaction();
-  const bool mustWait = batchesBeforeSuspension_ == 0 || !first || first->BeginsNewSave() || serverIsBehind_ ||
+  const bool mustWait = batchesBeforeSuspension_ == 0 || !first || first->BeginsNewSave() || synced_.ServerIsBehind ||
                         worstPushability(Batcher, operation) != Pushability::Ready;
-  if (suspended_ && mustWait) {
+  if (isSuspended() && mustWait) {
     log.AppendLine(Info, "Push: Suspended");
     co_return PushResult{PushResultType::Suspended};
   }
-  if (holdsAnothersSave()) {
+  if (Owner.IsAnotherPlayer()) {
     log.AppendLine(Warn, "Push: the save belongs to another player and is kept until they log in again");
     co_return PushResult{PushResultType::Suspended};
   }
-  if (serverIsBehind_ && (!first || !first->BeginsNewSave())) {
+  if (synced_.ServerIsBehind && (!first || !first->BeginsNewSave())) {
     const auto giving = giveBack(operation);
     const bool isRestored = co_await giving;
     log.AppendLine(Warn, isRestored
@@ -57,7 +57,7 @@ base::Task<PushResult> ClientTransactionProcessor::push(Operation& operation) {
   }
   const bool isLoggedIn = context_.PrimaryPid() != sdk::Pid();
   // Valid for one attempt: before the next one, the player may have begun on another device.
-  const auto knownAsNew = std::exchange(playerWithoutSave_, std::nullopt);
+  const auto knownAsNew = std::exchange(synced_.PlayerWithoutSave, std::nullopt);
   if (first && first->BeginsNewSave() && isLoggedIn && knownAsNew != context_.PrimaryPid()) {
     log.AppendLine(Info, "Push: a new save, for a player who may have one; the server is asked first");
     co_return PushResult{PushResultType::HandledCASMismatch};
@@ -91,24 +91,24 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
   state.activeVariantHashes = activeVariantHashes();
   // Everything is written with the player's next action.
   const auto snapshot = [&] {
-    Batcher.Save(suspended_ ? batchesBeforeSuspension_ : SIZE_MAX);
+    Batcher.Save(batchesBeforeSuspension_.value_or(SIZE_MAX));
     synced_.SaveAccepted();
   };
   try {
     bool mayContinue = true;
-    for (size_t i = 0; mayContinue && i < (suspended_ ? batchesBeforeSuspension_ : batches.size());) {
+    for (size_t i = 0; mayContinue && i < batchesBeforeSuspension_.value_or(batches.size());) {
       Batcher.EndCurrentBatch();  // the player may add actions while the server is working
       const TransactionBatchPtr batch = batches[i];
       const auto pushing = pushBatch(operation, state, batch);
       mayContinue = co_await pushing;
       if (std::exchange(state.isSplit, false)) {
-        batchesBeforeSuspension_ += suspended_ ? 1 : 0;
+        if (isSuspended()) ++*batchesBeforeSuspension_;
       } else if (!batch->Transactions.empty()) {
         ++i;
       } else {
         synced_.RememberSettled(*batch);
         Batcher.RemoveBatch(batch, false);
-        batchesBeforeSuspension_ -= suspended_ ? 1 : 0;
+        if (isSuspended()) --*batchesBeforeSuspension_;
       }
       snapshot();
       if (++unwritten % kMostUnwrittenBatches == 0) stageAndCommit(log);
@@ -117,7 +117,7 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
     snapshot();
     throw;
   }
-  if (state.result.ResultType == PushResultType::PushedAllChanges && suspended_) {
+  if (state.result.ResultType == PushResultType::PushedAllChanges && isSuspended()) {
     log.AppendLine(Info, "Push: Suspended, after what was done before");
     state.result.ResultType = PushResultType::Suspended;
   } else if (state.result.ResultType == PushResultType::PushedAllChanges) {
@@ -125,7 +125,7 @@ base::Task<PushResult> ClientTransactionProcessor::pushBatches(Operation& operat
     // differed before (`SyncedState::ForgetChecksum`).
     if (batches.empty() && (synced_.Checksum || !save_.LastSyncedBlob.Exists())) {
       synced_.SetSynced(PrimaryPlayerBlob.ComputeChecksum(), synced_.Cas, PrimaryPlayerBlob.Serialize());
-      setMissingOwner();
+      Owner.SetIfMissing();
     }
     log.AppendLine(Info, "Push: PushedAllChanges");
   }
@@ -148,13 +148,13 @@ base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
   const auto giving = awaitOutside(
       operation, endpoints_.CallGiveBackEndpointAsync({std::move(common), synced_.Cas, synced_.Accepted.Settled}));
   const bool isRestored = co_await giving;
-  if (isRestored) serverIsBehind_ = false;
+  if (isRestored) synced_.ServerIsBehind = false;
   co_return isRestored;
 }
 
 base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Push& state, TransactionBatchPtr batch) {
   OperationLog& log = operation.OperationLog();
-  if (holdsAnothersSave()) co_return state.end(PushResultType::Suspended, {});
+  if (Owner.IsAnotherPlayer()) co_return state.end(PushResultType::Suspended, {});
   if (!state.result.BatchResults.empty()) log.AppendLine(Info, "---");
   log.AppendLineFormat(Info, "Push: Batch: {0}, PushCount: {1} to ServerLabel: {2}, LastSyncedCas = {3}", batch->Guid,
                        batch->PushCount, batch->ServerLabel.value_or("null"), synced_.Cas ? toText(*synced_.Cas) : "");
@@ -196,7 +196,7 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   }
   state.result.BatchResults.push_back(answer);
   if (answer->ResultType == BatchResultType::Exception) {
-    if (answer->Cas && synced_.Cas && answer->Cas->Value < synced_.Cas->Value) serverIsBehind_ = true;
+    if (answer->Cas && synced_.Cas && answer->Cas->Value < synced_.Cas->Value) synced_.ServerIsBehind = true;
     if (LogFailedResponses) log.AppendLine(Error, "BatchResultType.Exception: " + answer->Exception.value_or(""));
     co_return state.end(PushResultType::Exception, answer->Exception.value_or("(no exception message)"));
   }

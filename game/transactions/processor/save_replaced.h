@@ -10,7 +10,7 @@
 namespace game {
 
 inline std::array<base::Event<>*, 2> SaveReplacedEvents(ClientTransactionProcessor& processor) {
-  return {&processor.PlayerChanged, &processor.CityReturned};
+  return {&processor.Owner.Changed, &processor.CityReturned};
 }
 
 }  // namespace game

@@ -43,6 +43,7 @@ void SyncedState::ForgetChecksum() {
 }
 
 void SyncedState::Forget() {
+  ServerIsBehind = false;
   if (Cas) save_.LastSyncedCas.TakeSnapshot(Cas = std::nullopt);
   if (Checksum) ForgetChecksum();
   if (save_.LastSyncedBlob.Exists()) save_.LastSyncedBlob.TakeText(std::nullopt);

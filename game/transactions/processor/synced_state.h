@@ -1,5 +1,5 @@
-// The save as server and device last agreed on it, and what the server has accepted since. Until they agree again, the
-// save can only be rebuilt from these two.
+// What the device knows of the server's copy of the save: the state on which both last agreed, and what the server has
+// accepted since. Until they agree again, the save can only be rebuilt from these two.
 #pragma once
 
 #include "game/transactions/processor/player_save.h"
@@ -23,6 +23,8 @@ class SyncedState {
   std::optional<int32_t> Checksum;
   std::optional<sdk::Cas> Cas;
   TransactionBatchList Accepted;
+  bool ServerIsBehind = false;                // it lacks something it once had, so this device has the best copy
+  std::optional<sdk::Pid> PlayerWithoutSave;  // the server has just said so; valid for the next push
 
  private:
   PlayerSave& save_;

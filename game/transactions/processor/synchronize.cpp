@@ -6,25 +6,9 @@ namespace game {
 using enum sdk::LogLevel;
 using Log = sdk::Log<ClientTransactionProcessor>;
 
-// Call for a save that has nothing in common with the server's.
 void ClientTransactionProcessor::forgetServer() {
-  serverIsBehind_ = false;
   synced_.Forget();
-  changeOwner(sdk::Pid());
-}
-
-// Call when the server has this save.
-void ClientTransactionProcessor::setMissingOwner() {
-  if (save_.Group.Owner == 0) save_.Group.Owner = context_.PrimaryPid().Value();
-}
-
-void ClientTransactionProcessor::changeOwner(sdk::Pid owner) {
-  const bool isNewPlayer = holdsAnothersSave();
-  save_.Group.Owner = owner.Value();
-  awaitsReplacement_ = false;
-  if (!isNewPlayer) return;
-  ++ownerGeneration_;
-  PlayerChanged.raise();
+  Owner.Change(sdk::Pid());
 }
 
 base::Task<SyncResult> ClientTransactionProcessor::SynchronizeAsync() {
@@ -87,15 +71,15 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
     co_return HardSyncResult{HardSyncResultType::PushFailed};
   }
   // The files must name their player before the next one comes, whose save may not fit on the disk.
-  setMissingOwner();
-  if (save_.Group.Owner == 0 || !sealOwner()) co_return HardSyncResult{HardSyncResultType::PushFailed};
+  Owner.SetIfMissing();
+  if (Owner.IsMissing() || !Owner.WriteDown()) co_return HardSyncResult{HardSyncResultType::PushFailed};
   const auto working = taskFunction();
   co_await base::within(life_, working);
   closed->release();
   const auto pulling = pull(operation, true);
   const PullResult pulled = co_await pulling;
   // If the server has lost the save, do not begin a new one.
-  const bool hasNoSave = pulled.ResultType == PullResultType::NoRemoteBlob && !serverIsBehind_;
+  const bool hasNoSave = pulled.ResultType == PullResultType::NoRemoteBlob && !synced_.ServerIsBehind;
   // Rebased, if the city has earned something meanwhile.
   const bool came = pulled.ResultType == PullResultType::FastForward || pulled.ResultType == PullResultType::Rebased;
   co_return HardSyncResult{hasNoSave ? HardSyncResultType::NoRemoteBlob
@@ -103,37 +87,15 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
                                      : HardSyncResultType::PullFailed};
 }
 
-bool ClientTransactionProcessor::sealOwner() {
-  try {
-    save_.Group.SealOwner();
-    return true;
-  } catch (const base::Error& error) {
-    Log::Error(error, "The player of the save cannot be written down.");
-    return false;
-  }
-}
-
-bool ClientTransactionProcessor::ClearOwner() {
-  const int64_t owner = std::exchange(save_.Group.Owner, 0);
-  if (sealOwner()) return true;
-  save_.Group.Owner = owner;
-  return false;
-}
-
 bool ClientTransactionProcessor::ReplaceUnlessOwnedBy(sdk::Pid player) {
-  int64_t& owner = save_.Group.Owner;
-  if (owner == 0 && save_.LastSyncedBlob.Exists()) owner = player.Value();  // from an older version
-  awaitsReplacement_ = owner != 0 && player != sdk::Pid() && owner != player.Value();
-  if (!awaitsReplacement_) return false;
-  Log::Warn("The save belongs to another player, {0}; {1} gets their own from the server.", owner, player);
+  if (!Owner.ReplaceUnless(player)) return false;
   PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::Corrupted);
   return true;
 }
 
 base::Task<SuspendState> ClientTransactionProcessor::SuspendAsync() {
   return operate<SuspendState>(With::Server, "", [this](Operation&) {
-    const SuspendState state =
-        std::exchange(suspended_, true) ? SuspendState::AlreadySuspended : SuspendState::Suspended;
+    const SuspendState state = isSuspended() ? SuspendState::AlreadySuspended : SuspendState::Suspended;
     if (state == SuspendState::Suspended) {
       Batcher.EndCurrentBatch();
       batchesBeforeSuspension_ = Batcher.BatchList.Batches.size();
@@ -149,7 +111,7 @@ base::Task<ResumeResultType> ClientTransactionProcessor::ResumeAsync(ResumeType 
 }
 
 ResumeResultType ClientTransactionProcessor::resume(OperationContext& operation, ResumeType type) {
-  if (!std::exchange(suspended_, false)) {
+  if (!std::exchange(batchesBeforeSuspension_, std::nullopt)) {
     Log::Warn("Resume: NotSuspended");
     return ResumeResultType::NotSuspended;
   }

@@ -37,7 +37,7 @@ TEST_F(PlayersSave, GetsTheLanguageAndMissingFlags) {
 
   // Another save replaces this one.
   ClientTransactionProcessor& processor = *root.TransactionProcessor;
-  for (const base::Event<>* another : {&processor.PlayerChanged, &processor.CityReturned}) {
+  for (const base::Event<>* another : {&processor.Owner.Changed, &processor.CityReturned}) {
     processor.Batcher.Clear();
     blob.Locale.SetValue("fr_FR");
     blob.Flags.Clear();

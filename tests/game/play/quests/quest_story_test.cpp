@@ -467,7 +467,7 @@ TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
   const std::string synced = save.Serialize();
   reachGoal(), changed();
   city.skipDialogs();
-  city.root->TransactionProcessor->PlayerChanged.raise();  // the story forgets, as between two starts
+  city.root->TransactionProcessor->Owner.Changed.raise();  // the story forgets, as between two starts
   story.Begin();
   save.Deserialize(synced, true);
   reachGoal(), changed();
@@ -478,7 +478,7 @@ TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
 TEST_F(Quests, ASpentRewardDoesNotMakeThePurseNegativeAfterARestart) {
   city.startAt("Quest009");  // the one before it gives 200 coins
   save.Inventory.Set("Coin", 30);
-  city.root->TransactionProcessor->PlayerChanged.raise();  // the story forgets, as between two starts
+  city.root->TransactionProcessor->Owner.Changed.raise();  // the story forgets, as between two starts
   ASSERT_EQ(coins.Value(), 30);
   PrefKey<std::string>("untoldQuests").Set("Quest008");
   story.Begin();
@@ -490,13 +490,13 @@ TEST_F(Quests, ASpentRewardDoesNotMakeThePurseNegativeAfterARestart) {
 TEST_F(Quests, ThePurseOfAnotherPlayerIsNotHeldBack) {
   reachGoal();
   save.Inventory.Set("Coin", 321);
-  city.root->TransactionProcessor->PlayerChanged.raise();
+  city.root->TransactionProcessor->Owner.Changed.raise();
   city.stage.frames(2);
   EXPECT_EQ(coins.Value(), 321);
 }
 
 TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
-  const auto another = [&] { city.root->TransactionProcessor->PlayerChanged.raise(); };
+  const auto another = [&] { city.root->TransactionProcessor->Owner.Changed.raise(); };
   const auto told = [&](const char* screen) {
     const bool comes = until([&] { return top() == screen; });
     if (comes) ToDoList::Instance().Controller()->OnBackButton();

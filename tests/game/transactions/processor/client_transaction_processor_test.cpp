@@ -560,7 +560,7 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   give(5);
   device.processor().PushAsync().value();
   int changed = 0;
-  const auto heard = device.processor().PlayerChanged.on([&] { ++changed; });
+  const auto heard = device.processor().Owner.Changed.on([&] { ++changed; });
   const sdk::Pid player = device.player.Value();
   base::Task<TransactionResultPtr> meanwhile;
   const auto logIn = [&] {
