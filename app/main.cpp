@@ -1,6 +1,6 @@
 #include <iostream>
 
-#include "app/product.h"
+#include "app/game_with_services.h"
 #include "base/error/error.h"
 #include "base/io/folder_lock.h"
 #include "base/tasks/clock.h"
@@ -50,7 +50,7 @@ int main(int count, char** words) {
   try {
     const auto lock = lockCity(options.dataFolder);  // before anything there is read
     const std::string content = app::contentFolder(words[0]);
-    std::optional<app::Product> product;
+    std::optional<app::GameWithServices> product;
     base::Subscription fingers;
     engine::runGame(options, [&](engine::App& game) {
       if (!options.fingers.empty()) fingers = engine::replayFingers(game, options.fingers);

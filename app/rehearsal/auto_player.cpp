@@ -19,7 +19,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
 #include "game/social/show.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace app {

@@ -5,7 +5,7 @@
 #include <glm/geometric.hpp>
 
 #include "app/rehearsal/moments.h"
-#include "app/rehearsal/player.h"
+#include "app/rehearsal/script_player.h"
 #include "base/data/random.h"
 #include "base/error/error.h"
 #include "engine/draw/camera.h"
@@ -73,7 +73,7 @@ static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
   return {0, kHeights[0] * high, 0};
 }
 
-std::optional<Player::Place> Player::findNow(const Step::Word& word) {
+std::optional<ScriptPlayer::Place> ScriptPlayer::findNow(const Step::Word& word) {
   const glm::vec2 screen(engine::screenSize());
   if (word.quoted) {
     for (engine::Label* label : run_.app().world().all<engine::Label>()) {
@@ -113,7 +113,7 @@ std::optional<Player::Place> Player::findNow(const Step::Word& word) {
   return eye ? std::optional(Place{eye->worldToScreen(object->transform().position()), object}) : std::nullopt;
 }
 
-Player::Place Player::find(const Step::Word& word, double patience) {
+ScriptPlayer::Place ScriptPlayer::find(const Step::Word& word, double patience) {
   std::optional<Place> before;
   for (double waited = 0; waited <= patience; waited += 1.0 / 60) {
     if (!state_.listens) answerSpeakers();
@@ -128,7 +128,7 @@ Player::Place Player::find(const Step::Word& word, double patience) {
 }
 
 // What a finger would touch instead.
-std::optional<std::string> Player::whatCovers(const Place& place) const {
+std::optional<std::string> ScriptPlayer::whatCovers(const Place& place) const {
   const glm::vec2 screen(engine::screenSize());
   if (place.point.x < 0 || place.point.y < 0 || place.point.x >= screen.x || place.point.y >= screen.y)
     return kScreenEdge;
@@ -156,7 +156,7 @@ static const SceneObject* pressedAt(const glm::vec2& point) {
 
 // Fails if a finger on a phone would miss something on the screen, or if a text is hard to read: labels may shrink to
 // fit. What is partly hidden does not count for fingers, as in lists. Bubbles over the city never count: they move.
-void Player::measure() {
+void ScriptPlayer::measure() {
   const glm::vec2 screen(engine::screenSize());
   const float unit = screen.x / 800, finger = 104 * unit;  // 107 units are 9 mm; the steps are coarse
   std::string small;
@@ -189,31 +189,31 @@ void Player::measure() {
 }
 
 // Waits for people with a speech bubble to walk past.
-void Player::waitForPassersby(const Place& place) {
+void ScriptPlayer::waitForPassersby(const Place& place) {
   constexpr double kLongestWaitSeconds = 30, kCheckSeconds = 0.1;
   for (double waited = 0; waited < kLongestWaitSeconds && whatCovers(place) == "CitizenGuitarPick";
        waited += kCheckSeconds)
     passTime(kCheckSeconds);
 }
 
-void Player::postTouch(InputEvent::Kind kind, glm::vec2 at, int finger) {
+void ScriptPlayer::postTouch(InputEvent::Kind kind, glm::vec2 at, int finger) {
   engine::input().post({.kind = kind, .number = finger, .position = at});
 }
 
-void Player::tap(const Place& place) {
+void ScriptPlayer::tap(const Place& place) {
   if (const auto other = whatCovers(place)) throw base::BadOperation("it is covered by " + *other);
   const std::string what = place.object ? place.object->name() : "the city";
-  const size_t sounds = ear_.count();
+  const size_t sounds = soundLog_.count();
   postTouch(InputEvent::Kind::TouchDown, place.point);
   runFrame();
   runFrame();
   postTouch(InputEvent::Kind::TouchUp, place.point);
   runFrame();
   runFrame();
-  ear_.touched(what, sounds);
+  soundLog_.touched(what, sounds);
 }
 
-void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
+void ScriptPlayer::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
   constexpr int kSteps = 24;
   postTouch(InputEvent::Kind::TouchDown, from);
   runFrame();
@@ -230,7 +230,7 @@ void Player::drag(glm::vec2 from, glm::vec2 to, double hold, double rest) {
 }
 
 // Touches the next visible car, or another moving object of that name.
-void Player::catchMoving(const std::string& name) {
+void ScriptPlayer::catchMoving(const std::string& name) {
   constexpr int64_t kLongestTicks = 10 * base::TimeSpan::kMinute;
   const auto next = [&]() -> std::optional<Place> {
     if (!name.empty()) {
@@ -260,7 +260,7 @@ void Player::catchMoving(const std::string& name) {
 }
 
 // Two fingers around the middle of the screen.
-void Player::pinch(float factor) {
+void ScriptPlayer::pinch(float factor) {
   constexpr int kSteps = 20;
   const glm::vec2 middle = glm::vec2(engine::screenSize()) / 2.0f;
   const float wide = std::min(middle.x, middle.y) * 0.8f;
@@ -278,7 +278,7 @@ void Player::pinch(float factor) {
 }
 
 // Random touches, as by a small child.
-void Player::romp(double seconds, uint64_t luck) {
+void ScriptPlayer::romp(double seconds, uint64_t luck) {
   base::Random random(luck + static_cast<uint64_t>(state_.clock));
   const glm::vec2 screen(engine::screenSize());
   const auto anywhere = [&] {
@@ -326,7 +326,7 @@ void Player::romp(double seconds, uint64_t luck) {
   state_.rompEnds = 0;
 }
 
-void Player::press(engine::Key key) {
+void ScriptPlayer::press(engine::Key key) {
   engine::input().post({.kind = InputEvent::Kind::KeyDown, .key = key});
   runFrame();
   engine::input().post({.kind = InputEvent::Kind::KeyUp, .key = key});
@@ -349,7 +349,7 @@ static bool draws(const glm::vec2& point) {
 }
 
 // Moves the camera by finger towards a place that may lie off the screen.
-void Player::moveTowards(glm::vec2 point) {
+void ScriptPlayer::moveTowards(glm::vec2 point) {
   const glm::vec2 middle = glm::vec2(engine::screenSize()) * glm::vec2(0.5f, 0.55f), away = middle - point;
   const float most = middle.x * 0.8f;
   const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
@@ -362,7 +362,7 @@ void Player::moveTowards(glm::vec2 point) {
   passTime(0.4);
 }
 
-// Something that hangs over the city lies there, such as the coins of a roof.
+// Whether a marker covers the point, such as the coins over a roof.
 static bool isMarker(const glm::vec2& point) {
   std::vector<engine::Hit> hits;
   engine::EventSystem::current().findHits(point, hits);
@@ -371,8 +371,8 @@ static bool isMarker(const glm::vec2& point) {
 
 // Moves the camera until the tile is uncovered and at least `edge` from the border, as a share of the screen. Coins
 // that cover it are collected first, unless the finger will hold: a hold reaches what is behind them.
-void Player::bringIntoView(const std::string& tile, float edge, bool holds) {
-  const bool hadScreen = anyScreen();
+void ScriptPlayer::bringIntoView(const std::string& tile, float edge, bool holds) {
+  const bool hadScreen = isScreenOpen();
   for (int tries = 0; tries < 12; ++tries) {
     const Place place = find({tile, false}, kPatienceSeconds);
     const glm::vec2 inside =
@@ -386,7 +386,7 @@ void Player::bringIntoView(const std::string& tile, float edge, bool holds) {
       passTime(0.1);
       postTouch(InputEvent::Kind::TouchUp, place.point);
       passTime(1);
-      if (!hadScreen && anyScreen()) {  // it was no coin, but for instance the question of the fair
+      if (!hadScreen && isScreenOpen()) {  // it was no coin, but for instance the question of the fair
         runStep(readStep("back"));
         throw base::BadOperation(tile + " is covered by something that opens a screen");
       }
@@ -398,7 +398,7 @@ void Player::bringIntoView(const std::string& tile, float edge, bool holds) {
                            whatCovers(find({tile, false}, kPatienceSeconds)).value_or(kScreenEdge) + " covers it");
 }
 
-bool Player::runTouchStep(const Step& step) {
+bool ScriptPlayer::runTouchStep(const Step& step) {
   const std::string& verb = step.verb;
   constexpr std::string_view kTouchVerbs[] = {"tap",  "drag",  "carry", "hold",  "down",
                                               "look", "stand", "pinch", "wheel", "enter"};
@@ -419,11 +419,11 @@ bool Player::runTouchStep(const Step& step) {
     tap(place(0));
   } else if (verb == "enter") {
     const auto& person = game::ModelRoot::Instance().GameboardInputSystem->inspectCitizen;
-    for (int tries = 0; tries < 6 && (person.Value() || !anyScreen()); ++tries) {
+    for (int tries = 0; tries < 6 && (person.Value() || !isScreenOpen()); ++tries) {
       person.Value() ? press(engine::Key::Back) : tap(place(0));  // the tap may hit a passer-by
       passTime(1);
     }
-    if (person.Value() || !anyScreen()) throw base::BadOperation(step.text(0) + " opens no screen");
+    if (person.Value() || !isScreenOpen()) throw base::BadOperation(step.text(0) + " opens no screen");
   } else if (verb == "catch") {
     catchMoving(step.words.empty() ? "" : step.text(0));
   } else if (verb == "drag" || verb == "carry") {

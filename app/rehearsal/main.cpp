@@ -14,7 +14,7 @@
 #include <iostream>
 #include <new>
 
-#include "app/rehearsal/player.h"
+#include "app/rehearsal/script_player.h"
 #include "base/error/error.h"
 #include "base/io/files.h"
 
@@ -22,19 +22,19 @@ namespace {
 
 enum Exit { kEnded = 0, kFailed = 1, kAgain = 10 };
 
-int playUntilRestart(app::Options options, const std::string& content, const app::Player::Setup& setup,
-                     const std::vector<app::Step>& script, app::Player::RehearsalState& state) {
+int playUntilRestart(app::Options options, const std::string& content, const app::ScriptPlayer::Setup& setup,
+                     const std::vector<app::Step>& script, app::ScriptPlayer::RehearsalState& state) {
   try {
     if (state.phone > 0) {
       options.services = base::joinPath(options.dataFolder, "services");
       options.dataFolder = base::joinPath(options.dataFolder, "phone" + std::to_string(state.phone));
       base::makeFolder(options.dataFolder);
     }
-    app::Player player(options, content, setup, state);
+    app::ScriptPlayer player(options, content, setup, state);
     const auto end = player.play(script);
     std::cout.flush();
-    if (end == app::Player::End::Kill) _exit(kAgain);
-    return end == app::Player::End::Restart ? kAgain : kEnded;
+    if (end == app::ScriptPlayer::End::Kill) _exit(kAgain);
+    return end == app::ScriptPlayer::End::Restart ? kAgain : kEnded;
   } catch (const std::exception& error) {
     std::cerr << "FAILED: " << error.what() << std::endl;
     return kFailed;
@@ -65,7 +65,7 @@ bool isError(std::string_view line, bool isOffline) {
 // Frames can be slow on a busy machine, but never that slow.
 class Watch {
  public:
-  Watch(pid_t game, const app::Player::RehearsalState& state, const std::vector<app::Step>& script)
+  Watch(pid_t game, const app::ScriptPlayer::RehearsalState& state, const std::vector<app::Step>& script)
       : game_(game), state_(state), script_(script) {}
 
   void checkProgress() {
@@ -89,7 +89,7 @@ class Watch {
   static constexpr std::chrono::minutes kMostFrozenTime{10};
 #endif
   const pid_t game_;
-  const app::Player::RehearsalState& state_;
+  const app::ScriptPlayer::RehearsalState& state_;
   const std::vector<app::Step>& script_;
   uint64_t frames_ = 0;
   bool hasWarned_ = false;
@@ -124,7 +124,7 @@ int relayOutput(int from, bool isOffline, Watch watch) {
 std::string clockFile(const app::Options& options) { return base::joinPath(options.dataFolder, "rehearsed"); }
 
 struct Rehearsal {
-  app::Player::Setup setup;
+  app::ScriptPlayer::Setup setup;
   std::vector<app::Step> script;
   app::Options options;
   std::string content;
@@ -132,7 +132,7 @@ struct Rehearsal {
 
 // `freshFolder` is for the player's data, unless the command line names another.
 Rehearsal readWords(int count, char** words, std::string freshFolder) {
-  app::Player::Setup setup;
+  app::ScriptPlayer::Setup setup;
   std::string file;
   std::vector<char*> ofGame;
   for (int i = 1; i < count; ++i) {
@@ -158,7 +158,7 @@ Rehearsal readWords(int count, char** words, std::string freshFolder) {
 }
 
 // Plays until the script leaves or kills the game, in a process of its own. Errors that the game logs make it fail.
-int playOneStart(const Rehearsal& all, app::Player::RehearsalState& state) {
+int playOneStart(const Rehearsal& all, app::ScriptPlayer::RehearsalState& state) {
   int pipes[2];
   if (pipe(pipes) != 0) throw base::BadOperation("Cannot create a pipe.");
   std::cout.flush();
@@ -196,10 +196,10 @@ int main(int count, char** words) try {
   const base::TempFolder fresh;
   const Rehearsal all = readWords(count, words, fresh.path());
   if (!all.setup.pictures.empty()) base::makeFolder(all.setup.pictures);
-  void* shared =
-      mmap(nullptr, sizeof(app::Player::RehearsalState), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  void* shared = mmap(nullptr, sizeof(app::ScriptPlayer::RehearsalState), PROT_READ | PROT_WRITE,
+                      MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) throw base::BadOperation("Cannot create shared memory.");
-  auto& state = *new (shared) app::Player::RehearsalState;
+  auto& state = *new (shared) app::ScriptPlayer::RehearsalState;
   const std::string clock = clockFile(all.options);
   if (base::fileExists(clock)) state.clock = std::stoll(base::readFile(clock));
   const int64_t began = state.clock;

@@ -20,11 +20,11 @@
 #include "game/social/compliance/show.h"
 #include "game/social/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/screens/about_save.h"
 #include "game/ui/screens/diagram.h"
 #include "game/ui/screens/minigame_confirm.h"
 #include "game/ui/screens/offline.h"
 #include "game/ui/screens/out_of_currency.h"
+#include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/to_do_list.h"
 #include "sdk/tasks/task.h"
 
@@ -186,7 +186,7 @@ void showMoment(const std::string& name) {
       {"NoRoom", contentDialog(DLCDialogState::OutOfStorage)},
       {"HostAway", contentDialog(DLCDialogState::Offline)},
       {"NoMoreStreets", contentDialog(DLCDialogState::EndOfContent)},
-      {"ShownAgain", [] { GameComponent::Instance()->TakeNewRelease(); }},
+      {"ShownAgain", [] { GameComponent::Instance()->SwitchToNewRelease(); }},
   };
   const auto found = moments.find(name);
   if (found != moments.end()) return found->second();
@@ -195,6 +195,6 @@ void showMoment(const std::string& name) {
   throw base::NotFound("unknown moment " + name + "; available:" + known);
 }
 
-bool anyScreen() { return ToDoList::Busy() || ToDoList::OuterInstance().Controller(); }
+bool isScreenOpen() { return ToDoList::Busy() || ToDoList::OuterInstance().Controller(); }
 
 }  // namespace app

@@ -7,6 +7,6 @@
 namespace app {
 
 void showMoment(const std::string& name);  // throws NotFound, with the names that there are
-bool anyScreen();                          // something is open besides the city
+bool isScreenOpen();                       // something is open besides the city
 
 }  // namespace app

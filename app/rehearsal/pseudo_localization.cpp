@@ -100,7 +100,7 @@ PseudoLocalization::PseudoLocalization(const std::string& language, const std::s
   LoadPreferredStrings(package_, code);
 }
 
-void PseudoLocalization::speak() {
+void PseudoLocalization::applyTexts() {
   if (!game::Localization() || game::Localization() == &package_) return;
   inUse_ = game::UseLocalization(package_);
   engine::mirrorInterface(rightToLeft_);

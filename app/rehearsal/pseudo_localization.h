@@ -13,7 +13,7 @@ class PseudoLocalization {
  public:
   // `language`: "german" or "arabic". `content`: the folder with the English words.
   PseudoLocalization(const std::string& language, const std::string& content);
-  void speak();  // in place of whatever the game has chosen; call it after every frame
+  void applyTexts();  // in place of whatever the game has chosen; call it after every frame
 
  private:
   sdk::localization::LocalizationPackage package_;

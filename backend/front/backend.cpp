@@ -11,7 +11,7 @@ void Tokens::allow(const std::string& token, const std::string& player, int64_t 
   allowed_[token] = {player, until};
 }
 
-void Tokens::end(const std::string& token, int64_t at) {
+void Tokens::expireBy(const std::string& token, int64_t at) {
   if (const auto found = allowed_.find(token); found != allowed_.end())
     found->second.until = std::min(found->second.until, at);
 }
@@ -117,8 +117,8 @@ Response Backend::control(const Call& call) {
   const base::Value& body = call.json();
   if (body["fault"].asText() == "refuse") {
     const double seconds = body["detail"].asDouble();
-    loop_.after(0.01, [this] { refuse(true); });  // after this response was sent
-    loop_.after(0.02 + seconds, [this] { refuse(false); });
+    loop_.after(0.01, [this] { setUnreachable(true); });  // after this response was sent
+    loop_.after(0.02 + seconds, [this] { setUnreachable(false); });
     return plain(base::Value::map());
   }
   const base::Value& times = body["times"];

@@ -39,7 +39,7 @@ class Tokens {
  public:
   void allow(const std::string& token, const std::string& player,
              int64_t until = std::numeric_limits<int64_t>::max());  // seconds since 1970
-  void end(const std::string& token, int64_t at);                   // only shortens its life
+  void expireBy(const std::string& token, int64_t at);              // only shortens its life
   // For a deleted player: only `ownerOf` still knows the tokens, old and new, so that the devices can be told.
   void close(const std::string& player) { closed_.insert(player); }
   void reopen(const std::string& player) { closed_.erase(player); }
@@ -65,8 +65,8 @@ class Backend {
 
   const Options& options() const { return options_; }
   base::LocalAddress address() const { return {server_->port(), secret_}; }
-  std::string url() const { return address().url(); }        // service paths are appended to it
-  void refuse(bool refusing) { server_->refuse(refusing); }  // all connections
+  std::string url() const { return address().url(); }                        // service paths are appended to it
+  void setUnreachable(bool refusing) { server_->setUnreachable(refusing); }  // all connections
 
   // On the backend's thread only; from elsewhere through `loop().call`.
   Tokens& tokens() { return tokens_; }

@@ -16,9 +16,9 @@
 #include <limits>
 #include <list>
 
+#include "backend/front/peer_connections.h"
 #include "backend/front/report.h"
 #include "backend/front/responses.h"
-#include "backend/front/talk.h"
 #include "base/data/compress.h"
 #include "base/io/idle.h"
 #include "base/io/stream.h"
@@ -215,7 +215,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
           co_await session.stream.async_read_some(session.buffer.prepare(kReadPieceBytes), asio::use_awaitable));
     const std::string_view begin(static_cast<const char*>(session.buffer.data().data()), session.buffer.size());
     if (!std::isalpha(static_cast<unsigned char>(begin[0]))) {
-      if (peerHandlers) talkOverTcp(session.stream.release_socket(), peerHandlers, begin);
+      if (peerHandlers) serveTcpPeer(session.stream.release_socket(), peerHandlers, begin);
       co_return false;
     }
     Parser parser;
@@ -228,7 +228,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     }
     if (response->webSocket) {
       if (boost::beast::websocket::is_upgrade(parser.get())) {
-        talkOverWebSocket(session.stream.release_socket(), parser.release(), std::move(response->webSocket));
+        serveWebSocketPeer(session.stream.release_socket(), parser.release(), std::move(response->webSocket));
         co_return false;
       }
       response = Response{426, "", "text/plain"};
@@ -348,7 +348,7 @@ HttpServer::~HttpServer() {
 int HttpServer::port() const { return state_->port; }
 std::string HttpServer::url() const { return "http://127.0.0.1:" + std::to_string(state_->port); }
 
-void HttpServer::refuse(bool refusing) {
+void HttpServer::setUnreachable(bool refusing) {
   loop_.call([&] {
     if (refusing) state_->close();
     if (!refusing && !state_->acceptor) state_->open();

@@ -13,7 +13,7 @@ namespace backend {
 
 struct HttpLimits {
   size_t connections = 250;     // further ones are answered with 503
-  size_t bodyBytes = 4u << 20;  // bytes, packed and unpacked; larger ones are answered with 413
+  size_t bodyBytes = 4u << 20;  // packed, and also unpacked; larger bodies are answered with 413
   double silentSeconds = 60;    // of silence, until the connection is closed
 };
 
@@ -29,8 +29,8 @@ class HttpServer {
              PeerHandlersPtr peerHandlers = {});  // port 0: any free one; throws IoError
   ~HttpServer();
   int port() const;
-  std::string url() const;     // "http://127.0.0.1:4711"
-  void refuse(bool refusing);  // closes the port and every connection, or opens it again
+  std::string url() const;             // "http://127.0.0.1:4711"
+  void setUnreachable(bool refusing);  // closes the port and every connection, or opens it again
 
  private:
   struct State;

@@ -52,7 +52,7 @@ base::SealedFile DefinitionsShelf::fileOf(const std::string& label) const {
 
 std::optional<std::string> DefinitionsShelf::held(base::SealedFile& file) {
   try {
-    return readMending(file);
+    return readAndRepair(file);
   } catch (const base::IoError& error) {
     std::fprintf(stderr, "backend: %s\n", error.what());
     return std::nullopt;

@@ -63,7 +63,7 @@ void GameServer::restoreSave(sdk::Pid player, const game::SaveGivenBack& given) 
                         std::make_shared<game::CompositePatcher>());
   blob.Deserialize(given.Blob, true);
   if (!blob.Initialized || !blob.Cities.ContainsKey("0")) throw base::BadFormat("This is not a player's save.");
-  if (isFull(blob) || blob.Serialize().size() > kLargestSave)  // empty records grow when they are written
+  if (hasTooManyEntries(blob) || blob.Serialize().size() > kLargestSave)  // empty records grow when they are written
     throw base::BadArgument("The save holds more than any game creates.");
   game::RemoveFutureTimes(blob);
   if (save.User) players_.writeBlob(player, sdk::BlobType::Private, {.Name = "replaced save", .Text = *save.User});

@@ -29,7 +29,7 @@ static bool hasManyKinds(const game::PlayerBlob& save) {
   return std::ranges::any_of(save.Minigames, isLong) || std::ranges::any_of(save.Cities, hasLong);
 }
 
-bool isFull(const game::PlayerBlob& save) {
+bool hasTooManyEntries(const game::PlayerBlob& save) {
   if (isOvergrown(save) || hasManyKinds(save)) return true;
   return save.Flags.Count() + save.PlayerStats.Count() + save.Inventory.Count() + save.Storage.Count() +
              save.DiscoveredIds.Count() + save.CompletedFTUEs.Count() >

@@ -16,6 +16,6 @@ constexpr size_t kMostCities = 10;  // reading one creates all of its plots, eve
 
 // Whether a save has more entries than the game could create, or far more tiles than its cities' land. All of them are
 // checksummed after every action, and each house keeps the game of a visitor busy.
-bool isFull(const game::PlayerBlob& save);
+bool hasTooManyEntries(const game::PlayerBlob& save);
 
 }  // namespace backend

@@ -151,7 +151,7 @@ TransactionResultPtr Trial::refused(const game::Transaction& action) {
 }
 
 TransactionResultPtr Trial::run(game::Transaction& action) {
-  if (isFull(blob())) return refusal(UnrecoverableError, "The save is full.");
+  if (hasTooManyEntries(blob())) return refusal(UnrecoverableError, "The save is full.");
   // A second device may send it in good faith; it would wipe the city.
   if (action.BeginsNewSave() && blob().Initialized) return refusal(BlobAlreadyInitialized);
   // The device's clock was ahead or behind when it dated the action. The device corrects this in the same way, but may

@@ -150,7 +150,7 @@ std::shared_ptr<const StoredInstall> Accounts::findInstall(int64_t id, const std
 }
 
 // The last player who has verified a login owns it, but only with the login on their own shelf.
-Accounts::Login Accounts::login(const std::string& type, const std::string& id) const {
+Accounts::Login Accounts::findLogin(const std::string& type, const std::string& id) const {
   std::vector<Login> owners;
   for (const auto& one : shelves_.get(keyOf(type, id)).Owners) {
     if (one->Type == type && one->Id == id) owners.push_back(one);
@@ -168,7 +168,7 @@ std::vector<Accounts::Login> Accounts::loginsOf(sdk::Pid player) const {
     if (login->Player == player.Value()) found.push_back(login);
   }
   std::erase_if(found, [&](const Login& one) {  // another player has verified it since
-    const Login owner = login(one->Type, one->Id);
+    const Login owner = findLogin(one->Type, one->Id);
     return owner && owner->Player != player.Value();
   });
   return found;
@@ -182,7 +182,7 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 // replaces are removed: the player's others of its type, and the same login of others.
 void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
   // The player has verified it before: without a new proof it must not lead nowhere.
-  if (const Login existing = login(type, id); existing && existing->Player == player.Value()) return;
+  if (const Login existing = findLogin(type, id); existing && existing->Player == player.Value()) return;
   const auto made = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
   std::vector<Login> replaced;
   if (verified) {
@@ -265,7 +265,7 @@ std::string Accounts::lastCode(const std::string& id) const {
   return found == codes_.end() || found->second.until < secondsNow() ? std::string() : found->second.digits;
 }
 
-bool Accounts::isCode(const std::string& id, const std::string& code) {
+bool Accounts::tryCode(const std::string& id, const std::string& code) {
   const std::string right = lastCode(id), at = hashOf("code " + id);
   if (right.empty()) return false;
   if (code == right) {
@@ -278,15 +278,15 @@ bool Accounts::isCode(const std::string& id, const std::string& code) {
   return false;
 }
 
-bool Accounts::useCode(const std::string& id, const std::string& code) { return isCode(id, code) && codes_.erase(id); }
+bool Accounts::useCode(const std::string& id, const std::string& code) { return tryCode(id, code) && codes_.erase(id); }
 
 // A right password does not end the lock: it may be that of another user with the same name.
-std::optional<std::string> Accounts::networkUser(const std::string& nameAndPassword) {
+std::optional<std::string> Accounts::identifyNetworkUser(const std::string& nameAndPassword) {
   const std::string name = hashOf("name " + nameAndPassword.substr(0, nameAndPassword.find('/')));
   if (isLocked(name)) return std::nullopt;
   std::string user = hashOf("network " + nameAndPassword);
   // The game asks several times for a new user before it creates the account: that counts as one guess.
-  if (!login("FB", user) && std::exchange(lastUnknown_, user) != user) countWrong(name);
+  if (!findLogin("FB", user) && std::exchange(lastUnknown_, user) != user) countWrong(name);
   return user;
 }
 

@@ -11,7 +11,7 @@
 
 namespace backend {
 
-// The beginning of the list; the accounts themselves are on the shelves.
+// What all accounts share. The accounts themselves are in the files of `AccountShelves`.
 struct StoredAccounts {
   std::string Salt;
   int64_t LastInstall = 1000, LastPlayer = 20000000000;  // or higher: some numbers are reserved at a time
@@ -37,7 +37,7 @@ class Accounts : public Service {
 
   // Finds a verified login. Unverified ones give no access, and are replaced when another player verifies the login.
   using Login = std::shared_ptr<const StoredLogin>;
-  Login login(const std::string& type, const std::string& id) const;
+  Login findLogin(const std::string& type, const std::string& id) const;
   Login loginOf(sdk::Pid player) const;  // the first
   std::vector<Login> loginsOf(sdk::Pid player) const;
   void addLogin(const std::string& type, const std::string& id, sdk::Pid player, bool verified);
@@ -51,11 +51,11 @@ class Accounts : public Service {
   std::string newCode(const std::string& id);
   std::string lastCode(const std::string& id) const;  // empty if none is valid
   bool useCode(const std::string& id, const std::string& code);
-  bool isCode(const std::string& id, const std::string& code);  // counts as a guess, but does not use up the code
+  bool tryCode(const std::string& id, const std::string& code);  // counts as a guess, but does not use up the code
 
   // The simulated social network has no list of users: any name with its password is a user. After some wrong passwords
   // a name is locked, longer each time. Then the result is empty.
-  std::optional<std::string> networkUser(const std::string& nameAndPassword);
+  std::optional<std::string> identifyNetworkUser(const std::string& nameAndPassword);
   // Opens the account of a login from another app of the same publisher.
   std::string signOnToken(sdk::Pid player) const {
     return player.ToString() + "." + hashOf("sign-on " + player.ToString());

@@ -19,7 +19,7 @@ JsonFile::JsonFile(const std::string& folder, const std::string& kind, const std
 }
 
 base::Value JsonFile::read() {
-  const auto text = readMending(file_);
+  const auto text = readAndRepair(file_);
   if (!text) return {};
   try {
     return base::parseJson(*text);

@@ -4,7 +4,7 @@
 
 namespace backend {
 
-std::optional<std::string> readMending(base::SealedFile& file) {
+std::optional<std::string> readAndRepair(base::SealedFile& file) {
   auto stored = file.read();
   if (!file.trouble().empty()) {
     report(file.trouble() + " The other copy was taken.");

@@ -8,14 +8,14 @@
 namespace backend {
 
 // Reads the file, and repairs a damaged copy. Empty if the file never existed.
-std::optional<std::string> readMending(base::SealedFile& file);
+std::optional<std::string> readAndRepair(base::SealedFile& file);
 
 // Deletes the damaged copies that were set aside in a folder: nobody knows whose data they hold.
 void removeDamagedIn(const std::string& folder);
 
 template <class T>
 std::optional<T> readStored(base::SealedFile file) {
-  const auto bytes = readMending(file);
+  const auto bytes = readAndRepair(file);
   if (!bytes) return std::nullopt;
   try {
     return game::GeneratedSerializer::Deserialize<T>(*bytes);

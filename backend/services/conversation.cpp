@@ -155,7 +155,7 @@ class Conversation : public Service, public Chat {
     if (room.isSubscribed(player)) return;
     room.part("subscribers").asMap().set(player, now());
     room.part("invites").asMap().remove(player);
-    rooms_.changed(room);
+    rooms_.saveSoon(room);
   }
   Value roomView(Room& room, const std::string& player, const Value& body) {
     return room.shownTo(player, body["filters"], settings(player)["ignored"]);
@@ -173,7 +173,7 @@ class Conversation : public Service, public Chat {
     if (body["id"].isText() && find(body["id"])) refuse("objectExists", "The Conversation exists.");
     Room& room = createRoom(player, body);
     addSubscriber(room, player);
-    rooms_.keep(room);
+    rooms_.saveNow(room);
     return roomView(room, player, body);
   }
   Value get(const std::string& player, const Value& body) {
@@ -191,7 +191,7 @@ class Conversation : public Service, public Chat {
     Room* room = find(body["id"]);
     if (!room) {
       room = &createRoom(player, body);
-      rooms_.changed(*room);
+      rooms_.saveSoon(*room);
     }
     if (!room->isPublic() && !room->isSubscribed(player)) denied("read");
     if (!room->isSubscribed(player)) {
@@ -203,13 +203,13 @@ class Conversation : public Service, public Chat {
   Value subscribe(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
     addSubscriber(room, player);
-    rooms_.keep(room);
+    rooms_.saveNow(room);
     return roomView(room, player, body);
   }
   Value unsubscribe(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
     room.leave(player);
-    rooms_.keep(room);
+    rooms_.saveNow(room);
     notify(room.subscribers(), "leaveConversation", room, player);
     return roomView(room, player, body);
   }
@@ -239,7 +239,7 @@ class Conversation : public Service, public Chat {
     const Room before(room.state().clone());
     const int64_t id = room.addMessage(player, text, meta, language);
     try {
-      rooms_.keep(room, flush);
+      rooms_.saveNow(room, flush);
     } catch (const base::IoError&) {  // or it would appear twice when the player tries again
       room = before;
       throw;
@@ -269,7 +269,7 @@ class Conversation : public Service, public Chat {
     if (!body["meta"].isMap()) refuse("badInput", "The metadata cannot be used.");
     checkMeta(body["meta"]);
     message.asMap().set("meta", body["meta"]);
-    rooms_.keep(room);
+    rooms_.saveNow(room);
     const int64_t id = body["messageID"].asInt();
     notify(room.subscribers(), "editMessage", room, player,
            Value::map({{"messageID", id},
@@ -282,7 +282,7 @@ class Conversation : public Service, public Chat {
     Room& room = readable(player, body);
     if (room.isSubscribed(player)) {
       room.markRead(player, body["messageID"].asInt());
-      rooms_.changed(room);
+      rooms_.saveSoon(room);
     }
     return Value::map({{"unread", Value::map({{player, room.unreadBy(player)}})}});
   }
@@ -332,14 +332,14 @@ class Conversation : public Service, public Chat {
       room.part(part).asMap().remove(other);
       if (set) room.part(part).asMap().set(other, true);
     }
-    rooms_.keep(room);
+    rooms_.saveNow(room);
     return roomView(room, player, body);
   }
   Value removePlayers(const std::string& player, const Value& body) {
     Room& room = ownedRoom(player, body);
     const std::vector<std::string> removed = playersIn(body["qids"]);
     for (const std::string& other : removed) room.leave(other);
-    rooms_.keep(room);
+    rooms_.saveNow(room);
     notify(room.subscribers(), "removedPlayersFromChat", room, player, Value::map({{"qid", body["qids"]}}));
     notify(removed, "removePlayer", room, player);
     return Value::map({{"conversationID", room.id()}, {"removedQIDs", body["qids"]}});
@@ -388,7 +388,7 @@ class Conversation : public Service, public Chat {
     Room& room = ownedRoom(player, body);
     if (base::writeJson(body["meta"]).size() > kLongestMeta) refuse("badInput", "The metadata is too long.");
     room.part("meta") = body["meta"].isMap() ? body["meta"] : Value::map();
-    rooms_.keep(room);
+    rooms_.saveNow(room);
     notify(room.subscribers(), "editConversation", room, player, Value::map({{"meta", room.part("meta")}}));
     return Value::map({{"conversationID", room.id()}, {"audience", "1:Many"}, {"modifiedTime", now()}});
   }
@@ -410,7 +410,7 @@ class Conversation : public Service, public Chat {
         told.push_back(other);
       }
     }
-    rooms_.keep(room);
+    rooms_.saveNow(room);
     notify(told, "invite", room, player);
     return Value::map({{"conversationID", room.id()},
                        {"invitedQIDs", invited},
@@ -427,7 +427,7 @@ class Conversation : public Service, public Chat {
       if (isOwnInvite) room.part("invites").asMap().remove(other);
       (isOwnInvite ? cancelled : missing).asList().push_back(other);
     }
-    rooms_.keep(room);
+    rooms_.saveNow(room);
     notify(playersIn(cancelled), "cancelInvite", room, player);
     return Value::map(
         {{"conversationID", room.id()}, {"cancelledInvites", cancelled}, {"unavailableInvites", missing}});
@@ -438,7 +438,7 @@ class Conversation : public Service, public Chat {
     if (!invitation.isMap()) refuse("badInput", "no pending invite available");
     room->part("invites").asMap().remove(player);
     if (accepts) addSubscriber(*room, player);
-    rooms_.keep(*room);
+    rooms_.saveNow(*room);
     notify({std::string(invitation["by"].asText())}, accepts ? "accept" : "decline", *room, player);
     return Value::map();
   }

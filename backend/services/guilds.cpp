@@ -107,7 +107,7 @@ class Guilds final : public Service, Teams {
     return guild;
   }
   static void addToList(const Value& team, const char* where, const std::string& player) {
-    if (player.size() > kLongestPlayer) refuse("INVALID_PARAMETERS", "There is no such player.");
+    if (player.size() > kMostPlayerIdCharacters) refuse("INVALID_PARAMETERS", "There is no such player.");
     if (part(team, where).size() >= kMostListed) refuse("INVALID_PARAMETERS", "These are too many players.");
     part(team, where).asMap().set(player, now());
   }

@@ -102,7 +102,7 @@ class Identity : public Service {
     const size_t password = read.secret.find('/');
     if (read.type == "FB" && password != std::string::npos &&
         read.secret.size() - password > sdk::FacebookWrapperStandIn::ShortestPassword) {
-      const auto user = accounts_.networkUser(read.secret);
+      const auto user = accounts_.identifyNetworkUser(read.secret);
       if (!user) refuse("qis.request.denied", "Too many wrong passwords. Wait a moment.");
       read = {read.type, *user, read.secret, true};
     }
@@ -133,7 +133,7 @@ class Identity : public Service {
     const std::string token = newSecret();
     const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
     if (backend_.find<Players>()->isForgotten(player)) backend_.tokens().close(player.ToString());
-    backend_.tokens().end(replaced, now + kReplacedTokenSeconds);
+    backend_.tokens().expireBy(replaced, now + kReplacedTokenSeconds);
     backend_.tokens().allow(token, player.ToString(), now + kTokenSeconds);
     Value response = Value::map({{"game_account", account(player)},
                                  {"qis_token", Value::map({{"token", token},
@@ -173,9 +173,9 @@ class Identity : public Service {
     if (!accounts_.useCode(login.id, login.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
   }
   void refuseOthers(const Login& login, sdk::Pid player) {
-    const auto known = accounts_.login(login.type, login.id);
+    const auto known = accounts_.findLogin(login.type, login.id);
     if (!known || known->Player == player.Value()) return;
-    const bool isOwner = login.proved || (!login.secret.empty() && accounts_.isCode(login.id, login.secret));
+    const bool isOwner = login.proved || (!login.secret.empty() && accounts_.tryCode(login.id, login.secret));
     refuse("qis.account.extLoginAttachedToDifferentAccount", "The login belongs to another player.",
            isOwner ? Value::map({{"game_account_id", std::to_string(known->Player)}}) : Value());
   }
@@ -193,7 +193,7 @@ class Identity : public Service {
     if (body["login"].isNull()) return openNewInstall(std::nullopt);
     const Login login = loginIn(body);
     if (login.type != "EMAIL") checkProof(login);
-    if (accounts_.login(login.type, login.id)) {
+    if (accounts_.findLogin(login.type, login.id)) {
       // Starting a new city is allowed, but the login stays with the old one.
       if (login.type != "EMAIL") return openNewInstall(std::nullopt);
       refuse("qis.qua.exists", "There is already an account with this login.");
@@ -207,7 +207,7 @@ class Identity : public Service {
 
   Value recover(const Value& body, const Call&) {
     const Login login = loginIn(body);
-    const auto known = accounts_.login(login.type, login.id);
+    const auto known = accounts_.findLogin(login.type, login.id);
     if (!known) refuse("qis.account.accountNotFound", "There is no account with this login.");
     checkProof(login);
     return openNewInstall(sdk::Pid(known->Player));
@@ -262,14 +262,14 @@ class Identity : public Service {
 
   Accounts::Login findLogin(const Value& body) {
     const Login login = loginIn(body);
-    return accounts_.login(login.type, login.id);
+    return accounts_.findLogin(login.type, login.id);
   }
   // Without a proof, the response only tells that the account exists.
   Value info(const Value& body, const Call&) {
     const Login asked = loginIn(body);
     const bool hasCode = asked.type == "EMAIL" && !asked.secret.empty() && !asked.proved;
-    if (hasCode && !accounts_.isCode(asked.id, asked.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
-    const auto login = accounts_.login(asked.type, asked.id);
+    if (hasCode && !accounts_.tryCode(asked.id, asked.secret)) refuse("qis.auth.codeInvalid", "The code is wrong.");
+    const auto login = accounts_.findLogin(asked.type, asked.id);
     if (!login && !hasCode) refuse("qis.account.accountNotFound", "There is no account with this login.");
     if (!login || !(asked.proved || hasCode))
       return Value::map({{"user_account", Value::map({{"name", std::string(base::shortened(asked.id, 1)) + "…"}})}});
@@ -285,7 +285,7 @@ class Identity : public Service {
     const sdk::Pid player(call.player());
     Value list = Value::list();
     for (const Value& wanted : limitedList(body["logins"])) {
-      auto login = accounts_.login(std::string(wanted["type"].asText()), std::string(wanted["id"].asText()));
+      auto login = accounts_.findLogin(std::string(wanted["type"].asText()), std::string(wanted["id"].asText()));
       if (login && login->Type != "FB" && login->Player != player.Value())
         login = nullptr;  // player ids are only visible to friends
       list.asList().push_back(login ? account(sdk::Pid(login->Player)) : Value());

@@ -94,7 +94,7 @@ class Messaging : public Service {
 
   void send(const Call& call, const std::string& recipient, const Value& message) {
     const Value template_ = message["template_id"], parameters = message["params"];
-    if (recipient.size() > kLongestPlayer) throw base::BadArgument("There is no such player.");
+    if (recipient.size() > kMostPlayerIdCharacters) throw base::BadArgument("There is no such player.");
     if (!isNeighbour(recipient))
       notice("A message (" + base::writeJson(call["channel"]) + ") for player " + base::writeJson(recipient) +
              ": template " + std::to_string(template_.asInt()) + ", " + base::writeJson(parameters));

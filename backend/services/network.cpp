@@ -116,7 +116,7 @@ class Network : public Service {
   // A known token is not checked again: its name may be locked since.
   std::string userOf(const std::string& token) {
     if (const auto known = ids_.find(token); known != ids_.end()) return known->second;
-    const auto id = accounts_.networkUser(token);
+    const auto id = accounts_.identifyNetworkUser(token);
     if (!id) throw Refusal(plain(Value::map({{"error", "Too many attempts. Wait a moment."}})));
     return ids_[token] = *id;
   }
@@ -125,7 +125,7 @@ class Network : public Service {
     JsonFile(folder_, kNetwork, id).write(user);
     guests_.erase(id);
   }
-  bool plays(const Value& user) const { return accounts_.login("FB", std::string(user["id"].asText())) != nullptr; }
+  bool plays(const Value& user) const { return accounts_.findLogin("FB", std::string(user["id"].asText())) != nullptr; }
 
   Value shown(const Value& user) const {
     const std::string name(user["name"].asText()), id(user["id"].asText());

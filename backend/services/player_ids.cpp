@@ -30,7 +30,7 @@ class PlayerIds : public Service {
       call.player();
       Value found = Value::map();
       for (const Value& uid : limitedList(call.json()["uids"])) {
-        const auto login = accounts_.login("FB", std::string(uid.asText()));
+        const auto login = accounts_.findLogin("FB", std::string(uid.asText()));
         if (login)
           found.asMap().set(uid.asText(), Value::map({{"18", std::to_string(login->Player)}, {"created", false}}));
       }

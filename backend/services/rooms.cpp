@@ -163,7 +163,7 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
 
 Rooms::Rooms(std::string folder)
     : folder_(std::move(folder)), unwritten_([this](const std::string& id, base::Flush flush) {
-        if (const Room* room = find(id)) keep(*room, flush);
+        if (const Room* room = find(id)) saveNow(*room, flush);
       }) {
   for (Value& state : JsonFile::all(folder_, kConversations)) add(Room(std::move(state)));
 }
@@ -180,7 +180,7 @@ void Rooms::forget(const std::string& player) {
     const bool isFounder = room.creator() == player;
     if (!room.forget(player)) continue;
     if (!isFounder || !room.subscribers().empty()) {
-      keep(room);
+      saveNow(room);
       continue;
     }
     JsonFile(folder_, kConversations, room.id()).remove();
@@ -189,14 +189,14 @@ void Rooms::forget(const std::string& player) {
   }
 }
 
-void Rooms::keep(const Room& room, base::Flush flush) {
+void Rooms::saveNow(const Room& room, base::Flush flush) {
   JsonFile(folder_, kConversations, room.id()).write(room.state(), flush);
   unwritten_.remove(room.id());
 }
 
-void Rooms::changed(const Room& room) {
+void Rooms::saveSoon(const Room& room) {
   unwritten_.add(room.id());
-  if (unwritten_.size() > kMostWaiting) keep(room);
+  if (unwritten_.size() > kMostWaiting) saveNow(room);
 }
 
 }  // namespace backend

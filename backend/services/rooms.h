@@ -56,10 +56,10 @@ class Rooms {
   std::map<std::string, Room, std::less<>>& all() { return rooms_; }
   void forget(const std::string& player);  // deletes the rooms in which the player was alone
 
-  void keep(const Room& room, base::Flush flush = base::Flush::Now);
+  void saveNow(const Room& room, base::Flush flush = base::Flush::Now);
   // For changes that need not be on the disk at once. Writes immediately if so many are waiting that stopping would be
   // slow.
-  void changed(const Room& room);
+  void saveSoon(const Room& room);
   void writeLater(Loop& loop) { unwritten_.writeLater(loop); }
 
  private:

@@ -58,7 +58,7 @@ class Tracking : public Service {
       }
       for (const Value& record : batch["records"].asList()) {
         if (refused && record["index"].asInt() == *refused) continue;
-        if (isNew(std::string(uuid) + "/" + std::to_string(record["index"].asInt())))
+        if (rememberIfNew(std::string(uuid) + "/" + std::to_string(record["index"].asInt())))
           backend_.recordReceived(name(), record);
       }
       if (refused) {
@@ -82,7 +82,7 @@ class Tracking : public Service {
   }
 
   // False for a batch that was sent again because the device did not get the response.
-  bool isNew(const std::string& record) {
+  bool rememberIfNew(const std::string& record) {
     std::string id = base::sha1(record);  // the record's name may be long
     if (!known_.insert(id).second) return false;
     order_.push_back(std::move(id));

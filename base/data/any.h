@@ -44,7 +44,7 @@ class Any {
   }
 
   explicit operator bool() const { return type_ != nullptr; }
-  const Type& type() const;  // of an empty one: the type `void`-like record named "none"
+  const Type& type() const;  // of an empty value: a type named "none"
   const void* data() const { return isInline() ? static_cast<const void*>(buffer_) : pointer(); }
   void* data() { return const_cast<void*>(std::as_const(*this).data()); }
 

@@ -35,7 +35,7 @@ struct Inflater::State {
   bool ended = false, gzip = false;
 
   // Concatenated gzip members count as one stream, and the next member may only arrive with later bytes.
-  bool goesOn() {
+  bool continueWithNextMember() {
     if (!ended) return true;
     if (!gzip || stream.avail_in == 0 || *stream.next_in != 0x1f || inflateReset(&stream) != Z_OK) return false;
     ended = false;
@@ -60,7 +60,7 @@ void Inflater::write(std::string_view bytes) {
   s.stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
   s.stream.avail_in = static_cast<uInt>(bytes.size());
   char buffer[32 * 1024];
-  while (s.goesOn()) {
+  while (s.continueWithNextMember()) {
     s.stream.next_out = reinterpret_cast<Bytef*>(buffer);
     s.stream.avail_out = sizeof buffer;
     const int result = inflate(&s.stream, Z_NO_FLUSH);

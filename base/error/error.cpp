@@ -1,6 +1,6 @@
 #include "base/error/error.h"
 
-#include "base/error/type_name.h"
+#include "base/error/demangled.h"
 
 #include <cxxabi.h>
 #include <dlfcn.h>

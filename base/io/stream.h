@@ -17,7 +17,7 @@ class Stream {
   virtual void seek(int64_t position) = 0;
   virtual int64_t position() const = 0;
   virtual int64_t length() const = 0;
-  virtual void truncate(int64_t length);  // truncates; writable streams only
+  virtual void truncate(int64_t length);  // writable streams only
   virtual void flush() {}
   virtual bool canRead() const { return true; }
   virtual bool canWrite() const { return false; }

@@ -38,7 +38,7 @@ Value object(const std::string& look, const std::string& common, const engine::M
 
 }  // namespace
 
-void addBuildingFiles(const LookBook& book, LookShelf& looks, std::vector<std::pair<std::string, std::string>>& files) {
+void addBuildingFiles(const LookBook& book, LookCache& looks, std::vector<std::pair<std::string, std::string>>& files) {
   std::set<std::string> made;
   const auto add = [&](const std::string& path, const Value& value) {
     files.emplace_back(path + ".json", base::writeJson(value, {2}) + "\n");

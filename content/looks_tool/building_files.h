@@ -6,10 +6,10 @@
 #include <utility>
 #include <vector>
 
-#include "content/looks_tool/shelf.h"
+#include "content/looks_tool/look_cache.h"
 
 namespace content {
 
-void addBuildingFiles(const LookBook& book, LookShelf& looks, std::vector<std::pair<std::string, std::string>>& files);
+void addBuildingFiles(const LookBook& book, LookCache& looks, std::vector<std::pair<std::string, std::string>>& files);
 
 }  // namespace content

@@ -4,7 +4,7 @@
 
 #include "base/io/files.h"
 #include "content/looks_tool/building_files.h"
-#include "content/looks_tool/shelf.h"
+#include "content/looks_tool/look_cache.h"
 #include "content/looks_tool/sticker.h"
 
 namespace content {
@@ -28,7 +28,7 @@ std::vector<std::pair<std::string, std::string>> packLooks(const std::string& co
   book.readFolder(base::joinPath(contentFolder, "looks"));
   StickerBook stickers(book);
   stickers.readFolder(base::joinPath(contentFolder, "stickers"));
-  LookShelf shelf(book, cacheFolder);
+  LookCache shelf(book, cacheFolder);
   shelf.prepare(book.names());
   std::vector<std::pair<std::string, std::string>> files;
   for (const std::string& name : book.names()) {

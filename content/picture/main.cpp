@@ -100,7 +100,7 @@ int draw(const Options& options, const std::string& builtIn) {
   book.readFolder("content/looks");
   constexpr std::string_view kStickers = "stickers/";
   if (options.name.rfind(kStickers, 0) == 0) return drawStickers(options, options.name.substr(kStickers.size()), book);
-  content::LookShelf looks(book, base::joinPath(builtIn, "../baked"));
+  content::LookCache looks(book, base::joinPath(builtIn, "../baked"));
   content::Stage stage(looks);
   stage.aim.yaw = options.yaw;
   stage.aim.pitch = options.pitch;

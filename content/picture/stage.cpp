@@ -17,7 +17,7 @@ engine::View viewOf(const Aim& aim, float aspect) {
   return view;
 }
 
-Stage::Stage(LookShelf& looks) : looks_(looks) {
+Stage::Stage(LookCache& looks) : looks_(looks) {
   bare_.set(propertyId("_Bare"), 1.0f);
   engine::setEveningLight(frame_.globals);
   const auto set = [this](std::string_view name, const glm::vec4& value) { sky_.values.set(propertyId(name), value); };

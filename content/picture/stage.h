@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/data/value.h"
-#include "content/looks_tool/shelf.h"
+#include "content/looks_tool/look_cache.h"
 #include "engine/draw/frame.h"
 
 namespace content {
@@ -24,7 +24,7 @@ engine::View viewOf(const Aim& aim, float aspect);
 
 class Stage {
  public:
-  explicit Stage(LookShelf& looks);
+  explicit Stage(LookCache& looks);
 
   struct Thing {
     std::string look;
@@ -50,7 +50,7 @@ class Stage {
   const engine::Frame& frame(float aspect, float seconds);
 
  private:
-  LookShelf& looks_;
+  LookCache& looks_;
   engine::Material model_{"Model"}, ground_{"Ground"}, sky_{"Sky"};
   std::map<std::string, std::unique_ptr<engine::Material>> others_;  // by keyword
   std::deque<engine::ValueBlock> dyed_;

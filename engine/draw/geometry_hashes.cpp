@@ -17,7 +17,7 @@ static GeometryHashes measure(const Mesh& mesh) {
   }
   for (const uint32_t index : mesh.indices()) add(forms.shadow, index);
   const Mesh::Part& whole = mesh.part(Mesh::kWhole);
-  const uint32_t solid = mesh.solid(Mesh::kWhole, false);
+  const uint32_t solid = mesh.solidIndexCount(Mesh::kWhole, false);
   if (solid < whole.count) forms.clear = kHashStart;
   for (uint32_t i = solid; i < whole.count; ++i) {
     uint32_t words[sizeof(Vertex) / 4];
@@ -40,16 +40,17 @@ const GeometryHashes& geometryHashesOf(const Mesh& mesh) {
 
 uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far) {
   const Mesh::Part& all = mesh.part(part);
-  return geometryHashesOf(mesh).transparentCastsShadow ? (far ? all.farCount : all.count) : mesh.solid(part, far);
+  return geometryHashesOf(mesh).transparentCastsShadow ? (far ? all.farCount : all.count)
+                                                       : mesh.solidIndexCount(part, far);
 }
 
 bool mayDrawTogether(const Mesh& landscape, uint16_t part, uint16_t later) {
   constexpr uint32_t kMostHiddenIndices = 1500 * 3;  // worth drawing to save a call
   if (!landscape.isLandscape() || part >= later || later >= landscape.parts().size()) return false;
   // Everything in between must be drawn the same way: all solid, or all transparent.
-  const bool solid = landscape.solid(part, false) > 0;
+  const bool solid = landscape.solidIndexCount(part, false) > 0;
   for (uint16_t i = part; i <= later; ++i) {
-    if (landscape.solid(i, false) != (solid ? landscape.part(i).count : 0)) return false;
+    if (landscape.solidIndexCount(i, false) != (solid ? landscape.part(i).count : 0)) return false;
   }
   const Mesh::Part& first = landscape.part(part);
   return landscape.part(later).first - (first.first + first.count) <= kMostHiddenIndices;

@@ -60,7 +60,7 @@ class Mesh {
   static constexpr uint16_t kWhole = 0xffff;
   const Part& part(uint16_t number) const;
   // How many indices of a part, or of its simplified form, come before the first transparent triangle.
-  uint32_t solid(uint16_t part, bool far) const;
+  uint32_t solidIndexCount(uint16_t part, bool far) const;
   const Bounds& bounds() const { return bounds_; }
   const Bounds& bounds(uint16_t part) const { return part < partBounds_.size() ? partBounds_[part] : bounds_; }
   // So large that it is rarely all visible: its parts are culled one by one.

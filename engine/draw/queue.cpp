@@ -217,7 +217,7 @@ void RenderQueue::solidFirst(std::vector<Batch>& batches, size_t first) {
     if (batch.far) continue;  // too small to hide enough to be worth a call
     Batch solid = batch;
     const uint32_t size = batch.item->mesh->part(batch.item->part).count;
-    solid.indexCount = batch.item->mesh->solid(batch.item->part, false);
+    solid.indexCount = batch.item->mesh->solidIndexCount(batch.item->part, false);
     if (solid.indexCount == size) solid.indexCount = batch.indexCount;  // for a landscape this may span several parts
     solid.solid = true;
     if (solid.indexCount) ordered_.push_back(solid);

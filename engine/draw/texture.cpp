@@ -81,7 +81,7 @@ std::shared_ptr<Texture> Texture::target(int width, int height) {
   return texture;
 }
 
-void Texture::changed(int firstRow, int endRow) {
+void Texture::markChanged(int firstRow, int endRow) {
   // Ranges are merged until they are uploaded: a few new letters then cost only a few rows, even in a texture full of
   // them.
   if (version_ - rangeFrom_ >= 64) {
@@ -110,7 +110,7 @@ void Texture::extend(int width, int height) {
   for (size_t row = 0; row < static_cast<size_t>(rows); ++row)
     std::copy_n(&pixels_[row * before], before, &larger[row * rowBytes()]);
   pixels_ = std::move(larger);
-  changed();
+  markChanged();
 }
 
 void Texture::replace(const Image& image) {

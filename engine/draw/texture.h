@@ -63,14 +63,14 @@ class Texture {
   PixelFormat format() const { return format_; }
   bool isTarget() const { return target_; }
 
-  // Rows from the top. Call `changed` after writing.
+  // Rows from the top. Call `markChanged` after writing.
   uint8_t* pixels() { return pixels_.data(); }
   const uint8_t* pixels() const { return pixels_.data(); }
   size_t rowBytes() const { return static_cast<size_t>(width_) * (format_ == PixelFormat::Rgba ? 4 : 1); }
-  void changed() { changed(0, height_); }
-  void changed(int firstRow, int endRow);  // only these rows
-  void replace(const Image& image);        // may change the size
-  void extend(int width, int height);      // to the right and downwards; what it shows stays
+  void markChanged() { markChanged(0, height_); }
+  void markChanged(int firstRow, int endRow);  // only these rows
+  void replace(const Image& image);            // may change the size
+  void extend(int width, int height);          // to the right and downwards; what it shows stays
 
   uint64_t id() const { return id_; }
   uint32_t version() const { return version_; }

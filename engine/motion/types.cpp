@@ -7,7 +7,7 @@
 #include "engine/motion/color.h"
 #include "engine/motion/particles.h"
 #include "engine/scene/authored.h"
-#include "engine/scene/values.h"
+#include "engine/scene/types.h"
 
 namespace engine {
 

@@ -99,7 +99,7 @@ class Mixdown::Voice {
     return static_cast<double>(read_ - static_cast<int64_t>(samples_.size()) / channels_) + at_;
   }
 
-  // Each gap of a busy sound card delays the voice: it catches up at a speed that nobody hears as another pitch.
+  // Each gap of a busy sound card delays the voice: it catches up slowly enough that its pitch does not seem to change.
   void follow(float time) {
     constexpr double kCatchUpSpeed = .005, kMostDelaySamples = .03 * kSamplesPerSecond;
     const SoundFormat& format = decoder_->format();

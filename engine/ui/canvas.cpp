@@ -85,7 +85,7 @@ std::shared_ptr<Material> interfaceMaterial(const std::shared_ptr<Texture>& text
   std::erase_if(known, [&](const auto& entry) { return &entry.second != &place && entry.second.expired(); });
   auto made = own ? std::make_shared<Material>(*own) : std::make_shared<Material>(shader, "Interface");
   made->setMainTexture(shown);
-  made->values.set(propertyId("_Letters"), GlyphAtlas::all().texture());
+  made->values.set(propertyId("_Letters"), GlyphAtlas::shared().texture());
   place = made;
   return made;
 }

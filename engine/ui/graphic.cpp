@@ -42,19 +42,19 @@ void Graphic::paintWithEffects() {
 }
 
 const Painter& Graphic::painted() {
-  if (stale_ || letters_ != GlyphAtlas::all().generation()) {
-    letters_ = GlyphAtlas::all().generation();
-    const uint32_t leftOut = GlyphAtlas::all().leftOut();
+  if (stale_ || letters_ != GlyphAtlas::shared().generation()) {
+    letters_ = GlyphAtlas::shared().generation();
+    const uint32_t leftOut = GlyphAtlas::shared().leftOut();
     const bool appears = painter_.empty();
     stale_ = false;
     painter_.clear();
     if (!guarded(type().name, [&] { paintWithEffects(); }))
       painter_.clear();  // one that fails must not take the others along
-    if (leftOut != GlyphAtlas::all().leftOut()) {
+    if (leftOut != GlyphAtlas::shared().leftOut()) {
       stale_ = true;
       // If letters are missing, new text appears one frame later rather than with gaps; changing text keeps what it
       // has.
-      if (appears && !GlyphAtlas::all().full()) painter_.clear();
+      if (appears && !GlyphAtlas::shared().full()) painter_.clear();
     }
     ++version_;
   }

@@ -13,9 +13,9 @@
 #include <string>
 
 #include "base/data/field_table.h"
+#include "engine/draw/box.h"
 #include "engine/scene/component.h"
 #include "engine/scene/transform.h"
-#include "engine/ui/text/shape.h"
 
 namespace engine {
 

@@ -415,12 +415,12 @@ void ClientPackages::LogInWithNewAccount() {
   cooldownSeconds_ = 0;
 }
 
-void ClientPackages::BeginCity() {
+void ClientPackages::RestartForNewCity() {
   cityAccount_.ScheduleStartOver(true);
   StartOverRequested.raise();
 }
 
-void ClientPackages::KeepAccount() {
+void ClientPackages::AssignSaveToAccount() {
   if (const auto* account = flow() ? flow()->Account() : nullptr) cityAccount_.Keep(*account);
 }
 
@@ -440,7 +440,7 @@ void ClientPackages::applySession() {
   tokenRenewedAt_ = base::steadyNow();
   tokenLifetime_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
   if (std::exchange(newAccount_, false) || !cityAccount_.HasSyncedCity() || IsOwnCity())
-    KeepAccount();  // it may have a login now
+    AssignSaveToAccount();  // it may have a login now
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
   sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some log rules apply to single players
   if (Pid.Value() != session->PlayerId()) AuthCredentialsDeviceId.SetValue(0);  // the device id belongs to the player

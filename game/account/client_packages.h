@@ -76,10 +76,10 @@ class ClientPackages final : public IServiceLocator {
   base::Event<> StartOverRequested;   // the player starts over instead of proving who they are: restart the game
   // Marks the save on this device as the current account's. Call it after each pull, and when another account's save
   // has come.
-  void KeepAccount();
-  void BeginCity();         // the current account has no city: the game restarts and founds one
-  bool IsOwnCity() const;   // false if the city belongs to an earlier player of this device
-  sdk::Pid Player() const;  // who is logged in, or else will be; 0 if unknown
+  void AssignSaveToAccount();
+  void RestartForNewCity();  // the current account has no city: the game restarts and founds one
+  bool IsOwnCity() const;    // false if the city belongs to an earlier player of this device
+  sdk::Pid Player() const;   // who is logged in, or else will be; 0 if unknown
 
   void HandleDeeplink(const std::string& link);  // a link opened by the phone or an advertisement
 

@@ -33,7 +33,7 @@ void forgetAccount(const std::string& folder, const std::string& player) {
   }
 }
 
-void empty(const std::string& folder, const std::string& player) {
+void deletePlayerData(const std::string& folder, const std::string& player) {
   forgetAccount(folder, player);
   engine::preferences().removeAll();
   PlayerPrefsUtils::Save("deleteAllUserData");
@@ -58,13 +58,13 @@ void ErasePlayer(const std::string& folder, sdk::Pid player) {
   } catch (const base::Error& error) {  // a full disk has space again after the deletion
     sdk::Log<Erasing>::Warn("The next start will not search for leftover data: {0}", error.message());
   }
-  empty(folder, player.ToString());
+  deletePlayerData(folder, player.ToString());
 }
 
 void FinishErasing(const std::string& folder) {
   const std::string mark = base::joinPath(folder, kErasedMark);
   if (folder.empty() || !base::fileExists(mark)) return;
-  empty(folder, base::readFile(mark));
+  deletePlayerData(folder, base::readFile(mark));
   base::removeFile(mark);
 }
 

@@ -25,7 +25,7 @@ Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackag
     : root_(root), save_(save), packages_(packages), processor_(processor), scheduler_(scheduler) {
   processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
   packages_.ReleaseCity = [this] { return processor_.Owner.Clear(); };
-  playerChanged_ = processor_.Owner.Changed.on([this] { packages_.KeepAccount(); });
+  playerChanged_ = processor_.Owner.Changed.on([this] { packages_.AssignSaveToAccount(); });
   scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { checkForTrouble(); }});
 }
 
@@ -145,7 +145,7 @@ base::Task<> Synchronisation::onLoggedIn() {
   serverHasAnswered_ = true;
   if (pulled.ResultType == PullResultType::RemoteBlobRequiresClientUpgrade) NeedsUpgrade.raise();
   if (pulled.ResultType <= PullResultType::FastForward && pulled.ResultType != PullResultType::NoRemoteBlob)
-    packages_.KeepAccount();
+    packages_.AssignSaveToAccount();
   if (pulled.ResultType == PullResultType::NoRemoteBlob && !processor_.PrimaryPlayerBlob.Initialized) {
     const auto beginning = newPlayer(false);
     co_await base::within(life_, beginning);

@@ -98,7 +98,7 @@ void addContent(DebugMenu& menu, GameComponent& game) {
             Content});
   menu.Add({"Switch to the newest release",
             [&game] {
-              game.TakeNewRelease();
+              game.SwitchToNewRelease();
               return std::string("Switching");
             },
             Content});

@@ -54,7 +54,7 @@ void GameComponent::onCreated() {
   object().setPersistent(true);
   toleratedFaults_ = std::exchange(engine::AssetFileReader::toleratesFaults, true);
   object().add<QTween>();
-  resumed_ = base::steadyNow();
+  resumedAt_ = base::steadyNow();
   sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Error|.*|console"}).Loaded);  // until the content brings rules
   LoadReport.RecordAppStartup();
   LoadReport.RecordStart("ClientPackagesInit");
@@ -87,8 +87,8 @@ std::string GameComponent::GetDLCManifestHash() const {
 }
 
 float GameComponent::secondsInForeground() const {
-  const base::TimeSpan now = resumed_.ticks ? base::steadyNow() - resumed_ : base::TimeSpan();
-  return static_cast<float>((foreground_ + now).totalSeconds());
+  const base::TimeSpan now = resumedAt_.ticks ? base::steadyNow() - resumedAt_ : base::TimeSpan();
+  return static_cast<float>((foregroundTime_ + now).totalSeconds());
 }
 
 void GameComponent::followLoggingRules(const IProtoDatabase& db) {
@@ -127,10 +127,10 @@ void GameComponent::onLateUpdate() {
 void GameComponent::onPaused(bool paused) {
   if (packages_) packages_->OnPaused(paused);
   if (paused) {
-    foreground_ = foreground_ + (base::steadyNow() - resumed_);
-    resumed_ = {};
+    foregroundTime_ = foregroundTime_ + (base::steadyNow() - resumedAt_);
+    resumedAt_ = {};
   } else {
-    resumed_ = base::steadyNow();
+    resumedAt_ = base::steadyNow();
   }
   JXCrashReportingManager::LeaveBreadcrumb(std::string(paused ? "App Paused, t=" : "App UnPaused, t=") +
                                            std::to_string(engine::frameTime().now));

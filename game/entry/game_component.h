@@ -53,7 +53,7 @@ class GameComponent final : public engine::Component {
   std::string GetDLCManifestHash() const;
   DLCSystemCoordinator* Content() { return content_ ? &content_->Coordinator : nullptr; }
   DLCUICoordinator* ContentDialog() { return content_ ? &content_->Dialog : nullptr; }
-  void TakeNewRelease();  // loads it into the running game
+  void SwitchToNewRelease();  // loads it into the running game
 
   void onCreated() override;
   void onStarted() override;
@@ -74,7 +74,7 @@ class GameComponent final : public engine::Component {
   base::Task<> showCity();
   void finish();
   void followContent();
-  base::Task<> takeNewRelease();
+  base::Task<> loadNewRelease();
   void block();
   void handleFailure(const std::exception_ptr& error);
   void retry();
@@ -99,7 +99,7 @@ class GameComponent final : public engine::Component {
   std::optional<DebugMenu> developers_;  // only in development builds
   std::shared_ptr<GameController> firstLook_;
   engine::Ref<LoadingScreenController> loading_;
-  base::TimeSpan foreground_{}, resumed_{};
+  base::TimeSpan foregroundTime_{}, resumedAt_{};
   base::Date lastUpdateTime_ = base::utcNow();  // so that a session's first step covers the whole start
   base::Subscriptions watched_;
   base::Life life_;

@@ -42,9 +42,9 @@
 #include "game/social/social_systems.h"
 #include "game/transactions/remote/service_client_endpoint_caller.h"
 #include "game/transactions/saving/flushed_copy.h"
-#include "game/ui/screens/about_save.h"
-#include "game/ui/screens/attention.h"
 #include "game/ui/screens/game_sounds.h"
+#include "game/ui/screens/open_screens.h"
+#include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/screen_systems.h"
 #include "game/ui/screens/server_rollback.h"
 #include "game/ui/screens/to_do_list.h"
@@ -211,7 +211,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
         offlineEarningsRoutine = city.Session.StartRoutine(
             showOfflineEarnings(root, cityId, [this] { return synchronisation.IsCatchingUp(); }));
       }));
-  counted = city.GameboardModel->Counted.on(engine::safely([](const GameCount& count) {
+  counted = city.GameboardModel->CountRequested.on(engine::safely([](const GameCount& count) {
     TrackCount({.counter = count.Counter,
                 .kingdom = count.Kingdom,
                 .phylum = count.Phylum,
@@ -323,7 +323,7 @@ base::Task<> Session::Parts::showCity() {
   startStats.LogSessionStartStatsSafe();
 }
 
-void Session::ShowAgain(std::function<base::Task<>()> work) {
+void Session::ReloadCityView(std::function<base::Task<>()> work) {
   parts_->screens.LoadingScreen.ShowLoadingScreen(
       [this, work = std::move(work)] { sdk::LogExceptions(parts_->showAgain(work)); }, {}, {.keepMusic = true});
 }
@@ -367,7 +367,7 @@ void Session::OnPaused(bool paused) {
   const bool hasCity = parts_->city.GameboardModel->City() != nullptr;
   parts_->performance.OnApplicationPause(paused);
   if (!paused) parts_->gameSounds.Apply();  // the phone's sound settings may have changed
-  if (parts_->compliance.IsMarked())
+  if (parts_->compliance.HasGdprFlag())
     NotificationManager::ClearPhone();  // no reminders of a game that the player may not play
   else
     parts_->notifications->OnApplicationPause(paused);

@@ -42,7 +42,7 @@ class Session {
   // Call after everything has moved. `realSeconds` is the time really passed, which is long after a pause.
   void LateUpdate(float seconds, float realSeconds);
   // Does the work behind a loading screen, then rebuilds the city's houses, cars and people.
-  void ShowAgain(std::function<base::Task<>()> work);
+  void ReloadCityView(std::function<base::Task<>()> work);
   // Paused: the game leaves the foreground and may never return. Resumed: the city has earned money meanwhile.
   void OnPaused(bool paused);
 

@@ -20,8 +20,8 @@
 #include "game/social/compliance/compliance_helper.h"
 #include "game/social/compliance/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
-#include "game/ui/screens/about_save.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
+#include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/audio/sound_system.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -243,7 +243,7 @@ void GameComponent::finish() {
 void GameComponent::followContent() {
   DLCUICoordinator& dialog = content_->Dialog;
   watched_ += dialog.Opened.on(engine::safely([&dialog] { ShowContentDialog(dialog); }));
-  watched_ += dialog.RestartAccepted.on(engine::safely([this] { TakeNewRelease(); }));
+  watched_ += dialog.RestartAccepted.on(engine::safely([this] { SwitchToNewRelease(); }));
   watched_ += content_->Coordinator.NewReleaseReady.on(engine::safely([this, &dialog] {
     // To a newcomer, the whole city is new: their next start uses the release without a question.
     const bool isNewcomer = !session_->Root.LocalPlayerInfo->Blob.CompletedQuest.Value();
@@ -252,11 +252,11 @@ void GameComponent::followContent() {
   watched_ += session_->Root.ScreenRequests->DebugMenuRequested.on(engine::safely(DebugMenuController::Show));
 }
 
-void GameComponent::TakeNewRelease() {
-  if (session_ && content_) session_->ShowAgain([this] { return takeNewRelease(); });
+void GameComponent::SwitchToNewRelease() {
+  if (session_ && content_) session_->ReloadCityView([this] { return loadNewRelease(); });
 }
 
-base::Task<> GameComponent::takeNewRelease() {
+base::Task<> GameComponent::loadNewRelease() {
   const auto taking = content_->Coordinator.DoDlcCheckpoint();
   std::exception_ptr failure;
   try {

@@ -18,7 +18,7 @@
 #include "game/social/notifications/native_replies.h"
 #include "game/social/types.h"
 #include "game/ui/binding/types.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 #include "game/ui/pickups/types.h"
 #include "game/ui/screens/types.h"
 #include "game/ui/widgets/types.h"

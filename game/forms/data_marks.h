@@ -15,7 +15,7 @@
 #include <vector>
 
 #include "base/data/any.h"
-#include "base/error/type_name.h"
+#include "base/error/demangled.h"
 #include "game/data/expressions/override_validation.h"
 #include "game/data/records/validation.h"
 

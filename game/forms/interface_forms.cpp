@@ -54,7 +54,7 @@ void UIRootViewModel::ForceUnlockZone(ZoneType zone) {
   if (auto* hud = game::UIRootViewModel::Instance()) hud->ForceLockZone(zone, false);
 }
 void UIRootViewModel::SelectBuildZone(ZoneType zone) {
-  if (auto* hud = game::UIRootViewModel::Instance()) hud->TakeTool(BuildModeType::ZONE, zone);
+  if (auto* hud = game::UIRootViewModel::Instance()) hud->SelectTool(BuildModeType::ZONE, zone);
 }
 void UIRootViewModel::ShowHUDPanel(const std::string& id) { HUDPanels::Show(id); }
 void UIRootViewModel::BuildingStoredFromInspect() {

@@ -7,9 +7,9 @@
 #include "game/shell/content/dlc_system_coordinator.h"
 #include "game/shell/model_root.h"
 #include "game/social/show.h"
-#include "game/ui/screens/about_save.h"
 #include "game/ui/screens/exit_game.h"
 #include "game/ui/screens/loading_transitions.h"
+#include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/server_rollback.h"
 #include "game/ui/screens/simple_dialog.h"
 

@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/city/board/tile_getter.h"
 
 namespace game {

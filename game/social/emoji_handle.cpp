@@ -43,7 +43,7 @@ void EmojiHandleViewModel::Initialize(VisitController& visit) {
   host_ = visit.Host();
   coord_.reset();
   hovered_.reset();
-  placed_.reset();
+  placedAt_.reset();
   ViewModelBase::Initialize();
   if (state_ != State::COOLDOWN) setState(State::IDLE);  // ready again after the last visit
   startCooling();
@@ -74,19 +74,19 @@ void EmojiHandleViewModel::setState(State state) {
 
 // Counts from the last likes sent to the host, or from when the smile was dropped.
 engine::Routine EmojiHandleViewModel::coolDown() {
-  if (!placed_) setState(State::COOLDOWN);
+  if (!placedAt_) setState(State::COOLDOWN);
   while (true) {
     const base::OffsetDate* last = ModelRoot::Instance().LocalPlayerInfo->Blob.LastVisitTimes.find(host_);
-    if (!placed_ && !last) break;
+    if (!placedAt_ && !last) break;
     const double all =
         ModelRoot::Instance().GameboardModel->ShortLikeCooldown ? kShortCooldownSeconds : kCooldownSeconds;
-    const double left = all - (now() - (placed_ ? *placed_ : static_cast<double>(last->unixSeconds())));
+    const double left = all - (now() - (placedAt_ ? *placedAt_ : static_cast<double>(last->unixSeconds())));
     if (left < 0) break;
     cooldown_ = static_cast<int32_t>(left);
     NotifyPropertyChanged("GetCooldownSeconds");
     co_yield engine::Seconds{1};
   }
-  placed_.reset();
+  placedAt_.reset();
   setState(State::IDLE);
 }
 
@@ -138,7 +138,7 @@ void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (tile && ModelRoot::Instance().GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return place(*tile);
   if (tile) ShowRefusal(ModelRoot::Instance().ShownBoard, *tile, "SmileNeedsBuilding");
   coord_.reset();
-  placed_.reset();
+  placedAt_.reset();
   setState(State::IDLE);
   startCooling();
 }
@@ -193,7 +193,7 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
     target_.y = roof->transform().position().y;
   if (!emojiSoundId.empty()) RaiseAudio(emojiSoundId);
   setState(State::PLACED);
-  droppedAt_ = glm::vec2(transform().position());
+  dropPosition_ = glm::vec2(transform().position());
   way_ = 0;
   // First the smile shrinks; then the house shows its joy.
   settles_.Number(
@@ -205,7 +205,7 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
       0, [this, tile, middle] { animate(tile, middle); });
   settles_.ScaleTo(object(), glm::vec3(kPlacedScale * kLandingOvershoot), 0.12f, Ease::EaseOutQuad);
   settles_.ScaleTo(object(), glm::vec3(kPlacedScale), 0.1f, Ease::EaseInOutSine);
-  placed_ = now();
+  placedAt_ = now();
   startCooling();
 }
 
@@ -227,7 +227,7 @@ void EmojiHandleViewModel::followRoof() {
   const float size = transform().localScale().y;
   const glm::vec2 at(seen.x, seen.y + kHoverUnits * size), half = object().need<engine::Rect>().size() * (size / 2);
   const glm::vec2 there = at + overCity_.MoveAside(OverCity::Pointer, {at - half, at + half});
-  transform().setPosition(glm::vec3(glm::mix(droppedAt_, there, way_), 0));
+  transform().setPosition(glm::vec3(glm::mix(dropPosition_, there, way_), 0));
 }
 
 void EmojiHandleViewModel::onDestroyed() {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/motion/color.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/place_over_city.h"
@@ -59,11 +59,11 @@ class EmojiHandleViewModel final : public ViewModelBase,
   State state_ = State::IDLE;
   int32_t cooldown_ = 0;
   std::optional<TileCoordinates> coord_, hovered_;  // where it was dropped; what it is held over
-  std::optional<double> placed_;                    // when it was dropped, in unix seconds
+  std::optional<double> placedAt_;                  // when it was dropped, in unix seconds
   std::optional<glm::vec3> home_;                   // its place on the panel
   std::optional<glm::vec3> shadowRests_;
   glm::vec3 grip_{0}, target_{0};
-  glm::vec2 droppedAt_{0};
+  glm::vec2 dropPosition_{0};
   float way_ = 1;  // share of the way from there to its place
   engine::Ref<engine::SceneObject> marker_;
   engine::RoutineRef cooling_;

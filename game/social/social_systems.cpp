@@ -26,7 +26,7 @@
 #include "game/transactions/actions/new_player.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"

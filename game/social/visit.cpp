@@ -108,7 +108,7 @@ VisitController::VisitController(const ModelRoot& root, int64_t host, std::strin
       cityId_(std::move(cityId)),
       minigameId_(std::move(minigameId)),
       isAsked_(isAsked),
-      begun_(base::utcNow()),
+      begunAt_(base::utcNow()),
       hostName_(root.PlayerNameCache->GetPlayerName(host)) {
   const auto& hosts = root.GameboardModel->City()->MinigameHosts;
   const int64_t pending = minigameId_.empty() ? 0 : hosts.valueOr(minigameId_, 0);
@@ -176,7 +176,7 @@ GameController::State VisitController::CheckState() {
   // A city that cannot be reached is usually known at once, and then no trip begins.
   constexpr double kSoonSeconds = 1;
   const bool mayFail = stage_ == Stage::Loads &&
-                       (!root_.ClientPackages->IsOnline() || (base::utcNow() - begun_).totalSeconds() < kSoonSeconds);
+                       (!root_.ClientPackages->IsOnline() || (base::utcNow() - begunAt_).totalSeconds() < kSoonSeconds);
   return mayFail ? State::PENDING : State::READY;
 }
 
@@ -226,7 +226,7 @@ engine::Routine VisitController::load() {
         std::min(elapsed / kLeastLoadingSeconds, static_cast<float>(kDrawingFrames - left) / kDrawingFrames));
     GameSounds* sounds = root_.GameSounds;
     if (stage_ == Stage::Loads && !waiting_ && sounds && elapsed > kMusicPatienceSeconds)
-      waiting_ = sounds->WhileWaiting();
+      waiting_ = sounds->PlayWaitingMusic();
     if (stage_ != Stage::Loads) {
       // If this game can't show the city, the visit ends: the player must not get stuck on the way.
       if (left == kDrawingFrames && stage_ == Stage::Loaded &&

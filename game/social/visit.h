@@ -7,7 +7,7 @@
 #include "base/tasks/life.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/transactions/actions/visit_city.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -58,7 +58,7 @@ class VisitController final : public GameController {
   const sdk::Pid host_;
   const std::string cityId_, minigameId_;
   const bool isAsked_;
-  const base::Date begun_;
+  const base::Date begunAt_;
   const Observable<std::string>& hostName_;
   std::string playMinigame_;  // empty: no game
   bool forcePlay_ = false, entered_ = false;

@@ -5,7 +5,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "game/view/ghosted_house.h"
+#include "game/view/ghost_material.h"
 #include "game/view/springs_up.h"
 #include "game/view/tween/tween.h"
 

@@ -6,7 +6,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/world.h"
 #include "game/view/building_model.h"
-#include "game/view/ghosted_house.h"
+#include "game/view/ghost_material.h"
 #include "game/view/grow.h"
 
 namespace game {

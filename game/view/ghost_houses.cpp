@@ -11,7 +11,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/view/building_model.h"
-#include "game/view/ghosted_house.h"
+#include "game/view/ghost_material.h"
 #include "game/view/material_mapper.h"
 #include "game/view/tween/ease.h"
 

@@ -6,7 +6,7 @@
 #include "game/view/animation/types.h"
 #include "game/view/building_manager.h"
 #include "game/view/faces_eye.h"
-#include "game/view/ghosted_house.h"
+#include "game/view/ghost_material.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/mesh_painter.h"
 #include "game/view/offered_land.h"

@@ -34,7 +34,7 @@ struct CommonSettings {
   std::shared_ptr<PreferencesBase> OverridePreferences;  // null: the engine's
   std::shared_ptr<ThreadDispatcherBase> OverrideThreadDispatcher;
   bool UseReachabilityNetStatus = false;           // online: whether the device has a network, not how requests fare
-  std::function<ReachabilityKind()> Reachability;  // in place of the device's own word
+  std::function<ReachabilityKind()> Reachability;  // replaces what the device reports
 };
 
 struct LogSettings {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/data/event.h"
-#include "base/error/type_name.h"
+#include "base/error/demangled.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace sdk {

@@ -1,6 +1,6 @@
 #include "sdk/forms/queued_web_client.h"
 
-#include "base/error/type_name.h"
+#include "base/error/demangled.h"
 #include "sdk/net/log_text.h"
 #include "sdk/tasks/task_util.h"
 

@@ -3,7 +3,7 @@
 #include <boost/asio/ip/tcp.hpp>
 #include <set>
 
-#include "backend/front/talk.h"
+#include "backend/front/peer_connections.h"
 #include "base/error/error.h"
 
 namespace kit {
@@ -52,7 +52,7 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
   void accept() {
     acceptor.async_accept([self = shared_from_this()](Code code, tcp::socket socket) {
       if (!self->acceptor.is_open()) return;
-      if (!code) backend::talkOverTcp(std::move(socket), self->watched());
+      if (!code) backend::serveTcpPeer(std::move(socket), self->watched());
       self->accept();
     });
   }

@@ -19,7 +19,7 @@ class WebServer {
   void on(const std::string& path, Handler handler);
   std::string url(const std::string& path = {}) const { return server_.url() + "/" + path; }
   int port() const { return server_.port(); }
-  void refuse(bool refusing) { server_.refuse(refusing); }
+  void setUnreachable(bool refusing) { server_.setUnreachable(refusing); }
   std::vector<backend::Request> requests() const;
   size_t count() const;
   backend::Loop& loop() { return loop_; }

@@ -79,12 +79,12 @@ class Playthrough {
     visit();
     sync(Push::PushedAllChanges);
 
-    backend_.refuse(true);
+    backend_.setUnreachable(true);
     act<game::CollectBank>("collects, offline", 30, "0", now());
     sync(Push::Exception);
     device_->kill();
     device_->start();
-    backend_.refuse(false);
+    backend_.setUnreachable(false);
     act<game::CollectBank>("starts again and collects", 30, "0", now());
     sync(Push::PushedAllChanges);
 

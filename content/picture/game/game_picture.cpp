@@ -10,6 +10,7 @@
 #include "engine/draw/mesh_renderer.h"
 #include "engine/scene/layers.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/text/font.h"
 #include "game/entry/types.h"
 #include "game/shell/texts.h"
 #include "game/ui/binding/spawn_binders.h"

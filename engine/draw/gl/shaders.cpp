@@ -215,7 +215,7 @@ void main() {
 #endif
   float facing = max(0.0, 0.92 * dot(n, toSun) + 0.08);
 #ifdef _VARIANT_UI
-  facing = 0.28 + 0.6 * facing;  // no side lies in the dark
+  facing = 0.28 + 0.6 * facing;  // no side is completely dark
 #endif
   vec3 ambient = mix(_ShadowColor.rgb, _AmbientColor.rgb, n.y * 0.5 + 0.5) * _Exposure.x;
   vec3 direct = _LightColor.rgb * _Exposure.y;

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/data/value.h"
-#include "engine/sound/music/voices.h"
+#include "engine/sound/music/instruments.h"
 
 namespace engine {
 

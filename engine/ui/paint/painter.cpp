@@ -82,7 +82,7 @@ void Painter::corners(const glm::vec2 (&places)[4], const Color& color) {
 
 void Painter::letters(const PlacedText& text, const glm::vec2& at, float edge, float soft, const Color* plainColor,
                       const RichText* source, const Color& color) {
-  GlyphAtlas& letters = GlyphAtlas::all();
+  GlyphAtlas& letters = GlyphAtlas::shared();
   for (const PlacedText::Letter& letter : text.letters) {
     if (isColoured(*letter.face)) continue;
     const GlyphAtlas::Cell& cell = letters.cell(*letter.face, letter.glyph);

@@ -93,7 +93,7 @@ Sprite makeSprite(std::string name, const Image& image, float pixelsPerUnit, glm
     std::memcpy(sheet.texture->pixels() + (static_cast<size_t>(top + row) * kAtlasSide + static_cast<size_t>(left)) * 4,
                 image.at(0, row), static_cast<size_t>(image.width) * 4);
   }
-  sheet.texture->changed(top, top + image.height);
+  sheet.texture->markChanged(top, top + image.height);
   // Texture coordinates start at the bottom.
   const glm::vec2 corner(left, kAtlasSide - top - image.height);
   out.uv = {corner / static_cast<float>(kAtlasSide),

@@ -6,7 +6,7 @@
 #include <functional>
 #include <vector>
 
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 
 namespace engine {
 

@@ -13,7 +13,7 @@ constexpr int kAtlasSide = 2048, kLargestAtlasSide = 4096;
 constexpr int kDrawnAtOnce = 64;  // letters per frame; takes 3 ms
 }  // namespace
 
-GlyphAtlas& GlyphAtlas::all() {
+GlyphAtlas& GlyphAtlas::shared() {
   static GlyphAtlas* atlas = new GlyphAtlas();  // never destroyed: labels may outlive static objects
   return *atlas;
 }
@@ -59,7 +59,7 @@ void GlyphAtlas::makeRoom() {
     began_ = now;
     cells_.clear();
     std::memset(texture_->pixels(), 0, texture_->rowBytes() * static_cast<size_t>(side));
-    texture_->changed();
+    texture_->markChanged();
     areas_ = {{0, 0, side, side}};
   }
   x_ = y_ = rowHeight_ = 0;
@@ -86,7 +86,7 @@ const GlyphAtlas::Cell& GlyphAtlas::cell(const Face& face, uint32_t glyph) {
     std::memcpy(texture_->pixels() + static_cast<size_t>(y + row) * texture_->rowBytes() + x,
                 &picture.pixels[static_cast<size_t>(row) * width], width);
   }
-  texture_->changed(y, y + picture.height);
+  texture_->markChanged(y, y + picture.height);
 
   const int side = texture_->width();
   const auto box = [](int left, int low, int right, int high, int scale) {

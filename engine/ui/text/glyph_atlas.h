@@ -26,7 +26,7 @@ class GlyphAtlas {
     bool empty = false;
   };
 
-  static GlyphAtlas& all();  // survives a restart of the game
+  static GlyphAtlas& shared();  // survives a restart of the game
   const Cell& cell(const Face& face, uint32_t glyph);
   const std::shared_ptr<Texture>& texture() const { return texture_; }
 

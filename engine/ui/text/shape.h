@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/draw/box.h"
 #include "engine/ui/text/font.h"
 #include "engine/ui/text/markup.h"
 
@@ -13,14 +14,6 @@ namespace engine {
 
 // Start is left, but right for languages that are written from there.
 enum class TextAlign : uint8_t { Start, Centre, End, Left, Right };
-
-struct Box {
-  glm::vec2 low{0}, high{0};
-  glm::vec2 size() const { return high - low; }
-  glm::vec2 centre() const { return (low + high) * 0.5f; }
-  bool contains(const glm::vec2& p) const { return p.x >= low.x && p.x <= high.x && p.y >= low.y && p.y <= high.y; }
-  friend bool operator==(const Box&, const Box&) = default;
-};
 
 // Positions are relative to the top-left corner of the text, y up: so the first line has negative y.
 struct PlacedText {

@@ -11,7 +11,7 @@ InterfaceSteps::InterfaceSteps(App& app) {
   registerWidgetTypes();
   steps_ += app.at(Phase::Touches).on([] { EventSystem::current().process(); });
   steps_ += app.at(Phase::Layout).on(runLayout);
-  steps_ += app.at(Phase::Layout).on([] { GlyphAtlas::all().makeRoom(); });
+  steps_ += app.at(Phase::Layout).on([] { GlyphAtlas::shared().makeRoom(); });
 }
 
 }  // namespace engine

@@ -3,7 +3,7 @@
 #include "base/data/event.h"
 #include "base/data/field_table.h"
 #include "engine/ui/label.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "engine/ui/text/editor.h"
 #include "engine/ui/widgets/listener.h"
 

@@ -36,7 +36,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   };
   const GatePassage* CurrentGate() const;  // while a gate has to be open for it; else null
 
-  float SecondsUnderWay() const { return time_; }  // seconds since the start
+  float SecondsUnderWay() const { return time_; }
   Trip::Pose Sample() const;
   RouteEvaluator::Edge GetControlPoints() const { return Sample().edge; }
   // True inside a building, or while it passes through another agent. With `watched` it stays visible in the second

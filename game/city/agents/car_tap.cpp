@@ -11,10 +11,10 @@ namespace game {
 
 namespace {
 constexpr int32_t kCoinFactors[] = {1, 5, 20};
-constexpr float kPointsChance = 15;  // percent
+constexpr float kPointsChancePercent = 15;  // percent
 
 void trackTap(const CitySim& sim, const Car& car, const char* what) {
-  sim.Board.Counted.raise(
+  sim.Board.CountRequested.raise(
       {"game_action", "vehicle", car.Data().id, "click", what, std::to_string(sim.Board.CityScore.Value()), 1});
 }
 
@@ -64,7 +64,7 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
   };
   base::Random& chance = base::random();
   collect(kCoin, coins * kCoinFactors[chance.between(0, 3)]);
-  if (sim.Board.AreCarEPTapsEnabled() && chance.between(0.0f, 100.0f) <= kPointsChance) {
+  if (sim.Board.AreCarEPTapsEnabled() && chance.between(0.0f, 100.0f) <= kPointsChancePercent) {
     const std::vector<std::string> wanted = wantedPoints(sim);
     const int32_t drawn = chance.between(0, static_cast<int32_t>(wanted.size()));
     if (!wanted.empty()) collect(wanted[static_cast<size_t>(drawn)], chance.between(5, 15));

@@ -55,7 +55,7 @@ void CityEarnings::Grant(const Earner& earner, const std::string& item, float am
   for (const auto& [id, count] : expand(item, amount)) {
     if (count == 0) continue;
     if (board_.IsAutoCollectEnabled(id)) {
-      show(CollectReason::NORMAL, id, count);
+      addUnbanked(CollectReason::NORMAL, id, count);
       if (earner.shownAt || earner.agent)
         Earned.raise(earner, *session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
     } else {
@@ -104,12 +104,12 @@ void CityEarnings::Grant(CollectReason reason, const std::string& item, int32_t 
   if (!board_.Blob()) return;
   for (const auto& [id, count] : expand(item, static_cast<float>(amount))) {
     if (reason == CollectReason::BALLOON_TAP && id == kCoin) KeepSurplus(TileCoordinates(), count);
-    show(reason, id, count);
+    addUnbanked(reason, id, count);
     if (each) each(*session_.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(id), count);
   }
 }
 
-void CityEarnings::show(CollectReason reason, const std::string& item, int32_t amount) {
+void CityEarnings::addUnbanked(CollectReason reason, const std::string& item, int32_t amount) {
   Payload& earned = unbanked_[reason];
   earned.set(item, base::saturatingAdd(earned.valueOr(item, 0), amount));
   // While the offline earnings wait for the player, they include what the city earns. What the player catches is banked

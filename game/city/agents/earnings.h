@@ -59,7 +59,7 @@ class CityEarnings {
 
  private:
   Payload expand(const std::string& item, float amount);
-  void show(CollectReason reason, const std::string& item, int32_t amount);
+  void addUnbanked(CollectReason reason, const std::string& item, int32_t amount);
   int32_t roomInPurse(int32_t flown = 0) const;  // free space for coins, not counting `flown`
   void bank(std::shared_ptr<Transaction> action);
   void addWaiting(base::OrderedMap<int32_t, Payload>& at, TileCoordinates building, const std::string& item,
@@ -74,7 +74,7 @@ class CityEarnings {
   base::OrderedMap<int32_t, Payload> tapToCollect_;  // by building
   base::OrderedMap<int32_t, Payload> surplus_;       // by building: coins of rewards that the purse could not hold
   float sinceBankingSeconds_ = 0, sinceCheckSeconds_ = 0;
-  std::deque<TileCoordinates> toAutoCollect_;  // automatic collection
+  std::deque<TileCoordinates> toAutoCollect_;  // buildings still to be collected from, in this order
   float nextAutoCollectSeconds_ = 0, autoCollectPauseSeconds_ = 0;
   base::HoldCounter suspended_;
 };

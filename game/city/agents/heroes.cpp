@@ -55,7 +55,7 @@ void Heroes::spawn() {
   const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(hero.record->TargetTag).items();
   sim_.TryFromEachTile(home, [&](int32_t start) {
     const RouteMapPtr routes = sim_.Routing.Route(start);
-    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kDraws));
+    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kDrawRange));
     if (!target) return false;
     sim_.Routing.Route(target->coord);
     const int32_t number = hero.data->Number;
@@ -188,7 +188,7 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
   const RouteMapPtr routes = sim_.Routing.Route(tile);
   if (action.Type == CitizenActionType::RANDOM_BUILDING) {
     const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(action.TargetTag).items();
-    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kDraws));
+    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kDrawRange));
     return target ? std::optional(target->coord) : std::nullopt;
   }
   const TileSet* buildings =

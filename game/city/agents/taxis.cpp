@@ -32,7 +32,8 @@ void Taxis::spawn() {
         });
     std::vector<int32_t> stops;  // may repeat
     for (int32_t i = 0; i < kTaxiStops; ++i) {
-      if (const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDraws)))
+      if (const RoutingCoord* target =
+              RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDrawRange)))
         stops.push_back(target->coord);
     }
     if (stops.empty()) return false;

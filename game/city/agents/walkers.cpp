@@ -30,7 +30,8 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   base::OrderedMap<int32_t, std::vector<size_t>> chosen;  // families by home
   std::vector<int32_t> doors;
   for (int32_t i = 0; i < std::min(kMostWalkers, people); ++i) {
-    const RoutingCoord* home = RoutingSystem::SelectTarget(*routes, homes, sim_.Random(RoutingSystem::kDraws), &scaled);
+    const RoutingCoord* home =
+        RoutingSystem::SelectTarget(*routes, homes, sim_.Random(RoutingSystem::kDrawRange), &scaled);
     if (!home) break;
     chosen[home->coord].push_back(doors.size());
     doors.push_back(sim_.OriginOf(home->coord));

@@ -48,10 +48,10 @@ void BoardWallet::AddCurrency(const std::string& id, int32_t delta) {
     waiting_[id] += delta;
     return;
   }
-  ShowMore(id, delta);
+  ChangeShownAmount(id, delta);
 }
 
-void BoardWallet::ShowMore(const std::string& id, int32_t delta) {
+void BoardWallet::ChangeShownAmount(const std::string& id, int32_t delta) {
   if (!protodb_.GetDataByTypeAndId<ProtoCityItem>(id)) return;
   Amount& shown = GetInventoryObservable(id);
   const int32_t before = shown.Value();
@@ -106,7 +106,7 @@ void BoardWallet::mirror(Mirror& shown, const Change& change, const ObservableDi
     case DictionaryModification::Set:
       // Show spending at once. Otherwise the player could spend it again while other rewards still fly to the counters.
       if (&shown == &inventory_ && frozen(change.Key) && change.SingleValue < change.OldValue)
-        ShowMore(change.Key, change.SingleValue - change.OldValue);
+        ChangeShownAmount(change.Key, change.SingleValue - change.OldValue);
       [[fallthrough]];
     case DictionaryModification::Add:
       return set(change.Key, change.SingleValue);

@@ -33,7 +33,7 @@ class BoardWallet {
   // Coins stop at the player's limit. Earnings count towards the running quest.
   void AddCurrency(const std::string& id, int32_t delta);
   // The same, but at once, for amounts that the save has or will soon have. The save's next change replaces the number.
-  void ShowMore(const std::string& id, int32_t delta);
+  void ChangeShownAmount(const std::string& id, int32_t delta);
   // While a hold lives, additions wait, as it is open whether the current banking includes them.
   [[nodiscard]] base::Hold PauseGoldAccumulation() { return pauses_.take(); }
   // While a hold lives, the shown amounts of these items do not change, nor do amounts that wait for a tap.

@@ -52,7 +52,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   base::Event<> SocialFeaturesStart;                     // after the offline earnings, if social
                                                          // features are on
   base::Event<float, float> LookAtRequested;             // position to show to the player
-  base::Event<const GameCount&> Counted;
+  base::Event<const GameCount&> CountRequested;
   base::Event<> MilestoneReached;  // enough people live here now for the next reward
 
   // Random numbers by tile, the same on each run; without an argument, for buildings that are not on the board.

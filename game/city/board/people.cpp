@@ -9,8 +9,8 @@ namespace game {
 
 void GameboardModel::reportScore(std::string phylum, std::string buildingClass, int32_t change) {
   if (session_.Processor->IsRerunningActions()) return;  // a repeated action was counted when it first ran
-  Counted.raise({"game_action", "city_score", std::move(phylum), std::move(buildingClass), "",
-                 std::to_string(CityScore.Value()), change});
+  CountRequested.raise({"game_action", "city_score", std::move(phylum), std::move(buildingClass), "",
+                        std::to_string(CityScore.Value()), change});
 }
 
 int32_t GameboardModel::scoreOf(const CitizenData& citizen) const {

@@ -45,7 +45,7 @@ const ProtoCritter* CritterSystem::drawCritter(int32_t type) const {
 }
 
 void CritterSystem::TrySpawnWildernessCritter() {
-  if (!view_ || !view_->CanSpawnWildernessCritters() || !HasWoods()) return;
+  if (!view_ || !view_->CanSpawnWildernessCritters() || !HasWilderness()) return;
   const ProtoCritter* critter = drawCritter(static_cast<int32_t>(CritterType::Animal));
   if (!critter) return;
   const std::vector<int32_t> tiles = board_.empty.items();

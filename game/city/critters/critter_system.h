@@ -50,8 +50,8 @@ class CritterSystem {
   bool IsPark(TileCoordinates tile) const { return parks_.contains(tile.index); }
   bool IsEmptyPark(TileCoordinates tile) const { return emptyParks_.contains(tile.index); }
   bool IsEmptyTile(TileCoordinates tile) const { return board_.empty.contains(tile.index); }
-  bool IsInland(TileCoordinates tile) const;               // not at the edge of the city's land
-  bool HasWoods() const { return !board_.empty.empty(); }  // animals come out of the woods
+  bool IsInland(TileCoordinates tile) const;                    // not at the edge of the city's land
+  bool HasWilderness() const { return !board_.empty.empty(); }  // animals come from plots without buildings
   const CityDimensions& Land() const { return board_.CityDimensions; }
 
   // ---- events of the board ----

@@ -63,8 +63,8 @@ bool LandSubdivisionSystem::TryUnlockSubdivision(TileCoordinates sign) {
   const ProtoSubdivision* area = IsActiveSign(sign.index) ? GetSubdivision(sign.index) : nullptr;
   if (!area || !ownCity()) return false;
   const bool opens = board_.CityScore.Value() >= area->UnlockAmount;
-  board_.Counted.raise({"game_action", "expansion", area->SubdivisionId, opens ? "unlock" : "click", "",
-                        std::to_string(board_.CityScore.Value()), 1});
+  board_.CountRequested.raise({"game_action", "expansion", area->SubdivisionId, opens ? "unlock" : "click", "",
+                               std::to_string(board_.CityScore.Value()), 1});
   if (opens)
     CommitDetached(session_.Processor,
                    std::make_shared<UnlockLandSubdivision>(board_.CityId.Value(), area->SubdivisionId));

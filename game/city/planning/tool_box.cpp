@@ -47,7 +47,7 @@ void ToolBox::Choose(ZoneType zone) {
 }
 
 int32_t ToolBox::Placed(const std::string& id) const {
-  int32_t placed = HeldFromStore && HeldFromStore() == id;
+  int32_t placed = HeldNewBuildingId && HeldNewBuildingId() == id;
   const std::string& shown = board_.CityId.Value();
   for (const auto& [cityId, city] : board_.Blob()->Cities.Items()) {
     placed += city->Placed.Items().valueOr(id, 0);

@@ -39,7 +39,7 @@ class ToolBox {
   bool HasStorageBuilding() const;              // false while a quest blocks the storage
   void SetBlockStorage(bool blocked);
   bool BlocksStorage() const { return storageBlocked_; }
-  std::function<base::OptText()> HeldFromStore;  // the id of the building in the player's hand
+  std::function<base::OptText()> HeldNewBuildingId;  // the id of the building in the player's hand
 
   base::Event<> ZonesChanged;  // a status, a limit or the storage may have changed
 

@@ -154,16 +154,16 @@ bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSch
   // 0.
   const int32_t reported =
       std::exchange(state.ReportedReadyStep, std::max(state.ReportedReadyStep, now == COMPLETE ? step : step - 1));
-  if (now == COMPLETE && step > reported && !initialLoad) countReady(book);
+  if (now == COMPLETE && step > reported && !initialLoad) trackReady(book);
   return true;
 }
 
-void ProjectMonitoringSystem::countReady(const ProtoProjectSchedule& book) const {
+void ProjectMonitoringSystem::trackReady(const ProtoProjectSchedule& book) const {
   const std::string* recorded = next(book.id);
   const base::OptText pair =
       book.StatProjectPair(progress(book.id), recorded ? base::OptText(*recorded) : std::nullopt);
   const int32_t score = DailyTaskHelper::CalculateCityScore(session_.ProtoDB, session_.LocalBlob);
-  board_.Counted.raise({"hud_click", "project", "ready", book.id, pair.value_or(""), std::to_string(score), 1});
+  board_.CountRequested.raise({"hud_click", "project", "ready", book.id, pair.value_or(""), std::to_string(score), 1});
 }
 
 void ProjectMonitoringSystem::onItemChanged(const std::string& scheduleId, int32_t now) {

@@ -55,7 +55,7 @@ class ProjectMonitoringSystem {
   float reminder() const;
 
   bool advance(ProjectState& state, const ProtoProjectSchedule& schedule, bool initialLoad);
-  void countReady(const ProtoProjectSchedule& schedule) const;
+  void trackReady(const ProtoProjectSchedule& schedule) const;
   void onItemChanged(const std::string& scheduleId, int32_t now);
   void onGoldChanged();
   void onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change);

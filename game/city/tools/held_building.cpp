@@ -143,23 +143,20 @@ HeldBuilding::Obstacle HeldBuilding::FindObstacle() const {
   return (CanMerge() && targets_.empty()) || PlacingCost() > coins() ? Obstacle::Coins : Obstacle::Lesson;
 }
 
-int32_t HeldBuilding::upgradeCost() const {
-  return ProtoBuilding::Find(db_, data_->Id.value_or("")).GetUpgradeCost(db_, *board_.Blob());
-}
-
-// How many buildings the player can pay to merge. Five together cost as much as two and a half pairs.
-int32_t HeldBuilding::targetLimit() {
-  const int32_t pair = upgradeCost(), cap = board_.MergeCap();
-  if (pair <= 0) {  // free: as many as may merge at once
-    lowerLimit_ = std::numeric_limits<int32_t>::min(), upperLimit_ = std::numeric_limits<int32_t>::max();
-    return cap;
+// How many buildings the player can pay to merge. Also notes at which purse that changes.
+int32_t HeldBuilding::affordableCount() {
+  int32_t count = 0;
+  lowerLimit_ = 0, upperLimit_ = std::numeric_limits<int32_t>::max();
+  for (int32_t more = 2; more <= board_.MergeCap(); ++more) {
+    if (MergeYield::Of(more).merged != more) continue;
+    const int32_t cost = mergeCost(more);
+    if (cost > coins()) {
+      upperLimit_ = cost;
+      break;
+    }
+    count = more, lowerLimit_ = cost;
   }
-  const int64_t five = int64_t{pair} * 5 / 2;
-  const int64_t means = std::min<int64_t>(coins(), int64_t{pair} * cap / 2);
-  const int64_t fives = means / five, pairs = (means - fives * five) / pair;
-  lowerLimit_ = static_cast<int32_t>(fives * five + pairs * pair);
-  upperLimit_ = static_cast<int32_t>(lowerLimit_ + (pairs >= 2 ? five - 2 * int64_t{pair} : pair));
-  return static_cast<int32_t>(5 * fives + 2 * pairs);
+  return count;
 }
 
 int32_t HeldBuilding::coins() const { return board_.GetInventoryObservable(kCoin).Value(); }
@@ -177,15 +174,17 @@ int32_t HeldBuilding::PlacingCost() const {
   return cost;
 }
 
-int32_t HeldBuilding::MergeCost() const {
-  return MergeTiles::GetMergeCost(db_, *board_.Blob(), data_->Id.value_or(""), static_cast<int32_t>(targets_.size()));
+int32_t HeldBuilding::mergeCost(int32_t count) const {
+  return MergeTiles::GetMergeCost(db_, *board_.Blob(), data_->Id.value_or(""), count);
 }
+
+int32_t HeldBuilding::MergeCost() const { return mergeCost(static_cast<int32_t>(targets_.size())); }
 
 void HeldBuilding::findMergeTargets() {
   targets_.clear();
-  cannotAfford_.clear();
+  unaffordableMatches_.clear();
   if (!CanMerge()) return;
-  const int32_t limit = targetLimit();
+  const int32_t limit = affordableCount();
 
   TileSet seen;
   std::vector<int32_t> found{target_.index};
@@ -206,8 +205,8 @@ void HeldBuilding::findMergeTargets() {
       gone(found.back());
       found.pop_back();
     };
-    const size_t size =
-        static_cast<size_t>(UsableSize(std::min(static_cast<int32_t>(found.size()), std::max(most, 0))));
+    const int32_t count = std::min(static_cast<int32_t>(found.size()), std::max(most, 0));
+    const auto size = static_cast<size_t>(MergeYield::Of(count).merged);
     while (found.size() > size) drop();
     if (seen.contains(origin_.index) || found.empty()) return;
     drop();
@@ -215,9 +214,9 @@ void HeldBuilding::findMergeTargets() {
     seen.add(origin_.index);
   };
   cutTo(board_.MergeCap(), [](int32_t) {});
-  cutTo(limit, [this](int32_t tile) { cannotAfford_.add(tile); });
-  cannotAfford_.remove(origin_.index);
-  cannotAfford_.remove(target_.index);
+  cutTo(limit, [this](int32_t tile) { unaffordableMatches_.add(tile); });
+  unaffordableMatches_.remove(origin_.index);
+  unaffordableMatches_.remove(target_.index);
   targets_ = std::move(found);
 }
 

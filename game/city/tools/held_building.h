@@ -53,17 +53,9 @@ class HeldBuilding {
   // The first is the building under the held one, the last the held one itself. `UnaffordableMatches` lists matching
   // buildings that would join if the player had more coins.
   const std::vector<int32_t>& MergeTargets() const { return targets_; }
-  const TileSet& UnaffordableMatches() const { return cannotAfford_; }
+  const TileSet& UnaffordableMatches() const { return unaffordableMatches_; }
   int32_t MergeCost() const;
   int32_t PlacingCost() const;  // for a new building, minus the value of what it replaces
-  // Number of better buildings from a merge; those beyond `plain` are a bonus.
-  struct MergeResults {
-    int32_t all = 0, plain = 0;
-  };
-  static constexpr MergeResults MergeResultsOf(int32_t count) {
-    const int32_t fives = count / 5, pairs = count % 5 / 2;
-    return {3 * fives + pairs, 2 * fives + pairs};
-  }
   bool NeedsRefresh(int32_t coins) const { return coins < lowerLimit_ || coins >= upperLimit_; }
 
   // False if releasing it here does nothing; it is then still held.
@@ -71,15 +63,12 @@ class HeldBuilding {
   // The same without applying the plan, which the caller must do. Not for merges.
   void AddToPlan();
 
-  // How many of `count` buildings can merge: groups of five, then pairs.
-  static constexpr int32_t UsableSize(int32_t count) { return count / 5 * 5 + count % 5 / 2 * 2; }
-
  private:
   static constexpr bool turned(int32_t rotation) { return rotation % 2 != 0; }
   const ProtoBuildingConstruction& size() const;
-  int32_t upgradeCost() const;
   int32_t coins() const;
-  int32_t targetLimit();
+  int32_t mergeCost(int32_t count) const;
+  int32_t affordableCount();
   bool sameGround(const TileData& other) const;
   void findMergeTargets();
 
@@ -93,7 +82,7 @@ class HeldBuilding {
   TileCoordinates target_;
   int32_t rotation_;
   std::vector<int32_t> targets_;
-  TileSet cannotAfford_;
+  TileSet unaffordableMatches_;
   int32_t lowerLimit_ = 0, upperLimit_ = 0;
   bool putDown_ = false;
 };

@@ -21,7 +21,7 @@ class CurveSegment {
   // Call it for the first tile of a trip. `offset` is the lane: the distance to the right of the road's centre. With
   // `safelyCrossTraffic` the agent takes tight turns at junctions.
   void Setup(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset, bool safelyCrossTraffic);
-  // call it for each further tile
+  // Call it for each further tile.
   void Update(TileCoordinates prev, TileCoordinates curr, TileCoordinates next, float offset);
 
   float Length() const { return length_; }

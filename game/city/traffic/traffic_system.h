@@ -114,7 +114,7 @@ class TrafficSystem final : public ITrafficSystem {
   void reserveTiles(const Item& item);
   void gatherNear(const Item& item);
   struct Waits {
-    std::vector<size_t> at;  // each sample of the trip: for so many samples
+    std::vector<size_t> at;  // for each sample of the trip: how many samples to wait there
     bool isFree = false;     // it then touches nobody
   };
   Waits planWaits(const TrafficCapsuleChain& chain, float startsWithin);

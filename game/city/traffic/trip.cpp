@@ -22,14 +22,14 @@ Trip::Trip(const BoardTiles& board, const RouteShapesAsset& shapes, const Route&
   const RouteEvaluator::Passed onTile = [&](int32_t number) { passages_.push_back({seconds_, number, false}); };
   for (int32_t step = 0; !agent.Done(); ++step) {
     if (step % kStepsPerPose == 0) poses_.push_back({agent.position, agent.headingDir, agent.Between()});
-    agent.Update(kStep, onWaypoint, onTile);
-    seconds_ += kStep;
+    agent.Update(kStepSeconds, onWaypoint, onTile);
+    seconds_ += kStepSeconds;
   }
   poses_.push_back({agent.position, agent.headingDir, agent.Between()});
 }
 
 void Trip::AddPause(float time, float seconds) {
-  constexpr float kSecondsPerPose = kStep * kStepsPerPose,
+  constexpr float kSecondsPerPose = kStepSeconds * kStepsPerPose,
                   kEaseSeconds = 0.3f;  // before and after each change of speed
   const Trip before = *this;
   // Takes the average of a sudden stop over the time around each moment.
@@ -55,7 +55,7 @@ void Trip::AddPause(float time, float seconds) {
 }
 
 glm::vec2 Trip::PlaceAt(float time) const {
-  const float place = std::clamp(time / (kStep * kStepsPerPose), 0.0f, static_cast<float>(poses_.size() - 1));
+  const float place = std::clamp(time / (kStepSeconds * kStepsPerPose), 0.0f, static_cast<float>(poses_.size() - 1));
   const auto before = static_cast<size_t>(place);
   return glm::mix(poses_[before].position, poses_[std::min(before + 1, poses_.size() - 1)].position,
                   place - static_cast<float>(before));
@@ -63,7 +63,7 @@ glm::vec2 Trip::PlaceAt(float time) const {
 
 Trip::Pose Trip::Sample(float time) const {
   const auto last = static_cast<float>(poses_.size() - 1);
-  const float place = std::clamp(time / (kStep * kStepsPerPose), 0.0f, last);
+  const float place = std::clamp(time / (kStepSeconds * kStepsPerPose), 0.0f, last);
   const auto before = static_cast<size_t>(place);
   const Pose &from = poses_[before], &to = poses_[std::min(before + 1, poses_.size() - 1)];
   const float part = place - static_cast<float>(before);

@@ -1,6 +1,6 @@
 #include "game/data/wire/generated_serializer.h"
 
-#include "base/error/type_name.h"
+#include "base/error/demangled.h"
 #include "game/data/wire/surrogate.h"
 #include "game/data/wire/walk.h"
 

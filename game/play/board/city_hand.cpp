@@ -7,7 +7,7 @@
 #include "game/play/markers/building_markers.h"
 #include "game/play/markers/complaint_marker.h"
 #include "game/transactions/actions/buildings.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
 #include "game/view/building_tap.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "base/data/hold.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/play/board/gameboard_input_system.h"
 #include "game/view/camera/gameboard_camera_controller.h"
 #include "game/view/shown_board.h"

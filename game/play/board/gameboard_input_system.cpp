@@ -7,7 +7,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/shell/model_root.h"
 #include "game/transactions/actions/buildings.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -109,9 +109,9 @@ bool GameboardInputSystem::PointerClicked(TileCoordinates tile) {
   if (seen && seen->ZoneType(db_) != ZoneType::HOLE) tile = board_.GetOriginTile(tile);
   const TileSet* hinted = limits_.HintedTiles();
   const bool allowed = !hinted || (seen && hinted->contains(tile.index));
-  clickTaken_ = false;
+  clickConsumed_ = false;
   (!allowed ? ClickedOutsideLesson : seen ? OnClick : ClickedOutsideCity).raise(tile);
-  return clickTaken_;
+  return clickConsumed_;
 }
 
 void GameboardInputSystem::Drag(TileCoordinates tile, engine::PointerEvent& event) {

@@ -24,8 +24,8 @@ class GameboardInputSystem {
       : db_(db), board_(board), plan_(plan), limits_(limits) {}
 
   // ---- events ----
-  base::Event<TileCoordinates> OnClick;  // a screen that closes then calls `TakeClick`
-  void TakeClick() { clickTaken_ = true; }
+  base::Event<TileCoordinates> OnClick;  // a screen that closes then calls `ConsumeClick`
+  void ConsumeClick() { clickConsumed_ = true; }
   base::Event<TileCoordinates, float> OnHold;  // the share of the hold time that has passed
   base::Event<> OnPressed, OnReleased;
   base::Event<TileCoordinates> OnPickedUp, OnSetDown;
@@ -73,7 +73,7 @@ class GameboardInputSystem {
   double holdStartedAt_ = 0;
   int64_t lastHeldFrame_ = 0;
   bool holding_ = false;
-  bool clickTaken_ = false;
+  bool clickConsumed_ = false;
 };
 
 }  // namespace game

@@ -19,7 +19,7 @@
 #include "game/shell/model_root.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/view/animation/reactions.h"
 #include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -66,7 +66,7 @@ void CityLife::onLateUpdate() {
     auto* mover = shown ? shown->get<Mover>() : nullptr;
     if (!mover) continue;
     if (fresh) {
-      mover->Appear(appearanceSeedOf(*agent));
+      mover->ChooseLook(appearanceSeedOf(*agent));
       prepareDeliveries(*agent, *shown);
     }
     const bool watched =
@@ -74,7 +74,7 @@ void CityLife::onLateUpdate() {
     // A hero who is talking to the player stays outside until the conversation ends.
     const bool isInspected = root_->GameboardInputSystem->inspectCitizen.Value() == agent;
     if (isInspected) mover->FacePlayer();
-    isInspected ? mover->Pass({}, false) : passGate(*agent, *mover);
+    isInspected ? mover->HideBeyondGate({}, false) : passGate(*agent, *mover);
     mover->Show(isInspected || !agent->IsHidden(watched) ||
                 (agent->Kind() == AgentKind::MovingTruck && mover->Jumping()));
     const Trip::Pose pose = agent->Sample();
@@ -96,10 +96,10 @@ void CityLife::passGate(const Agent& agent, Mover& mover) {
       way ? gates_.Open(*way, dynamic_cast<const Car*>(&agent), std::min(mover.Height() + kGapOverRoof, kHighestGate))
           : std::nullopt;
   if (agent.IsOutOfSight(agent.SecondsUnderWay())) return mover.Fold(0);  // the gate may open already
-  if (!way) return mover.Pass({}, false);
+  if (!way) return mover.HideBeyondGate({}, false);
   const Trip::Pose pose = agent.Sample();
   if (!away) return mover.Fold(1 - glm::dot(pose.position - way->edge, way->inside) / kFoldsWithinTiles);
-  mover.Pass(
+  mover.HideBeyondGate(
       glm::dot(way->edge + way->inside * (*away + kInsideWallTiles) - pose.position, glm::normalize(pose.heading)),
       way->enters);
 }
@@ -281,8 +281,7 @@ void CityLife::reactToTap(Agent& agent, SceneObject& shown) {
   DooberWorker::Winnings won;
   for (const auto& [item, amount] : result.collected) {
     won.set(item->id, won.valueOr(item->id, 0) + amount);
-    const auto tell = [car = engine::Ref<SceneObject>(&shown), key = WordsForEarned(*root_, item->id),
-                       amount = amount] {
+    const auto tell = [car = engine::Ref<SceneObject>(&shown), key = EarnedTextKey(*root_, item->id), amount = amount] {
       if (car) ShowEarned(*car, key, amount);
     };
     BlipQueue::Of(shown).AddBlip(*item, amount, tell);  // one after the other

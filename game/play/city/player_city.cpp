@@ -89,12 +89,12 @@ static engine::Routine presentLand(ModelRoot& root, const ProtoSubdivision& area
                        static_cast<float>(area.SignCoordinate->Z) + 0.5f);
   const Flyoff::DialogDelay dialogDelay(true);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
-  camera.PresentingUntil = engine::frameTime().now + GameboardCameraSystem::kVisitSeconds + kUnfoldSeconds;
+  camera.PresentingUntil = engine::frameTime().now + GameboardCameraSystem::kCloseUpSeconds + kUnfoldSeconds;
   const glm::vec3 far = behind(area, sign), way = far - sign;
   constexpr float kAheadTiles = 2.8f;  // further away the land and its name would be under the counters
   const glm::vec3 looksAt = sign + way * std::max(0.0f, 1 - kAheadTiles / std::max(glm::length(way), kAheadTiles));
-  camera.Visit(looksAt);
-  co_yield engine::Seconds{GameboardCameraSystem::kVisitSeconds};
+  camera.ShowCloseUp(looksAt);
+  co_yield engine::Seconds{GameboardCameraSystem::kCloseUpSeconds};
   engine::SceneObject& anchor = engine::makeObject("LandName", &root.ShownBoard->root);
   anchor.transform().setPosition(far + glm::vec3(0, 0.5f, 0));
   engine::destroyLater(&anchor, 4);

@@ -11,7 +11,7 @@
 #include "game/shell/words.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/combined_scale.h"
 #include "game/view/shown_board.h"

@@ -33,7 +33,7 @@ void Animal::Init(const ProtoCritter& protoData, CritterSystem* system) {
 void Animal::OnPointerClicked() {
   const ProtoCritter& kind = ProtoData();
   if (State().IsInPark || !canTap_) return;
-  if (IsWon()) {
+  if (IsBoundForPark()) {
     if (!isOnItsWay_ && leave()) return;  // it was won before a park was free
     RaiseAudio("TapAnimal");
     return Leap(kHopHeight);
@@ -76,7 +76,7 @@ void Animal::greet() {
   Leap(kHighHopHeight);
 }
 
-bool Animal::IsWon() const { return numTapped_ >= ProtoData().NumTaps; }
+bool Animal::IsBoundForPark() const { return numTapped_ >= ProtoData().NumTaps; }
 
 void Animal::OnParkRemoved() {
   isOnItsWay_ = false;

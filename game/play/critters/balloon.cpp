@@ -153,7 +153,7 @@ static const HotAirBalloon* activeBalloon(const ModelRoot& root) {
   return shown ? shown->object().get<HotAirBalloon>() : nullptr;
 }
 
-bool HotAirBalloon::IsPaying(const ModelRoot& root) {
+bool HotAirBalloon::IsShowingReward(const ModelRoot& root) {
   constexpr double kPaymentSeconds = 4;  // until the coins have risen and flown
   const HotAirBalloon* balloon = activeBalloon(root);
   return balloon && engine::frameTime().now < balloon->poppedAt_ + kPaymentSeconds;
@@ -256,7 +256,7 @@ std::string HotAirBalloon::pay(int32_t gold) {
               .class_ = "click",
               .genus = std::to_string(root.GameboardModel->CityScore.Value()),
               .value = gold});
-  std::string words = WordsForGift(root, gold);  // before paying fills the purse
+  std::string words = GiftTextKey(root, gold);  // before paying fills the purse
   if (RoomInPurse(root) > 0) RaiseAudio({.id = "LastLands", .delay = 0.3f});
   root.CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, kCoin, gold);
   root.CitySim->Earnings.CollectAccumulatedGold();

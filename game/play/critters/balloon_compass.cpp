@@ -1,7 +1,7 @@
 #include "game/play/critters/balloon_compass.h"
 
 #include "game/shell/model_root.h"
-#include "game/ui/binding/shows_itself.h"
+#include "game/ui/binding/show_animation.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"

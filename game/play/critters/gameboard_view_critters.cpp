@@ -189,7 +189,7 @@ void GameboardViewCritters::OnEmptyTileFilled(TileCoordinates tile) {
   std::erase_if(wild_, [&](const engine::Ref<Animal>& animal) {
     if (!animal) return true;
     const TileCoordinates at = under(animal->transform().position());
-    if ((at.x != tile.x && at.y != tile.y) || animal->IsWon()) return false;
+    if ((at.x != tile.x && at.y != tile.y) || animal->IsBoundForPark()) return false;
     engine::destroy(animal->object());
     return true;
   });

@@ -1,6 +1,6 @@
 #include "game/play/forms/board_forms.h"
 
-#include "base/error/type_name.h"
+#include "base/error/demangled.h"
 #include "engine/motion/particles.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/loot/loot_tables.h"

@@ -4,7 +4,7 @@
 #include "engine/draw/camera.h"
 #include "engine/draw/coarse_world.h"
 #include "engine/draw/quality.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/play/merge/road_arrows.h"
 #include "game/ui/binding/view_model.h"
 #include "game/view/building_tap.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/ui/label.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/ui/binding/binder.h"
 

@@ -7,7 +7,7 @@
 #include "game/data/records/project.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 #include "game/ui/pickups/item_cap.h"
 
 namespace game {

@@ -8,16 +8,14 @@
 
 namespace game {
 
-// As long as `GameboardInputSystem::kHoldTime`; the ring begins to fill after half of that.
-static constexpr float kHoldSeconds = 0.2f, kHiddenSeconds = 0.1f;
+static constexpr float kHiddenShare = 0.5f;  // of the time for which the player has to hold
 
 HoldRing* HoldRing::Instance() { return engine::singleton<HoldRing>.get(); }
 void HoldRing::onCreated() { engine::singleton<HoldRing> = this; }
 
 void HoldRing::Show(float percent, glm::vec2 screenPoint) {
   percent_ = percent;
-  if (percent > 0)
-    fill_ = std::clamp((kHoldSeconds * percent - kHiddenSeconds) / (kHoldSeconds - kHiddenSeconds), 0.0f, 1.0f);
+  if (percent > 0) fill_ = std::clamp((percent - kHiddenShare) / (1 - kHiddenShare), 0.0f, 1.0f);
   if (percent > 0 && percent < 1) alpha_ = std::min(2 * fill_, 1.0f);
   if (const auto& camera = UIContext::Instance().UICamera)
     place_ = glm::vec2(camera->screenToWorld(glm::vec3(screenPoint, 0)));

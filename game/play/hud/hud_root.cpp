@@ -20,10 +20,10 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/motion/arrival.h"
-#include "game/ui/screens/attention.h"
 #include "game/ui/screens/diagram.h"
 #include "game/ui/screens/exit_game.h"
 #include "game/ui/screens/full_purse.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/settings.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -55,7 +55,7 @@ constexpr base::Entry pressed(std::string_view name) {
   base::Entry entry;
   entry.name = name;
   entry.kind = base::Entry::Kind::Call;
-  entry.call = [](void* object, const void*) { static_cast<Root*>(object)->TakeTool(BuildModeType::ZONE, zone); };
+  entry.call = [](void* object, const void*) { static_cast<Root*>(object)->SelectTool(BuildModeType::ZONE, zone); };
   return entry;
 }
 
@@ -262,7 +262,7 @@ int32_t UIRootViewModel::ZoneCountRemainingAll() const {
   return all;
 }
 
-void UIRootViewModel::TakeTool(BuildModeType mode, ZoneType zone) {
+void UIRootViewModel::SelectTool(BuildModeType mode, ZoneType zone) {
   root_->ToolBox->Choose(zone);
   root_->BuildModeModel->BuildModeTarget.SetValue(BuildModeModel::Target{mode, zone});
   askToBuild();

@@ -39,7 +39,7 @@ class UIRootViewModel final : public ViewModelBase {
   bool HasStorageBuilding() const;
   void ForceLockZone(ZoneType zone, bool locked);
   void RefreshZoneProperties();
-  void TakeTool(BuildModeType mode, ZoneType zone);
+  void SelectTool(BuildModeType mode, ZoneType zone);
 
   // ---- people ----
   int32_t GetPopulation() const;
@@ -55,8 +55,8 @@ class UIRootViewModel final : public ViewModelBase {
 
   // ---- buttons ----
   void OnBuildPressed();  // opens the toolbox
-  void OnBuildRoadsPressed() { TakeTool(BuildModeType::ROAD, ZoneType::ROAD); }
-  void OnBuildErasePressed() { TakeTool(BuildModeType::ERASE, ZoneType::EMPTY); }
+  void OnBuildRoadsPressed() { SelectTool(BuildModeType::ROAD, ZoneType::ROAD); }
+  void OnBuildErasePressed() { SelectTool(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();
   bool TakeStorage();           // false if the storage is blocked
   void OnStoreButtonPressed();  // toggles between shop and city

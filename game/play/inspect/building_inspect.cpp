@@ -12,7 +12,7 @@
 #include "game/play/inspect/inspect_screen.h"
 #include "game/play/inspect/show.h"
 #include "game/play/markers/guitar_pick.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
 

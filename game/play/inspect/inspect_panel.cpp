@@ -185,7 +185,7 @@ void InspectPanelViewModel::FollowCar() {
   const QuestStory* city = QuestStory::Instance();
   engine::SceneObject* shown = car_ && city && city->ViewOfAgent ? city->ViewOfAgent(*car_) : nullptr;
   OnCloseClick();
-  if (shown) root_->GameboardCameraSystem->Visit(*shown);
+  if (shown) root_->GameboardCameraSystem->ShowCloseUp(*shown);
 }
 
 // Keeps the last chosen colour.

@@ -38,7 +38,7 @@ void InspectScreen::Enter() {
   steppedAside_ = MakeRoom({.otherPieces = alsoAside_, .panel = panel_, .pausesQuests = true});
   GameboardInputSystem& input = *root_.GameboardInputSystem;
   following_ += input.OnClick.on(engine::safely([this, &input](TileCoordinates) {
-    input.TakeClick();
+    input.ConsumeClick();
     RaiseAudio("ButtonBackClick");  // the panel's own sound comes later
     Close();
   }));

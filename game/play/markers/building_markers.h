@@ -28,6 +28,7 @@ class IMarkerKind {
   virtual void Update(engine::SceneObject& handle, int32_t tile) = 0;  // for a new handle, and with each refresh
   virtual GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tile) = 0;  // null if there is none now
   virtual bool HandleClick(engine::SceneObject& handle) = 0;  // a tap on its building; true if handled
+  // Its building is about to move or merge: collects what waits there.
   virtual void Dismiss(engine::SceneObject& handle) { HandleClick(handle); }
 };
 
@@ -38,7 +39,7 @@ class BuildingMarkers final : public engine::Component {
   void Attach(const BoardModels& models, GameboardViewCity& city);  // both must outlive this
   void Refresh() { outdated_ = true; }                              // takes effect at the end of the frame
   bool HandleClick(TileCoordinates tile);
-  void Dismiss(TileCoordinates tile);  // its building is picked up
+  void Dismiss(TileCoordinates tile);  // call before its building moves or merges: collects what waits there
   void onLateUpdate() override;
   void onDestroyed() override;
 

@@ -12,7 +12,7 @@
 #include "game/shell/sound.h"
 #include "game/transactions/actions/citizens.h"
 #include "game/ui/binding/view_model.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
 #include "game/ui/screens/to_do_list.h"

@@ -5,7 +5,7 @@
 
 #include "engine/scene/safely.h"
 #include "engine/scene/world.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/city/agents/city_sim.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
@@ -22,7 +22,7 @@
 #include "game/shell/statistics.h"
 #include "game/ui/pickups/purse.h"
 #include "game/ui/pickups/reward_run.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/life/blips.h"
 
@@ -75,7 +75,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
   static CityEarnings& earnings() { return ModelRoot::Instance().CitySim->Earnings; }
 
   void sendIcons();
-  void showSum(int32_t coins) { ShowEarned(object(), WordsForEarned(ModelRoot::Instance(), kCoin), coins); }
+  void showSum(int32_t coins) { ShowEarned(object(), EarnedTextKey(ModelRoot::Instance(), kCoin), coins); }
   void track() const {
     const ModelRoot& root = ModelRoot::Instance();
     const TilePtr tile = board_->Get(TileCoordinates(tile_));

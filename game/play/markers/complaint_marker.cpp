@@ -36,7 +36,7 @@ class ComplaintDataController final : public engine::Component, public engine::I
     listen(CollapseAll, [this] { HandleHidden(); });
     const ModelRoot* root = ModelRoot::Current();
     if (!root || !root->BackButtonStack) return;
-    listen(root->BackButtonStack->InCity, [this](bool& closed) {
+    listen(root->BackButtonStack->PressedInCity, [this](bool& closed) {
       closed |= expanded.Value();
       HandleHidden();
     });
@@ -104,7 +104,7 @@ static engine::Routine markMissingRoad(const ModelRoot* root, glm::vec3 roof) {
 static void showMissingRoad(const glm::vec3& roof) {
   const ModelRoot& root = ModelRoot::Instance();
   if (!root.ShownBoard) return;
-  root.GameboardCameraSystem->Visit(roof);
+  root.GameboardCameraSystem->ShowCloseUp(roof);
   root.ShownBoard->root.start(markMissingRoad(&root, roof));
 }
 

@@ -11,7 +11,7 @@
 
 #include "engine/motion/curve.h"
 #include "engine/scene/object.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/data/observable/observable.h"
 #include "game/shell/bindable.h"
 #include "game/ui/context/place_over_city.h"

@@ -6,7 +6,7 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/ui/label.h"
-#include "game/ui/binding/shows_itself.h"
+#include "game/ui/binding/show_animation.h"
 #include "game/ui/context/free_room.h"
 
 namespace game {

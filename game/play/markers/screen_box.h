@@ -1,7 +1,7 @@
 // The place of a building on the screen.
 #pragma once
 
-#include "engine/ui/text/shape.h"
+#include "engine/draw/box.h"
 #include "game/data/records/tile_coordinates.h"
 
 namespace game {

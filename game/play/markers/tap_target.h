@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "engine/scene/component.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/shell/bindable.h"
 
 namespace game {

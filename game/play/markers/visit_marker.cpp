@@ -1,6 +1,6 @@
 // Another player has visited and left something: a tap takes it and names the visitor.
 #include "engine/scene/world.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/data/save/city_data.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/markers/guitar_pick.h"

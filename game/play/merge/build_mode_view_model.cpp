@@ -16,7 +16,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
 #include "game/ui/binding/binder.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 #include "game/ui/widgets/tooltip.h"
 
 namespace game {
@@ -236,7 +236,7 @@ void BuildToolCell::Take() {
     if (auto* box = dynamic_cast<BuildModeViewModel*>(UIBinderBase::HostOf(object()))) box->OnStorageButton();
     return;
   }
-  if (auto* hud = UIRootViewModel::Instance()) hud->TakeTool(mode, zone);
+  if (auto* hud = UIRootViewModel::Instance()) hud->SelectTool(mode, zone);
 }
 
 }  // namespace game

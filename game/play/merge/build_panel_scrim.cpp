@@ -3,7 +3,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/model_root.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/shown_board.h"

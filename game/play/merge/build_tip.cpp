@@ -20,7 +20,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 #include "game/ui/pickups/purse.h"
 
 namespace game {

@@ -41,7 +41,7 @@ base::Subscriptions ConnectMergeScreens(ModelRoot& root) {
   asked += input.HoldPercent.Changed.on(engine::safely([&input] {
     if (HoldRing* ring = HoldRing::Instance()) ring->Show(input.HoldPercent.Value(), input.HoldPoint);
   }));
-  root.ToolBox->HeldFromStore = HeldFromStore;
+  root.ToolBox->HeldNewBuildingId = HeldNewBuildingId;
   asked += root.ScreenRequests->BuildRequested.on(engine::safely(ShowBuildTools));
   asked += root.ScreenRequests->StorageRequested.on(engine::safely(ShowStorage));
   asked += root.ScreenRequests->TwinsRequested.on(engine::safely(ShowTwins));

@@ -9,7 +9,7 @@
 #include "game/city/board/gameboard_model.h"
 #include "game/play/merge/merge_handle.h"
 #include "game/shell/model_root.h"
-#include "game/ui/binding/shows_itself.h"
+#include "game/ui/binding/show_animation.h"
 #include "game/ui/context/screen_edge.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/widgets/tooltip.h"

@@ -20,7 +20,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/global_shader_manager.h"
 #include "game/view/shown_board.h"

@@ -5,7 +5,7 @@
 // A call, a dialog or a second finger returns it to its old place. A new one stays if it can be built where it is.
 #pragma once
 
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/play/merge/held_ground.h"
 #include "game/ui/binding/view_model.h"
 

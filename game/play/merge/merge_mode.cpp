@@ -14,7 +14,7 @@
 
 namespace game {
 
-base::OptText HeldFromStore() {
+base::OptText HeldNewBuildingId() {
   const MergeHandleViewModel* handle = MergeHandleViewModel::Active();
   return handle && !handle->IsMerging() && handle->Held().IsNew() ? handle->Held().Data().Id : base::OptText();
 }

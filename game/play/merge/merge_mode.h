@@ -19,7 +19,7 @@ struct StorageModel {
     return a.Data->Id == b.Data->Id && a.Placed == b.Placed && a.Owned == b.Owned;
   }
 };
-base::OptText HeldFromStore();  // a held building that is in no city yet
+base::OptText HeldNewBuildingId();  // a held building that is in no city yet
 // What the player owns but has not placed.
 std::vector<StorageModel> StoredBuildings(const ModelRoot& root);
 

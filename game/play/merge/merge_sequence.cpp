@@ -24,6 +24,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
+#include "game/transactions/actions/merge_tiles.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/view/animation/accents.h"
 #include "game/view/combined_scale.h"
@@ -206,8 +207,7 @@ struct Freed {
   base::OptText palette;
 };
 
-std::vector<Freed> freedBy(const std::vector<int32_t>& group, const HeldBuilding::MergeResults& results,
-                           const GameboardModel& board) {
+std::vector<Freed> freedBy(const std::vector<int32_t>& group, const MergeYield& results, const GameboardModel& board) {
   std::vector<Freed> freed;
   for (size_t i = static_cast<size_t>(results.all); i < group.size(); ++i) {
     const TilePtr house = board.Get(group[i]);
@@ -345,7 +345,7 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   Lawns lawns;
   for (const int32_t tile : std::span(group).subspan(1))
     lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
-  const HeldBuilding::MergeResults results = HeldBuilding::MergeResultsOf(static_cast<int32_t>(group.size()));
+  const MergeYield results = MergeYield::Of(static_cast<int32_t>(group.size()));
   const std::vector<Freed> freed = freedBy(group, results, *root.GameboardModel);
 
   // The save changes at once; the board shows the result when the group has come together.

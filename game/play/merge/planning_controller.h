@@ -2,7 +2,7 @@
 // out while the screen closes; the normal view returns when both are done.
 #pragma once
 
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/ui/screens/modal_controller.h"
 

@@ -2,7 +2,7 @@
 // drag scrolls.
 #pragma once
 
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/play/merge/merge_mode.h"
 
 namespace game {

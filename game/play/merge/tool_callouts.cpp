@@ -14,6 +14,7 @@
 #include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
+#include "game/transactions/actions/merge_tiles.h"
 #include "game/view/shown_palette.h"
 
 namespace game {
@@ -215,8 +216,8 @@ int32_t MergePanelViewModel::GetUpgradeCost() const {
   return building() ? building()->GetUpgradeCost(*root.ProtoDB, *root.GameboardModel->Blob()) : 0;
 }
 
-static HeldBuilding::MergeResults resultsOf(const engine::Ref<MergeHandleViewModel>& handle) {
-  return HeldBuilding::MergeResultsOf(handle ? handle->numMergeTargets.Value() : 0);
+static MergeYield resultsOf(const engine::Ref<MergeHandleViewModel>& handle) {
+  return MergeYield::Of(handle ? handle->numMergeTargets.Value() : 0);
 }
 
 // A cheap merge only mentions a loss.

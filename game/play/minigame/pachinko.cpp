@@ -17,7 +17,7 @@
 #include "game/shell/short_number.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 
 namespace game {
 

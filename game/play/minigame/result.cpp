@@ -3,7 +3,7 @@
 #include "game/play/minigame/pachinko.h"
 #include "game/shell/climbing_note.h"
 #include "game/shell/sound.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 
 namespace game {
 

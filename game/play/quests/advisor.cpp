@@ -16,7 +16,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/words.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/screen.h"
 
 namespace game {
@@ -81,7 +81,7 @@ static Gift giftOf(const ModelRoot& root, const ProtoQuest& quest) {
 }
 
 // The quest enlarges the purse after paying its coins, so leave that out.
-bool OverfilledPurse(const ModelRoot& root, const ProtoQuest& quest) {
+bool DidOverfillPurse(const ModelRoot& root, const ProtoQuest& quest) {
   const PlayerBlob& save = root.LocalPlayerInfo->Blob;
   const Gift gift = giftOf(root, quest);
   const int32_t coins = save.Inventory.Items().valueOr(kCoin, 0);
@@ -91,7 +91,7 @@ bool OverfilledPurse(const ModelRoot& root, const ProtoQuest& quest) {
 // False if the larger purse will soon collect the rest from the roof automatically.
 static bool restHasToWait(const ModelRoot& root, const ProtoQuest& quest) {
   const Gift gift = giftOf(root, quest);
-  return gift.largerPurse < gift.coins && OverfilledPurse(root, quest);
+  return gift.largerPurse < gift.coins && DidOverfillPurse(root, quest);
 }
 
 // ---- a scene -------------------------------------------------------------------------------------------------------

@@ -12,7 +12,7 @@ struct ProtoQuest;
 
 // Text key in the package "Dialogs", for example "Quest005_directive".
 std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
-bool OverfilledPurse(const ModelRoot& root, const ProtoQuest& quest);  // true if some coins of its reward did not fit
+bool DidOverfillPurse(const ModelRoot& root, const ProtoQuest& quest);  // true if some coins of its reward did not fit
 std::string AdvisorPicture(const ProtoQuest* quest);
 std::string AdvisorModelOf(const std::string& picture, bool glad);  // the same person as a model
 

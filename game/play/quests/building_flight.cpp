@@ -9,7 +9,7 @@
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 #include "game/ui/pickups/doober.h"
 
 namespace game {

@@ -26,7 +26,7 @@
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/city_covered.h"
 #include "game/ui/pickups/flyoff.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {

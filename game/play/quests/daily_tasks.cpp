@@ -26,8 +26,8 @@
 #include "game/transactions/processor/detached.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
-#include "game/ui/screens/attention.h"
 #include "game/ui/screens/full_purse.h"
+#include "game/ui/screens/open_screens.h"
 
 namespace game {
 

@@ -21,7 +21,7 @@ struct HandPose {
   glm::vec3 at;
   float turn = 0;  // degrees; the hand comes from the lower right, or from above if turned
 };
-inline HandPose HandPlaceOn(const engine::SceneObject& piece) {
+inline HandPose HandPoseOn(const engine::SceneObject& piece) {
   const auto* rect = piece.get<engine::Rect>();
   if (!rect) return {CityToInterface(piece.transform().position())};
   const auto corners = rect->corners();

@@ -71,7 +71,7 @@ bool isLow(const SceneObject& piece) {
 }
 
 // How much of a home's front the camera sees.
-float facesEye(const Ref<SceneObject>& atHome) {
+float frontVisibility(const Ref<SceneObject>& atHome) {
   const engine::Transform& home = atHome->parent()->transform();
   const auto& camera = UIContext::Instance().CityCamera;
   if (!camera) return 0;
@@ -79,7 +79,7 @@ float facesEye(const Ref<SceneObject>& atHome) {
   return std::round(10 * glm::dot(home.toWorld({0, 0, 1}) - home.position(), glm::normalize(way)));
 }
 
-// Keeps bubbles away while they are shown.
+// Keeps bubbles away from the new sights for some seconds.
 engine::Routine keepFree(std::vector<Ref<SceneObject>> sights, float seconds) {
   constexpr glm::vec2 kReach(80, 60);  // size of a stall, in interface units
   PlaceOverCity over;
@@ -103,7 +103,8 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   constexpr float kWaySeconds = 0.7f, kWayBackSeconds = 1.4f, kBetweenSightsSeconds = 0.09f, kPaintingSeconds = 0.8f,
                   kLookSeconds = 1.8f;  // seconds
   const Flyoff::DialogDelay dialogDelay(true);
-  const Ref<SceneObject> first = atHomes ? *std::ranges::max_element(sights, {}, facesEye) : sights[sights.size() / 2];
+  const Ref<SceneObject> first =
+      atHomes ? *std::ranges::max_element(sights, {}, frontVisibility) : sights[sights.size() / 2];
   const glm::vec3 middle = first->transform().position();
   const auto away = [&](const Ref<SceneObject>& sight) { return glm::distance(sight->transform().position(), middle); };
   std::ranges::stable_sort(sights, {}, away);

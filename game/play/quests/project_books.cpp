@@ -15,7 +15,7 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "sdk/tasks/task.h"
 
 namespace game {
@@ -195,7 +195,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                               .hidesQuestCard = true});
     GameboardInputSystem& board = *Model().GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
-      board.TakeClick();
+      board.ConsumeClick();
       Close();
     }));
     board_ += board.OnDrag.on(engine::safely([this](TileCoordinates, engine::PointerEvent& event) {

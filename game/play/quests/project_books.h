@@ -2,6 +2,7 @@
 // from.
 #pragma once
 
+#include "engine/motion/color.h"
 #include "game/data/observable/observable.h"
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"

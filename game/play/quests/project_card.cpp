@@ -10,7 +10,7 @@
 #include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
-#include "game/ui/binding/shows_itself.h"
+#include "game/ui/binding/show_animation.h"
 
 template <>
 struct base::Names<game::ProjectScheduleState> {

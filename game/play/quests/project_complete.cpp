@@ -42,7 +42,7 @@
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/screen.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -243,7 +243,7 @@ void ProjectCompleteViewModel::Begin() {
 
 namespace {
 
-void findPlace(const std::string& id) {
+void offerRewardBuilding(const std::string& id) {
   const auto* building = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
   if (!building) return;
   const glm::vec2 focus = Model().GameboardCameraSystem->FocusPoint.Value();
@@ -308,7 +308,7 @@ void complete(const ProtoProject& project, bool isFree) {
       NameRequested().raise();
       [[fallthrough]];
     case FindBuildingPlacement:
-      if (project.BuildingReward) findPlace(project.BuildingReward->BuildingId);
+      if (project.BuildingReward) offerRewardBuilding(project.BuildingReward->BuildingId);
       break;
     case ShowNewAdvisor:
       if (project.CurrencyReward) openBookOf(project.CurrencyReward->ItemId);
@@ -318,7 +318,7 @@ void complete(const ProtoProject& project, bool isFree) {
       afterTheStory([zone = zoneWithRaisedLimit(project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
         if (!hud || questAsksForRoads() || !canPayFor(zone)) return;
-        zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->TakeTool(BuildModeType::ZONE, zone);
+        zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->SelectTool(BuildModeType::ZONE, zone);
       });
       break;
     case SendBalloon:

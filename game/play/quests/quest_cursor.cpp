@@ -7,7 +7,7 @@
 #include "game/data/records/city.h"
 #include "game/play/quests/interface_points.h"
 #include "game/shell/model_root.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 
 namespace game {
 
@@ -36,7 +36,7 @@ std::optional<glm::vec3> QuestHint::placeOf(const QuestHintAction& action) {
   if (action.CacheTargetPosition && cachedPos_) return cachedPos_;
   const engine::SceneObject* target = engine::World::current().find(action.Target);
   if (!target) return std::nullopt;
-  const HandPose touch = HandPlaceOn(*target);
+  const HandPose touch = HandPoseOn(*target);
   goal_ = touch.turn;
   return cachedPos_ = touch.at;
 }

@@ -19,8 +19,8 @@
 #include "game/shell/model_root.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/motion/kit.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/motion/motions.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 
 namespace game {
@@ -381,7 +381,7 @@ void QuestHints::reconcile() {
 void QuestHints::place() const {
   for (const auto& [button, hand] : hands_) {
     if (!button || !hand) continue;
-    const HandPose touch = HandPlaceOn(*button);
+    const HandPose touch = HandPoseOn(*button);
     hand->transform().setPosition(touch.at);
     hand->transform().setEuler({0, 0, touch.turn});
     const glm::vec3 at = hand->transform().localPosition();

@@ -33,7 +33,7 @@ bool EndsWithScene(const ProtoQuest& quest) {
          quest.Outro.end();
 }
 
-void QuestPayout::Expect(const ProtoQuest& quest) {
+void QuestPayout::HoldPurseFor(const ProtoQuest& quest) {
   holdPurse();
   // A replay repeats that as well.
   if (!root_.TransactionProcessor->IsRerunningActions()) KeepSurplusOnRoof(root_, coinsOf(quest));
@@ -48,13 +48,13 @@ void QuestPayout::PrepareMissedRewards(const std::deque<const ProtoQuest*>& ques
   for (const ProtoQuest* quest : quests) coins = base::saturatingAdd(coins, coinsOf(*quest));
   coins = std::min(coins, root_.GameboardModel->GetInventoryObservable(kCoin).Value());
   holdPurse();
-  root_.GameboardModel->ShowMore(kCoin, -coins);  // subtract them until they arrive
-  recalled_ = true;
+  root_.GameboardModel->ChangeShownAmount(kCoin, -coins);  // subtract them until they arrive
+  hasMissedRewards_ = true;
 }
 
 void QuestPayout::Forget() {
   ReleasePurse();
-  recalled_ = false;
+  hasMissedRewards_ = false;
 }
 
 void QuestPayout::FlyRewards(const ProtoQuest& quest, bool isLast) {
@@ -62,10 +62,10 @@ void QuestPayout::FlyRewards(const ProtoQuest& quest, bool isLast) {
   const QuestViewModel* card = QuestViewModel::Instance();
   const auto anchor = card ? card->DooberAnchor : engine::Ref<engine::SceneObject>();
   int32_t coins = coinsOf(quest);
-  const bool isLate = recalled_;  // the player may have spent some before the restart
-  recalled_ = recalled_ && !isLast;
+  const bool isLate = hasMissedRewards_;  // the player may have spent some before the restart
+  hasMissedRewards_ = hasMissedRewards_ && !isLast;
   // Only coins that fit into the purse fly, or the counter would seem to pay the rest back.
-  if (isLate || OverfilledPurse(root_, quest)) {
+  if (isLate || DidOverfillPurse(root_, quest)) {
     const int32_t arrived = root_.LocalPlayerInfo->Blob.Inventory.Items().valueOr(kCoin, 0) -
                             root_.GameboardModel->GetInventoryObservable(kCoin).Value();
     coins = std::clamp(arrived, 0, coins);

@@ -20,14 +20,14 @@ bool EndsWithScene(const ProtoQuest& quest);  // an advisor says thanks in a sce
 class QuestPayout {
  public:
   explicit QuestPayout(const ModelRoot& root) : root_(root) {}
-  void Expect(const ProtoQuest& quest);  // call before the quest's rewards are granted
+  void HoldPurseFor(const ProtoQuest& quest);  // call before the quest's rewards are granted
   // For quests whose rewards were granted before this start, but never shown: takes the coins off the counter until
   // they fly there.
   void PrepareMissedRewards(const std::deque<const ProtoQuest*>& quests);
   void FlyRewards(const ProtoQuest& quest, bool isLast);  // after the last one, the purse follows the save again
   void Forget();
   void ReleasePurse() { frozen_ = nullptr; }  // the purse shows what the save has
-  bool IsRecalled() const { return recalled_; }
+  bool HasMissedRewards() const { return hasMissedRewards_; }
   bool HasLanded() const { return flight_.expired(); }
 
  private:
@@ -36,7 +36,7 @@ class QuestPayout {
   const ModelRoot& root_;
   std::shared_ptr<base::Hold> frozen_;  // holds the counter until the coins have arrived
   std::weak_ptr<bool> flight_;          // the last coins, until they have reached the purse
-  bool recalled_ = false;               // rewards from before this start are still to be shown
+  bool hasMissedRewards_ = false;       // rewards from before this start are still to be shown
 };
 
 }  // namespace game

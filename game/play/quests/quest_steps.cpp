@@ -25,7 +25,7 @@
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/detached.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -267,7 +267,7 @@ Pause zoom(Context context) {
 Pause zoomIn(Context context) {
   constexpr double kCloseUpSeconds = 2.6;
   if (context.param.empty()) return zoom<true>(context);
-  if (context.story.IsRecalled()) return {};
+  if (context.story.HasMissedRewards()) return {};
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
   const float closeUp = std::strtof(context.param.c_str(), nullptr);  // the same, however far away the player was
   camera.SetExtraZoom(std::max(closeUp - camera.Zoom.Value(), 0.0f), kCloseUpMoveSeconds, false);

@@ -29,7 +29,7 @@
 #include "game/shell/statistics.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
 #include "game/transactions/processor/save_replaced.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
@@ -83,7 +83,7 @@ engine::Wait untilStepMayPlay(const ProtoQuestSequence& step, const ModelRoot& r
     }
     const bool isAsked = root.QuestStory->IsRewardAsked();
     const bool balloonInvites = time < begins + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(root);
-    if (isScene && !isAsked && (balloonInvites || HotAirBalloon::IsPaying(root))) return false;
+    if (isScene && !isAsked && (balloonInvites || HotAirBalloon::IsShowingReward(root))) return false;
     if (isScene && time < begins + kLongestBuildSeconds &&
         (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestSeen(root)))
       return false;
@@ -211,7 +211,7 @@ void QuestStory::resetForOtherSave() {
   unrewarded_ = nullptr;
   celebrated_.clear();
   rewardAsked_ = false;
-  wayBack_.reset();
+  focusBefore_.reset();
   payout_.Forget();
   saveUnshownOutros({});
   Day.UnshownPrizes.clear();
@@ -400,7 +400,7 @@ void QuestStory::goalReached(const ProtoQuest& quest) {
   unshownOutros_.push_back(quest.id);
   saveUnshownOutros(unshownOutros_);
   track(quest, "complete");
-  payout_.Expect(quest);
+  payout_.HoldPurseFor(quest);
   if (stage_ == Stage::WaitingToSpeak && waitsForIdle(*reached_.front())) stage_ = Stage::WaitingForIdle;
   Progressed.raise();  // removes the hints, even while tools stay open
   continueStory();
@@ -444,14 +444,14 @@ engine::Routine QuestStory::outro() {
   const ProtoQuest& quest = nextReached();
   unrewarded_ = &quest;
   // Only one attempt after a restart, so that a failing scene does not return at each start.
-  if (IsRecalled()) kUnshownOutros.Set(base::join(idsOf(reached_), " "));
-  wayBack_.reset();
+  if (HasMissedRewards()) kUnshownOutros.Set(base::join(idsOf(reached_), " "));
+  focusBefore_.reset();
   do {
     co_yield free;
     const bool leadsElsewhere = std::ranges::any_of(quest.Rewards, isShownElsewhere);
     if (const double left = SecondsUntilBuilt(root_, leadsElsewhere ? INFINITY : kJustBegunSeconds); left > 0)
       co_yield engine::Seconds{left};
-    co_yield admire(quest);
+    co_yield showNewBuilding(quest);
   } while (!free.ready());  // another dialog was open, so show it again
   if (unrewarded_ != &quest) co_return;
   stage_ = Stage::Concluding;
@@ -479,10 +479,10 @@ engine::Routine QuestStory::outro() {
   if (reached_.empty()) payout_.ReleasePurse();  // the purse may not stay frozen
   rewardAsked_ = false;
   constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
-  if (wayBack_ && !ToDoList::Busy() && !camera.followTransform &&
+  if (focusBefore_ && !ToDoList::Busy() && !camera.followTransform &&
       glm::distance(camera.FocusTarget(), shown) < kStaysTiles)
-    camera.LookAtMe(*wayBack_, kBackSeconds);
-  wayBack_.reset();
+    camera.LookAtMe(*focusBefore_, kBackSeconds);
+  focusBefore_.reset();
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
   saveUnshownOutros(idsOf(reached_));
@@ -529,7 +529,7 @@ static std::optional<glm::vec3> placeToAdmire(const ModelRoot& root, const Proto
   return building ? std::optional(building->transform().position()) : std::nullopt;
 }
 
-engine::Routine QuestStory::admire(const ProtoQuest& quest) {
+engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   constexpr float kCameraMoveSeconds = 0.6f;
   co_yield engine::NextFrame{};  // the board draws it at the end of this frame
   Progressed.raise();            // removes the hints, as the goal is reached
@@ -539,7 +539,7 @@ engine::Routine QuestStory::admire(const ProtoQuest& quest) {
   const auto place = placeToAdmire(root_, quest, isNew);
   const bool isAway = root_.GameboardModel->IsVisiting();
   if (!place || isAway || IsCameraLocked() || root_.GameboardCameraSystem->IsPresenting()) co_return;
-  if (!wayBack_) wayBack_ = root_.GameboardCameraSystem->FocusTarget();
+  if (!focusBefore_) focusBefore_ = root_.GameboardCameraSystem->FocusTarget();
   if (!isNew) root_.ShownBoard->city.RevealPlace(*place, 0);  // towers make way for it
   root_.GameboardCameraSystem->LookAtMe({place->x, place->z}, kCameraMoveSeconds);
 }

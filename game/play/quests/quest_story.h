@@ -62,8 +62,8 @@ class QuestStory {
   bool LocksCamera = false, BlockHints = false;
   std::string SkippedIntro;  // the quest whose introduction was left out, as the player was ahead of it
   // The camera shows what the player has built for the quest.
-  bool IsShowingBuilding() const { return wayBack_.has_value(); }
-  bool IsRecalled() const { return payout_.IsRecalled(); }                       // the outro is from before this start
+  bool IsShowingBuilding() const { return focusBefore_.has_value(); }
+  bool HasMissedRewards() const { return payout_.HasMissedRewards(); }           // the outro is from before this start
   bool HasRewarded() const { return rewardedAt_ > 0; }                           // since this start
   bool IsPlayerAhead() const { return IsCompletePending() || !isIntroduced(); }  // the player is ahead of the story
   void Complete(const ProtoQuest& quest);
@@ -92,7 +92,7 @@ class QuestStory {
   engine::Routine playSteps(const ProtoQuest& quest, bool intro);
   engine::Routine playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro);
   const ProtoQuest& nextReached();
-  engine::Routine admire(const ProtoQuest& quest);
+  engine::Routine showNewBuilding(const ProtoQuest& quest);
   engine::Routine presentGifts(const ProtoQuest& quest);
   void remind();
   engine::Routine remindOfTool();
@@ -111,7 +111,7 @@ class QuestStory {
   bool rewardAsked_ = false;
   double lookedAroundAt_ = INFINITY;       // when the player has seen the city after the start
   double rewardedAt_ = 0, touchedAt_ = 0;  // when the last reward had arrived; the last touch
-  std::optional<glm::vec2> wayBack_;       // where the player was looking before the camera showed what they have built
+  std::optional<glm::vec2> focusBefore_;   // where the player was looking before the camera showed what they have built
   std::vector<std::function<void()>> afterStory_;
   std::deque<const ProtoQuest*> reached_;            // completed quests whose outro has not played yet
   std::vector<std::string> unshownOutros_;           // their ids, with the one playing; kept for the next start

@@ -198,9 +198,9 @@ static void pointTo(SceneObject& target, double seconds = 0) {
 
 // Moves the camera there; it follows a car until the player touches something.
 static void lookAt(SceneObject& target, bool drives) {
-  if (drives) return Model().GameboardCameraSystem->Visit(target);
+  if (drives) return Model().GameboardCameraSystem->ShowCloseUp(target);
   const glm::vec3 place = target.transform().position();
-  Model().GameboardCameraSystem->Visit(place);
+  Model().GameboardCameraSystem->ShowCloseUp(place);
   constexpr double kFindSeconds = 3;
   if (Model().ShownBoard) Model().ShownBoard->city.RevealPlace(place, kFindSeconds);  // houses fold down
   pointTo(target, kFindSeconds);
@@ -241,7 +241,7 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   if (isCar || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
     SceneObject* target = tappedFor(goal.goalType);
     const bool willAppear = goal.goalType == Goal::COLLECT_FROM_CARS ||
-                            (goal.goalType == Goal::COLLECT_CRITTERS && Model().City->CritterSystem->HasWoods());
+                            (goal.goalType == Goal::COLLECT_CRITTERS && Model().City->CritterSystem->HasWilderness());
     const bool waitsForTarget = !target && willAppear && Model().ShownBoard;
     if (!target && !waitsForTarget) return false;
     CloseAtOnce();

@@ -11,9 +11,9 @@
 #include "game/social/network/social_manager.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/about_save.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "game/ui/screens/offline.h"
+#include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "sdk/bootstrap/sdk.h"
 #include "sdk/bootstrap/settings.h"
@@ -384,7 +384,8 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
   co_await base::within(life_, tidying);
   Changed.raise();
   if (!leaving_) {
-    if (packages.Pid.Value() == player) packages.KeepAccount();  // signing in again gives the same player a new key
+    if (packages.Pid.Value() == player)
+      packages.AssignSaveToAccount();  // signing in again gives the same player a new key
     co_return HardSyncResult{HardSyncResultType::Success};
   }
   const auto leaving = std::exchange(leaving_, nullptr);
@@ -398,11 +399,11 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
     co_return synced;
   }
   if (synced.ResultType == HardSyncResultType::NoRemoteBlob) {  // the player has no city yet
-    packages.BeginCity();
+    packages.RestartForNewCity();
     co_return synced;
   }
   if (synced.ResultType == HardSyncResultType::Success) {
-    packages.KeepAccount();
+    packages.AssignSaveToAccount();
   } else if (before) {  // the other city could not be loaded: back to the old account
     setError(ErrorState::Unknown);
     const auto loggingOut = flow()->Logout();

@@ -5,8 +5,8 @@
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/social/accounts/accounts.h"
-#include "game/social/accounts/entry.h"
 #include "game/social/accounts/show.h"
+#include "game/social/accounts/text_entry.h"
 #include "game/ui/context/ui_context.h"
 #include "sdk/tasks/task.h"
 

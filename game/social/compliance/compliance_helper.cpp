@@ -44,11 +44,11 @@ base::Task<> ComplianceHelper::checkWhenOnline() {
 bool ComplianceHelper::CheckGDPRFlag() {
   const int32_t mark = needs_.LocalPlayer.Blob.GDPRFlag.Value();
   if (needs_.IsOnline() && mark != kStoredState.Value()) kStoredState.Set(mark);
-  return applyMark();
+  return applyGdprFlag();
 }
 
 // The mark stored on the device decides.
-bool ComplianceHelper::applyMark() {
+bool ComplianceHelper::applyGdprFlag() {
   const int32_t stored = kStoredState.Value();
   if (stored < 1) return false;
   const auto state = static_cast<GdprState>(stored);
@@ -59,7 +59,7 @@ bool ComplianceHelper::applyMark() {
 }
 
 // After an erasure only the save in memory still has the mark.
-bool ComplianceHelper::IsMarked() const {
+bool ComplianceHelper::HasGdprFlag() const {
   return kStoredState.Value() > 0 || needs_.LocalPlayer.Blob.GDPRFlag.Value() > 0;
 }
 
@@ -86,7 +86,7 @@ base::Task<> ComplianceHelper::OpenPortalUrl() {
   }
   if (!pin) {
     if (kStoredState.Value() == static_cast<int32_t>(GdprState::DeleteNow))
-      applyMark();
+      applyGdprFlag();
     else
       ShowDataProtectionError();
     co_return;
@@ -102,7 +102,7 @@ base::Task<> ComplianceHelper::watchPage() {
   constexpr double kPauseSeconds = 5;
   constexpr int kMostRounds = 120;  // after that the regular pull notices it
   const int watch = ++watches_;
-  for (int round = 0; round < kMostRounds && !IsMarked(); ++round) {
+  for (int round = 0; round < kMostRounds && !HasGdprFlag(); ++round) {
     const auto pause = base::delay(kPauseSeconds);
     co_await base::within(life_, pause);
     if (watch != watches_) co_return;  // the page was opened again

@@ -32,7 +32,7 @@ class ComplianceHelper {
   explicit ComplianceHelper(Needs needs);
 
   bool CheckGDPRFlag();  // true: the game has to stop, and the player has been told
-  bool IsMarked() const;
+  bool HasGdprFlag() const;
   // Opens the page on which players see their stored data and can have it erased. A pin gives access.
   base::Task<> OpenPortalUrl();
 
@@ -42,7 +42,7 @@ class ComplianceHelper {
   static base::OptText DecodePin(const base::OptText& answer, const std::string& appId, int64_t player);
 
  private:
-  bool applyMark();
+  bool applyGdprFlag();
   base::Task<> checkWhenOnline();
   void deleteAllUserData();
   base::Task<base::OptText> getUserPin();

@@ -12,7 +12,7 @@ namespace game {
 namespace {
 
 // False for plots, roads and holes.
-bool holdsCurrency(const IProtoDatabase& db, const TileData* tile) {
+bool canHoldCurrency(const IProtoDatabase& db, const TileData* tile) {
   const auto* building = db.GetDataByTypeAndId<ProtoBuilding>(tile ? tile->Id.value_or("") : "");
   if (!building) return false;
   if (!building->ZoneData) return true;
@@ -63,7 +63,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       tap->Payload.set(id, std::max(base::saturatingAdd(tap->Payload.valueOr(id, 0), pair.Amount - less), 0));
     }
 
-    if (holdsCurrency(turn.db, TileAt(*city, index).get())) {
+    if (canHoldCurrency(turn.db, TileAt(*city, index).get())) {
       for (const CurrencyPair& pair : action.Payload) {
         const std::string id = pair.Id.value_or("");
         city->TapToCollectModified.raise(waiting, TapToCollectModification::SET, index, id,

@@ -42,10 +42,7 @@ Outcome MergeTiles::Process(Turn& turn) {
     // A tile that is listed twice would be emptied and then upgraded: the building would be lost.
     if (!targets.insert(action.Coord().index).second) return TransactionResultType::InvalidCityModification;
   }
-  const auto count = static_cast<int32_t>(Actions.size());
-  const int32_t fives = count / 5, pairs = count % 5 / 2;
-  const int32_t results = fives * 3 + pairs;
-  const int32_t consumed = fives * 5 + pairs * 2;
+  const auto [merged, results, plain] = MergeYield::Of(static_cast<int32_t>(Actions.size()));
   // Look up everything that could fail before changing anything.
   const auto* building = turn.db.GetDataByTypeAndId<ProtoBuilding>(TileId);
   if (!building) throw base::NotFound("There is no building \"" + TileId + "\" to merge.");
@@ -55,9 +52,9 @@ Outcome MergeTiles::Process(Turn& turn) {
   turn.Checkpoint();
 
   int32_t population = 0;  // without an odd last building, which keeps its own people
-  for (int32_t i = 0; i < consumed; ++i) population += TileAt(*city, Actions[i].Coord().index)->Population;
+  for (int32_t i = 0; i < merged; ++i) population += TileAt(*city, Actions[i].Coord().index)->Population;
   const int32_t share = population / results;
-  for (int32_t i = consumed - 1; i >= 0; --i) {
+  for (int32_t i = merged - 1; i >= 0; --i) {
     const int32_t index = Actions[i].Coord().index;
     if (i >= results) {
       city->TileDict.Set(index, std::make_shared<TileData>(empty, index));
@@ -66,13 +63,13 @@ Outcome MergeTiles::Process(Turn& turn) {
     const auto tile = std::make_shared<TileData>(*TileAt(*city, index));
     tile->Id = upgraded;
     tile->Population = i == results - 1 ? population - share * (results - 1) : share;
-    tile->Bonus = i == results - fives;  // fives give one more than pairs would: the first of these shines
+    tile->Bonus = i == plain;  // the first one more than pairs would give shines
     city->TileDict.Set(index, tile);
   }
   RecountPlaced(turn, *city);
   QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
 
-  const int32_t cost = GetMergeCost(turn.db, turn.blob, TileId, consumed);
+  const int32_t cost = GetMergeCost(turn.db, turn.blob, TileId, merged);
   const Credit coins = CreditItem(turn, kCoin, -cost, kCreditPrice);
 
   for (const MergeTilesAction& action : Actions) {
@@ -81,11 +78,11 @@ Outcome MergeTiles::Process(Turn& turn) {
     QuestHelper::Build(turn.blob, turn.db, *tile, turn.quest);
   }
   QuestHelper::MergeZone(turn.blob, turn.db, results, upgraded, turn.quest);
-  DailyTaskHelper::Merge(turn.db, turn.blob, consumed, TileId);
+  DailyTaskHelper::Merge(turn.db, turn.blob, merged, TileId);
   DailyTaskHelper::GainCityScore(turn.db, turn.blob);
 
   auto result = std::make_shared<MergeTilesResult>();
-  result->CurrencyChangeEvent.emplace(kCoin, coins, "merge", TileId, "merge_" + std::to_string(consumed));
+  result->CurrencyChangeEvent.emplace(kCoin, coins, "merge", TileId, "merge_" + std::to_string(merged));
   return turn.Done(std::move(result));
 }
 

@@ -1,5 +1,5 @@
-// Merges buildings of one kind into fewer of the next level: every five become three, and of the rest every two become
-// one. The results are on the first targets, the others become empty plots. An odd last one is unchanged.
+// Merges buildings of one kind into fewer of the next level. The results are on the first targets, the others become
+// empty plots. An odd last one is unchanged.
 #pragma once
 
 #include "game/data/records/tile_coordinates.h"
@@ -7,6 +7,17 @@
 #include "game/transactions/actions/currency_change_event.h"
 
 namespace game {
+
+// Every five buildings become three, and of the rest every two become one. The interface previews a merge with this.
+struct MergeYield {
+  int32_t merged = 0;          // of the given buildings
+  int32_t all = 0, plain = 0;  // better buildings; those beyond `plain` are a bonus, one for each five
+
+  static constexpr MergeYield Of(int32_t count) {
+    const int32_t fives = count / 5, pairs = count % 5 / 2;
+    return {5 * fives + 2 * pairs, 3 * fives + pairs, 2 * fives + pairs};
+  }
+};
 
 // One tile of a merge.
 struct MergeTilesAction {

@@ -34,11 +34,11 @@ bool isKnown(const IProtoDatabase& db, const PlayerBlob& blob, const std::string
 
 // Items that hold back rewards until the town has grown.
 constexpr std::string_view kGifts[] = {"MorningGift", "LargeGift", "GreatGift", "GrandGift"};
-constexpr int kEveningSize = 0, kMorningSize = 1;
+constexpr int kEveningStage = 0, kMorningStage = 1;
 
-// The stage of the town's growth that a reward is meant for: `kEveningSize` for the first evening, then from 1 by the
+// The stage of the town's growth that a reward is meant for: `kEveningStage` for the first evening, then from 1 by the
 // gift that it contains.
-int sizeOf(const ProtoDailyTaskReward& reward) {
+int townStageOf(const ProtoDailyTaskReward& reward) {
   int size = 0;
   for (const ProtoDailyTaskRewardPair& pair : reward.grant) {
     const auto gift = std::ranges::find(kGifts, pair.item);
@@ -50,7 +50,7 @@ int sizeOf(const ProtoDailyTaskReward& reward) {
 // The largest come first, so smaller ones are only drawn if the player can get no others.
 std::vector<const ProtoDailyTaskReward*> shuffledRewards(const IProtoDatabase& db, sdk::Xorshift1024Star& dice) {
   auto rewards = shuffled<ProtoDailyTaskReward>(db, dice);
-  std::ranges::stable_sort(rewards, std::greater(), [](const auto* reward) { return sizeOf(*reward); });
+  std::ranges::stable_sort(rewards, std::greater(), [](const auto* reward) { return townStageOf(*reward); });
   return rewards;
 }
 
@@ -70,10 +70,10 @@ void giveReward(const IProtoDatabase& db, const PlayerBlob& blob, std::vector<co
 // otherwise null.
 const ProtoDailyTaskReward* outgrownReward(const IProtoDatabase& db, const PlayerBlob& blob,
                                            const std::shared_ptr<DailyTaskData>& task) {
-  const auto* gift = db.GetDataByTypeAndId<ProtoCityItem>(std::string(kGifts[kMorningSize - 1]));
+  const auto* gift = db.GetDataByTypeAndId<ProtoCityItem>(std::string(kGifts[kMorningStage - 1]));
   if (!task || task->Collected.Value() || !gift || !gift->IsUnlocked(db, blob)) return nullptr;
   const auto* reward = db.GetDataByTypeAndId<ProtoDailyTaskReward>(task->RewardId.value_or(""));
-  return reward && sizeOf(*reward) == kEveningSize ? reward : nullptr;
+  return reward && townStageOf(*reward) == kEveningStage ? reward : nullptr;
 }
 
 bool hasStadium(const PlayerBlob& blob) {
@@ -183,8 +183,8 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   const base::OffsetDate begun = blob.DailyTaskStartTime.Value();
   if (!blob.DailyTasks.empty() && (start < begun || (start == begun && !MayDrawAgain(blob)))) {  // already drawn
     auto rewards = shuffledRewards(turn.db, dice);
-    // Those of a new day would be worth a hundred times what the player was promised.
-    std::erase_if(rewards, [](const auto* reward) { return sizeOf(*reward) != kMorningSize; });
+    // The rewards of a new day would be worth a hundred times what the player was promised.
+    std::erase_if(rewards, [](const auto* reward) { return townStageOf(*reward) != kMorningStage; });
     for (const auto& task : blob.DailyTasks) {
       if (const auto* old = outgrownReward(turn.db, blob, task)) giveReward(turn.db, blob, rewards, old->hard, *task);
     }

@@ -129,8 +129,9 @@ class ClientTransactionProcessor {
   base::Task<T> thenSave(Operation& operation, base::Task<T> running);
 
   // The functions below need access to the save.
-  base::Task<TransactionResultPtr> commitAndSave(Operation& operation, TransactionPtr transaction, int32_t player);
-  base::Task<TransactionResultPtr> commit(Operation& operation, TransactionPtr transaction, int32_t player);
+  base::Task<TransactionResultPtr> commitAndSave(Operation& operation, TransactionPtr transaction,
+                                                 int32_t ownerGeneration);
+  base::Task<TransactionResultPtr> commit(Operation& operation, TransactionPtr transaction, int32_t ownerGeneration);
   // Reads all that the actions need. Throws before any of them has changed something.
   base::Task<> prepare(Operation& operation, std::vector<TransactionPtr> transactions);
   base::Task<> preparePending(Operation& operation, std::vector<TransactionPtr> others = {});  // and `others`

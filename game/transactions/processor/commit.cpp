@@ -71,17 +71,18 @@ void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
 }
 
 base::Task<TransactionResultPtr> ClientTransactionProcessor::CommitAsync(TransactionPtr transaction) {
-  const int32_t player = Owner.Generation();
+  const int32_t ownerGeneration = Owner.Generation();
   // A new save must not begin while the server's answer to the old one is on its way.
   const With needs = transaction && transaction->BeginsNewSave() ? With::Server : With::Save;
   return operate<TransactionResultPtr>(needs, "Starting Commit Operation", [=, this](Operation& operation) {
-    return commitAndSave(operation, transaction, player);
+    return commitAndSave(operation, transaction, ownerGeneration);
   });
 }
 
 base::Task<TransactionResultPtr> ClientTransactionProcessor::commitAndSave(Operation& operation,
-                                                                           TransactionPtr transaction, int32_t player) {
-  const auto committing = commit(operation, transaction, player);
+                                                                           TransactionPtr transaction,
+                                                                           int32_t ownerGeneration) {
+  const auto committing = commit(operation, transaction, ownerGeneration);
   const TransactionResultPtr result = co_await committing;
   if (RecentResults)
     RecentResults->AddResult((transaction ? transaction->ToString() : "null") + ": " + result->ToString());
@@ -90,11 +91,11 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commitAndSave(Opera
 }
 
 base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& operation, TransactionPtr transaction,
-                                                                    int32_t player) {
+                                                                    int32_t ownerGeneration) {
   OperationLog& log = operation.OperationLog();
   const auto preparing = prepare(operation, {transaction});
   co_await preparing;
-  if (player != Owner.Generation()) {
+  if (ownerGeneration != Owner.Generation()) {
     log.AppendLine(Warn, "The action was meant for the previous player's city.");
     co_return std::make_shared<TransactionResult>(TransactionResultType::NotProcessed);
   }

@@ -1,6 +1,6 @@
 #include "game/transactions/processor/operation_context.h"
 
-#include "base/error/type_name.h"
+#include "base/error/demangled.h"
 #include "game/transactions/processor/conversation_context.h"
 #include "game/transactions/processor/transaction_result.h"
 

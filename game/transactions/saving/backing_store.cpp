@@ -82,11 +82,11 @@ void Storage::Open(const std::optional<SaveSeal>& seal) {
   }
 }
 
-std::string Storage::Sum() const {
-  if (!snapshot_.Bytes) return SaveSeal::SumOf(std::nullopt);
+std::string Storage::Checksum() const {
+  if (!snapshot_.Bytes) return SaveSeal::ChecksumOf(std::nullopt);
   summed_.sum.add(std::string_view(*snapshot_.Bytes).substr(summed_.length));
   summed_.length = snapshot_.Bytes->size();
-  return SaveSeal::SumOf(summed_.sum);
+  return SaveSeal::ChecksumOf(summed_.sum);
 }
 
 const std::optional<std::string>& Storage::read() const {
@@ -136,7 +136,7 @@ void StageAndCommitGroup::writeSeal() {
     const bool isStored = child->File()->Staged() || !child->CurrentSnapshot().IsDirty;
     if (now ? !child->File()->Staged() : !child->CurrentSnapshot().Bytes || !isStored) continue;
     if (now) next.Before.set(name, *now);
-    next.Sums.set(name, child->Sum());
+    next.Sums.set(name, child->Checksum());
     if (child->CurrentSnapshot().Bytes)
       next.Lengths.set(name, std::ssize(*child->CurrentSnapshot().Bytes));
     else

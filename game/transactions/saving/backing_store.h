@@ -52,7 +52,7 @@ class Storage {
 
   const Snapshot& CurrentSnapshot() const { return snapshot_; }
   const BackingStoreFile* File() const { return file_.get(); }
-  std::string Sum() const;  // checksum of the held bytes; only hashes what was added since the last call
+  std::string Checksum() const;  // checksum of the held bytes; only hashes what was added since the last call
   // Reads the file. Throws if that fails; later reads then throw the same error.
   void Open(const std::optional<SaveSeal>& seal);
   void Stage(OperationLog* log) {

@@ -20,7 +20,7 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   static constexpr const char* kFileName = "Flushed.bin";
   static constexpr const char* kReplacedFolder = "replaced";  // files that a copy or a new player has replaced
 
-  // Mends the save files at once, so make it before anything is loaded. `deviceStart` differs after each start of the
+  // Repairs the save files at once, so make it before anything is loaded. `deviceStart` differs after each start of the
   // device.
   static std::shared_ptr<FlushedCopy> Open(std::string folder, std::vector<std::string> names,
                                            std::string deviceStart = DeviceStart());

@@ -30,11 +30,11 @@ SaveSeal SaveSeal::New() {
 
 static std::string sumOf(std::string_view digest) { return base::hex(digest).substr(0, 32); }
 
-std::string SaveSeal::SumOf(const std::optional<std::string>& bytes) {
+std::string SaveSeal::ChecksumOf(const std::optional<std::string>& bytes) {
   return bytes ? sumOf(base::sha256(*bytes)) : std::string();
 }
 
-std::string SaveSeal::SumOf(const base::RunningSha256& bytes) { return sumOf(bytes.soFar()); }
+std::string SaveSeal::ChecksumOf(const base::RunningSha256& bytes) { return sumOf(bytes.soFar()); }
 
 std::string SaveSeal::Bytes() const { return base::sealed(GeneratedSerializer::Serialize(*this), {Number, Save}); }
 
@@ -59,11 +59,11 @@ std::optional<std::string> SaveSeal::CutToValidLength(const std::string& name, s
   const int64_t* length = Lengths.find(name);
   if (!bytes || !length || std::ssize(*bytes) <= *length) return bytes;
   std::optional<std::string> counted = bytes->substr(0, static_cast<size_t>(*length));
-  return SumOf(counted) == *Sums.find(name) ? counted : bytes;
+  return ChecksumOf(counted) == *Sums.find(name) ? counted : bytes;
 }
 
 bool SaveSeal::Fits(const std::string& name, const std::optional<std::string>& bytes) const {
-  const std::string sum = SumOf(CutToValidLength(name, bytes));
+  const std::string sum = ChecksumOf(CutToValidLength(name, bytes));
   const std::string *now = Sums.find(name), *before = Before.find(name);
   return !now || sum == *now || (before && sum == *before);
 }
@@ -79,10 +79,10 @@ std::vector<std::string> SaveSeal::FindMismatches(SaveFiles& files, const std::s
 void SaveSeal::finish(SaveFiles& files, const std::string& folder) const {
   for (const auto& [name, sum] : Sums) {
     const std::string path = base::joinPath(folder, name), temporary = path + ".temp";
-    if (SumOf(CutToValidLength(name, ReadIfThere(files, path))) == sum) continue;
+    if (ChecksumOf(CutToValidLength(name, ReadIfThere(files, path))) == sum) continue;
     if (sum.empty())
       files.Remove(path);
-    else if (SumOf(ReadIfThere(files, temporary)) == sum)
+    else if (ChecksumOf(ReadIfThere(files, temporary)) == sum)
       files.Rename(temporary, path);
   }
 }

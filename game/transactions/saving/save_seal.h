@@ -25,8 +25,8 @@ struct SaveSeal {
   base::OrderedMap<std::string, int64_t> Lengths;
 
   static SaveSeal New();
-  static std::string SumOf(const std::optional<std::string>& bytes);
-  static std::string SumOf(const base::RunningSha256& bytes);
+  static std::string ChecksumOf(const std::optional<std::string>& bytes);
+  static std::string ChecksumOf(const base::RunningSha256& bytes);
   // Reads the folder's seal and completes an interrupted save. Null for files older than seals, for a damaged seal, and
   // for one that fits no file, as it belongs to another save.
   static std::optional<SaveSeal> Open(SaveFiles& files, const std::string& folder);

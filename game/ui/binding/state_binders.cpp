@@ -1,6 +1,6 @@
 #include "game/ui/binding/state_binders.h"
 
-#include "game/ui/binding/shows_itself.h"
+#include "game/ui/binding/show_animation.h"
 #include "game/ui/binding/text_binders.h"
 
 namespace game {

@@ -5,7 +5,7 @@
 #include "engine/scene/messages.h"
 #include "game/shell/short_number.h"
 #include "game/shell/words.h"
-#include "game/ui/binding/writes_itself.h"
+#include "game/ui/binding/text_animation.h"
 
 namespace game {
 
@@ -44,7 +44,7 @@ static base::FormatArg argumentOf(const Any& value) {
 }
 
 static void write(engine::Label& label, const std::string& words) {
-  auto* motion = label.object().get<IWritesItself>();
+  auto* motion = label.object().get<ITextAnimation>();
   motion ? motion->Write(label, words) : label.setText(words);
 }
 

@@ -8,7 +8,7 @@
 
 #include <cstdint>
 
-#include "engine/ui/text/shape.h"
+#include "engine/draw/box.h"
 
 namespace game {
 

@@ -44,7 +44,7 @@ class UIContext {
   Object HUDRoot, PanelRoot, DialogRoot, TooltipRoot;
   Object DooberRoot;      // rewards that fly to their counter
   Object FlyoffRoot;      // numbers and bars that rise from things in the city
-  Object GuitarPickRoot;  // pins that point at things in the city
+  Object GuitarPickRoot;  // bubbles that point at things in the city
   Object TopBar, BottomBar, VisitBar, BuildButton, DynamicQuestButton;
   Object TrafficRoot, CritterRoot, BuildingRoot, CityPlanning, CompassRoot;
   Object InspectCitizenHead, InspectCitizenFoot;

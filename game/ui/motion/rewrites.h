@@ -3,12 +3,12 @@
 //   "Rewrites": {}                     beside a `UILabelBinder` or `UILocLabelBinder`
 #pragma once
 
-#include "game/ui/binding/writes_itself.h"
+#include "game/ui/binding/text_animation.h"
 #include "game/view/tween/tween.h"
 
 namespace game {
 
-class Rewrites final : public engine::Component, public IWritesItself {
+class Rewrites final : public engine::Component, public ITextAnimation {
  public:
   void Write(engine::Label& label, const std::string& words) override;
   void onEnabled() override;
@@ -20,7 +20,7 @@ class Rewrites final : public engine::Component, public IWritesItself {
   engine::Ref<engine::Label> label_;
   std::string words_;
   bool isFolding_ = false;
-  int64_t shownInFrame_ = 0;  // frame; words from before that turn into others at once
+  int64_t shownInFrame_ = 0;  // number of the frame; words written until the next one appear without a motion
 };
 
 }  // namespace game

@@ -4,10 +4,10 @@
 //   SpawnFlyoff<FlyoffTextSimple>("ui/fly", house).Initialize("CarTapFlyoff_Coin", 12);
 #pragma once
 
+#include "engine/draw/box.h"
 #include "engine/motion/curve.h"
 #include "engine/scene/assets.h"
 #include "engine/scene/world.h"
-#include "engine/ui/text/shape.h"
 #include "game/data/observable/observable.h"
 #include "game/ui/binding/view_model.h"
 #include "game/ui/context/place_over_city.h"

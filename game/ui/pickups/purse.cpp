@@ -31,12 +31,12 @@ bool FitsIntoPurse(const ModelRoot& root, int32_t gift) {
 
 const std::string kEarnedPrefix = "CarTapFlyoff_";
 
-std::string WordsForEarned(const ModelRoot& root, const std::string& item) {
+std::string EarnedTextKey(const ModelRoot& root, const std::string& item) {
   const bool full = item == kCoin && RoomInPurse(root) <= 0;
   return full ? "PurseFull_Title" : kEarnedPrefix + item;
 }
 
-std::string WordsForGift(const ModelRoot& root, int32_t coins) {
+std::string GiftTextKey(const ModelRoot& root, int32_t coins) {
   return coins > RoomInPurse(root) ? "PurseFull_OnARoof" : kEarnedPrefix + kCoin;
 }
 

@@ -17,9 +17,9 @@ int32_t RoomForGift(const ModelRoot& root);  // also counts coins still flying t
 bool FitsIntoPurse(const ModelRoot& root, int32_t gift);
 
 // The key of the words that rise where something was earned: the amount, or why no coin arrives.
-std::string WordsForEarned(const ModelRoot& root, const std::string& item);
+std::string EarnedTextKey(const ModelRoot& root, const std::string& item);
 // The same for coins whose surplus waits on a roof; says so even if only some don't fit.
-std::string WordsForGift(const ModelRoot& root, int32_t coins);
+std::string GiftTextKey(const ModelRoot& root, int32_t coins);
 // Shows the words. A refusal that is still visible is not repeated.
 void ShowEarned(engine::SceneObject& over, const std::string& words, int32_t amount);
 

@@ -268,7 +268,8 @@ void DooberWorker::landed(const Stream& stream) {
       static_cast<int32_t>(static_cast<int64_t>(*winnings_.find(stream.id)) * kind.landed / stream.expected);
   const int32_t more = std::max(0, share - kind.awarded);
   kind.awarded += more;
-  if (more > 0 && raisesCounters_ && ModelRoot::Current() == &root_) root_.GameboardModel->ShowMore(stream.id, more);
+  if (more > 0 && raisesCounters_ && ModelRoot::Current() == &root_)
+    root_.GameboardModel->ChangeShownAmount(stream.id, more);
 }
 
 }  // namespace game

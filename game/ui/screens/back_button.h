@@ -18,8 +18,9 @@ class BackButtonStack {
   IBackButtonHandler* OuterToDoListHandler = nullptr;
   IBackButtonHandler* InnerToDoListHandler = nullptr;
   IBackButtonHandler* DefaultHandler = nullptr;
-  base::Event<> Pressed;      // every time
-  base::Event<bool&> InCity;  // no screen is open: if something in the city is, its owner closes it and sets true
+  base::Event<> Pressed;  // every time
+  base::Event<bool&>
+      PressedInCity;  // no screen is open: if something in the city is, its owner closes it and sets true
 
   void OnBackButton();
   static void ExitGame();  // on a phone: to the home screen; the game keeps sleeping in the background

@@ -65,7 +65,7 @@ class DiagramController : public ModalController {
     if (!root) return;
     city->fading.Reset();
     city->fading.Number(root, city->now, to, kSeconds, Ease::Linear,
-                        [](float now) { PaleCity(DarkBehind::Diagram, city->now = now); });
+                        [](float now) { DesaturateCity(DarkBehind::Diagram, city->now = now); });
   }
 };
 }  // namespace

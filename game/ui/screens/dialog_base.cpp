@@ -2,7 +2,7 @@
 
 #include "base/data/per_run.h"
 #include "engine/ui/rect.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 #include "game/ui/motion/unfolds.h"
 #include "game/ui/screens/modal_controller.h"
 

@@ -27,7 +27,7 @@ GameSounds::GameSounds(SoundSystem& sounds, BackButtonStack& backButton, Loading
   following_ += engine::Button::anyClicked().on(engine::safely(sound(&GameAudioSettings::buttonClick)));
   following_ += loading.Showing.Changed.on(engine::safely([this, &loading] {
     const TransitionArgs* shown = loading.Showing.Value() ? loading.Current() : nullptr;
-    loading_ = shown ? WhileWaiting(shown->keepMusic) : base::Hold();
+    loading_ = shown ? PlayWaitingMusic(shown->keepMusic) : base::Hold();
   }));
   sounds_.SetGroupMute(ProtoSoundGroup::music, !MusicOn());  // all other sounds stay muted until the game is ready
 }
@@ -58,7 +58,7 @@ void GameSounds::SetZoom(float zoom) {
   RaiseAudio({.id = ambience(), .fadeTime = kFadeSeconds});
 }
 
-base::Hold GameSounds::WhileWaiting(bool keepMusic) {
+base::Hold GameSounds::PlayWaitingMusic(bool keepMusic) {
   base::Hold hold = waiting_.take();
   if (keepMusic || sounds_.Song() == ids().waitingMusic) return hold;
   interruptedSong_ = sounds_.Song();

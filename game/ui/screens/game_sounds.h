@@ -24,7 +24,7 @@ class GameSounds {
 
   // For screens behind which the city changes: effects stop, and the waiting music plays unless `keepMusic` is set.
   // When the last hold is gone, everything returns.
-  [[nodiscard]] base::Hold WhileWaiting(bool keepMusic = false);
+  [[nodiscard]] base::Hold PlayWaitingMusic(bool keepMusic = false);
 
  private:
   const char* ambience() const { return inStreet_ ? "AmbienceNear" : "AmbienceFar"; }

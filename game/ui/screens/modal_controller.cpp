@@ -10,7 +10,7 @@
 #include "game/ui/context/city_covered.h"
 #include "game/ui/context/dialog_data.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 #include "game/ui/screens/scrim.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/offered_land.h"

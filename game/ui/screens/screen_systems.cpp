@@ -10,8 +10,8 @@
 #include "game/input/locks.h"
 #include "game/shell/model_root.h"
 #include "game/ui/binding/spawn_binders.h"
-#include "game/ui/screens/bright_button.h"
 #include "game/ui/screens/exit_game.h"
+#include "game/ui/screens/primary_button.h"
 #include "game/ui/screens/screen.h"
 #include "game/ui/screens/simple_dialog.h"
 #include "game/ui/widgets/tooltip.h"
@@ -80,7 +80,7 @@ void ScreenSystems::Update() {
   if (engine::input().wentDown(engine::Key::Back)) BackButton.OnBackButton();
   const bool takesKeys = !InputDisablerSystem::IsDisabled() && !engine::wantsKeyboard();
   const bool space = engine::input().wentDown(engine::Key::Space) && !InputModule::PinsWithSpace;
-  if (takesKeys && (space || engine::input().wentDown(engine::Key::Enter))) PressBrightButton();
+  if (takesKeys && (space || engine::input().wentDown(engine::Key::Enter))) PressPrimaryButton();
 }
 
 bool ScreenSystems::Disabled::OnBackButton() { return InputDisablerSystem::IsDisabled(); }
@@ -91,7 +91,7 @@ bool ScreenSystems::LeaveGame::OnBackButton() {
     return true;
   }
   bool closed = false;
-  stack.InCity.raise(closed);
+  stack.PressedInCity.raise(closed);
   if (!closed) ShowExitGame();
   return true;
 }

@@ -42,7 +42,7 @@ engine::Routine DialogScrimSystem::fade() {
   ScrimState.SetValue(target_ > 0 ? State::Dialogs : State::NoDialogs);
 }
 
-void PaleCity(DarkBehind what, float share) {
+void DesaturateCity(DarkBehind what, float share) {
   static base::PerRun<std::array<float, 3>> shares;
   (*shares)[static_cast<size_t>(what)] = share;
   engine::globalValues().set(engine::propertyId("_BehindScreen"), std::ranges::max(*shares));
@@ -63,7 +63,7 @@ void DialogScrim::onStarted() {
     listen(scrim->ScrimState.Changed, [this] { NotifyPropertyChanged("GetState"); });
     listen(scrim->ScrimRatio.Changed, [this] {
       NotifyPropertyChanged("GetRatio");
-      PaleCity(DarkBehind::Dialog, GetRatio());
+      DesaturateCity(DarkBehind::Dialog, GetRatio());
     });
     auto& group = object().getOrAdd<engine::OpacityGroup>();
     const auto updateTouches = [scrim, &group] { group.takesTouches = scrim->TakesTouches.Value(); };

@@ -4,7 +4,7 @@
 #include "engine/scene/object.h"
 #include "game/input/input_system.h"
 #include "game/shell/model_root.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 
 namespace game {
 

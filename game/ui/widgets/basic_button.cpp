@@ -2,7 +2,7 @@
 
 #include "engine/ui/picture.h"
 #include "game/shell/sound.h"
-#include "game/ui/binding/shows_itself.h"
+#include "game/ui/binding/show_animation.h"
 
 namespace game {
 

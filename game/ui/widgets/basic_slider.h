@@ -1,7 +1,7 @@
 // A handle that is dragged along a track. It moves as far as the finger does, wherever on the track the touch began.
 #pragma once
 
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "engine/ui/rect.h"
 #include "game/data/observable/observable.h"
 #include "game/shell/bindable.h"

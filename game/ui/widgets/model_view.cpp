@@ -71,10 +71,10 @@ void ModelView::Show(const SceneObject& original) {
   fit();
 }
 
-void ModelView::Dress(uint64_t luck) {
+void ModelView::SetCitizenLook(uint64_t luck) {
   auto* mover = model_ ? model_->get<Mover>() : nullptr;
   if (!mover) return;
-  mover->Appear(luck);
+  mover->ChooseLook(luck);
   fit();
 }
 
@@ -119,7 +119,7 @@ void UIModelBinder::OnBind() {
   const std::string all = id + '|' + palette + (luck ? '|' + std::to_string(*luck) : "");
   if (std::exchange(shown_, all) == all) return;
   view->Show(id, palette, luck);
-  if (luck) view->Dress(static_cast<uint64_t>(*luck));
+  if (luck) view->SetCitizenLook(static_cast<uint64_t>(*luck));
 }
 
 }  // namespace game

@@ -26,7 +26,7 @@ class ModelView final : public engine::Component, public engine::RectFollower {
   // `luck` chooses among the variations of a building, as its seed does on the board.
   void Show(const std::string& id, const std::string& paletteId = {}, std::optional<int32_t> luck = {});
   void Show(const engine::SceneObject& original);
-  void Dress(uint64_t luck);  // gives a citizen the same look as in the street
+  void SetCitizenLook(uint64_t luck);  // gives a citizen the same look as in the street
   void Clear();
   engine::SceneObject* Model() const { return model_.get(); }  // the copy that is shown; null if none
 

@@ -5,7 +5,7 @@
 #include "base/data/event.h"
 #include "engine/scene/object.h"
 #include "engine/ui/opacity_group.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "engine/ui/rect.h"
 #include "game/shell/bindable.h"
 

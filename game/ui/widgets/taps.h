@@ -1,7 +1,7 @@
 // Handles taps on objects that are not buttons.
 #pragma once
 
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "engine/ui/widgets/listener.h"
 #include "game/input/locks.h"
 #include "game/ui/binding/function_binders.h"

@@ -11,7 +11,7 @@
 #include "game/ui/widgets/pages.h"
 #include "game/ui/widgets/safe_area.h"
 #include "game/ui/widgets/sheet_picture.h"
-#include "game/ui/widgets/small.h"
+#include "game/ui/widgets/small_widgets.h"
 #include "game/ui/widgets/taps.h"
 #include "game/ui/widgets/tooltip.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/draw/camera.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/view/camera/gameboard_camera_settings.h"
 #include "game/view/camera/gameboard_camera_system.h"
 

@@ -166,13 +166,13 @@ void GameboardCameraSystem::ZoomInTo(float zoom, float duration) {
 
 static constexpr float kVisitZoom = 0.56f;
 
-void GameboardCameraSystem::Visit(const glm::vec3& place) {
-  ZoomInTo(kVisitZoom, kVisitSeconds);
-  LookAtMe({place.x, place.z}, kVisitSeconds);
+void GameboardCameraSystem::ShowCloseUp(const glm::vec3& place) {
+  ZoomInTo(kVisitZoom, kCloseUpSeconds);
+  LookAtMe({place.x, place.z}, kCloseUpSeconds);
 }
 
-void GameboardCameraSystem::Visit(engine::SceneObject& moving) {
-  ZoomInTo(kVisitZoom, kVisitSeconds);
+void GameboardCameraSystem::ShowCloseUp(engine::SceneObject& moving) {
+  ZoomInTo(kVisitZoom, kCloseUpSeconds);
   followTransform = engine::Ref<engine::SceneObject>(moving);
 }
 

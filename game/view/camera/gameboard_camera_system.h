@@ -11,7 +11,7 @@
 #include <glm/vec3.hpp>
 
 #include "engine/scene/object.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "game/data/observable/observable.h"
 
 namespace game {
@@ -92,9 +92,9 @@ class GameboardCameraSystem {
   // camera.
   void ZoomInTo(float zoom, float duration);
   // Goes to a place, or along with a moving object, near enough to tell one car from another.
-  static constexpr float kVisitSeconds = 0.6f;
-  void Visit(const glm::vec3& place);
-  void Visit(engine::SceneObject& moving);
+  static constexpr float kCloseUpSeconds = 0.6f;
+  void ShowCloseUp(const glm::vec3& place);
+  void ShowCloseUp(engine::SceneObject& moving);
 
  private:
   static void finish(Callback& callback);

@@ -8,7 +8,7 @@ namespace game {
 void CarLoad::Show(bool taken, float opacityOfCar) {
   taken_ = taken;
   const float before = faded_;
-  faded_ = taken ? 1 - opacityOfCar * (1 - kTaken) : 1 - opacityOfCar;
+  faded_ = taken ? 1 - opacityOfCar * (1 - kFadeOnceTaken) : 1 - opacityOfCar;
   if (sparkle) sparkle->rate = GetSparkleEmissionRate();
   if (!coins || faded_ == before) return;
   MaterialMapper& looks = MaterialMapper::Instance();

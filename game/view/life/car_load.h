@@ -11,8 +11,8 @@ namespace game {
 
 class CarLoad final : public engine::Component {
  public:
-  static constexpr float kSparks = 18;    // per second
-  static constexpr float kTaken = 0.75f;  // how far the coins fade once taken
+  static constexpr float kSparks = 18;            // per second
+  static constexpr float kFadeOnceTaken = 0.75f;  // how far the coins fade once taken
   engine::Ref<engine::SceneObject> coins;
   engine::Ref<engine::ParticleSystem> sparkle;
 

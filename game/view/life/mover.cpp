@@ -28,7 +28,7 @@ constexpr float kStandingSpeed = 0.01f;                   // tiles per second
 float arc(float share) { return 4 * share * (1 - share); }
 }  // namespace
 
-void Mover::Appear(uint64_t luck) {
+void Mover::ChooseLook(uint64_t luck) {
   setFade(0);  // the previous user may have left it faded
   base::Random chance(luck);
   if (auto* blips = object().get<BlipQueue>()) blips->Clear();
@@ -40,7 +40,7 @@ void Mover::Appear(uint64_t luck) {
   // Moving objects would force the city's shadows to be redrawn in each frame; the model has a soft shadow of its own.
   disableShadows(object());
   isPlaced_ = wasBeyond_ = false;
-  Pass({}, false);
+  HideBeyondGate({}, false);
   leaning_ = 0, touchedSeconds_ = -1, jumpScale_ = 1;
   greetSeconds_ = facing_ = standSeconds_ = 0;
   wayOffset_ = {0, 0};
@@ -68,7 +68,7 @@ void Mover::Show(bool visible) {
   object().setActive(faded_ < 1 && !isBeyond_);
 }
 
-void Mover::Pass(std::optional<float> ahead, bool enters) {
+void Mover::HideBeyondGate(std::optional<float> ahead, bool enters) {
   constexpr float kFarthestGate = 0.9f;
   float back = 0, front = 0;
   if (look_ && ahead)
@@ -87,7 +87,7 @@ void Mover::Pass(std::optional<float> ahead, bool enters) {
 }
 
 void Mover::Fold(float height) {
-  Pass({}, false);
+  HideBeyondGate({}, false);
   foldScale_ = std::clamp(height, 0.01f, 1.0f);
   isBeyond_ = height <= 0;
 }

@@ -26,13 +26,12 @@ class Mover final : public engine::Component {
 
   std::vector<engine::Ref<ColorPalette>> colors;
 
-  void Appear(uint64_t luck);  // chooses the look; call `Place` next
+  void ChooseLook(uint64_t luck);  // chooses the look; call `Place` next
   // Call each frame. Fades by TrafficSettings::FadeOutCurve.
   void Show(bool visible);
-  // Hides what is beyond a gate, which stands `ahead` of its centre. Call before `Show`; without a gate, every frame
-  // too.
-  void Pass(std::optional<float> ahead, bool enters);
-  void Fold(float height);  // instead of `Pass`: lowers it; it is invisible at 0
+  // The gate stands `ahead` of its centre. Call before `Show`, every frame, also without a gate.
+  void HideBeyondGate(std::optional<float> ahead, bool enters);
+  void Fold(float height);  // instead of `HideBeyondGate`: lowers it; it is invisible at 0
   float Opacity() const { return isBeyond_ ? 0 : 1 - faded_; }
   float Height() const;                                             // the model's height
   void Place(const glm::vec2& onItsWay, const glm::vec2& heading);  // call each frame

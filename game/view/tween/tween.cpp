@@ -302,7 +302,7 @@ void TweenCollection::Reset() {
   std::vector<Step> steps = std::move(steps_);
   steps_.clear();
   started_ = false;
-  wasReset();
+  onReset();
   for (Step& step : steps) {
     if (step.inner) {
       step.inner->parent_ = nullptr;

@@ -98,7 +98,7 @@ class TweenCollection : public TweenMaker {
   virtual void added(size_t index) = 0;
   virtual bool begin() = 0;
   virtual void stepEnded(const detail::Tween* tween) = 0;  // null for a nested collection
-  virtual void wasReset() {}
+  virtual void onReset() {}
 
   std::vector<Step> steps_;
   TweenCollection* parent_ = nullptr;
@@ -116,7 +116,7 @@ class Sequence final : public TweenCollection {
   void added(size_t index) override;
   bool begin() override;
   void stepEnded(const detail::Tween* tween) override;
-  void wasReset() override { now_ = 0; }
+  void onReset() override { now_ = 0; }
   size_t now_ = 0;
 };
 
@@ -129,7 +129,7 @@ class Group final : public TweenCollection {
   void added(size_t index) override;
   bool begin() override;
   void stepEnded(const detail::Tween* tween) override;
-  void wasReset() override { open_ = 0; }
+  void onReset() override { open_ = 0; }
   size_t open_ = 0;
 };
 

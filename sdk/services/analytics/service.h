@@ -36,7 +36,7 @@ class Service {
   const std::string& SessionId() const { return log_.SessionId; }  // empty between sessions
   bool EnableLoggerError = true;                                   // logs calls before the start
 
-  // ---- life.cpp: life cycle of the app ----
+  // ---- sessions.cpp: life cycle of the app ----
   bool OnAppStarted();
   bool OnAppShutdown();
   bool OnAppPaused();

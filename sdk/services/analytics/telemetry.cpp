@@ -143,7 +143,7 @@ void Telemetry::OnAppResumed() {
 
 // ---- sums ----
 
-bool Telemetry::Throttle::isDue(base::TimeSpan every, double multiplier) {
+bool Telemetry::Throttle::beginIntervalIfDue(base::TimeSpan every, double multiplier) {
   const base::Date now = TimeUtil::CurrentDateTime();
   if (static_cast<double>((now - sent).ticks) < static_cast<double>(every.ticks) * limiter) return false;
   limiter *= multiplier;
@@ -179,7 +179,8 @@ void Telemetry::add(const Key& key, double milliseconds) {
   }
   ++samples.buckets[at];
   samples.totals[at] += static_cast<float>(milliseconds);
-  if (!eventsSent_.isDue(settings_->SendRecordedEventEvery, settings_->SentRecordedEventLimiterMultiplier)) return;
+  if (!eventsSent_.beginIntervalIfDue(settings_->SendRecordedEventEvery, settings_->SentRecordedEventLimiterMultiplier))
+    return;
   // Sending a report is measured, too, so the samples must be complete before that.
   for (auto& [name, one] : samples_) {
     Samples reported = one;
@@ -234,7 +235,9 @@ void Telemetry::add(const Key& key, CodeFlowState state, const std::string& info
   const size_t most = settings_->TelemetryCodeFlowLimit;
   if (!Preconditions::True(outcomes_.size() < most, "The TelemetryCodeFlowLimit of {0} has been reached", most)) return;
   ++outcomes_[key][base::nameOf(state) + "_" + info];
-  if (!maySend || !flowsSent_.isDue(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier)) return;
+  if (!maySend ||
+      !flowsSent_.beginIntervalIfDue(settings_->SendCodeFlowEvery, settings_->SentCodeFlowLimiterMultiplier))
+    return;
   for (const auto& [name, outcomes] : std::exchange(outcomes_, {})) report(name, outcomes);
 }
 

@@ -75,7 +75,7 @@ class Telemetry {
   struct Throttle {
     base::Date sent;
     double limiter = 0;
-    bool isDue(base::TimeSpan every, double multiplier);
+    bool beginIntervalIfDue(base::TimeSpan every, double multiplier);
   };
 
   template <class R>

@@ -1,6 +1,6 @@
 // Further operations on the current account: change and verify its email address, impersonate another player, log out.
-#include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
+#include "sdk/services/authentication/run_alone.h"
 #include "sdk/tasks/task_util.h"
 
 namespace sdk {

@@ -1,6 +1,6 @@
 // Attaches another login to the current account, so that its player can be found from other devices.
-#include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
+#include "sdk/services/authentication/run_alone.h"
 
 namespace sdk {
 

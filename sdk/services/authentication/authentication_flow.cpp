@@ -1,8 +1,8 @@
 // Shared by all operations of the flow: the current account, its session, and the conversion of failures.
 #include "sdk/services/authentication/authentication_flow.h"
 
-#include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
+#include "sdk/services/authentication/run_alone.h"
 
 namespace sdk {
 

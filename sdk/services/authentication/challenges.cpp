@@ -1,6 +1,6 @@
 // Proofs of identity that the services require: codes sent by email, and captchas.
-#include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
+#include "sdk/services/authentication/run_alone.h"
 #include "sdk/services/identity/private_address.h"
 
 namespace sdk {

@@ -1,7 +1,7 @@
 // Creates new players, and recovers existing ones by their logins.
 #include "sdk/core/device_info.h"
-#include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
+#include "sdk/services/authentication/run_alone.h"
 
 namespace sdk {
 

@@ -1,6 +1,6 @@
 // Ways to log in: the stored account, a login found on the device, or a login chosen by the player.
-#include "sdk/services/authentication/flow_alone.h"
 #include "sdk/services/authentication/flow_failures.h"
+#include "sdk/services/authentication/run_alone.h"
 
 namespace sdk {
 

@@ -81,7 +81,8 @@ void ConversationNotifierCommon::ProcessConversationCommand(Value json, std::opt
   raiseEvent(CollectionsUtil::GetString(json, "type"), {id, *sender, time}, json, meta);
 }
 
-bool ConversationNotifierCommon::isNew(const std::string& conversationId, const conversation::Message& message) {
+bool ConversationNotifierCommon::rememberIfNew(const std::string& conversationId,
+                                               const conversation::Message& message) {
   const Last* last = lastMessages_.find(conversationId);
   const int64_t id = message.MessageId;
   if (last && id >= 0 && id <= last->id && message.CreationTime.ticks <= last->time.ticks) return false;
@@ -119,7 +120,8 @@ void ConversationNotifierCommon::raiseEvent(const std::string& type, const Conve
 
   if (type == "message") {
     conversation::Message message = messageIn(json, what, meta);
-    if (isNew(what.ConversationId, message)) ChatMessageReceived.raise({what.ConversationId, std::move(message)});
+    if (rememberIfNew(what.ConversationId, message))
+      ChatMessageReceived.raise({what.ConversationId, std::move(message)});
   } else if (type == "editMessage") {
     MessageEdited.raise({what.ConversationId, messageIn(json, what, meta)});
   } else if (type == "deleteMessage") {

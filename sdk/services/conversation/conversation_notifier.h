@@ -53,7 +53,7 @@ class ConversationNotifierCommon : public ConversationNotifierBase {
                   const base::Value& meta);
   // After a reconnect the server repeats messages that may have been lost. In a recreated conversation, message ids
   // start from 1 again, with later times.
-  bool isNew(const std::string& conversationId, const conversation::Message& message);
+  bool rememberIfNew(const std::string& conversationId, const conversation::Message& message);
   struct Last {
     int64_t id;
     base::Date time;

@@ -30,7 +30,7 @@ TEST_P(BrokenSaving, LosesAndRepeatsNoAction) {
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
   kit::Device &phone = world.phone, &tablet = world.tablet;
-  world.begin(phone);
+  world.createPlayer(phone);
   phone.processor().SynchronizeAsync().value();
   tablet.processor().PullAsync().value();
 

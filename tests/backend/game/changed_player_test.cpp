@@ -49,12 +49,12 @@ class ChangedPlayer : public testing::TestWithParam<Break> {
 
 TEST_P(ChangedPlayer, LeavesEachTheirOwnCity) {
   using Fault = kit::Link::Fault;
-  world.begin(phone);
+  world.createPlayer(phone);
   play(ada, 3);
   ASSERT_EQ(changeTo(ben), game::HardSyncResultType::NoRemoteBlob);
   phone.processor().StartOver();
   phone.processor().InitializeLastProcessedChecksum();
-  world.begin(phone);
+  world.createPlayer(phone);
   play(ben, 40);  // sent more often: the server would take this save for a newer one of Ada's
 
   bool broke = true;

@@ -35,7 +35,7 @@ Files play(kit::World& world) {
   phone.kill();
   phone.copiesToDisk = true;
   phone.start();
-  world.begin(phone);
+  world.createPlayer(phone);
   for (int i = 0; i < 3; ++i) world.addMarker(phone);
   phone.processor().SynchronizeAsync().value();
   phone.processor().PullAsync().value();

@@ -46,7 +46,7 @@ TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   kit::Device device(link, onDevice, player, 1001);
   device.expressions = &world.expressions;
   device.start();
-  world.begin(device);
+  world.createPlayer(device);
   device.processor().SwitchServerLabelAsync("v1").value();
   device.processor().SynchronizeAsync().value();
 

@@ -23,7 +23,7 @@ TEST(FirstLogin, KeepsTheCityBuiltBeforeIt) {
     phone.player.SetValue(sdk::Pid());
     phone.id.SetValue(0);
     phone.start();
-    world.begin(phone);
+    world.createPlayer(phone);
     for (int i = 0; i < 3; ++i) {
       world.clock->advance(1.0);
       world.addMarker(phone);
@@ -47,14 +47,14 @@ TEST(FirstLogin, KeepsTheCityBuiltBeforeIt) {
 // houses must not be built over the city that exists by now.
 TEST(FirstLogin, ChecksAgainWhetherTheServerHasACity) {
   kit::World world({.seedCitizens = false});
-  world.begin(world.phone);
+  world.createPlayer(world.phone);
   world.addMarker(world.phone);
   EXPECT_EQ(world.phone.processor().PullAsync().value().ResultType, game::PullResultType::NoRemoteBlob);
   world.link.nextFault = [] { return kit::Link::Fault::Offline; };
   EXPECT_EQ(world.phone.processor().PushAsync().value().ResultType, game::PushResultType::Exception);
   world.link.nextFault = [] { return kit::Link::Fault::None; };
   world.clock->advance(3600);
-  world.begin(world.tablet);
+  world.createPlayer(world.tablet);
   for (int i = 0; i < 3; ++i) world.addMarker(world.tablet);
   world.tablet.processor().SynchronizeAsync().value();
   bool told = false;
@@ -70,7 +70,7 @@ TEST(FirstLogin, ChecksAgainWhetherTheServerHasACity) {
 TEST(FirstLogin, RecognisesItsOwnCity) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.phone;
-  world.begin(phone);
+  world.createPlayer(phone);
   phone.processor().PullAsync().value();
   world.link.nextFault = [] { return kit::Link::Fault::ResponseLost; };
   phone.processor().PushAsync().value();
@@ -90,7 +90,7 @@ TEST(FirstLogin, RecognisesItsOwnCity) {
 TEST(Updates, KeepThePagesThatWereBoughtBefore) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.phone;
-  world.begin(phone);
+  world.createPlayer(phone);
   phone.processor().SynchronizeAsync().value();
   for (const char* page : {"ProjectWindowBoxes", "ProjectTownSquare"}) {
     phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
@@ -109,7 +109,7 @@ TEST(Updates, KeepThePagesThatWereBoughtBefore) {
 TEST(Updates, TurnNoPageThatAnotherDeviceHasTurned) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.phone;
-  world.begin(phone);
+  world.createPlayer(phone);
   phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
                                        std::vector<game::CurrencyPair>{{"Coin", 2000}, {"EPGreen", 70}}, world.now());
   for (kit::Device* device : {&phone, &world.tablet}) device->processor().SynchronizeAsync().value();
@@ -126,7 +126,7 @@ TEST(Updates, TurnNoPageThatAnotherDeviceHasTurned) {
 TEST(Backups, HoldNothingThatTheServerHasNotAnswered) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.phone;
-  world.begin(phone);
+  world.createPlayer(phone);
   phone.processor().SynchronizeAsync().value();
   for (int i = 0; i < 3; ++i) world.addMarker(phone);
   world.link.maxResults = 1;
@@ -143,7 +143,7 @@ TEST(Backups, HoldNothingThatTheServerHasNotAnswered) {
 TEST(Backups, RepeatNothingThatWasSentSince) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.phone;
-  world.begin(phone);
+  world.createPlayer(phone);
   phone.processor().SynchronizeAsync().value();
   world.addMarker(phone);
   std::map<std::string, std::string> backup;
@@ -166,7 +166,7 @@ TEST(Backups, RepeatNothingThatWasSentSince) {
 
 // The player turns the device's clock, or its battery was empty; the server runs on the same device. The player plays
 // on each time, and nothing is refused when the clock is right again.
-TEST(TurnedClock, CostsThePlayerNothing) {
+TEST(ChangedClock, CostsThePlayerNothing) {
   constexpr int64_t kYear = 365 * 24;
   for (const int64_t hours : {1, 24, -1, -24, -12 * static_cast<int>(kYear)}) {
     for (const bool syncs : {false, true}) {
@@ -179,7 +179,7 @@ TEST(TurnedClock, CostsThePlayerNothing) {
         phone.kill(), phone.start();
       };
       if (hours < -kYear) turn(hours);  // before the very first start
-      world.begin(phone);
+      world.createPlayer(phone);
       if (hours >= -kYear) turn(hours);
       world.addMarker(phone);
       if (syncs) phone.processor().SynchronizeAsync().value();
@@ -195,17 +195,17 @@ TEST(TurnedClock, CostsThePlayerNothing) {
 }
 
 // The first actions of a start carry the device's time, and later ones may not be older.
-TEST(TurnedClock, HoldsNothingBackOnceTheRightTimeIsKnown) {
+TEST(ChangedClock, HoldsNothingBackOnceTheRightTimeIsKnown) {
   for (const bool isNew : {false, true}) {
     SCOPED_TRACE(isNew);
     kit::World world({.seedCitizens = false});
     kit::Device& phone = world.phone;
-    if (!isNew) world.begin(phone), phone.processor().SynchronizeAsync().value();
+    if (!isNew) world.createPlayer(phone), phone.processor().SynchronizeAsync().value();
     world.link.serverTime = base::utcNow();
     world.clock->changeDeviceClock({base::TimeSpan::kHour});
     base::syncUtc();
     phone.kill(), phone.start();
-    if (isNew) world.begin(phone);
+    if (isNew) world.createPlayer(phone);
     phone.run<game::IncrementSessionCount>(world.now().withOffset(120));
     phone.processor().SynchronizeAsync().value();
     world.clock->advance(1.0);
@@ -219,10 +219,10 @@ TEST(TurnedClock, HoldsNothingBackOnceTheRightTimeIsKnown) {
 }
 
 // The phone has no line while its clock is behind, and gives its unsent actions the wrong time.
-TEST(TurnedClock, LosesNothingThatWasNotSentBefore) {
+TEST(ChangedClock, LosesNothingThatWasNotSentBefore) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.phone;
-  world.begin(phone);
+  world.createPlayer(phone);
   const auto syncs = [&] { phone.processor().SynchronizeAsync().value(); };
   const auto turn = [&](int64_t days) {
     world.clock->changeDeviceClock({days * base::TimeSpan::kDay});
@@ -244,10 +244,10 @@ TEST(TurnedClock, LosesNothingThatWasNotSentBefore) {
 }
 
 // The server has a clock of its own. The phone's was ahead, and it has not met the server since it was started.
-TEST(TurnedClock, LosesNothingThatIsSentBeforeTheRightTimeIsKnown) {
+TEST(ChangedClock, LosesNothingThatIsSentBeforeTheRightTimeIsKnown) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.phone;
-  world.begin(phone);
+  world.createPlayer(phone);
   phone.processor().SynchronizeAsync().value();
   const auto turn = [&](int64_t hours) {
     world.clock->changeDeviceClock({hours * base::TimeSpan::kHour});
@@ -266,10 +266,10 @@ TEST(TurnedClock, LosesNothingThatIsSentBeforeTheRightTimeIsKnown) {
 }
 
 // The bank would calculate back to the day that the clock had shown, at 12,000 coins an hour.
-TEST(TurnedClock, LeavesNoDebtBehind) {
+TEST(ChangedClock, LeavesNoDebtBehind) {
   kit::World world({.seedCitizens = false});
   kit::Device& phone = world.phone;
-  world.begin(phone);
+  world.createPlayer(phone);
   const auto collects = [&] { EXPECT_TRUE(phone.run<game::CollectBank>("0", world.now())->IsSuccess()); };
   const auto syncs = [&] { phone.processor().SynchronizeAsync().value(); };
   const auto turn = [&](int64_t years) {
@@ -294,7 +294,7 @@ TEST(TurnedClock, LeavesNoDebtBehind) {
 }
 
 // All dates in a save that was written while the clock was a year ahead.
-TEST(TurnedClock, LeavesNoDateInTheFuture) {
+TEST(ChangedClock, LeavesNoDateInTheFuture) {
   kit::World world({.seedCitizens = false});
   game::PlayerBlob& save = world.phone.blob();
   const auto fill = [&](const base::OffsetDate& happened, const base::OffsetDate& ends) {

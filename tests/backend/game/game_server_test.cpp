@@ -24,7 +24,7 @@ using enum game::TransactionResultType;
 class GameServers : public testing::Test, protected kit::World {
  protected:
   GameServers() : World({.seedCitizens = false}) {
-    begin(phone);
+    createPlayer(phone);
     phone.processor().PullAsync().value();  // the server has no save, so this one may be sent
   }
   static PushResultType push(kit::Device& device) { return device.processor().PushAsync().value().ResultType; }
@@ -144,7 +144,7 @@ TEST_F(GameServers, SendNewPaintToADeviceThatWasAway) {
 TEST_F(GameServers, NeverWipeACityForASecondNewPlayer) {
   phone.run<game::SetBlobFlag>("intro", 1);
   push(phone);
-  begin(tablet);  // started offline
+  createPlayer(tablet);  // started offline
   tablet.run<game::SetBlobFlag>("tablet", 1);
   tablet.processor().SynchronizeAsync().value();
   expectSame(tablet);

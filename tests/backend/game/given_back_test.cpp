@@ -13,7 +13,7 @@ namespace {
 struct SaveFromTheDevice : testing::Test {
   SaveFromTheDevice() {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
-    world.begin(world.phone);
+    world.createPlayer(world.phone);
     mark(3);
     sync(world.phone);
   }
@@ -100,7 +100,7 @@ TEST_F(SaveFromTheDevice, CountsOnceEvenIfOlderFilesOfTheGameFollow) {
 TEST_F(SaveFromTheDevice, BringsTheCityBackEvenIfANewOneWasStarted) {
   for (const char* copy : {"", ".twin"}) base::writeFile(saveFile() + copy, "%whole");
   kit::Device& tablet = world.tablet;
-  world.begin(tablet);
+  world.createPlayer(tablet);
   sync(tablet);
   EXPECT_TRUE(tablet.processor().ServerIsBehind());
   world.phone.processor().PullAsync().value();
@@ -175,7 +175,7 @@ TEST_F(SaveFromTheDevice, IsRefusedIfItIsTooLarge) {
 TEST(UnaskedSave, IsRefusedIfTheServerHasLostNothing) {
   kit::World world({.seedCitizens = false});
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  world.begin(world.phone);
+  world.createPlayer(world.phone);
   world.addMarker(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   const base::OptText rich = world.players.readSave(world.player).User;

@@ -31,7 +31,7 @@ void damage(std::string& bytes, base::Random& random) {
 TEST(HostileBatches, NeverHarmTheServer) {
   kit::World world;
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
-  world.begin(world.phone);
+  world.createPlayer(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   base::Random random(1);
   int judged = 0;
@@ -62,7 +62,7 @@ TEST(HostileBatches, NeverHarmTheServer) {
 // Every name in a save is part of the checksum after every action, for as long as the player has it.
 TEST(HostileBatches, CannotFillASave) {
   kit::World world;
-  world.begin(world.phone);
+  world.createPlayer(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   const auto flags = [&] {
     int32_t count = 0;
@@ -87,7 +87,7 @@ TEST(HostileBatches, CannotFillASave) {
 // Each house keeps the game of a visitor busy.
 TEST(HostileBatches, CannotBuildFarBeyondTheLand) {
   kit::World world;
-  world.begin(world.phone);
+  world.createPlayer(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   game::BatchEndpointArgs args;
   args.Batch = std::make_shared<game::TransactionBatch>();
@@ -107,7 +107,7 @@ TEST(HostileBatches, CannotBuildFarBeyondTheLand) {
 
 TEST(HostileBatches, StoreNothingForPlayersWhoDoNotExist) {
   kit::World world;
-  world.begin(world.phone);
+  world.createPlayer(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   const sdk::Pid host(40000000001), invented(40000000002);
   world.addCityFor(host);
@@ -131,7 +131,7 @@ TEST(HostileBatches, StoreNothingForPlayersWhoDoNotExist) {
 // The save is written with each batch, and read by everybody who visits.
 TEST(HostileBatches, MakeNoSaveTooLarge) {
   kit::World world;
-  world.begin(world.phone);
+  world.createPlayer(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   const auto paint = [&](int32_t tiles) {
     std::vector<game::ModifyCityAction> actions;
@@ -154,7 +154,7 @@ TEST(HostileBatches, MakeNoSaveTooLarge) {
 // Winnings are compared with each other.
 TEST(HostileBatches, AreRefusedWithTooManyKindsOfWinnings) {
   kit::World world;
-  world.begin(world.phone);
+  world.createPlayer(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   const auto win = [&](int kinds) {
     std::vector<game::MinigameResult> results;

@@ -37,7 +37,7 @@ constexpr int64_t kDay = base::TimeSpan::kDay / base::TimeSpan::kSecond;
 
 struct Town : kit::World {
   Town() : World({.seedCitizens = false}) {
-    begin(phone);
+    createPlayer(phone);
     for (const auto& [index, tile] : phone.blob().Cities["0"]->TileDict) {
       if (tile->IsEmptyPlot()) plots.push_back(index);
     }
@@ -533,7 +533,7 @@ INSTANTIATE_TEST_SUITE_P(Actions, LateAction, testing::ValuesIn(kCases),
                          [](const auto& info) { return info.param.what; });
 
 // The player has collected the prizes of a day, and turns the clock back. Later the same day begins again.
-TEST(TurnedClock, PaysThePrizesOfADayOnce) {
+TEST(ChangedClock, PaysThePrizesOfADayOnce) {
   Town town;
   kit::Device& phone = town.phone;
   phone.run<RefreshDailyTasks>(town.now());
@@ -582,7 +582,7 @@ TEST(LateEarnings, CountIfBothDevicesWereUsed) {
 }
 
 // The clock is a year ahead when the phone pays for an absence. The tablet reports older actions once it is right.
-TEST(TurnedClock, PaysNoYearTwice) {
+TEST(ChangedClock, PaysNoYearTwice) {
   EarningTown town;
   kit::Device &phone = town.phone, &tablet = town.tablet;
   constexpr int32_t kHour = EarningTown::kHour;
@@ -607,7 +607,7 @@ TEST(TurnedClock, PaysNoYearTwice) {
 }
 
 // The clock falls back by a month, as with an empty battery. The tablet sends an older payment once it is right.
-TEST(TurnedClock, PaysNoMonthTwice) {
+TEST(ChangedClock, PaysNoMonthTwice) {
   EarningTown town;
   kit::Device &phone = town.phone, &tablet = town.tablet;
   constexpr int32_t kHour = EarningTown::kHour;
@@ -631,7 +631,7 @@ TEST(TurnedClock, PaysNoMonthTwice) {
 }
 
 // An hour ahead, a hero has been sent on an errand and has come back, when the phone learns the time.
-TEST(TurnedClock, PaysAnErrandOnce) {
+TEST(ChangedClock, PaysAnErrandOnce) {
   Town town;
   town.hireBaker();
   constexpr base::TimeSpan kAhead{base::TimeSpan::kHour};
@@ -648,7 +648,7 @@ TEST(TurnedClock, PaysAnErrandOnce) {
 
 // A phone whose clock was days ahead pays the prizes of the day it had shown. Meanwhile the tablet has begun the
 // present day.
-TEST(TurnedClock, LosesNoPrize) {
+TEST(ChangedClock, LosesNoPrize) {
   for (const bool wasSent : {false, true}) {
     for (const int64_t days : {3, 40}) {
       SCOPED_TRACE(days);

@@ -18,7 +18,7 @@ namespace {
 TEST(Limits, AllowTheLargestCity) {
   kit::World world({.restored = true});
   kit::Device& phone = world.phone;
-  world.begin(phone);
+  world.createPlayer(phone);
   phone.processor().SynchronizeAsync().value();
   std::vector<game::ModifyCityAction> houses;
   std::vector<game::ModifyTapToCollectBankAction> earnings;

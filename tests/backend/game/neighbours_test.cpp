@@ -51,7 +51,7 @@ TEST(Neighbours, LiveInCitiesAndVisitNewOnes) {
   updateNeighbours(world.players, world.server);
   EXPECT_TRUE(world.players.readSave(sdk::Pid(30000000002)).User) << "a neighbour with a damaged save gets a new city";
 
-  world.begin(world.phone);
+  world.createPlayer(world.phone);
   world.phone.processor().SynchronizeAsync().value();
   const game::CityData& city = *world.phone.blob().Cities["0"];
   EXPECT_TRUE(world.phone.run<game::ConsumeCityVisits>("0", city.Salt, 1000, world.now())->IsSuccess());

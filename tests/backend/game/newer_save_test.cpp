@@ -24,7 +24,7 @@ std::map<std::string, std::string> filesOf(const base::TempFolder& folder) {
 struct FromANewerGame : testing::Test {
   FromANewerGame() {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // the errors are intended
-    world.begin(world.phone);
+    world.createPlayer(world.phone);
     world.addMarker(world.phone);
     world.phone.processor().SynchronizeAsync().value();
     world.addMarker(world.phone);

@@ -19,7 +19,7 @@ class Session : public kit::World {
   explicit Session(uint64_t seed) : random(seed) {
     for (kit::Device* device : {&phone, &tablet}) {
       start(*device);
-      begin(*device);
+      createPlayer(*device);
     }
     link.nextFault = [this] {
       return quiet || random.between(0, 4) ? Fault::None : Fault(random.between(0, kit::Link::kFaults));
@@ -81,7 +81,7 @@ class Session : public kit::World {
     checkCounts(device.blob(), *action);
   }
 
-  void settle() {
+  void syncBoth() {
     quiet = true;
     for (int i = 0; i < 3; ++i) {
       for (kit::Device* device : {&phone, &tablet}) device->processor().SynchronizeAsync().value();
@@ -130,10 +130,10 @@ TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
   kit::forSeeds(3, [](uint64_t seed) {
     Session session(seed);
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // refusals are expected
-    session.settle();
+    session.syncBoth();
     session.quiet = false;
     session.play(500);
-    session.settle();
+    session.syncBoth();
     for (kit::Device* device : {&session.phone, &session.tablet}) {
       EXPECT_EQ(device->blob().ComputeChecksum(), session.storedChecksum());
       EXPECT_EQ(session.markersOf(*device), session.marks);

@@ -36,10 +36,10 @@ class Ledger : public kit::World {
  public:
   explicit Ledger(uint64_t seed) : random_(seed) {
     sdk::Config::SetCurrent(std::make_shared<sdk::Config>());  // refusals are expected
-    begin(phone);
+    createPlayer(phone);
     // The city earns one `kSecond` a second.
     phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{kSecond, 3600}}, now());
-    settle();
+    syncBoth();
     for (const auto& [index, tile] : phone.blob().Cities["0"]->TileDict) {
       if (!tile->IsEmptyPlot()) continue;
       if (plots_.size() < 40)
@@ -48,12 +48,12 @@ class Ledger : public kit::World {
         parkPlots_.push_back(index);
     }
     server.edit(player, [](PlayerBlob& blob) { blob.Storage.Set(kPark, 2); });
-    settle();
+    syncBoth();
     for (int32_t park = 0; park < 2; ++park) {
       const TileCoordinates at(parkPlots_[park]);
       phone.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>(kPark, --park_)}});
     }
-    settle();
+    syncBoth();
     link.maxActions = static_cast<size_t>(random_.between(2, 100));
     link.nextFault = [this] {
       return random_.between(0, 5) ? Fault::None : Fault(random_.between(0, kit::Link::kFaults));
@@ -67,8 +67,8 @@ class Ledger : public kit::World {
       const bool together = random_.between(0, 4) == 0, online = random_.between(0, 3) > 0;
       const int32_t wrong =
           random_.between(0, 8) || !knowsTime_ ? 0 : random_.between(-48, 49) * random_.between(1, 20);
-      turn(wrong);
-      if (online) exchange(first);
+      moveClockByHours(wrong);
+      if (online) sync(first);
       const base::TimeSpan start = base::steadyNow();
       const bool paidBefore = shown() < latest_;
       comeBack(first);
@@ -78,17 +78,17 @@ class Ledger : public kit::World {
         kit::Device& device = together && random_.between(0, 2) ? second : first;
         act(device);
         if (testing::Test::HasFatalFailure()) return;
-        if (online && random_.between(0, 6) == 0) exchange(device);
+        if (online && random_.between(0, 6) == 0) sync(device);
       }
       earn(first);
       if (together) earn(second);
       if (random_.between(0, 8) == 0) lend(first);
       if (random_.between(0, 4) == 0) learn(first);
-      if (online) exchange(first);  // as at every pause
+      if (online) sync(first);  // as at every pause
       latest_ = std::max(latest_, shown());
       const int again = together + (!online || wrong != 0 || paidBefore);
       played_ += again * (base::steadyNow() - start).totalSeconds();
-      turn(-wrong);
+      moveClockByHours(-wrong);
       knowsTime_ = knowsTime_ && wrong == 0;
       if (random_.between(0, 3) == 0) first.kill(), first.start();
       clock->advance(random_.between(60, 30 * 3600) * 1.0);
@@ -99,7 +99,7 @@ class Ledger : public kit::World {
   double shown() const { return (now() - beganAt_).totalSeconds(); }
 
   // The player sets the clock of both phones.
-  void turn(int32_t hours) {
+  void moveClockByHours(int32_t hours) {
     if (hours == 0) return;
     link.deliverLate();
     clock->changeDeviceClock({hours * base::TimeSpan::kHour});
@@ -107,10 +107,10 @@ class Ledger : public kit::World {
     for (kit::Device* device : {&phone, &tablet}) device->kill(), device->start();
   }
 
-  void settle() {
+  void syncBoth() {
     const auto next = std::exchange(link.nextFault, [] { return Fault::None; });
     for (int i = 0; i < 3; ++i) {
-      for (kit::Device* device : {&phone, &tablet}) exchange(*device);
+      for (kit::Device* device : {&phone, &tablet}) sync(*device);
     }
     link.nextFault = next;
   }
@@ -177,7 +177,7 @@ class Ledger : public kit::World {
                      TileCoordinates(at).ToString();
   }
 
-  void exchange(kit::Device& device) {
+  void sync(kit::Device& device) {
     watch(device, [&] {
       device.processor().SynchronizeAsync().value();
       return device.processor().PullAsync().value().ResultType != PullResultType::Exception;
@@ -281,7 +281,7 @@ class Ledger : public kit::World {
     if (result == HardSyncResultType::NoRemoteBlob) {
       device.processor().StartOver();
       device.processor().InitializeLastProcessedChecksum();
-      begin(device);
+      createPlayer(device);
     } else if (result != HardSyncResultType::Success) {
       change(before);
       return false;
@@ -439,7 +439,7 @@ TEST(TwoPhones, LoseNothingAndCountNothingTwice) {
   kit::forSeeds(4, [](uint64_t seed) {
     Ledger ledger(seed);
     ledger.play(60);
-    ledger.settle();
+    ledger.syncBoth();
     ledger.check();
   });
 }

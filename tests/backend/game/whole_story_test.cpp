@@ -40,7 +40,7 @@ class Mayor : public kit::World {
     phone.kill();
     phone.files = std::make_shared<kit::FilesInMemory>();
     phone.start();
-    begin(phone);
+    createPlayer(phone);
     for (const char* card : {"coins_wanted", "helmet_round"}) phone.run<SetBlobFlag>(card, 1);  // not shown here
     phone.processor().SynchronizeAsync().value();  // the first citizens move in, and count
     follow();

@@ -30,7 +30,7 @@ class ClockedCity : public kit::World {
       device->files = std::make_shared<kit::FilesInMemory>();
       device->start();
     }
-    begin(phone);
+    createPlayer(phone);
     phone.run<game::SetCityCurrencyPerHour>(
         "0", std::vector<game::CurrencyPair>{{"EPWhite", kHour}, {"Coin", kCoinsPerHour}}, now());
     spend(), spent_ = 0;
@@ -43,7 +43,7 @@ class ClockedCity : public kit::World {
       }
       return reach == Reach::None ? kit::Link::Fault::Offline : kit::Link::Fault::None;
     };
-    meet();
+    sync();
   }
 
   // All in seconds since the city was founded, by the right clock or by the phone's. Payments: the time that they
@@ -54,13 +54,13 @@ class ClockedCity : public kit::World {
   int64_t paid() { return used->blob().GetInventoryAmount("EPWhite"); }
   int64_t paidInCoins() { return (phone.blob().GetInventoryAmount("Coin") + spent_) * kHour / kCoinsPerHour; }
 
-  void turn(int64_t ahead) {
+  void setClockAhead(int64_t ahead) {
     clock->changeDeviceClock({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
     base::syncUtc();
     earliest_ = std::min(earliest_, shown());
     for (kit::Device* device : {&phone, &tablet}) device->kill(), device->start();
   }
-  void meet() {  // or try to
+  void sync() {  // fails without an error if the server is out of reach
     used->processor().PullAsync().value();
     used->processor().SynchronizeAsync().value();
   }
@@ -106,9 +106,9 @@ TEST(WrongClock, PaysNoHourTwice) {
     SCOPED_TRACE(what);
     ClockedCity city(Reach::SameClock, std::string_view(what).starts_with("founded ahead") ? 2 * kDay : 0);
     for (const auto& [days, hours] : absences) {
-      city.turn(days * kDay), city.meet();
+      city.setClockAhead(days * kDay), city.sync();
       EXPECT_NEAR(city.beAway(8 * kHour), hours * kHour, 5) << days << " days ahead";
-      city.meet();
+      city.sync();
     }
   }
 }
@@ -117,11 +117,11 @@ TEST(WrongClock, PaysNoHourTwice) {
 TEST(WrongClock, StopsNoCoins) {
   ClockedCity city(Reach::SameClock);
   for (const auto& [days, hours] : {std::pair(365, 5), {0, 4}, {0, 4}, {0, 4}, {-3, 4}, {-3, 4}, {0, 5}, {0, 4}}) {
-    city.turn(days * kDay), city.meet();
+    city.setClockAhead(days * kDay), city.sync();
     const int64_t before = city.paidInCoins();
     city.beAway(4 * kHour);
     EXPECT_NEAR(city.paidInCoins() - before, hours * kHour, 30) << days << " days ahead";
-    city.spend(), city.meet();
+    city.spend(), city.sync();
   }
 }
 
@@ -129,9 +129,9 @@ TEST(WrongClock, StopsNoCoins) {
 TEST(WrongClock, TakesNoHoursThatWereNeverPaid) {
   for (const char* currency : {"EPWhite", "EPGreen"}) {
     ClockedCity city(Reach::SameClock);
-    city.turn(365 * kDay), city.meet();
+    city.setClockAhead(365 * kDay), city.sync();
     std::string_view(currency) == "EPWhite" ? city.spend() : void(city.beAway(kHour));
-    city.meet(), city.turn(0), city.meet();
+    city.sync(), city.setClockAhead(0), city.sync();
     city.phone.run<game::SetCityCurrencyPerHour>("0", std::vector<game::CurrencyPair>{{currency, kHour}}, city.now());
     const int32_t before = city.phone.blob().GetInventoryAmount(currency);
     city.beAway(8 * kHour);
@@ -142,15 +142,15 @@ TEST(WrongClock, TakesNoHoursThatWereNeverPaid) {
 // The clock was ahead for a day. Then the phone is offline until all that was paid in advance has passed.
 TEST(WrongClock, TakesNothingBackThatWasPaidOffline) {
   ClockedCity city(Reach::SameClock);
-  city.turn(10 * kDay), city.meet(), city.beAway(8 * kHour), city.meet();
-  city.turn(0), city.meet();
+  city.setClockAhead(10 * kDay), city.sync(), city.beAway(8 * kHour), city.sync();
+  city.setClockAhead(0), city.sync();
   city.link.nextFault = [] { return kit::Link::Fault::Offline; };
   int64_t offline = 0;
   for (int i = 0; i < 36; ++i) offline += city.beAway(8 * kHour);
   EXPECT_NEAR(offline, 2 * kDay, 5);
   const int64_t paid = city.paid();
   city.link.nextFault = [] { return kit::Link::Fault::None; };
-  city.meet(), city.meet();
+  city.sync(), city.sync();
   EXPECT_NEAR(city.paid(), paid, 5);
 }
 
@@ -159,17 +159,17 @@ TEST(WrongClock, PaysNoHourTwiceInASaveFromBeforeTheseRecords) {
   for (const int64_t days : {5, 50}) {
     ClockedCity city(Reach::SameClock);
     for (int i = 0; i < 60; ++i) city.beAway(kDay);
-    city.meet();
+    city.sync();
     city.server.edit(city.player, [](game::PlayerBlob& blob) {
       blob.DailyTasks.push_back(std::make_shared<game::DailyTaskData>());
       for (const std::string& flag : blob.Flags.Keys()) {
         if (flag.find("Hours") != std::string::npos || flag.starts_with("Unpaid")) blob.Flags.Remove(flag);
       }
     });
-    city.meet(), city.beAway(8 * kHour), city.meet();
-    city.turn(-days * kDay), city.meet();
+    city.sync(), city.beAway(8 * kHour), city.sync();
+    city.setClockAhead(-days * kDay), city.sync();
     for (int i = 0; i < days; ++i) city.beAway(kDay);
-    city.turn(0), city.meet();
+    city.setClockAhead(0), city.sync();
     city.beAway(8 * kHour);
     EXPECT_LE(city.paid(), city.passed() + 60) << days;
   }
@@ -188,10 +188,10 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgain) {
       ClockedCity city(reach, founded);
       for (int i = 0; i < 150; ++i) {
         const int what = random.between(0, 10);
-        if (what < 3) city.turn(random.between(0, 2) ? seconds(2, 8) : -seconds(2, 8));
-        if (what == 3 || what == 4) city.turn(0);
+        if (what < 3) city.setClockAhead(random.between(0, 2) ? seconds(2, 8) : -seconds(2, 8));
+        if (what == 3 || what == 4) city.setClockAhead(0);
         const bool meets = what > 7;
-        if (meets) city.meet();
+        if (meets) city.sync();
         const int64_t away = seconds(2, 5);
         city.beAway(away);
         if (random.between(0, 2)) city.spend();
@@ -216,16 +216,16 @@ TEST(WrongClock, CostsNothingAndPaysNothingAgainOnTwoDevices) {
       base::Random random(seed);
       const int64_t founded = random.between(0, 2) * random.between(1, 60) * kDay;  // ahead
       ClockedCity city(reach, founded);
-      city.used = &city.tablet, city.meet();
+      city.used = &city.tablet, city.sync();
       for (int i = 0; i < 100; ++i) {
         city.used = random.between(0, 2) ? &city.phone : &city.tablet;
         const int what = random.between(0, 10);
-        if (what < 3) city.turn(random.between(-60, 60) * kDay / random.between(1, 25));
-        if (what == 3 || what == 4) city.turn(0);
-        if (what > 6) city.meet();
+        if (what < 3) city.setClockAhead(random.between(-60, 60) * kDay / random.between(1, 25));
+        if (what == 3 || what == 4) city.setClockAhead(0);
+        if (what > 6) city.sync();
         city.beAway(random.between(60, 30 * kHour));
         const bool isRight = founded == 0 && city.shown() == city.passed();
-        if (random.between(0, 3) == 0) city.meet();
+        if (random.between(0, 3) == 0) city.sync();
         ASSERT_LE(city.paid(), city.everShown() + 2 * kHour);
         ASSERT_GE(city.paid(), isRight ? city.passed() - 60 : 0);
       }

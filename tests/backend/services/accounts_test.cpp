@@ -40,7 +40,7 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
       ASSERT_TRUE(install) << id;
       EXPECT_FALSE(accounts.findInstall(id, "guess"));
       if (start > 0 && id == 1001) continue;  // has moved
-      const auto own = accounts.login("FB", login(id - 1000));
+      const auto own = accounts.findLogin("FB", login(id - 1000));
       ASSERT_TRUE(own) << id;
       EXPECT_EQ(own->Player, install->Player);
       EXPECT_EQ(accounts.loginsOf(sdk::Pid(install->Player)).size(), 1u);
@@ -51,7 +51,7 @@ TEST(Accounts, AreNotWrittenAgainWithEachNewOne) {
     secrets[made.id] = made.secret;
     accounts.addLogin("FB", login(made.id - 1000), made.player, true);
     accounts.addLogin("FB", login(1), made.player, true);  // replaces that login, and takes it from another player
-    EXPECT_FALSE(accounts.login("FB", login(made.id - 1000)));
+    EXPECT_FALSE(accounts.findLogin("FB", login(made.id - 1000)));
     EXPECT_TRUE(accounts.loginsOf(sdk::Pid(20000000001)).empty());
     secrets.erase(made.id);
     for (const auto& one : std::filesystem::recursive_directory_iterator(folder.path()))
@@ -72,7 +72,7 @@ TEST(Accounts, StayReachableIfMovingALoginIsInterrupted) {
     EXPECT_THROW(accounts->addLogin("EMAIL", "ada@city", ben, true), base::IoError);
   }
   const auto owner = [&](const char* address) {
-    const Accounts::Login login = accounts->login("EMAIL", address);
+    const Accounts::Login login = accounts->findLogin("EMAIL", address);
     return login ? sdk::Pid(login->Player) : sdk::Pid();
   };
   for (int start = 0; start < 2; ++start) {
@@ -131,7 +131,8 @@ TEST(Accounts, AllowOnlyFewGuessesOfACode) {
   const base::TempFolder folder;
   std::optional<Accounts> accounts(std::in_place, folder.path());
   const auto join = [&](const char* user) {
-    accounts->addLogin("FB", accounts->networkUser(user).value(), accounts->addInstall(std::nullopt).player, true);
+    accounts->addLogin("FB", accounts->identifyNetworkUser(user).value(), accounts->addInstall(std::nullopt).player,
+                       true);
   };
   join("Ada/right password");
   join("Ada/another password");
@@ -142,14 +143,14 @@ TEST(Accounts, AllowOnlyFewGuessesOfACode) {
     if (i % 4 == 0 || accounts->lastCode("ada@city").empty()) accounts->newCode("ada@city");
     codes += !accounts->lastCode("ada@city").empty();
     EXPECT_FALSE(accounts->useCode("ada@city", "guess"));
-    passwords += accounts->networkUser("Ada/" + std::to_string(i)).has_value();
-    accounts->networkUser("Ada/another password");
+    passwords += accounts->identifyNetworkUser("Ada/" + std::to_string(i)).has_value();
+    accounts->identifyNetworkUser("Ada/another password");
   }
   EXPECT_LE(codes, 50);
   EXPECT_LE(passwords, 50);
-  EXPECT_FALSE(accounts->networkUser("Ada/right password"));
+  EXPECT_FALSE(accounts->identifyNetworkUser("Ada/right password"));
   clock->advance(86400);
-  EXPECT_TRUE(accounts->login("FB", accounts->networkUser("Ada/right password").value()));
+  EXPECT_TRUE(accounts->findLogin("FB", accounts->identifyNetworkUser("Ada/right password").value()));
   EXPECT_TRUE(accounts->useCode("ada@city", accounts->newCode("ada@city")));
 }
 
@@ -169,8 +170,8 @@ TEST(Accounts, StayWhenAnOlderVersionOfTheGameWasUsed) {
   const Accounts accounts(folder.path());
   EXPECT_TRUE(accounts.findInstall(ada.id, ada.secret));
   EXPECT_TRUE(accounts.findInstall(list.LastInstall, secret));
-  EXPECT_EQ(accounts.login("EMAIL", "ada@city")->Player, ada.player.Value()) << "this opens the older city";
-  EXPECT_EQ(accounts.login("EMAIL", "new@city")->Player, list.LastPlayer);
+  EXPECT_EQ(accounts.findLogin("EMAIL", "ada@city")->Player, ada.player.Value()) << "this opens the older city";
+  EXPECT_EQ(accounts.findLogin("EMAIL", "new@city")->Player, list.LastPlayer);
 }
 
 }  // namespace

@@ -121,7 +121,7 @@ TEST_F(DamagedFiles, CostNoPlayerTheirCity) {
 }
 
 // If it were treated as missing, a conversation would start over and overwrite the old one.
-TEST_F(DamagedFiles, AreNotThoseThatCannotBeReadNow) {
+TEST_F(DamagedFiles, AreNotAssumedWhenAFileCannotBeReadNow) {
   const base::Hold usesClock = base::useClock(std::make_shared<base::ManualClock>());
   start();
   const Guest ada = settle();

@@ -118,7 +118,7 @@ TEST_P(PowerCut, LosesNothingThatTheServicesHadAccepted) {
     EXPECT_TRUE(accounts->findInstall(one.id, one.secret)) << one.id;
     EXPECT_EQ(players->readSave(one.player).User, "new") << one.player.ToString();
   }
-  EXPECT_EQ(accounts->login("FB", "ada")->Player, all[0].player.Value());
+  EXPECT_EQ(accounts->findLogin("FB", "ada")->Player, all[0].player.Value());
   EXPECT_EQ(accounts->loginsOf(all[1].player).size(), 1u);
   EXPECT_EQ(players->readBlob(all[2].player, sdk::BlobType::Append, "visits")->Text, "like");
 }

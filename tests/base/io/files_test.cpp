@@ -5,7 +5,7 @@
 
 #include <filesystem>
 
-#include "tests/base/io/as_anybody.h"
+#include "tests/base/io/as_unprivileged_user.h"
 
 namespace base {
 namespace {
@@ -37,7 +37,7 @@ TEST(Files, ReadOnlyCopiesCanBeWritten) {
   const TempFolder folder;
   const std::string path = folder.file("save.json");
   writeFile(path, "old");
-  const AsAnybody anybody({folder.path(), path});
+  const AsUnprivilegedUser anybody({folder.path(), path});
   ASSERT_EQ(::chmod(path.c_str(), 0444), 0);
   writeFile(path, "new");
   ASSERT_EQ(::chmod(path.c_str(), 0444), 0);

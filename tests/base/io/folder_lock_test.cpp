@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "base/io/files.h"
-#include "tests/base/io/as_anybody.h"
+#include "tests/base/io/as_unprivileged_user.h"
 
 namespace base {
 namespace {
@@ -48,7 +48,7 @@ TEST(FolderLock, MakesACopyFromAReadOnlyMediumWritable) {
     writeFile(joinPath(city, "lock"), "");
     ASSERT_EQ(::chmod(inner.c_str(), 0555), 0);
     ASSERT_EQ(::chmod(city.c_str(), before), 0);
-    const AsAnybody anybody({folder.path(), city, inner, joinPath(city, "lock")});
+    const AsUnprivilegedUser anybody({folder.path(), city, inner, joinPath(city, "lock")});
     const FolderLock lock(city);
     writeFile(joinPath(inner, "save"), "x");
     writeFile(joinPath(city, "save"), "x");

@@ -81,7 +81,7 @@ TEST(Http, NamesEachFailureByItsCode) {
   small.maxBytes = 3;
   EXPECT_EQ(errorOf(small).substr(0, 6), "-1103,");
   const std::string url = server.url("broken");
-  server.refuse(true);
+  server.setUnreachable(true);
   EXPECT_EQ(errorOf(get(url)).substr(0, 6), "-1004,");
   EXPECT_THROW(HttpRequest(get("http://127.0.0.1/\r\nHost: x")), BadArgument);
 }

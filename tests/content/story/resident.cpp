@@ -70,10 +70,10 @@ Resident::Resident() {
   world_.phone.kill();
   world_.phone.files = std::make_shared<FilesInMemory>();
   world_.phone.start();
-  world_.begin(world_.phone);
+  world_.createPlayer(world_.phone);
   for (const char* card : {"coins_wanted", "helmet_round"}) world_.phone.run<SetBlobFlag>(card, 1);  // not shown here
   start();
-  hearQuest();
+  trackCurrentQuest();
 }
 
 Resident::~Resident() = default;
@@ -85,24 +85,24 @@ void Resident::start() {
 }
 
 void Resident::noteQuests() {
-  if (told_ == currentQuest()) return;
-  telling_.minutes = (played_ - toldPlayed_) / 60;
-  telling_.days = (world_.now() - toldAt_).totalHours() / 24;
-  telling_.visits = visit_ - toldVisit_ + 1;
-  for (; told_ && told_ != currentQuest(); telling_ = {}) {
-    day_.quests[told_->id] = telling_;
-    told_ = db.GetDataByTypeAndId<ProtoQuest>(told_->nextQuestId);
+  if (trackedQuest_ == currentQuest()) return;
+  trackedTimes_.minutes = (played_ - toldPlayed_) / 60;
+  trackedTimes_.days = (world_.now() - toldAt_).totalHours() / 24;
+  trackedTimes_.visits = visit_ - toldVisit_ + 1;
+  for (; trackedQuest_ && trackedQuest_ != currentQuest(); trackedTimes_ = {}) {
+    day_.quests[trackedQuest_->id] = trackedTimes_;
+    trackedQuest_ = db.GetDataByTypeAndId<ProtoQuest>(trackedQuest_->nextQuestId);
   }
-  hearQuest();
+  trackCurrentQuest();
 }
 
-void Resident::hearQuest() {
-  told_ = currentQuest();
-  if (!told_) return;
-  const QuestGoalType goal = told_->goalType;
-  telling_ = {told_->goalAmount, goal == QuestGoalType::COINS_PER_HOUR ? coinsAnHour()
-                                 : goal == QuestGoalType::CITY_SCORE   ? board().CityScore.Value()
-                                                                       : blob().QuestProgress.Value()};
+void Resident::trackCurrentQuest() {
+  trackedQuest_ = currentQuest();
+  if (!trackedQuest_) return;
+  const QuestGoalType goal = trackedQuest_->goalType;
+  trackedTimes_ = {trackedQuest_->goalAmount, goal == QuestGoalType::COINS_PER_HOUR ? coinsAnHour()
+                                              : goal == QuestGoalType::CITY_SCORE   ? board().CityScore.Value()
+                                                                                    : blob().QuestProgress.Value()};
   toldPlayed_ = played_;
   toldAt_ = world_.now();
   toldVisit_ = visit_;
@@ -210,7 +210,7 @@ void Resident::animals(double seconds) {
     const int32_t coins = base::random().between(reward.RewardParam1, reward.RewardParam2);
     day_.income["balloons"] += coins;
     city_->CitySim->Earnings.Grant(CityEarnings::CollectReason::BALLOON_TAP, "Coin", coins);
-    did("balloon");
+    countDeed("balloon");
   }
 }
 
@@ -247,7 +247,7 @@ bool Resident::tapCar() {
     earned("cars", before);
     if (what != CarTap::Collected && what != CarTap::PeopleOut) continue;
     sinceTap_ = 0;
-    return did(what == CarTap::Collected ? "car" : "truck");
+    return countDeed(what == CarTap::Collected ? "car" : "truck");
   }
   return false;
 }
@@ -261,7 +261,7 @@ bool Resident::feed() {
   city_->BuildModeModel->AddCritterXP(tile, base::random().between(0, 4) ? "critter_duck" : "critter_swan",
                                       !data->CritterId || data->CritterId->empty());
   city_->BuildModeModel->UpgradeBuildingLevel(tile);
-  return did("animal");
+  return countDeed("animal");
 }
 
 bool Resident::sendHero() {
@@ -301,7 +301,7 @@ bool Resident::place() {
       continue;
     }
     HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, gift, *at);
-    if (building.PutDown({})) return did("gift");
+    if (building.PutDown({})) return countDeed("gift");
     waitsFor_ = "coins to place " + id;
   }
   return false;
@@ -312,7 +312,7 @@ bool Resident::openLand() {
     if (!part->SignCoordinate || board().CityScore.Value() < part->UnlockAmount) continue;
     city_->LandSubdivisionSystem->TryUnlockSubdivision(
         TileCoordinates(part->SignCoordinate->X, part->SignCoordinate->Z));
-    if (board().City()->UnlockedSubdivisions.Contains(part->SubdivisionId)) return did("land");
+    if (board().City()->UnlockedSubdivisions.Contains(part->SubdivisionId)) return countDeed("land");
   }
   return false;
 }
@@ -392,13 +392,13 @@ bool Resident::beginProject() {
     const ProtoProjectChoice& choice = book.ProjectChoices[page];
     if (books.HasNew(book)) {
       books.MarkProjectAsViewed(book.id);
-      return did("looked into a book");
+      return countDeed("looked into a book");
     }
     const base::OptText* other = blob().ProjectChoiceNext.TryGetValue(book.id);  // of the two offered
     const auto& project = *db.GetDataByTypeAndId<ProtoProject>(other && *other ? **other : choice.Project1);
     if (blob().Inventory[book.ItemId] < choice.Points) continue;
     if (buy(Purchase{project.id, project.GoldCost, [&] {
-                       if (commit<CompleteProject>("project", book.id, project.id, world_.now())) did(project.id);
+                       if (commit<CompleteProject>("project", book.id, project.id, world_.now())) countDeed(project.id);
                      }}))
       return true;  // else another book may be cheaper
   }
@@ -414,7 +414,7 @@ bool Resident::buy(const std::optional<Purchase>& purchase) {
   }
   board().Banking.raise();
   purchase->make();
-  return did("bought " + purchase->what);
+  return countDeed("bought " + purchase->what);
 }
 
 bool Resident::followQuest() {
@@ -433,7 +433,7 @@ bool Resident::followQuest() {
       if (!wanted.ZoneData || wanted.ZoneData->Type == ZoneType::FROSTING) return false;
       const auto rising = std::ranges::count_if(board().constructing.items(),
                                                 [&](int32_t site) { return board().Get(site)->Id == wanted.id; });
-      if (blob().QuestProgress.Value() + rising >= quest->goalAmount) return did("looked at a site");
+      if (blob().QuestProgress.Value() + rising >= quest->goalAmount) return countDeed("looked at a site");
       if (wanted.ZoneData->Type == ZoneType::ROAD) return buy(road());
       if (!wanted.ConstructionData.UpgradeFrom.empty())
         return buyOr(merging(wanted.ZoneData->Type, wanted.id), wanted.ZoneData->Type);
@@ -447,7 +447,7 @@ bool Resident::followQuest() {
       for (const ProtoProjectSchedule& book : db.GetDataByType<ProtoProjectSchedule>()) {
         if (!city_->ProjectMonitoringSystem->IsUnlocked(book)) continue;
         city_->ProjectMonitoringSystem->MarkProjectAsViewed(book.id);
-        return did("looked into a book");
+        return countDeed("looked into a book");
       }
       return false;
     case QuestGoalType::CITY_SCORE:
@@ -508,7 +508,7 @@ bool Resident::cheerUp() {
     if (city_->HappinessSystem->GetHappiness(home) > 0 || !IsBuilt(*board().Get(home))) continue;
     HeldBuilding building(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem, TileCoordinates(home));
     building.MoveTo(TileCoordinates(better.front()));
-    return building.PutDown({}) && did("home carried to a better street");
+    return building.PutDown({}) && countDeed("home carried to a better street");
   }
   return false;
 }

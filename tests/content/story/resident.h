@@ -38,7 +38,7 @@ class Resident {
   int32_t coinsAnHour();  // as the bank calculates it
   int32_t happyHomes();   // in percent
 
-  struct Told {
+  struct Told {                    // how long a quest took, and how much of its goal existed when it began
     int32_t asked = 0, had = 0;    // the quest's goal, and how much of it the town had when it began
     double minutes = 0, days = 0;  // until it was done: played, and by the calendar
     int visits = 0;                // until it was done, including the first
@@ -65,10 +65,10 @@ class Resident {
   };
 
   void start();
-  bool did(const std::string& deed) { return ++day_.deeds[deed] > 0; }
+  bool countDeed(const std::string& deed) { return ++day_.deeds[deed] > 0; }
   void earned(const char* how, int32_t before);
   void noteQuests();
-  void hearQuest();
+  void trackCurrentQuest();
   void live(double seconds);
   void finishSites();
   void animals(double seconds);
@@ -105,13 +105,13 @@ class Resident {
   template <class T, class... A>
   bool commit(const char* deed, A&&... arguments) {
     if (!world_.phone.run<T>(std::forward<A>(arguments)...)->IsSuccess()) return false;
-    return did(deed);
+    return countDeed(deed);
   }
 
   engine::SceneObject* host_ = nullptr;
   std::unique_ptr<game::CitySystems> city_;
-  const game::ProtoQuest* told_ = nullptr;  // the last one whose end was not noted yet
-  Told telling_;
+  const game::ProtoQuest* trackedQuest_ = nullptr;  // the last one whose end was not noted yet
+  Told trackedTimes_;
   double toldPlayed_ = 0;
   base::OffsetDate toldAt_;
   int visit_ = 1, toldVisit_ = 1;

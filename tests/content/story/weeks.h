@@ -11,7 +11,7 @@ namespace content {
 struct Visits {
   double first = 25, each = 7;  // minutes
   int aDay = 3;
-  int32_t earnsAnHour = 800'000;  // about so many coins on the tenth day
+  int32_t earnsAnHour = 800'000;  // coins per hour on the tenth day, give or take a third
 };
 
 // Plays until the last quest is done, which has to be on one of these days.

@@ -7,7 +7,7 @@
 #include "game/data/records/loot.h"
 #include "game/data/records/project.h"
 #include "game/data/records/setting.h"
-#include "tests/game/data/definitions/content.h"
+#include "tests/kit/content_maker.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace {

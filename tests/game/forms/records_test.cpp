@@ -16,7 +16,7 @@
 #include "game/forms/surrogates.h"
 #include "game/forms/tuple.h"
 #include "game/forms/vector_grid.h"
-#include "tests/game/data/definitions/content.h"
+#include "tests/kit/content_maker.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace {

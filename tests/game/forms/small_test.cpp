@@ -7,7 +7,7 @@
 #include "game/forms/quest_forms.h"
 #include "game/forms/stats_helper.h"
 #include "sdk/core/json.h"
-#include "tests/game/data/definitions/content.h"
+#include "tests/kit/content_maker.h"
 
 namespace game {
 namespace {

@@ -34,7 +34,7 @@ class Play : public testing::Test {
   glm::vec2 at(int32_t x, int32_t y) {
     return camera->worldToScreen({static_cast<float>(x) + 0.5f, 0, static_cast<float>(y) + 0.5f});
   }
-  void carry(TileCoordinates from, TileCoordinates to) {
+  void dragBuilding(TileCoordinates from, TileCoordinates to) {
     start.skipDialogs();
     const glm::vec2 start = at(from.x, from.y), end = at(to.x, to.y);
     fingers.down(start);
@@ -48,7 +48,7 @@ class Play : public testing::Test {
     stage.frames(120);
   }
   // How far the city moves towards a touch that holds this tile at the right edge of the screen.
-  float broughtAlong(TileCoordinates tile) {
+  float cameraShiftWhileDragging(TileCoordinates tile) {
     start.skipDialogs();
     const glm::vec2 edge = glm::vec2(engine::screenSize()) * glm::vec2(0.97f, 0.5f);
     const auto looked = [this] { return root->GameboardCameraSystem->FocusPoint.Value(); };
@@ -63,7 +63,7 @@ class Play : public testing::Test {
     const glm::vec3 right = camera->transform().right();  // a touch that only drags the board moves it the other way
     return glm::dot(after - before, glm::vec2(right.x, right.z));
   }
-  std::string standing(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
+  std::string buildingAt(int32_t x, int32_t y) { return root->GameboardModel->Get({x, y})->Id.value_or(""); }
 
   kit::PlayedCity start;
   kit::Stage& stage = start.stage;

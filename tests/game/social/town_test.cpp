@@ -314,10 +314,10 @@ TEST_F(Town, HearsOfPointsThatWereWonWithoutTheServices) {
     return std::ranges::count(notices.Messages.Items(), "ScoreChange", [](const auto& one) { return one->Text; });
   };
   const auto before = told();
-  backend.refuse(true);
+  backend.setUnreachable(true);
   root->GameboardModel->ScoreReported.raise();
   game.stage.frames(100, 0.1);
-  backend.refuse(false);
+  backend.setUnreachable(false);
   game.run([&] { return told() > before; });
   game.end();
 }
@@ -400,7 +400,7 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   PlayerNameCache& players = *root->PlayerNameCache;
   players.ReloadAllPlayers();
   game.run([&] { return players.AreContestsReady(); });
-  backend.refuse(true);
+  backend.setUnreachable(true);
   backend.fault("realtime", "drop");
   game.run([&] { return !root->ClientPackages->IsOnline(); });
   root->LocalPlayerInfo->Blob.Rep.Set(players.CurrentContestNum.Value() - 1, 900);
@@ -415,7 +415,7 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   // Nor during a visit: the winner would place the prize in the neighbour's city.
   GameboardModel& board = *root->GameboardModel;
   board.Visit(sdk::Pid(self() + 1), board.Blob(), "0", board.Blob()->Cities["0"]);
-  backend.refuse(false);
+  backend.setUnreachable(false);
   game.run([&] { return root->ClientPackages->IsOnline(); });
   game.stage.frames(300, 0.1);
   EXPECT_NE(top(), "ContestResultsDialog");

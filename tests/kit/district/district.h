@@ -12,7 +12,7 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/city/planning/build_mode_model.h"
 #include "game/city/routing/routing_system.h"
-#include "tests/game/data/definitions/content.h"
+#include "tests/kit/content_maker.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/scene/stage.h"
 
@@ -26,7 +26,8 @@ class District : game::IEndpointCaller {
   static int32_t at(int32_t x, int32_t y) { return game::TileCoordinates::Index(x, y); }
   // By an action, as in the game.
   void build(int32_t x, int32_t y, char letter);
-  void show() { board.Start().value(); }  // again, after the save was changed by hand
+  // Makes the board read the save again, after a test has edited it.
+  void show() { board.Start().value(); }
 
   // ---- what it has reported ----
   int routeClears = 0, rateRuns = 0, filledPlots = 0;

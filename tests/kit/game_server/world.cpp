@@ -21,7 +21,7 @@ World::World(backend::GameServerOptions options) : server(players, shelf, option
   }
 }
 
-void World::begin(Device& device) {
+void World::createPlayer(Device& device) {
   ASSERT_TRUE(device.run<game::NewPlayer>(true)->IsSuccess());
   ASSERT_TRUE(device.run<game::NewCity>("0", now())->IsSuccess());
 }

@@ -12,7 +12,7 @@ class World {
  public:
   explicit World(backend::GameServerOptions options = {});
 
-  void begin(Device& device);  // as the game does for a new player
+  void createPlayer(Device& device);  // as the game does for a new player
   void addCityFor(sdk::Pid other) {
     players.writeSave(other, {.User = R"({"Cities":{"0":{}}})", .Cas = 1});
   }  // can be visited

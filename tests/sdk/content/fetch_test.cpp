@@ -188,7 +188,7 @@ TEST_F(Fetching, PackagedFilesNeedNoHost) {
     base::makeFolder(std::string(base::folderOf(to)));
     base::writeFile(to, base::readFile(hostFolder.file(name)));
   }
-  host.refuse(true);
+  host.setUnreachable(true);
   const auto batch = fetch(device());
   expectWhole(batch);
   EXPECT_EQ(*batch->Entries()[1]->LoadableFileRef(), *batch->Entries()[1]->StreamingAssetsFileRef);  // used in place

@@ -98,7 +98,7 @@ TEST(ContentFiles, AHostIsAskedWhetherAFileExists) {
        {"HttpFileStream(HEAD " + server.url("200") + "): Got response: HttpStatusCode.OK (200)",
         "GetFileLength(HEAD " + server.url("404") + "): Got response: HttpStatusCode.NotFound (404)"})
     EXPECT_NE(log->GetAllLinesAsOneString().find(line), std::string::npos) << line;
-  server.refuse(true);
+  server.setUnreachable(true);
   EXPECT_THROW(host.FileExists("200"), base::HttpFailure);
   EXPECT_THROW(host.Open("200", FileMode::Open, FileAccess::Read, FileShare::Read), base::BadOperation);
 }

@@ -171,7 +171,7 @@ TEST_F(Device, StandInAnswersForTheNativeSide) {
   engine::deviceFacts() = {};
 }
 
-TEST(Reachability, FollowsTheWaysIntoTheNet) {
+TEST(Reachability, FollowsTheNetworkInterfaces) {
   using base::AddressKind;
   const std::vector<base::Address> near{{AddressKind::V6, "fe80::1"}}, far{{AddressKind::V4, "192.168.0.2"}};
   const base::NetworkInterface self{.name = "lo", .up = true, .loopback = true, .addresses = far};

@@ -77,7 +77,7 @@ TEST_F(Calls, EndWithCodeAndFlagUnderEveryFault) {
   const kit::TlsProxy badTls(server.loop(), server.port(), kit::Certificate::Expired);
   kit::WebServer closed;
   const std::string refused = closed.url();
-  closed.refuse(true);
+  closed.setUnreachable(true);
   const struct {
     std::string base, path;
     TransportError error;

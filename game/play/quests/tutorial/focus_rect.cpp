@@ -11,7 +11,7 @@ FocusRect* FocusRect::Instance() { return engine::singleton<FocusRect>.get(); }
 void FocusRect::onCreated() { engine::singleton<FocusRect> = this; }
 void FocusRect::onDestroyed() {
   if (engine::singleton<FocusRect>.getUntilRemoved() != this) return;
-  PaleCity(DarkBehind::Lesson, 0);
+  DesaturateCity(DarkBehind::Lesson, 0);
 }
 
 void FocusRect::fadeTo(float alpha, std::function<void()> done) {
@@ -47,11 +47,11 @@ void FocusRect::onUpdate() {
   if (std::abs(missing) > 0.0001f) {
     const float step = duration_ > 0 ? std::min(static_cast<float>(engine::frameTime().delta) / duration_, 1.0f) : 1;
     group->alpha = alpha + std::clamp(missing, -step, step);
-    PaleCity(DarkBehind::Lesson, group->alpha);
+    DesaturateCity(DarkBehind::Lesson, group->alpha);
     return;
   }
   if (group) group->alpha = targetAlpha_;
-  PaleCity(DarkBehind::Lesson, targetAlpha_);
+  DesaturateCity(DarkBehind::Lesson, targetAlpha_);
   enableUpdates(false, false);
   if (const auto done = std::exchange(callback_, nullptr)) done();
 }

@@ -60,8 +60,8 @@ void FTUEController::Enter() {
     // Stays true for later movements and taps. With a filter the lesson asks for this very touch.
     seen_ = seen_ || filterInput || IsUnderWay("ShowTooltip");
     if (seen_ || !hud) return;
-    MeantFor = ButtonUnder(touch.position, *hud);
-    if (MeantFor) skip_ = restart_ = true;
+    TouchedButton = ButtonUnder(touch.position, *hud);
+    if (TouchedButton) skip_ = restart_ = true;
   }));
   // What the player does in a lesson counts once it is complete. During a tip only the city earns, and that counts at
   // once: the purse would otherwise show coins that are gone when the game ends before the tip does.
@@ -93,10 +93,10 @@ void FTUEController::Exit() {
   const bool beginsAgain = restart_ && !system_.CheckCriteriaAndBucket(data_);
   FTUESystem& system = system_;
   const ProtoFTUE& tutorial = data_;
-  const auto meantFor = std::exchange(MeantFor, {});
+  const auto touchedButton = std::exchange(TouchedButton, {});
   GameController::Exit();
-  if (meantFor) StartRoutine(press(meantFor));
-  if (beginsAgain) meantFor ? system.TryLater(tutorial) : Show(system, tutorial);
+  if (touchedButton) StartRoutine(press(touchedButton));
+  if (beginsAgain) touchedButton ? system.TryLater(tutorial) : Show(system, tutorial);
 }
 
 void FTUEController::Cleanup() {
@@ -171,7 +171,7 @@ engine::Routine FTUEController::run(std::shared_ptr<FTUEController> self) {
     runStep(*step, &ProtoActionController::Finish);
   }
   undoEverything();
-  if (MeantFor) system_.PostponeNext();  // otherwise the next tutorial would begin before the button is pressed
+  if (TouchedButton) system_.PostponeNext();  // otherwise the next tutorial would begin before the button is pressed
   if (!restart_) {
     pendingComplete_ = true;
     completeFTUE().onEnd([self] { self->pendingComplete_ = false; });  // also when it fails

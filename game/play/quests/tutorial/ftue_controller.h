@@ -68,7 +68,7 @@ class FTUEController final : public GameController {
   void Undo(const std::string& step, Undone undone);
   std::optional<InputLimits::Roots> enabledUI;
   std::function<bool(InputRole, engine::SceneObject&)> filterInput;
-  engine::Ref<engine::SceneObject> MeantFor;  // the button the player touched; pressed once the tutorial is over
+  engine::Ref<engine::SceneObject> TouchedButton;  // the button the player touched; pressed once the tutorial is over
   engine::RoutineRef StartRoutine(engine::Routine body);
   const ModelRoot& Root() const { return root_; }
 

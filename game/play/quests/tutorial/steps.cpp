@@ -106,7 +106,8 @@ class ShowTooltipStep final : public ProtoActionController {
     following_ +=
         controller_->Root().InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
           const auto& hud = controller_->Root().UIContext->HUDRoot;
-          if (const auto button = hud ? ButtonUnder(touch.position, *hud) : nullptr) controller_->MeantFor = button;
+          if (const auto button = hud ? ButtonUnder(touch.position, *hud) : nullptr)
+            controller_->TouchedButton = button;
           Tooltip::Hide();
         }));
     controller_->StartRoutine(giveWay(weak_from_this(), controller_->Root()));
@@ -175,7 +176,7 @@ class LimitInteractionStep final : public ProtoActionController {
         // No screen opens during a lesson, so the button is only pressed afterwards.
         const auto& hud = controller_->Root().UIContext->HUDRoot;
         if (hud && touched.isBelow(*hud) && !ToDoList::Busy()) {
-          controller_->MeantFor = touched;
+          controller_->TouchedButton = touched;
           return false;
         }
       }

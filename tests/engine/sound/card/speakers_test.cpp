@@ -12,7 +12,7 @@
 
 #include "base/io/files.h"
 #include "base/tasks/clock.h"
-#include "engine/sound/music/voices.h"
+#include "engine/sound/music/instruments.h"
 #include "tests/kit/scene/stage.h"
 #include "tests/kit/wait.h"
 
@@ -38,7 +38,7 @@ class FileCard : public testing::Test {
   ~FileCard() override {
     for (const char* name : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIODELAY"}) ::unsetenv(name);
   }
-  static void opens(const Speakers& speakers) {
+  static void waitUntilOpen(const Speakers& speakers) {
     kit::waitUntil([&] { return !speakers.silent(); });
   }
   // Whether the card has been given a sound.
@@ -84,7 +84,7 @@ class FileCard : public testing::Test {
 TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
   const int reader = pipe();
   Speakers speakers;
-  opens(speakers);
+  waitUntilOpen(speakers);
   speakers.play({&voice, 1});
   std::filesystem::remove(card);
   std::signal(SIGPIPE, SIG_IGN);
@@ -100,7 +100,7 @@ TEST_F(FileCard, AnotherOneContinuesWhenItIsLost) {
 TEST_F(FileCard, GetsALongerBufferIfItOftenHasGaps) {
   const int reader = pipe();
   Speakers speakers;
-  opens(speakers);
+  waitUntilOpen(speakers);
   const auto second = [&](double gap) {
     clock->advance(gap);
     for (int buffer = 0; buffer * kBuffer < kSamplesPerSecond; ++buffer) hear(reader);
@@ -127,7 +127,7 @@ TEST_F(FileCard, FadesInAfterAGap) {
   const VoiceState plays{1, 1, &tone, 0, 1, 1, true};
   const int reader = pipe();
   Speakers speakers;
-  opens(speakers);
+  waitUntilOpen(speakers);
   const auto rests = [&] {  // for longer than where a wave crosses zero
     const std::vector<float> heard = hear(reader);
     return std::search_n(heard.begin(), heard.end(), 20, 0.f,
@@ -149,7 +149,7 @@ TEST_F(FileCard, DoesNotStopTheGameWhenItHangs) {
   Speakers speakers;
   EXPECT_TRUE(speakers.silent());
   const int reader = ::open(card.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-  opens(speakers);
+  waitUntilOpen(speakers);
   constexpr int kAlmostFull = 50'000;
   int unread = 0;
   kit::waitUntil([&] { return ::ioctl(reader, FIONREAD, &unread) == 0 && unread > kAlmostFull; });

@@ -147,7 +147,7 @@ TEST(Text, EveryEmojiIsDrawnAsOneGlyph) {
 // Needed for a chat in Chinese or Japanese.
 TEST(Text, ThousandsOfLettersFindRoom) {
   const Face& face = *fontNamed("Latin").main;
-  GlyphAtlas& letters = GlyphAtlas::all();
+  GlyphAtlas& letters = GlyphAtlas::shared();
   const auto show = [&](uint32_t glyphs) {
     const uint32_t before = letters.leftOut();
     for (uint32_t glyph = 1; glyph <= glyphs; ++glyph) letters.cell(face, glyph);
@@ -206,7 +206,7 @@ TEST(Text, LooksAsApproved) {
     corners.insert(corners.end(), {i, i + 1, i + 2, i, i + 2, i + 3});
   mesh.assign(painter.vertices, corners);
   Material material("Interface");
-  material.values.set(propertyId("_Letters"), GlyphAtlas::all().texture());
+  material.values.set(propertyId("_Letters"), GlyphAtlas::shared().texture());
   frame.items.push_back({&mesh, &material});
   device.draw(frame, 320, 200);
   EXPECT_EQ(tests::differenceFromGolden(device.picture(), "ui_text"), "");

@@ -38,7 +38,7 @@ TEST(Land, PutsSignsOnTheCheapestAreas) {
   EXPECT_FALSE(city.land.IsUnlocked(District::at(4, 1)));
 
   const auto taps =
-      city.board.Counted.on([&](const GameCount& count) { events.push_back(count.Class + " " + count.Phylum); });
+      city.board.CountRequested.on([&](const GameCount& count) { events.push_back(count.Class + " " + count.Phylum); });
 
   city.land.TryUnlockSubdivision({6, 0});  // needs a score of 20, which the city has
   EXPECT_TRUE(city.land.IsUnlocked(District::at(6, 1)));

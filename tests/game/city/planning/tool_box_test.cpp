@@ -40,7 +40,7 @@ TEST(ToolBox, TheStoreHoldsWhatIsNeitherInACityNorPlannedNorInTheHand) {
   EXPECT_EQ(tools.NumBuildingsStored(), 3);
   city.plan.Set({2, 0}, std::make_shared<TileData>("BuildingPark", 1));
   EXPECT_EQ(tools.NumBuildingsStored(), 2);
-  tools.HeldFromStore = [] { return "BuildingPark"; };
+  tools.HeldNewBuildingId = [] { return "BuildingPark"; };
   EXPECT_EQ(tools.NumBuildingsStored(), 1);
   EXPECT_TRUE(tools.HasStorageBuilding());
   tools.SetBlockStorage(true);

@@ -6,6 +6,7 @@
 #include "game/city/tools/build_tool.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/quest.h"
+#include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/district/district.h"
@@ -45,7 +46,7 @@ struct Town : District {
 
 TEST(HeldBuilding, MergesFivesThenPairs) {
   const int32_t sizes[] = {0, 0, 2, 2, 4, 5, 5, 7, 7, 9, 10, 10, 12};
-  for (int32_t count = 0; count < 13; ++count) EXPECT_EQ(HeldBuilding::UsableSize(count), sizes[count]);
+  for (int32_t count = 0; count < 13; ++count) EXPECT_EQ(MergeYield::Of(count).merged, sizes[count]);
 }
 
 TEST(HeldBuilding, GathersItsKindAsFarAsCoinsAndSkillReach) {

@@ -10,7 +10,7 @@
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/data/save/player_blob.h"
-#include "tests/game/data/definitions/content.h"
+#include "tests/kit/content_maker.h"
 
 namespace {
 

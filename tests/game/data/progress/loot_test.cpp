@@ -8,7 +8,7 @@
 #include "game/data/progress/shuffler.h"
 #include "game/data/records/loot.h"
 #include "game/data/save/player_blob.h"
-#include "tests/game/data/definitions/content.h"
+#include "tests/kit/content_maker.h"
 
 namespace {
 

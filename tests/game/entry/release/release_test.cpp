@@ -79,7 +79,7 @@ TEST(Release, ReplacesTheContentOfARunningCityCompletely) {
   start.run([&] { return ready; });
   bool anew = false;
   const base::Subscription shown = root.GameboardModel->OnGameboardInitialized.on([&] { anew = true; });
-  game.TakeNewRelease();
+  game.SwitchToNewRelease();
   start.run([&] { return anew && !root.SceneTransitionHelper->Cover()->Showing.Value(); });
   EXPECT_EQ(game.GetDLCManifestHash(), next);
   EXPECT_EQ(GameComponent::Instance(), &game) << "the game must not restart";
@@ -153,7 +153,7 @@ TEST(Release, IsReplacedByTheLastGoodOneIfAFileIsUnusable) {
                              backend::allServices());
     start.places.services = backend.address();
     for (const bool online : {true, false}) {
-      backend.refuse(!online);
+      backend.setUnreachable(!online);
       EXPECT_TRUE(start.play().GameboardModel->City());
       EXPECT_NE(GameComponent::Instance()->GetDLCManifestHash(), next);
     }

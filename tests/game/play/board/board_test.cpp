@@ -149,7 +149,7 @@ TEST_F(Play, AStreetGoesOnFromTheEdgeOfTheScreen) {
   stage.frames(120);
   tapButton("Build");
   tapButton("Tools/Road");
-  EXPECT_GT(broughtAlong({-4, 1}), 0.2f);
+  EXPECT_GT(cameraShiftWhileDragging({-4, 1}), 0.2f);
   EXPECT_GT(root->BuildModeModel->GetPlanningCount(), 0);
   EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE)
       << "the board can be moved again";
@@ -159,7 +159,7 @@ TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
   root->GameboardCameraSystem->IsHeldByTutorial = {};
   root->LocalPlayerInfo->Blob.CompletedQuest.SetValue("Quest012");  // from then on buildings can be lifted
   stage.frames(120);
-  EXPECT_GT(broughtAlong({-8, -2}), 0.2f);
+  EXPECT_GT(cameraShiftWhileDragging({-8, -2}), 0.2f);
 }
 
 TEST_F(Play, TheBoardFollowsOnlyADeliberateDrag) {

@@ -31,7 +31,7 @@
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
 #include "game/ui/context/place_over_city.h"
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_controller.h"
@@ -51,10 +51,10 @@ TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
   tapButton("Tools/Road");
   fingers.tap(at(-1, 0));
   fingers.tap(at(-1, -1));
-  EXPECT_EQ(standing(-1, 0), "BuildingEmpty");  // only planned
+  EXPECT_EQ(buildingAt(-1, 0), "BuildingEmpty");  // only planned
   tapButton("Tools/Apply");
   stage.frames(30);
-  EXPECT_EQ(standing(-1, 0), "BuildingRoad_0");
+  EXPECT_EQ(buildingAt(-1, 0), "BuildingRoad_0");
   EXPECT_EQ(root->LocalPlayerInfo->Blob.CompletedQuest.Value(), "Quest001");
 
   tapButton("Build");
@@ -62,19 +62,19 @@ TEST_F(Play, ThePlayerLaysRoadsMergesHomesAndCollectsCoins) {
   fingers.tap(at(-5, 0));
   fingers.tap(at(-4, 0));
   tapButton("Tools/Apply");
-  EXPECT_EQ(standing(-5, 0), "BuildingHomeBasic_0");
+  EXPECT_EQ(buildingAt(-5, 0), "BuildingHomeBasic_0");
 
   // A long press lifts it; where the touch ends it is placed, or merged with a matching building.
   stage.frames(600, 0.1);  // while they are built
   auto* home = root->ShownBoard->city.GetBuilding({-5, 0});
   ASSERT_TRUE(home);
   EXPECT_TRUE(home->below<Mood>(engine::Search::All)) << "new residents must show their mood";
-  carry({-5, 0}, {-5, -1});
-  EXPECT_EQ(standing(-5, 0), "BuildingEmpty");
-  EXPECT_EQ(standing(-5, -1), "BuildingHomeBasic_0");
-  carry({-5, -1}, {-4, 0});
-  EXPECT_EQ(standing(-5, -1), "BuildingEmpty");
-  EXPECT_EQ(standing(-4, 0), "BuildingHomeBasic_1");
+  dragBuilding({-5, 0}, {-5, -1});
+  EXPECT_EQ(buildingAt(-5, 0), "BuildingEmpty");
+  EXPECT_EQ(buildingAt(-5, -1), "BuildingHomeBasic_0");
+  dragBuilding({-5, -1}, {-4, 0});
+  EXPECT_EQ(buildingAt(-5, -1), "BuildingEmpty");
+  EXPECT_EQ(buildingAt(-4, 0), "BuildingHomeBasic_1");
 
   // People drive to the shop; the coins they leave there wait for a tap.
   const TileCoordinates shop(-8, -2);

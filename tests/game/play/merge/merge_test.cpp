@@ -62,7 +62,7 @@ struct Merging : testing::Test, kit::PlayedCity {
     if (stat.counter == "game_action" && !deed.starts_with("Building"))
       told.push_back(deed + " " + stat.family.value_or("-") + " " + std::to_string(stat.value));
   });
-  std::string standing(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
+  std::string buildingAt(TileCoordinates tile) { return root->GameboardModel->Get(tile)->Id.value_or(""); }
   const BuildTipViewModel* openTools() {
     beyondLessons();
     ShowBuildTools();
@@ -98,19 +98,19 @@ TEST_F(Merging, ABuildingFromTheStoreStaysWhenTheNextOneIsTakenOut) {
   ShowStorage();
   stage.frames(60);
   takeOut("BuildingPark_0", kFree);
-  EXPECT_EQ(standing(kFree), "BuildingEmpty");
+  EXPECT_EQ(buildingAt(kFree), "BuildingEmpty");
   takeOut("BuildingPostOffice", kLocked);
-  EXPECT_EQ(standing(kFree), "BuildingPark_0");
+  EXPECT_EQ(buildingAt(kFree), "BuildingPark_0");
   takeOut("BuildingFireStation", kHome);  // the previous one is over locked land, and goes back into the storage
-  EXPECT_EQ(standing(kLocked), "BuildingEmpty");
+  EXPECT_EQ(buildingAt(kLocked), "BuildingEmpty");
   takeOut("BuildingWaterTower", {-4, -1});
-  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0") << "a home must not be replaced without confirmation";
+  EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0") << "a home must not be replaced without confirmation";
   const auto& hangs = dynamic_cast<MergeController&>(*ToDoList::Instance().Controller()).GetHeldPlace();
   EXPECT_EQ(hangs.footprint, glm::ivec2(1));
   EXPECT_NEAR(hangs.position.x, -3.5f, 0.1f);
   ToDoList::Instance().Controller()->OnBackButton();
   EXPECT_TRUE(until([&] { return !ToDoList::Busy(); }));
-  EXPECT_EQ(standing(kFree), "BuildingPark_0");
+  EXPECT_EQ(buildingAt(kFree), "BuildingPark_0");
 }
 
 TEST_F(Merging, EachTappedBuildingFindsAPlaceOfItsOwn) {
@@ -159,8 +159,8 @@ TEST_F(Merging, AMoreImportantDialogPutsTheHeldBuildingBack) {
   stage.frames(120);
   ASSERT_EQ(handle, MergeHandleViewModel::Active());
   EXPECT_EQ(handle->Held().Target(), kHome);
-  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
-  EXPECT_EQ(standing(kFree), "BuildingEmpty");
+  EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0");
+  EXPECT_EQ(buildingAt(kFree), "BuildingEmpty");
 }
 
 // The player has continued with the city on another device.
@@ -175,8 +175,8 @@ TEST_F(Merging, AnotherCityEndsTheMergeAndStaysUnchanged) {
   EXPECT_FALSE(MergeHandleViewModel::Active());
   EXPECT_FALSE(ToDoList::Busy());
   EXPECT_FALSE(root->BuildModeModel->AnyPlanningChanges());
-  EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
-  EXPECT_EQ(standing(kFree), "BuildingEmpty");
+  EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0");
+  EXPECT_EQ(buildingAt(kFree), "BuildingEmpty");
 }
 
 struct ParkWithADuck : Merging, testing::WithParamInterface<bool> {};
@@ -221,7 +221,7 @@ TEST_P(ParkWithADuck, GoesIntoTheStoreOnlyAfterAYes) {
     find(answer)->get<engine::Button>()->OnPointerClicked(finger);
     stage.frames(60);
   }
-  EXPECT_EQ(standing(kPark), "BuildingEmpty");
+  EXPECT_EQ(buildingAt(kPark), "BuildingEmpty");
   EXPECT_FALSE(ToDoList::Busy());
 }
 INSTANTIATE_TEST_SUITE_P(Merging, ParkWithADuck, testing::Bool());
@@ -466,7 +466,7 @@ TEST_F(Merging, FiveBecomeThree) {
   });
   for (int frame = 0; frame < 240 && !MergeHandleViewModel::Active()->IsMerging(); ++frame) stage.frame();
   std::string found;  // the held one drops by itself, and the merge counts while the others still move
-  for (int32_t x = -7; x < -2; ++x) found += standing({x, 0}).back();
+  for (int32_t x = -7; x < -2; ++x) found += buildingAt({x, 0}).back();
   EXPECT_EQ(found, "y111y");
   stage.frames(3);
   EXPECT_TRUE(twin);
@@ -506,7 +506,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
     ASSERT_TRUE(pickUp({-5, 2}));
     root->GameboardInputSystem->OnClick.raise({-4, 2});
     stage.frames(120);
-    EXPECT_EQ(standing({-4, 2}), waits ? "BuildingHomeBasic_1" : "BuildingHomeBasic_2");
+    EXPECT_EQ(buildingAt({-4, 2}), waits ? "BuildingHomeBasic_1" : "BuildingHomeBasic_2");
     if (waits) {
       ASSERT_TRUE(MergeHandleViewModel::Active());
       const auto* panel = UIContext::Instance().GuitarPickRoot->below<MergePanelViewModel>(engine::Search::All);
@@ -514,7 +514,7 @@ TEST_F(Merging, TheFirstMergeThatCostsMostOfThePurseNeedsASecondTap) {
       EXPECT_TRUE(panel->GetPromise().ends_with(" an hour</color>")) << panel->GetPromise();
       EXPECT_TRUE(MergeHandleViewModel::Active()->canConfirm.Value());
       MergeHandleViewModel::Active()->ConfirmButton();
-      EXPECT_TRUE(until([&] { return standing({-4, 2}) == "BuildingHomeBasic_2"; }));
+      EXPECT_TRUE(until([&] { return buildingAt({-4, 2}) == "BuildingHomeBasic_2"; }));
     }
     EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), kCoins - kPrice);
     stage.frames(240);
@@ -577,7 +577,7 @@ TEST_F(Merging, AGiftIsCountedOnce) {
   MergeHandleViewModel::Active()->ConfirmButton();
   if (ToDoList::Busy()) ToDoList::Instance().Controller()->OnBackButton();  // too late
   stage.frames(60);
-  EXPECT_EQ(standing({-5, -1}), "BuildingPark_0");
+  EXPECT_EQ(buildingAt({-5, -1}), "BuildingPark_0");
   EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "apply - 1"}));
 }
 
@@ -665,7 +665,7 @@ TEST_F(Merging, ADeclinedToolIsNotOfferedAgain) {
   stage.frames(60);
   plan.Set({-5, -1}, std::make_shared<TileData>("BuildingRoad", 0));
   for (int ask = 0; ask < 2; ++ask) {  // the question comes each time
-    hud.TakeTool(BuildModeType::ZONE, ZoneType::HOME);
+    hud.SelectTool(BuildModeType::ZONE, ZoneType::HOME);
     ASSERT_TRUE(until([&] { return top() == "GenericDialog"; })) << ask;
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
@@ -807,7 +807,7 @@ TEST_F(Merging, AGiftNamesWhatItWouldTakeAway) {
   ASSERT_TRUE(tip);
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipStorage"));
   root->GameboardInputSystem->OnClick.raise({-5, 2});
-  EXPECT_EQ(tip->GetText(), "Replaces: " + T("Dialogs", standing({-5, 2}) + "_name"));
+  EXPECT_EQ(tip->GetText(), "Replaces: " + T("Dialogs", buildingAt({-5, 2}) + "_name"));
   root->GameboardInputSystem->OnClick.raise({-3, 1});
   EXPECT_EQ(tip->GetText(), T("Dialogs", "BuildModeTipCutsStreet"));
 }
@@ -823,13 +823,13 @@ TEST_F(Merging, AGiftReplacesAHomeOnlyAfterAYes) {
     ASSERT_TRUE(MergeHandleViewModel::Active());
     MergeHandleViewModel::Active()->ConfirmButton();
     stage.frames(60);
-    EXPECT_EQ(standing(kHome), "BuildingHomeBasic_0");
+    EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0");
     ASSERT_EQ(top(), "GenericDialog");
     engine::PointerEvent finger;
     find(answer)->get<engine::Button>()->OnPointerClicked(finger);
     stage.frames(60);
   }
-  EXPECT_EQ(standing(kHome), "BuildingPark_0");
+  EXPECT_EQ(buildingAt(kHome), "BuildingPark_0");
 }
 
 TEST_F(Merging, AToolWithoutRoomSaysHowToGetMore) {
@@ -952,7 +952,7 @@ TEST_F(Merging, TheTipDescribesThePlan) {
     if (missing == 0) continue;
     box->OnApplyButton();
     stage.frames(30);
-    EXPECT_EQ(standing({-5, -1}), "BuildingEmpty") << "nothing may be built without enough coins";
+    EXPECT_EQ(buildingAt({-5, -1}), "BuildingEmpty") << "nothing may be built without enough coins";
   }
   plan.Set({-5, 2}, std::make_shared<TileData>("BuildingEmpty", 0));
   EXPECT_EQ(box->GetPlanned(), "2 homes, 1 plot cleared");
@@ -993,7 +993,7 @@ TEST_F(Merging, APlanOfTheStoreIsPaidForAndEndsIt) {
     kit::acceptSave(*root->TransactionProcessor);
     model.OnApplyButton();
     stage.frames(60);
-    EXPECT_EQ(standing(kFree), coins < price ? "BuildingEmpty" : "BuildingHomeBasic_0");
+    EXPECT_EQ(buildingAt(kFree), coins < price ? "BuildingEmpty" : "BuildingHomeBasic_0");
     EXPECT_EQ(ToDoList::Busy(), coins < price);
   }
 }

@@ -7,7 +7,7 @@
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/show.h"
 #include "game/ui/context/ui_context.h"
-#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/save_dialogs.h"
 #include "game/ui/screens/scrim.h"
 #include "game/view/audio/sound_system.h"
 #include "tests/game/play/quests/quests.h"

@@ -56,7 +56,7 @@ struct DailyTasks : Quests {
     CityData& town = *city.root->GameboardModel->City();
     town.AverageCurrencyPerHour.Set("Rep", 10);
     town.LastBankTime.SetValue(base::offsetNow().plusSeconds(-5 * 3600));
-    changed();
+    acceptSave();
     city.root->GameboardModel->BankGoldOffline();
   }
   // Runs the game for a tenth of a second and skips lessons. Finishes requests and saving first: otherwise a busy
@@ -91,7 +91,7 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   EXPECT_FALSE(save.DailyTasks[0]->Collected.Value());
 
   save.DailyTasks[0]->Progress.SetValue(3);
-  changed();
+  acceptSave();
   const int32_t before = save.Inventory["Coin"];
   for (auto* row : rows) {
     EXPECT_EQ(row->GetState(), DailyTaskCellViewModel::State::READY);
@@ -121,7 +121,7 @@ TEST_F(DailyTasks, ADayOfTwoTasksGoesOnOnceItHasBegun) {
       save.DailyTasks.push_back(task);
     }
     save.DailyTaskStartTime.SetValue(today);
-    changed();
+    acceptSave();
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     const double soon = engine::frameTime().now + 2;
@@ -135,7 +135,7 @@ TEST_F(DailyTasks, ADayOfTwoTasksGoesOnOnceItHasBegun) {
 TEST_F(DailyTasks, AGrownTownDrawsOnlyItsLatestGifts) {
   unlockBooks({"EPYellow"});
   for (const char* flag : {"dailytasks", "largegifts", "greatgifts"}) save.Flags.Set(flag, 1);
-  changed();
+  acceptSave();
   city.skipDialogs();
   bool drawn = false;
   story.Day.DrawTasks([&] { drawn = true; });
@@ -152,7 +152,7 @@ TEST_F(DailyTasks, ATaskLeftFromTheFirstEveningIsWorthMoreTheNextMorning) {
   beginDay({"task_score", "task_merge"});
   for (const auto& task : save.DailyTasks) task->RewardId = "reward_coins_250";
   save.DailyTasks[0]->Progress.SetValue(2);
-  changed();
+  acceptSave();
   const auto isPaidBetter = [&] { return save.DailyTasks[0]->RewardId != "reward_coins_250"; };
   city.skipDialogs();
   city.stage.frames(600);
@@ -220,7 +220,7 @@ TEST_F(DailyTasks, ATaskForTheScoreLeadsToWhatRaisesItNow) {
   beginDay({"task_score", "task_merge", "task_paint"});
   for (const int32_t purse : {1000, 0}) {
     save.Inventory.Set("Coin", purse);
-    changed();
+    acceptSave();
     ShowDailyTasks();
     ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
     city.stage.frames(5);
@@ -281,14 +281,14 @@ TEST_F(DailyTasks, ATaskForAnimalsLeadsToOne) {
     EXPECT_TRUE(top().empty());
     EXPECT_EQ(Flyoff::IsShowing("NextAnimalSoon"), !isThere);
     EXPECT_EQ(looksAtIt(), isThere);
-    EXPECT_EQ(shownHint(city, "hand"), isThere);
+    EXPECT_EQ(isHintShown(city, "hand"), isThere);
     if (!isThere) spawn();
     EXPECT_TRUE(until(looksAtIt));
   }
-  EXPECT_TRUE(until([&] { return shownHint(city, "hand"); }));
+  EXPECT_TRUE(until([&] { return isHintShown(city, "hand"); }));
   ShowBuildTools();
   city.stage.frames(5);
-  EXPECT_FALSE(shownHint(city, "hand")) << "it would be over the panel";
+  EXPECT_FALSE(isHintShown(city, "hand")) << "it would be over the panel";
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return top().empty(); }));
   animals.ClearAllCritters();
@@ -349,7 +349,7 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
     return there();
   };
   save.Flags.Set("dailytasks", 1);
-  changed();
+  acceptSave();
   EXPECT_TRUE(soon([&] { return !save.DailyTasks.empty(); }))
       << "the first tasks must also be ready before the player looks";
   for (const bool all : {false, true}) {
@@ -363,7 +363,7 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
     }
     save.DailyTaskStartTime.SetValue(save.DailyTaskStartTime.Value().plusSeconds(-24 * 3600));
     save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
-    changed();
+    acceptSave();
     const int32_t before = owned(), shown = coins();
     const auto lesson = city.root->TransactionProcessor->SuspendAsync();
     for (int frame = 0; frame < 80; ++frame) hurry();
@@ -395,7 +395,7 @@ TEST_F(DailyTasks, YesterdaysPrizesAreCountedOnceHoweverLateTheyAreSeen) {
   save.DailyTasks[0]->RewardId = smallGift();
   save.DailyTasks[0]->Progress.SetValue(3);
   save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(-25 * 3600));
-  changed();
+  acceptSave();
   const int32_t before = coins.Value();
   base::Hold dialog = CityCoverHolds().take();
   pass(60, [&] { return story.Day.SecondsLeft() > 0; });
@@ -417,7 +417,7 @@ TEST_F(DailyTasks, YesterdaysPrizesFollowTheNightsChest) {
   save.Flags.Set("offlinecollect", 1);
   board.City()->AverageCurrencyPerHour.Set("Rep", 10);
   board.City()->LastBankTime.SetValue(base::offsetNow().plusSeconds(-9 * 3600));
-  changed();
+  acceptSave();
   board.BankGoldOffline();
   ASSERT_TRUE(board.AreOfflineEarningsWaiting());
   for (int frame = 0; frame < 200; ++frame) hurry();
@@ -441,48 +441,48 @@ TEST_F(DailyTasks, ASyncBringsNoSecondChest) {
   save.Flags.Set("offlinecollect", 1);
   board.City()->AverageCurrencyPerHour.Set("Rep", 36000);
   bankedBefore(9 * 3600);
-  changed();
+  acceptSave();
   board.BankGoldOffline();
   EXPECT_TRUE(until([&] { return !board.AreOfflineEarningsWaiting(); }));
 }
 
 TEST_F(DailyTasks, EachFinishedTaskIsAnnouncedOnce) {
   beginDay({"task_score", "task_merge", "task_cars"});
-  EXPECT_TRUE(tells(1)) << "the new button brings its own message";
+  EXPECT_TRUE(showsTaskNoteWithin(1)) << "the new button brings its own message";
   EXPECT_TRUE(HUDTween::Showing("DynamicQuestContents"));
-  EXPECT_FALSE(tells(6));
+  EXPECT_FALSE(showsTaskNoteWithin(6));
   save.DailyTasks[0]->Progress.SetValue(3);
-  EXPECT_TRUE(tells(1));
-  EXPECT_FALSE(tells(6));
+  EXPECT_TRUE(showsTaskNoteWithin(1));
+  EXPECT_FALSE(showsTaskNoteWithin(6));
   save.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet, but the second is done
-  EXPECT_TRUE(tells(1));
+  EXPECT_TRUE(showsTaskNoteWithin(1));
   save.DailyTasks[2]->Progress.SetValue(3);
-  EXPECT_FALSE(tells(6)) << "the player opens the list anyway";
+  EXPECT_FALSE(showsTaskNoteWithin(6)) << "the player opens the list anyway";
   save.Deserialize(save.Serialize(), true);
-  EXPECT_FALSE(tells(1)) << "the server has sent the same tasks again";
+  EXPECT_FALSE(showsTaskNoteWithin(1)) << "the server has sent the same tasks again";
 }
 
 TEST_F(DailyTasks, ANoteWaitsUntilItCanBeRead) {
   beginDay({"task_score"});
-  EXPECT_FALSE(tells(7));
+  EXPECT_FALSE(showsTaskNoteWithin(7));
   base::Hold dialog = CityCoverHolds().take();
   save.DailyTasks[0]->Progress.SetValue(3);
-  EXPECT_FALSE(tells(7));
+  EXPECT_FALSE(showsTaskNoteWithin(7));
   dialog.release();
-  EXPECT_TRUE(tells(0.5));
+  EXPECT_TRUE(showsTaskNoteWithin(0.5));
   dialog = CityCoverHolds().take();
-  EXPECT_FALSE(tells(7)) << "another dialog opened before the player could read it";
+  EXPECT_FALSE(showsTaskNoteWithin(7)) << "another dialog opened before the player could read it";
   dialog.release();
-  EXPECT_TRUE(tells(3));
+  EXPECT_TRUE(showsTaskNoteWithin(3));
   dialog = CityCoverHolds().take();
-  EXPECT_FALSE(tells(1));
+  EXPECT_FALSE(showsTaskNoteWithin(1));
   dialog.release();
-  EXPECT_FALSE(tells(2)) << "the player has already been told";
+  EXPECT_FALSE(showsTaskNoteWithin(2)) << "the player has already been told";
 }
 
 TEST_F(DailyTasks, AfterTheListWasOpenOnlyNewlyFinishedTasksAreAnnounced) {
   beginDay({"task_score", "task_merge", "task_cars"});
-  EXPECT_FALSE(tells(7));
+  EXPECT_FALSE(showsTaskNoteWithin(7));
   for (const bool another : {false, true}) {
     base::Hold covered = CityCoverHolds().take();
     save.DailyTasks[another]->Progress.SetValue(3);
@@ -494,13 +494,13 @@ TEST_F(DailyTasks, AfterTheListWasOpenOnlyNewlyFinishedTasksAreAnnounced) {
     ASSERT_TRUE(until([&] { return top().empty(); }));
     if (another) save.DailyTasks[2]->Progress.SetValue(3);
     covered.release();
-    EXPECT_EQ(tells(3), another);
+    EXPECT_EQ(showsTaskNoteWithin(3), another);
   }
 }
 
 TEST_F(DailyTasks, NoNoteBeginsWhileTheCityCloses) {
   beginDay({"task_score"});
-  EXPECT_FALSE(tells(7));
+  EXPECT_FALSE(showsTaskNoteWithin(7));
   std::string told;
   engine::sendFaultsTo({[&](const std::string& text, std::exception_ptr) { told += text; }});
   engine::destroy(engine::Ref<engine::SceneObject>(city.find("HUD/Safe/Daily")));
@@ -520,15 +520,15 @@ TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
     return came && !told;
   };
   beginDay({"task_score", "task_merge"});
-  EXPECT_FALSE(tells(7));
-  changed();
+  EXPECT_FALSE(showsTaskNoteWithin(7));
+  acceptSave();
   reachGoal();
   save.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_TRUE(noneBefore("AdvisorScene"));
   city.skipDialogs();
-  EXPECT_TRUE(tells(1));
+  EXPECT_TRUE(showsTaskNoteWithin(1));
   reachGoal();
-  EXPECT_TRUE(tells(2));
+  EXPECT_TRUE(showsTaskNoteWithin(2));
   EXPECT_EQ(top(), "");
   EXPECT_TRUE(until([&] { return top() == "AdvisorScene"; }));
   city.skipDialogs();
@@ -541,11 +541,11 @@ TEST_F(DailyTasks, ANoteNeitherInterruptsNorIsInterrupted) {
 TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   save.Flags.Set("dailytasks", 1);
   city.root->GameboardModel->SocialEnabled = true;
-  changed();
+  acceptSave();
   engine::SceneObject* const button = city.find("HUD/Safe/Daily")->find("Button/Contents/New");
   save.DailyTaskStartTime.SetValue(base::offsetNow());
   EXPECT_TRUE(until([&] { return button->activeSelf(); })) << "the player has not opened the list yet";
-  changed();
+  acceptSave();
   ShowDailyTasks();
   ASSERT_TRUE(until([&] { return save.DynamicQuestId.Value().has_value(); }));
   const std::string id = *save.DynamicQuestId.Value();
@@ -566,7 +566,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   for (const auto* goal : {&wish.goal1, &wish.goal2}) {
     if (*goal) save.DynamicQuestInventory.Set((*goal)->item, (*goal)->amount + 1);
   }
-  changed();
+  acceptSave();
   ASSERT_TRUE(until([&] { return dialog.GetState() == DynamicQuestDialogViewModel::State::READY; }));
   EXPECT_TRUE(until([&] { return gauges[0]->GetCurrentProgress() == target; })) << "the gauge must fill up";
   const auto* count = gauges[0]->object().find("Count")->get<engine::Label>();

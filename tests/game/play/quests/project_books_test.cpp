@@ -160,7 +160,7 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   save.Inventory.Set("EPYellow", 100);
   const int32_t price = db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay")->GoldCost;
   save.Inventory.Set("Coin", price - 20);
-  changed();
+  acceptSave();
   city.stage.frames(2);
   offer->TryCompleteProject();
   ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));
@@ -204,7 +204,7 @@ TEST_F(ProjectBooks, APlayerWhoLacksCoinsReadsHowLongTheCityTakesToEarnThem) {
   city.skipDialogs();
   save.Inventory.Set("Coin", 0);
   save.Cities["0"]->AverageCurrencyPerHour.Set("Coin", 100);
-  changed();
+  acceptSave();
   for (const auto& [missing, time] : {std::pair(520, "about 5 h."), std::pair(30, "about 18 min.")}) {
     ShowOutOfCurrency(missing);
     ASSERT_TRUE(until([&] { return top() == "OutOfCurrencyDialog"; }));

@@ -19,7 +19,7 @@ using Hints = Quests;
 
 TEST_F(Hints, TheFirstRoadHasItsPlace) {
   const QuestHints& hints = *QuestHints::Instance();
-  const auto hand = [&](const char* gesture) { return shownHint(city, gesture); };
+  const auto hand = [&](const char* gesture) { return isHintShown(city, gesture); };
   city.stage.frames(2);
   EXPECT_TRUE(hand("show_build"));
   ShowBuildTools();
@@ -56,7 +56,7 @@ TEST_F(Hints, APlayerWhoBuildsBeforeTheQuestBeginsMayFinish) {
 // The player first has time to find the tool. Nothing is asked for that is already being built.
 TEST_F(Hints, TheToolIsHighlightedAfterAWhile) {
   city.startAt("Quest005");
-  const auto hand = [&] { return shownHint(city, "hand"); };
+  const auto hand = [&] { return isHintShown(city, "hand"); };
   city.stage.frames(5 * 60);
   EXPECT_FALSE(hand());
   city.stage.frames(2 * 60);
@@ -79,7 +79,7 @@ TEST_F(Hints, TheToolIsHighlightedAfterAWhile) {
 TEST_F(Hints, NothingIsAskedForThatIsBeingBuiltAlready) {
   reachGoal();
   city.skipDialogs();  // this quest gives two cottages
-  changed();
+  acceptSave();
   city.stage.frames(5);
   ASSERT_TRUE(city.find("Hand"));
   const auto build = [&](int32_t x) {
@@ -97,20 +97,20 @@ TEST_F(Hints, NothingIsAskedForThatIsBeingBuiltAlready) {
 TEST_F(Hints, OfferedPlacesAreNotHintedOnceThePlanHasThem) {
   reachGoal();
   city.skipDialogs();  // this quest asks for two homes, and offers places for them
-  changed();
+  acceptSave();
   ShowBuildTools();
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ROAD, ZoneType::ROAD});
   city.stage.frames(30);
-  EXPECT_FALSE(shownHint(city, "show_home")) << "the player would lay roads there";
+  EXPECT_FALSE(isHintShown(city, "show_home")) << "the player would lay roads there";
   plan.BuildModeTarget.SetValue(BuildModeModel::Target{BuildModeType::ZONE, ZoneType::HOME});
   for (const int32_t x : {-8, -5}) {
     city.stage.frames(30);
-    EXPECT_TRUE(shownHint(city, "show_home")) << x;
+    EXPECT_TRUE(isHintShown(city, "show_home")) << x;
     plan.Set({x, -1}, std::make_shared<TileData>("BuildingHomeBasic_0", 0));
   }
   city.stage.frames(30);
-  EXPECT_FALSE(shownHint(city, "show_home"));
+  EXPECT_FALSE(isHintShown(city, "show_home"));
 }
 
 TEST_F(Hints, WhileTheToolsAreOpenOnlyTheHintedTilesCanBePlanned) {

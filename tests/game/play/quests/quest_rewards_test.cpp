@@ -254,7 +254,7 @@ TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoof) {
   city.skipDialogs();  // the second quest gives 140 coins and room
   save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 40);
   reachGoal();
-  changed();
+  acceptSave();
   for (int i = 0; i < 100; ++i) city.stage.frame(0.1);
   int32_t most = 0;
   for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect)

@@ -250,7 +250,7 @@ TEST_F(QuestSteps, HintsMayStayWithAQuestThatHasEnded) {
   const auto shows = [&](const char* gesture) {
     QuestHints::Instance()->SetHints();
     city.stage.frames(10);
-    return shownHint(city, gesture);
+    return isHintShown(city, gesture);
   };
   ASSERT_TRUE(shows("show_build"));
   play(THAW_HINTS, false);  // from an outro that is told after a restart

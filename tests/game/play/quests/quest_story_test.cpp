@@ -49,7 +49,7 @@ TEST_F(Quests, TheNextQuestWaitsLongerWhileThePlayerIsBusy) {
   for (const auto& row : rows) {
     SCOPED_TRACE(std::string(row.done) + (row.plays ? " busy" : ""));
     save.CompletedQuest.SetValue(base::OptText(row.done));
-    changed();
+    acceptSave();
     city.skipDialogs();
     reachGoal();
     ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
@@ -141,7 +141,7 @@ TEST_F(Quests, ABuildingJustBegunIsFinishedBeforeAnAdvisorSpeaks) {
 TEST_F(Quests, TheCameraShowsTheItemThatAQuestAsksFor) {
   save.CompletedQuest.SetValue(base::OptText("Quest006"));
   save.Flags.Set("camera", 1);
-  changed();
+  acceptSave();
   city.skipDialogs();
   GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
   const TileCoordinates roof(*city.root->GameboardModel->GetTilesByType(ZoneType::HOME).begin());
@@ -263,7 +263,7 @@ TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
 
   // What the next one asks for has stood there for a while, so its introduction is left out.
   const auto shop = std::make_shared<TileData>("BuildingShop_1", 7);
-  changed();
+  acceptSave();
   city.root->TransactionProcessor
       ->CommitAsync(std::make_shared<ModifyCity>(city.root->GameboardModel->CityId.Value(),
                                                  std::vector<ModifyCityAction>{{-5, 2, shop}}))
@@ -278,7 +278,7 @@ TEST_F(Quests, QuestsThatEndTogetherArePraisedTogether) {
 // They were asked for it before the game was closed.
 TEST_F(Quests, AQuestFromTheLastVisitIsNotCalledEarly) {
   save.CompletedQuest.SetValue(base::OptText("Quest012"));
-  changed();
+  acceptSave();
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.Set({-4, 2}, std::make_shared<TileData>("BuildingOffice_0", 0));
   plan.ApplyPlanning({});
@@ -296,11 +296,11 @@ struct NewLand : Quests {
     auto& fold = *kit::editable<ProtoQuest>(db, "Quest010");
     const int32_t goal = std::exchange(fold.goalAmount, 1);
     save.CompletedQuest.SetValue(base::OptText("Quest008"));
-    changed();
+    acceptSave();
     city.skipDialogs();
     reachGoal();
     if (together) reachGoal();
-    changed();
+    acceptSave();
     std::vector<std::string> heard;
     for (int frame = 0; frame < 4000 && heard.size() < 3; ++frame) {
       city.stage.frame();
@@ -325,7 +325,7 @@ TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingHasBeenBegun) {
   ShowBuildTools();
   city.stage.frames(30);
   save.CompletedQuest.SetValue(base::OptText("Quest004"));  // the next one asks for a shop
-  changed();
+  acceptSave();
   city.stage.frames(900);
   BuildModeModel& plan = *city.root->BuildModeModel;
   plan.Set({-4, 2}, std::make_shared<TileData>("BuildingShop_0", 0));
@@ -343,7 +343,7 @@ TEST_F(Quests, AQuestIsNotIntroducedIfItsBuildingStands) {
   ShowBuildTools();
   city.stage.frames(30);
   save.CompletedQuest.SetValue(base::OptText("Quest010"));  // the next one asks for roads, which are built at once
-  changed();
+  acceptSave();
   city.stage.frames(900);
   reachGoal();
   ToDoList::Instance().Controller()->OnBackButton();
@@ -362,7 +362,7 @@ TEST_F(Quests, TheCameraReturnsToTheTownWithTheNextQuest) {
   city.stage.frames(30);
   ASSERT_GT(glm::distance(camera.FocusPoint.Value(), town), 8);
   save.CompletedQuest.SetValue("Quest004");
-  changed();
+  acceptSave();
   EXPECT_TRUE(until([&] { return glm::distance(camera.FocusPoint.Value(), town) < 3; }));
 }
 
@@ -374,7 +374,7 @@ TEST_F(Quests, AQuestForAMergedBuildingAcceptsAnExistingOne) {
   home->second->Id = "BuildingHomeBasic_3";  // and further
   save.CompletedQuest.SetValue("Quest016");
   reachGoal();
-  changed();
+  acceptSave();
   ASSERT_EQ(QuestHelper::GetQuest(save, db)->id, "Quest018");
   city.skipDialogs();
   EXPECT_TRUE(until([&] { return QuestHelper::GetQuest(save, db)->id == "Quest019"; }));
@@ -396,7 +396,7 @@ TEST_F(Quests, AQuestEndsAtOnceIfItsGoalIsAlreadyReached) {
     ASSERT_TRUE(before && wish);
     const int32_t goal = std::exchange(kit::editable<ProtoQuest>(db, wish->id)->goalAmount, 1);
     save.CompletedQuest.SetValue(before->id);
-    changed();
+    acceptSave();
     city.skipDialogs();
     for (int frame = 0; frame < 1200 && QuestHelper::GetQuest(save, db) == wish; ++frame) city.stage.frame(0.1);
     EXPECT_NE(QuestHelper::GetQuest(save, db), wish);
@@ -410,7 +410,7 @@ TEST_F(Quests, CoinsCountOnlyOnceTheQuestHasAskedForThem) {
   const auto collect = [&] {
     const ProtoQuest* quest = nullptr;
     QuestHelper::Collect(save, db, "Coin", 99, quest);
-    changed();
+    acceptSave();
   };
   save.CompletedQuest.SetValue("Quest003");
   collect();
@@ -465,12 +465,12 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
 // Actions that waited for a connection run again, with the goals that they reached.
 TEST_F(Quests, AfterARestartASyncDoesNotRepeatWhatWasTold) {
   const std::string synced = save.Serialize();
-  reachGoal(), changed();
+  reachGoal(), acceptSave();
   city.skipDialogs();
   city.root->TransactionProcessor->Owner.Changed.raise();  // the story forgets, as between two starts
   story.Begin();
   save.Deserialize(synced, true);
-  reachGoal(), changed();
+  reachGoal(), acceptSave();
   EXPECT_FALSE(story.IsCompletePending());
 }
 
@@ -482,7 +482,7 @@ TEST_F(Quests, ASpentRewardDoesNotMakeThePurseNegativeAfterARestart) {
   ASSERT_EQ(coins.Value(), 30);
   PrefKey<std::string>("untoldQuests").Set("Quest008");
   story.Begin();
-  EXPECT_TRUE(story.IsRecalled());
+  EXPECT_TRUE(story.HasMissedRewards());
   EXPECT_EQ(coins.Value(), 0);
 }
 
@@ -515,12 +515,12 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
     another();
   }
   beginDay({"task_score"});
-  EXPECT_TRUE(tells(1));
-  EXPECT_FALSE(tells(6));
+  EXPECT_TRUE(showsTaskNoteWithin(1));
+  EXPECT_FALSE(showsTaskNoteWithin(6));
   save.DailyTasks[0]->Progress.SetValue(3);
   for (const int city : {1, 2}) {
-    EXPECT_TRUE(tells(1)) << city;
-    EXPECT_FALSE(tells(6));
+    EXPECT_TRUE(showsTaskNoteWithin(1)) << city;
+    EXPECT_FALSE(showsTaskNoteWithin(6));
     EXPECT_NE(PrefKey<std::string>("toldTasks").Value(), "");
     another();
     EXPECT_EQ(PrefKey<std::string>("toldTasks").Value(), "") << "the new player may have the same tasks";
@@ -559,13 +559,13 @@ TEST_F(Quests, EachQuestIsToldOnceInRandomSessions) {
   }
   std::string synced = save.Serialize();
   const std::function<void()> deeds[] = {
-      [&] { reachGoal(), changed(); },
+      [&] { reachGoal(), acceptSave(); },
       [&] { synced = save.Serialize(); },
       [&] {  // unsent actions run again on the server's save
         const ProtoQuest* now = QuestHelper::GetQuest(save, db);
         save.Deserialize(synced, true);
         while (QuestHelper::GetQuest(save, db) != now) reachGoal();
-        changed();
+        acceptSave();
       },
       [] { ShowSettings(); },
       [] { ShowDailyTasks(); },

@@ -31,7 +31,7 @@ struct Quests : testing::Test {
     QuestHelper::ForceComplete(save, db, quest);
   }
   // The save was changed by hand: the next action starts from it.
-  void changed() { kit::acceptSave(*city.root->TransactionProcessor); }
+  void acceptSave() { kit::acceptSave(*city.root->TransactionProcessor); }
   void beginDay(std::initializer_list<const char*> goals) {
     for (const char* goal : goals) {
       save.DailyTasks.push_back(std::make_shared<DailyTaskData>());
@@ -42,7 +42,7 @@ struct Quests : testing::Test {
     save.DailyTaskStartTime.SetValue(base::offsetNow());
   }
   // Whether a note about a task is shown after that time.
-  bool tells(double seconds) {
+  bool showsTaskNoteWithin(double seconds) {
     city.stage.frames(static_cast<int>(seconds * 60));
     return HUDTween::Showing("DynamicQuestToast");
   }

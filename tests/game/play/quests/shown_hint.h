@@ -5,7 +5,7 @@
 
 namespace game {
 
-inline bool shownHint(kit::PlayedCity& city, std::string_view name) {
+inline bool isHintShown(kit::PlayedCity& city, std::string_view name) {
   for (const engine::SceneObject* hint : city.find("Hints")->children()) {
     if (hint && hint->name().starts_with(name)) return true;
   }

@@ -148,7 +148,7 @@ class ContentStarts : public testing::Test {
 };
 
 TEST_F(ContentStarts, NeedNoNetworkWithWhatCameWithTheGame) {
-  host.refuse(true);
+  host.setUnreachable(true);
   const auto first = begin(device.path());
   const auto tier0 = first->content->DoTier0Startup();
   run([&] { return tier0.ended(); });
@@ -165,7 +165,7 @@ TEST_F(ContentStarts, NeedNoNetworkWithWhatCameWithTheGame) {
 
 TEST_F(ContentStarts, AfterCrashesSayThatThereIsNoCorrectedRelease) {
   base::writeFile(device.file("crashCount.bin"), std::string("\3\0\0\0", 4));
-  host.refuse(true);
+  host.setUnreachable(true);
   std::vector<std::string> told;
   const base::Subscription log = JXDebugLog::Logged().on([&](const std::string&, const JXDebugLog::Fields& entry) {
     if (entry.at("msg").value_or("").starts_with("Emergency")) told.push_back(entry.at("errorType").value_or(""));
@@ -208,7 +208,7 @@ TEST_F(ContentStarts, ANewReleaseIsFetchedDuringPlayAndUsedByTheNextStart) {
     untilReady();
     expectRelease(*playing, 1);
   }
-  host.refuse(true);
+  host.setUnreachable(true);
   const auto next = start();
   expectRelease(*next, 2);
   EXPECT_TRUE(next->game.loaded.contains("late.bundle"));  // already on the device, so it is loaded
@@ -252,7 +252,7 @@ TEST_F(ContentStarts, GiveUpAtTheFirstMissingFile) {
 TEST_F(ContentStarts, SucceedEvenIfTheirFilesWereReplacedByFoldersOrLinks) {
   publish(served.path(), 2, true);
   expectRelease(*start(), 2);
-  host.refuse(true);
+  host.setUnreachable(true);
   const auto expectStart = [&] { EXPECT_EQ(start()->failure, ""); };
   for (const std::string& name : base::listFiles(device.path())) {
     SCOPED_TRACE(name);
@@ -276,7 +276,7 @@ TEST_F(ContentStarts, KeepTheContentWhateverTheHostServes) {
       {"nothing", [&] { garbage(""); }},
       {"half", [&] { garbage(base::readFile(packaged.file("manifest.zip")).substr(0, 300)); }},
       {"an error", [&] { host.fault("content", "503", -1); }},
-      {"silence", [&] { host.refuse(true); }},
+      {"silence", [&] { host.setUnreachable(true); }},
   };
   for (const auto& [name, happen] : cases) {
     SCOPED_TRACE(name);
@@ -332,7 +332,7 @@ TEST_F(ContentStarts, IgnoreAReleaseThatArrivedIncomplete) {
       EXPECT_FALSE(ready);
     }
   }
-  host.refuse(true);
+  host.setUnreachable(true);
   expectRelease(*start(), 5);
 }
 
@@ -354,15 +354,15 @@ TEST_F(ContentStarts, OpenTheNewestReleaseWhoseFilesAreAvailable) {
     SCOPED_TRACE(name);
     happen();
     expectRelease(*start(), 2);
-    host.refuse(true);
+    host.setUnreachable(true);
     expectRelease(*start(), 2);
-    host.refuse(false);
+    host.setUnreachable(false);
   }
   base::writeFile(served.file("manifest.zip"), offered);
   base::writeFile(device.file("manifest.zip"), newer);
   for (const std::string& name : base::listFiles(device.path()))
     if (name.starts_with("city")) std::filesystem::remove(device.file(name));
-  host.refuse(true);
+  host.setUnreachable(true);
   expectRelease(*start(), 1);  // only what came with the game is whole
 }
 
@@ -392,10 +392,10 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
   EXPECT_TRUE(isPutAside(1));
   EXPECT_FALSE(isPutAside(4)) << "the fault may have been the device's";
   for (const bool online : {true, false}) {
-    host.refuse(!online);
+    host.setUnreachable(!online);
     expectRelease(*start(), 2);
   }
-  host.refuse(false);
+  host.setUnreachable(false);
   ready = false;
   {
     const auto playing = start();
@@ -434,7 +434,7 @@ TEST_F(ContentStarts, IgnoreWithdrawnFiles) {
   std::filesystem::remove(served.file("manifest.zip"));
   sdk::content::ManifestUtil::SaveToDiskZipped(*manifest, served.file("manifest.zip"));
   expectRelease(*start(), 2);
-  host.refuse(true);
+  host.setUnreachable(true);
   expectRelease(*start(), 2);
 }
 
@@ -462,7 +462,7 @@ TEST_F(ContentStarts, KeepTheFilesThatTheNextStartReads) {
   *stuck = true;  // the newer release can't be recorded
   publish(served.path(), 6, true);
   expectRelease(*start(), 6);
-  host.refuse(true);
+  host.setUnreachable(true);
   EXPECT_EQ(start()->failure, "") << "the game must start with the recorded release";
 }
 
@@ -524,7 +524,7 @@ TEST_F(ContentStarts, SurviveAKillAtAnyMoment) {
     keep();
   }
   EXPECT_GT(count, 3);
-  host.refuse(true);
+  host.setUnreachable(true);
   int releases[3] = {};
   for (int i = 0; i < count; ++i) {
     SCOPED_TRACE(i);
@@ -567,7 +567,7 @@ TEST_F(ContentStarts, CheckTheFilesAndTheHostAfterCrashes) {
   const auto fourth = crash(1);
   EXPECT_EQ(fourth->messages, (std::vector<std::string>{"CheckingForCriticalUpdates", "-"}));
   EXPECT_EQ(fourth->game.loaded["city.bundle"], "release 3");
-  host.refuse(true);
+  host.setUnreachable(true);
   EXPECT_EQ(crash(1)->game.loaded["city.bundle"], "release 3");
 }
 
@@ -584,7 +584,7 @@ TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
   EXPECT_TRUE(changing.succeeded());
   expectRelease(*playing, 2);
   EXPECT_FALSE(dialog.Downloading.Value());
-  host.refuse(true);
+  host.setUnreachable(true);
   expectRelease(*start(), 2);
 }
 

@@ -97,7 +97,7 @@ TEST_F(SigningIn, TooManyWrongCodesMakeThePlayerWait) {
   await("Code/View");
   backend.loop().call([&] {
     auto* accounts = backend.find<backend::Accounts>();
-    while (!accounts->newCode("ada@example.com").empty()) accounts->isCode("ada@example.com", "wrong");
+    while (!accounts->newCode("ada@example.com").empty()) accounts->tryCode("ada@example.com", "wrong");
   });
   engine::callAll(await("NewLetter").get<engine::Button>()->tapped);
   const auto& words = *await("Trouble/Words").get<engine::Label>();
@@ -134,12 +134,12 @@ TEST_F(SigningIn, ACodeThatHasExpiredIsNotShown) {
 
 // The game reconnects by itself only every few seconds.
 TEST_F(SigningIn, WorksAsSoonAsTheConnectionIsBack) {
-  backend.refuse(true);
+  backend.setUnreachable(true);
   backend.fault("realtime", "drop");
   game.run([&] { return !root.ClientPackages->IsOnline(); });
   game.stage.frames(1000, 0.01);
   for (const bool isBack : {false, true}) {
-    backend.refuse(!isBack);
+    backend.setUnreachable(!isBack);
     const auto connecting = connectByEmail();
     // The game waits for a second of its own time, which must not be over before a busy machine has connected.
     kit::waitUntil([&] { return connecting.ended() || Accounts::Current()->IsWorking(); },
@@ -236,8 +236,8 @@ TEST_F(SigningIn, SigningInAgainKeepsTheCity) {
 TEST_F(SigningIn, ThePlayerStaysInTheCityIfTheAccountIsLostMeanwhile) {
   backend.loop().call([&] {
     auto* accounts = backend.find<backend::Accounts>();
-    accounts->addLogin("FB", *accounts->networkUser("ben/long password"), accounts->addInstall(std::nullopt).player,
-                       true);
+    accounts->addLogin("FB", *accounts->identifyNetworkUser("ben/long password"),
+                       accounts->addInstall(std::nullopt).player, true);
   });
   const auto connecting = Accounts::Current()->Connect(sdk::AuthenticationMethod::Facebook,
                                                        sdk::TrackAuthenticationPromptSource::SettingsPage);

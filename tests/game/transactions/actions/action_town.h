@@ -9,7 +9,7 @@
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/registry.h"
 #include "game/transactions/actions/turn.h"
-#include "tests/game/data/definitions/content.h"
+#include "tests/kit/content_maker.h"
 
 namespace game {
 

@@ -2,7 +2,7 @@
 #include "engine/ui/opacity_group.h"
 #include "game/ui/binding/state_binders.h"
 #include "game/ui/binding/text_binders.h"
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 #include "game/ui/motion/rewrites.h"
 #include "tests/kit/scene/stage.h"
 

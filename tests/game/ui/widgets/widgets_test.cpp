@@ -16,7 +16,7 @@
 #include "game/ui/widgets/groups.h"
 #include "game/ui/widgets/safe_area.h"
 #include "game/ui/widgets/screen_metrics.h"
-#include "game/ui/widgets/small.h"
+#include "game/ui/widgets/small_widgets.h"
 #include "game/ui/widgets/tooltip.h"
 #include "tests/kit/screens/screens.h"
 

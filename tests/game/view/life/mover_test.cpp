@@ -34,7 +34,7 @@ class MoverTest : public testing::Test {
 
 TEST_F(MoverTest, LeansOutOfTheCurveAndStandsUprightAfterIt) {
   mover->lean = 6;
-  mover->Appear(1);
+  mover->ChooseLook(1);
   EXPECT_NEAR(go(10, 0).second, 0, 0.01f);
   EXPECT_GT(go(40, 2).second, 2);  // to the right: the right side rises
   EXPECT_LT(go(80, -2).second, -2);
@@ -43,7 +43,7 @@ TEST_F(MoverTest, LeansOutOfTheCurveAndStandsUprightAfterIt) {
 
 TEST_F(MoverTest, JumpsWhenTouchedAndComesDownAgain) {
   mover->jump = 0.2f;
-  mover->Appear(1);
+  mover->ChooseLook(1);
   EXPECT_LT(go(10, 0).first, 0.02f);
   mover->Touch();
   EXPECT_NEAR(go(30, 0).first, 0.215f, 0.02f);
@@ -53,12 +53,12 @@ TEST_F(MoverTest, JumpsWhenTouchedAndComesDownAgain) {
 
 TEST_F(MoverTest, ComesOutOfAGateWholeAndIsGoneOnceItHasDrivenIn) {
   mover->object().add<engine::MeshFilter>().setMesh(engine::missingMesh());
-  mover->Appear(1);
+  mover->ChooseLook(1);
   const float front = engine::missingMesh()->bounds().high.z, height = mover->Height();
   go(1, 0);
   const auto isSeen = [&](std::optional<float> gate, bool enters, bool visible) {
     stage.frame();
-    mover->Pass(gate, enters);
+    mover->HideBeyondGate(gate, enters);
     mover->Show(visible);
     return mover->object().active() && mover->Opacity() == 1;
   };
@@ -76,7 +76,7 @@ TEST_F(MoverTest, ComesOutOfAGateWholeAndIsGoneOnceItHasDrivenIn) {
 TEST_F(MoverTest, APersonTurnsToThePlayerForAMoment) {
   engine::makeObject("Eye").add<engine::Camera>().transform().setPosition({5, 3, 0});
   mover->steps = 4;
-  mover->Appear(1);
+  mover->ChooseLook(1);
   go(5, 0);
   const auto looksTo = [&] { return mover->transform().forward().x; };
   EXPECT_NEAR(looksTo(), 0, 0.01f);
@@ -92,7 +92,7 @@ TEST_F(MoverTest, AGreetedPersonStandsStillUnderTheHeartAndThenCatchesUp) {
   engine::SceneObject& heart = engine::makeObject("Heart");
   mover->answer = engine::Ref<engine::SceneObject>(&heart);
   mover->steps = 4;
-  mover->Appear(1);
+  mover->ChooseLook(1);
   constexpr float kSpeed = 0.6f / 60;  // tiles per frame
   float way = 0;
   const auto walk = [&](int frames) {  // where it then is
@@ -128,7 +128,7 @@ TEST_F(MoverTest, FadesInsteadOfShrinking) {
     return mover->Opacity();
   };
   const auto isFaded = [&] { return body.materials()[0]->enabled("_VARIANT_FADE"); };
-  mover->Appear(1);
+  mover->ChooseLook(1);
   EXPECT_EQ(show(1, true), 0) << "it has not been visible yet";
   const float half = show(16, true);
   EXPECT_GT(half, 0.2f);
@@ -142,7 +142,7 @@ TEST_F(MoverTest, FadesInsteadOfShrinking) {
 
 TEST_F(MoverTest, ShowsOneOfItsLooksWithoutAShadow) {
   for (int i = 0; i < 4; ++i) engine::makeObject("Look", &mover->object()).add<engine::MeshRenderer>();
-  mover->Appear(1);
+  mover->ChooseLook(1);
   int seen = 0;
   for (const engine::SceneObject* look : mover->object().children()) {
     seen += look->active();

@@ -229,9 +229,9 @@ TEST_F(Accounts, AnotherPlayersNetworkLoginDoesNotStay) {
         EXPECT_FALSE(lena->preferences.HasKey(FacebookWrapperStandIn::UserKey));
         if (end == End::KilledWhenAsked) lena->start();
       }
-      backend.refuse(end == End::KilledInTheOtherCity);  // also without a connection
+      backend.setUnreachable(end == End::KilledInTheOtherCity);  // also without a connection
       lena->login();
-      backend.refuse(false);
+      backend.setUnreachable(false);
       EXPECT_FALSE(lena->preferences.HasKey(FacebookWrapperStandIn::UserKey));
       EXPECT_FALSE(lena->network->IsLoggedIn());
       ASSERT_TRUE(lena->login().IsSuccessful());

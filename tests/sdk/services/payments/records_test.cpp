@@ -11,7 +11,7 @@ namespace {
 
 using base::Value;
 
-TEST(Catalogues, AreTakenOnlyWithTheirSeal) {
+TEST(Catalogues, AreAcceptedOnlyWithTheirDigest) {
   const Value gems = Json::Deserialize(
       R"({"id":"gems","product_id":"a.b.c.gems","usd_amount":1.99,"adjustments":{"gems":100,"x":"y"},)"
       R"("billing_period":{"unit_of_time":"month","duration":1,"introductory_pricing":{}}})");
@@ -40,7 +40,7 @@ TEST(Catalogues, AreTakenOnlyWithTheirSeal) {
   for (const auto& [text, error] : bad) EXPECT_EQ(parseCatalog(text, "key").ErrorValue(), error) << text;
 }
 
-TEST(ProductIds, AreCountedWithWhatMattersInFront) {
+TEST(ProductIds, AreReversedAndCutTo45Characters) {
   const std::pair<const char*, const char*> ids[] = {
       {"com.example.gems.pack1", "pack1.gems.example.com"}, {"a..b", "b..a"}, {"a.", ".a"}, {"", ""}};
   for (const auto& [id, sanitized] : ids) EXPECT_EQ(sanitizedProductId(id), sanitized);

@@ -19,7 +19,7 @@ TEST(PlayerIds, LeadFromAccountsToPlayers) {
   backend.loop().call([&] {
     backend.tokens().allow("mine", account.ToString());
     auto& accounts = *backend.find<backend::Accounts>();
-    friendId = accounts.networkUser("ben/long password").value();
+    friendId = accounts.identifyNetworkUser("ben/long password").value();
     accounts.addLogin("FB", friendId, Pid(int64_t{20000000005}), true);
   });
   line.login("mine", Pid::FromQid(account));

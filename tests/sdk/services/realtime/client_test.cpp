@@ -59,7 +59,7 @@ struct RealtimeClient : testing::Test {
   TesselClient client{line, std::make_shared<FrameThreadDispatcher>(), settings()};
 };
 
-TEST_F(RealtimeClient, NoticesADeadLineAndComesBackLaterEachTime) {
+TEST_F(RealtimeClient, NoticesASilentConnectionAndRetriesMoreAndMoreRarely) {
   client.EstablishSession("secret", Snid::QisGameAccount, "7");
   ASSERT_EQ(line->sent.size(), 1u);
   EXPECT_TRUE(line->sent[0].starts_with("5 session access_token:nat|47|7|secret cid:"));

@@ -4,6 +4,6 @@
 
 namespace game {
 
-void PressBrightButton();
+void PressPrimaryButton();
 
 }  // namespace game

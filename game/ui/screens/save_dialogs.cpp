@@ -1,5 +1,5 @@
 // News about the player's save that they should know before they play on.
-#include "game/ui/screens/about_save.h"
+#include "game/ui/screens/save_dialogs.h"
 
 #include "game/ui/screens/simple_dialog.h"
 

@@ -1,11 +1,11 @@
-#include "app/rehearsal/player.h"
+#include "app/rehearsal/script_player.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <iostream>
 #include <thread>
 
-#include "app/product.h"
+#include "app/game_with_services.h"
 #include "app/rehearsal/auto_player.h"
 #include "app/rehearsal/moments.h"
 #include "base/data/random.h"
@@ -57,7 +57,8 @@ base::Subscription printFaults() {
 base::Date beginning() { return base::Date::of(2026, 6, 1, 16, 0, 0, 0, base::DateKind::Utc); }
 }  // namespace
 
-Player::Player(const Options& options, const std::string& content, const Setup& setup, RehearsalState& state)
+ScriptPlayer::ScriptPlayer(const Options& options, const std::string& content, const Setup& setup,
+                           RehearsalState& state)
     : state_(state),
       pictures_(setup.pictures),
       notched_(setup.notch > 0),
@@ -72,24 +73,24 @@ Player::Player(const Options& options, const std::string& content, const Setup& 
   if (setup.notch > 0) engine::screen().setInsets({0, setup.notch / 3, 0, setup.notch});
   if (!setup.words.empty()) words_.emplace(setup.words, content);
   faults_ = printFaults();
-  product_ = std::make_unique<Product>(run_.app(), options, content);
-  if (state.offline) product_->cutOff(true);
+  product_ = std::make_unique<GameWithServices>(run_.app(), options, content);
+  if (state.offline) product_->setOffline(true);
   if (setup.tape > 0 && !pictures_.empty())
     tape_.emplace(base::joinPath(pictures_, "tape" + std::to_string(state.step) + ".wav"), setup.tape);
   if (state.answerDelaySeconds > 0) delayAnswers();
 }
 
-void Player::delayAnswers() const {
+void ScriptPlayer::delayAnswers() const {
   product_->causeFault("all", "delay", state_.answerDelaySeconds > 0 ? -1 : 0, state_.answerDelaySeconds);
   product_->causeFault("content", "delay", 0);  // threads wait for its files, and time would wait for them
 }
 
-Player::~Player() {
+ScriptPlayer::~ScriptPlayer() {
   if (tape_)
     std::cout << "Loudest moment: " << tape_->peak() << " dBFS, lowered by " << tape_->lowered() << " dB" << std::endl;
 }
 
-void Player::runFrame(double seconds, bool drawn) {
+void ScriptPlayer::runFrame(double seconds, bool drawn) {
   if (product_ && !product_->playable()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
   base::waitUntilIdle();
   clock_->advance(seconds);
@@ -99,16 +100,16 @@ void Player::runFrame(double seconds, bool drawn) {
   if (tape_) tape_->advance(seconds);
   run_.frame(seconds, drawn);
   ++state_.frames;
-  if (words_) words_->speak();
+  if (words_) words_->applyTexts();
   state_.clock = clock_->steady().ticks;
-  ear_.listen(state_.clock);
+  soundLog_.listen(state_.clock);
   if (run_.leaving()) throw Left();
   if (filmIntervalSeconds_ > 0 && !drawn) film(seconds);
 }
 
 // Draws until no letters are missing: after steps without drawing, many are new and need several frames.
-void Player::saveScreenshot(const std::string& name) {
-  const engine::GlyphAtlas& letters = engine::GlyphAtlas::all();
+void ScriptPlayer::saveScreenshot(const std::string& name) {
+  const engine::GlyphAtlas& letters = engine::GlyphAtlas::shared();
   uint32_t missed = 0;
   for (int tries = 0; tries == 0 || (tries < 20 && missed != letters.leftOut()); ++tries) {
     missed = letters.leftOut();
@@ -118,7 +119,7 @@ void Player::saveScreenshot(const std::string& name) {
 }
 
 // Each picture is named by the second in which it was taken.
-void Player::film(double seconds) {
+void ScriptPlayer::film(double seconds) {
   sinceFilmPicture_ += seconds;
   if (sinceFilmPicture_ < filmIntervalSeconds_ || pictures_.empty()) return;
   sinceFilmPicture_ = 0;
@@ -127,13 +128,13 @@ void Player::film(double seconds) {
   saveScreenshot(name);
 }
 
-void Player::passTime(double seconds) {
+void ScriptPlayer::passTime(double seconds) {
   const double step = seconds > 20 ? 0.1 : 1.0 / 60;
   for (double passed = 0; passed < seconds; passed += step) runFrame(step);
 }
 
 // Puts the game in the background for some time.
-void Player::leaveFor(double seconds) {
+void ScriptPlayer::leaveFor(double seconds) {
   run_.app().pause(true);
   base::waitUntilIdle();  // lets requests already sent be answered
   clock_->advance(seconds);
@@ -147,14 +148,14 @@ static game::TileCoordinates tileOf(const std::string& word) {
   return {x, z};
 }
 
-void Player::checkBuilding(const std::string& building, const std::string& tile) const {
+void ScriptPlayer::checkBuilding(const std::string& building, const std::string& tile) const {
   const game::TilePtr standing = game::ModelRoot::Instance().GameboardModel->Get(tileOf(tile));
   const std::string id = standing ? standing->Id.value_or("") : "";
   if (id != building) throw base::BadOperation("the building there is " + id);
 }
 
 // Builds through the building tools, so the services learn of it like of any other building.
-void Player::placeBuilding(const std::string& building, const std::string& tile) {
+void ScriptPlayer::placeBuilding(const std::string& building, const std::string& tile) {
   game::BuildModeModel& plan = *game::ModelRoot::Instance().BuildModeModel;
   const game::TileCoordinates place = tileOf(tile);
   plan.Set(place, std::make_shared<game::TileData>(building, place.index));
@@ -163,7 +164,7 @@ void Player::placeBuilding(const std::string& building, const std::string& tile)
 }
 
 // Answers people who speak to the player, until nobody has anything left to say.
-void Player::answerSpeakers() {
+void ScriptPlayer::answerSpeakers() {
   if (isAnswering_ || !game::ModelRoot::Current() || !game::QuestStory::Instance()) return;
   const base::Hold heard([this] { isAnswering_ = false; });
   isAnswering_ = true;
@@ -191,7 +192,7 @@ void Player::answerSpeakers() {
 }
 
 // Until nothing is left to send, and the services hold the very same save.
-void Player::waitForEqualSaves() {
+void ScriptPlayer::waitForEqualSaves() {
   constexpr double kLongestWaitSeconds = 300;
   for (double waited = 0; waited < kLongestWaitSeconds; waited += 1.0 / 60, runFrame()) {
     const game::ModelRoot* root = product_->playable() ? game::ModelRoot::Current() : nullptr;
@@ -206,7 +207,7 @@ void Player::waitForEqualSaves() {
 
 // Plays on until the story has reached `quest`. Without progress for a while, or with nothing to do, the player leaves
 // and looks again hours later.
-void Player::follow(const std::string& quest, double seconds) {
+void ScriptPlayer::follow(const std::string& quest, double seconds) {
   constexpr double kBoredSeconds = 15 * 60, kIdleSeconds = 3 * 60, kAwaySeconds = 8 * 3600;
   AutoPlayer autoPlayer([this](const Step& step) { runStep(step); });
   const auto now = [this] { return clock_->steady(); };
@@ -240,7 +241,7 @@ static void showCutOuts() {
       .setLayers(canvas->object().layer());
 }
 
-void Player::runStep(const Step& step) {
+void ScriptPlayer::runStep(const Step& step) {
   const std::string& verb = step.verb;
   if (verb == "listen") {
     state_.listens = true;
@@ -266,7 +267,7 @@ void Player::runStep(const Step& step) {
     engine::input().post({.kind = InputEvent::Kind::Text, .text = product_->codeFor(step.text(0))});
     runFrame();
   } else if (verb == "offline" || verb == "online") {
-    product_->cutOff(state_.offline = verb == "offline");
+    product_->setOffline(state_.offline = verb == "offline");
   } else if (verb == "fault") {
     product_->causeFault(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1,
                          step.words.size() > 3 ? readSeconds(step.text(3)) : 0);
@@ -290,18 +291,18 @@ void Player::runStep(const Step& step) {
     showMoment(step.text(0));
     runFrame();
   } else if (verb == "heard") {
-    if (!ear_.heard(step.text(0))) throw base::BadOperation(step.text(0) + " has not been played");
+    if (!soundLog_.heard(step.text(0))) throw base::BadOperation(step.text(0) + " has not been played");
   } else if (verb == "sounds") {
     const game::ModelRoot* root = game::ModelRoot::Current();
     if (!root || !root->SoundSystem->IsSoundEventPlaying(step.text(0)))
       throw base::BadOperation(step.text(0) + " is not playing");
   } else if (verb == "answered") {
-    ear_.expectAnswers();
+    soundLog_.expectAnswers();
   } else if (verb == "silent") {
-    ear_.expectSilence();
+    soundLog_.expectSilence();
   } else if (verb == "home") {
-    for (int frames = 0; anyScreen() && frames < 60; ++frames) runFrame();  // it may be closing
-    if (anyScreen()) throw base::BadOperation("a screen is still open");
+    for (int frames = 0; isScreenOpen() && frames < 60; ++frames) runFrame();  // it may be closing
+    if (isScreenOpen()) throw base::BadOperation("a screen is still open");
     find({"Build"}, kPatienceSeconds);  // screens hide the button; it returns a moment after they close
   } else if (verb == "leave") {
     leaveFor(readSeconds(step.text(0)));
@@ -322,12 +323,12 @@ void Player::runStep(const Step& step) {
   }
 }
 
-Player::End Player::play(const std::vector<Step>& script) {
+ScriptPlayer::End ScriptPlayer::play(const std::vector<Step>& script) {
   while (state_.step < script.size()) {
     const Step& step = script[state_.step++];
     const bool endsGame = step.verb == "restart" || step.verb == "kill" || step.verb == "phone";
     if (step.verb == "phone") state_.phone = std::stoi(step.text(0));
-    if (endsGame && !pictures_.empty()) ear_.writeReport(pictures_);
+    if (endsGame && !pictures_.empty()) soundLog_.writeReport(pictures_);
     if (endsGame) return step.verb == "kill" ? End::Kill : End::Restart;
     try {
       runStep(step);
@@ -342,7 +343,7 @@ Player::End Player::play(const std::vector<Step>& script) {
                         (isEarly ? " Wait for the city first: await Build" : ""));
     }
   }
-  if (!pictures_.empty()) ear_.writeReport(pictures_);
+  if (!pictures_.empty()) soundLog_.writeReport(pictures_);
   return End::Script;
 }
 

@@ -5,15 +5,15 @@
 namespace game {
 
 // A component that shows and hides its object with a motion.
-class IShowsItself {
+class IShowAnimation {
  public:
-  virtual ~IShowsItself() = default;
+  virtual ~IShowAnimation() = default;
   virtual void Show(bool on) = 0;
 };
 
 // With its motion, if `piece` has one.
 inline void ShowPiece(engine::SceneObject& piece, bool on) {
-  auto* motion = piece.get<IShowsItself>();
+  auto* motion = piece.get<IShowAnimation>();
   motion ? motion->Show(on) : piece.setActive(on);
 }
 

@@ -12,10 +12,10 @@
 
 namespace content {
 
-class LookShelf {
+class LookCache {
  public:
   // `cacheFolder` keeps baked looks; empty: none are kept.
-  explicit LookShelf(const LookBook& book, std::string cacheFolder = {})
+  explicit LookCache(const LookBook& book, std::string cacheFolder = {})
       : book_(book), cacheFolder_(std::move(cacheFolder)) {}
 
   // A placeholder for a look without a description; a faulty description throws.

@@ -1,4 +1,4 @@
-#include "game/ui/widgets/small.h"
+#include "game/ui/widgets/small_widgets.h"
 
 #include "base/text/text.h"
 #include "engine/scene/frame_time.h"

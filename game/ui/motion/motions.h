@@ -9,13 +9,13 @@
 #include "engine/ui/label.h"
 #include "game/ui/binding/asynchronous_binder.h"
 #include "game/ui/binding/binder.h"
-#include "game/ui/binding/shows_itself.h"
+#include "game/ui/binding/show_animation.h"
 #include "game/view/tween/tween.h"
 
 namespace game {
 
 // Runs each time its object is shown; until `delay` has passed, the object is invisible.
-class Arrives final : public engine::Component, public IShowsItself {
+class Arrives final : public engine::Component, public IShowAnimation {
  public:
   enum class How : int32_t {
     Dialog,  // grows and rises a little; a sheet at the lower edge rises from below the screen
@@ -53,8 +53,8 @@ class Arrives final : public engine::Component, public IShowsItself {
   };
   std::vector<std::unique_ptr<Sequence>> moves_;
   std::vector<Home> homes_;
-  int64_t shownInFrame_ = 0;               // frame
-  bool isLeaving_ = false;                 // and is hidden then
+  int64_t shownInFrame_ = 0;               // number of the frame
+  bool isLeaving_ = false;                 // is hidden once it has left
   bool isSwap_ = false;                    // comes because a state has changed
   std::optional<glm::vec3> restingPlace_;  // place of a sheet that came from below
 };

@@ -8,9 +8,9 @@
 #include <optional>
 
 #include "app/options.h"
-#include "app/rehearsal/ear.h"
 #include "app/rehearsal/pseudo_localization.h"
 #include "app/rehearsal/script.h"
+#include "app/rehearsal/sound_log.h"
 #include "app/rehearsal/tape.h"
 #include "base/tasks/clock.h"
 #include "engine/app/game.h"
@@ -22,9 +22,9 @@ class SceneObject;
 
 namespace app {
 
-class Product;
+class GameWithServices;
 
-class Player {
+class ScriptPlayer {
  public:
   // The player's state that survives a restart of the program.
   struct RehearsalState {
@@ -48,8 +48,8 @@ class Player {
     int notch = 0;         // height of a camera notch in pixels; the home bar at the bottom gets a third of it
   };
 
-  Player(const Options& options, const std::string& content, const Setup& setup, RehearsalState& state);
-  ~Player();
+  ScriptPlayer(const Options& options, const std::string& content, const Setup& setup, RehearsalState& state);
+  ~ScriptPlayer();
 
   // Plays until the script ends, or asks for a restart or kill. Throws if a step cannot be done.
   enum class End { Script, Restart, Kill };
@@ -105,10 +105,10 @@ class Player {
   const bool notched_;
   std::optional<PseudoLocalization> words_;
   base::Subscription faults_;
-  Ear ear_;
+  SoundLog soundLog_;
   const std::shared_ptr<base::ManualClock> clock_;
   const base::Hold clockHold_;
-  std::unique_ptr<Product> product_;  // destroyed last: its services must outlive the game
+  std::unique_ptr<GameWithServices> product_;  // destroyed last: its services must outlive the game
   engine::GameRun run_;
   std::optional<Tape> tape_;
 };

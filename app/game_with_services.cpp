@@ -1,4 +1,4 @@
-#include "app/product.h"
+#include "app/game_with_services.h"
 
 #include "app/services.h"
 #include "backend/players/accounts.h"
@@ -11,7 +11,7 @@
 
 namespace app {
 
-Product::Product(engine::App& game, const Options& options, const std::string& content) {
+GameWithServices::GameWithServices(engine::App& game, const Options& options, const std::string& content) {
   sdk::Config::SetCurrent(sdk::Config::Load({"|enable|Warn|.*|console"}).Loaded);  // until definitions are loaded
   services_ = startServices(options, content);
   if (services_) {
@@ -31,8 +31,8 @@ Product::Product(engine::App& game, const Options& options, const std::string& c
   game.scenes().load("Tallmast");
 }
 
-Product::~Product() { game::LocalEmailCode() = nullptr; }
-std::string Product::codeFor(const std::string& address) const {
+GameWithServices::~GameWithServices() { game::LocalEmailCode() = nullptr; }
+std::string GameWithServices::codeFor(const std::string& address) const {
   std::string code;
   if (services_) {
     backend::Backend& backend = services_->backend;
@@ -40,22 +40,23 @@ std::string Product::codeFor(const std::string& address) const {
   }
   return code;
 }
-void Product::cutOff(bool off) const {
+void GameWithServices::setOffline(bool off) const {
   if (!services_) return;
-  services_->backend.refuse(off);
+  services_->backend.setUnreachable(off);
   if (off) services_->backend.fault("realtime", "drop");  // also closes the existing connection
 }
-void Product::causeFault(const std::string& service, const std::string& fault, int times, double seconds) const {
+void GameWithServices::causeFault(const std::string& service, const std::string& fault, int times,
+                                  double seconds) const {
   if (services_) services_->backend.fault(service, fault, times, seconds > 0 ? base::Value(seconds) : base::Value());
 }
-std::string Product::storedSave(const std::string& player) const {
+std::string GameWithServices::storedSave(const std::string& player) const {
   std::string save;
   if (!services_) return save;
   backend::Backend& backend = services_->backend;
   backend.loop().call([&] { save = backend.find<backend::Players>()->readSave(sdk::Pid(player)).User.value_or(""); });
   return save;
 }
-bool Product::playable() const {
+bool GameWithServices::playable() const {
   const game::GameComponent* game = game::GameComponent::Instance();
   return game && game->DLCStartupComplete.Value();
 }

@@ -1,4 +1,4 @@
-#include "game/ui/screens/attention.h"
+#include "game/ui/screens/open_screens.h"
 
 #include "game/shell/model_root.h"
 #include "game/ui/screens/to_do_list.h"

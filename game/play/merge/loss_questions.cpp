@@ -1,4 +1,4 @@
-#include "game/play/merge/store_question.h"
+#include "game/play/merge/loss_questions.h"
 
 #include "game/data/save/tile_data.h"
 #include "game/ui/screens/simple_dialog.h"

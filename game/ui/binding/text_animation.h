@@ -9,9 +9,9 @@ class Label;
 namespace game {
 
 // A component that changes the words of its label with a motion.
-class IWritesItself {
+class ITextAnimation {
  public:
-  virtual ~IWritesItself() = default;
+  virtual ~ITextAnimation() = default;
   virtual void Write(engine::Label& label, const std::string& words) = 0;
 };
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/motion/clip_player.h"
-#include "engine/ui/pointer/roles.h"
+#include "engine/ui/pointer/pointer_handlers.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets/text_field.h"
 #include "game/shell/bindable.h"

@@ -9,9 +9,9 @@
 
 namespace app {
 
-class Ear {
+class SoundLog {
  public:
-  Ear();
+  SoundLog();
   void listen(int64_t clock);  // after each frame, in ticks since the beginning
   bool heard(const std::string& sound) const;
   size_t count() const { return all_.size(); }

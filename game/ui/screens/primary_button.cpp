@@ -1,4 +1,4 @@
-#include "game/ui/screens/bright_button.h"
+#include "game/ui/screens/primary_button.h"
 
 #include "engine/draw/camera.h"
 #include "engine/ui/canvas.h"
@@ -11,19 +11,19 @@ namespace game {
 
 using engine::SceneObject;
 
-static bool isBright(const SceneObject& object) {
+static bool isPrimary(const SceneObject& object) {
   const auto* card = object.get<engine::Card>();
   return card && *card->style == "primary";
 }
 
 static void gather(SceneObject& object, std::vector<SceneObject*>& found) {
   if (!object.active()) return;
-  const bool bright = isBright(object) || (!object.children().empty() && isBright(*object.children()[0]));
+  const bool bright = isPrimary(object) || (!object.children().empty() && isPrimary(*object.children()[0]));
   if (bright && object.get<engine::Button>()) found.push_back(&object);
   for (SceneObject* child : object.children()) gather(*child, found);
 }
 
-void PressBrightButton() {
+void PressPrimaryButton() {
   SceneObject* dialogs = UIContext::Instance().DialogRoot.get();
   std::vector<SceneObject*> found;
   if (dialogs && !dialogs->children().empty()) gather(*dialogs->children().back(), found);

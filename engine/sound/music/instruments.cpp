@@ -1,4 +1,4 @@
-#include "engine/sound/music/voices.h"
+#include "engine/sound/music/instruments.h"
 
 #include <algorithm>
 #include <cmath>

@@ -9,16 +9,16 @@
 
 namespace base {
 
-class AsAnybody {
+class AsUnprivilegedUser {
  public:
-  explicit AsAnybody(const std::vector<std::string>& owned) {
+  explicit AsUnprivilegedUser(const std::vector<std::string>& owned) {
     constexpr uid_t kNobody = 65534;
     if (!isRoot_) return;
     for (const std::string& path : owned) EXPECT_EQ(::chown(path.c_str(), kNobody, kNobody), 0);
     EXPECT_EQ(::seteuid(kNobody), 0);
   }
-  ~AsAnybody() { EXPECT_TRUE(!isRoot_ || ::seteuid(0) == 0); }
-  AsAnybody(const AsAnybody&) = delete;
+  ~AsUnprivilegedUser() { EXPECT_TRUE(!isRoot_ || ::seteuid(0) == 0); }
+  AsUnprivilegedUser(const AsUnprivilegedUser&) = delete;
 
  private:
   const bool isRoot_ = ::geteuid() == 0;

@@ -1,4 +1,4 @@
-// Small content made in code, and a way to read log lines.
+// Definitions that a test creates in code.
 #pragma once
 
 #include <functional>

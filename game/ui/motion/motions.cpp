@@ -1,4 +1,4 @@
-#include "game/ui/motion/kit.h"
+#include "game/ui/motion/motions.h"
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-#include "backend/front/talk.h"
+#include "backend/front/peer_connections.h"
 
 #include <array>
 #include <boost/asio/post.hpp>
@@ -139,11 +139,11 @@ class WebSocketTalker : public QueuedPeer {
 
 }  // namespace
 
-void talkOverTcp(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers, std::string_view begin) {
+void serveTcpPeer(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers, std::string_view begin) {
   std::make_shared<PlainTalker>(std::move(socket), std::move(handlers))->begin(begin);
 }
 
-void talkOverWebSocket(tcp::socket socket, Stream::Request request, std::shared_ptr<const PeerHandlers> handlers) {
+void serveWebSocketPeer(tcp::socket socket, Stream::Request request, std::shared_ptr<const PeerHandlers> handlers) {
   std::make_shared<WebSocketTalker>(std::move(socket), std::move(handlers))
       ->begin(std::make_shared<const Stream::Request>(std::move(request)));
 }

@@ -1,4 +1,4 @@
-#include "game/view/ghosted_house.h"
+#include "game/view/ghost_material.h"
 
 #include "engine/motion/particles.h"
 #include "engine/scene/world.h"

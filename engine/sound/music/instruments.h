@@ -19,8 +19,8 @@ struct Stroke {
 using Instrument = std::vector<float> (*)(const Stroke& stroke, base::Random& random);
 
 Instrument findInstrument(std::string_view name);  // null for an unknown name
-// How many seconds a voice begins before its tone: a finger touches the string first.
-double leadOf(Instrument voice);
+// How many seconds an instrument is heard before its tone: a finger touches the string first.
+double leadOf(Instrument instrument);
 std::vector<std::string_view> instrumentNames();
 
 }  // namespace engine

@@ -1,4 +1,4 @@
-#include "content/looks_tool/shelf.h"
+#include "content/looks_tool/look_cache.h"
 
 #include <atomic>
 #include <exception>
@@ -16,7 +16,7 @@ namespace {
 constexpr std::string_view kBakingVersion = "baked 10";  // change the number when baking changes
 }
 
-std::shared_ptr<engine::Mesh> LookShelf::make(const std::string& name) const {
+std::shared_ptr<engine::Mesh> LookCache::make(const std::string& name) const {
   Shape shape = book_.build(name), far;
   if (!shape.open) far = book_.build(name, true);
   std::string file;
@@ -38,7 +38,7 @@ std::shared_ptr<engine::Mesh> LookShelf::make(const std::string& name) const {
   return mesh;
 }
 
-std::shared_ptr<engine::Mesh> LookShelf::get(const std::string& name) {
+std::shared_ptr<engine::Mesh> LookCache::get(const std::string& name) {
   std::shared_ptr<engine::Mesh>& mesh = ready_[name];
   if (mesh) return mesh;
   if (book_.has(name)) return mesh = make(name);
@@ -46,7 +46,7 @@ std::shared_ptr<engine::Mesh> LookShelf::get(const std::string& name) {
   return mesh = engine::missingMesh();
 }
 
-void LookShelf::prepare(const std::vector<std::string>& names) {
+void LookCache::prepare(const std::vector<std::string>& names) {
   if (!cacheFolder_.empty()) base::makeFolder(cacheFolder_);
   std::vector<std::string> open;
   for (const std::string& name : std::set<std::string>(names.begin(), names.end())) {

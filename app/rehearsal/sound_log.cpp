@@ -1,4 +1,4 @@
-#include "app/rehearsal/ear.h"
+#include "app/rehearsal/sound_log.h"
 
 #include <cmath>
 #include <cstdio>
@@ -27,13 +27,13 @@ static void eachVoice(F&& call) {
   }
 }
 
-Ear::Ear() {
+SoundLog::SoundLog() {
   raising_ = game::AudioRaised().on([this](const game::AudioRequest& sound) {
     if (!sound.stop) ++sounds_[std::string(sound.id)].raised;
   });
 }
 
-void Ear::listen(int64_t clock) {
+void SoundLog::listen(int64_t clock) {
   eachVoice([&](const game::SoundGroup::Voice& voice) {
     int64_t& began = voices_.try_emplace(&voice, -1).first->second;
     if (std::exchange(began, voice.startedInFrame) == voice.startedInFrame || !voice.IsPlaying()) return;
@@ -45,34 +45,34 @@ void Ear::listen(int64_t clock) {
     quietest_ = std::min(quietest_, root->SoundSystem->GetSoundGroup(Group::music).Volume());
 }
 
-bool Ear::heard(const std::string& sound) const {
+bool SoundLog::heard(const std::string& sound) const {
   const auto found = sounds_.find(sound);
   return found != sounds_.end() && found->second.heard > 0;
 }
 
-void Ear::touched(const std::string& what, size_t countBefore) {
+void SoundLog::touched(const std::string& what, size_t countBefore) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   const bool audible = root && root->SoundSystem && !root->SoundSystem->GetGroupMute(Group::fx);
   if (audible && all_.size() == countBefore) ++silent_[what];
 }
 
-void Ear::expectAnswers() const {
+void SoundLog::expectAnswers() const {
   if (!silent_.empty()) throw base::BadOperation("touched without a sound:" + unanswered());
 }
 
-std::string Ear::unanswered() const {
+std::string SoundLog::unanswered() const {
   std::string names;
   for (const auto& [what, times] : silent_) names += " " + what + " " + std::to_string(times);
   return names;
 }
 
-void Ear::expectSilence() const {
+void SoundLog::expectSilence() const {
   eachVoice([](const game::SoundGroup::Voice& voice) {
     if (voice.IsPlaying() && !voice.source->mute) throw base::BadOperation(voice.sound->id + " is playing");
   });
 }
 
-void Ear::writeReport(const std::string& folder) const {
+void SoundLog::writeReport(const std::string& folder) const {
   std::string heard, silent;
   for (const auto& [id, sound] : sounds_) {
     heard += sound.heard ? " " + id + " " + std::to_string(sound.heard) : "";

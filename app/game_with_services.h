@@ -10,13 +10,13 @@ namespace app {
 
 struct Services;
 
-class Product {
+class GameWithServices {
  public:
-  Product(engine::App& game, const Options& options, const std::string& content);
-  ~Product();
+  GameWithServices(engine::App& game, const Options& options, const std::string& content);
+  ~GameWithServices();
   bool playable() const;                                  // the player's city is loaded
   std::string codeFor(const std::string& address) const;  // the code that would be emailed; empty without services
-  void cutOff(bool off) const;                            // makes the services unreachable
+  void setOffline(bool off) const;                        // makes the services unreachable
   // See backend/front/faults.h. `seconds`: for a delay; 0: its default. The service "all" means each of them.
   void causeFault(const std::string& service, const std::string& fault, int times, double seconds = 0) const;
   std::string storedSave(const std::string& player) const;  // as stored by the services
