@@ -7,23 +7,35 @@
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/acknowledge_visit.h"
+#include "game/transactions/actions/add_milestone_stat_flag.h"
 #include "game/transactions/actions/advance_population.h"
 #include "game/transactions/actions/bank_tap_to_collect_currency.h"
+#include "game/transactions/actions/change_player_locale.h"
+#include "game/transactions/actions/change_player_name.h"
+#include "game/transactions/actions/chest_claim.h"
 #include "game/transactions/actions/collect_bank.h"
 #include "game/transactions/actions/collect_citizen_action.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/collect_critter.h"
 #include "game/transactions/actions/collect_tap_to_collect_currency.h"
 #include "game/transactions/actions/complete_daily_task.h"
+#include "game/transactions/actions/complete_dynamic_quest.h"
 #include "game/transactions/actions/complete_project.h"
 #include "game/transactions/actions/execute_citizen_action.h"
+#include "game/transactions/actions/increment_session_count.h"
 #include "game/transactions/actions/merge_tiles.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/actions/paint_building.h"
 #include "game/transactions/actions/refresh_daily_tasks.h"
+#include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/actions/set_city_currency_per_hour.h"
+#include "game/transactions/actions/set_last_seen_rank.h"
 #include "game/transactions/actions/set_minigame_result.h"
+#include "game/transactions/actions/start_dynamic_quest.h"
+#include "game/transactions/actions/unlock_land_subdivision.h"
 #include "game/transactions/actions/upgrade_building.h"
+#include "game/transactions/actions/upgrade_caps.h"
+#include "game/transactions/actions/view_project.h"
 #include "tests/kit/game_server/world.h"
 
 namespace backend {
@@ -157,6 +169,15 @@ struct Town : kit::World {
     const TileCoordinates park(plots[0]);
     for (int i = 0; i < count; ++i) device.run<CollectCritter>("0", park.x, park.y, "critter_duck", true);
   }
+  void choose(kit::Device& device, int32_t number, const char* name, const char* language, const char* colours) {
+    const TileCoordinates home(plots[0]);
+    device.run<SetBlobFlag>("card", number);
+    device.run<SetLastSeenRank>(5, number);
+    device.run<ChangePlayerName>(name, "en");
+    device.run<ChangePlayerLocale>(language);
+    device.run<PaintBuilding>("0", home.x, home.y, colours);
+    device.run<IncrementSessionCount>(now());
+  }
   int32_t collect(kit::Device& device) {
     int32_t done = 0;
     for (int32_t i = 0; i < 3; ++i) done += device.run<CompleteDailyTask>(i, now())->IsSuccess();
@@ -200,12 +221,22 @@ TEST_P(LateAction, DoesNotUndoWhatAnotherDeviceHasDone) {
   test.tablet(town);
   town.tablet.processor().SynchronizeAsync().value();
   town.phone.kill(), town.phone.start();  // the actions come from its files
+  const SyncResult sent = town.phone.processor().SynchronizeAsync().value();
+  EXPECT_LT(LossOf(sent.GetTransactionResults(SyncOperationMask::All)).Severity, ProgressLossSeverity::Major)
+      << "the player would read that progress is lost: " << sent.ToString();
   town.agree();
   test.after(town);
   for (kit::Device* device : {&town.phone, &town.tablet}) {
     EXPECT_EQ(device->blob().ComputeChecksum(), town.storedChecksum());
     EXPECT_TRUE(device->processor().Batcher.BatchList.Batches.empty());
   }
+}
+
+// What the player does on both devices counts once.
+Case onBoth(const char* what, std::function<void(Town&)> before, std::function<void(Town&, kit::Device&)> act,
+            std::function<void(Town&)> after) {
+  return {what, std::move(before), [act](Town& t) { act(t, t.phone); }, [act](Town& t) { act(t, t.tablet); },
+          std::move(after)};
 }
 
 const Case kCases[] = {
@@ -244,17 +275,15 @@ const Case kCases[] = {
        t.merge(t.tablet, kHome, {0, 1});
      },
      [](Town& t) { EXPECT_EQ(t.ids(0, 3), kBetterHome + (" " + kNothing) + kNothing); }},
-    {"SameMerge",
-     [](Town& t) {
-       for (int i = 0; i < 3; ++i) t.build(t.phone, i, kHome);
-     },
-     [](Town& t) {
-       t.merge(t.phone, kHome, {0, 1});
-     },
-     [](Town& t) {
-       t.merge(t.tablet, kHome, {0, 1});
-     },
-     [](Town& t) { EXPECT_EQ(t.ids(0, 3), kBetterHome + (" " + kNothing) + kHome + " "); }},
+    onBoth(
+        "SameMerge",
+        [](Town& t) {
+          for (int i = 0; i < 3; ++i) t.build(t.phone, i, kHome);
+        },
+        [](Town& t, kit::Device& device) {
+          t.merge(device, kHome, {0, 1});
+        },
+        [](Town& t) { EXPECT_EQ(t.ids(0, 3), kBetterHome + (" " + kNothing) + kHome + " "); }),
     {"LandmarkPlacedTwice",
      [](Town& t) {
        t.agree();
@@ -274,16 +303,13 @@ const Case kCases[] = {
        EXPECT_EQ(t.at(t.phone, 4).Xp, 5);
        EXPECT_EQ(t.at(t.phone, 4).CritterId, "critter_duck");
      }},
-    {"ParkGrownOnBothDevices", [](Town& t) { t.plantPark(), t.collectDucks(t.phone, 8); },
-     [](Town& t) {
-       const TileCoordinates park(t.plots[0]);
-       EXPECT_TRUE(t.phone.run<UpgradeBuilding>("0", park.x, park.y)->IsSuccess());
-     },
-     [](Town& t) {
-       const TileCoordinates park(t.plots[0]);
-       EXPECT_TRUE(t.tablet.run<UpgradeBuilding>("0", park.x, park.y)->IsSuccess());
-     },
-     [](Town& t) { EXPECT_EQ(t.ids(0, 1), "BuildingPark_1 "); }},
+    onBoth(
+        "GrownPark", [](Town& t) { t.plantPark(), t.collectDucks(t.phone, 8); },
+        [](Town& t, kit::Device& device) {
+          const TileCoordinates park(t.plots[0]);
+          EXPECT_TRUE(device.run<UpgradeBuilding>("0", park.x, park.y)->IsSuccess());
+        },
+        [](Town& t) { EXPECT_EQ(t.ids(0, 1), "BuildingPark_1 "); }),
     {"AnimalsOfAGrownPark", [](Town& t) { t.plantPark(); }, [](Town& t) { t.collectDucks(t.phone, 5); },
      [](Town& t) {
        t.collectDucks(t.tablet, 8);
@@ -527,6 +553,79 @@ const Case kCases[] = {
        EXPECT_EQ(t.phone.blob().GetStorageAmount(AcknowledgeContest::Trophy), 2);
        EXPECT_EQ(t.phone.blob().ContestAck, 6);
      }},
+    onBoth(
+        "Land", nullptr, [](Town&, kit::Device& device) { device.run<UnlockLandSubdivision>("0", "meadow"); },
+        [](Town& t) { EXPECT_EQ(t.phone.blob().Cities["0"]->UnlockedSubdivisions.Count(), 1); }),
+    onBoth(
+        "Milestone", nullptr, [](Town&, kit::Device& device) { device.run<AddMilestoneStatFlag>("first merge"); },
+        [](Town& t) { EXPECT_EQ(t.phone.blob().Flags["first merge"], 1); }),
+    onBoth(
+        "Caps", nullptr, [](Town&, kit::Device& device) { device.run<UpgradeCaps>("0"); },
+        [](Town& t) { EXPECT_EQ(t.phone.blob().Flags["MaxCaps"], 1); }),
+    onBoth(
+        "Chest",
+        [](Town& t) {
+          t.agree();
+          t.server.edit(t.player, [](PlayerBlob& blob) { blob.GrantedChests.Add("PouchOfGoldChest"); });
+        },
+        [](Town& t, kit::Device& device) { device.run<ChestClaim>("PouchOfGoldChest", t.now()); },
+        [](Town& t) { EXPECT_EQ(t.has("gold"), 50 + 100); }),
+    onBoth(
+        "Delivery", nullptr,
+        [](Town& t, kit::Device& device) {
+          device.run<StartDynamicQuest>(*t.shelf.get({}, {}), device.blob());
+          for (const char* item : {"Coin", "EPGreen", "EPYellow"}) t.earn(device, item, 100);
+          EXPECT_TRUE(device.run<CompleteDynamicQuest>(device.blob(), t.now())->IsSuccess());
+        },
+        [](Town& t) { EXPECT_EQ(t.phone.blob().CompletedDynamicQuests.size(), 1u); }),
+    onBoth(
+        "PlayedGame",
+        [](Town& t) {
+          t.phone.run<RefreshDailyTasks>(t.now());
+          t.phone.run<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPPink", 50}});
+          t.agree();
+          t.server.edit(t.player, [](PlayerBlob& blob) {
+            blob.DailyTasks[0]->GoalId = "task_fair_hard";
+            blob.DailyTasks[0]->Requirement = 9;
+          });
+        },
+        [](Town& t, kit::Device& device) { device.run<AcknowledgeMinigameResult>("0", "Pachinko", t.now()); },
+        [](Town& t) { EXPECT_EQ(t.phone.blob().DailyTasks[0]->Progress.Value(), 1); }),
+    {"Choices", [](Town& t) { t.build(t.phone, 0, kHome); }, [](Town& t) { t.choose(t.phone, 1, "Ann", "en", "red"); },
+     [](Town& t) {
+       t.clock->advance(kDay);
+       t.choose(t.tablet, 2, "Bea", "fr", "blue");
+     },
+     [](Town& t) {
+       const PlayerBlob& blob = t.phone.blob();
+       EXPECT_EQ(blob.Flags["card"], 2);
+       EXPECT_EQ(blob.LastSeenRank[5], 2);
+       EXPECT_EQ(blob.PlayerName.Value(), "Bea");
+       EXPECT_EQ(blob.Locale.Value(), "fr");
+       EXPECT_EQ(t.at(t.phone, 0).PaletteId, "blue");
+       EXPECT_GT(blob.SessionInfo.SessionTimestamp.Value(), t.now().plusSeconds(-kDay / 2))
+           << "the sessions of a later day count";
+     }},
+    {"NewPage",
+     [](Town& t) {
+       for (const char* item : {"Coin", "EPGreen"}) t.earn(t.phone, item, 2000);
+     },
+     [](Town& t) { t.phone.run<ViewProject>("ScheduleGreen"); },
+     [](Town& t) {
+       EXPECT_TRUE(t.tablet.run<CompleteProject>("ScheduleGreen", "ProjectWindowBoxes", t.now())->IsSuccess());
+     },
+     [](Town& t) {
+       EXPECT_TRUE(t.phone.blob().NewProjects.contains("ScheduleGreen")) << "the player has not seen it";
+     }},
+    {"FairWithOtherPrizes",
+     [](Town& t) {
+       t.phone.run<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPGreen", 9}});
+     },
+     [](Town& t) {
+       t.phone.run<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPPink", 1}});
+     },
+     [](Town& t) { t.addMarker(t.tablet); },
+     [](Town& t) { EXPECT_EQ(t.phone.blob().Minigames["Pachinko"]->keys(), std::vector<std::string>{"EPPink"}); }},
 };
 
 INSTANTIATE_TEST_SUITE_P(Actions, LateAction, testing::ValuesIn(kCases),
