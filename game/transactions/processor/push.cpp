@@ -201,6 +201,13 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
     co_return state.end(PushResultType::Exception, answer->Exception.value_or("(no exception message)"));
   }
 
+  // The answer to a repeated batch lacks its refusals. The batch waits for the next pull, which finds it settled; a
+  // server that has lost the save judges it again.
+  const auto succeeded = [](const TransactionResultPtr& result) { return result && result->IsSuccess(); };
+  if (answer->ResultType == BatchResultType::TransactionFailure &&
+      std::ranges::all_of(answer->TransactionResults, succeeded))
+    co_return state.mayContinueAfter(*answer, *this, log);
+
   const auto settling = handleBatchAnswer(operation, state, *batch, *answer);
   co_await settling;
   if (answer->Exception) log.AppendLineFormat(Error, "Push: BatchResult.Exception: {0}", *answer->Exception);

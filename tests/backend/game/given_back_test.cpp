@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/text/format.h"
+#include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/game_server/world.h"
@@ -69,6 +70,22 @@ TEST_F(SaveFromTheDevice, IsStoredOnceEvenIfTheAnswerIsLost) {
   world.link.nextFault = [&] { return std::exchange(first, false) ? Fault::ResponseLost : Fault::None; };
   EXPECT_EQ(sync(world.phone), game::PushResultType::Exception);
   expectAgreed(4);
+}
+
+// The answer to a refused action is lost, and the pull after the repeated one fails.
+TEST_F(SaveFromTheDevice, HoldsNothingThatTheServerHasRefused) {
+  using enum kit::Link::Fault;
+  const int32_t gold = world.phone.blob().GetInventoryAmount("gold");
+  mark(1);
+  world.phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
+                                             std::vector<game::CurrencyPair>{{"gold", 5}}, world.now());
+  world.link.nextFault = [calls = 0]() mutable { return ++calls == 1 ? ResponseLost : calls == 2 ? None : Offline; };
+  for (int i = 0; i < 2; ++i) sync(world.phone);
+  world.link.nextFault = [] { return None; };
+  world.players.removeSave(world.player);
+  world.phone.processor().PullAsync().value();
+  expectAgreed(4);
+  EXPECT_EQ(world.phone.blob().GetInventoryAmount("gold"), gold);
 }
 
 // First the services are restored from a backup, then the game from another one, in which these actions still wait.

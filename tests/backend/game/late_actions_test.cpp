@@ -54,19 +54,6 @@ struct Town : kit::World {
       if (tile->IsEmptyPlot()) plots.push_back(index);
     }
   }
-  void agree() {
-    for (int i = 0; i < 3; ++i) {
-      for (kit::Device* device : {&phone, &tablet}) device->processor().SynchronizeAsync().value();
-    }
-    for (kit::Device* device : {&phone, &tablet}) device->processor().PullAsync().value();
-  }
-
-  // Sets the phone's clock, and starts its game again.
-  void turn(int64_t days) {
-    clock->changeDeviceClock({days * base::TimeSpan::kDay});
-    base::syncUtc();
-    phone.kill(), phone.start();
-  }
 
   // ---- what the player does; plots count from 0 ----
   using Tiles = std::vector<std::pair<int, std::shared_ptr<TileData>>>;
@@ -101,13 +88,13 @@ struct Town : kit::World {
     tablet.run<CollectBank>("0", now());
   }
   void hireBaker() {
-    agree();
+    syncBoth();
     server.edit(player, [](PlayerBlob& blob) {
       const auto baker = std::make_shared<CitizenData>();
       baker->Id = "CitizenBaker", baker->Number = 1;
       blob.Citizens.Add(baker);
     });
-    agree();
+    syncBoth();
   }
   void errand(kit::Device& device) {
     EXPECT_TRUE(device.run<ExecuteCitizenAction>("BakerTastes", 1, plots[0], now())->IsSuccess());
@@ -119,7 +106,7 @@ struct Town : kit::World {
     EXPECT_TRUE(phone.run<CollectCitizenAction>(number, now())->IsSuccess());
   }
   void greet(size_t times) {  // the same visitor, on plot 0
-    agree();
+    syncBoth();
     server.edit(player, [&](PlayerBlob& blob) {
       blob.Cities["0"]->VisitData.Set(plots[0], std::make_shared<std::vector<TileVisit>>(times, TileVisit(7, "like")));
     });
@@ -127,7 +114,7 @@ struct Town : kit::World {
   void seeGreeting(kit::Device& device) { device.run<AcknowledgeVisit>("0", TileCoordinates(plots[0]), int64_t{7}); }
   size_t greetings() { return phone.blob().Cities["0"]->VisitData[plots[0]]->size(); }
   // On the roof of a plot. `isReward`: they did not fit into the purse.
-  void leave(kit::Device& device, int plot, int32_t coins, bool isReward) {
+  void putCoinsOnRoof(kit::Device& device, int plot, int32_t coins, bool isReward) {
     const TileCoordinates roof(plots[plot]);
     const auto action = std::make_shared<BankTapToCollectCurrency>(
         "0", std::vector{ModifyTapToCollectBankAction{roof.x, roof.y, {{"Coin", coins}}}},
@@ -140,12 +127,12 @@ struct Town : kit::World {
   }
   void fillRoofAndPurse() {  // 1000 coins there, and room for 250
     build(phone, 0, kHome);
-    leave(phone, 0, 1000, false);
+    putCoinsOnRoof(phone, 0, 1000, false);
     earn(phone, "Coin", 2000);
   }
   void collectWhatFits() {
     collectRoof(phone, 0);
-    leave(phone, 0, 750, true);
+    putCoinsOnRoof(phone, 0, 750, true);
     EXPECT_EQ(has("Coin"), 2500);
   }
   void finishTasks(kit::Device& device) {  // merges, cars, painted houses: whatever today's tasks ask for
@@ -160,9 +147,9 @@ struct Town : kit::World {
     for (int i = 30; i < 110; ++i) build(device, i, kHome);
   }
   void plantPark() {  // on plot 0
-    agree();
+    syncBoth();
     server.edit(player, [](PlayerBlob& blob) { blob.Storage.Set(kPark, 1); });
-    agree();
+    syncBoth();
     build(phone, 0, kPark);
   }
   void collectDucks(kit::Device& device, int count) {  // for that park
@@ -214,7 +201,7 @@ TEST_P(LateAction, DoesNotUndoWhatAnotherDeviceHasDone) {
   const Case& test = GetParam();
   Town town;
   if (test.before) test.before(town);
-  town.agree();
+  town.syncBoth();
   town.clock->advance(60.0);
   test.phone(town);
   town.clock->advance(60.0);
@@ -224,7 +211,7 @@ TEST_P(LateAction, DoesNotUndoWhatAnotherDeviceHasDone) {
   const SyncResult sent = town.phone.processor().SynchronizeAsync().value();
   EXPECT_LT(LossOf(sent.GetTransactionResults(SyncOperationMask::All)).Severity, ProgressLossSeverity::Major)
       << "the player would read that progress is lost: " << sent.ToString();
-  town.agree();
+  town.syncBoth();
   test.after(town);
   for (kit::Device* device : {&town.phone, &town.tablet}) {
     EXPECT_EQ(device->blob().ComputeChecksum(), town.storedChecksum());
@@ -286,7 +273,7 @@ const Case kCases[] = {
         [](Town& t) { EXPECT_EQ(t.ids(0, 3), kBetterHome + (" " + kNothing) + kHome + " "); }),
     {"LandmarkPlacedTwice",
      [](Town& t) {
-       t.agree();
+       t.syncBoth();
        t.server.edit(t.player, [](PlayerBlob& blob) { blob.Storage.Set(kLandmark, 1); });
      },
      [](Town& t) { t.build(t.phone, 0, kLandmark); }, [](Town& t) { t.build(t.tablet, 4, kLandmark); },
@@ -361,20 +348,21 @@ const Case kCases[] = {
      [](Town& t) {
        t.fillRoofAndPurse();
        t.collectRoof(t.phone, 0);
-       t.leave(t.phone, 0, 1000, false);
+       t.putCoinsOnRoof(t.phone, 0, 1000, false);
      },
      [](Town& t) {
        t.collectRoof(t.phone, 0);
-       t.leave(t.phone, 0, 1000, true);
+       t.putCoinsOnRoof(t.phone, 0, 1000, true);
      },
-     [](Town& t) { t.leave(t.tablet, 1, 10, true); }, [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 2500 + 1000); }},
+     [](Town& t) { t.putCoinsOnRoof(t.tablet, 1, 10, true); },
+     [](Town& t) { EXPECT_EQ(t.coinsWithRoof(0), 2500 + 1000); }},
     {"RoofOfPrizes",
      [](Town& t) {
        t.phone.run<RefreshDailyTasks>(t.now());
        t.fillRoofAndPurse();
        t.collectWhatFits();
        t.earn(t.phone, "Coin", 50);  // lost, as the purse is full
-       t.agree();
+       t.syncBoth();
        t.server.edit(t.player, [](PlayerBlob& blob) {
          for (const auto& task : blob.DailyTasks) task->Collected.SetValue(true);
          DailyTaskData& last = *blob.DailyTasks[0];
@@ -389,8 +377,8 @@ const Case kCases[] = {
        t.phone.run<AcknowledgeMinigameResult>("0", "Pachinko", t.now());
        t.phone.run<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::BALLOON_TAP,
                                         std::vector<CurrencyPair>{{"Coin", 30}}, t.now());
-       t.leave(t.phone, 0, 7, false);
-       t.leave(t.phone, 0, 1000 + CompleteDailyTask::kBonusCoins + 100 + 30, true);
+       t.putCoinsOnRoof(t.phone, 0, 7, false);
+       t.putCoinsOnRoof(t.phone, 0, 1000 + CompleteDailyTask::kBonusCoins + 100 + 30, true);
      },
      [](Town& t) {
        t.earn(t.tablet, "Coin", -2500);
@@ -426,7 +414,7 @@ const Case kCases[] = {
     {"ChestOfYesterday",
      [](Town& t) {
        t.phone.run<RefreshDailyTasks>(t.now());
-       t.agree();
+       t.syncBoth();
        t.server.edit(t.player, [](PlayerBlob& blob) {
          for (const auto& task : blob.DailyTasks) task->Collected.SetValue(true);
        });
@@ -465,7 +453,7 @@ const Case kCases[] = {
      [](Town& t) {
        t.tablet.run<CollectBank>("0", t.now());
        t.clock->advance(3600.0);
-       t.agree();
+       t.syncBoth();
        t.tablet.run<CollectBank>("0", t.now());
      },
      [](Town& t) { EXPECT_EQ(t.has("EPWhite"), 5 * 3600 + 120); }},
@@ -478,7 +466,7 @@ const Case kCases[] = {
        t.clock->advance(600.0);
        t.earn(t.phone, "EPWhite", 600);
        t.earn(t.phone, "Marker", 1);
-       t.leave(t.phone, 0, 10, false);
+       t.putCoinsOnRoof(t.phone, 0, 10, false);
      },
      &Town::openTheTablet,
      [](Town& t) {
@@ -565,7 +553,7 @@ const Case kCases[] = {
     onBoth(
         "Chest",
         [](Town& t) {
-          t.agree();
+          t.syncBoth();
           t.server.edit(t.player, [](PlayerBlob& blob) { blob.GrantedChests.Add("PouchOfGoldChest"); });
         },
         [](Town& t, kit::Device& device) { device.run<ChestClaim>("PouchOfGoldChest", t.now()); },
@@ -583,7 +571,7 @@ const Case kCases[] = {
         [](Town& t) {
           t.phone.run<RefreshDailyTasks>(t.now());
           t.phone.run<SetMinigameResult>(0, "0", "Pachinko", std::vector<MinigameResult>{{"EPPink", 50}});
-          t.agree();
+          t.syncBoth();
           t.server.edit(t.player, [](PlayerBlob& blob) {
             blob.DailyTasks[0]->GoalId = "task_fair_hard";
             blob.DailyTasks[0]->Requirement = 9;
@@ -639,9 +627,9 @@ TEST(ChangedClock, PaysThePrizesOfADayOnce) {
   town.finishTasks(phone);
   const int32_t paid = town.collect(phone);
   EXPECT_GT(paid, 0);
-  town.agree();
-  town.turn(-3);
-  town.agree();
+  town.syncBoth();
+  town.moveClock({-3 * base::TimeSpan::kDay});
+  town.syncBoth();
   for (const int64_t days : {0, 3}) {
     town.clock->advance(static_cast<double>(days * kDay));
     phone.run<RefreshDailyTasks>(town.now());
@@ -655,28 +643,28 @@ struct EarningTown : Town {
   static constexpr int32_t kHour = 3600;
   EarningTown() {
     phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{"EPWhite", kHour}}, now());
-    returns();
-    agree();
+    collectBank();
+    syncBoth();
   }
-  void returns() { phone.run<CollectBank>("0", now()); }
+  void collectBank() { phone.run<CollectBank>("0", now()); }
 };
 
 // For weeks the phone is used every hour, and each time also the tablet, which has no connection.
 TEST(LateEarnings, CountIfBothDevicesWereUsed) {
   EarningTown town;
   town.earn(town.tablet, "EPWhite", 10);
-  town.agree();
+  town.syncBoth();
   const int32_t before = town.has("EPWhite");
   constexpr int kTimes = 150;
   for (int i = 0; i < kTimes; ++i) {
     town.clock->advance(EarningTown::kHour);
-    town.returns();
+    town.collectBank();
     town.clock->advance(60.0);
     town.earn(town.tablet, "EPWhite", 10);
     town.clock->advance(60.0);
     town.earn(town.phone, "EPWhite", 10);
   }
-  town.agree();
+  town.syncBoth();
   EXPECT_NEAR(town.has("EPWhite") - before, kTimes * (EarningTown::kHour + 20), 5);
 }
 
@@ -687,21 +675,21 @@ TEST(ChangedClock, PaysNoYearTwice) {
   constexpr int32_t kHour = EarningTown::kHour;
   town.earn(tablet, "EPWhite", 1);
   town.clock->advance(8 * kHour);
-  town.turn(365);
-  town.returns();
+  town.moveClock({365 * base::TimeSpan::kDay});
+  town.collectBank();
   phone.processor().SynchronizeAsync().value();
   int32_t paid = town.has("EPWhite");
   EXPECT_NEAR(paid, (365 * 24 + 8) * kHour, 5);
-  town.turn(-365);
-  town.agree();
-  town.returns();
+  town.moveClock({-365 * base::TimeSpan::kDay});
+  town.syncBoth();
+  town.collectBank();
   EXPECT_NEAR(town.has("EPWhite"), paid, 5);
   town.clock->advance(kHour);
   town.earn(tablet, "EPWhite", 100);
-  town.agree();
+  town.syncBoth();
   EXPECT_NEAR(town.has("EPWhite"), paid += 100, 5) << "the tablet has earned this after the clock was right";
   town.clock->advance(36 * kHour);
-  town.returns();
+  town.collectBank();
   EXPECT_NEAR(town.has("EPWhite"), paid, 5);
 }
 
@@ -713,19 +701,19 @@ TEST(ChangedClock, PaysNoMonthTwice) {
   town.clock->advance(60.0 * kDay);
   tablet.run<CollectBank>("0", town.now());
   town.clock->advance(kHour);
-  town.returns();
+  town.collectBank();
   const int32_t paid = town.has("EPWhite");
   phone.processor().SynchronizeAsync().value();
-  town.turn(-30);
+  town.moveClock({-30 * base::TimeSpan::kDay});
   phone.processor().PullAsync().value();
   town.clock->advance(kHour);
-  town.returns();
+  town.collectBank();
   EXPECT_NEAR(town.has("EPWhite"), paid, 5) << "a month ago this hour was paid";
   phone.processor().SynchronizeAsync().value();
-  town.turn(30);
-  town.agree();
+  town.moveClock({30 * base::TimeSpan::kDay});
+  town.syncBoth();
   town.clock->advance(kHour);
-  town.returns();
+  town.collectBank();
   EXPECT_NEAR(town.has("EPWhite"), paid + 2 * kHour, 5) << "the month was paid, but for its last two hours";
 }
 
@@ -740,7 +728,7 @@ TEST(ChangedClock, PaysAnErrandOnce) {
   town.finishErrand();
   town.link.serverTime = base::utcNow().plus(-kAhead);
   town.phone.processor().PullAsync().value();
-  town.agree();
+  town.syncBoth();
   EXPECT_EQ(town.has("Coin"), 300 + 5);
   EXPECT_EQ(town.phone.blob().CitizenActions.Count(), 0);
 }
@@ -758,18 +746,18 @@ TEST(ChangedClock, LosesNoPrize) {
         EXPECT_GT(town.collect(phone), 0);
         EXPECT_GE(town.has("Coin"), 1000);
       };
-      town.agree();
-      town.turn(days);
+      town.syncBoth();
+      town.moveClock({days * base::TimeSpan::kDay});
       phone.run<RefreshDailyTasks>(town.now());
       town.finishTasks(phone);
       town.earn(phone, "Coin", -town.has("Coin"));
-      wasSent ? town.agree() : collects();
-      town.turn(-days);
+      wasSent ? town.syncBoth() : collects();
+      town.moveClock({-days * base::TimeSpan::kDay});
       if (wasSent) phone.processor().PullAsync().value();
       tablet.run<RefreshDailyTasks>(town.now());
       tablet.processor().SynchronizeAsync().value();
       if (wasSent) collects();
-      town.agree();
+      town.syncBoth();
       EXPECT_GE(town.has("Coin"), 1000);
     }
   }

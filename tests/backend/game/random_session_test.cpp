@@ -81,14 +81,6 @@ class Session : public kit::World {
     checkCounts(device.blob(), *action);
   }
 
-  void syncBoth() {
-    quiet = true;
-    for (int i = 0; i < 3; ++i) {
-      for (kit::Device* device : {&phone, &tablet}) device->processor().SynchronizeAsync().value();
-    }
-    for (kit::Device* device : {&phone, &tablet}) device->processor().PullAsync().value();
-  }
-
   // An action that changes tiles must also count them again, see `RecountPlaced`.
   static void checkCounts(const game::PlayerBlob& save, const game::Transaction& after) {
     for (const auto& [id, city] : save.Cities) {
@@ -133,7 +125,7 @@ TEST(RandomSession, EndsWithEqualCopiesAndNothingLost) {
     session.syncBoth();
     session.quiet = false;
     session.play(500);
-    session.syncBoth();
+    session.quiet = true, session.syncBoth();
     for (kit::Device* device : {&session.phone, &session.tablet}) {
       EXPECT_EQ(device->blob().ComputeChecksum(), session.storedChecksum());
       EXPECT_EQ(session.markersOf(*device), session.marks);

@@ -102,9 +102,7 @@ class Ledger : public kit::World {
   void moveClockByHours(int32_t hours) {
     if (hours == 0) return;
     link.deliverLate();
-    clock->changeDeviceClock({hours * base::TimeSpan::kHour});
-    base::syncUtc();
-    for (kit::Device* device : {&phone, &tablet}) device->kill(), device->start();
+    moveClock({hours * base::TimeSpan::kHour});
   }
 
   void syncBoth() {

@@ -55,10 +55,8 @@ class ClockedCity : public kit::World {
   int64_t paidInCoins() { return (phone.blob().GetInventoryAmount("Coin") + spent_) * kHour / kCoinsPerHour; }
 
   void setClockAhead(int64_t ahead) {
-    clock->changeDeviceClock({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
-    base::syncUtc();
+    moveClock({(ahead - std::exchange(ahead_, ahead)) * base::TimeSpan::kSecond});
     earliest_ = std::min(earliest_, shown());
-    for (kit::Device* device : {&phone, &tablet}) device->kill(), device->start();
   }
   void sync() {  // fails without an error if the server is out of reach
     used->processor().PullAsync().value();

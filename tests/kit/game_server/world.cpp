@@ -32,6 +32,19 @@ void World::addMarker(Device& device) {
   ASSERT_TRUE(result->IsSuccess()) << result->ToString();
 }
 
+void World::syncBoth() {
+  for (int i = 0; i < 3; ++i) {
+    for (Device* device : {&phone, &tablet}) device->processor().SynchronizeAsync().value();
+  }
+  for (Device* device : {&phone, &tablet}) device->processor().PullAsync().value();
+}
+
+void World::moveClock(base::TimeSpan by) {
+  clock->changeDeviceClock(by);
+  base::syncUtc();
+  for (Device* device : {&phone, &tablet}) device->kill(), device->start();
+}
+
 int32_t World::storedChecksum() {
   game::PlayerBlob stored(player, shelf.get({}, {}).get(), nullptr);
   stored.Deserialize(players.readSave(player).User, true);

@@ -20,6 +20,9 @@ class World {
   void addMarker(Device& device);
   int32_t markersOf(Device& device) { return device.blob().GetInventoryAmount("Marker"); }
   base::OffsetDate now() const { return base::offsetNow(); }
+  void syncBoth();  // until both devices have everything
+  // The player sets the clock of both devices and starts their games again.
+  void moveClock(base::TimeSpan by);
   int32_t storedChecksum();  // checksum of the server's copy
 
   const std::shared_ptr<base::ManualClock> clock = std::make_shared<base::ManualClock>();
