@@ -1,44 +1,28 @@
-// Celebrations: a completed project, a discovery, a larger city. Afterwards the project's result follows: its building
-// is placed, or the next book opens.
+// Celebrations: a completed project, a discovery, a larger city.
 #include <algorithm>
-#include <set>
 
 #include "base/data/hold.h"
+#include "base/text/format.h"
 #include "engine/scene/assets.h"
-#include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
-#include "game/city/agents/city_sim.h"
-#include "game/city/city_systems.h"
-#include "game/city/critters/critter_system.h"
-#include "game/city/planning/build_mode_model.h"
-#include "game/city/planning/tool_box.h"
-#include "game/city/projects/project_monitoring_system.h"
-#include "game/city/rates/city_sim_fast.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/buff.h"
 #include "game/data/records/city.h"
 #include "game/data/records/loot.h"
-#include "game/play/board/gameboard_input_system.h"
-#include "game/play/hud/hud_root.h"
 #include "game/play/hud/make_room.h"
-#include "game/play/hud/screen_requests.h"
-#include "game/play/markers/collect_bubble.h"
 #include "game/play/quests/advisor.h"
 #include "game/play/quests/new_sights.h"
 #include "game/play/quests/newest_seen.h"
-#include "game/play/quests/quest_hints.h"
-#include "game/play/quests/quest_story.h"
+#include "game/play/quests/project_result.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
-#include "game/transactions/processor/save_replaced.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -239,105 +223,8 @@ void ProjectCompleteViewModel::Begin() {
   RaiseAudio(rowOf(type).sound);
 }
 
-// ---- what follows a project -----------------------------------------------------------------------------------------
-
-namespace {
-
-void offerRewardBuilding(const std::string& id) {
-  const auto* building = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
-  if (!building) return;
-  const glm::vec2 focus = Model().GameboardCameraSystem->FocusPoint.Value();
-  const TileCoordinates place = Model().GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
-  const auto tile = std::make_shared<TileData>(id, Model().CitySim->Random(65535));
-  Model().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place, tile, "effects/ready"};
-  Model().GameboardInputSystem->MergeRequested.raise();
-}
-
-// Highlights the tools for buildings that are now allowed.
-void hintZones(const std::string& buffId) {
-  const auto* buff = Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
-  for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
-    if (effect.Op != BuffOperation::ADD || effect.Type != BuffType::ZONE_CAP || !effect.Tile) continue;
-    const ZoneType zone = effect.Tile->TileType;
-    if (Model().GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
-    Model().ToolBox->ForceLockZone(zone, false);
-    if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
-  }
-}
-
-void openBookOf(const std::string& item) {
-  for (const ProtoProjectSchedule& schedule : Model().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-    if (schedule.ItemId == item && Model().ProjectMonitoringSystem->IsUnlocked(schedule))
-      return ShowProjectBooks(&schedule);
-  }
-}
-
-ZoneType zoneWithRaisedLimit(const std::string& buffId) {
-  const auto* buff = Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
-  for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
-    if (effect.Type == BuffType::ZONE_CAP && effect.Tile) return effect.Tile->TileType;
-  }
-  return ZoneType::EMPTY;
-}
-
-// Waits for the story: if the project was a quest's goal, the next advisor would close the tools.
-void afterTheStory(std::function<void()> act) {
-  QuestStory* story = QuestStory::Instance();
-  story ? story->AfterStory(std::move(act)) : act();
-}
-
-bool canPayFor(ZoneType zone) {
-  return Model().GameboardModel->GetInventoryObservable(kCoin).Value() >= Model().ToolBox->CakeCost(zone);
-}
-
-// A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
-bool questAsksForRoads() {
-  const QuestStory* story = QuestStory::Instance();
-  const ProtoQuest* wish = story ? story->Current() : nullptr;
-  if (!wish || wish->goalType != QuestGoalType::BUILD) return false;
-  const auto* wanted = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(wish->goalTileId);
-  return wanted && wanted->ZoneData && wanted->ZoneData->Type == ZoneType::ROAD;
-}
-
-void complete(const ProtoProject& project, bool isFree) {
-  switch (project.OnComplete) {
-    using enum ProtoProjectCompleteAction;
-    case None:
-      break;
-    case PickMayorName:  // the name is written on the building
-      NameRequested().raise();
-      [[fallthrough]];
-    case FindBuildingPlacement:
-      if (project.BuildingReward) offerRewardBuilding(project.BuildingReward->BuildingId);
-      break;
-    case ShowNewAdvisor:
-      if (project.CurrencyReward) openBookOf(project.CurrencyReward->ItemId);
-      break;
-    case StartZonePlacement:
-      if (!isFree) break;
-      afterTheStory([zone = zoneWithRaisedLimit(project.BuffReward)] {
-        UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (!hud || questAsksForRoads() || !canPayFor(zone)) return;
-        zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->SelectTool(BuildModeType::ZONE, zone);
-      });
-      break;
-    case SendBalloon:
-      Model().City->CritterSystem->SpawnHotAirBalloon(true);
-      break;
-    case CheckAutoCollect:
-      Model().CitySim->Earnings.CheckAutoCollect();
-      Model().CitySimFast->Recalculate();
-      break;
-  }
-  hintZones(project.BuffReward);
-}
-
-}  // namespace
-
-base::Event<>& NameRequested() {
-  static base::Event<> asked;
-  return asked;
-}
+// ---- the end of the celebration
+// --------------------------------------------------------------------------------------
 
 base::Event<>& MilestoneCelebrated() {
   static base::Event<> celebrated;
@@ -382,7 +269,7 @@ static void lookAtBuilding(const std::string& newBuilding) {
 
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
-  if (project) ShowNewSights(Model(), *project, [done = project](bool isFree) { complete(*done, isFree); });
+  if (project) ShowNewSights(Model(), *project, [done = project](bool isFree) { ShowProjectResult(*done, isFree); });
   if (type == Type::CityPopulationMilestone && !flies_) MilestoneCelebrated().raise();
   if (type == Type::BuildingDiscovered) lookAtBuilding(subject);
 }
@@ -471,60 +358,15 @@ void ShowProjectComplete(const ProtoProject& project) {
   ToDoList::Instance().Add(std::make_shared<ProjectCompleteDialogController>(Type::ProjectComplete, &project, ""));
 }
 
-// ---- triggers -------------------------------------------------------------------------------------------------------
-
-// Opens announcements on events of the city.
-class Announcer final : public engine::Component {
- public:
-  void onStarted() override {
-    const ModelRoot* session = ModelRoot::Current();
-    if (!session || !session->City || !session->LocalPlayerInfo) return;
-    listen(session->ScreenRequests->MilestoneReached, [] { ShowAnnouncement(Type::CityPopulationMilestone); });
-    listen(session->ScreenRequests->ReadyBookRequested,
-           [session] { ShowProjectBooks(session->ProjectMonitoringSystem->SuggestedSchedule()); });
-    const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
-    const auto readDiscovered = [this, &discovered] {
-      known_.clear();
-      for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
-    };
-    readDiscovered();
-    for (base::Event<>* event : SaveReplacedEvents(*session->TransactionProcessor)) listen(*event, readDiscovered);
-    listen(discovered.CollectionModified, [this, session](const auto& change) {
-      if (change.Modification != HashSetModification::Add) return;
-      const std::string id = change.SingleItem.value_or("");
-      if (!known_.insert(id).second || session->TransactionProcessor->IsRerunningActions()) return;
-      const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(id);
-      if (item && item->Celebrate) start(announceDiscovery(id));
-      if (session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(id))
-        ShowAnnouncement(Type::CritterDiscovered, id);
-    });
-  }
-
- private:
-  // Waits until its icon has faded over the roof, but not for long, as another screen may hide that.
-  static engine::Routine announceDiscovery(std::string id) {
-    constexpr double kLongestWaitSeconds = 2;
-    const double latest = engine::frameTime().now + kLongestWaitSeconds;
-    const engine::Wait faded(
-        [latest] { return !BuildingCollectViewModel::AnyShowsDiscovery() || engine::frameTime().now > latest; });
-    const Flyoff::DialogDelay dialogDelay(true);  // the story waits, too
-    co_yield faded;
-    ShowAnnouncement(Type::EPDiscovered, std::move(id));
-  }
-  // A save from the server reports everything again; what only that one knows was celebrated on another device.
-  std::set<std::string> known_;
-};
-
 }  // namespace game
 
 BINDABLE(ProjectCompleteViewModel, ScreenModel, _buildingAnchor, _capRaiseAnchor, cells, AnnouncementType, Package,
          Title1, Title2, CompletionKey, CompletionText, Name, Words, PopulationMilestoneAmount, GetDisoveredLevel,
          GetDiscoveredItem, RewardIcon, RewardModel, RewardPalette, UseRewardIcon, ButtonText, AdvisorImage,
          AdvisorModel, OnButtonPressed, CloseDialog);
-AUTHORED(Announcer);
 
 namespace game {
 
-void RegisterProjectComplete() { engine::registerComponents<ProjectCompleteViewModel, Announcer>(); }
+void RegisterProjectComplete() { engine::registerComponents<ProjectCompleteViewModel>(); }
 
 }  // namespace game

@@ -8,6 +8,7 @@ void RegisterDailyButton();
 void RegisterDailyTasks();
 void RegisterProjectBooks();
 void RegisterProjectCard();
+void RegisterAnnouncer();
 void RegisterProjectComplete();
 void RegisterProjectOffer();
 void RegisterQuestCard();
@@ -21,6 +22,7 @@ void RegisterQuestTypes() {
   RegisterDailyTasks();
   RegisterProjectBooks();
   RegisterProjectCard();
+  RegisterAnnouncer();
   RegisterProjectComplete();
   RegisterProjectOffer();
   RegisterQuestCard();

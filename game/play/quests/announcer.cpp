@@ -1,0 +1,70 @@
+// Opens a celebration when something new is discovered, or when the city has grown.
+#include <set>
+
+#include "engine/scene/frame_time.h"
+#include "game/city/city_systems.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/agents.h"
+#include "game/data/records/city.h"
+#include "game/play/hud/screen_requests.h"
+#include "game/play/markers/collect_bubble.h"
+#include "game/play/quests/show.h"
+#include "game/shell/local_player_info.h"
+#include "game/transactions/processor/save_replaced.h"
+#include "game/ui/pickups/flyoff.h"
+
+namespace game {
+
+// Opens announcements on events of the city.
+class Announcer final : public engine::Component {
+ public:
+  void onStarted() override {
+    const ModelRoot* session = ModelRoot::Current();
+    if (!session || !session->City || !session->LocalPlayerInfo) return;
+    listen(session->ScreenRequests->MilestoneReached,
+           [] { ShowAnnouncement(AnnouncementType::CityPopulationMilestone); });
+    listen(session->ScreenRequests->ReadyBookRequested,
+           [session] { ShowProjectBooks(session->ProjectMonitoringSystem->SuggestedSchedule()); });
+    const auto& discovered = session->LocalPlayerInfo->Blob.DiscoveredIds;
+    const auto readDiscovered = [this, &discovered] {
+      known_.clear();
+      for (const base::OptText& id : discovered) known_.insert(id.value_or(""));
+    };
+    readDiscovered();
+    for (base::Event<>* event : SaveReplacedEvents(*session->TransactionProcessor)) listen(*event, readDiscovered);
+    listen(discovered.CollectionModified, [this, session](const auto& change) {
+      if (change.Modification != HashSetModification::Add) return;
+      const std::string id = change.SingleItem.value_or("");
+      if (!known_.insert(id).second || session->TransactionProcessor->IsRerunningActions()) return;
+      const auto* item = session->ProtoDB->template GetDataByTypeAndId<ProtoCityItem>(id);
+      if (item && item->Celebrate) start(announceDiscovery(id));
+      if (session->ProtoDB->template GetDataByTypeAndId<ProtoCritter>(id))
+        ShowAnnouncement(AnnouncementType::CritterDiscovered, id);
+    });
+  }
+
+ private:
+  // Waits until its icon has faded over the roof, but not for long, as another screen may hide that.
+  static engine::Routine announceDiscovery(std::string id) {
+    constexpr double kLongestWaitSeconds = 2;
+    const double latest = engine::frameTime().now + kLongestWaitSeconds;
+    const engine::Wait faded(
+        [latest] { return !BuildingCollectViewModel::AnyShowsDiscovery() || engine::frameTime().now > latest; });
+    const Flyoff::DialogDelay dialogDelay(true);  // the story waits, too
+    co_yield faded;
+    ShowAnnouncement(AnnouncementType::EPDiscovered, std::move(id));
+  }
+  // A save from the server reports everything again; what only that one knows was celebrated on another device.
+  std::set<std::string> known_;
+};
+
+}  // namespace game
+
+AUTHORED(Announcer);
+
+namespace game {
+
+void RegisterAnnouncer() { engine::registerComponents<Announcer>(); }
+
+}  // namespace game

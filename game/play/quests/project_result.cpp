@@ -1,0 +1,121 @@
+#include "game/play/quests/project_result.h"
+
+#include "game/city/agents/city_sim.h"
+#include "game/city/city_systems.h"
+#include "game/city/critters/critter_system.h"
+#include "game/city/planning/build_mode_model.h"
+#include "game/city/planning/tool_box.h"
+#include "game/city/projects/project_monitoring_system.h"
+#include "game/city/rates/city_sim_fast.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/records/buff.h"
+#include "game/data/records/city.h"
+#include "game/play/board/gameboard_input_system.h"
+#include "game/play/hud/hud_root.h"
+#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/quest_story.h"
+#include "game/play/quests/session.h"
+#include "game/play/quests/show.h"
+#include "game/view/camera/gameboard_camera_system.h"
+
+namespace game {
+
+namespace {
+
+void offerRewardBuilding(const std::string& id) {
+  const auto* building = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
+  if (!building) return;
+  const glm::vec2 focus = Model().GameboardCameraSystem->FocusPoint.Value();
+  const TileCoordinates place = Model().GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
+  const auto tile = std::make_shared<TileData>(id, Model().CitySim->Random(65535));
+  Model().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place, tile, "effects/ready"};
+  Model().GameboardInputSystem->MergeRequested.raise();
+}
+
+// Highlights the tools for buildings that are now allowed.
+void hintZones(const std::string& buffId) {
+  const auto* buff = Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+  for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
+    if (effect.Op != BuffOperation::ADD || effect.Type != BuffType::ZONE_CAP || !effect.Tile) continue;
+    const ZoneType zone = effect.Tile->TileType;
+    if (Model().GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
+    Model().ToolBox->ForceLockZone(zone, false);
+    if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
+  }
+}
+
+void openBookOf(const std::string& item) {
+  for (const ProtoProjectSchedule& schedule : Model().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+    if (schedule.ItemId == item && Model().ProjectMonitoringSystem->IsUnlocked(schedule))
+      return ShowProjectBooks(&schedule);
+  }
+}
+
+ZoneType zoneWithRaisedLimit(const std::string& buffId) {
+  const auto* buff = Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+  for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
+    if (effect.Type == BuffType::ZONE_CAP && effect.Tile) return effect.Tile->TileType;
+  }
+  return ZoneType::EMPTY;
+}
+
+// Waits for the story: if the project was a quest's goal, the next advisor would close the tools.
+void afterTheStory(std::function<void()> act) {
+  QuestStory* story = QuestStory::Instance();
+  story ? story->AfterStory(std::move(act)) : act();
+}
+
+bool canPayFor(ZoneType zone) {
+  return Model().GameboardModel->GetInventoryObservable(kCoin).Value() >= Model().ToolBox->CakeCost(zone);
+}
+
+// A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
+bool questAsksForRoads() {
+  const QuestStory* story = QuestStory::Instance();
+  const ProtoQuest* wish = story ? story->Current() : nullptr;
+  if (!wish || wish->goalType != QuestGoalType::BUILD) return false;
+  const auto* wanted = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(wish->goalTileId);
+  return wanted && wanted->ZoneData && wanted->ZoneData->Type == ZoneType::ROAD;
+}
+
+}  // namespace
+
+void ShowProjectResult(const ProtoProject& project, bool isFree) {
+  switch (project.OnComplete) {
+    using enum ProtoProjectCompleteAction;
+    case None:
+      break;
+    case PickMayorName:  // the name is written on the building
+      NameRequested().raise();
+      [[fallthrough]];
+    case FindBuildingPlacement:
+      if (project.BuildingReward) offerRewardBuilding(project.BuildingReward->BuildingId);
+      break;
+    case ShowNewAdvisor:
+      if (project.CurrencyReward) openBookOf(project.CurrencyReward->ItemId);
+      break;
+    case StartZonePlacement:
+      if (!isFree) break;
+      afterTheStory([zone = zoneWithRaisedLimit(project.BuffReward)] {
+        UIRootViewModel* hud = UIRootViewModel::Instance();
+        if (!hud || questAsksForRoads() || !canPayFor(zone)) return;
+        zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->SelectTool(BuildModeType::ZONE, zone);
+      });
+      break;
+    case SendBalloon:
+      Model().City->CritterSystem->SpawnHotAirBalloon(true);
+      break;
+    case CheckAutoCollect:
+      Model().CitySim->Earnings.CheckAutoCollect();
+      Model().CitySimFast->Recalculate();
+      break;
+  }
+  hintZones(project.BuffReward);
+}
+
+base::Event<>& NameRequested() {
+  static base::Event<> asked;
+  return asked;
+}
+
+}  // namespace game

@@ -1,0 +1,12 @@
+// What a completed project brings, after its celebration: its building is placed, the next book opens, or the new tools
+// are shown.
+#pragma once
+
+namespace game {
+
+struct ProtoProject;
+
+// `isFree`: nothing else keeps the player busy.
+void ShowProjectResult(const ProtoProject& project, bool isFree);
+
+}  // namespace game
