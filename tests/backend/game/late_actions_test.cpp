@@ -194,6 +194,7 @@ struct Case {
   const char* what;
   std::function<void(Town&)> before, phone, tablet, after;
 };
+void PrintTo(const Case& test, std::ostream* out) { *out << test.what; }
 
 class LateAction : public testing::TestWithParam<Case> {};
 
