@@ -25,8 +25,10 @@ TEST(RemindersTest, ReplaceTheNativeService) {
   const auto due = list->takeDue(4300);
   ASSERT_EQ(due.size(), 2u);
   EXPECT_EQ(due[0].content["alertBody"].asText(), "all games are open");
+  plan(R"({"firedateunixts": "9000", "id": "88"})");
   service.call("_CancelLocalNotifications", {NativeObject(), std::string("8,9")});
-  EXPECT_TRUE(list->planned().empty());
+  ASSERT_EQ(list->planned().size(), 1u);
+  EXPECT_EQ(list->planned()[0].content["id"].asText(), "88");
   NativeBridge::current().remove("com.example.Notification");
 }
 
