@@ -201,10 +201,11 @@ void UIRootViewModel::onDestroyed() {
   ViewModelBase::onDestroyed();
 }
 
-void LeaveVisit(std::function<void()> atHome) {
-  const auto leave = [atHome = std::move(atHome)] {
+void LeaveVisit() {
+  // A second tap at home would close the clouds again, and a visit that begins meanwhile would never get its own.
+  if (!ModelRoot::Instance().GameboardModel->IsVisiting()) return;
+  const auto leave = [] {
     if (const ModelRoot* session = ModelRoot::Current()) session->ScreenRequests->HomeRequested.raise();
-    if (atHome) atHome();
   };
   const auto& root = UIContext::Instance().DialogRoot;
   root ? ChangeBehindClouds(*root, leave) : leave();

@@ -8,5 +8,5 @@ void ShowPopulationInfo();
 void ShowOfflineEarnings(const std::string& cityId);  // what the city has earned while the player was away
 // Collects the winnings of a minigame, which starts its pause until the next game.
 void ShowMinigameWinnings(const std::string& cityId, const std::string& minigame, std::function<void()> collected);
-void LeaveVisit(std::function<void()> atHome = {});  // from a neighbour's city, behind clouds
+void LeaveVisit();  // from a neighbour's city, behind clouds
 }  // namespace game

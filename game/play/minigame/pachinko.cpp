@@ -5,7 +5,6 @@
 
 #include "engine/scene/frame_time.h"
 #include "engine/scene/world.h"
-#include "game/city/board/gameboard_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/currencies.h"
@@ -106,7 +105,7 @@ void MinigamePachinko::Restore() {
   Restart();
   if (GetBalls() < 1) {  // the app was closed after the last ball: only the chest is left
     ShowCollect();
-    if (ModelRoot::Instance().GameboardModel->IsVisiting()) LeaveVisit();
+    LeaveVisit();
     return;
   }
   if (!std::exchange(scored_, true)) buildScores();

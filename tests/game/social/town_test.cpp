@@ -124,6 +124,7 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   EXPECT_EQ(root->GameboardModel->Blob().get(), &root->LocalPlayerInfo->Blob);
   game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });
   sync();
+  LeaveVisit();  // a second tap, already at home: it must not hold up the next visit
   ShowVisit(benId, "0", "");
   game.run([&] { return root->GameboardModel->IsVisiting() && !root->InnerToDoList->Controller()->EnabledUI(); });
   game.stage.frames(2);
