@@ -460,14 +460,17 @@ TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
   constexpr int64_t kGone = 29999999999;
   as(ada);
   const std::vector<MinigameResult> won{{"usedBalls", 1}, {"EPYellow", 7}};
-  wait(root->TransactionProcessor->CommitAsync(std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", won)));
-  ShowVisit(kGone, "0", "PachinkoVisit");
-  game.run([&] {
-    EXPECT_NE(top(), "Visit") << "no trip may begin";
-    return top() == "CollectDialog";
-  });
-  root->InnerToDoList->Controller()->OnBackButton();
-  game.run([&] { return !root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"); });
+  const base::Subscription trips =
+      root->InnerToDoList->OnControllerChanged.on([&] { EXPECT_NE(top(), "Visit") << "no trip may begin"; });
+  for (const bool isAsked : {true, false}) {  // the game also goes there by itself after a start
+    const auto left = std::make_shared<SetMinigameResult>(kGone, "0", "PachinkoVisit", won);
+    wait(root->TransactionProcessor->CommitAsync(left));
+    ShowVisit(kGone, "0", "PachinkoVisit", isAsked);
+    skipDialogs("CollectDialog");  // an advisor may speak first, and waits for the player's answer
+    root->InnerToDoList->Controller()->OnBackButton();
+    game.run([&] { return !root->LocalPlayerInfo->Blob.Minigames.ContainsKey("PachinkoVisit"); });
+    skipDialogs("");
+  }
   ShowVisit(kGone, "0", "");
   game.run([&] { return top() == "GenericDialog"; });  // says that nobody can go there
   game.end();
