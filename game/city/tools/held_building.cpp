@@ -146,7 +146,8 @@ HeldBuilding::Obstacle HeldBuilding::FindObstacle() const {
 // How many buildings the player can pay to merge. Also notes at which purse that changes.
 int32_t HeldBuilding::affordableCount() {
   int32_t count = 0;
-  lowerLimit_ = 0, upperLimit_ = std::numeric_limits<int32_t>::max();
+  lowerLimit_ = std::numeric_limits<int32_t>::min(), upperLimit_ = std::numeric_limits<int32_t>::max();
+  if (mergeCost(2) <= 0) return board_.MergeCap();
   for (int32_t more = 2; more <= board_.MergeCap(); ++more) {
     if (MergeYield::Of(more).merged != more) continue;
     const int32_t cost = mergeCost(more);

@@ -28,8 +28,8 @@ class HotAirBalloon final : public Critter {
   bool HasPopped() const { return hasPopped_; }
   bool HasLeft = false;                                // it has crossed the city or was popped
   static bool IsWaitingForTap(const ModelRoot& root);  // whether the player sees one and may still want to tap it
-  static bool IsShowingReward(
-      const ModelRoot& root);  // whether one has just been popped, and the player sees what it brought
+  // Whether one has just been popped, and the player sees what it brought.
+  static bool IsShowingReward(const ModelRoot& root);
   // Moves it to a visible place nearby if it would be behind the counters or a quest's card.
   glm::vec3 KeepInView(const glm::vec3& place, float seconds);
   int32_t GetGoldForTap(int32_t tap) const;

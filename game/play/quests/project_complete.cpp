@@ -223,8 +223,7 @@ void ProjectCompleteViewModel::Begin() {
   RaiseAudio(rowOf(type).sound);
 }
 
-// ---- the end of the celebration
-// --------------------------------------------------------------------------------------
+// ---- the end of the celebration -------------------------------------------------------------------------------------
 
 base::Event<>& MilestoneCelebrated() {
   static base::Event<> celebrated;

@@ -38,8 +38,8 @@ class ClientTransactionProcessor {
 
   using Work = std::function<base::Task<>()>;
 
-  // False if the device could not read its files. That is retried, and nothing is written until it succeeds. Throws
-  // NewerSave if actions of a newer game wait in them.
+  // Call it first, until it returns true: otherwise the next action would replace those that wait in the files. False
+  // if the device could not read them. Throws NewerSave if actions of a newer game wait there.
   bool ReadFiles();
 
   // ---- the player's actions ----

@@ -202,9 +202,9 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   }
 
   // The answer to a repeated batch lacks its refusals. The batch waits for the next pull, which finds it settled; a
-  // server that has lost the save judges it again.
+  // server that has lost the save judges it again. While suspended, nothing is pulled, so later batches must not wait.
   const auto succeeded = [](const TransactionResultPtr& result) { return result && result->IsSuccess(); };
-  if (answer->ResultType == BatchResultType::TransactionFailure &&
+  if (!isSuspended() && answer->ResultType == BatchResultType::TransactionFailure &&
       std::ranges::all_of(answer->TransactionResults, succeeded))
     co_return state.mayContinueAfter(*answer, *this, log);
 

@@ -9,6 +9,8 @@ namespace game {
 
 class SaveOwner {
  public:
+  static constexpr std::string_view FullName = "game.ClientTransactionProcessor.SaveOwner";  // in the log
+
   SaveOwner(const TransactionContext& context, PlayerSave& save) : context_(context), save_(save) {}
 
   // The save is the previous player's. It continues as it is, with its files, until its owner returns.

@@ -88,6 +88,20 @@ TEST_F(SaveFromTheDevice, HoldsNothingThatTheServerHasRefused) {
   EXPECT_EQ(world.phone.blob().GetInventoryAmount("gold"), gold);
 }
 
+// Nothing is taken from the server during a lesson, so the repeated answer must not hold back the later action.
+TEST_F(SaveFromTheDevice, IsSentDuringALessonAfterALostRefusal) {
+  using enum kit::Link::Fault;
+  world.phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
+                                             std::vector<game::CurrencyPair>{{"gold", 5}}, world.now());
+  world.link.nextFault = [calls = 0]() mutable { return ++calls == 1 ? ResponseLost : None; };
+  world.phone.processor().PushAsync().value();
+  mark(1);
+  world.phone.processor().SuspendAsync().value();
+  for (int i = 0; i < 3; ++i) sync(world.phone);
+  world.tablet.processor().PullAsync().value();
+  EXPECT_EQ(world.markersOf(world.tablet), 4);
+}
+
 // First the services are restored from a backup, then the game from another one, in which these actions still wait.
 TEST_F(SaveFromTheDevice, CountsOnceEvenIfOlderFilesOfTheGameFollow) {
   using Fault = kit::Link::Fault;

@@ -39,7 +39,7 @@ class Ledger : public kit::World {
     createPlayer(phone);
     // The city earns one `kSecond` a second.
     phone.run<SetCityCurrencyPerHour>("0", std::vector<CurrencyPair>{{kSecond, 3600}}, now());
-    syncBoth();
+    syncWithoutFaults();
     for (const auto& [index, tile] : phone.blob().Cities["0"]->TileDict) {
       if (!tile->IsEmptyPlot()) continue;
       if (plots_.size() < 40)
@@ -48,12 +48,12 @@ class Ledger : public kit::World {
         parkPlots_.push_back(index);
     }
     server.edit(player, [](PlayerBlob& blob) { blob.Storage.Set(kPark, 2); });
-    syncBoth();
+    syncWithoutFaults();
     for (int32_t park = 0; park < 2; ++park) {
       const TileCoordinates at(parkPlots_[park]);
       phone.run<ModifyCity>("0", std::vector{ModifyCityAction{at.x, at.y, std::make_shared<TileData>(kPark, --park_)}});
     }
-    syncBoth();
+    syncWithoutFaults();
     link.maxActions = static_cast<size_t>(random_.between(2, 100));
     link.nextFault = [this] {
       return random_.between(0, 5) ? Fault::None : Fault(random_.between(0, kit::Link::kFaults));
@@ -105,7 +105,7 @@ class Ledger : public kit::World {
     moveClock({hours * base::TimeSpan::kHour});
   }
 
-  void syncBoth() {
+  void syncWithoutFaults() {
     const auto next = std::exchange(link.nextFault, [] { return Fault::None; });
     for (int i = 0; i < 3; ++i) {
       for (kit::Device* device : {&phone, &tablet}) sync(*device);
@@ -437,7 +437,7 @@ TEST(TwoPhones, LoseNothingAndCountNothingTwice) {
   kit::forSeeds(4, [](uint64_t seed) {
     Ledger ledger(seed);
     ledger.play(60);
-    ledger.syncBoth();
+    ledger.syncWithoutFaults();
     ledger.check();
   });
 }

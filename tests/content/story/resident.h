@@ -38,7 +38,7 @@ class Resident {
   int32_t coinsAnHour();  // as the bank calculates it
   int32_t happyHomes();   // in percent
 
-  struct Told {                    // how long a quest took, and how much of its goal existed when it began
+  struct Told {
     int32_t asked = 0, had = 0;    // the quest's goal, and how much of it the town had when it began
     double minutes = 0, days = 0;  // until it was done: played, and by the calendar
     int visits = 0;                // until it was done, including the first
