@@ -224,7 +224,7 @@ engine::Routine ProjectMonitoringSystem::showNewProject() {
     double least = std::numeric_limits<double>::max();
     for (const auto& [id, since] : waiting) {
       const ProjectState* state = projects_.find(id);
-      if (state && (state->State == NEW || state->State == LOCKED)) continue;
+      if (!state || (state->State != ACTIVE && state->State != JUST_UNLOCKED)) continue;  // others can't become new
       const double left = delay - age(since);
       if (left == 0 || left >= least) continue;
       next = id, least = left;

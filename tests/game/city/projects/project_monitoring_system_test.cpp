@@ -86,19 +86,24 @@ TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
 
 TEST(Projects, AreShownAsNewAgainAfterAWhile) {
   District city({"#"}, [](ContentMaker& content) {
-    content.add<ProtoCityItem>("Leaf");
-    auto& parks = content.add<ProtoProjectSchedule>("parks");
-    parks.ItemId = "Leaf";
-    parks.ProjectChoices = {{5, "pond"}, {8, "pond"}};
+    for (const auto& [id, item] : {std::pair("avenues", "Stone"), std::pair("parks", "Leaf")}) {
+      content.add<ProtoCityItem>(item);
+      auto& book = content.add<ProtoProjectSchedule>(id);
+      book.ItemId = item;
+      book.ProjectChoices = {{5, "pond"}, {8, "pond"}};
+    }
     content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
   });
   PlayerBlob& blob = city.device.blob();
-  blob.DiscoveredIds.Add("Leaf");
+  for (const char* item : {"Stone", "Leaf"}) blob.DiscoveredIds.Add(item);
   city.show();
   const auto& state = *city.city.ProjectMonitoringSystem->GetProgress("parks");
   EXPECT_EQ(state.State, ACTIVE);
-  blob.NewProjects.set("parks", base::offsetNow());
-  blob.ProjectScheduleProgress.Set("parks", 1);
+  blob.Inventory.Set("Stone", 8);  // a page that is full is never new, and must not hold back the next book
+  for (const char* book : {"avenues", "parks"}) {
+    blob.NewProjects.set(book, base::offsetNow());
+    blob.ProjectScheduleProgress.Set(book, 1);
+  }
   city.stage.frames(50);
   EXPECT_EQ(state.State, ACTIVE);
   city.stage.frames(700, 0.1);
