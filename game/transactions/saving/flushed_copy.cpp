@@ -18,6 +18,8 @@ constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};    // after a
 void CopyAside(const std::string& folder, const std::vector<std::string>& names) {
   const std::string aside = base::joinPath(folder, FlushedCopy::kReplacedFolder), copies = aside + ".new";
   try {
+    // The last call was interrupted just before its end.
+    if (!base::folderExists(aside) && base::folderExists(copies)) base::moveFile(copies, aside);
     base::removeFolder(copies);
     base::makeFolder(copies);
     for (const std::string& name : names) {

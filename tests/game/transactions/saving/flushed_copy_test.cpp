@@ -91,14 +91,16 @@ TEST(FlushedCopy, CostsWhatIsNewAndKeepsEachStateUntilTheNextIsThere) {
   EXPECT_LT(base::fileSize(folder.file("copy")), 700'000);
 }
 
-// The save is replaced in two attempts, as its successor did not fit on the disk at first.
+// The save is replaced in two attempts: its successor did not fit on the disk at first, or the program was killed.
 TEST(FlushedCopy, AReplacedSaveKeepsTheKeyOfItsAccount) {
-  base::TempFolder folder;
-  base::writeFile(folder.file("a"), "city");
-  base::makeFolder(folder.file("replaced"));
-  base::writeFile(folder.file("replaced/account.key"), "key");
-  CopyAside(folder.path(), {"a"});
-  EXPECT_EQ(base::listFiles(folder.file("replaced")), (std::vector<std::string>{"a", "account.key"}));
+  for (const std::string first : {"replaced", "replaced.new"}) {
+    base::TempFolder folder;
+    base::writeFile(folder.file("a"), "city");
+    base::makeFolder(folder.file(first));
+    base::writeFile(folder.file(first + "/account.key"), "key");
+    CopyAside(folder.path(), {"a"});
+    EXPECT_EQ(base::listFiles(folder.file("replaced")), (std::vector<std::string>{"a", "account.key"})) << first;
+  }
 }
 
 // The player starts over, and the program is killed after any of the steps.
