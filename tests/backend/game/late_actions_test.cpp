@@ -2,6 +2,9 @@
 // arrive at last, they change nothing that was done on the tablet, and repeat nothing.
 #include <gtest/gtest.h>
 
+#include <set>
+
+#include "base/error/demangled.h"
 #include "game/data/records/project.h"
 #include "game/data/save/paid_tasks.h"
 #include "game/transactions/actions/acknowledge_contest.h"
@@ -36,6 +39,7 @@
 #include "game/transactions/actions/upgrade_building.h"
 #include "game/transactions/actions/upgrade_caps.h"
 #include "game/transactions/actions/view_project.h"
+#include "tests/kit/game_server/random_player.h"
 #include "tests/kit/game_server/world.h"
 
 namespace backend {
@@ -619,6 +623,28 @@ const Case kCases[] = {
 
 INSTANTIATE_TEST_SUITE_P(Actions, LateAction, testing::ValuesIn(kCases),
                          [](const auto& info) { return info.param.what; });
+
+TEST(LateActions, AreTestedForEachActionThatCouldUndoSomething) {
+  std::set<std::string, std::less<>> untested;
+  for (const std::string_view name : kit::actionsToChoose()) untested.emplace(name);
+  // These only add something, begin something that exists only once, or are tested by `TwoPhones`.
+  for (const char* name : {"AcceptTermsOfService", "AdvancePopulation", "AppRating", "BuyInventoryItem", "CompleteFTUE",
+                           "ConsumeCityVisits", "EmitPopulation", "EnsureFTUEFlagsSet", "GrantPurchasedGoods",
+                           "NewCity", "NewPlayer", "TrainCitizen", "VisitCity", "WanderCitizen"})
+    EXPECT_EQ(untested.erase(name), 1u) << name;
+  for (const Case& test : kCases) {
+    Town town;
+    if (test.before) test.before(town);
+    town.syncBoth();
+    town.clock->advance(60.0);
+    test.phone(town);
+    for (const TransactionPtr& late : town.phone.processor().Batcher.AllTransactions())
+      untested.erase(base::shortName(typeid(*late)));
+  }
+  std::string missing;
+  for (const std::string& name : untested) missing.append(name).append(" ");
+  EXPECT_EQ(missing, "") << "Add a case to `kCases`, or name the action above if it can undo and repeat nothing.";
+}
 
 // The player has collected the prizes of a day, and turns the clock back. Later the same day begins again.
 TEST(ChangedClock, PaysThePrizesOfADayOnce) {

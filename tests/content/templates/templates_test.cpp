@@ -1,14 +1,18 @@
-// Every built-in file can be read, and every field and function that it names exists: a misspelt one would otherwise
-// only show when a player opens that screen.
+// Every built-in file can be read, and each field, function, picture and text that it names exists: a misspelt one
+// would otherwise only show when a player opens that screen.
 #include <gtest/gtest.h>
 
 #include <filesystem>
 
+#include "base/data/json.h"
 #include "base/io/files.h"
 #include "engine/scene/faults.h"
+#include "engine/ui/picture.h"
+#include "engine/ui/sprite_asset.h"
 #include "engine/ui/theme.h"
 #include "game/entry/types.h"
 #include "game/ui/binding/binder.h"
+#include "game/ui/binding/text_binders.h"
 #include "tests/kit/scene/stage.h"
 
 namespace {
@@ -42,17 +46,33 @@ TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
   kit::Stage stage;
   engine::sendFaultsTo({[](const std::string& text, std::exception_ptr) { ADD_FAILURE() << text; }});
   game::RegisterGameTypes();
-  stage.app->assets().addFolder(build + "/content/built-in");
-  stage.app->assets().addFolder(build + "/content/clips");
+  for (const char* folder : {"built-in", "clips", "painted"})
+    stage.app->assets().addFolder(build + "/content/" + folder);
   engine::Theme::use("ui/theme");
+  const base::Value texts = base::parseJson(base::readText("content/text/en_US.json"), {.comments = true});
   int count = 0;
   for (const std::string& path : stage.app->assets().builtInPaths()) {
     try {
       const auto asset = engine::load<engine::Asset>(path);
       EXPECT_TRUE(asset) << path;
       ++count;
-      if (const auto original = engine::load<engine::SceneObject>(path))
-        original->each<UIBinderBase>([&](UIBinderBase& binder) { checkNames(path, binder); }, engine::Search::All);
+      const auto original = engine::load<engine::SceneObject>(path);
+      if (!original) continue;
+      original->each<UIBinderBase>([&](UIBinderBase& binder) { checkNames(path, binder); }, engine::Search::All);
+      original->each<engine::Picture>(
+          [&](engine::Picture& picture) {
+            const std::string& name = picture.sprite;
+            EXPECT_TRUE(name.empty() || engine::load<engine::SpriteAsset>(name))
+                << path << ": " << pathOf(picture.object()) << " shows \"" << name << "\", which does not exist";
+          },
+          engine::Search::All);
+      original->each<game::UILocLabelBinder>(
+          [&](game::UILocLabelBinder& label) {
+            EXPECT_TRUE(label.locKey.empty() || !texts[label.locPackage][label.locKey].isNull())
+                << path << ": " << pathOf(label.object()) << " shows the text \"" << label.locKey << "\" of "
+                << label.locPackage << ", which does not exist";
+          },
+          engine::Search::All);
     } catch (const base::Error& error) {
       ADD_FAILURE() << error.message();
     }

@@ -1,6 +1,9 @@
 // A folder that an earlier build has left, with the game's save and its services: "lived_in.zip" was written by the
 // build of 26 December 2026. At its end the services had taken a batch whose answer was lost, and more was done
 // offline.
+//
+// To guard the keys of a later release, too, replace it: play with that release in `./play --data FOLDER`, close the
+// game, and zip the contents of the folder.
 #include <gtest/gtest.h>
 
 #include "backend/players/players.h"
@@ -23,8 +26,8 @@ void unpack(const std::string& archive, const base::TempFolder& folder) {
 }
 
 // The save without the parts that change as soon as the game runs: the town earns, and its people move.
-base::Value lasting(const PlayerBlob& save) {
-  const base::Value parts = base::parseJson(save.Serialize());
+base::Value lasting(const std::string& save) {
+  const base::Value parts = base::parseJson(save);
   for (const char* name :
        {"Inventory", "inventory", "dqprogress", "citizens", "MostRecentTransactionMap", "SessionCount"})
     parts.asMap().remove(name);
@@ -37,7 +40,8 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
   kit::Start start;
   unpack("tests/game/entry/lived_in.zip", start.player);
   PlayerBlob left;
-  left.Deserialize(base::readFile(start.player.file("PlayerBlob.json")), true);
+  const std::string asLeft = base::readFile(start.player.file("PlayerBlob.json"));
+  left.Deserialize(asLeft, true);
   start.stage.clock->advance(left.MostRecentTransactionMap.begin()->second - base::offsetNow());
 
   engine::openPreferences(start.player.file("preferences.json"));
@@ -63,8 +67,8 @@ TEST(OldFolder, OpensWithNothingLostAndNothingPaidTwice) {
     EXPECT_NEAR(now.GetInventoryAmount(id), amount, inAMinute) << id;
   }
   EXPECT_EQ((*now.Cities.TryGetValue("0"))->TapToCollect.size(), before.TapToCollect.size());
-  EXPECT_EQ(now.Citizens.Count(), left.Citizens.Count());
-  const base::Value expected = lasting(left), opened = lasting(now);
+  EXPECT_EQ(now.Citizens.Count(), base::parseJson(asLeft)["citizens"].size());
+  const base::Value expected = lasting(asLeft), opened = lasting(now.Serialize());
   EXPECT_GT(expected["Cities"]["0"].size(), 5u);
   for (const auto& [name, value] : expected.asMap())
     EXPECT_TRUE(opened[name] == value) << std::string_view(name) << " is now " << base::writeJson(opened[name]);

@@ -31,7 +31,6 @@ class ActionsOnTheWire : public testing::Test {
 TEST_F(ActionsOnTheWire, EveryActionHasTheNumbersThatTheServerUses) {
   const pb::Descriptor* plain = peer::Transaction::descriptor();
   const pb::Descriptor* timed = peer::TimeBasedTransaction::descriptor();
-  int kinds = 0;
   for (const pb::Descriptor* level : {plain, timed}) {
     for (int i = 0; i < level->field_count(); ++i) {
       const pb::FieldDescriptor* kind = level->field(i);
@@ -43,10 +42,24 @@ TEST_F(ActionsOnTheWire, EveryActionHasTheNumbersThatTheServerUses) {
       kit::fill(action, subtype);
       if (level == timed) kit::fill(*holder, subtype);
       compare<Transaction>(action);
-      ++kinds;
     }
   }
-  EXPECT_EQ(kinds, 66);
+}
+
+// Actions wait on the phones, and an update must still read them by their numbers.
+TEST_F(ActionsOnTheWire, TheSchemaHasEachActionWithAllItsFields) {
+  std::string missing;
+  const auto compare = [&](const wire::Message& ours, const pb::Descriptor& peers) {
+    for (const auto& [tag, action, toBase, toSubclass] : ours.subtypes) {
+      const pb::FieldDescriptor* known = peers.FindFieldByNumber(tag);
+      if (action->HasSubclasses() && !action->subtypes.empty()) continue;
+      if (!known || known->message_type()->field_count() != static_cast<int>(action->fields.size()))
+        missing += std::string(action->type->shortName()) + " = " + std::to_string(tag) + "; ";
+    }
+  };
+  compare(wire::MessageOf<Transaction>(), *peer::Transaction::descriptor());
+  compare(wire::MessageOf<TimeBasedTransaction>(), *peer::TimeBasedTransaction::descriptor());
+  EXPECT_EQ(missing, "") << "Add these or their new fields to transactions.proto, with the same numbers.";
 }
 
 TEST_F(ActionsOnTheWire, EveryResultHasTheNumbersThatTheServerUses) {
