@@ -29,7 +29,7 @@ constexpr std::string_view kChecksumOrder =
 constexpr std::string_view kCopyOrder =
     " Initialized PlayerName Locale PlayerStats Inventory PaidInventory CompletedFTUEs DiscoveredIds "
     "MostRecentTransactionMap ChestTypeOpenCounts ChestSeed GrantedChests Flags PurchaseHistory AppRatingHistory "
-    "Cities Storage Minigames LastMinigameTimes ProjectScheduleProgress ProjectChoiceNext NewProjects "
+    "Cities Storage Minigames LastMinigameTimes NewProjects ProjectScheduleProgress ProjectChoiceNext "
     "DailyTaskStartTime DailyTasks DailyTasksRewardCollected DynamicQuestInventory DynamicQuestId "
     "CompletedDynamicQuests DynamicQuestSeed Rep LastSeenRank ContestAck MaxPlaced CompletedQuest QuestProgress "
     "PopulationMilestoneIndex VisitWeek VisitNum LastVisitTimes Citizens CitizenNumberHoles CitizenActions "

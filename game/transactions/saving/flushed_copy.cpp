@@ -18,7 +18,7 @@ constexpr base::TimeSpan kRetryDelay{5 * base::TimeSpan::kSecond};    // after a
 void CopyAside(const std::string& folder, const std::vector<std::string>& names) {
   const std::string aside = base::joinPath(folder, FlushedCopy::kReplacedFolder), copies = aside + ".new";
   try {
-    // The last call was interrupted just before its end.
+    // The last call was interrupted before this step.
     if (!base::folderExists(aside) && base::folderExists(copies)) base::moveFile(copies, aside);
     base::removeFolder(copies);
     base::makeFolder(copies);
@@ -31,8 +31,11 @@ void CopyAside(const std::string& folder, const std::vector<std::string>& names)
       if (!base::fileExists(key)) continue;
       base::replaceFile(base::joinPath(copies, name), base::readFile(key), base::Flush::Now, base::ReadableBy::Owner);
     }
-    base::removeFolder(aside);
+    const std::string older = aside + ".old";  // `aside` must always be whole
+    base::removeFolder(older);
+    if (base::folderExists(aside)) base::moveFile(aside, older);
     base::moveFile(copies, aside);
+    base::removeFolder(older);
     Log::Warn("The save is being replaced; the old one is in {0}.", aside);
   } catch (const base::Error& error) {
     Log::Error(error, "The save is being replaced, but the old one cannot be kept.");

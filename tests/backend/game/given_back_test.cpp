@@ -91,6 +91,7 @@ TEST_F(SaveFromTheDevice, HoldsNothingThatTheServerHasRefused) {
 // Nothing is taken from the server during a lesson, so the repeated answer must not hold back the later action.
 TEST_F(SaveFromTheDevice, IsSentDuringALessonAfterALostRefusal) {
   using enum kit::Link::Fault;
+  const int32_t gold = world.phone.blob().GetInventoryAmount("gold");
   world.phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
                                              std::vector<game::CurrencyPair>{{"gold", 5}}, world.now());
   world.link.nextFault = [calls = 0]() mutable { return ++calls == 1 ? ResponseLost : None; };
@@ -100,6 +101,11 @@ TEST_F(SaveFromTheDevice, IsSentDuringALessonAfterALostRefusal) {
   for (int i = 0; i < 3; ++i) sync(world.phone);
   world.tablet.processor().PullAsync().value();
   EXPECT_EQ(world.markersOf(world.tablet), 4);
+  world.phone.processor().ResumeAsync(game::ResumeType::SaveChanges).value();
+  world.players.removeSave(world.player);
+  world.phone.processor().PullAsync().value();
+  expectAgreed(4);
+  EXPECT_EQ(world.phone.blob().GetInventoryAmount("gold"), gold);
 }
 
 // First the services are restored from a backup, then the game from another one, in which these actions still wait.

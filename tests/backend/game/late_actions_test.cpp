@@ -627,7 +627,8 @@ INSTANTIATE_TEST_SUITE_P(Actions, LateAction, testing::ValuesIn(kCases),
 TEST(LateActions, AreTestedForEachActionThatCouldUndoSomething) {
   std::set<std::string, std::less<>> untested;
   for (const std::string_view name : kit::actionsToChoose()) untested.emplace(name);
-  // These only add something, begin something that exists only once, or are tested by `TwoPhones`.
+  // These only add something, begin something that exists only once, or are tested by `TwoPhones`. A late rating at
+  // worst asks the player once more, and no screen trains citizens.
   for (const char* name : {"AcceptTermsOfService", "AdvancePopulation", "AppRating", "BuyInventoryItem", "CompleteFTUE",
                            "ConsumeCityVisits", "EmitPopulation", "EnsureFTUEFlagsSet", "GrantPurchasedGoods",
                            "NewCity", "NewPlayer", "TrainCitizen", "VisitCity", "WanderCitizen"})

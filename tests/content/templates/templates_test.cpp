@@ -12,7 +12,9 @@
 #include "engine/ui/theme.h"
 #include "game/entry/types.h"
 #include "game/ui/binding/binder.h"
+#include "game/ui/binding/state_binders.h"
 #include "game/ui/binding/text_binders.h"
+#include "game/ui/widgets/tooltip.h"
 #include "tests/kit/scene/stage.h"
 
 namespace {
@@ -66,11 +68,23 @@ TEST(Templates, CanAllBeReadAndBindWhatThereIs) {
                 << path << ": " << pathOf(picture.object()) << " shows \"" << name << "\", which does not exist";
           },
           engine::Search::All);
+      const auto checkText = [&](const engine::Component& at, const std::string& package, const std::string& key) {
+        EXPECT_TRUE(key.empty() || !texts[package][key].isNull())
+            << path << ": " << pathOf(at.object()) << " shows the text \"" << key << "\" of " << package
+            << ", which does not exist";
+      };
       original->each<game::UILocLabelBinder>(
-          [&](game::UILocLabelBinder& label) {
-            EXPECT_TRUE(label.locKey.empty() || !texts[label.locPackage][label.locKey].isNull())
-                << path << ": " << pathOf(label.object()) << " shows the text \"" << label.locKey << "\" of "
-                << label.locPackage << ", which does not exist";
+          [&](game::UILocLabelBinder& label) { checkText(label, label.locPackage, label.locKey); },
+          engine::Search::All);
+      original->each<game::UILocKeySwitchBinder>(
+          [&](game::UILocKeySwitchBinder& states) {
+            for (const auto& text : states.locKeys)
+              checkText(states, states.target ? states.target->locPackage : "Dialogs", text.locKeyString);
+          },
+          engine::Search::All);
+      original->each<game::TooltipButton>(
+          [&](game::TooltipButton& button) {
+            for (const std::string& key : {button.headerKey, button.locKey}) checkText(button, "Dialogs", key);
           },
           engine::Search::All);
     } catch (const base::Error& error) {

@@ -2,8 +2,8 @@
 // build of 26 December 2026. At its end the services had taken a batch whose answer was lost, and more was done
 // offline.
 //
-// To guard the keys of a later release, too, replace it: play with that release in `./play --data FOLDER`, close the
-// game, and zip the contents of the folder.
+// To guard the new keys of a later release, too, add a city of it as a second archive, and compare what `lasting`
+// gives.
 #include <gtest/gtest.h>
 
 #include "backend/players/players.h"
@@ -25,13 +25,15 @@ void unpack(const std::string& archive, const base::TempFolder& folder) {
   }
 }
 
-// The save without the parts that change as soon as the game runs: the town earns, and its people move.
+// The save; of the parts that change as soon as the game runs, only whether they are there: the town earns, and its
+// people move.
 base::Value lasting(const std::string& save) {
   const base::Value parts = base::parseJson(save);
   for (const char* name :
        {"Inventory", "inventory", "dqprogress", "citizens", "MostRecentTransactionMap", "SessionCount"})
-    parts.asMap().remove(name);
-  for (const char* name : {"time", "taptocollect"}) parts["Cities"]["0"].asMap().remove(name);
+    parts.asMap().set(name, !parts[name].isNull());
+  const base::Value& city = parts["Cities"]["0"];
+  for (const char* name : {"time", "taptocollect"}) city.asMap().set(name, !city[name].isNull());
   for (const char* name : {"HoursBegan_Days", "HoursBegan_Seconds"}) parts["Flags"].asMap().remove(name);  // newer
   return parts;
 }

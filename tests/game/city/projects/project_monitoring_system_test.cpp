@@ -85,29 +85,36 @@ TEST(Projects, AreReadyOnceAlsoWhenTheServersSaveComes) {
 }
 
 TEST(Projects, AreShownAsNewAgainAfterAWhile) {
-  District city({"#"}, [](ContentMaker& content) {
-    for (const auto& [id, item] : {std::pair("avenues", "Stone"), std::pair("parks", "Leaf")}) {
-      content.add<ProtoCityItem>(item);
-      auto& book = content.add<ProtoProjectSchedule>(id);
-      book.ItemId = item;
-      book.ProjectChoices = {{5, "pond"}, {8, "pond"}};
+  for (const bool onAnotherDevice : {false, true}) {
+    SCOPED_TRACE(onAnotherDevice);
+    District city({"#"}, [](ContentMaker& content) {
+      for (const auto& [id, item] : {std::pair("avenues", "Stone"), std::pair("parks", "Leaf")}) {
+        content.add<ProtoCityItem>(item);
+        auto& book = content.add<ProtoProjectSchedule>(id);
+        book.ItemId = item;
+        book.ProjectChoices = {{5, "pond"}, {8, "pond"}};
+      }
+      content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
+    });
+    PlayerBlob& blob = city.device.blob();
+    for (const char* item : {"Stone", "Leaf"}) blob.DiscoveredIds.Add(item);
+    blob.Inventory.Set("Stone", 8);  // a page that is full is never new, and must not hold back the next book
+    city.show();
+    const auto& state = *city.city.ProjectMonitoringSystem->GetProgress("parks");
+    EXPECT_EQ(state.State, ACTIVE);
+    PlayerBlob other;
+    other.CopyFrom(blob);
+    PlayerBlob& played = onAnotherDevice ? other : blob;
+    for (const char* book : {"avenues", "parks"}) {
+      played.NewProjects.set(book, base::offsetNow());
+      played.ProjectScheduleProgress.Set(book, 1);
     }
-    content.add<ProtoSetting>("NewProjectReminder").stringValue = "60";
-  });
-  PlayerBlob& blob = city.device.blob();
-  for (const char* item : {"Stone", "Leaf"}) blob.DiscoveredIds.Add(item);
-  city.show();
-  const auto& state = *city.city.ProjectMonitoringSystem->GetProgress("parks");
-  EXPECT_EQ(state.State, ACTIVE);
-  blob.Inventory.Set("Stone", 8);  // a page that is full is never new, and must not hold back the next book
-  for (const char* book : {"avenues", "parks"}) {
-    blob.NewProjects.set(book, base::offsetNow());
-    blob.ProjectScheduleProgress.Set(book, 1);
+    if (onAnotherDevice) blob.CopyFrom(other);
+    city.stage.frames(50);
+    EXPECT_EQ(state.State, ACTIVE);
+    city.stage.frames(700, 0.1);
+    EXPECT_EQ(state.State, NEW);
   }
-  city.stage.frames(50);
-  EXPECT_EQ(state.State, ACTIVE);
-  city.stage.frames(700, 0.1);
-  EXPECT_EQ(state.State, NEW);
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 // Every action and every result, filled by protobuf from its own schema, survives our reader and writer byte for byte.
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <set>
+
 #include "base/data/hash.h"
 #include "game/data/wire/generated_serializer.h"
 #include "game/transactions/actions/registry.h"
@@ -48,18 +51,28 @@ TEST_F(ActionsOnTheWire, EveryActionHasTheNumbersThatTheServerUses) {
 
 // Actions wait on the phones, and an update must still read them by their numbers.
 TEST_F(ActionsOnTheWire, TheSchemaHasEachActionWithAllItsFields) {
-  std::string missing;
-  const auto compare = [&](const wire::Message& ours, const pb::Descriptor& peers) {
-    for (const auto& [tag, action, toBase, toSubclass] : ours.subtypes) {
-      const pb::FieldDescriptor* known = peers.FindFieldByNumber(tag);
-      if (action->HasSubclasses() && !action->subtypes.empty()) continue;
-      if (!known || known->message_type()->field_count() != static_cast<int>(action->fields.size()))
-        missing += std::string(action->type->shortName()) + " = " + std::to_string(tag) + "; ";
+  std::set<std::string> missing;
+  std::set<const wire::Message*> compared;
+  const std::function<void(const wire::Message&, const pb::Descriptor&)> compare = [&](const wire::Message& ours,
+                                                                                       const pb::Descriptor& peers) {
+    if (!compared.insert(&ours).second) return;
+    const auto find = [&](int number, std::string_view name, const wire::Message* content) {
+      const pb::FieldDescriptor* known = peers.FindFieldByNumber(number);
+      if (!known)
+        missing.insert(peers.name() + "." + std::string(name) + " = " + std::to_string(number));
+      else if (content && known->message_type())
+        compare(*content, *known->message_type());
+    };
+    for (const wire::Message::Subtype& action : ours.subtypes)
+      find(action.tag, action.message->type->shortName(), action.message);
+    for (const wire::Field& field : ours.fields) {
+      const wire::Codec* codec = field.codec;
+      while (codec->element) codec = codec->element;
+      find(field.number, field.entry->name, codec->message);
     }
   };
-  compare(wire::MessageOf<Transaction>(), *peer::Transaction::descriptor());
-  compare(wire::MessageOf<TimeBasedTransaction>(), *peer::TimeBasedTransaction::descriptor());
-  EXPECT_EQ(missing, "") << "Add these or their new fields to transactions.proto, with the same numbers.";
+  compare(wire::MessageOf<TransactionBatchList>(), *peer::TransactionBatchList::descriptor());
+  EXPECT_EQ(missing, std::set<std::string>()) << "Add these to transactions.proto, with the same numbers.";
 }
 
 TEST_F(ActionsOnTheWire, EveryResultHasTheNumbersThatTheServerUses) {
