@@ -23,6 +23,7 @@ struct DailyTaskHelper {
   static int32_t CalculatePopulation(const PlayerBlob& blob);
   static int32_t CalculatePopulation(const CityData& city);
 
+  // The next functions are named after what has just happened. They change only the progress of the tasks.
   static void CollectFromCars(Db db, PlayerBlob& blob, const std::vector<CurrencyPair>& payload);
   static void CollectFromBallons(Db db, PlayerBlob& blob, const std::vector<CurrencyPair>& payload);
   static void CollectCritters(Db db, PlayerBlob& blob, int32_t delta, std::string_view critterId);

@@ -25,6 +25,7 @@ struct QuestHelper {
   // Whether any book whose points can already be earned has a project left.
   static bool OffersProject(const PlayerBlob& blob, Db db);
 
+  // The next functions are named after what has just happened. They change only the progress, and what it earns.
   static void Build(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest);
   static void BuildAnyExcept(PlayerBlob& blob, Db db, const TileData& tileData, Quest quest);
   static void Collect(PlayerBlob& blob, Db db, std::string_view itemId, int32_t amount, Quest quest);

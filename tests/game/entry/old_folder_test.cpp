@@ -30,7 +30,7 @@ void unpack(const std::string& archive, const base::TempFolder& folder) {
 base::Value lasting(const std::string& save) {
   const base::Value parts = base::parseJson(save);
   for (const char* name :
-       {"Inventory", "inventory", "dqprogress", "citizens", "MostRecentTransactionMap", "SessionCount"})
+       {"Inventory", "inventory", "dqprogress", "citizens", "MostRecentTransactionMap", "SessionCount", "Ver"})
     parts.asMap().set(name, !parts[name].isNull());
   const base::Value& city = parts["Cities"]["0"];
   for (const char* name : {"time", "taptocollect"}) city.asMap().set(name, !city[name].isNull());

@@ -179,12 +179,13 @@ TEST_F(Merging, AnotherCityEndsTheMergeAndStaysUnchanged) {
   EXPECT_EQ(buildingAt(kFree), "BuildingEmpty");
 }
 
-struct ParkWithADuck : Merging, testing::WithParamInterface<bool> {};
+struct DearPark : Merging, testing::WithParamInterface<bool> {};
 
-TEST_P(ParkWithADuck, GoesIntoTheStoreOnlyAfterAYes) {
+TEST_P(DearPark, GoesIntoTheStoreOnlyAfterAYes) {
   constexpr TileCoordinates kPark(-5, -1);
   const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
-  park->CritterId = "critter_duck";
+  const bool isCleared = GetParam();  // or picked up and stored
+  isCleared ? void(park->CritterId = "critter_duck") : void(park->Xp = 3);
   ASSERT_TRUE(
       root->TransactionProcessor
           ->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{kPark.x, kPark.y, park}}))
@@ -195,7 +196,6 @@ TEST_P(ParkWithADuck, GoesIntoTheStoreOnlyAfterAYes) {
     ToDoList::Instance().Controller()->OnBackButton();
     stage.frames(60);
   }
-  const bool isCleared = GetParam();  // or picked up and stored
   if (isCleared) {
     ShowBuildTools();
     stage.frames(60);
@@ -215,7 +215,7 @@ TEST_P(ParkWithADuck, GoesIntoTheStoreOnlyAfterAYes) {
       MergeHandleViewModel::Active()->StoreButton();
     }
     stage.frames(60);
-    EXPECT_EQ(root->GameboardModel->Get(kPark)->CritterId, "critter_duck");
+    EXPECT_EQ(buildingAt(kPark), "BuildingPark_0");
     ASSERT_EQ(top(), "GenericDialog");
     engine::PointerEvent finger;
     find(answer)->get<engine::Button>()->OnPointerClicked(finger);
@@ -224,7 +224,7 @@ TEST_P(ParkWithADuck, GoesIntoTheStoreOnlyAfterAYes) {
   EXPECT_EQ(buildingAt(kPark), "BuildingEmpty");
   EXPECT_FALSE(ToDoList::Busy());
 }
-INSTANTIATE_TEST_SUITE_P(Merging, ParkWithADuck, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(Merging, DearPark, testing::Bool());
 
 TEST_F(Merging, APaintedHouseGoesIntoTheStoreOnlyAfterAYes) {
   constexpr TileCoordinates kHome(-5, 2);

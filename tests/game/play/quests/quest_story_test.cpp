@@ -460,6 +460,7 @@ TEST_F(Quests, AfterASyncOnlyQuestsThatTheServerLacksAreToldAgain) {
   EXPECT_EQ(card.GetState(), State::OPEN);
   reachGoal();
   EXPECT_TRUE(story.IsCompletePending()) << "it must be celebrated again";
+  EXPECT_EQ(PrefKey<std::string>("untoldQuests").Value(), "Quest002") << "also if the game ends before";
 }
 
 // Actions that waited for a connection run again, with the goals that they reached.
