@@ -42,17 +42,17 @@ void setMoment(PlayerBlob& blob, std::string_view moment, double seconds) {
 double earliestOf(const PlayerBlob& blob) { return momentOf(blob, kHoursBeganFlag) - flagOf(blob, kBeganEarlierFlag); }
 
 struct Absence {
-  double first, again;  // seconds
+  double newSeconds, repeatedSeconds;  // that the clock has shown for the first time, and once more
   // `jumps`: the clock was changed while it showed a time before the founding. `wasBehind`: it jumped past the
   // founding, so it had been behind.
   bool jumps = false, wasBehind = false;
 
-  double pays(double reserve) const { return std::max(first + std::min(again, reserve), 0.0); }
+  double pays(double reserve) const { return std::max(newSeconds + std::min(repeatedSeconds, reserve), 0.0); }
 };
 Absence absenceOf(const PlayerBlob& blob, const base::OffsetDate& from, const base::OffsetDate& to) {
   const double begin = exactSecondsOf(from), end = exactSecondsOf(to), founded = earliestOf(blob);
-  const double first = std::max(end - std::max(begin, momentOf(blob, kHoursShownFlag)), 0.0);
-  Absence absence{first, std::max(end - begin - first, 0.0)};
+  const double newSeconds = std::max(end - std::max(begin, momentOf(blob, kHoursShownFlag)), 0.0);
+  Absence absence{newSeconds, std::max(end - begin - newSeconds, 0.0)};
   const double early = std::min(end, founded) - begin;
   if (early <= 0) return absence;
   const double seen = flagOf(blob, kPerhapsEarlierFlag) - (founded - begin);
@@ -82,7 +82,7 @@ void UnpaidHours::OnTimePassed(PlayerBlob& blob, const base::OffsetDate& from, c
   const Absence absence = absenceOf(blob, from, to);
   const auto settle = [&](const std::string& currency, double hours) {
     const std::string flag = reserveFlag(currency);
-    setFlag(blob, flag, std::floor(flagOf(blob, flag) + absence.first - hours * kHourSeconds + kRoundingSeconds));
+    setFlag(blob, flag, std::floor(flagOf(blob, flag) + absence.newSeconds - hours * kHourSeconds + kRoundingSeconds));
   };
   for (const auto& [currency, hours] : paid) settle(currency, hours);
   for (const Currency& one : kCurrencies) {

@@ -352,8 +352,9 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
   acceptSave();
   EXPECT_TRUE(soon([&] { return !save.DailyTasks.empty(); }))
       << "the first tasks must also be ready before the player looks";
-  for (const bool all : {false, true}) {
-    SCOPED_TRACE(all);
+  for (const auto& [all, room] : {std::pair(false, 100), std::pair(true, 100), std::pair(true, 2000)}) {
+    SCOPED_TRACE(std::to_string(all) + ", room for " + std::to_string(room));
+    const int32_t prizes = all ? 750 + 1000 : 500;
     save.DailyTasks.clear();
     for (int i = 0; i < 3; ++i) {
       const auto task = std::make_shared<DailyTaskData>();
@@ -362,7 +363,7 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
       save.DailyTasks.push_back(task);
     }
     save.DailyTaskStartTime.SetValue(save.DailyTaskStartTime.Value().plusSeconds(-24 * 3600));
-    save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - 100);
+    save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save) - room);
     acceptSave();
     const int32_t before = owned(), shown = coins();
     const auto lesson = city.root->TransactionProcessor->SuspendAsync();
@@ -376,8 +377,9 @@ TEST_F(DailyTasks, ANewDayBeginsByItselfAndPaysForTheOld) {
     EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
     EXPECT_TRUE(soon([] { return HUDTween::Showing("DynamicQuestToast"); })) << "the player must be notified";
     ASSERT_TRUE(soon([] { return !HUDTween::Showing("DynamicQuestToast"); }));
-    EXPECT_GE(owned(), before + (all ? 750 + 1000 : 500));
-    EXPECT_TRUE(soon([&] { return coins() == shown + 100; })) << "only as many as fit, not " << coins() - shown;
+    EXPECT_GE(owned(), before + prizes);
+    EXPECT_TRUE(soon([&, room = room] { return coins() == shown + std::min(prizes, room); }))
+        << "only as many as fit, not " << coins() - shown;
   }
 }
 
