@@ -25,6 +25,7 @@
 #include "game/play/hud/screen_requests.h"
 #include "game/play/hud/show.h"
 #include "game/play/minigame/minigame_system.h"
+#include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/play/quests/tutorial/ftue_system.h"
@@ -91,7 +92,7 @@ static engine::Routine showOfflineEarnings(const ModelRoot& root, std::string ci
     if (AdvisorIsOpen() || CityIsFirstShown()) since = covered = now;
     if (ToDoList::Busy() || root.OuterToDoList->Controller()) covered = now;
     if (isBuilding && !leftOpen) since = covered = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
-    if (!root.QuestStory->HasLookedAround()) return now - since > kLongestLoadingSeconds;
+    if (!IsTimeFor(Notice::OfflineEarnings, root)) return now - since > kLongestLoadingSeconds;
     if (catchesUp() && now - since < kServerAnswersSeconds) return false;
     return now - covered >= kSeesCitySeconds || now - since > kLongestWaitSeconds;
   });

@@ -19,6 +19,7 @@
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/tap_target.h"
 #include "game/play/quests/newest_seen.h"
+#include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
@@ -159,7 +160,7 @@ class OpenLand {
     constexpr float kUnpackedSeconds = 0.5f, kAdmiredSeconds = 2.5f;
     kUnansweredLand.Set(land);
     co_yield engine::Seconds{kUnpackedSeconds};
-    const engine::Wait quiet([&story = *root.QuestStory] { return story.HasLookedAround() && !story.IsPlaying(); });
+    const engine::Wait quiet([&root] { return IsTimeFor(Notice::News, root); });
     co_yield quiet;
     const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
     if (const double left = newest ? newest->paintedAt + kAdmiredSeconds - engine::frameTime().now : 0; left > 0)

@@ -13,6 +13,7 @@
 #include "game/play/quests/daily_task_text.h"
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/newest_seen.h"
+#include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_story.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
@@ -230,10 +231,8 @@ void DynamicQuestButtonViewModel::showNote(News news) {
 
 // Waits for anything more important, so that neither covers the other.
 bool DynamicQuestButtonViewModel::isItsTurn() const {
-  if (root_->GameboardModel->AreOfflineEarningsWaiting()) return false;
-  const QuestStory* story = QuestStory::Instance();
-  if (news_ == News::Yesterday) return !story || story->HasLookedAround();  // after the first look at the city
-  return !(story && story->IsPlaying()) && !ProjectIsCelebrated() && !ToDoList::OuterInstance().Controller();
+  if (news_ == News::Yesterday) return IsTimeFor(Notice::Quest, *root_);  // belongs to the start, like the earnings
+  return IsTimeFor(Notice::News, *root_) && !ProjectIsCelebrated() && !ToDoList::OuterInstance().Controller();
 }
 
 static bool isSeen() {

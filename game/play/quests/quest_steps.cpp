@@ -274,7 +274,7 @@ Pause zoomIn(Context context) {
   const double endsAt = engine::frameTime().now + kCloseUpSeconds;
   return {false, [endsAt] { return ToDoList::Busy() || engine::frameTime().now >= endsAt; },
           [&camera] {
-            if (ToDoList::Busy() && IsCameraFree()) camera.SetExtraZoom(0, kReturnSeconds, false);
+            if (ToDoList::Busy() && MayQuestMoveCamera()) camera.SetExtraZoom(0, kReturnSeconds, false);
           }};
 }
 template <bool locked>
@@ -299,7 +299,7 @@ Pause followCar(Context context) {
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
   const auto home = tileNamed(context.root, context.param);
   if (!home) {
-    return {false, IsCameraFree, [&camera] {
+    return {false, MayQuestMoveCamera, [&camera] {
               camera.StopFollowing();
               camera.SetExtraZoom(0, kReturnSeconds, false);
             }};
@@ -318,7 +318,7 @@ Pause followCar(Context context) {
   };
   return {false, seen, [view, &camera] {
             engine::SceneObject* car = view();
-            if (!car || !IsCameraFree()) return;
+            if (!car || !MayQuestMoveCamera()) return;
             RaiseAudio("Horn");
             camera.followTransform = engine::Ref<engine::SceneObject>(car);
             camera.SetExtraZoom(kCloserZoom, kZoomInSeconds, false);
@@ -383,10 +383,18 @@ static_assert(inOrder());
 QuestPause PlayStep(ProtoQuestSequenceType type, const StepContext& context) {
   if (static_cast<size_t>(type) >= std::size(kSteps)) return {};  // from a newer version of the game
   const auto& step = kSteps[static_cast<size_t>(type)];
-  return context.intro ? step.intro(context) : step.outro(context);
+  QuestPause pause;  // after a failure, the story goes on
+  engine::guarded("quest " + context.quest.id,
+                  [&] { pause = context.intro ? step.intro(context) : step.outro(context); });
+  return pause;
 }
 
-bool IsCameraFree() {
+const ProtoQuestSequence* FindIntroStep(const ProtoQuest& quest, ProtoQuestSequenceType type) {
+  const auto found = std::ranges::find(quest.Intro, type, &ProtoQuestSequence::type);
+  return found == quest.Intro.end() ? nullptr : &*found;
+}
+
+bool MayQuestMoveCamera() {
   const GameController* top = ToDoList::Instance().Controller();
   return !top || top->GetPriority() != GameController::INSPECT;
 }

@@ -27,9 +27,10 @@ struct QuestPause {
   bool forPlayer = false;  // waits for the player's action; other dialogs may open meanwhile
 };
 
-QuestPause PlayStep(ProtoQuestSequenceType type, const StepContext& context);
-bool IsCameraFree();                              // false while the player inspects something or the camera follows it
-bool IsLastingLock(ProtoQuestSequenceType type);  // locks or unlocks something for several quests
+QuestPause PlayStep(ProtoQuestSequenceType type, const StepContext& context);  // a step that fails is skipped
+const ProtoQuestSequence* FindIntroStep(const ProtoQuest& quest, ProtoQuestSequenceType type);  // or null
+bool MayQuestMoveCamera();                                          // false while the player inspects something
+bool IsLastingLock(ProtoQuestSequenceType type);                    // locks or unlocks something for several quests
 void LookAtPlace(const ModelRoot& root, const std::string& place);  // if empty, the camera only stops following
 
 }  // namespace game

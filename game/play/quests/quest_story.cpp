@@ -19,7 +19,7 @@
 #include "game/play/critters/balloon.h"
 #include "game/play/hud/hud_tween.h"
 #include "game/play/quests/newest_seen.h"
-#include "game/play/quests/quest_hints.h"
+#include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/reached_before.h"
 #include "game/shell/local_player_info.h"
@@ -42,7 +42,6 @@ using State = QuestViewModel::State;
 
 namespace {
 
-constexpr const char* kToolsQuest = "Quest005";
 constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
 constexpr PrefKey<std::string> kUnshownOutros{"untoldQuests"};
 constexpr double kLandingSeconds = 2, kLookingSeconds = 2;  // after the start
@@ -69,7 +68,7 @@ engine::Wait untilStepMayPlay(const ProtoQuestSequence& step, const ModelRoot& r
   const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   using enum ProtoQuestSequenceType;
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
-  if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(IsCameraFree);
+  if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(MayQuestMoveCamera);
   const bool isScene = isAny(ADVISOR_SCENE, ANNOUNCE);
   constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may go on dragging
       kLongestBuildSeconds = 15, kBalloonSeconds = 3;            // an untapped balloon waits behind the scene
@@ -130,21 +129,9 @@ std::vector<std::string> idsOf(const std::deque<const ProtoQuest*>& quests) {
   return ids;
 }
 
-const ProtoQuestSequence* introStepOf(const ProtoQuest& quest, ProtoQuestSequenceType type) {
-  const auto found = std::ranges::find(quest.Intro, type, &ProtoQuestSequence::type);
-  return found == quest.Intro.end() ? nullptr : &*found;
-}
-
 State cardState() {
   const QuestViewModel* card = QuestViewModel::Instance();
   return card ? card->GetState() : State::OFFSCREEN;
-}
-
-// A failing step is skipped; otherwise the story would stop for good.
-QuestPause tryStep(const ProtoQuestSequence& step, const StepContext& context) {
-  QuestPause pause;
-  engine::guarded("quest " + context.quest.id, [&] { pause = PlayStep(step.type, context); });
-  return pause;
 }
 
 }  // namespace
@@ -156,13 +143,13 @@ bool OpensLand(const ProtoQuest& quest) {
 QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->QuestStory : nullptr; }
 
 QuestStory::QuestStory(ModelRoot& root, engine::SceneObject& host)
-    : Day(root, host), root_(root), host_(host), wanted_(root, host), payout_(root) {
+    : Day(root, host), root_(root), host_(host), wanted_(root, host), reminder_(root, host), payout_(root) {
   root_.QuestStory = this;
 }
 
 QuestStory::~QuestStory() {
   following_.end();
-  for (engine::RoutineRef* routine : {&playing_, &reminding_, &counting_}) routine->stop();
+  for (engine::RoutineRef* routine : {&playing_, &counting_}) routine->stop();
   LootTables::WithheldItemId.clear();
   root_.QuestStory = nullptr;
 }
@@ -185,7 +172,7 @@ void QuestStory::Begin() {
   following_ += root_.InnerToDoList->OnControllerChanged.on(engine::safely([this, lookFor] {
     if (lookedAroundAt_ == INFINITY && !CityIsFirstShown()) lookFor(kLookingSeconds);  // the camera has landed
     if (ToDoList::Busy()) return;
-    remind();
+    reminder_.Restart();
     // A screen may have moved the camera, and the player cannot move it back yet.
     if (IsCameraLocked()) LookAtPlace(root_, kMiddleOfTown);
   }));
@@ -235,7 +222,7 @@ void QuestStory::restoreLocks() {
   for (const ProtoQuest* quest : completed()) {
     for (const bool intro : {true, false}) {
       for (const ProtoQuestSequence& step : intro ? quest->Intro : quest->Outro) {
-        if (IsLastingLock(step.type)) tryStep(step, {*this, root_, *quest, step.param, intro});
+        if (IsLastingLock(step.type)) PlayStep(step.type, {*this, root_, *quest, step.param, intro});
       }
     }
   }
@@ -315,8 +302,8 @@ engine::Routine QuestStory::play() {
       HUDTween::Hide("DynamicQuestButtonMaster");
       co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
       const engine::Wait free([this] {
-        return !reached_.empty() || (cardState() != State::HIDDEN && HasLookedAround() &&
-                                     !root_.GameboardModel->AreOfflineEarningsWaiting() && !isPauseAfterReward());
+        return !reached_.empty() ||
+               (cardState() != State::HIDDEN && IsTimeFor(Notice::Quest, root_) && !isPauseAfterReward());
       });
       co_yield free;
       if (reached_.empty() && (!isIntroduced() || !Current())) co_yield intro();
@@ -339,7 +326,7 @@ engine::Routine QuestStory::intro() {
     if (RefreshDailyTasks::MayDrawAgain(root_.LocalPlayerInfo->Blob)) Day.DrawTasks();
     co_return;
   }
-  remind();
+  reminder_.Restart();
   if (card) card->Show(*quest);
   BringTownIntoView(root_);
   co_yield playSteps(*quest, true);
@@ -375,7 +362,7 @@ engine::Routine QuestStory::playSteps(const ProtoQuest& quest, bool intro) {
 engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro) {
   co_yield untilStepMayPlay(step, root_);
   if (stage_ == Stage::WaitingToSpeak) stage_ = Stage::Introducing;
-  const QuestPause pause = tryStep(step, {*this, root_, quest, step.param, intro});
+  const QuestPause pause = PlayStep(step.type, {*this, root_, quest, step.param, intro});
   if (pause.frame) co_yield engine::NextFrame{};
   if (pause.until && !pause.until()) {
     const Stage before = stage_;
@@ -436,8 +423,8 @@ engine::Routine QuestStory::outro() {
   stage_ = waitsUntilIdle ? Stage::WaitingForIdle : Stage::WaitingToSpeak;
   const engine::Wait free([this, waitsUntilIdle] {
     const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
-    return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && HasLookedAround() &&
-           !root_.GameboardCameraSystem->IsPresenting() && !root_.GameboardModel->AreOfflineEarningsWaiting();
+    return cardState() != State::HIDDEN && !(isBusy && waitsUntilIdle) && IsTimeFor(Notice::Quest, root_) &&
+           !root_.GameboardCameraSystem->IsPresenting();
   });
   co_yield free;
   if (reached_.empty()) co_return;  // its player has left
@@ -460,7 +447,8 @@ engine::Routine QuestStory::outro() {
   // There may be more rewards than announced: the card adds them once the player has seen them.
   const auto* promised = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest.id);
   if (QuestViewModel* card = QuestViewModel::Instance()) card->Show(promised ? *promised : quest);
-  const ProtoQuestSequence* words = promised ? introStepOf(*promised, ProtoQuestSequenceType::ADVISOR_SCENE) : nullptr;
+  const ProtoQuestSequence* words =
+      promised ? FindIntroStep(*promised, ProtoQuestSequenceType::ADVISOR_SCENE) : nullptr;
   if (words && OpensLand(*promised) && !WasIntroduced(*promised)) {
     introduced_ = promised->id;
     co_yield playStep(*promised, *words, true);
@@ -554,46 +542,6 @@ void QuestStory::Complete(const ProtoQuest& quest) {
   payout_.FlyRewards(quest, reached_.empty());
   // Otherwise that scene has played it.
   if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
-}
-
-// ---- reminders ------------------------------------------------------------------------------------------------------
-
-// One quest lets the player find the tool alone; after a while, the tool is highlighted.
-void QuestStory::remind() {
-  const ProtoQuest* quest = Current();
-  const bool explainsMerging = quest && introStepOf(*quest, ProtoQuestSequenceType::WAIT_UNTIL_MERGE_CONTROLLER);
-  if (!explainsMerging && (!quest || quest->id != kToolsQuest)) return;
-  reminding_.stop();
-  reminding_ = host_.start(explainsMerging ? explainAgain(*quest) : remindOfTool());
-}
-
-// If the player put the building down without merging it, the words return until they lift one again.
-engine::Routine QuestStory::explainAgain(const ProtoQuest& quest) {
-  constexpr double kMergeSeconds = 1;
-  co_yield engine::Seconds{kMergeSeconds};
-  const ProtoQuestSequence* words = introStepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_OPEN);
-  const ProtoQuestSequence* silence = introStepOf(quest, ProtoQuestSequenceType::ADVISOR_POP_CLOSE);
-  if (!words || !silence || stage_ != Stage::Idle || quest.id != introduced_ || ToDoList::Busy()) co_return;
-  tryStep(*words, {*this, root_, quest, words->param, true});
-  const engine::Wait lifted([this] { return MergeIsOpen() || IsPlayerAhead(); });
-  co_yield lifted;
-  tryStep(*silence, {*this, root_, quest, silence->param, true});
-}
-
-engine::Routine QuestStory::remindOfTool() {
-  constexpr double kUnaidedSeconds = 6;
-  co_yield engine::Seconds{kUnaidedSeconds};
-  const ProtoQuest* quest = Current();
-  QuestHints* hints = QuestHints::Instance();
-  if (!quest || quest->id != kToolsQuest || ToDoList::Busy() || !hints || hints->IsUnderWay(*quest)) co_return;
-  const auto* wanted = root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(quest->goalTileId);
-  const auto mayBuild = [this](ZoneType zone) {
-    return root_.GameboardModel->GetZoneLimit(zone) > root_.GameboardModel->GetZoneCount(zone);
-  };
-  for (const ZoneType zone :
-       {wanted && wanted->ZoneData ? wanted->ZoneData->Type : ZoneType::HOME, ZoneType::HOME, ZoneType::SHOP}) {
-    if (mayBuild(zone)) co_return hints->HintTool(zone, 0);
-  }
 }
 
 }  // namespace game

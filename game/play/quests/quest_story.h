@@ -11,6 +11,7 @@
 #include "game/data/records/tile_coordinates.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_payout.h"
+#include "game/play/quests/quest_reminder.h"
 #include "game/play/quests/task_day.h"
 #include "game/play/quests/wanted_in_sight.h"
 
@@ -94,15 +95,13 @@ class QuestStory {
   const ProtoQuest& nextReached();
   engine::Routine showNewBuilding(const ProtoQuest& quest);
   engine::Routine presentGifts(const ProtoQuest& quest);
-  void remind();
-  engine::Routine remindOfTool();
-  engine::Routine explainAgain(const ProtoQuest& quest);
   bool isPauseAfterReward() const;
   engine::Routine countGrowth();
 
   ModelRoot& root_;
   engine::SceneObject& host_;
   WantedInSight wanted_;
+  QuestReminder reminder_;
   QuestPayout payout_;
   base::Subscriptions following_;
   Stage stage_ = Stage::Idle;
@@ -118,7 +117,7 @@ class QuestStory {
   std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
   // A save from the server is replayed, which reports old goals again; these do not play twice.
   std::set<std::string> celebrated_;
-  engine::RoutineRef playing_, reminding_, counting_;
+  engine::RoutineRef playing_, counting_;
 };
 
 }  // namespace game

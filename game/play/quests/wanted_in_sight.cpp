@@ -10,6 +10,7 @@
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/quest.h"
 #include "game/play/board/into_view.h"
+#include "game/play/quests/notice_order.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
@@ -72,7 +73,7 @@ engine::Routine WantedInSight::showWanted() {
   co_yield engine::Seconds{kFindSeconds};
   GameboardCameraSystem& camera = *root_.GameboardCameraSystem;
   const engine::Wait free(
-      [this, &camera] { return camera.IsFree() && !ToDoList::Busy() && !root_.QuestStory->IsPlaying(); });
+      [this, &camera] { return camera.IsFree() && !ToDoList::Busy() && IsTimeFor(Notice::News, root_); });
   co_yield free;
   const ProtoQuest* quest = questForPoints(root_);
   const UIContext& context = *root_.UIContext;

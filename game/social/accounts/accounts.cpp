@@ -24,8 +24,6 @@ namespace game {
 
 using Log = sdk::Log<Accounts>;
 
-static constexpr double kPostponeSeconds = 600;  // until a player who postpones logging in is asked again
-
 Accounts* Accounts::Current() { return ModelRoot::Current() ? ModelRoot::Current()->Accounts : nullptr; }
 
 // The login uses these dialogs while the interface exists.
@@ -40,7 +38,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     if (leaving_ || givenUp_) return flow->Cancel();  // the city is covered; a new player can prove the address later
     inputLock_.release();
     // On the way back from a city that could not be loaded, a loading screen would hide the question.
-    if (LoadingScreenSystem* cover = isChanging_ ? root_.SceneTransitionHelper->Cover() : nullptr)
+    if (LoadingScreenSystem* cover = stage_ == Stage::Changing ? root_.SceneTransitionHelper->Cover() : nullptr)
       cover->HideLoadingScreen();
     question_ = AskCode(std::move(flow));
   };
@@ -52,19 +50,7 @@ Accounts::Accounts(ModelRoot& root) : root_(root) {
     const std::optional<bool> agreed = co_await asking.inlined();
     co_return agreed.value_or(false);
   };
-  prompts.TryAgain = [this](bool isKnown) -> base::Task<bool> {
-    const auto asking = AskToConfirm(isKnown ? AuthQuestion::ChallengeCancel : AuthQuestion::ChallengePostpone);
-    retryQuestion_ = asking;
-    const std::optional<bool> again = co_await base::within(life_, asking);
-    if (again) co_return *again;
-    // Not answered: the player plays on, and is asked again later or when they want to sign in.
-    const base::TaskSource<> postponed = postponed_.emplace();
-    base::delay(kPostponeSeconds).onEnd([postponed] { postponed.tryDone(); });
-    const auto playing = postponed.task();
-    co_await base::within(life_, playing);
-    postponed_.reset();
-    co_return true;
-  };
+  prompts.TryAgain = [this](bool isKnown) { return askToTryAgain(isKnown); };
   prompts.LogIn = [this] { return logInAsKnownPlayer(); };
   prompts.CaptchaFailed = [this] {
     IsWorking() ? setError(ErrorState::CaptchaFailed) : endWith(ErrorState::CaptchaFailed);
@@ -197,68 +183,12 @@ void Accounts::endWith(ErrorState error) {
 
 // A second tap does nothing while the first one waits.
 base::Task<bool> Accounts::tryBegin() {
-  if (IsWorking() || std::exchange(isStarting_, true)) co_return false;
+  if (IsWorking() || stage_ != Stage::None) co_return false;
+  stage_ = Stage::LoggingIn;
   const auto loggingIn = logInFirst();
   const bool isLoggedIn = co_await base::within(life_, loggingIn);
-  isStarting_ = false;
+  stage_ = Stage::None;
   co_return isLoggedIn && !IsWorking();
-}
-
-// Callers that need a login at the same time share one attempt.
-base::Task<bool> Accounts::logInFirst() {
-  if (!loggingIn_ || loggingIn_.ended()) loggingIn_ = connectAndLogIn();
-  return loggingIn_;
-}
-
-// For what only a player whom the services know can do.
-base::Task<bool> Accounts::logInAsKnownPlayer() {
-  const auto loggingIn = logInFirst();
-  if (!co_await base::within(life_, loggingIn)) co_return false;
-  ClientPackages& packages = *root_.ClientPackages;
-  if (!packages.IsAccountLost()) co_return true;
-  if (std::exchange(showsLostDialog_, true)) co_return false;
-  const auto pause = base::delay(0.5);  // a double tap must not answer the question
-  co_await base::within(life_, pause);
-  showsLostDialog_ = false;
-  ShowAccountLost([&packages] { packages.LogInWithNewAccount(); });
-  co_return false;
-}
-
-// Without a connection or a login, tells the player.
-base::Task<bool> Accounts::connectAndLogIn() {
-  ClientPackages& packages = *root_.ClientPackages;
-  const auto connecting = packages.TryToComeOnline();
-  if (TellIfOffline(co_await base::within(life_, connecting))) co_return false;
-  if (packages.LoggedIn.Value() || packages.IsAccountLost()) co_return true;
-  if (IsWorking()) co_return false;  // another player is logging in
-  const auto loggingIn = logIn();
-  co_return co_await base::within(life_, loggingIn);
-}
-
-// The game started without a connection, the session has expired, or the player has put off a question of the login.
-// False if the login fails; the player then knows why.
-base::Task<bool> Accounts::logIn() {
-  constexpr int kUsualTenths = 50;         // tenths of a second, not counting the player's own time
-  constexpr int kAfterAnswerTenths = 150;  // the answer is sent first, and then the login
-  constexpr int kOfflineTenths = 10;       // the answer has been lost
-  const ClientPackages& packages = *root_.ClientPackages;
-  setError(ErrorState::None);
-  question_ = {};
-  if (postponed_) std::exchange(postponed_, std::nullopt)->tryDone();
-  const auto isTold = [&] { return postponed_ || packages.IsAccountLost() || error_ != ErrorState::None; };
-  const auto tenthsToWait = [&] {
-    return !question_ ? kUsualTenths : packages.IsOnline() ? kAfterAnswerTenths : kOfflineTenths;
-  };
-  for (int tenths = 0; tenths < tenthsToWait() && !packages.LoggedIn.Value() && !isTold(); ++tenths) {
-    const auto waiting = base::delay(0.1);
-    co_await base::within(life_, waiting);
-    const bool isAsked = question_ ? !question_.ended() : flow()->IsAsking();  // the latter by the phone itself
-    if (isAsked || (retryQuestion_ && !retryQuestion_.ended())) tenths = 0;
-  }
-  if (const auto asked = question_) co_await base::within(life_, asked);  // the next dialog would wait behind it
-  if (packages.LoggedIn.Value()) co_return true;
-  if (!isTold()) endWith(ErrorState::Unknown);
-  co_return false;
 }
 
 base::Task<> Accounts::Switch(Source source) {
@@ -368,9 +298,9 @@ base::Task<HardSyncResult> Accounts::change(Work work) {
     }
   };
   if (!flow()) co_return HardSyncResult{HardSyncResultType::PushFailed};
-  isChanging_ = true;
+  stage_ = Stage::Changing;
   const base::Hold changed([this, alive = life_.ref()] {
-    if (alive) isChanging_ = false;
+    if (alive) stage_ = Stage::None;
   });
   ClientPackages& packages = *root_.ClientPackages;
   const sdk::Pid player = packages.Pid.Value();
@@ -532,7 +462,7 @@ base::Task<> Accounts::recover(Method method, sdk::AttachConflict conflict) {
 // While another player takes over, a loading screen covers the city. It opens for the question.
 base::Task<base::OptText> Accounts::askCaptcha(std::string question) {
   inputLock_.release();
-  LoadingScreenSystem* cover = isChanging_ ? root_.SceneTransitionHelper->Cover() : nullptr;
+  LoadingScreenSystem* cover = stage_ == Stage::Changing ? root_.SceneTransitionHelper->Cover() : nullptr;
   if (cover && !cover->Showing.Value()) cover = nullptr;
   if (cover) cover->HideLoadingScreen();
   const auto asking = AskCaptcha(std::move(question));

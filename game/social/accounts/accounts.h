@@ -79,10 +79,6 @@ class Accounts {
   sdk::AuthenticationFlow* flow() const;
   sdk::AuthenticationFlowTracking& tracking() const;
   base::Task<bool> tryBegin();
-  base::Task<bool> logInFirst();
-  base::Task<bool> logInAsKnownPlayer();
-  base::Task<bool> connectAndLogIn();
-  base::Task<bool> logIn();
   base::Task<HardSyncResult> change(Work work);
   base::Task<bool> leaveCity();
   base::Task<> logInToOtherCity(Method method, Source source);
@@ -95,31 +91,47 @@ class Accounts {
   void endWith(ErrorState error);
   void end();
   void setWorking(bool working);
-  base::Task<> startNetwork();
-  void notifyFacebookChange(bool wasConnected);
-  void grantReward();
-  base::Task<base::OptText> askNetworkUser();
   base::Task<base::OptText> askCaptcha(std::string question);
 
   ModelRoot& root_;
-  ErrorState error_ = ErrorState::None;
-  bool startsNetwork_ = false;          // its start was requested; once is enough
-  bool isStarting_ = false;             // a change waits for the login, see `tryBegin`
-  bool isChanging_ = false;             // `change` is running
-  bool givenUp_ = false;                // the player has closed the dialog of this change: nothing more is asked
-  bool showsLostDialog_ = false;        // the dialog about a lost account is about to open
+  ErrorState error_ = ErrorState::None;  // of the latest change or login
+
+  // ---- a change of the account ----
+  enum class Stage : uint8_t {
+    None,       // or the player is asked what to change
+    LoggingIn,  // waits for the login of the current player, see `tryBegin`
+    Changing    // `change` is running
+  };
+  Stage stage_ = Stage::None;
+  bool givenUp_ = false;   // the player has closed the dialog of this change: nothing more is asked
+  bool declined_ = false;  // the player did not answer a question for the new guest, and stays
+  struct Leaving;
+  std::shared_ptr<Leaving> leaving_;  // null unless another player is about to take over
+
+  // ---- the login of the current player (current_login.cpp) ----
+  base::Task<bool> logInFirst();
+  base::Task<bool> logInAsKnownPlayer();
+  base::Task<bool> connectAndLogIn();
+  base::Task<bool> logIn();
+  base::Task<bool> askToTryAgain(bool isKnown);
   base::Task<bool> loggingIn_;          // the latest `logInFirst`
-  base::Task<base::OptText> question_;  // the latest of a login; ends when its dialog is gone
+  base::Task<base::OptText> question_;  // the latest of any login; ends when its dialog is gone
   // After a question that the player has not answered: whether to be asked again; if put off, the login waits until
   // `postponed_` ends.
   base::Task<std::optional<bool>> retryQuestion_;
   std::optional<base::TaskSource<>> postponed_;
-  bool declined_ = false;  // the player did not answer a question for the new guest, and stays
+  bool showsLostDialog_ = false;  // the dialog about a lost account is about to open
+
+  // ---- the social network (network.cpp) ----
+  base::Task<> startNetwork();
+  void notifyFacebookChange(bool wasConnected);
+  void grantReward();
+  base::Task<base::OptText> askNetworkUser();
+  bool startsNetwork_ = false;  // its start was requested; once is enough
   int32_t reward_ = 0;
-  base::Hold inputLock_;  // no touches until the social network asks for the login
-  struct Leaving;
-  std::shared_ptr<Leaving> leaving_;  // null unless another player is about to take over
-  base::Life life_;
+  base::Hold inputLock_;  // no touches until the network asks for the login
+
+  base::Life life_;  // ends first
 };
 
 }  // namespace game
