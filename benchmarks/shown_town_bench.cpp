@@ -103,7 +103,7 @@ const Figure plans(
       models.plan.BuildMode.SetValue(game::BuildModeType::ZONE);
       models.plan.IsBuildPanel.SetValue(true);
       auto& eye = engine::makeObject("Eye").add<game::GameboardCameraController>();
-      auto& sight = engine::makeObject("Sight").add<game::ViewClearer>();
+      auto& sight = engine::makeObject("ViewClearer").add<game::ViewClearer>();
       sight.Attach(*shown.board, models, eye);
       shown.next();
       eye.transform().setEuler({40, 45, 0});

@@ -293,7 +293,7 @@ void ScriptPlayer::romp(double seconds, uint64_t luck) {
     const auto* rect = chosen.get<engine::Rect>();
     return rect ? middleOf(*rect) : anywhere();
   };
-  if (state_.rompEnds == 0) state_.rompEnds = clock_->steady().ticks + base::TimeSpan::exact(seconds).ticks;
+  if (state_.rompEnds == 0) state_.rompEnds = clock_->steady().ticks + base::TimeSpan::exactSeconds(seconds).ticks;
   while (clock_->steady().ticks < state_.rompEnds) {
     switch (random.between(0, 10)) {
       case 0:

@@ -45,7 +45,7 @@ static void spendCoins() {
 }
 
 // Accepts changes to the save that the server does not know of. Only for the end of a script.
-static void accept() {
+static void acceptChangedSave() {
   try {
     ModelRoot::Instance().TransactionProcessor->InitializeLastProcessedChecksum();
   } catch (const base::Error&) {  // it reports the change, and continues from there
@@ -57,14 +57,14 @@ static void fillPurse() {
   const ModelRoot& root = ModelRoot::Instance();
   PlayerBlob& save = root.LocalPlayerInfo->Blob;
   save.Inventory.Set(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save));
-  accept();
+  acceptChangedSave();
 }
 
 // Ends the last contest with this number of good deeds.
 static void endContest(int32_t deeds) {
   const ModelRoot& root = ModelRoot::Instance();
   root.LocalPlayerInfo->Blob.Rep.Set(root.PlayerNameCache->CurrentContestNum.Value() - 1, deeds);
-  accept();
+  acceptChangedSave();
   ShowContestResults();
 }
 
@@ -85,21 +85,21 @@ static void passWeeks(const char* lastQuest, int pagesLeft) {
   }
   save.CompletedQuest.SetValue(base::OptText(lastQuest));
   save.Inventory.Set(kCoin, BuffHelper::GetMaxGold(*root.ProtoDB, save) - 12'345);
-  accept();
+  acceptChangedSave();
 }
 
 static void endQuest() {
   const ModelRoot& root = ModelRoot::Instance();
   const ProtoQuest* quest = nullptr;  // the current quest
   QuestHelper::ForceComplete(root.LocalPlayerInfo->Blob, *root.ProtoDB, quest);
-  accept();
+  acceptChangedSave();
 }
 
 // Completes today's tasks, without collecting the prizes.
 static void finishTasks() {
   for (const auto& task : ModelRoot::Instance().LocalPlayerInfo->Blob.DailyTasks)
     if (task) task->Progress.SetValue(task->Requirement);
-  accept();
+  acceptChangedSave();
 }
 
 // Simulates a large town's income of one night.
@@ -109,7 +109,7 @@ static void earnMillions() {
   for (const char* points : {"EPYellow", "EPGreen", "EPPink"})
     root.GameboardModel->City()->AverageCurrencyPerHour.Set(points, 12'345);
   root.GameboardModel->City()->AverageCurrencyPerHour.Set(kCoin, 1'234'567);
-  accept();
+  acceptChangedSave();
 }
 
 static void openBook() {

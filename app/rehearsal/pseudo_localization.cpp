@@ -31,7 +31,7 @@ std::string arabic(std::string_view word, size_t) {
 
 // Applies `change` to each word, but keeps placeholders like {amount} and tags like <b>.
 template <class F>
-std::string dressed(std::string_view text, F&& change) {
+std::string changeWords(std::string_view text, F&& change) {
   std::string result, word;
   const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
   const auto end = [&] {
@@ -62,7 +62,7 @@ std::string translated(std::string_view bytes, bool german) {
     const auto [found, isNew] = places.try_emplace(place, 0);
     if (isNew) {
       const std::string_view text = package.GetString(place);
-      found->second = made.AddStringData(german ? dressed(text, longer) : dressed(text, arabic));
+      found->second = made.AddStringData(german ? changeWords(text, longer) : changeWords(text, arabic));
     }
     place = found->second;
   };

@@ -211,7 +211,7 @@ void ScriptPlayer::follow(const std::string& quest, double seconds) {
   constexpr double kBoredSeconds = 15 * 60, kIdleSeconds = 3 * 60, kAwaySeconds = 8 * 3600;
   AutoPlayer autoPlayer([this](const Step& step) { runStep(step); });
   const auto now = [this] { return clock_->steady(); };
-  const auto ends = now() + base::TimeSpan::exact(seconds);
+  const auto ends = now() + base::TimeSpan::exactSeconds(seconds);
   auto since = now(), busy = now();
   int visit = 1;
   for (std::string told; !AutoPlayer::hasComeTo(quest);) {
@@ -220,7 +220,8 @@ void ScriptPlayer::follow(const std::string& quest, double seconds) {
       told = AutoPlayer::currentQuest(), since = now();
       std::cout << told << " on day " << state_.clock / base::TimeSpan::kDay << ", visit " << visit << std::endl;
     }
-    if (now() > since + base::TimeSpan::exact(kBoredSeconds) || now() > busy + base::TimeSpan::exact(kIdleSeconds)) {
+    if (now() > since + base::TimeSpan::exactSeconds(kBoredSeconds) ||
+        now() > busy + base::TimeSpan::exactSeconds(kIdleSeconds)) {
       leaveFor(kAwaySeconds);
       ++visit;
       autoPlayer.forgetFailures();

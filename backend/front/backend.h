@@ -83,9 +83,8 @@ class Backend {
   // Deletes a player's data from every service. If the backend stops midway, the account still exists, so the player
   // can ask again.
   void forgetPlayer(const std::string& player);
-  void acceptPeers(HttpServer::PeerHandlersPtr handlers) {
-    peerHandlers_ = std::move(handlers);
-  }  // only in a service's constructor
+  // Call it only in a service's constructor.
+  void acceptPeers(HttpServer::PeerHandlersPtr handlers) { peerHandlers_ = std::move(handlers); }
   // Stores what a service received, for tests only; the newest is last.
   void recordReceived(const std::string& service, const base::Value& record);
   Loop& loop() { return loop_; }

@@ -17,8 +17,8 @@ namespace backend {
 class Faults {
  public:
   static bool isKnown(const std::string& name);
-  void set(const std::string& service, const std::string& name, int times,
-           const base::Value& detail);  // 0 takes it back
+  // `times` 0 takes the fault back.
+  void set(const std::string& service, const std::string& name, int times, const base::Value& detail);
   // Call before the service: may return a response in its place.
   std::optional<Response> responseInstead(const std::string& service);
   // Call after the service: damages its response.

@@ -44,7 +44,7 @@ constexpr std::string_view kContinueResponse = "HTTP/1.1 100 Continue\r\n\r\n";
 
 struct Session {
   explicit Session(tcp::socket socket) : stream(std::move(socket)) {}
-  void expectWithin(double seconds) {  // or the connection is closed, and what waits for it throws
+  void setTimeout(double seconds) {  // or the connection is closed, and what waits for it throws
     stream.expires_after(std::chrono::milliseconds(static_cast<int64_t>(seconds * 1000)));
   }
   boost::beast::tcp_stream stream;
@@ -110,7 +110,7 @@ Awaitable<bool> send(Session& session, Response response, bool keep, bool withBo
   std::string out = headOf(response, keep);
   for (size_t at = 0;; at += piece, out.clear()) {
     append(out, response, at, std::min(piece, size - at));
-    session.expectWithin(kReadSeconds);
+    session.setTimeout(kReadSeconds);
     co_await asio::async_write(session.stream, asio::buffer(out), asio::use_awaitable);
     if (at + piece >= size) break;
     if (how.pieceSeconds > 0) co_await pause(how.pieceSeconds);
@@ -118,7 +118,7 @@ Awaitable<bool> send(Session& session, Response response, bool keep, bool withBo
   if (keep && !how.cutAfter) co_return true;
   // Closing while the client is still sending would reset the connection, and the response would be lost.
   session.stream.socket().shutdown(tcp::socket::shutdown_send);
-  session.expectWithin(kFarewellSeconds);
+  session.setTimeout(kFarewellSeconds);
   co_await discard(session);
   co_return false;
 }
@@ -209,7 +209,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
 
   // One call. False: the connection is over.
   Awaitable<bool> serveOne(Session& session) {
-    session.expectWithin(limits.silentSeconds);
+    session.setTimeout(limits.silentSeconds);
     if (session.buffer.size() == 0)
       session.buffer.commit(
           co_await session.stream.async_read_some(session.buffer.prepare(kReadPieceBytes), asio::use_awaitable));
@@ -238,7 +238,7 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
 
   // Returns a response if the call is refused. Its body is not read then.
   Awaitable<std::optional<Response>> read(Session& session, Parser& parser, Request& request) {
-    session.expectWithin(limits.silentSeconds);  // the connection may have been idle for nearly as long
+    session.setTimeout(limits.silentSeconds);  // the connection may have been idle for nearly as long
     parser.header_limit(kLongestHeadBytes);
     parser.body_limit(std::numeric_limits<uint64_t>::max());  // a refusal needs the whole head
     Code code;
@@ -312,10 +312,11 @@ struct HttpServer::State : std::enable_shared_from_this<State> {
     if (response.delivery.delaySeconds > 0) {  // in the game's time, which a rehearsal moves by hand
       const auto unanswered = std::make_shared<base::Hold>(base::expectLateResponse());
       const auto due = std::make_shared<asio::steady_timer>(loop.sockets(), asio::steady_timer::time_point::max());
-      const base::Timer timer = base::Timer::after(base::TimeSpan::exact(response.delivery.delaySeconds), [=, this] {
-        unanswered->release();
-        loop.post([due] { due->cancel(); });
-      });
+      const base::Timer timer =
+          base::Timer::after(base::TimeSpan::exactSeconds(response.delivery.delaySeconds), [=, this] {
+            unanswered->release();
+            loop.post([due] { due->cancel(); });
+          });
       Code code;
       co_await due->async_wait(asio::redirect_error(asio::use_awaitable, code));
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text/number.h"
 #include "base/text/text.h"
 
 namespace backend {
@@ -31,7 +32,11 @@ std::optional<size_t> number(std::string_view text) {
 }  // namespace
 
 std::string_view Request::header(std::string_view name) const { return find(headers, name); }
-std::string_view Request::queried(std::string_view name) const { return find(query, name); }
+std::string_view Request::queryValue(std::string_view name) const { return find(query, name); }
+int64_t Request::queryNumber(std::string_view name, int64_t otherwise) const {
+  int64_t value;
+  return base::parse(queryValue(name), value) == base::Parse::Ok ? value : otherwise;
+}
 
 std::string decodeUrl(std::string_view text, bool plusIsBlank) {
   std::string out;

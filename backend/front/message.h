@@ -19,7 +19,8 @@ struct Request {
   std::string body;  // unpacked
 
   std::string_view header(std::string_view name) const;  // empty when missing
-  std::string_view queried(std::string_view name) const;
+  std::string_view queryValue(std::string_view name) const;
+  int64_t queryNumber(std::string_view name, int64_t otherwise) const;  // `otherwise` if it is missing or no number
 };
 
 // How the response is sent. Everything but the default is a fault for tests.

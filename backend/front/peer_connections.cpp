@@ -40,9 +40,9 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
   QueuedPeer(tcp::socket::executor_type executor, Handlers handlers)
       : handlers_(std::move(handlers)), executor_(std::move(executor)) {}
 
-  virtual void write(const std::string& text) = 0;  // must call `written` when done; `text` stays valid until then
+  virtual void write(const std::string& text) = 0;  // must call `onWritten` when done; `text` stays valid until then
   virtual void end() = 0;
-  void written(bool failed) {
+  void onWritten(bool failed) {
     unsent_ -= out_.front()->size();
     out_.pop_front();
     if (failed || (out_.empty() && closing_)) return end();
@@ -60,9 +60,9 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
   bool closing_ = false;
 };
 
-class PlainTalker : public QueuedPeer {
+class TcpPeer : public QueuedPeer {
  public:
-  PlainTalker(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers)
+  TcpPeer(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers)
       : QueuedPeer(socket.get_executor(), std::move(handlers)), socket_(std::move(socket)) {}
 
   void begin(std::string_view begin) {
@@ -80,9 +80,9 @@ class PlainTalker : public QueuedPeer {
       self->read();
     });
   }
-  std::shared_ptr<PlainTalker> self() { return std::static_pointer_cast<PlainTalker>(shared_from_this()); }
+  std::shared_ptr<TcpPeer> self() { return std::static_pointer_cast<TcpPeer>(shared_from_this()); }
   void write(const std::string& text) override {
-    asio::async_write(socket_, asio::buffer(text), [self = self()](Code code, size_t) { self->written(!!code); });
+    asio::async_write(socket_, asio::buffer(text), [self = self()](Code code, size_t) { self->onWritten(!!code); });
   }
   void end() override {
     if (!open()) return;
@@ -98,9 +98,9 @@ class PlainTalker : public QueuedPeer {
 
 constexpr size_t kMostMessageBytes = 4 << 10;
 
-class WebSocketTalker : public QueuedPeer {
+class WebSocketPeer : public QueuedPeer {
  public:
-  WebSocketTalker(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers)
+  WebSocketPeer(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers)
       : QueuedPeer(socket.get_executor(), std::move(handlers)), stream_(std::move(socket), kMostMessageBytes) {}
 
   void begin(const std::shared_ptr<const Stream::Request>& request) {
@@ -114,7 +114,7 @@ class WebSocketTalker : public QueuedPeer {
   bool open() const override { return open_; }
 
  private:
-  std::shared_ptr<WebSocketTalker> self() { return std::static_pointer_cast<WebSocketTalker>(shared_from_this()); }
+  std::shared_ptr<WebSocketPeer> self() { return std::static_pointer_cast<WebSocketPeer>(shared_from_this()); }
   void read() {
     stream_.read([self = self()](const Stream::Code& code, const std::string& line, bool) {
       if (code) return self->end();
@@ -125,7 +125,7 @@ class WebSocketTalker : public QueuedPeer {
   void write(const std::string& text) override {
     // Each message is a line, without its line end.
     const std::string_view line(text.data(), text.size() - text.ends_with('\n'));
-    stream_.write(line, false, [self = self()](const Stream::Code& code) { self->written(!!code); });
+    stream_.write(line, false, [self = self()](const Stream::Code& code) { self->onWritten(!!code); });
   }
   void end() override {
     if (!std::exchange(open_, false)) return;
@@ -140,11 +140,11 @@ class WebSocketTalker : public QueuedPeer {
 }  // namespace
 
 void serveTcpPeer(tcp::socket socket, std::shared_ptr<const PeerHandlers> handlers, std::string_view begin) {
-  std::make_shared<PlainTalker>(std::move(socket), std::move(handlers))->begin(begin);
+  std::make_shared<TcpPeer>(std::move(socket), std::move(handlers))->begin(begin);
 }
 
 void serveWebSocketPeer(tcp::socket socket, Stream::Request request, std::shared_ptr<const PeerHandlers> handlers) {
-  std::make_shared<WebSocketTalker>(std::move(socket), std::move(handlers))
+  std::make_shared<WebSocketPeer>(std::move(socket), std::move(handlers))
       ->begin(std::make_shared<const Stream::Request>(std::move(request)));
 }
 

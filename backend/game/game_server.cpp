@@ -4,7 +4,6 @@
 #include "backend/game/judging.h"
 #include "backend/game/limits.h"
 #include "base/data/hash.h"
-#include "base/tasks/clock.h"
 #include "game/data/save/newer_save.h"
 #include "game/transactions/processor/future_times.h"
 #include "sdk/core/json.h"
@@ -109,7 +108,7 @@ void GameServer::forget(sdk::Pid player) {
                         std::make_shared<game::CompositePatcher>());
   blob.GDPRFlag.SetValue(kDeleted);
   // Devices accept only a higher number than their own, and no save has changed once a second since 1970.
-  const auto cas = static_cast<int64_t>(base::utcNow().unixSeconds());
+  const int64_t cas = secondsNow();
   players_.writeSave(player, {.User = blob.Serialize(), .Cas = cas, .IsForgotten = true});
 }
 

@@ -216,7 +216,7 @@ void visitNewCity(Players& players, sdk::Pid founder, const game::PlayerBlob& bl
     const std::string entry =
         game::VisitText::Entry(city.Salt, 1, visitor, {game::VisitCityAction{at.x, at.y, "like"}});
     const StoredBlob visits{game::VisitText::BlobName("0", game::VisitText::Week(now())), entry, 1,
-                            static_cast<int64_t>(now().unixSeconds()) + game::VisitText::kLifetimeSeconds};
+                            secondsNow() + game::VisitText::kLifetimeSeconds};
     players.writeBlob(founder, sdk::BlobType::Append, visits);
     return;
   }

@@ -54,7 +54,7 @@ void Trial::load(const game::TransactionBatch& batch, Refusals& refusals) {
   for (size_t i = 0; i < batch.Transactions.size(); ++i) {
     const game::TransactionPtr& action = batch.Transactions[i];
     if (!action) continue;
-    if (const auto refusal = refused(*action))
+    if (const auto refusal = findRefusal(*action))
       refusals.set(i, refusal);
     else
       action->RequestData(operation_).value();
@@ -70,13 +70,13 @@ void Trial::load(const game::TransactionBatch& batch, Refusals& refusals) {
   if (blob.LoadState.Value() == game::BlobLoadState::CreatedNew) {
     blob.Deserialize({}, false);  // the same initial state as on the device
     if (batch.Transactions.empty() || !batch.Transactions.front() || !batch.Transactions.front()->BeginsNewSave())
-      foundCity();
+      createMissingCity();
   }
   game::RemoveFutureTimes(blob);
 }
 
-// What a new player has, for a device that believes it has sent it long ago.
-void Trial::foundCity() {
+// Creates what a new player has: the server has no save, but the device sends only later actions.
+void Trial::createMissingCity() {
   const game::Observable<int64_t> noDevice;
   const game::TransactionContext session(
       partsOf(setup_, player_, noDevice, expressions_, game::ClientServerType::Client));
@@ -143,7 +143,7 @@ bool Trial::run(const game::TransactionBatch& batch, Refusals& refusals) {
 }
 
 // Refuses actions that are invalid for any save, without reading anything.
-TransactionResultPtr Trial::refused(const game::Transaction& action) {
+TransactionResultPtr Trial::findRefusal(const game::Transaction& action) {
   if (dynamic_cast<const game::CheatAction*>(&action)) return setup_.allowCheats ? nullptr : refusal(CheatsNotAllowed);
   if (action.ClaimsUnearned(game::PlayerBlob::GetHardCostCurrencyName(setup_.definitions).value_or("")))
     return refusal(UnrecoverableError, "No city earns this currency.");

@@ -40,8 +40,8 @@ class Trial {
 
  private:
   void load(const game::TransactionBatch& batch, Refusals& refusals);
-  game::TransactionResultPtr refused(const game::Transaction& action);
-  void foundCity();
+  game::TransactionResultPtr findRefusal(const game::Transaction& action);
+  void createMissingCity();
   game::TransactionResultPtr run(game::Transaction& action);
   void compare(const game::Transaction& action, int32_t theirs, int32_t ours, const char* when);
 

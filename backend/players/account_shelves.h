@@ -39,7 +39,7 @@ class AccountShelves {
   // Without a folder everything stays in memory. `restored`: damaged files may be lost, as devices register again.
   AccountShelves(std::string folder, bool restored) : folder_(std::move(folder)), restored_(restored) {}
   const std::string& folder() const { return folder_; }
-  // Must be called first. Without the salt, nobody can choose keys that share a shelf.
+  // Must be called first. Keep `salt` secret: with it, anyone could choose keys that share a shelf.
   void open(const std::string& salt, bool isNew);
 
   const StoredShelf& get(const std::string& key);  // valid until the next call

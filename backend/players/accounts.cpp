@@ -1,9 +1,9 @@
 #include "backend/players/accounts.h"
 
+#include "backend/players/records.h"
 #include "backend/players/stored_file.h"
 #include "base/data/hash.h"
 #include "base/data/random.h"
-#include "base/tasks/clock.h"
 
 namespace backend {
 
@@ -12,8 +12,6 @@ constexpr int64_t kCodeSeconds = 600;
 constexpr int kGuessesPerCode = 5;
 constexpr int64_t kFreeGuesses = 10;  // wrong guesses before an address or a name is locked
 constexpr int64_t kShortestLockSeconds = 60, kLongestLockSeconds = 86400;
-
-int64_t secondsNow() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
 std::string newDigits() {
   uint64_t number;

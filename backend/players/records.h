@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/data/ordered.h"
+#include "base/tasks/clock.h"
 #include "base/text/number.h"
 #include "game/data/wire/message.h"
 
@@ -16,6 +17,8 @@ inline std::optional<int64_t> numberIn(std::string_view text) {
   int64_t number;
   return base::parse(text, number) == base::Parse::Ok ? std::optional(number) : std::nullopt;
 }
+
+inline int64_t secondsNow() { return base::offsetNow().unixSeconds(); }  // since 1970
 
 // A batch that was judged. If its response was lost, the device sends it again.
 struct SettledBatch {

@@ -19,7 +19,7 @@ bool isSave(const sdk::BlobId& id, BlobType type) {
 }
 int64_t expiry(int64_t ttl) {
   constexpr int64_t kLongestSeconds = 100LL * 366 * 86400;
-  return ttl > 0 ? static_cast<int64_t>(base::utcNow().unixSeconds()) + std::min(ttl, kLongestSeconds) : 0;
+  return ttl > 0 ? secondsNow() + std::min(ttl, kLongestSeconds) : 0;
 }
 
 // The id of a visitor: "~1|7|3|42|4,-2,like" was left by player 42.

@@ -30,7 +30,7 @@ class Compliance : public Service {
           Value::map({{"app_id", std::string(call["app"])}, {"player_id", std::stoll(player)}, {"pin", pin}}));
     });
     on("GET", "portal", [this](const Call& call) {
-      const std::string pin(call.request.queried("pin"));
+      const std::string pin(call.request.queryValue("pin"));
       if (!pins_.contains(pin)) return page(kPortalTitle, kExpiredPage);
       return page(kPortalTitle,
                   "<p>We store your city, the names you've signed in with, and how you've played.</p>"
@@ -39,7 +39,7 @@ class Compliance : public Service {
                       "\"><button>Delete my account and my city</button></form>");
     });
     on("POST", "portal/delete", [this, &backend](const Call& call) {
-      const auto pin = pins_.find(std::string(call.request.queried("pin")));
+      const auto pin = pins_.find(std::string(call.request.queryValue("pin")));
       if (pin == pins_.end()) return page(kPortalTitle, kExpiredPage);
       try {
         backend.forgetPlayer(pin->second);

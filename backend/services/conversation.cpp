@@ -23,7 +23,6 @@ constexpr size_t kLongestText = 2000, kLongestMeta = 4000, kLongestId = 200, kLo
 [[noreturn]] void refuse(const std::string& category, const std::string& message) {
   throw Refusal(plainError(400, "conversation.error." + category, message));
 }
-int64_t now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
 std::vector<std::string> playersIn(const Value& list) {
   std::vector<std::string> players;
@@ -148,12 +147,13 @@ class Conversation : public Service, public Chat {
     const auto others = body["subscribers"].isList() ? playersIn(body["subscribers"]) : std::vector<std::string>();
     Room& room = rooms_.add(Room(Room::newState(id, player, access, body["meta"])));
     room.part("owners").asMap().set(player, true);
-    for (const std::string& other : others) room.part("subscribers").asMap().set(other, now());  // the caller saves
+    for (const std::string& other : others)
+      room.part("subscribers").asMap().set(other, secondsNow());  // the caller saves
     return room;
   }
   void addSubscriber(Room& room, const std::string& player) {
     if (room.isSubscribed(player)) return;
-    room.part("subscribers").asMap().set(player, now());
+    room.part("subscribers").asMap().set(player, secondsNow());
     room.part("invites").asMap().remove(player);
     rooms_.saveSoon(room);
   }
@@ -312,7 +312,7 @@ class Conversation : public Service, public Chat {
   }
   Value ignoreUsers(const std::string& player, const Value& body) {
     const Value& own = settings(player);
-    for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().set(other, now());
+    for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().set(other, secondsNow());
     keepSettings(player);
     return Value::map();
   }
@@ -390,7 +390,7 @@ class Conversation : public Service, public Chat {
     room.part("meta") = body["meta"].isMap() ? body["meta"] : Value::map();
     rooms_.saveNow(room);
     notify(room.subscribers(), "editConversation", room, player, Value::map({{"meta", room.part("meta")}}));
-    return Value::map({{"conversationID", room.id()}, {"audience", "1:Many"}, {"modifiedTime", now()}});
+    return Value::map({{"conversationID", room.id()}, {"audience", "1:Many"}, {"modifiedTime", secondsNow()}});
   }
 
   Value invite(const std::string& player, const Value& body) {
@@ -405,7 +405,7 @@ class Conversation : public Service, public Chat {
       } else if (ignores(other, player)) {
         refused.asList().push_back(other);
       } else {
-        room.part("invites").asMap().set(other, Value::map({{"by", player}, {"time", now()}}));
+        room.part("invites").asMap().set(other, Value::map({{"by", player}, {"time", secondsNow()}}));
         invited.asList().push_back(other);
         told.push_back(other);
       }
@@ -417,7 +417,7 @@ class Conversation : public Service, public Chat {
                        {"existingInvites", existing},
                        {"subscribedUsers", subscribed},
                        {"blockedByUsers", refused},
-                       {"timestamp", now()}});
+                       {"timestamp", secondsNow()}});
   }
   Value cancelInvite(const std::string& player, const Value& body) {
     Room& room = writable(player, body);

@@ -23,7 +23,7 @@ using base::Value;
 using game::BatchResultType;
 using game::GeneratedSerializer;
 
-constexpr double kNewScoresSeconds = 600;  // until the neighbours get new points
+constexpr int64_t kNewScoresSeconds = 600;  // until the neighbours get new points
 
 class GameService : public Service {
  public:
@@ -122,7 +122,7 @@ class GameService : public Service {
 
   // Timers stand still while the machine sleeps. The first caller after that must find the neighbours' current points.
   void catchUpWithContests() {
-    const double passed = std::abs(seconds() - scoresUpdatedAt_);
+    const int64_t passed = std::abs(secondsNow() - scoresUpdatedAt_);
     if (updateContests_ && (contest_ != contestNow() || passed >= kNewScoresSeconds)) updateContests_();
   }
   void scheduleContests(Backend& backend) {
@@ -136,7 +136,7 @@ class GameService : public Service {
   // Sends a message from each neighbour with new points, which makes devices read their scores.
   void updateContests(Backend& backend) {
     contest_ = contestNow();
-    scoresUpdatedAt_ = seconds();
+    scoresUpdatedAt_ = secondsNow();
     auto* chat = backend.find<Chat>();
     for (const Neighbour* neighbour : updateNeighbours(players_, server_)) {
       if (!chat) continue;
@@ -149,10 +149,9 @@ class GameService : public Service {
     }
   }
 
-  static double seconds() { return static_cast<double>(base::offsetNow().unixSeconds()); }
   static int32_t contestNow() { return game::AcknowledgeContest::GetContestNum(base::offsetNow()); }
 
-  std::optional<Value> fault(const char* name) {
+  std::optional<Value> takeFault(const char* name) {
     const Value* detail = faults_.find(name);
     if (!detail) return std::nullopt;
     const Value copy = *detail;
@@ -163,7 +162,7 @@ class GameService : public Service {
   // Adds the id of the question and the server's time to a response.
   static Response respond(const Value& question, Value content) {
     if (question.isText()) content.asMap().set("question", question);
-    content.asMap().set("time", Value(static_cast<int64_t>(base::utcNow().unixSeconds())));
+    content.asMap().set("time", secondsNow());
     return plain(std::move(content));
   }
 
@@ -179,10 +178,10 @@ class GameService : public Service {
     const game::InitEndpointResponse response = server_.init(player);
     if (response.IsDamaged) return respond(question, Value::map({{"damaged", true}}));
     game::InitResult& result = *response.InitResult;
-    if (const auto seconds = fault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
+    if (const auto seconds = takeFault("ttl")) result.TTL = static_cast<int32_t>(seconds->asInt());
     if (result.Blob) {
-      if (fault("damagedBlob")) result.Blob = result.Blob->substr(0, result.Blob->size() / 2);
-      if (fault("newerBlob")) result.Blob = "{\"Ver\":999}";
+      if (takeFault("damagedBlob")) result.Blob = result.Blob->substr(0, result.Blob->size() / 2);
+      if (takeFault("newerBlob")) result.Blob = "{\"Ver\":999}";
     }
     Value settled = Value::list();
     for (const std::string& guid : response.Settled) settled.asList().push_back(guid);
@@ -206,13 +205,13 @@ class GameService : public Service {
   Response batch(sdk::Pid player, const Call& call) {
     game::BatchEndpointArgs args = unpack(call);
     const std::string guid = args.Batch->Guid.text();
-    if (fault("rollback")) {  // as if everything had been refused
+    if (takeFault("rollback")) {  // as if everything had been refused
       const auto refused = std::make_shared<game::TransactionResult>(game::TransactionResultType::UnrecoverableError);
       return judged(guid, {BatchResultType::TransactionFailure,
                            {},
                            std::vector<game::TransactionResultPtr>(args.Batch->Transactions.size(), refused)});
     }
-    if (fault("late")) {
+    if (takeFault("late")) {
       delayedBatches_.emplace_back(player, std::move(args));
       throw Refusal(plainError(503, "late", "The call is being delayed."));
     }
@@ -221,10 +220,10 @@ class GameService : public Service {
 
   Response judged(const Value& question, game::BatchResult result) {
     for (const auto& [sender, late] : std::exchange(delayedBatches_, {})) server_.batch(sender, late);
-    if (fault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
-    if (const auto verdict = fault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
-    if (fault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);
-    if (fault("noResults")) return respond(question, Value::map({{"statusCode", 200}}));
+    if (takeFault("lostAnswer")) throw Refusal(plainError(503, "lost", "The answer is lost."));
+    if (const auto verdict = takeFault("verdict")) result.ResultType = static_cast<BatchResultType>(verdict->asInt());
+    if (takeFault("fewerResults")) result.TransactionResults.resize(result.TransactionResults.size() / 2);
+    if (takeFault("noResults")) return respond(question, Value::map({{"statusCode", 200}}));
     const std::string results = base::base64(GeneratedSerializer::Serialize(result));
     return respond(question, Value::map({{"statusCode", 200}, {"results", results}}));
   }
@@ -240,7 +239,7 @@ class GameService : public Service {
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);
   std::function<void()> updateContests_;  // null: there are no neighbours
   int32_t contest_ = contestNow();        // the contest in which neighbours have points
-  double scoresUpdatedAt_ = seconds();
+  int64_t scoresUpdatedAt_ = secondsNow();
 };
 
 }  // namespace

@@ -109,7 +109,7 @@ class Guilds final : public Service, Teams {
   static void addToList(const Value& team, const char* where, const std::string& player) {
     if (player.size() > kMostPlayerIdCharacters) refuse("INVALID_PARAMETERS", "There is no such player.");
     if (part(team, where).size() >= kMostListed) refuse("INVALID_PARAMETERS", "These are too many players.");
-    part(team, where).asMap().set(player, now());
+    part(team, where).asMap().set(player, secondsNow());
   }
   static std::string callingPlayer(const Call& call) {
     if (call["player"] != call.player()) refuse("PERMISSION_DENIED");
@@ -331,7 +331,7 @@ class Guilds final : public Service, Teams {
     for (const char* name : {"additionalMaxMembers", "level"}) {
       if (!changes[name].isNull()) attributes.asMap().set(name, std::clamp<int64_t>(changes[name].asInt(), 0, 1000));
     }
-    attributes.asMap().set("lastUpdated", now() * 1000);
+    attributes.asMap().set("lastUpdated", secondsNow() * 1000);
   }
   Response setAttributes(const Call& call) {
     Value& guild = ledTeam(call);
@@ -346,9 +346,9 @@ class Guilds final : public Service, Teams {
     return accepted(teamView(guild));
   }
   Response search(const Call& call) {
-    const std::string wanted = base::lowerInvariant(call.request.queried("search"));
+    const std::string wanted = base::lowerInvariant(call.request.queryValue("search"));
     const auto number = [&](const char* name, int64_t otherwise) {
-      return std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, 100000);
+      return std::clamp<int64_t>(call.request.queryNumber(name, otherwise), 0, 100000);
     };
     const int64_t limit = std::min<int64_t>(number("limit", 20), 100), offset = number("offset", 0);
     const bool recommends = call.request.method == "POST";
@@ -459,7 +459,7 @@ class Guilds final : public Service, Teams {
     if (!guild["members"].find(player)) refuse("GUILD_MEMBER_NOT_FOUND");
     return {guild["members"][player], guild, player};
   }
-  Response kept(const Owned& of) {
+  Response saveAndRespond(const Owned& of) {
     of.team.isNull() ? writePlayer(of.player) : writeTeam(of.team);
     return accepted(of.player.empty() ? teamView(of.team) : playerView(of.player));
   }
@@ -479,11 +479,11 @@ class Guilds final : public Service, Teams {
     if (of.player.empty())
       isCurrency ? notifyAll("currency", of.team, call.player(), Value::map({{"currencies", current}}))
                  : notifyAll("guildMeta", of.team, call.player(), Value::map({{"settings", call.json()}}));
-    return kept(of);
+    return saveAndRespond(of);
   }
   Response removeValues(const Call& call, const Owned& of, const char* kind) {
     for (const std::string& name : base::split(call["names"], ",")) part(of.holder, kind).asMap().remove(name);
-    return kept(of);
+    return saveAndRespond(of);
   }
   Response transact(const Call& call, const Owned& of, const char* kind) {
     Value results = Value::list();
@@ -495,7 +495,7 @@ class Guilds final : public Service, Teams {
       const bool applied = after >= 0 && after <= INT32_MAX;
       if (applied) balances.asMap().set(name, after);
       results.asList().push_back(Value::map({{"transactionId", std::to_string(++lastTransaction_)},
-                                             {"transactionDate", now() * 1000},
+                                             {"transactionDate", secondsNow() * 1000},
                                              {"applied", applied},
                                              {"name", name},
                                              {"amount", change["amount"]},
@@ -504,7 +504,7 @@ class Guilds final : public Service, Teams {
     }
     if (base::writeJson(balances).size() > kLongestValues) refuse("INVALID_PARAMETERS", "The data is too large.");
     part(of.holder, kind) = balances;
-    const Response response = kept(of);
+    const Response response = saveAndRespond(of);
     if (!of.player.empty()) return response;
     notifyAll("currency", of.team, call.player(), Value::map({{"currencies", balances}}));
     const Value object = Value::map({{"id", of.team["guildId"]}, {"location", ""}, {"object", results}});

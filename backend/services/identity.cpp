@@ -131,7 +131,7 @@ class Identity : public Service {
   // The token opens the session; the one before it ends soon.
   Value openSession(sdk::Pid player, const std::string& replaced = "") {
     const std::string token = newSecret();
-    const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
+    const int64_t now = secondsNow();
     if (backend_.find<Players>()->isForgotten(player)) backend_.tokens().close(player.ToString());
     backend_.tokens().expireBy(replaced, now + kReplacedTokenSeconds);
     backend_.tokens().allow(token, player.ToString(), now + kTokenSeconds);

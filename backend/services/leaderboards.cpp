@@ -133,22 +133,20 @@ class Leaderboards : public Service {
     return respond(player, all);
   }
 
-  static int64_t asked(const Call& call, const char* name, int64_t otherwise) {
-    return numberIn(call.request.queried(name)).value_or(otherwise);
-  }
   Response page(const Call& call, bool around) {
     call.player();
     const std::string name(call["board"]);
     const auto order = ranked(name);
-    int64_t place = asked(call, "rank", 1);
+    int64_t place = call.request.queryNumber("rank", 1);
     const std::string player(around ? call["player"] : "");
-    if (around && call.request.queried("rank").empty()) {
+    if (around && call.request.queryValue("rank").empty()) {
       const auto found = std::ranges::find(order, player, [](const auto& one) { return one.first; });
       if (found == order.end()) refuse(303, "score", "none");
       place = found - order.begin() + 1;
     }
-    const int64_t first = std::max<int64_t>(place - std::clamp<int64_t>(asked(call, "before", 0), 0, 500), 1);
-    const int64_t last = place + std::clamp<int64_t>(asked(call, "after", 10), 0, 500);
+    const int64_t first =
+        std::max<int64_t>(place - std::clamp<int64_t>(call.request.queryNumber("before", 0), 0, 500), 1);
+    const int64_t last = place + std::clamp<int64_t>(call.request.queryNumber("after", 10), 0, 500);
     Value list = Value::list();
     for (int64_t rank = first; rank <= last && rank <= static_cast<int64_t>(order.size()); ++rank) {
       const auto& [id, score] = order[static_cast<size_t>(rank - 1)];
@@ -157,7 +155,7 @@ class Leaderboards : public Service {
       one.asMap().set("rank", rank);
       list.asList().push_back(one);
     }
-    const Value metadata = Value::map({{"is_active", true}, {"tier", call.request.queried("tier")}});
+    const Value metadata = Value::map({{"is_active", true}, {"tier", call.request.queryValue("tier")}});
     return respond(name, around ? Value::map({{player, list}}) : list, metadata);
   }
 

@@ -42,7 +42,7 @@ class Messaging : public Service {
       return status();
     });
     on("POST", path("id/{player}/optouts"), [this](const Call& call) {
-      own(call);
+      requireOwnPlayer(call);
       JsonFile file = optOuts(call);
       Value choices = file.read();
       if (choices.isNull()) choices = Value::map({{"global", Value::map({{"opt_out", 0}})}});
@@ -53,7 +53,7 @@ class Messaging : public Service {
       return status();
     });
     on("GET", path("id/{player}/optouts"), [this](const Call& call) {
-      own(call);
+      requireOwnPlayer(call);
       const Value choices = optOuts(call).read();
       const Value app = Value::map({{"app_id", call["app"]}, {"opt_out", 0}});
       return status(choices.isNull()
@@ -69,7 +69,7 @@ class Messaging : public Service {
 
  private:
   static std::string path(const std::string& rest) { return "messaging/v1/app/{app}/channel/{channel}/" + rest; }
-  static void own(const Call& call) {
+  static void requireOwnPlayer(const Call& call) {
     if (call["player"] != call.player()) throw Refusal(statusError(403, "This is another player."));
   }
   JsonFile contact(std::string_view channel, const std::string& player) const {
@@ -84,7 +84,7 @@ class Messaging : public Service {
   }
 
   Response keepContact(const Call& call) {
-    own(call);
+    requireOwnPlayer(call);
     if (std::ranges::find(kChannels, call["channel"]) == std::end(kChannels))
       throw Refusal(statusError(400, "There is no such channel."));
     backend_.recordReceived("contacts", call.json());

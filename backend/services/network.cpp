@@ -148,8 +148,7 @@ class Network : public Service {
   }
   Response friends(const Call& call, Value& self) {
     const auto asked = [&](const char* name, int64_t otherwise, int64_t most) {
-      return static_cast<size_t>(
-          std::clamp<int64_t>(numberIn(call.request.queried(name)).value_or(otherwise), 0, most));
+      return static_cast<size_t>(std::clamp<int64_t>(call.request.queryNumber(name, otherwise), 0, most));
     };
     const size_t limit = asked("limit", 50, 500), after = asked("after", 0, static_cast<int64_t>(users_.size()));
     std::vector<const Value*> others;  // players first: the game stops searching at a page without players

@@ -47,7 +47,7 @@ Payments::Payments(Backend& backend)
   // Unconsumed purchases are only known for stores without their own records.
   on("GET", "iap/v3/transactions/unconsumed", [this](const Call& call) {
     const std::string player = call.player();
-    if (call.request.queried("store") != "simulator") return emptyResponse(403);
+    if (call.request.queryValue("store") != "simulator") return emptyResponse(403);
     Value open = Value::list();
     for (const auto& [id, one] : purchases_) {
       if (textIn(one, "player_id") == player && textIn(one, "store") == "simulator" && one["consumed"].isNull())
@@ -197,7 +197,7 @@ Response Payments::history(const Call& call) const {
   }
   std::ranges::stable_sort(own, std::greater(), [](const Value& one) { return textIn(one, "occurred_at"); });
   const auto asked = [&](const char* name, int64_t otherwise, int64_t most) {
-    const int64_t number = numberIn(call.request.queried(name)).value_or(0);
+    const int64_t number = call.request.queryNumber(name, 0);
     return static_cast<size_t>(number > 0 ? std::min(number, most) : otherwise);
   };
   const size_t size = asked("per_page", 100, 100), first = (asked("page", 1, 1'000'000) - 1) * size;

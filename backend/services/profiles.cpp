@@ -19,9 +19,10 @@ class Profiles : public Service {
       const Value profile = of(sdk::Pid(call["player"]));
       return profile.isNull() ? envelopeError(404, 1, "profile.not_found", "There is no profile.") : envelope(profile);
     });
-    on("PUT", app + "player/{player}", [this](const Call& call) { return envelope(set(own(call), call.json())); });
+    on("PUT", app + "player/{player}",
+       [this](const Call& call) { return envelope(set(requireOwnPlayer(call), call.json())); });
     on("DELETE", app + "player/{player}", [this](const Call& call) {
-      (void)storage_.erase(blobOf(own(call)), sdk::BlobType::Private, {}).IsSuccessful();
+      (void)storage_.erase(blobOf(requireOwnPlayer(call)), sdk::BlobType::Private, {}).IsSuccessful();
       return envelope(Value());
     });
     on("POST", app + "players/batchget", [this](const Call& call) {
@@ -36,7 +37,7 @@ class Profiles : public Service {
 
  private:
   static sdk::BlobId blobOf(sdk::Pid player) { return {player, kProfile}; }
-  static sdk::Pid own(const Call& call) {
+  static sdk::Pid requireOwnPlayer(const Call& call) {
     if (call["player"] != call.player())
       throw Refusal(envelopeError(403, 1, "profile.compliance.error", "This is another player's profile."));
     return sdk::Pid(call.player());

@@ -11,8 +11,6 @@ using base::Value;
 static constexpr const char* kConversations = "conversations";
 static constexpr size_t kKeptMessages = 200, kKeptBytes = 100'000, kMostWaiting = 100;
 
-static int64_t secondsNow() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
-
 Value Room::newState(const std::string& id, const std::string& creator, const std::string& access, const Value& meta) {
   return Value::map({{"conversationID", id},
                      {"snid", 47},

@@ -90,8 +90,9 @@ class StorageService : public Service {
     bool wantsCasOnly = false;
   };
   static Reader readerIn(const Call& call) {
-    const std::string_view casOnly = call.request.queried("cas-only");
-    return {call.player(), std::string(call.request.queried("if-cas-differ")), !casOnly.empty() && casOnly != "false"};
+    const std::string_view casOnly = call.request.queryValue("cas-only");
+    return {call.player(), std::string(call.request.queryValue("if-cas-differ")),
+            !casOnly.empty() && casOnly != "false"};
   }
   Value read(const sdk::BlobId& id, BlobType type, const Reader& reader) {
     if (type == BlobType::Private || type == BlobType::PrivateIncrement) checkOwner(reader.player, id);
@@ -187,7 +188,7 @@ class StorageService : public Service {
   Value remove(const Call& call, BlobType type) {
     const sdk::BlobId id = idIn(call);
     checkOwner(call.player(), id);
-    const std::optional<sdk::Cas> cas = casIn(call.request.queried("cas"));
+    const std::optional<sdk::Cas> cas = casIn(call.request.queryValue("cas"));
     const auto result = storage_.erase(id, type, cas);
     return result.IsSuccessful() ? stored(Value::map()) : failed(*result.ErrorInfo());
   }
@@ -199,7 +200,7 @@ class StorageService : public Service {
     const auto& players = limitedList(payload["ids"]);
     if (names.isList() && names.size() < players.size()) throw base::BadFormat("Each player needs a name.");
     const Reader reader = readerIn(call);
-    const bool deletesWhenRead = call.request.queried("delete-on-get") == "true";
+    const bool deletesWhenRead = call.request.queryValue("delete-on-get") == "true";
     const Value data = Value::map();
     for (size_t i = 0; i < players.size(); ++i) {
       const sdk::BlobId id{sdk::Pid(players[i].asText()),

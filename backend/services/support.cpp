@@ -45,7 +45,7 @@ class Support : public Service {
           "<p>In the settings, \"Your data\" shows what is saved and lets you delete it.</p>");
     });
     on("GET", "help", [this, whereItLies, whoReads](const Call& call) {
-      const std::string key(call.request.queried("key"));
+      const std::string key(call.request.queryValue("key"));
       if (!pages_.contains(key)) return page("Help", kExpired);
       return page("Help",
                   "<h2>My city is gone!</h2><p>No, it isn't. Sign in with your email address, and it will come back." +
@@ -59,7 +59,7 @@ class Support : public Service {
                       "<p><button>Send</button></p></form>");
     });
     on("POST", "help/write", [this, &backend, isAtHome](const Call& call) {
-      const auto asked = pages_.find(std::string(call.request.queried("key")));
+      const auto asked = pages_.find(std::string(call.request.queryValue("key")));
       if (asked == pages_.end()) return page("Help", kExpired);
       backend.recordReceived(name(), Value::map({{"player", asked->second.player},
                                                  {"metadata", base::parseJson(asked->second.metadata)},

@@ -3,13 +3,11 @@
 #include "backend/front/responses.h"
 #include "backend/players/json_file.h"
 #include "backend/players/records.h"
-#include "base/tasks/clock.h"
 
 namespace backend {
 
 static constexpr int64_t kMostMembers = 50;
 void Teams::refuse(const char* code, const char* message) { throw Refusal(plainError(400, code, message)); }
-int64_t Teams::now() { return static_cast<int64_t>(base::utcNow().unixSeconds()); }
 
 base::Value& Teams::part(const Value& of, const char* name) {
   if (!of[name].isMap()) of.asMap().set(name, Value::map());
@@ -99,7 +97,7 @@ bool Teams::hasRole(const Value& team, const std::string& player, std::initializ
 void Teams::notify(const std::vector<std::string>& players, const char* type, const Value& team,
                    const std::string& actor, const Value& more) {
   Value event = Value::map({{"type", type},
-                            {"timestamp", now()},
+                            {"timestamp", secondsNow()},
                             {"appid", 1},
                             {"guildId", numberIn(team["guildId"].asText()).value_or(0)},
                             {"playerId", numberIn(actor).value_or(0)}});
@@ -130,7 +128,8 @@ base::Value Teams::memberView(const Value& team, const std::string& player) cons
 }
 
 base::Value Teams::presence(const std::string& player) const {
-  return Value::map({{"status", realtime_.isOnline(player) ? "online" : "offline"}, {"lastStatusUpdate", now()}});
+  return Value::map(
+      {{"status", realtime_.isOnline(player) ? "online" : "offline"}, {"lastStatusUpdate", secondsNow()}});
 }
 
 base::Value Teams::membersView(const Value& team, const std::vector<std::string>& roles) const {
@@ -154,7 +153,7 @@ base::Value Teams::membership(const Value& team, const std::string& player) cons
                      {"roles", member["roles"]},
                      {"currencies", member["currencies"].isMap() ? member["currencies"] : Value::map()},
                      {"meta", member["meta"].isMap() ? member["meta"] : Value::map()},
-                     {"lastActivity", now()},
+                     {"lastActivity", secondsNow()},
                      {"presence", presence(player)}});
 }
 
@@ -177,7 +176,7 @@ void Teams::join(Value& team, const std::string& player, std::initializer_list<c
   if (static_cast<int64_t>(part(team, "members").asMap().size()) >= kMostMembers + more) refuse("GUILD_IS_FULL");
   Value names = Value::list();
   for (const char* role : roles) names.asList().push_back(role);
-  part(team, "members").asMap().set(player, Value::map({{"roles", names}, {"joinDate", now()}}));
+  part(team, "members").asMap().set(player, Value::map({{"roles", names}, {"joinDate", secondsNow()}}));
   part(team, "invites").asMap().remove(player);
   part(team, "requests").asMap().remove(player);
   teamOf_[player] = textOf(team["guildId"]);

@@ -39,7 +39,6 @@ class Teams {
   Value playerView(const std::string& id);
 
   [[noreturn]] static void refuse(const char* code, const char* message = "");
-  static int64_t now();
   static Value& part(const Value& of, const char* name);  // the object of that name in `of`, created if missing
   static std::vector<std::string> keysOf(const Value& map);
   static std::string textOf(const Value& value) { return std::string(value.asText()); }

@@ -16,12 +16,12 @@ namespace base {
 
 class CollisionGuard {
  public:
-  static constexpr size_t kFrom = 100;  // smaller maps are always fast
+  static constexpr size_t kMinCheckedKeys = 100;  // smaller maps are always fast
 
   // Call for each new key; `count` is the number of earlier ones.
   template <class K>
   bool refuses(const K& key, size_t count) {
-    if (count < kFrom) return false;
+    if (count < kMinCheckedKeys) return false;
     const size_t hash = KeyHash<K>()(key);
     return isFull(few_, 4096, hash, count) || (count > kManyFrom && isFull(many_, 65536, hash, count));
   }
@@ -32,7 +32,7 @@ class CollisionGuard {
 
   static bool isFull(Counts& counts, size_t size, size_t hash, size_t count) {
     if (counts.empty()) counts.resize(size);
-    return ++counts[hash % size] > 40 + 4 * count / size;  // four times as many as usual
+    return ++counts[hash % size] > 40 + 4 * count / size;  // 40 more than four times the average
   }
 
   Counts few_, many_;

@@ -78,6 +78,8 @@ class CompactText {
     high_ = static_cast<uint64_t>(size) << 56;
     if (size >= 8) {
       low_ = word(uint64_t(), 0);
+      // For 10 bytes: shifts out all but the last two of bytes 2 to 9. In two steps, as for 8 bytes it shifts by 64
+      // bits, which is undefined in one.
       high_ |= word(uint64_t(), size - 8) >> 8 >> (15 - size) * 8;
     } else if (size >= 4) {
       low_ = word(uint32_t(), 0) | word(uint32_t(), size - 4) << (size - 4) * 8;

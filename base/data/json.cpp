@@ -127,7 +127,7 @@ class Reader {
       ++at_;
       space();
       if (limits_.uniqueNames && items.contains(name)) fail("\"" + name.str() + "\" occurs twice in a map");
-      items.set(std::move(name), read(depth + 1));  // of two equal names, the last one counts
+      items.set(std::move(name), read(depth + 1));  // if a name occurs twice, the last value wins
       space();
       if (peek() == ',') {
         ++at_;

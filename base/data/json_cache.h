@@ -17,7 +17,7 @@ namespace base {
 class JsonCollisionGuard {
  public:
   bool refuses(std::string_view name, size_t count) {
-    if (count < CollisionGuard::kFrom) return false;
+    if (count < CollisionGuard::kMinCheckedKeys) return false;
     int64_t number = 0;
     return texts_.refuses(name, count) || (parse(name, number) == Parse::Ok && numbers_.refuses(number, count));
   }

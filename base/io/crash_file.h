@@ -1,8 +1,8 @@
 // A program that dies leaves a file that says why: the signal or the exception, the calls that led there, and what it
 // was told to remember. The next start finds it.
 //
-//   CrashFile words(folder + "/crash.txt");
-//   words.remember("Player 42. App paused.");
+//   CrashFile crashFile(folder + "/crash.txt");
+//   crashFile.remember("Player 42. App paused.");
 #pragma once
 
 #include <optional>

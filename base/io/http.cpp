@@ -146,7 +146,7 @@ class HttpLoop {
         const CURLcode code = message->data.result;
         if (const auto state = take(message->easy_handle)) state->finish(code);
       }
-      curl_multi_poll(multi_, nullptr, 0, endLate(), nullptr);
+      curl_multi_poll(multi_, nullptr, 0, endTimedOutRequests(), nullptr);
     }
     while (!active_.empty()) take(active_.begin()->first);
     curl_multi_cleanup(multi_);
@@ -154,7 +154,7 @@ class HttpLoop {
 
   // Ends requests whose time is up. curl counts only from the connection on, and by no clock that a test could control.
   // Returns the milliseconds until the next deadline.
-  int endLate() {
+  int endTimedOutRequests() {
     const TimeSpan now = steadyNow();
     double soonest = 1;
     std::vector<CURL*> late;
@@ -249,7 +249,7 @@ void HttpRequest::State::prepare() {
   curl.set(CURLOPT_NOPROGRESS, 0L);
   curl.set(CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
   curl.set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // curl decodes only the first gzip member, and misses a truncated end
-  if (call.timeoutSeconds > 0) deadline = steadyNow() + TimeSpan::exact(call.timeoutSeconds);
+  if (call.timeoutSeconds > 0) deadline = steadyNow() + TimeSpan::exactSeconds(call.timeoutSeconds);
 }
 
 void HttpRequest::State::take(std::string_view bytes) {

@@ -47,7 +47,7 @@ class HttpRequest {
 // Requests that were sent and have no response yet, in the whole program. Code that steps the game's time by hand
 // should pause it meanwhile: responses take real time.
 int openHttpRequests();
-// Leaves the requests that are under way now out of that number. Call it when their responses are not coming.
+// No longer counts the requests that are open now. Call it if their responses will not come.
 void ignoreOpenHttpRequests();
 
 // Trusts one more certificate authority, for tests: the only exception to the certificate checks. An empty name removes

@@ -14,7 +14,7 @@ namespace base {
 namespace {
 
 constexpr int64_t kUnixEpoch = 621'355'968'000'000'000;
-// An earlier device time means a lost battery: it counts as this date.
+// An earlier device time means that the clock was reset, for example by an empty battery: this date replaces it.
 const int64_t kEarliest = Date::of(2020, 1, 1).ticks;
 
 int64_t ticksOf(clockid_t clock) {

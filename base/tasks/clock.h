@@ -39,7 +39,7 @@ class ManualClock : public Clock {
   Date system() const override { return {start_.ticks + passed_.load() + deviceChange_.load(), DateKind::Utc}; }
   bool manual() const override { return true; }
   void advance(TimeSpan span);  // due timers run inside the call, each at its own time
-  void advance(double seconds) { advance(TimeSpan::exact(seconds)); }
+  void advance(double seconds) { advance(TimeSpan::exactSeconds(seconds)); }
   void changeDeviceClock(TimeSpan span) {
     deviceChange_ += span.ticks;
   }  // changes the device's clock, as a player can in the settings
@@ -76,7 +76,7 @@ class [[nodiscard]] Timer {
 // Ends after the span, or cancelled with its token.
 Task<> delay(TimeSpan span, CancelToken token = {});
 inline Task<> delay(double seconds, CancelToken token = {}) {
-  return delay(TimeSpan::exact(seconds), std::move(token));
+  return delay(TimeSpan::exactSeconds(seconds), std::move(token));
 }
 
 }  // namespace base

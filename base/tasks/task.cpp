@@ -66,7 +66,7 @@ bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
   {
     // Once the lock is released, another thread may resume or destroy the frame and with it this state.
     std::lock_guard guard(lock_);
-    if (outcome() != Outcome::Pending) return waiter.keep(), false;
+    if (outcome() != Outcome::Pending) return waiter.releaseFrame(), false;
     if (!abandoned_) {
       if (!first_) {
         first_ = Job(std::move(waiter));
@@ -76,7 +76,7 @@ bool TaskState::addWaiter(std::coroutine_handle<> frame, bool inlined) {
       return true;
     }
   }
-  waiter.keep();
+  waiter.releaseFrame();
   destroySoon(frame, ThreadQueue::current());
   return true;
 }

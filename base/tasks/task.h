@@ -45,7 +45,7 @@ class Waiter {
     if (frame_) destroy(std::exchange(frame_, nullptr), queue_);
   }
   void operator()();
-  void keep() { frame_ = nullptr; }  // it does not wait after all
+  void releaseFrame() { frame_ = nullptr; }  // it does not wait after all
 
   static void destroy(std::coroutine_handle<> frame, const std::shared_ptr<ThreadQueue>& queue);
 

@@ -22,7 +22,7 @@ struct TimeSpan {
   static TimeSpan minutes(double value);
   static TimeSpan hours(double value);
   static TimeSpan days(double value);
-  static constexpr TimeSpan exact(double seconds) { return {static_cast<int64_t>(seconds * kSecond)}; }
+  static constexpr TimeSpan exactSeconds(double seconds) { return {static_cast<int64_t>(seconds * kSecond)}; }
 
   constexpr double totalSeconds() const { return static_cast<double>(ticks) / kSecond; }
   constexpr double totalMilliseconds() const { return static_cast<double>(ticks) / kMillisecond; }

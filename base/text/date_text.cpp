@@ -215,23 +215,23 @@ Parse read(std::string_view text, int64_t& ticks, Zone& zone, int& offset) {
   Reader r(trim(text));
   DateFields f;
   int first = 0, fraction = 0;
-  if (!r.number(first, 1, 4)) return Parse::Format;
+  if (!r.number(first, 1, 4)) return Parse::Malformed;
   if (r.take('-')) {
     f.year = first;
-    if (!r.number(f.month, 1, 2) || !r.take('-') || !r.number(f.day, 1, 2)) return Parse::Format;
+    if (!r.number(f.month, 1, 2) || !r.take('-') || !r.number(f.day, 1, 2)) return Parse::Malformed;
   } else if (r.take('/')) {
     f.month = first;
-    if (!r.number(f.day, 1, 2) || !r.take('/') || !r.number(f.year, 4, 4)) return Parse::Format;
+    if (!r.number(f.day, 1, 2) || !r.take('/') || !r.number(f.year, 4, 4)) return Parse::Malformed;
   } else {
-    return Parse::Format;
+    return Parse::Malformed;
   }
   zone = Zone::None;
   offset = 0;
   if (!r.done()) {
-    if (!r.take('T') && !r.take(' ')) return Parse::Format;
-    if (!r.number(f.hour, 1, 2) || !r.take(':') || !r.number(f.minute, 2, 2)) return Parse::Format;
-    if (r.take(':') && !r.number(f.second, 2, 2)) return Parse::Format;
-    if (r.take('.') && !r.fraction(fraction)) return Parse::Format;
+    if (!r.take('T') && !r.take(' ')) return Parse::Malformed;
+    if (!r.number(f.hour, 1, 2) || !r.take(':') || !r.number(f.minute, 2, 2)) return Parse::Malformed;
+    if (r.take(':') && !r.number(f.second, 2, 2)) return Parse::Malformed;
+    if (r.take('.') && !r.fraction(fraction)) return Parse::Malformed;
     while (r.take(' ')) {
     }
     if (r.take('Z')) {
@@ -239,21 +239,21 @@ Parse read(std::string_view text, int64_t& ticks, Zone& zone, int& offset) {
     } else if (r.next() == '+' || r.next() == '-') {
       const int sign = r.take('-') ? -1 : (r.take('+'), 1);
       int hours = 0, minutes = 0;
-      if (!r.number(hours, 1, 2)) return Parse::Format;
+      if (!r.number(hours, 1, 2)) return Parse::Malformed;
       r.take(':');
-      if (!r.done() && !r.number(minutes, 2, 2)) return Parse::Format;
+      if (!r.done() && !r.number(minutes, 2, 2)) return Parse::Malformed;
       zone = Zone::Offset;
       offset = sign * (hours * 60 + minutes);
       if (hours > 14 || minutes > 59 || offset < -840 || offset > 840) return Parse::Overflow;
     }
-    if (!r.done()) return Parse::Format;
+    if (!r.done()) return Parse::Malformed;
   }
   f.millisecond = fraction / 10'000;
   f.tick = fraction % 10'000;
   try {
     ticks = Date::of(f).ticks;
   } catch (const OutOfRange&) {
-    return Parse::Format;
+    return Parse::Malformed;
   }
   return Parse::Ok;
 }

@@ -372,7 +372,7 @@ Parse scan(std::string_view text, Figures& f, unsigned style, const Culture& cul
       break;
     }
   }
-  if (!any) return Parse::Format;
+  if (!any) return Parse::Malformed;
   if ((style & kExponent) && text.size() > 1 && (text[0] == 'e' || text[0] == 'E')) {
     std::string_view rest = text.substr(1);
     const bool minus = take(rest, signs.negative) || take(rest, "-");
@@ -393,10 +393,10 @@ Parse scan(std::string_view text, Figures& f, unsigned style, const Culture& cul
     } else if (text[0] == ' ') {
       text.remove_prefix(1);
     } else {
-      return Parse::Format;
+      return Parse::Malformed;
     }
   }
-  return parentheses ? Parse::Format : Parse::Ok;
+  return parentheses ? Parse::Malformed : Parse::Ok;
 }
 
 }  // namespace base

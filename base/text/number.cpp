@@ -103,7 +103,7 @@ Parse parseHex(std::string_view text, Int& value) {
   std::make_unsigned_t<Int> bits = 0;
   text = trim(text);
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), bits, 16);
-  if (text.empty() || error == std::errc::invalid_argument || end != text.data() + text.size()) return Parse::Format;
+  if (text.empty() || error == std::errc::invalid_argument || end != text.data() + text.size()) return Parse::Malformed;
   if (error != std::errc()) return Parse::Overflow;
   value = static_cast<Int>(bits);
   return Parse::Ok;
@@ -145,7 +145,7 @@ Parse parseReal(std::string_view text, Real& value, unsigned style, const Cultur
           std::pair(&signs.negativeInfinity, -Limits::infinity())}) {
       if (word == *special) return value = meaning, Parse::Ok;
     }
-    return Parse::Format;
+    return Parse::Malformed;
   }
   f.trim();
   if (f.digits.empty() || f.point < -400) return value = f.negative ? -Real(0) : Real(0), Parse::Ok;
@@ -251,7 +251,7 @@ Parse parse(std::string_view text, bool& value) {
   for (const bool known : {true, false}) {
     if (equalIgnoringCase(text, known ? "true" : "false")) return value = known, Parse::Ok;
   }
-  return Parse::Format;
+  return Parse::Malformed;
 }
 
 double roundEven(double value, int digits) {

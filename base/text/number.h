@@ -38,7 +38,7 @@ std::string toText(int64_t value, std::string_view form, const Culture& culture)
 std::string toText(uint64_t value, std::string_view form, const Culture& culture);
 
 // The result of parsing; the value is only changed by Ok.
-enum class Parse { Ok, Format, Overflow };
+enum class Parse { Ok, Malformed, Overflow };
 
 // What the parser allows besides digits. Spaces around a number are always allowed.
 enum NumberStyle : unsigned {

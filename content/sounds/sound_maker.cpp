@@ -43,8 +43,8 @@ double gainOf(const Stereo& sound, const Value& description) {
 
 void check(const Value& description) {
   if (description.isMap())
-    engine::onlyFields(description, {"tempo", "swing", "room", "raise", "grows", "rest", "loop", "song", "inF", "level",
-                                     "phrases", "parts"});
+    engine::refuseUnknownFields(description, {"tempo", "swing", "room", "raise", "grows", "rest", "loop", "song", "inF",
+                                              "level", "phrases", "parts"});
 }
 
 }  // namespace

@@ -37,11 +37,6 @@ int32_t roomGiven(const IProtoDatabase& db, const ProtoQuest& quest, ZoneType zo
   return room;
 }
 
-// The number of these buildings is limited by the room that the player has been given.
-bool hasRoom(ZoneType zone) {
-  return zone == ZoneType::HOME || zone == ZoneType::SHOP || zone == ZoneType::OFFICE || zone == ZoneType::FACTORY;
-}
-
 // All of the player's room may be taken by buildings that cannot merge any further. So the quest before one that asks
 // to build or merge must give enough new room.
 void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQuest& quest, Faults& faults) {
@@ -55,7 +50,7 @@ void checkRoom(const IProtoDatabase& db, const ProtoQuest& before, const ProtoQu
   } else if (quest.goalType != QuestGoalType::MERGE_ZONE) {
     return;
   }
-  if (!hasRoom(zone)) return;
+  if (!IsHomeOrWorkplace(zone)) return;  // the player needs no room for others
   const int32_t given = roomGiven(db, before, zone);
   if (given >= needed) return;
   faults.add(before.id, "Rewards",
@@ -163,7 +158,7 @@ void checkGoal(const ProtoQuest& quest, Faults& faults) {
     faults.add(quest.id, "goalTileId", "must name what is to be built");
   if (quest.goalType == COLLECT && quest.goalItemId.empty())
     faults.add(quest.id, "goalItemId", "must name what is to be collected");
-  if (quest.goalType == MERGE_ZONE && !hasRoom(quest.GoalZoneType))
+  if (quest.goalType == MERGE_ZONE && !IsHomeOrWorkplace(quest.GoalZoneType))
     faults.add(quest.id, "GoalZoneType", "must name what is to be merged: HOME, SHOP, OFFICE or FACTORY");
 }
 

@@ -152,7 +152,7 @@ void checkBuildings(const IProtoDatabase& db, Faults& faults) {
       faults.add(building.id, "ConstructionData", "X and Z must be at least 1");
     }
     const ZoneType zone = building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY;
-    const bool isForSale = zone == ZoneType::ROAD || (zone >= ZoneType::HOME && zone <= ZoneType::FACTORY);
+    const bool isForSale = zone == ZoneType::ROAD || IsHomeOrWorkplace(zone);
     if (isForSale && building.ConstructionData.Cost < 1)
       faults.add(building.id, "ConstructionData.Cost", "a building of this zone needs a price");
     // A merge replaces single tiles.

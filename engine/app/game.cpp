@@ -64,8 +64,9 @@ class GameRun::Parts {
     return paused;
   }
 
-  void resumeAfterSleep() {  // keeps the reminders: the game is not closing, and right after a sleep the desktop may
-                             // still be slow
+  // Does not use `pause`, which hands over the reminders: the game is not closing, and right after a sleep the desktop
+  // may still be slow.
+  void resumeAfterSleep() {
     steps_.pause(true);
     steps_.pause(false);
   }

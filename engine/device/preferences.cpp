@@ -34,7 +34,7 @@ static float readSpecialFloat(const Value& list) {
 void Preferences::Store::read() {
   if (file.empty()) return;
   try {
-    base::SealedFile whole = kept();
+    base::SealedFile whole = sealedFile();
     const auto saved = whole.read();
     if (!whole.trouble().empty()) warning = "The preferences were damaged, and their copy counts: " + whole.trouble();
     if (saved) take(base::parseJson(saved->content, {.depth = 4}));
@@ -112,24 +112,24 @@ void Preferences::put(std::string_view key, Stored value) {
   const Stored* old = store_->values.find(key);
   if (old && *old == value) return;
   store_->values.set(std::string(key), std::move(value));
-  changed();
+  scheduleWrite();
 }
 
 void Preferences::remove(std::string_view key) {
   const std::lock_guard guard(store_->lock);
-  if (store_->values.remove(key)) changed();
+  if (store_->values.remove(key)) scheduleWrite();
 }
 
 void Preferences::removeAll() {
   const std::lock_guard guard(store_->lock);
   store_->values.clear();
-  changed();
+  scheduleWrite();
 }
 
-void Preferences::changed() {
+void Preferences::scheduleWrite() {
   store_->dirty = true;
   if (std::exchange(store_->isWritePlanned, true)) return;
-  auto timer = base::Timer::after(base::TimeSpan::exact(kWriteDelaySeconds), [weak = std::weak_ptr(store_)] {
+  auto timer = base::Timer::after(base::TimeSpan::exactSeconds(kWriteDelaySeconds), [weak = std::weak_ptr(store_)] {
     try {
       if (const auto store = weak.lock()) store->save();
     } catch (const base::Error&) {  // the next change or `save` tries again
@@ -157,7 +157,7 @@ void Preferences::Store::save() {
   if (file.empty()) return;
   try {
     base::makeFolder(std::string(base::folderOf(file)));
-    kept().write(content);
+    sealedFile().write(content);
   } catch (...) {
     const std::lock_guard guard(lock);
     dirty = true;

@@ -73,9 +73,11 @@ class Preferences {
     void setAside(const base::Error& why);
     void save();
     std::string text() const;
-    base::SealedFile kept() const { return {file, "preferences", base::ReadableBy::Owner}; }  // holds login secrets
+    base::SealedFile sealedFile() const {
+      return {file, "preferences", base::ReadableBy::Owner};
+    }  // holds login secrets
   };
-  void changed();  // with the lock held
+  void scheduleWrite();  // with the lock held
   std::shared_ptr<Store> store_ = std::make_shared<Store>();
 };
 

@@ -53,7 +53,7 @@ void Mesh::assign(std::vector<Vertex> vertices, std::vector<uint32_t> indices, s
   };
   std::ranges::for_each(parts_, add);
   add(whole_);
-  touched();
+  markChanged();
 }
 
 const Mesh::Part& Mesh::part(uint16_t number) const {
@@ -67,7 +67,7 @@ uint32_t Mesh::solidIndexCount(uint16_t number, bool far) const {
   return far ? solid.far : solid.near;
 }
 
-void Mesh::touched() {
+void Mesh::markChanged() {
   ++version_;
   bounds_ = {};
   partBounds_.clear();

@@ -73,14 +73,14 @@ class Mesh {
   template <class F>
   void edit(F&& change) {
     change(vertices_);
-    touched();
+    markChanged();
   }
 
   uint64_t id() const { return id_; }
   uint32_t version() const { return version_; }
 
  private:
-  void touched();
+  void markChanged();
 
   std::vector<Vertex> vertices_;
   std::vector<uint32_t> indices_;

@@ -15,7 +15,7 @@
 
 namespace engine {
 
-// All frames have the size of the first. `quality` as JPEG counts it, 1 to 100.
+// All frames have the size of the first. `quality` is that of JPEG, from 1 to 100.
 std::string packVideo(std::span<const Image> frames, float framesPerSecond, int quality = 85);
 
 class VideoFile {

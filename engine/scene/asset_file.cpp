@@ -68,9 +68,9 @@ Asset& AssetFileReader::read(std::string_view text) {
 // After an error, removes the incomplete asset and everything built from it.
 void AssetFileReader::discard() {
   unfinished().erase(std::exchange(root_, nullptr));
-  waiting_.insert(waiting_.end(), forObjects_.begin(), forObjects_.end());
-  forObjects_.clear();
-  for (const auto& other : std::exchange(waiting_, {})) {
+  waitingForFields_.insert(waitingForFields_.end(), waitingForObjects_.begin(), waitingForObjects_.end());
+  waitingForObjects_.clear();
+  for (const auto& other : std::exchange(waitingForFields_, {})) {
     if (other->root_) other->discard();
   }
   for (int part = 0; part < parts_; ++part) source_.made_.erase(part == 0 ? key_ : key_ + "#" + std::to_string(part));
@@ -153,8 +153,8 @@ Asset& AssetFileReader::readTemplate() {
   readObjects();
   Asset& made = *source_.made_.at(key_);
   if (root_) unfinished()[root_] = this;
-  if (root_ && awaited_ == 0) readFieldsOfAll();
-  resume(forObjects_);
+  if (root_ && awaitedTemplates_ == 0) readFieldsOfAll();
+  resume(waitingForObjects_);
   return made;
 }
 
@@ -206,10 +206,10 @@ void AssetFileReader::readFieldsOfAll() {
     const Working fields(this, true);
     readFieldsNow();
   } catch (const ObjectsFirst& missing) {
-    return missing.reader->forObjects_.push_back(shared_from_this());
+    return missing.reader->waitingForObjects_.push_back(shared_from_this());
   }
   unfinished().erase(root_);
-  resume(waiting_);
+  resume(waitingForFields_);
 }
 
 void AssetFileReader::readFieldsNow() {
@@ -232,7 +232,7 @@ void AssetFileReader::resume(std::vector<std::shared_ptr<AssetFileReader>>& all)
   while (!all.empty()) {
     const std::shared_ptr<AssetFileReader> other = std::move(all.back());
     all.pop_back();
-    if (!other->root_ || (other->awaited_ > 0 && --other->awaited_ > 0)) continue;
+    if (!other->root_ || (other->awaitedTemplates_ > 0 && --other->awaitedTemplates_ > 0)) continue;
     try {
       other->readFieldsOfAll();
     } catch (const base::BadFormat& error) {
@@ -272,8 +272,8 @@ SceneObject& AssetFileReader::copyUsed(const Value& path, SceneObject* parent) {
   SceneObject& copy = World::copyIntoTemplate(*original, parent);
   if (const auto other = unfinished().find(original.get()); other != unfinished().end()) {
     earlyCopies_.emplace_back(original.get(), &copy);
-    other->second->waiting_.push_back(shared_from_this());
-    ++awaited_;
+    other->second->waitingForFields_.push_back(shared_from_this());
+    ++awaitedTemplates_;
   }
   return copy;
 }

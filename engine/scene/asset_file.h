@@ -75,10 +75,10 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   std::vector<std::pair<Component*, const base::Value*>> unread_;
   int parts_ = 0;
   std::vector<std::pair<const SceneObject*, SceneObject*>>
-      earlyCopies_;                                           // copies whose originals get their fields later
-  std::vector<std::shared_ptr<AssetFileReader>> waiting_;     // readers that wait for our fields
-  std::vector<std::shared_ptr<AssetFileReader>> forObjects_;  // readers that wait for our objects
-  int awaited_ = 0;
+      earlyCopies_;                                                  // copies whose originals get their fields later
+  std::vector<std::shared_ptr<AssetFileReader>> waitingForFields_;   // readers that wait for our fields
+  std::vector<std::shared_ptr<AssetFileReader>> waitingForObjects_;  // readers that wait for our objects
+  int awaitedTemplates_ = 0;
   size_t copied_ = 0;  // objects from other templates
 };
 

@@ -23,7 +23,7 @@ struct ComponentType {
   const base::Type* type = nullptr;
   const base::Record* record = nullptr;  // null: no authored fields
   Component* (*make)() = nullptr;
-  void* (*recordAddress)(Component&) = nullptr;  // the address that the record counts from
+  void* (*recordAddress)(Component&) = nullptr;  // the start of the object whose fields `record` describes
   bool updates = false, updatesLate = false;
   int updateOrder = 0, lateOrder = 0;
   int index = 0;  // a running number for each class

@@ -79,7 +79,7 @@ void SceneObject::link(SceneObject* parent) {
   } else if (!isTemplate_) {
     World::current().roots_.push_back(this);
   }
-  transform_.changed();
+  transform_.markChanged();
 }
 
 void SceneObject::setParent(SceneObject* parent, Keep keep) {

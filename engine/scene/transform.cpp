@@ -50,25 +50,25 @@ glm::quat lookRotation(const glm::vec3& forward, const glm::vec3& up) {
 void Transform::setLocalPosition(const glm::vec3& position) {
   if (position == position_) return;
   position_ = position;
-  changed();
+  markChanged();
 }
 
 void Transform::setLocalRotation(const glm::quat& rotation) {
   rotation_ = glm::normalize(rotation);
   euler_ = toEuler(rotation_);
-  changed();
+  markChanged();
 }
 
 void Transform::setLocalEuler(const glm::vec3& degrees) {
   euler_ = wrapped(degrees);
   rotation_ = fromEuler(euler_);
-  changed();
+  markChanged();
 }
 
 void Transform::setLocalScale(const glm::vec3& scale) {
   if (scale == scale_) return;
   scale_ = scale;
-  changed();
+  markChanged();
 }
 
 void Transform::reset() {
@@ -76,7 +76,7 @@ void Transform::reset() {
   scale_ = {1, 1, 1};
   euler_ = {0, 0, 0};
   rotation_ = {1, 0, 0, 0};
-  changed();
+  markChanged();
   for (size_t i = 0; i < object_.components().size(); ++i) {
     Component& component = *object_.components()[i];
     guarded(component.type().name, [&] { component.onPlaceReset(); });
@@ -88,7 +88,7 @@ void Transform::copyPose(const Transform& other) {
   scale_ = other.scale_;
   euler_ = other.euler_;
   rotation_ = other.rotation_;
-  changed();
+  markChanged();
 }
 
 const Transform* Transform::above() const {
@@ -146,11 +146,11 @@ const glm::mat4& Transform::matrix() const {
 
 glm::mat4 Transform::inverse() const { return glm::inverse(matrix()); }
 
-void Transform::changed() {
+void Transform::markChanged() {
   ++version_;
   if (stale_) return;  // then all children are stale too, since reading their matrix would have updated this one
   stale_ = true;
-  for (SceneObject* child : object_.children()) child->transform().changed();
+  for (SceneObject* child : object_.children()) child->transform().markChanged();
 }
 
 }  // namespace engine

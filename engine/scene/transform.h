@@ -51,7 +51,7 @@ class Transform {
   friend class World;
   const Transform* above() const;
   void copyPose(const Transform& other);  // its local pose
-  void changed();
+  void markChanged();
 
   SceneObject& object_;
   glm::vec3 position_{0}, scale_{1}, euler_{0};

@@ -35,10 +35,10 @@ void Rect::refresh(bool moves) {
   // The transform may also be moved directly, so only the change caused by the anchors is added.
   if (moves) transform().setLocalPosition(transform().localPosition() + glm::vec3(reference - reference_, 0));
   reference_ = reference;
-  if (grew) changed();
+  if (grew) updateDependents();
 }
 
-void Rect::changed() {
+void Rect::updateDependents() {
   for (size_t i = 0; i < object().components().size(); ++i) {
     if (auto* follower = detail::cast<RectFollower>(*object().components()[i])) follower->onResized();
   }
@@ -72,7 +72,7 @@ void Rect::setPivot(const glm::vec2& pivot) {
   pivot_ = pivot;
   if (!isSizeKnown_) return;
   refresh(true);
-  changed();
+  updateDependents();
 }
 
 void Rect::setSizeDelta(const glm::vec2& size) {

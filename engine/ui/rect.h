@@ -67,7 +67,7 @@ class Rect final : public Component {
   void setAuthoredPivot(const glm::vec2& at) { setPivot(interfaceMirrored() ? glm::vec2(1 - at.x, at.y) : at); }
   void ensureSize() const;   // computes the size before its first use
   void refresh(bool moves);  // after a change here or above
-  void changed();
+  void updateDependents();
 
   glm::vec2 anchorMin_{0.5f}, anchorMax_{0.5f}, pivot_{0.5f}, sizeDelta_{100};
   // Where the anchors put the pivot, in the space of the object above; 0 until that is known. The transform holds the

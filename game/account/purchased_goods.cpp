@@ -46,7 +46,7 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
     const bool granted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
     if (!granted && !result) {  // another purchase's synchronisation has sent it, and got the answer
       if (!again) {
-        const auto turn = repeats_.take();
+        const auto turn = retryLock_.take();
         again = co_await base::within(life_, turn);
       }
       continue;

@@ -38,7 +38,7 @@ class PurchasedGoods {
   ClientTransactionProcessor& processor_;
   std::set<std::string> underWay_;
   base::AsyncLock chests_;
-  base::AsyncLock repeats_;  // one purchase at a time: several would take each other's answers for ever
+  base::AsyncLock retryLock_;  // one purchase at a time: several would take each other's answers for ever
   base::Subscription bought_;
   base::Life life_;
 };

@@ -6,7 +6,7 @@ namespace game {
 
 // Delay before the next attempt to reconnect: longer each time, up to a minute.
 inline base::TimeSpan ReconnectionDelay(const sdk::TesselSettings& line, int32_t attempts) {
-  return std::min(base::TimeSpan::exact(60), line.ReconnectionInterval * attempts);
+  return std::min(base::TimeSpan::exactSeconds(60), line.ReconnectionInterval * attempts);
 }
 
 }  // namespace game

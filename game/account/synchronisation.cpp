@@ -26,7 +26,7 @@ Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackag
   processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
   packages_.ReleaseCity = [this] { return processor_.Owner.Clear(); };
   playerChanged_ = processor_.Owner.Changed.on([this] { packages_.AssignSaveToAccount(); });
-  scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { checkForTrouble(); }});
+  scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { retryWritesAndReportTrouble(); }});
 }
 
 Synchronisation::~Synchronisation() {
@@ -36,7 +36,7 @@ Synchronisation::~Synchronisation() {
 }
 
 // A disk may be full for an hour. The player is told when a second try has failed too.
-void Synchronisation::checkForTrouble() {
+void Synchronisation::retryWritesAndReportTrouble() {
   if (packages_.IsAccountLost() && !std::exchange(accountLossReported_, true)) AccountLost.raise();
   if (processor_.ServerIsBehind()) report(SaveTrouble::ServerBehind);
   if (!processor_.Unsaved.Value()) return;

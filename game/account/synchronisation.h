@@ -38,7 +38,7 @@ class Synchronisation {
   base::Event<> ProgressLost;  // the server has refused much of the player's progress
 
  private:
-  void checkForTrouble();
+  void retryWritesAndReportTrouble();
   void report(SaveTrouble trouble);
   base::Task<> readFiles(std::function<base::Task<bool>()> tryAgain);
   base::Task<> newPlayer(bool freshBlobsOnly);

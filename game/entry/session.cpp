@@ -130,7 +130,7 @@ struct Session::Parts {
   MinigameSystem minigames;
   GameboardCameraSystem camera;
   GameboardInputSystem input{protoDB, *city.GameboardModel, *city.BuildModeModel, InputSystem::Instance().Limits};
-  ScreenRequests wishes;
+  ScreenRequests screenRequests;
   ScreenSystems screens;
   SoundSystem sounds;
   GameSounds gameSounds;
@@ -266,7 +266,7 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
   Root.SimulationScheduler = &parts_->simulationScheduler;
   Root.SoundSystem = &parts_->sounds;
   Root.GameSounds = &parts_->gameSounds;
-  Root.ScreenRequests = &parts_->wishes;
+  Root.ScreenRequests = &parts_->screenRequests;
   Root.PlayerSummaries = &parts_->summaries;
   Root.GameboardCameraSystem = &parts_->camera;
   Root.GameboardInputSystem = &parts_->input;

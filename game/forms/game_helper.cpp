@@ -16,7 +16,7 @@ using engine::SceneObject;
 using engine::Transform;
 
 base::Date GameHelper::UnixTimeStampToDateTime(double unixTimeStamp) {
-  const base::TimeSpan since = base::TimeSpan::exact(unixTimeStamp);
+  const base::TimeSpan since = base::TimeSpan::exactSeconds(unixTimeStamp);
   return base::Date{base::OffsetDate::fromUnixSeconds(0).ticks + since.ticks, base::DateKind::Utc}.toLocal();
 }
 

@@ -10,15 +10,15 @@ LocalCrashReporter::LocalCrashReporter(std::string apiKey, const std::string& fo
   if (folder.empty()) return;
   const std::string file = base::joinPath(folder, kFile);
   try {
-    lastEnd_ = base::CrashFile::take(file);
+    lastCrashText_ = base::CrashFile::take(file);
   } catch (const base::Error& error) {
     sdk::Log<LocalCrashReporter>::Warn("The report of the last crash cannot be read: {0}", error.message());
   }
-  lastWords_.emplace(file);
+  crashFile_.emplace(file);
 }
 
 void LocalCrashReporter::ReportLastCrash() {
-  const auto words = std::exchange(lastEnd_, std::nullopt);
+  const auto words = std::exchange(lastCrashText_, std::nullopt);
   if (!words) return;
   const size_t cause = std::min(words->find('\n'), words->size());
   CrashReport report{.Exceptions = {{"Crash", words->substr(0, cause)}}, .Unhandled = true};
@@ -35,7 +35,7 @@ void LocalCrashReporter::Notify(const CrashReport& report, const Trail& trail) {
 }
 
 void LocalCrashReporter::Follow(const Trail& trail) {
-  if (lastWords_) lastWords_->remember(trail.ToString());
+  if (crashFile_) crashFile_->remember(trail.ToString());
 }
 
 void LocalCrashReporter::logReport(const std::string& what, const char* kind, const std::string& trail,

@@ -23,8 +23,8 @@ class LocalCrashReporter final : public CrashReporter {
   void logReport(const std::string& what, const char* kind, const std::string& trail, const std::string& stack,
                  const std::string& group = {}) const;
   const std::string apiKey_;  // identifies the game in the reports
-  std::optional<std::string> lastEnd_, cause_;
-  std::optional<base::CrashFile> lastWords_;
+  std::optional<std::string> lastCrashText_, cause_;
+  std::optional<base::CrashFile> crashFile_;
 };
 
 }  // namespace game

@@ -1,5 +1,5 @@
-// The running session as a list of names: a pointer for each of its systems, null until it is built. Include the header
-// of each system that you use; this one includes none, so it costs nothing.
+// The running session: a pointer to each of its systems, null until the system exists. Include the header of each
+// system that you use; this one includes none, so it costs nothing.
 //
 //   void Shop::onStarted() { board_ = ModelRoot::Instance().GameboardModel; }
 //

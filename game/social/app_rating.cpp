@@ -43,7 +43,7 @@ bool AppRatingHelper::IsPlayerEligibleToRateOnDevice(const ModelRoot& root, cons
   const AppRatingData* last = root.LocalPlayerInfo->Blob.AppRatingHistory.TryGetValue(platform);
   if (!last) return true;
   return last->ReleaseVersion != buildVersion &&
-         base::offsetNow() - last->LastRating >= base::TimeSpan::exact(hours * 3600.0);
+         base::offsetNow() - last->LastRating >= base::TimeSpan::exactSeconds(hours * 3600.0);
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------

@@ -44,13 +44,13 @@ class PushNotifEnablePromptViewModel final : public ScreenModel {
   std::string PushNotifSoftPromptIncentiveAmount() const { return std::to_string(GoldIncentiveAmount); }
   int32_t IncentiveChest() const { return static_cast<int32_t>(CurrentChestState); }
   sdk::localization::TokenPtr IncentiveGold() const { return TK("Items", "gold", GoldIncentiveAmount); }
-  bool IsIncentiveChestAvailable() const { return thanks().IsWaiting(); }
+  bool IsIncentiveChestAvailable() const { return rewardChest().IsWaiting(); }
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
     if (IsIncentiveChestAvailable()) GoldIncentiveAmount = GetGoldAmountFromIncentiveChest();
     ScreenModel::Initialize(parent, models);
   }
   int32_t GetGoldAmountFromIncentiveChest() const {
-    const int32_t gold = thanks().Gold();
+    const int32_t gold = rewardChest().Gold();
     if (gold == 0)
       sdk::Log<PushNotifEnablePromptViewModel>::Error("No gold found inside of push notif incentivize chest!");
     return gold;
@@ -58,13 +58,13 @@ class PushNotifEnablePromptViewModel final : public ScreenModel {
 
   void OnTap_Submit() {
     PushMessages::SetWanted();
-    thanks().Claim();
+    rewardChest().Claim();
     CurrentChestState = IncentiveChestState::Claimed;
     Close();
   }
 
  private:
-  static game::IncentiveChest thanks() {
+  static game::IncentiveChest rewardChest() {
     return {ModelRoot::Instance(), NewPlayer::Setting_PN_Soft_Prompt_Incentive_Chest_ID};
   }
 };

@@ -41,7 +41,7 @@ class VisitController final : public GameController {
  private:
   enum class Stage : uint8_t { Loads, Loaded, Failed, Arrived };
 
-  bool isFinished() const;  // the game that the player had left, on another phone
+  bool isFinished() const;  // whether the game that the player had left was ended on another phone
   bool hasArrived() const { return stage_ == Stage::Arrived; }
   base::Task<> fetch();
   void giveUp(bool isGone);  // `isGone`: the city no longer exists

@@ -14,7 +14,7 @@ namespace game {
 
 class CombinedScale final : public engine::Component {
  public:
-  enum class By : uint8_t { Growing, Merging, Hold, Touch, Sight, Importance };
+  enum class By : uint8_t { Growing, Merging, Hold, Touch, Folding, Importance };
   static void Set(engine::SceneObject& building, By who, const glm::vec3& size = glm::vec3(1));
   static glm::vec3 Get(const engine::SceneObject& building, By who);
 

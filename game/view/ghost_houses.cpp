@@ -27,8 +27,6 @@ constexpr float kGhostScale = 0.72f;                           // small enough t
 constexpr float kHoverHeight = 0.07f, kBobHeight = 0.03f, kBobSeconds = 2.4f;
 // Between those of planned buildings and of real ones.
 constexpr float kGhostHouseOpacity = 0.85f, kGhostHousePaleness = 0.45f;
-
-bool isOffered(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
 }  // namespace
 
 void GhostHouses::Attach(const BoardModels& models, engine::Ref<BoardLook> look) {
@@ -64,7 +62,7 @@ bool GhostHouses::isFree(TileCoordinates tile) const {
 void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation,
                         const base::OptText& palette, bool stays) {
   const ZoneType zone = building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY;
-  if (!models_ || models_->board.IsVisiting() || !isOffered(zone) || !isFree(tile)) return;
+  if (!models_ || models_->board.IsVisiting() || !IsHomeOrWorkplace(zone) || !isFree(tile)) return;
   if (const Ghost* there = find(tile)) {
     const_cast<Ghost*>(there)->stays |= stays;
     return;

@@ -13,7 +13,6 @@ namespace game {
 
 namespace {
 constexpr int32_t kAlongX = 10, kAlongZ = 5;  // road masks of straight streets
-constexpr const char* kTownCentre = "NewCityStartingCameraFocus";
 
 // A fixed pseudo-random number from 0 to 1 for these arguments.
 float chance(std::string_view project, int32_t tile, size_t side) {
@@ -27,8 +26,7 @@ float chance(std::string_view project, int32_t tile, size_t side) {
 }
 
 TileCoordinates middleOfTown(const IProtoDatabase& db) {
-  const auto* named = db.GetDataByTypeAndId<ProtoNamedCoordinate>(kTownCentre);
-  return named && named->TileCoordinate ? named->TileCoordinate->ToTileCoordinates() : TileCoordinates(0, 0);
+  return FindNamedTile(db, kTownCentre).value_or(TileCoordinates());
 }
 
 float distance(TileCoordinates a, TileCoordinates b) {

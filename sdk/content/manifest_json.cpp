@@ -18,7 +18,7 @@ namespace {
 
 // A manifest comes from the network: it must take neither minutes nor much memory to read.
 constexpr size_t kLargestText = 8 << 20;
-constexpr size_t kMostGroups = 5000;  // each counts again where another one needs it
+constexpr size_t kMostGroups = 5000;  // including every mention of a group that another one needs
 
 // A member and its key. Reader and writer use the same rows; default values are not written.
 template <class T, class M>

@@ -30,7 +30,8 @@ T parseText(std::string_view text, const base::Culture& culture) {
   } else {
     outcome = parse(text, result, style<T>(), culture);
   }
-  if (outcome == base::Parse::Format) throw base::BadFormat("The text is not a valid " + std::string(kTarget<T>) + ".");
+  if (outcome == base::Parse::Malformed)
+    throw base::BadFormat("The text is not a valid " + std::string(kTarget<T>) + ".");
   if (outcome == base::Parse::Overflow) throw base::Overflow("The number in the text is too large or too small.");
   return result;
 }

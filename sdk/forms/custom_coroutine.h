@@ -235,7 +235,7 @@ class CoroutinesPackage : public ICoroutinesPackage {
 class Wait : public ICoroutineWait, public std::enable_shared_from_this<Wait> {
  public:
   static std::shared_ptr<Wait> For(double seconds) { return std::make_shared<Wait>(seconds); }
-  explicit Wait(double seconds) : time_(base::TimeSpan::exact(seconds)) {}
+  explicit Wait(double seconds) : time_(base::TimeSpan::exactSeconds(seconds)) {}
   bool IsDone() const override { return done_; }
   void Cancel() override { timer_.reset(); }
   void NotifyWhenDone(std::function<void()> callback, ThreadDispatcherBase& threadDispatcher) override;

@@ -236,7 +236,7 @@ void QueuedWebClient::purge(const std::string& reason) {
   } while (disposed_ && !queue_.empty());
   if (queue_.empty()) return;
   // Callers may retry immediately and for ever: the delay lets them try without taking up all the time.
-  TaskUtil::Delay(base::TimeSpan::exact(0.1), {}, threadDispatcher_).onEnd([weak = weak_from_this()] {
+  TaskUtil::Delay(base::TimeSpan::exactSeconds(0.1), {}, threadDispatcher_).onEnd([weak = weak_from_this()] {
     if (const auto client = weak.lock()) client->pump();
   });
 }

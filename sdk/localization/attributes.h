@@ -58,7 +58,7 @@ class LocStringAttributes {
   void Merge(const std::optional<LocStringAttributes>& other);
 
   // Whether `candidate` can be used where these attributes are required. Adds what it lacks to `distance`: fewer gaps
-  // always win; among equally many a missing article counts least, a missing index most.
+  // always win; with equally many, a missing article adds least, a missing index most.
   bool Matches(LocStringAttributes candidate, bool ignoreCase, int& distance) const;
 
   std::string ToString() const;         // three characters: article and gender, case, plural

@@ -67,7 +67,7 @@ void NetStatusCommon::NotifyRequestStarted(base::TimeSpan timeout) {
   CommonLog::Trace("Network request started at {0}.", base::utcNow());
   if (std::exchange(isTimingRequest_, true)) return;
   lagStartsAt_ =
-      base::steadyNow() + base::TimeSpan::exact(settings_->LagSignalThresholdFraction * timeout.totalSeconds());
+      base::steadyNow() + base::TimeSpan::exactSeconds(settings_->LagSignalThresholdFraction * timeout.totalSeconds());
 }
 
 void NetStatusCommon::NotifyRequestSuccess(const WebRequestEventArgs* request) {

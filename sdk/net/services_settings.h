@@ -16,9 +16,9 @@ struct ServicesSettings {
   base::OptText QorvaneAppId;
   // Must end with "/", as paths are simply appended.
   std::string QorvaneServiceUrl = "http://" + std::string(kServicesHost) + ":" + std::to_string(kServicesPort) + "/";
-  base::TimeSpan ServiceTimeoutTimeSpan = base::TimeSpan::exact(10);  // zero: no timeout
-  std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;             // where timeouts are reported
-  std::optional<uint32_t> MinimumCompressionLength = 512;             // in bytes; empty: never compressed
+  base::TimeSpan ServiceTimeoutTimeSpan = base::TimeSpan::exactSeconds(10);  // zero: no timeout
+  std::shared_ptr<ThreadDispatcherBase> ThreadDispatcher;                    // where timeouts are reported
+  std::optional<uint32_t> MinimumCompressionLength = 512;                    // in bytes; empty: never compressed
 
   float ServiceTimeout() const { return static_cast<float>(ServiceTimeoutTimeSpan.totalSeconds()); }
   // Invalid values are only logged.

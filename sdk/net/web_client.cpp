@@ -77,12 +77,12 @@ Task<WebResult> WebRequestManual::Send() {
   sending_.emplace();
   const Task<WebResult> task = sending_->task();
   report(nullptr);
-  sent_ = base::steadyNow();
+  sentAt_ = base::steadyNow();
   if (outcome_) setOutcome(*outcome_);
   return task;
 }
 
-base::TimeSpan WebRequestManual::AgeTimeSpan() const { return base::steadyNow() - sent_.value_or(base::TimeSpan()); }
+base::TimeSpan WebRequestManual::AgeTimeSpan() const { return base::steadyNow() - sentAt_.value_or(base::TimeSpan()); }
 
 void WebRequestManual::Dispose() {
   if (!std::exchange(disposed_, true)) SetError(false, WebError::Canceled, "disposing");

@@ -58,10 +58,10 @@ class WebRequestManual : public WebRequestBase {
   void SetError(bool isRetryable, WebError error, std::string message);
 
   Task<WebResult> Send() override;  // may be called again
-  bool HasSent() const override { return sent_.has_value(); }
+  bool HasSent() const override { return sentAt_.has_value(); }
   base::TimeSpan AgeTimeSpan() const override;
-  float Progress() const override { return sent_ && !sending_ ? 1 : 0; }
-  float UploadProgress() const override { return sent_ ? 1 : 0; }
+  float Progress() const override { return sentAt_ && !sending_ ? 1 : 0; }
+  float UploadProgress() const override { return sentAt_ ? 1 : 0; }
   std::string ToString() const override { return std::string(FullName); }
   void Dispose() override;
 
@@ -75,7 +75,7 @@ class WebRequestManual : public WebRequestBase {
   void setOutcome(Outcome outcome);
   std::optional<Outcome> outcome_;
   std::optional<TaskSource<WebResult>> sending_;
-  std::optional<base::TimeSpan> sent_;
+  std::optional<base::TimeSpan> sentAt_;
   bool disposed_ = false;
 };
 

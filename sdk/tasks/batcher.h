@@ -55,7 +55,7 @@ class Batcher {
   static constexpr std::string_view FullName = "Qorvane.Core.Util.Batcher";
   using Jobs = std::vector<TJob>;
   using Done = std::function<void(BatchRetryType)>;
-  // Sends a batch and reports the result once; an exception counts as a counted retry.
+  // Sends a batch and reports the result once; an exception counts as `CountedRetry`.
   using RunJob = std::function<void(const Jobs& jobs, Done callbackWithRetry)>;
 
   Batcher(std::shared_ptr<IHeartBeat> heartBeat, RunJob runJob, std::shared_ptr<BatcherSettings> settings = nullptr)

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/tasks/task.h"
+#include "base/tasks/when_ended.h"
 #include "sdk/tasks/logging/log.h"
 
 namespace sdk {
@@ -17,10 +18,7 @@ using base::TaskSource;
 //   if (!sending.succeeded()) …
 template <class T>
 auto WaitForEnd(const Task<T>& task) {
-  TaskSource<> ended;
-  const Task<> waiting = ended.task();
-  task.onEnd([ended = std::move(ended)] { ended.tryDone(); });
-  return waiting.inlined();
+  return base::whenEnded(task).inlined();
 }
 
 // For tasks whose result is not used: logs every error, later and on the thread pool.

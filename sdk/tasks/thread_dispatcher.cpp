@@ -30,7 +30,7 @@ std::shared_ptr<ITimer> ThreadDispatcherBase::startTimer(base::TimeSpan delay, s
 }
 
 std::shared_ptr<IHeartBeat> ThreadDispatcherBase::generateHeartBeat() {
-  return TimerHeartBeat::Start(shared_from_this(), base::TimeSpan::exact(0.1));
+  return TimerHeartBeat::Start(shared_from_this(), base::TimeSpan::exactSeconds(0.1));
 }
 
 void ThreadDispatcherBase::run(base::Job& action, Logger& log) {

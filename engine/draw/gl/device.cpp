@@ -106,7 +106,7 @@ struct Device::Inner {
   GLuint shadowBuffer = 0, shadowTexture = 0;
   int shadowSize = 0;
   ShadowArea shadowArea;
-  uint64_t shadowSum = 0;  // hash of what the shadow map shows
+  uint64_t shownShadowHash = 0;
   Surface* screen = nullptr;
   DrawCost cost;
   bool programPerShape = false;  // a separate program for each kind of flat rectangle
@@ -114,11 +114,11 @@ struct Device::Inner {
   void plan(const Frame& frame);
   void drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end, bool shadow);
   void drawShadows(const Frame& frame, const Planned& plan);
-  uint64_t sumOfShadows(const Planned& plan) const;
+  uint64_t shadowHash(const Planned& plan) const;
   void drawView(const Frame& frame, const Planned& plan, Surface& surface);
   void drawSky(const Frame& frame, const ValueBlock& viewValues, const Material& sky);
   void drawLastFrame(const Surface& surface);
-  void drawEverywhere();
+  void drawFullScreenQuad();
   void bind(int unit, PropertyId id, const Texture* texture);
   void drawTriangles(const Batch& batch, uint32_t from, uint32_t size);
   void forget();
@@ -217,7 +217,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
 }
 
 // Two frames with the same hash have the same shadows: an unchanged city's shadow map is not redrawn.
-uint64_t Device::Inner::sumOfShadows(const Planned& plan) const {
+uint64_t Device::Inner::shadowHash(const Planned& plan) const {
   uint64_t sum = 14695981039346656037ull;
   const auto add = [&sum](const void* data, size_t size) {
     for (size_t at = 0; at + 8 <= size; at += 8) {
@@ -241,9 +241,9 @@ uint64_t Device::Inner::sumOfShadows(const Planned& plan) const {
 
 void Device::Inner::drawShadows(const Frame& frame, const Planned& plan) {
   const int size = plan.view->shadowSize;
-  const uint64_t sum = sumOfShadows(plan);
-  if (shadowBuffer && shadowSize == size && shadowSum == sum) return;
-  shadowSum = sum;
+  const uint64_t sum = shadowHash(plan);
+  if (shadowBuffer && shadowSize == size && shownShadowHash == sum) return;
+  shownShadowHash = sum;
   if (!shadowBuffer || shadowSize != size) {
     if (shadowBuffer) {
       glDeleteFramebuffers(1, &shadowBuffer);
@@ -289,10 +289,10 @@ void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, co
   const ValueBlock* blocks[] = {&sky.values, &viewValues, &frame.globals};
   program->apply(blocks, [this](int unit, PropertyId id, const Texture* texture) { bind(unit, id, texture); });
   setState(sky.shader(), false, false);
-  drawEverywhere();
+  drawFullScreenQuad();
 }
 
-void Device::Inner::drawEverywhere() {
+void Device::Inner::drawFullScreenQuad() {
   store.bindMesh(*quadMesh(), buffers[turn].buffer, 0);
   glDrawElementsInstanced(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr, 1);
   ++cost.calls;
@@ -308,7 +308,7 @@ void Device::Inner::drawLastFrame(const Surface& surface) {
   });
   glViewport(0, 0, surface.width, surface.height);
   for (const GLenum what : {GL_SCISSOR_TEST, GL_DEPTH_TEST, GL_CULL_FACE, GL_BLEND}) glDisable(what);
-  drawEverywhere();
+  drawFullScreenQuad();
 }
 
 void Device::Inner::drawView(const Frame& frame, const Planned& plan, Surface& surface) {

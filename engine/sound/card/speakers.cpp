@@ -18,19 +18,19 @@ namespace engine {
 namespace {
 
 // Silences the console while it lives: without a sound card, the audio libraries print long lists of where they looked.
-class Hush {
+class StderrSilencer {
  public:
-  Hush() : console_(dup(STDERR_FILENO)) {
+  StderrSilencer() : console_(dup(STDERR_FILENO)) {
     const int nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
     if (console_ >= 0 && nowhere >= 0) dup2(nowhere, STDERR_FILENO);
     if (nowhere >= 0) close(nowhere);
   }
-  ~Hush() {
+  ~StderrSilencer() {
     if (console_ < 0) return;
     dup2(console_, STDERR_FILENO);
     close(console_);
   }
-  Hush(const Hush&) = delete;
+  StderrSilencer(const StderrSilencer&) = delete;
 
  private:
   int console_;
@@ -110,13 +110,13 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // Opens the card, or closes it for a pause. A thread does it, as the library waits for as long as the sound server
   // hangs. The game waits only for a moment and then continues in silence.
   void pause(bool pauses) {
-    const auto hush = pauses ? nullptr : std::make_unique<Hush>();
-    adapt(pauses);
+    const auto silencer = pauses ? nullptr : std::make_unique<StderrSilencer>();
+    pauseInBackground(pauses);
     for (int i = 0; i < patienceMilliseconds && busy; ++i) SDL_Delay(1);
-    patienceMilliseconds = busy ? 20 : 500;  // hardly again while it hangs
+    patienceMilliseconds = busy ? 20 : 500;  // while the sound server hangs, later calls wait only briefly
   }
 
-  void adapt(bool pauses) {
+  void pauseInBackground(bool pauses) {
     paused = pauses;
     reopens = false;
     if (busy.exchange(true)) return;  // the thread will notice
@@ -184,7 +184,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     checkedAt = now;
     if (card) {
       if (works() && !lengthenBufferIfCrackling()) return;
-      adapt(true);  // closing takes too long for a frame
+      pauseInBackground(true);  // closing takes too long for a frame
       reopens = true;
       return;
     }
@@ -204,8 +204,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     return true;
   }
 
-  // True if a card has appeared. It may not be ready at once, or another program may use it, so later attempts follow,
-  // ever more rarely; each call counts the seconds until the next one.
+  // True if a card has appeared, or the next attempt is due. The card may not be ready at once, or another program may
+  // use it, so attempts follow after 1, 2, 4 … 64 seconds. Call it once a second.
   bool beginAttemptIfDue() {
     const std::string found = outlets();
     if (found != outletsThen) {

@@ -42,7 +42,7 @@ double numberIn(const Value& in, std::string_view field, double otherwise, doubl
   return value.asDouble();
 }
 
-void onlyFields(const Value& in, std::initializer_list<std::string_view> known) {
+void refuseUnknownFields(const Value& in, std::initializer_list<std::string_view> known) {
   for (const auto& [name, value] : in.asMap()) {
     if (std::find(known.begin(), known.end(), name.view()) == known.end())
       fail("there is no field \"" + name.str() + "\"");
@@ -56,7 +56,7 @@ Band::Band(const Value& score) {
   Phrases phrases;
   const Timing timing{phrases, numberIn(score, "tempo", 60, 20, 300), numberIn(score, "swing", 0, 0, .5)};
   room_ = static_cast<float>(numberIn(score, "room", 0, 0, 1));
-  raised_ = std::exp2(numberIn(score, "raise", 0, -12, 12) / 12);  // half tones
+  pitchFactor_ = std::exp2(numberIn(score, "raise", 0, -12, 12) / 12);  // semitones
   if (const Value* given = score.find<base::Kind::Map>("phrases")) {
     for (const auto& [name, notes] : given->asMap()) {
       if (!notes.isText()) fail("the phrase \"" + name.str() + "\" is not a text");
@@ -109,14 +109,14 @@ void Band::checkNotesAtOnce() const {
 
 // Returns the part's length in beats.
 double Band::read(const Value& part, const Timing& timing, base::Random& random) {
-  onlyFields(part, {"voice", "notes", "rhythm", "volume", "pan", "repeat"});
+  refuseUnknownFields(part, {"voice", "notes", "rhythm", "volume", "pan", "repeat"});
   const Instrument voice = part["voice"].isText() ? findInstrument(part["voice"].asText()) : nullptr;
   if (!voice) {
     std::string names;
     for (const auto name : instrumentNames()) names.append(names.empty() ? "" : ", ").append(name);
     fail("\"voice\" is one of " + names);
   }
-  const double lead = leadOf(voice);
+  const double lead = secondsBeforeTone(voice);
   if (!part["notes"].isText()) fail("a part needs \"notes\"");
   std::vector<Note> notes = readNotes(part["notes"].asText(), timing.phrases);
   if (part["rhythm"].isText()) notes = withRhythm(notes, part["rhythm"].asText());
@@ -131,9 +131,9 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
       double strum = from > lead ? -lead : 0;  // fingers reach the strings one after the other
       for (const double hz : note.pitches) {
         const double force = note.force * (timing.swing > 0 ? .88 + .12 * random.unit() : 1), loud = volume * force;
-        strikes_.push_back({static_cast<size_t>((from + strum) * kSamplesPerSecond), static_cast<float>(hz * raised_),
-                            static_cast<float>(seconds), static_cast<float>(force),
-                            static_cast<float>(loud * std::sqrt((1 - pan) / 2)),
+        strikes_.push_back({static_cast<size_t>((from + strum) * kSamplesPerSecond),
+                            static_cast<float>(hz * pitchFactor_), static_cast<float>(seconds),
+                            static_cast<float>(force), static_cast<float>(loud * std::sqrt((1 - pan) / 2)),
                             static_cast<float>(loud * std::sqrt((1 + pan) / 2)), voice, random.next()});
         strum += .011;
       }
@@ -145,7 +145,7 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
 
 // Only E and F decide: each of them is in one of the chords and clashes with the other.
 std::vector<bool> Band::beatsInF() const {
-  constexpr long kOctave = 12, kE = 7, kF = 8;  // half tones above A
+  constexpr long kOctave = 12, kE = 7, kF = 8;  // semitones above A
   const double beat = beat_ * kSamplesPerSecond;
   std::vector<double> more(static_cast<size_t>(std::ceil(static_cast<double>(length_) / beat)));
   for (const ScheduledNote& note : strikes_) {

@@ -57,7 +57,7 @@ class Band {
   std::vector<ScheduledNote> strikes_;  // by time
   size_t length_ = 1, next_ = 0;
   size_t now_ = 0, round_ = 0;  // samples since the start, and at the start of the current round
-  double beat_ = 1, swing_ = 0, raised_ = 1;
+  double beat_ = 1, swing_ = 0, pitchFactor_ = 1;
   float room_ = 0;
   Stereo ringing_;  // what is already known of the samples from `now_` on
   Reverb reverbs_[2];
@@ -65,6 +65,6 @@ class Band {
 
 // A number of a description, or `otherwise` if it has none.
 double numberIn(const base::Value& in, std::string_view field, double otherwise, double least, double most);
-void onlyFields(const base::Value& in, std::initializer_list<std::string_view> known);
+void refuseUnknownFields(const base::Value& in, std::initializer_list<std::string_view> known);
 
 }  // namespace engine

@@ -87,7 +87,7 @@ Samples marimba(const Stroke& s, Random& r) {
   const double ring = std::clamp(1.6 * std::pow(262 / s.hz, 0.6), 0.35, 2.2);
   return struckBody(s, {{1, .5, ring}, {1.0013, .25, ring}, {4, .3, ring * .4}, {9.2, .1, ring * .15}}, .25, r, .003);
 }
-Samples thumb(const Stroke& s, Random& r) {  // a thumb piano: tongues of steel on a wooden box
+Samples thumb(const Stroke& s, Random& r) {  // a thumb piano: steel tines on a wooden box
   const double ring = std::clamp(.8 * std::pow(523 / s.hz, .5), .3, 1.4);
   return struckBody(s,
                     {{1, .5, ring},
@@ -219,7 +219,7 @@ Samples flute(const Stroke& s, Random& r) {
   return out;
 }
 
-// A small accordion: two tongues of brass a hair apart, whose high partials wake later.
+// A small accordion: two brass reeds, slightly out of tune with each other, whose high partials start later.
 Samples reed(const Stroke& s, Random& r) {
   constexpr double kReleaseSeconds = .05;
   constexpr size_t kMostPartials = 9;
@@ -231,18 +231,18 @@ Samples reed(const Stroke& s, Random& r) {
     loud[n] = std::pow(order, -.9 - .7 * (1 - s.force)) * (n % 2 == 1 ? .7 : 1);
     wakes[n] = 1 / (kSamplesPerSecond * (.012 + .012 * order * (1.4 - s.force)));
   }
-  Turning tongues[2];
-  tongues[0].tune(s.hz * (1 - .0012)), tongues[1].tune(s.hz * (1 + .0012 + .0004 * r.unit()));
+  Turning reeds[2];
+  reeds[0].tune(s.hz * (1 - .0012)), reeds[1].tune(s.hz * (1 + .0012 + .0004 * r.unit()));
   for (size_t i = 0; i < out.size(); ++i) {
     const double t = static_cast<double>(i) / kSamplesPerSecond;
     double sum = 0;
     for (size_t n = 0; n < partials; ++n) awake[n] += (1 - awake[n]) * wakes[n];
-    for (Turning& tongue : tongues) {
-      tongue.step();
-      double before = 0, now = tongue.sine();  // the sine of each multiple follows from the two before it
+    for (Turning& one : reeds) {
+      one.step();
+      double before = 0, now = one.sine();  // the sine of each multiple follows from the two before it
       for (size_t n = 0; n < partials; ++n) {
         sum += loud[n] * awake[n] * now;
-        before = std::exchange(now, 2 * tongue.cosine() * now - before);
+        before = std::exchange(now, 2 * one.cosine() * now - before);
       }
     }
     const double fade = t < s.seconds ? 1 : std::exp((s.seconds - t) / kReleaseSeconds * 2);
@@ -385,25 +385,25 @@ struct Named {
   std::string_view name;
   Instrument voice;
 };
-constexpr Named kVoices[] = {{"marimba", marimba}, {"thumb", thumb}, {"guitar", guitar}, {"bass", bass},
-                             {"pad", pad},         {"brush", brush}, {"kick", kick},     {"bell", bell},
-                             {"cup", cup},         {"wood", wood},   {"paper", paper},   {"pop", pop},
-                             {"whoosh", whoosh},   {"bird", bird},   {"step", step},     {"breeze", breeze},
-                             {"sparks", sparks},   {"flute", flute}, {"reed", reed},     {"clap", clap}};
+constexpr Named kInstruments[] = {{"marimba", marimba}, {"thumb", thumb}, {"guitar", guitar}, {"bass", bass},
+                                  {"pad", pad},         {"brush", brush}, {"kick", kick},     {"bell", bell},
+                                  {"cup", cup},         {"wood", wood},   {"paper", paper},   {"pop", pop},
+                                  {"whoosh", whoosh},   {"bird", bird},   {"step", step},     {"breeze", breeze},
+                                  {"sparks", sparks},   {"flute", flute}, {"reed", reed},     {"clap", clap}};
 
 }  // namespace
 
 Instrument findInstrument(std::string_view name) {
-  for (const Named& one : kVoices)
+  for (const Named& one : kInstruments)
     if (one.name == name) return one.voice;
   return nullptr;
 }
 
-double leadOf(Instrument voice) { return voice == guitar ? kReleaseSeconds : 0; }
+double secondsBeforeTone(Instrument voice) { return voice == guitar ? kReleaseSeconds : 0; }
 
 std::vector<std::string_view> instrumentNames() {
   std::vector<std::string_view> names;
-  for (const Named& one : kVoices) names.push_back(one.name);
+  for (const Named& one : kInstruments) names.push_back(one.name);
   return names;
 }
 

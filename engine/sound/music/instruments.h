@@ -20,7 +20,7 @@ using Instrument = std::vector<float> (*)(const Stroke& stroke, base::Random& ra
 
 Instrument findInstrument(std::string_view name);  // null for an unknown name
 // How many seconds an instrument is heard before its tone: a finger touches the string first.
-double leadOf(Instrument instrument);
+double secondsBeforeTone(Instrument instrument);
 std::vector<std::string_view> instrumentNames();
 
 }  // namespace engine

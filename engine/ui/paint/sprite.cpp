@@ -14,7 +14,7 @@ constexpr int kAtlasSide = 1024, kAtlasGap = 8;  // the gap keeps neighbours fro
 struct Sheet {
   std::shared_ptr<Texture> texture;
   int x = 0, y = 0, rowHeight = 0;
-  bool find(int width, int height, int& left, int& top) {
+  bool reservePlace(int width, int height, int& left, int& top) {
     if (x + width > kAtlasSide) {
       x = 0;
       y += rowHeight;
@@ -32,11 +32,11 @@ struct Sheet {
 // Finds space on the current sheet, or starts a new one. A full sheet lives as long as its sprites do.
 Sheet& sheetFor(int width, int height, int& left, int& top) {
   static Sheet* sheet = new Sheet();
-  if (!sheet->texture || !sheet->find(width, height, left, top)) {
+  if (!sheet->texture || !sheet->reservePlace(width, height, left, top)) {
     *sheet = {std::make_shared<Texture>(kAtlasSide, kAtlasSide)};
     sheet->texture->name = "Sprites";
     sheet->texture->mipmaps = true;
-    sheet->find(width, height, left, top);
+    sheet->reservePlace(width, height, left, top);
   }
   return *sheet;
 }
@@ -79,7 +79,7 @@ Sprite makeSprite(std::string name, const Image& image, float pixelsPerUnit, glm
   out.name = std::move(name);
   out.size = glm::vec2(image.width, image.height) / pixelsPerUnit;
   out.border = border;
-  if (std::max(image.width, image.height) > kLargestShared) {
+  if (std::max(image.width, image.height) > kLargestSharedPixels) {
     out.texture = std::make_shared<Texture>(image);
     out.texture->mipmaps = true;
     return out;

@@ -19,8 +19,8 @@ struct Sprite {
   glm::vec2 pivot{0.5f};
 };
 
-// Pictures larger than this, in pixels, get their own texture.
-inline constexpr int kLargestShared = 640;
+// Pictures with a longer side get their own texture.
+inline constexpr int kLargestSharedPixels = 640;
 
 // `pixelsPerUnit` is the picture's resolution.
 Sprite makeSprite(std::string name, const Image& image, float pixelsPerUnit = 1, glm::vec4 border = glm::vec4(0));

@@ -37,13 +37,13 @@ size_t boundary(std::string_view text, size_t at, bool words, bool back) {
   return found;
 }
 
-std::string allowed(std::string_view piece, bool lines) {
+std::string allowed(std::string_view piece, bool multiline) {
   std::string out;
   for (size_t i = 0; i < piece.size();) {
     const size_t start = i;
     const char32_t code = base::nextCode(piece, i);
-    const bool isLineBreak = code == '\n' && lines;
-    if (code == '\t' || (code == '\n' && !lines)) out += ' ';
+    const bool isLineBreak = code == '\n' && multiline;
+    if (code == '\t' || (code == '\n' && !multiline)) out += ' ';
     if ((code < ' ' && !isLineBreak) || code == 0x7F) continue;
     out += piece.substr(start, i - start);
   }
@@ -61,7 +61,7 @@ void TextEditor::setText(std::string_view text) {
 void TextEditor::type(std::string_view piece) {
   composed_.clear();
   erase(from(), to());
-  std::string fresh = allowed(piece, lines);
+  std::string fresh = allowed(piece, multiline);
   if (limit) {
     const size_t used = base::utf16Length(text_);
     std::string_view fits = base::shortened(fresh, limit > used ? limit - used : 0);

@@ -9,8 +9,8 @@ namespace engine {
 
 class TextEditor {
  public:
-  size_t limit = 0;    // in UTF-16 units; 0: none
-  bool lines = false;  // allows several lines
+  size_t limit = 0;  // in UTF-16 units; 0: none
+  bool multiline = false;
 
   const std::string& text() const { return text_; }
   void setText(std::string_view text);  // puts the cursor at the end and clears the selection

@@ -23,7 +23,7 @@ GlyphAtlas::GlyphAtlas() : texture_(std::make_shared<Texture>(kAtlasSide, kAtlas
   areas_ = {{0, 0, kAtlasSide, kAtlasSide}};
 }
 
-bool GlyphAtlas::find(int width, int height, int& x, int& y) {
+bool GlyphAtlas::reservePlace(int width, int height, int& x, int& y) {
   for (; !areas_.empty(); areas_.pop_back(), x_ = y_ = rowHeight_ = 0) {
     const Area& area = areas_.back();
     if (area.left + x_ + width > area.right) {
@@ -72,9 +72,9 @@ const GlyphAtlas::Cell& GlyphAtlas::cell(const Face& face, uint32_t glyph) {
   if (full_ || drawn_ >= kDrawnAtOnce) return ++leftOut_, kLeftOut;
 
   ++drawn_;
-  const DistancePicture picture = distancePicture(face, glyph, kPixels, kSpread);
+  const DistancePicture picture = distancePicture(face, glyph, kPixelsPerEm, kSpread);
   int x = 0, y = 0;
-  if (picture.width && !find(picture.width + 1, picture.height + 1, x, y)) {
+  if (picture.width && !reservePlace(picture.width + 1, picture.height + 1, x, y)) {
     full_ = true;
     return ++leftOut_, kLeftOut;
   }
@@ -92,7 +92,7 @@ const GlyphAtlas::Cell& GlyphAtlas::cell(const Face& face, uint32_t glyph) {
   const auto box = [](int left, int low, int right, int high, int scale) {
     return Box{glm::vec2(left, low) / static_cast<float>(scale), glm::vec2(right, high) / static_cast<float>(scale)};
   };
-  cell.place = box(picture.left, picture.top - picture.height, picture.left + picture.width, picture.top, kPixels);
+  cell.place = box(picture.left, picture.top - picture.height, picture.left + picture.width, picture.top, kPixelsPerEm);
   cell.uv = box(x, side - y - picture.height, x + picture.width, side - y, side);
   return cell;
 }

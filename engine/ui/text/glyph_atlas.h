@@ -17,8 +17,8 @@ class GlyphAtlas {
  public:
   // Letters are stored with 48 pixels per em and their distance up to 9 pixels around the outline; kReach is that in
   // ems.
-  static constexpr int kPixels = 48, kSpread = 9;
-  static constexpr float kReach = static_cast<float>(kSpread) / kPixels;
+  static constexpr int kPixelsPerEm = 48, kSpread = 9;
+  static constexpr float kReach = static_cast<float>(kSpread) / kPixelsPerEm;
 
   struct Cell {
     Box place;  // in ems around the origin of the letter, with the reach on every side
@@ -40,7 +40,7 @@ class GlyphAtlas {
 
  private:
   GlyphAtlas();
-  bool find(int width, int height, int& x, int& y);
+  bool reservePlace(int width, int height, int& x, int& y);
 
   struct Key {
     const Face* face;

@@ -35,7 +35,7 @@ TextField::TextField() { touchTarget = true; }
 void TextField::onEnabled() {
   Graphic::onEnabled();
   editor_.limit = static_cast<size_t>(std::max(limit, 0));
-  editor_.lines = lines;
+  editor_.multiline = lines;
   if (label) {
     label->rich = false;
     label->wraps = lines;

@@ -17,14 +17,14 @@ namespace {
 constexpr float kJoinSeconds = 0.35f;  // as long as a jump
 
 // It goes straight on into the building, also where its route turns back before the door.
-float wayThrough(float length) {
+float distanceThroughGate(float length) {
   constexpr float kBumperGap = 0.12f;  // between the wall and the agent's end
   return kFarthestWallTiles + length / 2 + kBumperGap;
 }
 
 // Seconds since it passed the plot's edge inwards, or until it passes it outwards; negative if it is not between the
 // edge and the inside.
-float inGate(const Agent::GatePassage& gate, float time) {
+float secondsInGate(const Agent::GatePassage& gate, float time) {
   const float since = gate.enters ? time - gate.time : gate.time - time;
   return since <= gate.throughSeconds ? since : -1;
 }
@@ -39,10 +39,11 @@ Trip::Pose Agent::Sample() const {
 Trip::Pose Agent::PoseAt(float time) const {
   Trip::Pose pose = trip().Sample(time);
   for (const GatePassage& gate : gatePassages()) {
-    const float since = inGate(gate, time);
+    const float since = secondsInGate(gate, time);
     if (since < 0) continue;
     constexpr float kTurnFactor = 4;  // it faces the gate after a quarter of the way
-    const float share = since / gate.throughSeconds, faster = wayThrough(length_) - gate.speed * gate.throughSeconds;
+    const float share = since / gate.throughSeconds,
+                faster = distanceThroughGate(length_) - gate.speed * gate.throughSeconds;
     pose.position = gate.edge + gate.inside * (gate.speed * since + faster * share * share);
     pose.heading =
         glm::mix(gate.heading, gate.enters ? gate.inside : -gate.inside, std::min(share * kTurnFactor, 1.0f));
@@ -134,7 +135,7 @@ const std::vector<Agent::GatePassage>& Agent::gatePassages() const {
     gate.speed =
         glm::distance(trip().PlaceAt(to + kSampleSeconds), trip().PlaceAt(to - kSampleSeconds)) / (2 * kSampleSeconds);
     gate.throughSeconds =
-        std::clamp(wayThrough(length_) / std::max(gate.speed, 0.1f), kShortestSeconds, kLongestSeconds);
+        std::clamp(distanceThroughGate(length_) / std::max(gate.speed, 0.1f), kShortestSeconds, kLongestSeconds);
     if (!gate.enters) {  // it comes from the building's middle, or has just entered
       const float since = gatePassages_->empty() ? 0 : gatePassages_->back().time, half = (gate.time - since) / 2;
       if (!gatePassages_->empty())
@@ -151,7 +152,7 @@ const Agent::GatePassage* Agent::CurrentGate() const {
   const GatePassage* near = nullptr;
   for (const GatePassage& gate : gatePassages()) {
     const float since = time_ - gate.time;
-    if (inGate(gate, time_) >= 0) return &gate;
+    if (secondsInGate(gate, time_) >= 0) return &gate;
     const bool isNext = !near || near->time <= time_;  // not the way out of a building that it has yet to enter
     if (since < 0 && isNext && since > (gate.enters ? 0 : -gate.throughSeconds) - kOpensBeforeSeconds) near = &gate;
     if (since < 0 || gate.enters) continue;
@@ -164,9 +165,10 @@ const Agent::GatePassage* Agent::CurrentGate() const {
 
 // A long car that only turns beside a building stays visible.
 bool Agent::isIndoors(float time) const {
-  return time < departureDelaySeconds_ ||
-         (!sim_.Board.IsRoad(TileUnder(trip().PlaceAt(time))) &&
-          std::ranges::none_of(gatePassages(), [time](const GatePassage& gate) { return inGate(gate, time) >= 0; }));
+  return time < departureDelaySeconds_ || (!sim_.Board.IsRoad(TileUnder(trip().PlaceAt(time))) &&
+                                           std::ranges::none_of(gatePassages(), [time](const GatePassage& gate) {
+                                             return secondsInGate(gate, time) >= 0;
+                                           }));
 }
 
 // Nothing appears in the middle of a crossing, right before another car.

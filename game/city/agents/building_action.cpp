@@ -102,7 +102,7 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
   };
   const RoutingCoord* target = nullptr;
   while (!target && total > 0) {
-    int32_t left = sim_.Random(RoutingSystem::kDrawRange) % total;
+    int32_t left = sim_.Random(RoutingSystem::kRandomRange) % total;
     size_t drawn = 0;
     while (left >= weights[drawn]) left -= weights[drawn++];
     total -= std::exchange(weights[drawn], 0);
@@ -130,7 +130,7 @@ void BuildingAction::specialDelivery() {
         });
     std::vector<int32_t> chosen;
     while (static_cast<int32_t>(chosen.size()) < stops) {
-      const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDrawRange));
+      const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kRandomRange));
       if (!target) break;
       chosen.push_back(target->coord);
       std::erase(open, target->coord);

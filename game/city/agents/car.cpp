@@ -84,7 +84,7 @@ bool Car::ShouldDelaySpawn() const {
 }
 bool Car::ShouldCull() const { return !isTruck() && sim_.TotalCars() > kMostCars; }
 
-void Car::countOut() {
+void Car::countAsSent() {
   if (isTruck())
     sim_.UseTaxi();
   else
@@ -107,7 +107,7 @@ void Car::Spawn() {
     sim_.Traffic.Remove(*this);
     return Abandon();
   }
-  countOut();
+  countAsSent();
   schedule();
   sim_.AddAgent(shared_from_this());
 }
@@ -115,7 +115,7 @@ void Car::Spawn() {
 // Runs the trip at once, with all its earnings, but without a visible car.
 void Car::Cull() {
   if (!sim_.Board.AreCarsEnabled()) return Abandon();
-  countOut();
+  countAsSent();
   quiet_ = true;
   scheduleEvents();
   Timeline.RunToEnd();
@@ -251,7 +251,8 @@ void Car::setAt(float time, Job job) {
   });
 }
 
-// Ends the trip; views may keep the truck on its timeline for a while. Nobody has to wait for the rest of its way.
+// Ends the trip; views may keep the truck on its timeline for a while. The rest of its way becomes free for other
+// agents.
 int32_t Car::LetPeopleOut() {
   if (!isTruck() || std::exchange(emptied_, true)) return 0;
   sim_.Traffic.Remove(*this);

@@ -65,7 +65,7 @@ class Car final : public Agent {
 
   Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data);
   bool isTruck() const { return purpose_ == Purpose::TAXI; }
-  void countOut();
+  void countAsSent();
   void comeHome();
   void scheduleEvents() override;
   std::vector<Trip::Passage> passages() const;

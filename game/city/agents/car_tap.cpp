@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 constexpr int32_t kCoinFactors[] = {1, 5, 20};
-constexpr float kPointsChancePercent = 15;  // percent
+constexpr float kPointsChancePercent = 15;
 
 void trackTap(const CitySim& sim, const Car& car, const char* what) {
   sim.Board.CountRequested.raise(

@@ -55,7 +55,8 @@ void Heroes::spawn() {
   const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(hero.record->TargetTag).items();
   sim_.TryFromEachTile(home, [&](int32_t start) {
     const RouteMapPtr routes = sim_.Routing.Route(start);
-    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kDrawRange));
+    const RoutingCoord* target =
+        RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kRandomRange));
     if (!target) return false;
     sim_.Routing.Route(target->coord);
     const int32_t number = hero.data->Number;
@@ -134,14 +135,14 @@ void Heroes::pickCitizenActions() {
   for (int32_t i = 0; i < count; ++i) {
     Citizen& hero = *wandering_.at(numbers[static_cast<size_t>((start + i) % count)]);
     if (hero.IsPicked()) continue;
-    std::vector<std::string> chosen = drawActions(hero);
+    std::vector<std::string> chosen = pickRandomActions(hero);
     if (!chosen.empty()) return hero.SetActions(std::move(chosen));
     break;
   }
   ++toPick_;
 }
 
-std::vector<std::string> Heroes::drawActions(const Citizen& hero) const {
+std::vector<std::string> Heroes::pickRandomActions(const Citizen& hero) const {
   std::vector<std::pair<std::string, int32_t>> fitting;
   int32_t total = 0;
   for (const ProtoCitizenAction& action : sim_.DB().GetDataByType<ProtoCitizenAction>()) {
@@ -188,7 +189,8 @@ std::optional<int32_t> Heroes::GetCitizenActionTarget(const Citizen& hero, const
   const RouteMapPtr routes = sim_.Routing.Route(tile);
   if (action.Type == CitizenActionType::RANDOM_BUILDING) {
     const std::vector<int32_t> targets = sim_.Board.GetDeliveryTargets(action.TargetTag).items();
-    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kDrawRange));
+    const RoutingCoord* target =
+        RoutingSystem::SelectTarget(*routes, targets, sim_.Random(RoutingSystem::kRandomRange));
     return target ? std::optional(target->coord) : std::nullopt;
   }
   const TileSet* buildings =

@@ -52,7 +52,7 @@ class Heroes {
   Choice pickCitizen() const;
   TileSet sourceBuildings(const ProtoCitizen& record) const;
   void pickCitizenActions();
-  std::vector<std::string> drawActions(const Citizen& hero) const;
+  std::vector<std::string> pickRandomActions(const Citizen& hero) const;
   void pickSome(int32_t count);  // repeats after a while
   int32_t randomFromSetting(const char* setting, int32_t scale, int32_t otherwise) const;
 

@@ -2,13 +2,13 @@
 
 namespace game {
 
-static constexpr int32_t kTargetDrawRange = 4096;
+static constexpr int32_t kTargetRandomRange = 4096;
 
 RouteBuilder::State RouteBuilder::Build(RoutingSystem& routing, const Random& random) {
   while (true) {
     const RouteMapPtr routes = routing.FindAllRoutes(current_);
     if (!routes) return State::Waiting;
-    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, request_.targets, random(kTargetDrawRange));
+    const RoutingCoord* target = RoutingSystem::SelectTarget(*routes, request_.targets, random(kTargetRandomRange));
     if (!target) {
       if (Route.waypoints.empty()) return State::NoWay;
       // Without a route home the trip ends at the last target.

@@ -33,7 +33,7 @@ void Taxis::spawn() {
     std::vector<int32_t> stops;  // may repeat
     for (int32_t i = 0; i < kTaxiStops; ++i) {
       if (const RoutingCoord* target =
-              RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kDrawRange)))
+              RoutingSystem::SelectTarget(*routes, open, sim_.Random(RoutingSystem::kRandomRange)))
         stops.push_back(target->coord);
     }
     if (stops.empty()) return false;

@@ -11,7 +11,8 @@ namespace game {
 namespace {
 constexpr int32_t kMostWalkers = 10;
 constexpr float kBetweenWalkersSeconds = 0.333f;
-// The five nearest homes have weights of 5, 4, 3, 2 and 1; all others have none.
+// `RoutingSystem::RouteWeight` turns these into the weights 5, 4, 3, 2 and 1 for the five nearest homes, and 0 for all
+// others.
 constexpr int32_t kDistances[] = {2000, 2500, 3333, 5000, 10000}, kTooFar = 10001;
 }  // namespace
 
@@ -31,7 +32,7 @@ void Walkers::Spawn(int32_t people, float x, float z) {
   std::vector<int32_t> doors;
   for (int32_t i = 0; i < std::min(kMostWalkers, people); ++i) {
     const RoutingCoord* home =
-        RoutingSystem::SelectTarget(*routes, homes, sim_.Random(RoutingSystem::kDrawRange), &scaled);
+        RoutingSystem::SelectTarget(*routes, homes, sim_.Random(RoutingSystem::kRandomRange), &scaled);
     if (!home) break;
     chosen[home->coord].push_back(doors.size());
     doors.push_back(sim_.OriginOf(home->coord));

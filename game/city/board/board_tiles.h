@@ -22,8 +22,8 @@ class BoardTiles : public ITileGetter {
   using ITileGetter::Get;
   TilePtr Get(int32_t index) const override;
   TilePtr GetWithOffsets(TileCoordinates tile) const;  // the first tile of the building that covers this tile
-  TileCoordinates GetOriginTile(
-      TileCoordinates tile) const;  // its coordinates; for a broken building, the last part found
+  // The coordinates of that first tile; for a broken building, of the last part found.
+  TileCoordinates GetOriginTile(TileCoordinates tile) const;
 
   // Fast, as every step of every trip calls it.
   bool IsRoad(int32_t index) const { return zoneAt(index) == static_cast<uint8_t>(ZoneType::ROAD); }

@@ -45,12 +45,11 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   base::Event<> CheckForNewContestRank;
 
   // ---- for screens, sounds and statistics ----
-  base::Event<sdk::Pid, const std::string&, const std::string&>
-      UnfinishedVisitFound;                              // host, city, and a minigame to play there
+  // Host, city, and a minigame to play there.
+  base::Event<sdk::Pid, const std::string&, const std::string&> UnfinishedVisitFound;
   base::Event<> ContestResultsDue, ScoreReported;        // the latter: friends may see the score
   base::Event<const std::string&> OfflineEarningsFound;  // city id; nothing is banked yet
-  base::Event<> SocialFeaturesStart;                     // after the offline earnings, if social
-                                                         // features are on
+  base::Event<> SocialFeaturesStart;                     // after the offline earnings, if social features are on
   base::Event<float, float> LookAtRequested;             // position to show to the player
   base::Event<const GameCount&> CountRequested;
   base::Event<> MilestoneReached;  // enough people live here now for the next reward
@@ -126,7 +125,7 @@ class GameboardModel : public BoardTiles, public BoardWallet {
   void onCitizensChanged(const ObservableList<std::shared_ptr<CitizenData>>::ModifiedEventArgs& change);
 
   base::Task<> bankGoldOffline(std::string cityId);
-  base::Task<> comeBack(std::string cityId);
+  base::Task<> bankThenStartSocialFeatures(std::string cityId);
   base::Task<> consumeVisitActions(std::string cityId);
 
   int32_t flag(std::string_view name) const { return blob_ ? blob_->Flags.Items().valueOr(name, 0) : 0; }

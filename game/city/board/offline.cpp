@@ -16,11 +16,11 @@ using Log = sdk::Log<GameboardModel>;
 
 void GameboardModel::BankGoldOffline() {
   if (visiting_ || CityId.Value().empty()) return;
-  sdk::LogExceptions(comeBack(CityId.Value()));
+  sdk::LogExceptions(bankThenStartSocialFeatures(CityId.Value()));
   if (session_.Storage) sdk::LogExceptions(consumeVisitActions(CityId.Value()));
 }
 
-base::Task<> GameboardModel::comeBack(std::string cityId) {
+base::Task<> GameboardModel::bankThenStartSocialFeatures(std::string cityId) {
   const auto banking = bankGoldOffline(std::move(cityId));
   co_await base::within(life_, banking);
   if (IsSocialEnabled()) SocialFeaturesStart.raise();

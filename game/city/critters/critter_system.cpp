@@ -31,7 +31,7 @@ void CritterSystem::spawnReturning() {
   for (int32_t left = std::exchange(returning_, 0); left > 0; --left) TrySpawnWildernessCritter();
 }
 
-const ProtoCritter* CritterSystem::drawCritter(int32_t type) const {
+const ProtoCritter* CritterSystem::pickRandomCritter(int32_t type) const {
   const auto critters = db_.GetDataByType<ProtoCritter>();
   const auto fits = [&](const ProtoCritter& critter) { return static_cast<int32_t>(critter.CritterType) == type; };
   float total = 0;
@@ -46,7 +46,7 @@ const ProtoCritter* CritterSystem::drawCritter(int32_t type) const {
 
 void CritterSystem::TrySpawnWildernessCritter() {
   if (!view_ || !view_->CanSpawnWildernessCritters() || !HasWilderness()) return;
-  const ProtoCritter* critter = drawCritter(static_cast<int32_t>(CritterType::Animal));
+  const ProtoCritter* critter = pickRandomCritter(static_cast<int32_t>(CritterType::Animal));
   if (!critter) return;
   const std::vector<int32_t> tiles = board_.empty.items();
   const int32_t drawn = base::random().between(0, static_cast<int32_t>(tiles.size()));
@@ -60,7 +60,7 @@ void CritterSystem::SpawnParkCritter(const std::string& critterId, TileCoordinat
 
 // The first balloon comes from the west, where a new player is looking; later ones from any side.
 void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
-  const ProtoCritter* balloon = view_ ? drawCritter(static_cast<int32_t>(CritterType::Balloon)) : nullptr;
+  const ProtoCritter* balloon = view_ ? pickRandomCritter(static_cast<int32_t>(CritterType::Balloon)) : nullptr;
   if (!balloon) return;
   const CityDimensions& city = board_.CityDimensions;
   const auto between = [](int32_t from, int32_t to) {

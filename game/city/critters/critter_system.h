@@ -62,7 +62,7 @@ class CritterSystem {
   void Clear();  // also removes the critters
 
  private:
-  const ProtoCritter* drawCritter(int32_t type) const;  // random, by weight
+  const ProtoCritter* pickRandomCritter(int32_t type) const;  // random, by weight
   void spawnReturning();
 
   const IProtoDatabase& db_;

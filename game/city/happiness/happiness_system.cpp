@@ -79,7 +79,7 @@ int32_t HappinessSystem::GetHappiness(int32_t tile) const {
 }
 
 int32_t HappinessSystem::GetHappinessWithout(const TileSet& buildings, int32_t tile) const {
-  return buildings.empty() ? GetHappiness(tile) : count(tile, buildings);
+  return buildings.empty() ? GetHappiness(tile) : computeHappiness(tile, buildings);
 }
 
 const TileSet* HappinessSystem::GetHappinessSet(int32_t tile) const {
@@ -110,7 +110,7 @@ base::OrderedMap<int32_t, int32_t> HappinessSystem::GetAllCoords() const {
 
 // Each park counts once, however many of its tiles reach this one. A removed park counts until the last of its tiles
 // has withdrawn its effect.
-int32_t HappinessSystem::count(int32_t tile, const TileSet& without) const {
+int32_t HappinessSystem::computeHappiness(int32_t tile, const TileSet& without) const {
   const auto sources = happiness_.find(tile), blights = blight_.find(tile);
   const auto remains = [&](int32_t source) { return !without.contains(source); };
   if (sources == happiness_.end()) return 0;
@@ -138,7 +138,7 @@ void HappinessSystem::UpdateReportedHappiness(TileCoordinates source, int32_t ti
   if (happy) mark(happiness_, *happy);
   if (blighted) mark(blight_, *blighted);
 
-  const int32_t now = count(tile);
+  const int32_t now = computeHappiness(tile);
   const bool first = !reported_.contains(tile);
   const int32_t change = now - GetHappiness(tile);
   if (change == 0) {

@@ -69,7 +69,7 @@ class HappinessSystem {
   void startInfluence(int32_t tile);
   void step();
   void countHome(int32_t tile);
-  int32_t count(int32_t tile, const TileSet& without = {}) const;
+  int32_t computeHappiness(int32_t tile, const TileSet& without = {}) const;
 
   const CitySession& session_;
   std::unordered_map<int32_t, TileSet> happiness_, blight_;  // sources by tile

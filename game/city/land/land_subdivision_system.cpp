@@ -25,7 +25,7 @@ const CityData* LandSubdivisionSystem::ownCity() const {
   return city ? city->get() : nullptr;
 }
 
-LandSubdivisionSystem::Areas LandSubdivisionSystem::waiting(SubdivisionType type) const {
+LandSubdivisionSystem::Areas LandSubdivisionSystem::lockedAreas(SubdivisionType type) const {
   Areas locked;
   const CityData* city = ownCity();
   for (const ProtoSubdivision& area : areas()) {
@@ -54,7 +54,7 @@ void LandSubdivisionSystem::updateSigns() {
     if (locked && area.LandType == SubdivisionType::Premium && area.UnlockAmount < board_.CityScore.Value())
       activePremiumSigns_.add(signOf(area));
   }
-  const Areas next = waiting(SubdivisionType::LockedCityScore);
+  const Areas next = lockedAreas(SubdivisionType::LockedCityScore);
   if (!next.empty()) nextUnlockSign_ = signOf(*next.front());
   for (size_t i = 0; i < std::min(next.size(), kMostSigns); ++i) activeSigns_.add(signOf(*next[i]));
 }
@@ -92,7 +92,7 @@ void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivision
     return;
   }
   activeSigns_.remove(*sign);
-  const Areas next = waiting(SubdivisionType::LockedCityScore);
+  const Areas next = lockedAreas(SubdivisionType::LockedCityScore);
   if (next.empty()) return;
   nextUnlockSign_ = signOf(*next.front());
   if (next.front()->SignCoordinate)
@@ -106,7 +106,7 @@ void LandSubdivisionSystem::OnSubdivisionUnlocked(const std::string& subdivision
 
 const ProtoSubdivision* LandSubdivisionSystem::NextArea() const {
   for (const SubdivisionType type : {SubdivisionType::LockedCityScore, SubdivisionType::Premium}) {
-    if (const Areas next = waiting(type); !next.empty()) return next.front();
+    if (const Areas next = lockedAreas(type); !next.empty()) return next.front();
   }
   return nullptr;
 }

@@ -43,7 +43,7 @@ class LandSubdivisionSystem {
   using Areas = std::vector<const ProtoSubdivision*>;
   const std::vector<ProtoSubdivision>& areas() const;
   const CityData* ownCity() const;
-  Areas waiting(SubdivisionType type) const;  // locked areas of that type, the cheapest first
+  Areas lockedAreas(SubdivisionType type) const;  // locked areas of that type, the cheapest first
   void updateSigns();
   static int32_t signOf(const ProtoSubdivision& area);
 

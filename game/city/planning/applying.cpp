@@ -38,7 +38,7 @@ TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::Or
   }
   if (tile->Rebuild) seconds += kRebuildSeconds;
   const bool takesTime = seconds > 0;
-  if (takesTime) tile->ConstructionTime = now.plus(base::TimeSpan::exact(seconds + kStaggerSeconds * timed++));
+  if (takesTime) tile->ConstructionTime = now.plus(base::TimeSpan::exactSeconds(seconds + kStaggerSeconds * timed++));
   if (how.constructionComplete) tile->ConstructionTime = now;
   if (!takesTime || how.preBuilt) tile->ConstructionTime = base::OffsetDate();
   if (how.preserveConstruction) tile->ConstructionTime = before;

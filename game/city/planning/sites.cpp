@@ -31,7 +31,8 @@ void BuildOffered(ClientTransactionProcessor* processor, const GameboardModel& b
   site->Rebuild = true;
   site->Rotation = rotation;
   site->PaletteId = palette;
-  site->ConstructionTime = base::offsetNow().plus(base::TimeSpan::exact(house.ConstructionData.ConstructionSeconds));
+  site->ConstructionTime =
+      base::offsetNow().plus(base::TimeSpan::exactSeconds(house.ConstructionData.ConstructionSeconds));
   replaceTile(processor, board, plot, site, {});
 }
 

@@ -48,7 +48,9 @@ int32_t ProjectMonitoringSystem::count(const std::string& item) const {
 double ProjectMonitoringSystem::age(const base::OffsetDate& since) const {
   return (base::offsetNow() - since).totalSeconds();
 }
-float ProjectMonitoringSystem::reminder() const { return session_.ProtoDB.SettingAsFloat("NewProjectReminder"); }
+float ProjectMonitoringSystem::reminderDelaySeconds() const {
+  return session_.ProtoDB.SettingAsFloat("NewProjectReminder");
+}
 
 // ---- rules ----
 
@@ -72,7 +74,7 @@ bool ProjectMonitoringSystem::IsComplete(const ProtoProjectSchedule& book) const
 }
 bool ProjectMonitoringSystem::HasNew(const ProtoProjectSchedule& book) const {
   const base::OffsetDate* since = session_.LocalBlob.NewProjects.find(book.id);
-  return since && age(*since) >= reminder();
+  return since && age(*since) >= reminderDelaySeconds();
 }
 
 bool ProjectMonitoringSystem::HasNextProject(const ProtoProjectSchedule& book) const {
@@ -126,18 +128,18 @@ void ProjectMonitoringSystem::OnGameboardInitialized() {
     UpdateProjectState(id, true);
   }
   for (const auto& [id, since] : blob.NewProjects) {
-    if (age(since) < reminder()) return remind();
+    if (age(since) < reminderDelaySeconds()) return remind();
   }
 }
 
 void ProjectMonitoringSystem::UpdateProjectState(const std::string& scheduleId, bool initialLoad) {
   const ProtoProjectSchedule* book = schedule(scheduleId);
   ProjectState* state = projects_.find(scheduleId);
-  if (book && state && advance(*state, *book, initialLoad)) OnProjectStatusChanged.raise(scheduleId);
+  if (book && state && updateState(*state, *book, initialLoad)) OnProjectStatusChanged.raise(scheduleId);
 }
 
 // False if nothing visible has changed.
-bool ProjectMonitoringSystem::advance(ProjectState& state, const ProtoProjectSchedule& book, bool initialLoad) {
+bool ProjectMonitoringSystem::updateState(ProjectState& state, const ProtoProjectSchedule& book, bool initialLoad) {
   const ProjectScheduleState before = state.State;
   if (!IsUnlocked(book)) return std::exchange(state.State, LOCKED) != LOCKED;
   if (IsComplete(book)) return std::exchange(state.State, ALL_COMPLETE) != ALL_COMPLETE;
@@ -209,12 +211,12 @@ void ProjectMonitoringSystem::onProgress(const ObservableDictionary<std::string,
 
 void ProjectMonitoringSystem::remind() {
   if (std::exchange(reminding_, true)) return;
-  newReminder_ = session_.StartRoutine(showNewProject());
+  newReminder_ = session_.StartRoutine(announceNewProjects());
 }
 
 // Waits for the next project that the player has not looked at for long enough, until all have been announced.
-engine::Routine ProjectMonitoringSystem::showNewProject() {
-  const float delay = reminder();
+engine::Routine ProjectMonitoringSystem::announceNewProjects() {
+  const float delay = reminderDelaySeconds();
   const auto& waiting = session_.LocalBlob.NewProjects;
   while (true) {
     size_t reported = 0;

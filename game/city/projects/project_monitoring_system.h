@@ -52,16 +52,16 @@ class ProjectMonitoringSystem {
   const std::string* next(const std::string& scheduleId) const;  // id of the recorded next project
   int32_t count(const std::string& item) const;
   double age(const base::OffsetDate& since) const;
-  float reminder() const;
+  float reminderDelaySeconds() const;
 
-  bool advance(ProjectState& state, const ProtoProjectSchedule& schedule, bool initialLoad);
+  bool updateState(ProjectState& state, const ProtoProjectSchedule& schedule, bool initialLoad);
   void trackReady(const ProtoProjectSchedule& schedule) const;
   void onItemChanged(const std::string& scheduleId, int32_t now);
   void onGoldChanged();
   void onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change);
   void onProgress(const ObservableDictionary<std::string, int32_t>::ModifiedEventArgs& change);
   void remind();
-  engine::Routine showNewProject();
+  engine::Routine announceNewProjects();
 
   const CitySession& session_;
   GameboardModel& board_;

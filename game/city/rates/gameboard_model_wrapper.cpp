@@ -7,15 +7,17 @@ const GameboardModelWrapper::Reading& GameboardModelWrapper::read() const {
   Reading now;
   if (board_.GhostTileList) now.offered = board_.GhostTileList();
   for (const auto& [tile, id] : assumed_) now.offered.set(tile, id);
-  now.outingTargets =
-      with(board_.OutingTargets(), now, [](const ProtoBuilding& building) { return building.OutingData.OutingTarget; });
-  now.outingSources = with(board_.OutingSources(), now,
-                           [](const ProtoBuilding& building) { return building.NumCars > 0 && !building.RoutingData; });
+  now.outingTargets = withOffered(board_.OutingTargets(), now,
+                                  [](const ProtoBuilding& building) { return building.OutingData.OutingTarget; });
+  now.outingSources = withOffered(board_.OutingSources(), now, [](const ProtoBuilding& building) {
+    return building.NumCars > 0 && !building.RoutingData;
+  });
   return read_.emplace(std::move(now));
 }
 
-std::vector<int32_t> GameboardModelWrapper::with(const std::vector<int32_t>& standing, const Reading& reading,
-                                                 const std::function<bool(const ProtoBuilding&)>& belongs) const {
+std::vector<int32_t> GameboardModelWrapper::withOffered(
+    const std::vector<int32_t>& standing, const Reading& reading,
+    const std::function<bool(const ProtoBuilding&)>& belongs) const {
   std::vector<int32_t> tiles = standing;
   if (reading.offered.empty()) return tiles;
   std::erase_if(tiles, [&](int32_t tile) { return reading.offered.contains(tile); });
@@ -35,8 +37,8 @@ GameboardModelWrapper::Place GameboardModelWrapper::Get(int32_t index) const {
 }
 
 std::vector<int32_t> GameboardModelWrapper::GetDeliveryTargets(int32_t targetTags) const {
-  return with(board_.GetDeliveryTargets(targetTags).items(), read(),
-              [&](const ProtoBuilding& building) { return (building.MyTags & targetTags) != 0; });
+  return withOffered(board_.GetDeliveryTargets(targetTags).items(), read(),
+                     [&](const ProtoBuilding& building) { return (building.MyTags & targetTags) != 0; });
 }
 
 }  // namespace game

@@ -31,8 +31,8 @@ class GameboardModelWrapper {
     std::vector<int32_t> outingTargets, outingSources;
   };
   const Reading& read() const;
-  std::vector<int32_t> with(const std::vector<int32_t>& standing, const Reading& reading,
-                            const std::function<bool(const ProtoBuilding&)>& belongs) const;
+  std::vector<int32_t> withOffered(const std::vector<int32_t>& standing, const Reading& reading,
+                                   const std::function<bool(const ProtoBuilding&)>& belongs) const;
 
   const IProtoDatabase& db_;
   const GameboardModel& board_;

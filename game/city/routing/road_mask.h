@@ -11,7 +11,9 @@ class BoardTiles;
 int32_t RoadMask(const BoardTiles& board, int32_t tile);
 int32_t RoadMask(const ITileGetter& tiles, const IProtoDatabase& db, TileCoordinates tile);  // also works for a plan
 
-// Junctions of two parallel roads that touch, but cannot be crossed from one road to the other.
+// Junctions of two parallel roads that touch, but cannot be crossed from one road to the other. {7, 2, 13}: a tile with
+// roads in directions 1, 2 and 3 (0111 in bits), whose neighbour in direction 2 has them in directions 0, 1 and 3
+// (1101).
 struct FacingJunction {
   int32_t mask, direction, other;
 };

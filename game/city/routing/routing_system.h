@@ -2,7 +2,7 @@
 // changes.
 //
 //   if (const RouteMapPtr routes = routing.FindAllRoutes(home)) {        // else ask again in a later frame
-//     const RoutingCoord* shop = RoutingSystem::SelectTarget(*routes, shops, sim.Random(RoutingSystem::kDrawRange));
+//     const RoutingCoord* shop = RoutingSystem::SelectTarget(*routes, shops, sim.Random(RoutingSystem::kRandomRange));
 //     if (shop) walk(shop->Walk());
 //   }
 #pragma once
@@ -70,7 +70,7 @@ class RoutingSystem {
   static int32_t RouteWeight(int32_t length) { return 10000 / length; }
   static int32_t GetTotalWeight(const RouteMap& routes, const std::vector<int32_t>& targets,
                                 const ScaledDistances* scaled = nullptr);
-  static constexpr int32_t kDrawRange = 1 << 24;  // draw the `random` of `SelectTarget` from 0 to below this
+  static constexpr int32_t kRandomRange = 1 << 24;  // pass `SelectTarget` a random number from 0 to below this
   static const RoutingCoord* SelectTarget(const RouteMap& routes, const std::vector<int32_t>& targets, int32_t random,
                                           const ScaledDistances* scaled = nullptr);
   using PerTarget = std::function<void(int32_t tile, const RoutingCoord& way, float share)>;

@@ -34,7 +34,7 @@ TilePtr BuildTool::fresh(const ProtoBuilding& building, int32_t rotation) const 
   return tile;
 }
 
-void BuildTool::remember(BuildModeModel::Changes before) {
+void BuildTool::addUndoStep(BuildModeModel::Changes before) {
   const BuildModeModel::Changes& now = plan_.Planned();
   const bool same = before.size() == now.size() && std::ranges::all_of(before, [&](const auto& one) {
                       const TilePtr* found = now.find(one.first);
@@ -54,7 +54,7 @@ void BuildTool::Undo() {
 void BuildTool::Tap(TileCoordinates tile) {
   const BuildModeModel::Changes before = plan_.Planned();
   use(tile);
-  remember(before);
+  addUndoStep(before);
 }
 
 void BuildTool::use(TileCoordinates tile) {
@@ -123,7 +123,7 @@ bool BuildTool::BeginStroke(TileCoordinates tile) {
 }
 
 void BuildTool::EndStroke() {
-  if (last_) remember(std::move(beforeStroke_));
+  if (last_) addUndoStep(std::move(beforeStroke_));
   last_.reset();
 }
 

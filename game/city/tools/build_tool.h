@@ -46,7 +46,7 @@ class BuildTool {
   void tapZone(TileCoordinates tile, const TileData& seen);
   void lay(TileCoordinates tile);
   void refuse(Refusal refusal, TileCoordinates tile);
-  void remember(BuildModeModel::Changes before);
+  void addUndoStep(BuildModeModel::Changes before);
 
   const IProtoDatabase& db_;
   GameboardModel& board_;

@@ -235,8 +235,8 @@ void TrafficSystem::Update(float dt) {
     ++i;
   }
   checksThisFrame_ = 0;
-  for (size_t i = 0;
-       i < queue_.size() && checksThisFrame_ < kMostChecksPerFrame;) {  // the others wait for the next step
+  // Agents beyond the limit of checks wait for the next update.
+  for (size_t i = 0; i < queue_.size() && checksThisFrame_ < kMostChecksPerFrame;) {
     if (trySpawn(queue_[i]))
       start(i);
     else
@@ -246,9 +246,9 @@ void TrafficSystem::Update(float dt) {
 
 // Finds where on its trip an agent has to wait, and how long, so that it touches others as briefly as possible, and
 // among these ways the one with the shortest waits. It compares with all agents near the trip, as somebody may step
-// aside from the tiles of their route. After `startsWithin` seconds, it rather waits on the street than at home.
+// aside from the tiles of their route. After `startsWithin` seconds, a wait at home costs more than one on the street.
 TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, float startsWithin) {
-  constexpr size_t kLongestDelaySamples = 80;                                                     // samples
+  constexpr size_t kLongestDelaySamples = 80;
   constexpr uint32_t kTouchCost = 1000, kLateStartCost = 20, kWaitCost = 2, kIndoorWaitCost = 1;  // of each sample
   const size_t length = chain.data.size();
   if (length == 0) return {};
@@ -304,8 +304,8 @@ TrafficSystem::Waits TrafficSystem::planWaits(const TrafficCapsuleChain& chain, 
   const auto inTime = static_cast<size_t>(startsWithin / TrafficCapsuleChain::kSampleSeconds);
   std::pair<size_t, size_t> farthest;  // place and delay
   bool isFree = false;
-  for (const int last = checksThisFrame_ + kMostChecksPerFrame;
-       checksThisFrame_ < last;) {  // the next try goes on from there
+  // If the checks run out, the next try starts with the waits found so far.
+  for (const int last = checksThisFrame_ + kMostChecksPerFrame; checksThisFrame_ < last;) {
     Step step = next.top();
     next.pop();
     const size_t place = length - 1 - step.left;

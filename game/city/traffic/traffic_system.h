@@ -136,7 +136,7 @@ class TrafficSystem final : public ITrafficSystem {
   uint32_t pass_ = 0;
   std::vector<TrafficCapsuleChain::Ptr> near_;
   uint64_t gatherings_ = 0;
-  int checksThisFrame_ = 0;  // at the traffic ahead, in this update
+  int checksThisFrame_ = 0;  // of whether a waiting agent would touch others
 };
 
 }  // namespace game

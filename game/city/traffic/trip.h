@@ -12,7 +12,7 @@ TileCoordinates TileUnder(const glm::vec2& place);
 
 class Trip {
  public:
-  static constexpr float kStepSeconds = 0.025f;  // seconds
+  static constexpr float kStepSeconds = 0.025f;
   static constexpr int32_t kStepsPerPose = 2;
 
   struct Pose {

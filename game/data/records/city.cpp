@@ -2,6 +2,13 @@
 
 #include "game/data/records/building.h"
 #include "game/data/records/field_facts.h"
+#include "game/data/records/i_proto_database.h"
+
+std::optional<game::TileCoordinates> game::FindNamedTile(const IProtoDatabase& db, std::string_view id) {
+  const auto* named = db.GetDataByTypeAndId<ProtoNamedCoordinate>(id);
+  if (!named || !named->TileCoordinate) return std::nullopt;
+  return named->TileCoordinate->ToTileCoordinates();
+}
 
 CITY_TABLE(ProtoStartingBuilding, field<&T::BuildingId>("BuildingId").wire(1).about(&kRefersTo<ProtoBuilding>),
            field<&T::Tile>("Tile").wire(2));

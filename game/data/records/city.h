@@ -10,6 +10,8 @@
 
 namespace game {
 
+class IProtoDatabase;
+
 enum class SubdivisionType : int32_t { LockedFTUE, LockedCityScore, Premium };
 
 struct ProtoStartingBuilding {
@@ -45,6 +47,9 @@ struct ProtoCity : ProtoData {
 struct ProtoNamedCoordinate : ProtoData {
   std::optional<ProtoTileCoordinate> TileCoordinate;
 };
+inline constexpr const char* kTownCentre = "NewCityStartingCameraFocus";
+// The tile of the ProtoNamedCoordinate with this id, such as `kTownCentre`.
+std::optional<TileCoordinates> FindNamedTile(const IProtoDatabase& db, std::string_view id);
 
 struct ProtoPopulationMilestoneData {
   int32_t Population = 0;  // population at which the milestone is reached

@@ -6,6 +6,9 @@
 namespace game {
 
 enum class ZoneType : int32_t { EMPTY, ROAD, FROSTING, HOME, SHOP, OFFICE, FACTORY, HOLE };
+// A home, shop, office or factory.
+constexpr bool IsHomeOrWorkplace(ZoneType zone) { return zone >= ZoneType::HOME && zone <= ZoneType::FACTORY; }
+
 enum class AdjacencyRule : int32_t { FREE, ROAD, ANY };
 enum class RoutingTag : int32_t {
   HOME = 1,

@@ -35,8 +35,8 @@ struct Cached : std::optional<T> {
 class TileData {
  public:
   static constexpr const char* kEmptyPlotId = "BuildingEmpty";
-  static constexpr base::OffsetDate kReadyToUnwrap =
-      base::OffsetDate::utc(int64_t{1});  // a site to be unwrapped at once
+  // A site to be unwrapped at once.
+  static constexpr base::OffsetDate kReadyToUnwrap = base::OffsetDate::utc(int64_t{1});
 
   TileReference Offset = TileReference::O;  // part of a larger building
   base::OffsetDate ConstructionTime;        // when the site is finished; none for a finished building

@@ -16,8 +16,8 @@ constexpr double kLongestAbsenceSeconds = 30 * kDaySeconds;
 // Two moments, each stored as days and seconds, as seconds since 1970 would end in 2038.
 constexpr std::string_view kHoursShownFlag = "HoursShown";  // the latest time that was set back
 constexpr std::string_view kHoursBeganFlag = "HoursBegan";  // absent in saves from older versions
-// The most seconds before the founding that a clock has shown; and how many more the clock shows now.
-constexpr const char *kBeganEarlierFlag = "HoursBegan_Earlier", *kPerhapsEarlierFlag = "HoursBegan_PerhapsEarlier";
+// How many seconds before the founding a clock has shown; and how many more it shows now, unless it only jumped there.
+constexpr const char *kBeganEarlierFlag = "HoursBegan_Earlier", *kUnconfirmedEarlierFlag = "HoursBegan_PerhapsEarlier";
 
 std::string reserveFlag(const std::string& currency) { return "UnpaidSeconds_" + currency; }
 double flagOf(const PlayerBlob& blob, const std::string& flag) { return blob.Flags.Items().valueOr(flag, 0); }
@@ -55,7 +55,7 @@ Absence absenceOf(const PlayerBlob& blob, const base::OffsetDate& from, const ba
   Absence absence{newSeconds, std::max(end - begin - newSeconds, 0.0)};
   const double early = std::min(end, founded) - begin;
   if (early <= 0) return absence;
-  const double seen = flagOf(blob, kPerhapsEarlierFlag) - (founded - begin);
+  const double seen = flagOf(blob, kUnconfirmedEarlierFlag) - (founded - begin);
   absence.jumps = early > kLongestAbsenceSeconds || (end >= founded && early > seen);
   absence.wasBehind = absence.jumps && end >= founded;
   return absence;
@@ -72,7 +72,7 @@ void UnpaidHours::Begin(PlayerBlob& blob, const base::OffsetDate& last) {
 double UnpaidHours::Between(const PlayerBlob& blob, const std::string& currency, const base::OffsetDate& from,
                             const base::OffsetDate& to) {
   const Absence absence = absenceOf(blob, from, to);
-  const double early = flagOf(blob, kBeganEarlierFlag) + (absence.jumps ? 0 : flagOf(blob, kPerhapsEarlierFlag));
+  const double early = flagOf(blob, kBeganEarlierFlag) + (absence.jumps ? 0 : flagOf(blob, kUnconfirmedEarlierFlag));
   return absence.pays(flagOf(blob, reserveFlag(currency)) + early) / kHourSeconds;
 }
 
@@ -88,18 +88,18 @@ void UnpaidHours::OnTimePassed(PlayerBlob& blob, const base::OffsetDate& from, c
   for (const Currency& one : kCurrencies) {
     if (!paid.contains(one.id)) settle(one.id, 0);
   }
-  if (absence.wasBehind) setFlag(blob, kPerhapsEarlierFlag, 0);
+  if (absence.wasBehind) setFlag(blob, kUnconfirmedEarlierFlag, 0);
 }
 
 void UnpaidHours::OnClockSetBack(PlayerBlob& blob, const base::OffsetDate& until, const base::OffsetDate& now) {
   Begin(blob, until);
   const double shown = std::ceil(exactSecondsOf(until));
   if (shown >= earliestOf(blob)) {  // no jump has led there
-    setFlag(blob, kBeganEarlierFlag, flagOf(blob, kBeganEarlierFlag) + flagOf(blob, kPerhapsEarlierFlag));
-    setFlag(blob, kPerhapsEarlierFlag, 0);
+    setFlag(blob, kBeganEarlierFlag, flagOf(blob, kBeganEarlierFlag) + flagOf(blob, kUnconfirmedEarlierFlag));
+    setFlag(blob, kUnconfirmedEarlierFlag, 0);
   }
   const double earlier = std::floor(earliestOf(blob) - exactSecondsOf(now));
-  if (earlier > flagOf(blob, kPerhapsEarlierFlag)) setFlag(blob, kPerhapsEarlierFlag, earlier);
+  if (earlier > flagOf(blob, kUnconfirmedEarlierFlag)) setFlag(blob, kUnconfirmedEarlierFlag, earlier);
   if (shown > momentOf(blob, kHoursShownFlag)) setMoment(blob, kHoursShownFlag, shown);
 }
 

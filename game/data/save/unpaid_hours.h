@@ -5,6 +5,10 @@
 // currency yet, or the clock jumped while the player was there. After a clock was a year ahead, the city still earns
 // coins, as only a few hours of that year fit into the purse.
 //
+// For example, the player leaves on Monday at 10:00 and returns two hours later, but the clock shows Tuesday, 12:00: 26
+// hours are paid. The clock is then set right. The 24 hours until Tuesday, 12:00, come again, and pay only what the
+// reserve holds; all later hours are new.
+//
 // Hours before the city was founded are new, too: the clock was ahead then, or is behind now. They are paid as they
 // pass. If the clock then jumps over most of them, it was behind, and what they have paid is deducted from the next
 // hours. So all absences together never pay more hours than the clocks have shown, from the earliest to the latest.

@@ -30,8 +30,8 @@ class TimeBasedInt64 {
   // These throw BadOperation if the modified period is not positive.
   int64_t GetValueAt(base::OffsetDate when) const;
   void SetValueAt(int64_t value, base::OffsetDate when, bool resetPeriod = false);
-  std::optional<base::OffsetDate> GetTimeOfNextUpdate(
-      base::OffsetDate relativeToWhen) const;  // empty: it will not change
+  // Empty if it will not change.
+  std::optional<base::OffsetDate> GetTimeOfNextUpdate(base::OffsetDate relativeToWhen) const;
   std::optional<base::TimeSpan> GetTimeUntilNextUpdate(base::OffsetDate relativeToWhen) const;
   bool IsAtLimit(base::OffsetDate when) const { return GetValueAt(when) == Limit; }
 

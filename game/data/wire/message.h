@@ -111,7 +111,7 @@ struct Message {
   std::vector<Field> fields;
   std::vector<uint8_t> byNumber;       // place in `fields` plus 1, for small numbers
   const void* defaultValue = nullptr;  // a default-constructed value
-  bool writesEmptyTexts = false;       // write empty texts
+  bool writesEmptyTexts = false;
 
   // For classes with subclasses.
   void* (*create)() = nullptr;  // null: abstract

@@ -59,7 +59,7 @@ base::Task<> ChatModel::fetch(bool catchUp) {
     if (catchUp) co_return;  // keep what is shown; the next reconnection tries again
     showFailure();
     if (std::exchange(waitsToRetry_, true)) co_return;
-    const base::Task<> resting = base::delay(base::TimeSpan::exact(kRetrySeconds));
+    const base::Task<> resting = base::delay(base::TimeSpan::exactSeconds(kRetrySeconds));
     co_await base::within(life_, resting);
     waitsToRetry_ = false;
     if (!LastFetchSucceeded.Value()) Join();
@@ -81,7 +81,7 @@ base::Task<> ChatModel::fetch(bool catchUp) {
   }
 }
 
-ChatMessagePtr ChatModel::shown(const Message& message) const {
+ChatMessagePtr ChatModel::toChatMessage(const Message& message) const {
   return std::make_shared<const ChatMessage>(
       ChatMessage{.Sender = message.Pid,
                   .Text = ChatManager::ParseConversationProfanity(message.Text.value_or(""), nullptr),
@@ -100,7 +100,7 @@ void ChatModel::show(const sdk::Conversation* conversation) {
     const auto& all = conversation->Messages;
     for (size_t i = 0; i < all.size(); ++i) {
       if (isHidden(all[i])) continue;
-      messages.push_back(shown(all[i]));
+      messages.push_back(toChatMessage(all[i]));
       if (static_cast<int64_t>(i) >= static_cast<int64_t>(all.size()) - conversation->UnreadMessages) ++unread;
     }
     if (!all.empty()) last = all.back().MessageId;
@@ -144,7 +144,7 @@ void ChatModel::addMissed(const sdk::Conversation& conversation) {
       const auto place = static_cast<int32_t>(later - all.begin());
       if (place == 0 && Messages.Count() >= kMostMessages) continue;  // older than the list's limit
       if (!isOwn(message.Pid) && place >= firstUnread()) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
-      Messages.Insert(place, shown(message));
+      Messages.Insert(place, toChatMessage(message));
     }
   }
   ChatDataFetched.raise();
@@ -157,7 +157,7 @@ void ChatModel::Received(const Message& message) {
   LastChatMessageId = std::max(LastChatMessageId, message.MessageId);
   if (!isOwn(message.Pid)) UnreadMessages.SetValue(UnreadMessages.Value() + 1);
   Players.Add(message.Pid);
-  Messages.Add(shown(message));
+  Messages.Add(toChatMessage(message));
   if (Messages.Count() > kMostMessages) Messages.RemoveAt(0);
 }
 

@@ -81,7 +81,7 @@ class ChatModel {
   void show(const sdk::Conversation* conversation);
   void addMissed(const sdk::Conversation& conversation);
   void showFailure();
-  ChatMessagePtr shown(const sdk::conversation::Message& message) const;
+  ChatMessagePtr toChatMessage(const sdk::conversation::Message& message) const;
   int32_t find(int64_t id) const;  // -1 if not found
   bool isOwn(const std::optional<sdk::Pid>& sender) const { return sender == localPlayer_.Value(); }
   int32_t firstUnread() const;

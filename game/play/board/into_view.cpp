@@ -81,19 +81,18 @@ void BringReturnedIntoView(const ModelRoot& root, const glm::vec2& place, const 
 }
 
 // The middle of the player's own town, if the camera may go there now.
-static std::optional<glm::vec2> wayHome(const ModelRoot& root) {
-  const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
-  if (!root.UIContext->CityCamera || !root.GameboardModel->AllTiles() || !middle || !middle->TileCoordinate ||
-      root.GameboardModel->IsVisiting() || !root.GameboardCameraSystem->IsFree())
+static std::optional<glm::vec2> townCentreIfFree(const ModelRoot& root) {
+  const auto town = FindNamedTile(*root.ProtoDB, kTownCentre);
+  if (!root.UIContext->CityCamera || !root.GameboardModel->AllTiles() || !town || root.GameboardModel->IsVisiting() ||
+      !root.GameboardCameraSystem->IsFree())
     return std::nullopt;
-  const TileCoordinates town = middle->TileCoordinate->ToTileCoordinates();
-  return glm::vec2(town.x, town.y);
+  return glm::vec2(town->x, town->y);
 }
 
 void FillViewWithTown(const ModelRoot& root) {
   constexpr int32_t kPointsPerSide = 8, kStepsHome = 5;
   constexpr float kEnoughShare = 0.95f;  // of what the whole way would show
-  const auto home = wayHome(root);
+  const auto home = townCentreIfFree(root);
   const auto* controller = home ? root.UIContext->CityCamera->object().get<GameboardCameraController>() : nullptr;
   if (!controller) return;
   std::vector<glm::vec2> seen;
@@ -134,7 +133,7 @@ void BringLessonIntoView(const ModelRoot& root) {
 
 void BringTownIntoView(const ModelRoot& root) {
   constexpr glm::vec2 kLow(0.1f, 0.3f), kHigh(0.9f, 0.85f);  // the part of the screen that no sheet covers
-  const auto home = wayHome(root);
+  const auto home = townCentreIfFree(root);
   if (!home) return;
   const engine::Camera* camera = root.UIContext->CityCamera.get();
   const auto* tiles = root.GameboardModel->AllTiles();

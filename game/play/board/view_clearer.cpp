@@ -41,7 +41,7 @@ std::vector<engine::SceneObject*> foldingPartsOf(engine::SceneObject& built) {
 // those on locked land are white already.
 void foldTo(engine::SceneObject& thing, float height) {
   const float wide = isTree(&thing) ? height : 1;
-  CombinedScale::Set(thing, CombinedScale::By::Sight, {wide, height, wide});
+  CombinedScale::Set(thing, CombinedScale::By::Folding, {wide, height, wide});
   if (!isTree(&thing)) setValue(thing, "_Bare", -(1 - height) / (1 - kFoldedHeight));
   thing.each<engine::ParticleSystem>([height](engine::ParticleSystem& smoke) { smoke.emits = height >= 1; });
 }
@@ -175,10 +175,10 @@ void ViewClearer::addInFrontOfMergeHints(Tiles& found) const {
 
 // Towers make way for a new building for a moment; ordinary houses stay as they are.
 void ViewClearer::addInFrontOfNewest(Tiles& found) const {
-  constexpr double kAdmiredSeconds = 1.5;
+  constexpr double kSeenSeconds = 1.5;
   constexpr float kWallHeight = 1.2f;  // how much of it must be visible
   const auto& newest = board_->city.GetNewest();
-  if (!newest || engine::frameTime().now >= newest->paintedAt + kAdmiredSeconds) return;
+  if (!newest || engine::frameTime().now >= newest->paintedAt + kSeenSeconds) return;
   const glm::vec3 from = camera_->transform().position(), wall(0, kWallHeight, 0);
   addBetween(found, from, newest->place + wall, kOwnTiles);
   for (const glm::vec3& one : newest->others) addBetween(found, from, one + wall, kOwnTiles);

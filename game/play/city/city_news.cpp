@@ -157,19 +157,19 @@ class OpenLand {
  private:
   // Waits until the building that made the score has been unwrapped, shown and, if it is a special one, celebrated.
   static engine::Routine announce(ModelRoot& root, std::string land, ProtoTileCoordinate sign) {
-    constexpr float kUnpackedSeconds = 0.5f, kAdmiredSeconds = 2.5f;
+    constexpr float kUnpackedSeconds = 0.5f, kSeenSeconds = 2.5f;
     kUnansweredLand.Set(land);
     co_yield engine::Seconds{kUnpackedSeconds};
     const engine::Wait quiet([&root] { return IsTimeFor(Notice::News, root); });
     co_yield quiet;
     const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
-    if (const double left = newest ? newest->paintedAt + kAdmiredSeconds - engine::frameTime().now : 0; left > 0)
+    if (const double left = newest ? newest->paintedAt + kSeenSeconds - engine::frameTime().now : 0; left > 0)
       co_yield engine::Seconds{left};
     co_yield UntilBuildingSeen(root);
     while (ProjectIsCelebrated()) {
       const engine::Wait celebrated([] { return !ProjectIsCelebrated(); });
       co_yield celebrated;
-      co_yield engine::Seconds{kAdmiredSeconds};  // time to look at the building itself
+      co_yield engine::Seconds{kSeenSeconds};  // time to look at the building itself
     }
     // It may have been opened meanwhile, or the player may be in another city.
     if (!root.LandSubdivisionSystem->IsActiveSign(sign.ToTileCoordinates().index)) co_return;

@@ -19,7 +19,7 @@ namespace game {
 namespace {
 constexpr float kModelWidth = 0.27f, kModelHeight = 0.22f;
 constexpr float kCarGateWidth = 0.27f, kPeopleGateWidth = 0.14f;
-constexpr float kGateOpensSeconds = 0.35f;  // to open
+constexpr float kGateOpensSeconds = 0.35f;
 
 glm::vec2 middleOfTile(TileCoordinates tile) { return glm::vec2(tile.x, tile.y) + 0.5f; }
 }  // namespace
@@ -36,8 +36,7 @@ bool Gates::FitsBetween(TileCoordinates road, TileCoordinates plot, bool drives)
   const GameboardModel& board = *root_->GameboardModel;
   const TileCoordinates origin = board.GetOriginTile(plot);
   if (!root_->ShownBoard || !root_->ShownBoard->city.GetBuilding(origin)) {  // while the city is loading
-    const ZoneType zone = board.ZoneAt(origin.index);
-    return zone == ZoneType::HOME || zone == ZoneType::SHOP || zone == ZoneType::OFFICE || zone == ZoneType::FACTORY;
+    return IsHomeOrWorkplace(board.ZoneAt(origin.index));
   }
   const glm::vec2 from = middleOfTile(road), to = middleOfTile(plot);
   const Wall& wall = wallAt({(from + to) / 2.0f, to - from});

@@ -199,7 +199,7 @@ static std::optional<ViewClearer::Watch> watched(const ModelRoot& root) {
     return ViewClearer::Watch{{place.x, place.z}};
   }
   const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value(), focus = glm::floor(camera);
-  constexpr double kAdmiredSeconds = 3;
+  constexpr double kSeenSeconds = 3;
   constexpr float kNearTiles = 0.8f, kRoofHeight = 1.2f;  // only towers make way for it
   const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
   const glm::vec2 place = newest ? glm::vec2(newest->place.x, newest->place.z) : glm::vec2(0);
@@ -211,7 +211,7 @@ static std::optional<ViewClearer::Watch> watched(const ModelRoot& root) {
     if (shown && shown->Park && root.GameboardCameraSystem->ExtraZoom.Value() > 0)
       return ViewClearer::Watch{.place = place, .halfWidth = halfWidth, .foldsTrees = true, .foldsHouses = false};
     if (shown && !shown->Park) return ViewClearer::Watch{place, halfWidth, kDoorHeight};
-    if (engine::frameTime().now < newest->paintedAt + kAdmiredSeconds)
+    if (engine::frameTime().now < newest->paintedAt + kSeenSeconds)
       return ViewClearer::Watch{place, halfWidth, kRoofHeight};
   }
   const int32_t tile = TileCoordinates(static_cast<int32_t>(focus.x), static_cast<int32_t>(focus.y)).index;
@@ -236,9 +236,9 @@ void PlayerCity::Show(ModelRoot& root) {
     const LoadingStep step(root.LoadReport, "UI");
     notice->Follow(*root.TransactionProcessor);
   }
-  auto& sight = engine::makeObject("Sight", &board_->root).add<ViewClearer>();
-  sight.Attach(*board_, models, *controller);
-  sight.Watched = [&root] { return watched(root); };
+  auto& clearer = engine::makeObject("ViewClearer", &board_->root).add<ViewClearer>();
+  clearer.Attach(*board_, models, *controller);
+  clearer.Watched = [&root] { return watched(root); };
   attachHand(models, *controller, life);
   holdCamera(*controller);
   root.UIContext->Add(LocatorType::TRAFFIC_ROOT, life.object());
@@ -346,7 +346,7 @@ void PlayerCity::connectQuests(CityLife& life) {
   land->IsAnnouncementPending = [](const std::string& id) {
     return QuestStory::Instance() && QuestStory::Instance()->WillOpen(id);
   };
-  story->Present = [root = root_, land](const ProtoQuestReward& gift) -> engine::RoutineRef {
+  story->PresentGift = [root = root_, land](const ProtoQuestReward& gift) -> engine::RoutineRef {
     if (!land || !root->ShownBoard) return {};
     if (gift.sideEffect == ProtoQuestRewardEffect::TRIGGER_BALLOON) {
       root->City->CritterSystem->SpawnHotAirBalloon(true);

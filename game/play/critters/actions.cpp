@@ -44,7 +44,7 @@ void stay(CritterState& state) {
 
 float flatDistance(const glm::vec3& from, const glm::vec3& to) { return std::hypot(to.x - from.x, to.z - from.z); }
 
-glm::vec3 between(const CritterState& state) {
+glm::vec3 currentPosition(const CritterState& state) {
   return glm::mix(state.Start, state.Target, std::clamp(state.NormalizedTime(), 0.0f, 1.0f));
 }
 
@@ -78,7 +78,7 @@ void HopAction::OnInit(CritterState& state, engine::Transform& transform) const 
 
 void HopAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
   state.Elapsed += seconds;
-  glm::vec3 to = between(state);
+  glm::vec3 to = currentPosition(state);
   const float t = state.Elapsed;
   to.y = state.Start.y + state.StateFloat * t - kHalfGravity * floatiness * t * t;
   LookAlong(transform, to - transform.position());
@@ -100,7 +100,7 @@ void MoveAction::OnInit(CritterState& state, engine::Transform& transform) const
 
 void MoveAction::OnUpdate(CritterState& state, engine::Transform& transform, float seconds) const {
   state.Elapsed += seconds;
-  transform.setPosition(between(state));
+  transform.setPosition(currentPosition(state));
 }
 
 void MoveAction::OnComplete(CritterState& state, engine::Transform& transform) const {

@@ -34,7 +34,7 @@ void Animal::OnPointerClicked() {
   const ProtoCritter& kind = ProtoData();
   if (State().IsInPark || !canTap_) return;
   if (IsBoundForPark()) {
-    if (!isOnItsWay_ && leave()) return;  // it was won before a park was free
+    if (!isOnItsWay_ && flyToPark()) return;  // it was won before a park was free
     RaiseAudio("TapAnimal");
     return Leap(kHopHeight);
   }
@@ -50,10 +50,10 @@ void Animal::OnPointerClicked() {
   canTap_ = false;
   start(react(engine::Ref<Animal>(this)));
   if (numTapped_ < kind.NumTaps) return Leap(kHighHopHeight);  // it has noticed the player and needs another tap
-  leave();
+  flyToPark();
 }
 
-bool Animal::leave() {
+bool Animal::flyToPark() {
   const CritterSystem* system = State().System;
   const auto park = system ? system->FindPark(transform().position(), true) : std::nullopt;
   if (!park || !Brain || !Brain->Zoop) return false;
@@ -80,7 +80,7 @@ bool Animal::IsBoundForPark() const { return numTapped_ >= ProtoData().NumTaps; 
 
 void Animal::OnParkRemoved() {
   isOnItsWay_ = false;
-  leave();
+  flyToPark();
 }
 
 engine::Routine Animal::react(engine::Ref<Animal> self) {

@@ -27,7 +27,7 @@ class Animal final : public Critter {
 
  private:
   engine::Routine react(engine::Ref<Animal> self);
-  bool leave();  // greets the player, then flies to a park; false if there is none
+  bool flyToPark();  // greets the player, then flies to a park; false if there is none
   void greet();
   int32_t numTapped_ = 0;
   std::optional<glm::quat> modelRotation_;  // rotation of its model, which follows the animal's own

@@ -124,9 +124,8 @@ class CollectViewModel final : public ScreenModel {
   static engine::Routine fly(engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
                              engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
                              CreditWinnings creditWinnings) {
-    constexpr float kSlideSeconds = 0.5f, kLeastSeconds = 2,
-                    kNextKindSeconds = 0.25f;  // seconds: long enough to enjoy it
-    constexpr float kCountingSeconds = 0.5f;
+    constexpr float kLeastSeconds = 2;  // long enough to enjoy it
+    constexpr float kSlideSeconds = 0.5f, kNextKindSeconds = 0.25f, kCountingSeconds = 0.5f;
     while (self && engine::frameTime().now < self->lastPrizeAt_ + kCountingSeconds) co_yield engine::NextFrame{};
     auto* hud = UIRootViewModel::Instance();
     if (hud && !ModelRoot::Instance().BuildModeModel->IsBuildPanel.Value())  // the player holds no building
@@ -135,7 +134,7 @@ class CollectViewModel final : public ScreenModel {
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
     if (self && self->answer) PlayExits(*self->answer, 0.15f);
     if (row && middle) {
-      letGo(*row);
+      detachFromLayout(*row);
       const glm::vec3 from = row->anchored();
       const engine::Transform& around = row->object().parent()->transform();
       const glm::vec3 way = around.toLocal(middle->transform().position()) -
@@ -147,14 +146,14 @@ class CollectViewModel final : public ScreenModel {
       }
       if (row) row->setAnchored(from + way);
     }
-    auto sight = std::make_shared<const Flyoff::DialogDelay>(true);  // until the last has arrived
-    const std::weak_ptr<const Flyoff::DialogDelay> flight = sight;
+    auto dialogDelay = std::make_shared<const Flyoff::DialogDelay>(true);  // until the last has arrived
+    const std::weak_ptr<const Flyoff::DialogDelay> flight = dialogDelay;
     worker->Run(
         [anchors = std::move(anchors)](const std::string& id) {
           const auto found = anchors.find(id);
           return found == anchors.end() ? nullptr : found->second.get();
         },
-        {.least = kLeastSeconds, .between = kNextKindSeconds}, [sight = std::move(sight)] {});
+        {.least = kLeastSeconds, .between = kNextKindSeconds}, [dialogDelay = std::move(dialogDelay)] {});
     for (double time = 0; (time < kLeastSeconds || !worker->HaveAllStarted()) && !flight.expired();
          time += engine::frameTime().delta) {
       if (self) self->empty();
@@ -172,7 +171,7 @@ class CollectViewModel final : public ScreenModel {
     coins->setActive(left > 0);
   }
   // Keeps the row's place in the layout while it moves.
-  static void letGo(engine::Rect& row) {
+  static void detachFromLayout(engine::Rect& row) {
     SceneObject& gap = engine::makeObject("Gap", row.object().parent());
     gap.add<engine::Rect>();
     gap.add<engine::LayoutWish>().least = row.box().size();
@@ -235,7 +234,7 @@ class CollectDialogController : public Screen<CollectViewModel> {
 
  protected:
   virtual void fill(CollectViewModel& model) = 0;
-  bool asks() const { return model_ && !model_->IsAnswered(); }
+  bool isUnanswered() const { return model_ && !model_->IsAnswered(); }
   ModelRoot& root_;
   const std::string cityId_;
 
@@ -248,7 +247,7 @@ class CollectOfflineDialogController final : public CollectDialogController {
   CollectOfflineDialogController(ModelRoot& root, std::string cityId)
       : CollectDialogController(root, HIGH, std::move(cityId)),
         awayAgain_(root.GameboardModel->OfflineEarningsFound.on([this](const std::string&) {
-          if (!asks()) return;
+          if (!isUnanswered()) return;
           outdated_ = true;
           Close();
         })) {}

@@ -38,7 +38,7 @@ void HUDPanels::Register(HUDPanel& panel) {
   engine::Ref<HUDPanel>& place = panels_[panel.id];
   if (place && place.get() != &panel) place->cleanUp();
   place = panel;
-  fresh_.emplace_back(panel);
+  newPanels_.emplace_back(panel);
   panel.object().setParent(&object());
   enableUpdates(true, false);
 }
@@ -68,7 +68,7 @@ void HUDPanels::showChain(float after) {
 }
 
 void HUDPanels::onUpdate() {
-  for (const auto& panel : std::exchange(fresh_, {})) {
+  for (const auto& panel : std::exchange(newPanels_, {})) {
     if (!panel) continue;
     // Draw each panel behind the one below it.
     const auto line = chain(panel.get());

@@ -38,7 +38,7 @@ class HUDPanels final : public engine::Component {
   float bottom() const;
 
   std::unordered_map<std::string, engine::Ref<HUDPanel>> panels_;
-  std::vector<engine::Ref<HUDPanel>> fresh_;
+  std::vector<engine::Ref<HUDPanel>> newPanels_;
   engine::Ref<HUDPanel> top_;
   std::string topId_, nextId_;
 };

@@ -280,14 +280,14 @@ void UIRootViewModel::askToBuild() {
   if (!root_->BuildModeModel->IsBuildPanel.Value()) root_->ScreenRequests->BuildRequested.raise();
 }
 
-bool UIRootViewModel::TakeStorage() {
+bool UIRootViewModel::AcceptStorageTap() {
   if (root_->ToolBox->BlocksStorage()) return false;
   trackClick("storage");
   return true;
 }
 
 void UIRootViewModel::OnStorageButtonPressed() {
-  if (!TakeStorage()) return;
+  if (!AcceptStorageTap()) return;
   BuildModeModel& plan = *root_->BuildModeModel;
   if (!plan.IsBuildPanel.Value()) {
     plan.BuildMode.SetValue(BuildModeType::STORAGE);
@@ -355,7 +355,7 @@ bool UIRootViewModel::MeetsPopultationThreshold() const {
 }
 
 // The number shown may be a neighbour's, or ahead of the save.
-bool UIRootViewModel::hasBookedMilestone() const {
+bool UIRootViewModel::isMilestoneInSave() const {
   const auto* next = milestones(root_).second;
   const auto* city = root_->LocalPlayerInfo->Blob.Cities.TryGetValue(root_->GameboardModel->CityId.Value());
   return next && city && !root_->GameboardModel->IsVisiting() &&
@@ -365,14 +365,14 @@ bool UIRootViewModel::hasBookedMilestone() const {
 void UIRootViewModel::OnPopulationPressed() {
   if (busy_) return;
   trackClick("population");
-  if (!MeetsPopultationThreshold() || !hasBookedMilestone()) return ShowPopulationInfo();
+  if (!MeetsPopultationThreshold() || !isMilestoneInSave()) return ShowPopulationInfo();
   if (TellIfPurseFull(milestones(root_).second->GoldReward)) return;
-  advancePopulation().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
+  claimMilestone().onEnd([life = engine::Ref<UIRootViewModel>(this)] {
     if (life) life->busy_ = false;  // on success or failure
   });
 }
 
-base::Task<> UIRootViewModel::advancePopulation() {
+base::Task<> UIRootViewModel::claimMilestone() {
   busy_ = true;
   // Until the celebration releases the gift.
   const base::Hold frozen = root_->GameboardModel->FreezeInventory({kCoin});

@@ -58,7 +58,7 @@ class UIRootViewModel final : public ViewModelBase {
   void OnBuildRoadsPressed() { SelectTool(BuildModeType::ROAD, ZoneType::ROAD); }
   void OnBuildErasePressed() { SelectTool(BuildModeType::ERASE, ZoneType::EMPTY); }
   void OnStorageButtonPressed();
-  bool TakeStorage();           // false if the storage is blocked
+  bool AcceptStorageTap();      // false if the storage is blocked; otherwise counts the tap
   void OnStoreButtonPressed();  // toggles between shop and city
   void GoToStorePanel();
   void GoToCityPanel();
@@ -105,10 +105,10 @@ class UIRootViewModel final : public ViewModelBase {
  private:
   void request(base::Event<> ScreenRequests::*what) const;
   void askToBuild();
-  bool hasBookedMilestone() const;
+  bool isMilestoneInSave() const;
   void cityChanged();
   void trackClick(const char* what) const;
-  base::Task<> advancePopulation();
+  base::Task<> claimMilestone();
   void addParts();
 
   const ModelRoot* root_ = nullptr;

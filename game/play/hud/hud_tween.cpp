@@ -50,7 +50,9 @@ static base::Hold take(std::unordered_map<std::string, base::HoldCounter>& count
 base::Hold HUDTween::HoldHidden(const std::string& id) { return take(sets().aside, id); }
 base::Hold HUDTween::HoldShown(const std::string& id) { return take(sets().in, id); }
 
-glm::vec3 HUDTween::outside() const { return onScreen_ + OffScreenDelta * glm::vec3(engine::readingDirection(), 1, 1); }
+glm::vec3 HUDTween::hiddenPlace() const {
+  return onScreen_ + OffScreenDelta * glm::vec3(engine::readingDirection(), 1, 1);
+}
 
 // Inactive objects get no updates, so their root places them.
 void HUDTween::onCreated() {
@@ -74,7 +76,7 @@ void HUDTween::place() {
   if (!StartOffscreen && Showing(id)) sets().shown.insert(id);
   if (StartOffscreen || !wanted()) {
     shown_ = false;
-    SetLocalPlace(object(), outside());
+    SetLocalPlace(object(), hiddenPlace());
   }
   changed_ = sets().changed.on(engine::safely([this] { setShown(wanted()); }));
   if (shown_ != wanted()) return setShown(wanted());
@@ -94,7 +96,7 @@ void HUDTween::setShown(bool shown) {
     if (!IsVisibleWhileOffscreen) object().setActive(true);  // otherwise its owner controls this
     return slide(onScreen_, InSeconds, EaseInType, {});
   }
-  slide(outside(), OutSeconds, EaseOutType, [this] {
+  slide(hiddenPlace(), OutSeconds, EaseOutType, [this] {
     if (!IsVisibleWhileOffscreen) object().setActive(false);
   });
 }

@@ -17,7 +17,7 @@ class HUDTween final : public engine::Component {
   static void Show(const std::string& id);
   static void Hide(const std::string& id);
   static bool Showing(const std::string& id);
-  // While at least one hold lasts, the piece is hidden, or shown even if it is otherwise hidden.
+  // While the hold lasts, the piece is hidden, or shown despite an earlier `Hide`. If both are held, it is hidden.
   static base::Hold HoldHidden(const std::string& id);
   static base::Hold HoldShown(const std::string& id);
 
@@ -37,7 +37,7 @@ class HUDTween final : public engine::Component {
   static engine::Routine placeLater(engine::Ref<HUDTween> self);
   void setShown(bool shown);
   bool wanted() const { return Showing(id) && (givesWayTo.empty() || !Showing(givesWayTo)); }
-  glm::vec3 outside() const;
+  glm::vec3 hiddenPlace() const;
   void slide(const glm::vec3& to, float seconds, Ease ease, std::function<void()> end);
   Sequence slide_;
   glm::vec3 onScreen_{0};

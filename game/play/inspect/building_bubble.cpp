@@ -328,7 +328,7 @@ float InspectRowViewModel::GetValueAlpha() const {
   return isRate && bubble() && bubble()->IsRecalculating() ? 0.5f : 1;
 }
 
-static std::string parksNear(int32_t parks) {
+static std::string nearbyParksText(int32_t parks) {
   return T("Dialogs", "InspectParks",
            {{"parks", base::Any(TK("Dialogs", "InspectPark_name", parks))}, {"num", base::Any(parks)}});
 }
@@ -341,7 +341,7 @@ std::string InspectRowViewModel::mood() const {
   const std::string cars = more > 0 ? "  <sprite name=\"" + bubble()->GetCarIcon() + "\"> +" + number(more) : "";
   if (happiness.IsBlighted(tile)) return T("Dialogs", "InspectSpoilt") + cars;
   if (parks > 0 && more > 0) return "<sprite name=\"park\"> " + number(parks) + cars;
-  return parks > 0 ? parksNear(parks) : T("Dialogs", "InspectNoPark") + cars;
+  return parks > 0 ? nearbyParksText(parks) : T("Dialogs", "InspectNoPark") + cars;
 }
 
 void InspectRowViewModel::Explain() {
@@ -395,7 +395,7 @@ void InspectRowViewModel::Explain() {
       break;
     case InspectRow::MOOD:
       if (const int32_t parks = bubble()->Root().HappinessSystem->GetHappiness(bubble()->Tile().index); parks > 0)
-        words.lines.push_back(parksNear(parks));
+        words.lines.push_back(nearbyParksText(parks));
       tellMoreCars();
       break;
     default:

@@ -27,20 +27,20 @@ BuildingRates::BuildingRates(const IProtoDatabase& db, const GameboardModel& boa
 
   const LootTables loot(db, player);
   using Found = base::OrderedMap<std::string, float>;
-  const auto open = [&](Found& found, const std::string& drop, float amount) {
+  const auto addLoot = [&](Found& found, const std::string& drop, float amount) {
     for (const auto& [item, some] : loot.Expected(drop, amount)) found.set(item, found.valueOr(item, 0.0f) + some);
   };
-  const auto openAll = [&](Found& found, const std::vector<ProtoCityLootDrop>& drops) {
-    for (const ProtoCityLootDrop& drop : drops) open(found, drop.ItemId, drop.Amount);
+  const auto addAllLoot = [&](Found& found, const std::vector<ProtoCityLootDrop>& drops) {
+    for (const ProtoCityLootDrop& drop : drops) addLoot(found, drop.ItemId, drop.Amount);
   };
   // The counters themselves may have drops: a coin for each car that leaves.
   Found fromGuest, atTheDoor, fromTrip;
-  openAll(fromGuest, building.OutingData.LootDrops);
-  open(atTheDoor, "CarArrive", 1);
-  if (building.NumCars > 0) open(fromTrip, "CarSent", 1);
+  addAllLoot(fromGuest, building.OutingData.LootDrops);
+  addLoot(atTheDoor, "CarArrive", 1);
+  if (building.NumCars > 0) addLoot(fromTrip, "CarSent", 1);
   if (const auto& tour = building.RoutingData) {
     for (const auto* drops : {&tour->LootDepart, &tour->LootArrive, &tour->LootArriveCar, &tour->LootReturn})
-      openAll(fromTrip, *drops);
+      addAllLoot(fromTrip, *drops);
   }
   for (const auto& [id, buff] : kCurrencies) {
     const ProtoCityItem* item = loot.Unlocked(id);

@@ -17,7 +17,8 @@ class Plan {
  public:
   explicit Plan(const GameboardModel& board) : board_(board) {}
 
-  void setMost(const Strengths& all) {
+  // Call first: notes the strongest light, and adds the dark ends of the lit streets.
+  void startFrom(const Strengths& all) {
     for (const auto& [tile, strength] : all) {
       most_ = std::max(most_, strength);
       if (strength == kLeastGlow && isRoad(tile))
@@ -99,7 +100,7 @@ class Plan {
 std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem& happiness, TileCoordinates park) {
   const Strengths reached = happiness.GetCoords(park);
   Plan plan(board);
-  plan.setMost(reached);
+  plan.startFrom(reached);
   const auto full = [](auto) { return kFullGlow; };
   for (const auto& [tile, strength] : reached) {
     if (!board.Get(tile)) continue;
@@ -117,7 +118,7 @@ std::vector<Glow> GlowOfPark(const GameboardModel& board, const HappinessSystem&
 std::vector<Glow> GlowOfAllParks(const GameboardModel& board, const HappinessSystem& happiness) {
   const Strengths reached = happiness.GetAllCoords();
   Plan plan(board);
-  plan.setMost(reached);
+  plan.startFrom(reached);
   // Each park counts once for a tile, and half where its light ends.
   std::map<int32_t, std::map<int32_t, float>> byPark;
   std::map<int32_t, float> weights;

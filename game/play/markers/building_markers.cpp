@@ -49,7 +49,7 @@ void BuildingMarkers::onLateUpdate() {
     nextCheckAt_ = engine::frameTime().now + 1;
     outdated_ = true;
   }
-  if (outdated_ && city_ && city_->WaitingCount() == 0) process();
+  if (outdated_ && city_ && city_->WaitingCount() == 0) updateMarkers();
 }
 
 void BuildingMarkers::remove(const Marker& marker) {
@@ -83,7 +83,7 @@ SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
   return handle;
 }
 
-void BuildingMarkers::process() {
+void BuildingMarkers::updateMarkers() {
   outdated_ = false;
   std::set<int32_t> seen;
   for (const auto& kind : kinds_)

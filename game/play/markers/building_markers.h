@@ -49,7 +49,7 @@ class BuildingMarkers final : public engine::Component {
     IMarkerKind* kind = nullptr;
     engine::Ref<GuitarPick> bubble;
   };
-  void process();
+  void updateMarkers();
   void mark(IMarkerKind& kind, std::set<int32_t>& seen);  // the tiles that no earlier kind has listed
   void remove(const Marker& marker);
   static void showBubble(Marker& marker, const MarkedTile& tile);

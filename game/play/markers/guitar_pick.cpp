@@ -69,9 +69,9 @@ void GuitarPick::KillLayer(const GameController& screen) {
 // Shrinks the bubble while another screen is open, or it is not wanted. Returns false once nothing is left of it.
 bool GuitarPick::shrinkAway() {
   const float seconds = ToDoList::Instance().Controller() ? LeavingBubble::kWithScreen : LeavingBubble::kSeconds;
-  left_ = std::max(left_ - static_cast<float>(engine::frameTime().delta) / seconds, 0.0f);
-  transform().setLocalScale(glm::vec3(leftFrom_ * left_));
-  return left_ > 0;
+  shrinkShare_ = std::max(shrinkShare_ - static_cast<float>(engine::frameTime().delta) / seconds, 0.0f);
+  transform().setLocalScale(glm::vec3(shrinkStartScale_ * shrinkShare_));
+  return shrinkShare_ > 0;
 }
 
 void GuitarPick::LateTick() {
@@ -119,8 +119,8 @@ void GuitarPick::LateTick() {
   const GameController* top = ToDoList::Instance().Controller();
   wanted_ = screen.z > 0 && (!isVisible || isVisible()) && (!top || screens_.contains(top));
   const bool shown = wanted_ && RoomScale > 0;
-  if (wanted_) left_ = shown ? 1.0f : 0.0f, leftFrom_ = scale * RoomScale;
-  const bool visible = shown || (left_ > 0 && screen.z > 0 && shrinkAway());
+  if (wanted_) shrinkShare_ = shown ? 1.0f : 0.0f, shrinkStartScale_ = scale * RoomScale;
+  const bool visible = shown || (shrinkShare_ > 0 && screen.z > 0 && shrinkAway());
   if (Content->activeSelf() != visible) Content->setActive(visible);
   if (visible) Content->getOrAdd<engine::OpacityGroup>().takesTouches = shown;
   if (auto* touched = object().get<engine::NonDrawingGraphic>()) touched->touchTarget = shown;

@@ -70,7 +70,8 @@ class GuitarPick final : public engine::Component,
   std::set<const GameController*> screens_;
   glm::vec3 target_{0};  // the point of the city that it follows
   float depth_ = 0, scale_ = 1;
-  float left_ = 0, leftFrom_ = 0;  // while it shrinks away: the share left, and the scale at the beginning
+  float shrinkShare_ = 0,
+        shrinkStartScale_ = 0;  // while it shrinks away: the share left, and the scale at the beginning
   bool wanted_ = false;
   PlaceOverCity overCity_;  // for bubbles with a plate
   double pressedAt_ = 0;

@@ -14,16 +14,16 @@
 namespace game {
 
 void SitesInView::Update(const BoardModels& models, const GameboardViewCity& city) {
-  constexpr double kAdmiredSeconds = 2.5;  // seconds after completion
+  constexpr double kSeenSeconds = 2.5;  // seconds after completion
   constexpr float kLeastSiteHeight = 0.8f;
   const UIContext& context = UIContext::Instance();
   if (!context.CityCamera || !context.UICamera || models.board.IsVisiting()) return sites_.clear();
   const double now = engine::frameTime().now;
-  for (const int32_t site : models.board.constructing) sites_[site].until = now + kAdmiredSeconds;
+  for (const int32_t site : models.board.constructing) sites_[site].until = now + kSeenSeconds;
   if (const auto& newest = city.GetNewest();
-      newest && newest->paintedAt + kAdmiredSeconds > now) {  // merged buildings have no site
+      newest && newest->paintedAt + kSeenSeconds > now) {  // merged buildings have no site
     const TileCoordinates home = models.board.GetOriginTile(TileAt(city.transform(), newest->place));
-    if (!models.board.IsRoad(home)) sites_[home.index].until = newest->paintedAt + kAdmiredSeconds;
+    if (!models.board.IsRoad(home)) sites_[home.index].until = newest->paintedAt + kSeenSeconds;
   }
   std::erase_if(sites_, [&](const auto& site) { return site.second.until < now; });
   for (auto& [tile, site] : sites_) {

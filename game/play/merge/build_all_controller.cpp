@@ -183,7 +183,7 @@ void BuildAllController::click(TileCoordinates tile) {
   if (mode == BuildModeType::ERASE && isEmpty && !plan.AnyChanges(tile))
     return ShowRefusal(root_.ShownBoard, tile, "NothingToClear");
   const int32_t before = plan.GetPlanningCount();
-  if (costBubble_) costBubble_->Wait();
+  if (costBubble_) costBubble_->DelayPayButton();
   tool_.Tap(tile);
   if (mode == BuildModeType::ERASE && !isEmpty) track("add", seen->Id);
   if (mode == BuildModeType::ROAD && isEmpty) track("add");  // removing a road does not count
@@ -211,7 +211,7 @@ void BuildAllController::drag(TileCoordinates tile) {
   const int32_t before = laid_;
   tool_.Stroke(tile);
   if (laid_ == before) return;
-  if (costBubble_) costBubble_->Wait();
+  if (costBubble_) costBubble_->DelayPayButton();
   RaiseAudio(root_.BuildModeModel->BuildMode.Value() == BuildModeType::ROAD ? "PlanRoad" : "PlanZone");
   showArrows(tile);
 }

@@ -155,7 +155,7 @@ void BuildModeViewModel::OnUndoButton() {
 }
 void BuildModeViewModel::OnStorageButton() {
   auto* hud = UIRootViewModel::Instance();
-  if (auto* open = screen(); open && hud && hud->TakeStorage()) open->OpenStorage();
+  if (auto* open = screen(); open && hud && hud->AcceptStorageTap()) open->OpenStorage();
 }
 void BuildModeViewModel::OnToolsButton() {
   if (auto* open = screen()) open->TrySwitchTools(std::nullopt);

@@ -31,7 +31,7 @@ MergeOutlook::MergeOutlook(const ModelRoot& root) {
   const IProtoDatabase& db = *root.ProtoDB;
   building = &ProtoBuilding::Find(db, id);
   const ZoneType zone = building->ZoneData ? building->ZoneData->Type : ZoneType::EMPTY;
-  canMerge = zone >= ZoneType::HOME && zone <= ZoneType::FACTORY;
+  canMerge = IsHomeOrWorkplace(zone);
   isMaxLevel = !building->GetUpgradeTo(db);
   noTargets = root.BuildModeModel->GetExactZoneCount(id) < 1;
   if (!isMaxLevel) cost = building->GetUpgradeCost(db, *root.GameboardModel->Blob());

@@ -23,7 +23,7 @@ class MergeController final : public PlanningController {
                                         std::optional<glm::vec2> startPlace = {});
 
   void OnHandEmptied();                 // the hand is empty again
-  void HideTip() { tip_.release(); }    // about what was in it
+  void HideTip() { tip_.release(); }    // about the held building
   void MarkTwin(TileCoordinates tile);  // marks its building if that can merge with the held one
   // Set by the handle: the position and footprint of the held building.
   void SetPosition(const glm::vec3& point) { heldPlace_.position = point; }

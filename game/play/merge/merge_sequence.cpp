@@ -75,7 +75,7 @@ class ExpectedBuildings final : public engine::Component {
 };
 
 // A building of the group that jumps to the others.
-struct Guest {
+struct Jumper {
   Ref<SceneObject> object;
   glm::vec3 place;
   float from;
@@ -218,7 +218,7 @@ std::vector<Freed> freedBy(const std::vector<int32_t>& group, const MergeYield& 
 
 // Advanced players are offered new houses for the free tiles.
 void offerPlots(ModelRoot& root, const std::vector<Freed>& plots, ZoneType zone, int32_t rotation) {
-  if (zone < ZoneType::HOME || zone > ZoneType::FACTORY) return;  // only homes and workplaces
+  if (!IsHomeOrWorkplace(zone)) return;
   if (root.LocalPlayerInfo->Blob.Flags.Items().valueOr("premiums", 0) <= 0) return;
   for (const auto& [tile, palette] : plots) {
     const ProtoBuilding* house =
@@ -251,8 +251,8 @@ class Gathering {
       SceneObject* object = board.city.GetBuilding(TileCoordinates(group[i]));
       if (!object) continue;
       board.merge.SetBend(TileCoordinates(group[i]), 0);
-      guests_.push_back({object, object->transform().localPosition(),
-                         kFirstLeapSeconds + kNextLeapSeconds * static_cast<float>(guests_.size())});
+      jumpers_.push_back({object, object->transform().localPosition(),
+                          kFirstLeapSeconds + kNextLeapSeconds * static_cast<float>(jumpers_.size())});
     }
     if (model_) model_->setParent(&board.root, engine::Keep::World);
     from_ = model_ ? model_->transform().localPosition() : middle;
@@ -263,7 +263,7 @@ class Gathering {
 
   float roof() const { return roof_; }
   float length() const {  // seconds
-    return guests_.empty() ? kFallSeconds : guests_.back().from + kLeapSeconds + kBreathSeconds;
+    return jumpers_.empty() ? kFallSeconds : jumpers_.back().from + kLeapSeconds + kBreathSeconds;
   }
 
   // At the end, all of them are one lump of white cardboard, from which the result grows.
@@ -271,23 +271,23 @@ class Gathering {
     const float fallen = std::min(time / kFallSeconds, 1.0f);
     const float sunk = std::clamp((fallen - kTouchShare) / (1 - kTouchShare), 0.0f, 1.0f);
     if (model_) fall(model_->transform(), fallen, sunk);
-    for (Guest& guest : guests_) leap(guest, std::clamp((time - guest.from) / kLeapSeconds, 0.0f, 1.0f));
-    const float breath = guests_.empty() ? 0 : std::clamp((time - length()) / kBreathSeconds + 1, 0.0f, 1.0f);
+    for (Jumper& jumper : jumpers_) leap(jumper, std::clamp((time - jumper.from) / kLeapSeconds, 0.0f, 1.0f));
+    const float breath = jumpers_.empty() ? 0 : std::clamp((time - length()) / kBreathSeconds + 1, 0.0f, 1.0f);
     // A single target ducks before it is touched.
     const float ducks =
-        guests_.empty() ? std::clamp((fallen - kDuckShare) / (kTouchShare - kDuckShare), 0.0f, 1.0f) : 0;
-    const float low = guests_.empty() ? kDuckedHeight : kBreathHeight;
+        jumpers_.empty() ? std::clamp((fallen - kDuckShare) / (kTouchShare - kDuckShare), 0.0f, 1.0f) : 0;
+    const float low = jumpers_.empty() ? kDuckedHeight : kBreathHeight;
     const float size = swell_ + (low - swell_) * std::max(ducks, breath), wide = swell_ + (kDuckedWidth - 1) * ducks;
     resize(drop_, {wide, size, wide});
     bleach(model_, sunk);
-    bleach(drop_, guests_.empty() ? sunk : breath);
+    bleach(drop_, jumpers_.empty() ? sunk : breath);
   }
 
   void undo() const {
-    for (const Guest& guest : guests_) {
-      if (!guest.object) continue;
-      guest.object->transform().setLocalPosition(guest.place);
-      resize(guest.object, glm::vec3(1));
+    for (const Jumper& jumper : jumpers_) {
+      if (!jumper.object) continue;
+      jumper.object->transform().setLocalPosition(jumper.place);
+      resize(jumper.object, glm::vec3(1));
     }
     resize(drop_, glm::vec3(1));
     bleach(drop_, 0);
@@ -297,19 +297,19 @@ class Gathering {
 
  private:
   void fall(engine::Transform& place, float fallen, float sunk) const {
-    const float down = std::min(fallen / kTouchShare, 1.0f), roof = guests_.empty() ? roof_ * kDuckedHeight : roof_;
+    const float down = std::min(fallen / kTouchShare, 1.0f), roof = jumpers_.empty() ? roof_ * kDuckedHeight : roof_;
     place.setLocalPosition(
         {from_.x + (middle_.x - from_.x) * down,
          from_.y + kHopHeight * std::sin(down * 3.14f) + (roof - from_.y) * down * down - roof * sunk,
          from_.z + (middle_.z - from_.z) * down});
     place.setLocalScale(glm::vec3(1) + (kHiddenSize - 1.0f) * sunk);
   }
-  void leap(Guest& guest, float way) {
-    if (!guest.object || way <= 0) return;
-    const glm::vec3 now = guest.place + (middle_ - guest.place) * way;
-    guest.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHeight * 4 * way * (1 - way), 0));
-    resize(guest.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
-    if (way < 1 || std::exchange(guest.there, true)) return;
+  void leap(Jumper& jumper, float way) {
+    if (!jumper.object || way <= 0) return;
+    const glm::vec3 now = jumper.place + (middle_ - jumper.place) * way;
+    jumper.object->transform().setLocalPosition(now + glm::vec3(0, kLeapHeight * 4 * way * (1 - way), 0));
+    resize(jumper.object, glm::vec3(way < 1 ? 1 + (kLeapSize - 1) * way : 0));
+    if (way < 1 || std::exchange(jumper.there, true)) return;
     swell_ += 0.07f;
     RaiseAudio({.id = "TwinJoins", .freqMult = ClimbingNote(joined_++)});
   }
@@ -317,7 +317,7 @@ class Gathering {
   const glm::vec3 middle_;
   const Ref<SceneObject> model_, drop_, lifted_;
   const Tidied tidied_;
-  std::vector<Guest> guests_;
+  std::vector<Jumper> jumpers_;
   glm::vec3 from_{0};
   float roof_ = kUsualRoofHeight, swell_ = 1;
   int32_t joined_ = 0;

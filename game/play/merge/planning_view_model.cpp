@@ -24,9 +24,7 @@ std::string ToolTextKey(const BuildModeModel& plan, std::string_view beginning) 
     case BuildModeType::STORAGE:
       return std::string(beginning) + ZoneTextName(base::nameOf(plan.BuildMode.Value()));
     case BuildModeType::ZONE:
-      return zone < ZoneType::HOME || zone > ZoneType::FACTORY
-                 ? ""
-                 : std::string(beginning) + ZoneTextName(base::nameOf(zone));
+      return IsHomeOrWorkplace(zone) ? std::string(beginning) + ZoneTextName(base::nameOf(zone)) : "";
     default:
       return "";
   }

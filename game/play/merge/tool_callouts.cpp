@@ -73,7 +73,7 @@ static engine::Routine tellCalm(engine::Ref<CakeToolViewModel> bill, float delay
 }
 
 // The delay runs on the sheet, because this bubble is inactive while out of sight.
-void CakeToolViewModel::Wait() {
+void CakeToolViewModel::DelayPayButton() {
   constexpr float kCalmSeconds = 1.2f, kSpareSeconds = 0.05f;
   planEndsAt_ = engine::frameTime().now + kCalmSeconds;
   NotifyPropertyChanged("IsCalm");

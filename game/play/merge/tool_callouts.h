@@ -39,7 +39,7 @@ class CakeToolViewModel final : public ViewModelBase {
   std::string GetBill() const;  // refunds have a plus sign
   // False while the player is still planning: the next tap may be for the ground behind the bubble.
   bool IsCalm() const;
-  void Wait();
+  void DelayPayButton();
   void ConfirmButton();
   void CancelButton() {}  // the sheet has a button for this
   void onDestroyed() override;

@@ -111,7 +111,7 @@ void Minigame::Initialize(int64_t host, std::string cityId, std::string minigame
   });
 }
 
-// A turn that was sent after that has begun the next game.
+// True if the prizes were collected after this game was opened, even if a late turn has begun the next game since.
 bool Minigame::isCollected() const { return !Saved() || blob().LastMinigameTimes.valueOr(id_, {}) > lastCollected_; }
 
 // A sync takes the server's save first, and then repeats the latest turns on it.

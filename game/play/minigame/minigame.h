@@ -43,7 +43,7 @@ class Minigame : public ScreenModel {
 
  private:
   void store(const Amounts& totals, std::function<void()> saved);
-  bool isCollected() const;  // on another device
+  bool isCollected() const;  // whether the prizes were collected on another device
   void endUnpaid();
   engine::Routine endIfCollected();
   int64_t host_ = 0;

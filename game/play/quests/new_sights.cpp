@@ -101,7 +101,7 @@ engine::Routine present(const ModelRoot& root, std::vector<Ref<SceneObject>> sig
   // Zoom factor; degrees. Windows are shown from close up and not from above.
   const float kNear = atHomes ? 1.28f : 1.16f, kDown = atHomes ? 0 : 22.0f;
   constexpr float kWaySeconds = 0.7f, kWayBackSeconds = 1.4f, kBetweenSightsSeconds = 0.09f, kPaintingSeconds = 0.8f,
-                  kLookSeconds = 1.8f;  // seconds
+                  kLookSeconds = 1.8f;
   const Flyoff::DialogDelay dialogDelay(true);
   const Ref<SceneObject> first =
       atHomes ? *std::ranges::max_element(sights, {}, frontVisibility) : sights[sights.size() / 2];

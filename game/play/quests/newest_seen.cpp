@@ -13,18 +13,18 @@
 
 namespace game {
 
-constexpr double kAdmiredSeconds = 0.9;  // the pause set in the records follows
+constexpr double kSeenSeconds = 0.9;  // the pause set in the records follows
 
 std::optional<GameboardViewCity::Newest> NewestUnseen(const ModelRoot& root) {
   const auto newest = root.ShownBoard ? root.ShownBoard->city.GetNewest() : std::nullopt;
-  return newest && newest->paintedAt + kAdmiredSeconds > engine::frameTime().now ? newest : std::nullopt;
+  return newest && newest->paintedAt + kSeenSeconds > engine::frameTime().now ? newest : std::nullopt;
 }
 
 bool IsNewestSeen(const ModelRoot& root) { return !NewestUnseen(root); }
 
 engine::Routine UntilBuildingSeen(const ModelRoot& root) {
   if (const auto newest = NewestUnseen(root))
-    co_yield engine::Seconds{newest->paintedAt + kAdmiredSeconds - engine::frameTime().now};
+    co_yield engine::Seconds{newest->paintedAt + kSeenSeconds - engine::frameTime().now};
   // Wait for the building's name and earnings, or for collected coins. In a busy city something always rises, so there
   // is a limit.
   constexpr double kRiseSeconds = 2.4, kReadSeconds = 6;

@@ -302,8 +302,8 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool isFound =
         type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
     if (isFound && !std::exchange(asked_, true))
-      admired_ = UIContext::Instance().DooberRoot->root().start(UntilBuildingSeen(Model()));
-    return admired_.running() ? State::PENDING : State::READY;
+      untilSeen_ = UIContext::Instance().DooberRoot->root().start(UntilBuildingSeen(Model()));
+    return untilSeen_.running() ? State::PENDING : State::READY;
   }
 
   void Exit() override {
@@ -345,7 +345,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
   std::shared_ptr<base::Hold> frozen_;  // until the dialog is shown
   engine::Ref<ProjectCompleteViewModel> model_;
   bool finished_ = false, asked_ = false;
-  engine::RoutineRef admired_;
+  engine::RoutineRef untilSeen_;
 };
 
 }  // namespace

@@ -92,11 +92,11 @@ void QuestViewModel::onUpdate() {
     for (const char* name : {"GetDirectiveKey", "GetExplanationKey", "GetCount", "GetProgressRatio"})
       NotifyPropertyChanged(name);
   }
-  const auto isAdmired = [this] {
+  const auto canAppear = [this] {
     return IsNewestSeen(*root_) && !ProjectIsCelebrated() && !CoinWalletViewModel::ShowsPayment();
   };
   const bool isVisible = HUDTween::Showing("QuestCard"),
-             slidesIn = isPlaceShown_ && ((slidesIn_ && isVisible) || isAdmired());
+             slidesIn = isPlaceShown_ && ((slidesIn_ && isVisible) || canAppear());
   if (std::exchange(slidesIn_, slidesIn) != slidesIn) {
     rootTime_ = 0;
     rootStart_ = rootX_;

@@ -23,9 +23,7 @@ static int32_t coinsOf(const ProtoQuest& quest) {
 }
 
 void KeepSurplusOnRoof(const ModelRoot& root, int32_t coins) {
-  const auto* middle = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
-  root.CitySim->Earnings.KeepSurplus(
-      middle && middle->TileCoordinate ? middle->TileCoordinate->ToTileCoordinates() : TileCoordinates(), coins);
+  root.CitySim->Earnings.KeepSurplus(FindNamedTile(*root.ProtoDB, kTownCentre).value_or(TileCoordinates()), coins);
 }
 
 bool EndsWithScene(const ProtoQuest& quest) {

@@ -67,12 +67,6 @@ Pause complete(Context context) {
 
 // ---- advisors -------------------------------------------------------------------------------------------------------
 
-std::optional<TileCoordinates> tileNamed(const ModelRoot& root, const std::string& place) {
-  const auto* record = root.ProtoDB->GetDataByTypeAndId<ProtoNamedCoordinate>(place);
-  if (!record || !record->TileCoordinate) return std::nullopt;
-  return record->TileCoordinate->ToTileCoordinates();
-}
-
 // Where on the screen to show what the player has built: beside the speaking advisor, with the city on the other side.
 glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   constexpr float kShareToHorizon = 0.3f;  // beyond it, distances grow too fast
@@ -83,7 +77,7 @@ glm::vec2 besideTheSpeaker(const ModelRoot& root) {
   const glm::vec3 horizon =
       camera->worldToViewport(camera->transform().position() + glm::vec3(ahead.x, 0, ahead.z) * 1000.0f);
   beside.y = std::clamp(kShareToHorizon * (horizon.y - 0.5f), 0.0f, beside.y);
-  const auto town = tileNamed(root, "NewCityStartingCameraFocus");
+  const auto town = FindNamedTile(*root.ProtoDB, kTownCentre);
   if (!town) return beside;
   const glm::vec2 shown = root.GameboardCameraSystem->FocusTarget();
   const float built = camera->worldToViewport({shown.x, 0, shown.y}).x,
@@ -211,7 +205,7 @@ Pause waitForCarrying(Context context) {
 
 // Offers a home that the player may build there, with its door to the street.
 Pause offerHome(Context context) {
-  const auto tile = tileNamed(context.root, context.param);
+  const auto tile = FindNamedTile(*context.root.ProtoDB, context.param);
   const GameboardModel& board = *context.root.GameboardModel;
   if (!tile || !context.story.OfferBuilding) return {};
   int32_t roads = 0;
@@ -235,7 +229,8 @@ Pause offerHome(Context context) {
 }
 
 Pause sendOut(Context context) {
-  if (const auto tile = tileNamed(context.root, context.param)) context.root.GameboardModel->OutingWanted.raise(*tile);
+  if (const auto tile = FindNamedTile(*context.root.ProtoDB, context.param))
+    context.root.GameboardModel->OutingWanted.raise(*tile);
   return {};
 }
 Pause sendAllOut(Context context) {
@@ -288,7 +283,7 @@ Pause lookAtPlace(Context context) {
 }
 Pause lookHome(Context context) {
   zoom<false>(context);
-  LookAtPlace(context.root, "NewCityStartingCameraFocus");
+  LookAtPlace(context.root, kTownCentre);
   return {};
 }
 
@@ -297,7 +292,7 @@ Pause lookHome(Context context) {
 Pause followCar(Context context) {
   constexpr double kLongestWaitSeconds = 5;
   GameboardCameraSystem& camera = *context.root.GameboardCameraSystem;
-  const auto home = tileNamed(context.root, context.param);
+  const auto home = FindNamedTile(*context.root.ProtoDB, context.param);
   if (!home) {
     return {false, MayQuestMoveCamera, [&camera] {
               camera.StopFollowing();
@@ -408,7 +403,7 @@ bool IsLastingLock(Step type) {
 void LookAtPlace(const ModelRoot& root, const std::string& place) {
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.StopFollowing();
-  if (const auto tile = tileNamed(root, place))
+  if (const auto tile = FindNamedTile(*root.ProtoDB, place))
     camera.LookAtMe({static_cast<float>(tile->x), static_cast<float>(tile->y)}, kReturnSeconds);
 }
 

@@ -13,6 +13,7 @@
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/quest_helper.h"
 #include "game/data/records/building.h"
+#include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/input/input_system.h"
 #include "game/play/board/into_view.h"
@@ -42,7 +43,6 @@ using State = QuestViewModel::State;
 
 namespace {
 
-constexpr const char* kMiddleOfTown = "NewCityStartingCameraFocus";
 constexpr PrefKey<std::string> kUnshownOutros{"untoldQuests"};
 constexpr double kLandingSeconds = 2, kLookingSeconds = 2;  // after the start
 constexpr double kJustBegunSeconds = 5;                     // since construction began; shown before anybody speaks
@@ -174,7 +174,7 @@ void QuestStory::Begin() {
     if (ToDoList::Busy()) return;
     reminder_.Restart();
     // A screen may have moved the camera, and the player cannot move it back yet.
-    if (IsCameraLocked()) LookAtPlace(root_, kMiddleOfTown);
+    if (IsCameraLocked()) LookAtPlace(root_, kTownCentre);
   }));
   following_ += root_.InputSystem->AnyTouch.on([this](auto&) { touchedAt_ = engine::frameTime().now; });
   following_ += Finished.on(engine::safely([this] {
@@ -186,7 +186,7 @@ void QuestStory::Begin() {
   root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->IsCameraLocked(); };
   restoreLocks();
   restoreUnshownOutros();
-  for (const ProtoQuest* quest : completed()) celebrated_.insert(quest->id);  // at earlier starts
+  for (const ProtoQuest* quest : completedQuests()) celebrated_.insert(quest->id);  // at earlier starts
   Day.Begin();
   wanted_.Begin();
   continueStory();
@@ -206,7 +206,7 @@ void QuestStory::resetForOtherSave() {
 }
 
 // All quests before the current one, the first one first.
-std::vector<const ProtoQuest*> QuestStory::completed() const {
+std::vector<const ProtoQuest*> QuestStory::completedQuests() const {
   const auto quests = root_.ProtoDB->GetDataByType<ProtoQuest>();
   const ProtoQuest* current = Current();
   const auto first = std::ranges::find_if(quests, &ProtoQuest::first);
@@ -219,7 +219,7 @@ std::vector<const ProtoQuest*> QuestStory::completed() const {
 
 // What earlier quests have locked stays locked after a restart, until a later quest unlocks it.
 void QuestStory::restoreLocks() {
-  for (const ProtoQuest* quest : completed()) {
+  for (const ProtoQuest* quest : completedQuests()) {
     for (const bool intro : {true, false}) {
       for (const ProtoQuestSequence& step : intro ? quest->Intro : quest->Outro) {
         if (IsLastingLock(step.type)) PlayStep(step.type, {*this, root_, *quest, step.param, intro});
@@ -268,13 +268,13 @@ bool QuestStory::isPauseAfterReward() const {
   constexpr double kCalmSeconds = 3, kLongestSeconds = 8;
   constexpr size_t kFirstQuests = 5;
   const double waitsUntil = std::min(rewardedAt_ + kLongestSeconds, std::max(rewardedAt_, touchedAt_) + kCalmSeconds);
-  return HasRewarded() && engine::frameTime().now < waitsUntil && completed().size() > kFirstQuests;
+  return HasRewarded() && engine::frameTime().now < waitsUntil && completedQuests().size() > kFirstQuests;
 }
 
 // After the start, the player sees the city first: the camera lands, the counters appear, traffic passes.
 bool QuestStory::HasLookedAround() const { return engine::frameTime().now >= lookedAroundAt_; }
 
-// Not within the action that changed it, as that one counts itself.
+// A grown score or income may be enough for the quest. Waits a frame: if an action made it grow, that counts it itself.
 engine::Routine QuestStory::countGrowth() {
   co_yield engine::NextFrame{};
   if (!IsPlaying()) CompleteReachedQuest(root_);
@@ -486,19 +486,19 @@ engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
   if (root_.BuildModeModel->IsBuildPanel.Value() && root_.ShownBoard)
     root_.ShownBoard->land.FinishUnlocks();  // the player has been told and may want to build there
   for (const ProtoQuestReward& gift : quest.Rewards) {
-    if (!Present || !isShownElsewhere(gift)) continue;
+    if (!PresentGift || !isShownElsewhere(gift)) continue;
     stage_ = Stage::WaitingForIdle;
     co_yield free;
     stage_ = Stage::Concluding;
     engine::RoutineRef shows;
-    engine::guarded("gift of " + quest.id, [&] { shows = Present(gift); });
+    engine::guarded("gift of " + quest.id, [&] { shows = PresentGift(gift); });
     const engine::Wait seen([shows] { return !shows.running(); });
     co_yield seen;
   }
 }
 
 bool QuestStory::WillOpen(const std::string& subdivisionId) const {
-  return Present && std::ranges::any_of(unshownOutros_, [&](const std::string& id) {
+  return PresentGift && std::ranges::any_of(unshownOutros_, [&](const std::string& id) {
            const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
            return quest && std::ranges::find(quest->Rewards, subdivisionId, &ProtoQuestReward::subdivisionId) !=
                                quest->Rewards.end();
@@ -507,7 +507,7 @@ bool QuestStory::WillOpen(const std::string& subdivisionId) const {
 
 // Where to look before the words about a finished quest: at what was built just now, or else at the building that the
 // quest asked for, as some take a night.
-static std::optional<glm::vec3> placeToAdmire(const ModelRoot& root, const ProtoQuest& quest, bool isNew) {
+static std::optional<glm::vec3> placeToShow(const ModelRoot& root, const ProtoQuest& quest, bool isNew) {
   if (!root.ShownBoard) return std::nullopt;  // a sync may have rebuilt the board meanwhile
   const auto& city = root.ShownBoard->city;
   if (isNew && city.GetNewest()) return city.GetNewest()->place;
@@ -524,7 +524,7 @@ engine::Routine QuestStory::showNewBuilding(const ProtoQuest& quest) {
   co_yield engine::NextFrame{};
   const bool isNew = NewestUnseen(root_).has_value();
   co_yield UntilBuildingSeen(root_);  // the camera stays while the stars fly
-  const auto place = placeToAdmire(root_, quest, isNew);
+  const auto place = placeToShow(root_, quest, isNew);
   const bool isAway = root_.GameboardModel->IsVisiting();
   if (!place || isAway || IsCameraLocked() || root_.GameboardCameraSystem->IsPresenting()) co_return;
   if (!focusBefore_) focusBefore_ = root_.GameboardCameraSystem->FocusTarget();

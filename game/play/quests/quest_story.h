@@ -35,7 +35,7 @@ class QuestStory {
   std::function<engine::SceneObject*(const Agent&)> ViewOfAgent;
   std::function<void(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation)> OfferBuilding;
   // Shows a reward such as land or a balloon after the outro, in which it is announced.
-  std::function<engine::RoutineRef(const ProtoQuestReward& gift)> Present;
+  std::function<engine::RoutineRef(const ProtoQuestReward& gift)> PresentGift;
   bool WillOpen(const std::string& subdivisionId) const;
 
   const ProtoQuest* Current() const;
@@ -81,7 +81,7 @@ class QuestStory {
 
   void goalReached(const ProtoQuest& quest);
   void resetForOtherSave();
-  std::vector<const ProtoQuest*> completed() const;
+  std::vector<const ProtoQuest*> completedQuests() const;
   void restoreLocks();
   void restoreUnshownOutros();
   void saveUnshownOutros(std::vector<std::string> quests);

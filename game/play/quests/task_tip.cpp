@@ -18,6 +18,7 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/records/building.h"
+#include "game/data/records/city.h"
 #include "game/input/input_system.h"
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/board/gameboard_input_system.h"
@@ -76,7 +77,7 @@ std::string DynamicQuestDialogViewModel::TooltipCTA() const {
   return T("Dialogs", words && !key.empty() && words->Translator().Exists("Dialogs", key) ? key : "Okay");
 }
 
-static bool isAny(Goal type, std::initializer_list<Goal> types) {
+static bool isOneOf(Goal type, std::initializer_list<Goal> types) {
   return std::find(types.begin(), types.end(), type) != types.end();
 }
 
@@ -97,7 +98,7 @@ static std::optional<TileCoordinates> homeToPaint() {
 
 static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
   const GameboardModel& board = *Model().GameboardModel;
-  if (isAny(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
+  if (isOneOf(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
   if (goal.goalType == Goal::PAINT) return homeToPaint();
   return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // homes can be merged
@@ -109,7 +110,7 @@ static constexpr std::initializer_list<Goal> kGoalsAtBuilding = {Goal::PAINT, Go
 bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
   if (tip_ == TooltipState::Reward || !row_) return true;
   const ProtoDailyTaskGoal* goal = row_->Goal();
-  return goal && (!isAny(goal->goalType, kGoalsAtBuilding) || placeOf(*goal));
+  return goal && (!isOneOf(goal->goalType, kGoalsAtBuilding) || placeOf(*goal));
 }
 
 // These happen by themselves, wherever the player is.
@@ -118,7 +119,7 @@ static constexpr std::initializer_list<Goal> kGoalsAnywhere = {Goal::COLLECT_FRO
 
 void DynamicQuestDialogViewModel::TooltipConfirm() {
   const ProtoDailyTaskGoal* goal = row_ ? row_->Goal() : nullptr;
-  const bool comesByItself = !goal || isAny(goal->goalType, kGoalsAnywhere);
+  const bool comesByItself = !goal || isOneOf(goal->goalType, kGoalsAnywhere);
   comesByItself ? HideToolTip() : void(GoTo(*goal));
 }
 
@@ -152,7 +153,7 @@ static SceneObject* animalOutside() {
 }
 
 // Something the player can tap for this task now.
-static SceneObject* tappedFor(Goal type) {
+static SceneObject* targetToTap(Goal type) {
   const ICritterView* critters = Model().City->CritterSystem->View();
   const Critter* balloon = critters ? critters->ActiveBalloon() : nullptr;
   switch (type) {
@@ -211,7 +212,7 @@ static void lookAt(SceneObject& target, bool drives) {
 static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
   constexpr double kLongestWaitSeconds = 45;
   const bool isCar = type == Goal::COLLECT_FROM_CARS;
-  LookAtPlace(root, "NewCityStartingCameraFocus");
+  LookAtPlace(root, kTownCentre);
   SceneObject& street = engine::makeObject("Street", &root.ShownBoard->root);
   const glm::vec2 middle = root.GameboardCameraSystem->FocusTarget();
   street.transform().setLocalPosition({middle.x, 0, middle.y});
@@ -221,10 +222,10 @@ static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
   const base::Subscription touches = root.InputSystem->AnyTouch.on([&](const auto&) { hasLeft = true; });
   const engine::Wait found([&, latest = engine::frameTime().now + kLongestWaitSeconds] {
     hasLeft = hasLeft || ToDoList::Busy() || engine::frameTime().now > latest;
-    return hasLeft || tappedFor(type);
+    return hasLeft || targetToTap(type);
   });
   co_yield found;
-  SceneObject* target = hasLeft ? nullptr : tappedFor(type);
+  SceneObject* target = hasLeft ? nullptr : targetToTap(type);
   if (!target) co_return;
   RaiseAudio(isCar ? "Horn" : "TapAnimal");
   lookAt(*target, isCar);
@@ -237,9 +238,9 @@ void DynamicQuestDialogViewModel::CloseAtOnce() {
 }
 
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
-  const bool isCar = isAny(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
-  if (isCar || isAny(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
-    SceneObject* target = tappedFor(goal.goalType);
+  const bool isCar = isOneOf(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
+  if (isCar || isOneOf(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
+    SceneObject* target = targetToTap(goal.goalType);
     const bool willAppear = goal.goalType == Goal::COLLECT_FROM_CARS ||
                             (goal.goalType == Goal::COLLECT_CRITTERS && Model().City->CritterSystem->HasWilderness());
     const bool waitsForTarget = !target && willAppear && Model().ShownBoard;
@@ -251,9 +252,9 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
     return true;
   }
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
-  if (isAny(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION})) return goToGrowth(goal.goalType);
+  if (isOneOf(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION})) return goToGrowth(goal.goalType);
   const auto tile = placeOf(goal);
-  if (!tile && isAny(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
+  if (!tile && isOneOf(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
   CloseAtOnce();
   UIRootViewModel* hud = UIRootViewModel::Instance();
   switch (goal.goalType) {

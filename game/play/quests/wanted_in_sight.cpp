@@ -33,7 +33,7 @@ struct HiddenBubble {
 };
 
 // The wanted item on a roof; empty if one of its bubbles is visible.
-static std::optional<HiddenBubble> hidden(const ModelRoot& root, const std::string& item) {
+static std::optional<HiddenBubble> findHiddenBubble(const ModelRoot& root, const std::string& item) {
   constexpr float kUsualRoof = 1;
   constexpr glm::vec2 kLow(-46, 0), kHigh(46, 118);  // a bubble, seen from its tip
   const UIContext& context = *root.UIContext;
@@ -56,13 +56,13 @@ static std::optional<HiddenBubble> hidden(const ModelRoot& root, const std::stri
 
 void WantedInSight::Begin() {
   following_.end();
-  following_ +=
-      root_.GameboardModel->TapToCollectData.CollectionModified.on(engine::safely([this](const auto&) { notice(); }));
-  following_ += root_.QuestStory->Finished.on(engine::safely([this] { notice(); }));
-  notice();
+  following_ += root_.GameboardModel->TapToCollectData.CollectionModified.on(
+      engine::safely([this](const auto&) { checkForWanted(); }));
+  following_ += root_.QuestStory->Finished.on(engine::safely([this] { checkForWanted(); }));
+  checkForWanted();
 }
 
-void WantedInSight::notice() {
+void WantedInSight::checkForWanted() {
   const ProtoQuest* quest = questForPoints(root_);
   if (quest && quest->id != shown_ && !looking_.running()) looking_ = host_.start(showWanted());
 }
@@ -78,7 +78,7 @@ engine::Routine WantedInSight::showWanted() {
   const ProtoQuest* quest = questForPoints(root_);
   const UIContext& context = *root_.UIContext;
   if (!quest || root_.GameboardModel->IsVisiting() || !context.CityCamera || !context.UICamera) co_return;
-  const auto bubble = hidden(root_, quest->goalItemId);
+  const auto bubble = findHiddenBubble(root_, quest->goalItemId);
   if (!bubble) co_return;
   shown_ = quest->id;
   // Moves no further than needed: beyond a shop at the edge of the town there is only empty paper.

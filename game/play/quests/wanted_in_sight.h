@@ -22,7 +22,7 @@ class WantedInSight {
   void Forget() { shown_.clear(); }  // for another player, who has the same quests
 
  private:
-  void notice();
+  void checkForWanted();
   engine::Routine showWanted();
   const ModelRoot& root_;
   engine::SceneObject& host_;  // runs its routines; must outlive this

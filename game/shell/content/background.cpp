@@ -50,7 +50,7 @@ base::Task<> DLCSystemCoordinator::fetchNewRelease(ManifestPtr manifest) {
   for (const BatchPtr& batch : batches) {
     if (batch->EncounteredErrors()) co_return;  // the next round continues from here
   }
-  const auto searching = findGap(batches, true);
+  const auto searching = findFault(batches, true);
   if (const base::OptText gap = co_await base::within(life_, searching)) {
     Warn(config_->Logger, "The new release {0} is not used. {1}", manifest->Hash.value_or(""), *gap);
     CrashRecovery.Releases.Refuse(*manifest);

@@ -112,7 +112,7 @@ class DLCSystemCoordinator {
 
   // startup.cpp
   base::Task<ManifestPtr> loadStartupManifest(std::set<std::string> incomplete);
-  base::Task<bool> canBeHad(const Batches& batches);
+  base::Task<bool> isAvailableAtHost(const Batches& batches);
   base::Task<ManifestPtr> loadCdnOrNewManifest(bool fallBack);
   base::Task<ManifestPtr> askHost();
   base::Task<bool> overwriteManifestWithNewManifest(ManifestPtr manifest);
@@ -127,9 +127,9 @@ class DLCSystemCoordinator {
   BatchPtr batchLoadedFor(const GameDLCSystem* system) const;
   base::Task<> download(const Batches& batches);
   static std::exception_ptr failureOf(const Batches& batches);
-  base::Task<> exchange(std::vector<sdk::content::BatchDiff> diffs);
+  base::Task<> applyDiffs(std::vector<sdk::content::BatchDiff> diffs);
   std::vector<BatchPtr> wholeRelease(const TavrinMatchDlcConfigPtr& config) const;
-  base::Task<base::OptText> findGap(std::vector<BatchPtr> batches, bool isWhole);
+  base::Task<base::OptText> findFault(std::vector<BatchPtr> batches, bool isWhole);
   DlcFileLoader* loaderOf(const sdk::content::BatchEntry& entry) const;
 
   // background.cpp

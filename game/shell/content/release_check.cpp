@@ -28,7 +28,7 @@ class ReleaseContent {
     texts_.Merge(texts.SuccessValue());
   }
 
-  base::OptText findGap(bool isWhole) const {
+  base::OptText findFault(bool isWhole) const {
     if (!definitions_.IsLoaded().Value()) return "There are no definitions.";
     std::set<std::string> wanted;
     for (const ProtoBuilding& building : definitions_.GetDataByType<ProtoBuilding>()) {
@@ -100,7 +100,7 @@ base::OptText FindReleaseFault(const std::vector<std::string>& files, bool isWho
       return file + " is damaged: " + error.message();
     }
   }
-  return content.findGap(isWhole);
+  return content.findFault(isWhole);
 }
 
 }  // namespace game

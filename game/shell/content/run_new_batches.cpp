@@ -50,7 +50,7 @@ base::Task<DLCSystemCoordinator::Change> DLCSystemCoordinator::fetch(BatchContex
     change.diffs.push_back(std::move(diff));
     change.batches.emplace_back(system.get(), std::move(batch));
   }
-  const auto asking = canBeHad(change.batches);
+  const auto asking = isAvailableAtHost(change.batches);
   if (!co_await base::within(life_, asking)) {
     change.downloadError = std::make_exception_ptr(OfflineException("The content host does not have this release."));
     co_return change;
@@ -80,7 +80,7 @@ base::Task<> DLCSystemCoordinator::load(BatchContext context, bool usingNewManif
   // A release that comes in while the player plays has its trial at the next start.
   if (context != BatchContext::GameState) CrashRecovery.Releases.Begin(*config_->Manifest, usingNewManifest);
   DownloadingStatus.SetValue(DlcCheckpointStatus::Loading);
-  const auto exchanging = exchange(std::move(change.diffs));
+  const auto exchanging = applyDiffs(std::move(change.diffs));
   co_await base::within(life_, exchanging);
   for (const auto& loader : loaders_) loader->AfterLoadComplete();
   for (const auto& [system, batch] : change.batches) {
@@ -163,7 +163,7 @@ std::vector<BatchPtr> DLCSystemCoordinator::wholeRelease(const TavrinMatchDlcCon
   return batches;
 }
 
-base::Task<base::OptText> DLCSystemCoordinator::findGap(std::vector<BatchPtr> batches, bool isWhole) {
+base::Task<base::OptText> DLCSystemCoordinator::findFault(std::vector<BatchPtr> batches, bool isWhole) {
   if (!FindReleaseFault) co_return std::nullopt;
   std::vector<std::string> files;
   for (const BatchPtr& batch : batches) {
@@ -184,7 +184,7 @@ DlcFileLoader* DLCSystemCoordinator::loaderOf(const BatchEntry& entry) const {
 }
 
 // Unloads old files before loading new ones, so that a file makes room for its successor.
-base::Task<> DLCSystemCoordinator::exchange(std::vector<BatchDiff> diffs) {
+base::Task<> DLCSystemCoordinator::applyDiffs(std::vector<BatchDiff> diffs) {
   LoadingProgress progress;
   for (const BatchDiff& diff : diffs) {
     progress.TotalLoadSteps += static_cast<int32_t>(diff.LeftOnly.size() + diff.RightOnly.size());

@@ -95,8 +95,8 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadStartupManifest(std::set<std::
   co_return co_await base::within(life_, loading);
 }
 
-// A host that has withdrawn a release has none of its files, so the first missing one tells.
-base::Task<bool> DLCSystemCoordinator::canBeHad(const Batches& batches) {
+// Asks only for the first missing file: a host that has withdrawn a release has none of its files.
+base::Task<bool> DLCSystemCoordinator::isAvailableAtHost(const Batches& batches) {
   for (const auto& [system, batch] : batches) {
     if (!batch || batch->Complete()) continue;
     const auto missing = std::ranges::find_if(batch->Entries(), [](const auto& entry) { return !IsOnDevice(*entry); });
@@ -146,7 +146,7 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
     const bool isWhole = std::ranges::all_of(wholeRelease(config_), [](const BatchPtr& batch) {
       return std::ranges::all_of(batch->Entries(), [](const auto& entry) { return IsOnDevice(*entry); });
     });
-    const auto searching = findGap(std::move(batches), isWhole);
+    const auto searching = findFault(std::move(batches), isWhole);
     if (const base::OptText gap = co_await base::within(life_, searching)) throw RestartRequiredException(*gap);
   }
   const auto deleting = deleteObsoleteFiles(config_->Manifest, newConfig_->Manifest);

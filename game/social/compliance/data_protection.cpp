@@ -17,7 +17,7 @@ static void openPortal() {
 }
 
 // The latest mark. It may change while the dialog is open.
-static Observable<GdprState>& marked() {
+static Observable<GdprState>& latestGdprState() {
   static Observable<GdprState> state{GdprState::Clear};
   return state;
 }
@@ -26,13 +26,13 @@ class GDPRViewModel final : public ScreenModel {
  public:
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
     ScreenModel::Initialize(parent, models);
-    listen(marked().Changed, [this] { NotifyAllPropertiesChanged(); });
+    listen(latestGdprState().Changed, [this] { NotifyAllPropertiesChanged(); });
     const ModelRoot* root = ModelRoot::Current();
     if (root && root->LocalPlayerInfo)  // after a start without a connection, the id only comes with the login
       listen(root->LocalPlayerInfo->Pid.Changed, [this] { NotifyPropertyChanged("Pid"); });
   }
 
-  int32_t GDPRState() const { return static_cast<int32_t>(marked().Value()); }
+  int32_t GDPRState() const { return static_cast<int32_t>(latestGdprState().Value()); }
   std::string TitleLocKey() const { return key("_Title"); }
   std::string BodyLocKey() const { return key("_Body"); }
   std::string CustomerServiceUrl() const {
@@ -49,7 +49,7 @@ class GDPRViewModel final : public ScreenModel {
 
  private:
   static std::string key(const char* part) {
-    const GdprState state = marked().Value();
+    const GdprState state = latestGdprState().Value();
     const char* name = "GDPR_Suspended";  // also for marks that only later services know
     if (state == GdprState::PendingDeletion) name = "GDPR_PendingDeletion";
     if (state == GdprState::Delete || state == GdprState::DeleteNow) name = "GDPR_Deleted";
@@ -88,7 +88,7 @@ class GDPRDialog final : public Screen<GDPRViewModel> {
 
 // The dialog never closes, so a second one would never be seen.
 void ShowDataProtection(GdprState state) {
-  marked().SetValue(state);
+  latestGdprState().SetValue(state);
   if (!ToDoList::Instance().Contains(kDataProtectionDialog)) ToDoList::Instance().Add(std::make_shared<GDPRDialog>());
 }
 

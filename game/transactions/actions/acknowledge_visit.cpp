@@ -20,7 +20,8 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   const auto count = static_cast<int32_t>(std::ranges::count_if(*left, isTheirs));
   int32_t then = 0;
   const bool changed = turn.CheckLate(std::to_string(count)) && base::parse(turn.Found(), then) == base::Parse::Ok;
-  // Seen on another device, too: their next gift has to wait for a tap of its own.
+  // The player has tapped this gift on another device, too. What is left is the visitor's next one, which waits for a
+  // tap of its own.
   if (changed && count < then) return TransactionResultType::Success;
   const auto seen = std::ranges::find_if(*left, isTheirs);
   if (seen == left->end()) return TransactionResultType::Success;

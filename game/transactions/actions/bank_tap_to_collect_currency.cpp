@@ -25,7 +25,7 @@ int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>
   const int32_t surplus = RewardSurplus::Of(turn.blob);
   int32_t surplusThen = 0;
   if (!turn.CheckLate(std::to_string(surplus)) || base::parse(turn.Found(), surplusThen) != base::Parse::Ok) return 0;
-  int32_t bankedCoins = 0;  // may be less: some earlier surplus never reached a roof
+  int32_t bankedCoins = 0;  // may be less: some earlier surplus was never left at a building
   for (const ModifyTapToCollectBankAction& action : payloads) {
     for (const CurrencyPair& pair : action.Payload)
       bankedCoins = base::saturatingAdd(bankedCoins, pair.Id == kCoin ? pair.Amount : 0);

@@ -24,7 +24,7 @@ bool isSame(const std::shared_ptr<TileData>& a, const std::shared_ptr<TileData>&
 }
 
 // What the player has changed about a building, on top of what has become of it since.
-std::shared_ptr<TileData> changed(const TileData& now, const TileData& over, const TileData& data) {
+std::shared_ptr<TileData> mergeChanges(const TileData& now, const TileData& over, const TileData& data) {
   const auto tile = data.Clone();
   const auto keep = [&](auto field) {
     if (now.*field != over.*field) tile.get()->*field = now.*field;
@@ -53,7 +53,7 @@ class Plan {
   }
 
   // How many landmarks, which are won and not bought, will stand beyond the number that the player owns.
-  int32_t beyond() const {
+  int32_t excessCount() const {
     int32_t all = 0;
     for (const auto& [id, count] : excess()) all += count;
     return all;
@@ -71,9 +71,9 @@ class Plan {
   }
 
   // A landmark that was placed on another device meanwhile must not stand twice.
-  void dropWhatIsNotOwned(int32_t allowedBeyond) {
+  void dropWhatIsNotOwned(int32_t allowedExcess) {
     auto tooMany = excess();
-    int32_t left = beyond() - allowedBeyond;
+    int32_t left = excessCount() - allowedExcess;
     for (size_t i = all_.size(); i-- > 0 && left > 0;) {
       const auto kind = tooMany.find(buildingOn(all_[i].Data));
       if (isDropped(i) || sources_[i] || kind == tooMany.end() || kind->second-- <= 0) continue;
@@ -87,7 +87,8 @@ class Plan {
     for (size_t i = 0; i < all_.size(); ++i) {
       if (isDropped(i)) continue;
       changes.push_back(all_[i]);
-      if (const auto from = sources_[i]) changes.back().Data = changed(*now_[*from], *all_[*from].Over, *all_[i].Data);
+      if (const auto from = sources_[i])
+        changes.back().Data = mergeChanges(*now_[*from], *all_[*from].Over, *all_[i].Data);
     }
     return changes;
   }
@@ -169,7 +170,7 @@ std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& ci
                                                   std::vector<ModifyCityAction>& planned) {
   if (!turn.WasAccepted()) {
     for (ModifyCityAction& change : planned) change.Over = TileAt(city, change.Coord().index);
-    turn.CheckLate(std::to_string(Plan(turn, city, planned).beyond()));
+    turn.CheckLate(std::to_string(Plan(turn, city, planned).excessCount()));
     return planned;
   }
   Plan plan(turn, city, planned);

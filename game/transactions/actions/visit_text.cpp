@@ -18,14 +18,16 @@ constexpr double kWeekSeconds = 604800;
 constexpr size_t kLongestVisitMark = 40;
 
 template <class N>
-bool reads(std::string_view text, N& number) {
+bool parseNumber(std::string_view text, N& number) {
   return base::parse(text, number) == base::Parse::Ok;
 }
 
 void readAction(const std::string& text, int64_t visitor, VisitMarks& marks) {
   const auto parts = base::split(text, ",");
   int32_t x = 0, z = 0;
-  if (parts.size() != 3 || parts[2].size() > kLongestVisitMark || !reads(parts[0], x) || !reads(parts[1], z)) return;
+  if (parts.size() != 3 || parts[2].size() > kLongestVisitMark || !parseNumber(parts[0], x) ||
+      !parseNumber(parts[1], z))
+    return;
   // Other places would be keys that the visitor can choose freely: with equal hashes, the save could not be read again.
   constexpr int32_t kHalfBoard = TileCoordinates::halfSize;
   if (x < -kHalfBoard || x >= kHalfBoard || z < -kHalfBoard || z >= kHalfBoard) return;
@@ -36,8 +38,8 @@ void readEntry(const std::string& text, int32_t salt, VisitMarks& marks) {
   const auto fields = base::split(text, "|");
   int32_t version = 0, cityThen = 0;
   int64_t visitor = 0;
-  if (fields.size() < 4 || !reads(fields[0], version) || version != kVisitTextVersion) return;
-  if (!reads(fields[1], cityThen) || cityThen != salt || !reads(fields[3], visitor)) return;
+  if (fields.size() < 4 || !parseNumber(fields[0], version) || version != kVisitTextVersion) return;
+  if (!parseNumber(fields[1], cityThen) || cityThen != salt || !parseNumber(fields[3], visitor)) return;
   for (size_t i = 4; i < fields.size(); ++i) readAction(fields[i], visitor, marks);
 }
 

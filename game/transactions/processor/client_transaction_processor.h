@@ -159,7 +159,7 @@ class ClientTransactionProcessor {
                                         const PlayerBlob& remote, std::vector<TransactionBatchPtr> settled);
   base::Task<InitEndpointResponse> callInit();
   bool hasUsableSave() const;
-  bool isBehind(const InitResult& answer) const;
+  bool isServerBehind(const InitResult& answer) const;
   bool isAnotherCity(const InitResult& answer, const PlayerBlob& remote) const;
   bool holdsOnlyBegunCity(const PlayerBlob& remote) const;
   base::Task<RebaseResult> rebase(OperationContext& operation, bool dropRefused);

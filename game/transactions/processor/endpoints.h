@@ -70,10 +70,10 @@ struct BatchEndpointResponse {
 class IEndpointCaller {
  public:
   virtual ~IEndpointCaller() = default;
-  virtual base::Task<InitEndpointResponse> CallInitEndpointAsync(
-      base::OptText initLabel) = 0;  // fails when there is no answer
-  virtual base::Task<BatchEndpointResponse> CallBatchEndpointAsync(
-      BatchEndpointArgs args) = 0;  // a missing answer is not a failure
+  // Fails when there is no answer.
+  virtual base::Task<InitEndpointResponse> CallInitEndpointAsync(base::OptText initLabel) = 0;
+  // A missing answer is not a failure.
+  virtual base::Task<BatchEndpointResponse> CallBatchEndpointAsync(BatchEndpointArgs args) = 0;
   // True: the server has this save now, or a newer one.
   virtual base::Task<bool> CallGiveBackEndpointAsync(SaveGivenBack) { return base::finished(false); }
 };

@@ -50,7 +50,7 @@ std::optional<PullResult> readSave(const std::shared_ptr<InitResult>& answer, Pl
   }
 }
 
-bool isDue(const base::OptText& version) {
+bool isNewLabel(const base::OptText& version) {
   return version && !version->empty() && version->find('$') == std::string::npos;
 }
 }  // namespace
@@ -144,7 +144,7 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
   variantHash_ = *answer->VariantHash;
   Variants.SetValue(answer->Variants);
   save_.Variants.TakeSnapshot(answer->Variants);
-  synced_.ServerIsBehind = isBehind(*answer);
+  synced_.ServerIsBehind = isServerBehind(*answer);
   if (!answer->Blob) {
     log.AppendLineFormat(Info, "Pull: NoRemoteBlob, StatusCode: {0}", response.StatusCode.value_or(0));
     synced_.PlayerWithoutSave = context_.PrimaryPid();
@@ -192,7 +192,7 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
 }
 
 void ClientTransactionProcessor::useLabel(const base::OptText& version, OperationLog& log) {
-  if (!isDue(version) || batchLabel_ == version) return;
+  if (!isNewLabel(version) || batchLabel_ == version) return;
   if (!fitsPath(*version)) return log.Warn("Pull: Init response has a label that cannot be used");
   log.AppendLineFormat(Info, "Pull: Init response changed BatchLabel to {0}", *version);
   batchLabel_ = version;
@@ -262,7 +262,7 @@ bool ClientTransactionProcessor::hasUsableSave() const {
 
 // Protects the better save: a server that has lost this player's save, or returned to an older one, neither gets nor
 // sends anything until it is restored.
-bool ClientTransactionProcessor::isBehind(const InitResult& answer) const {
+bool ClientTransactionProcessor::isServerBehind(const InitResult& answer) const {
   if (!hasUsableSave()) return false;  // any save is better now
   if (answer.Blob) return answer.Cas && synced_.Cas && answer.Cas->Value < synced_.Cas->Value;
   const TransactionPtr first = Batcher.GetFirstTransaction();

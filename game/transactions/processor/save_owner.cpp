@@ -9,7 +9,7 @@ bool SaveOwner::IsAnotherPlayer() const {
   return player != 0 && owner != 0 && player != owner;
 }
 
-bool SaveOwner::ReplaceUnless(sdk::Pid player) {
+bool SaveOwner::AwaitReplacementUnlessOwnedBy(sdk::Pid player) {
   int64_t& owner = save_.Group.Owner;
   if (owner == 0 && save_.LastSyncedBlob.Exists()) owner = player.Value();  // from an older version
   awaitsReplacement_ = owner != 0 && player != sdk::Pid() && owner != player.Value();

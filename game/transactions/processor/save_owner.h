@@ -18,7 +18,7 @@ class SaveOwner {
   // The exception: the logged-in player's own save replaces it as soon as it arrives.
   bool AwaitsReplacement() const { return awaitsReplacement_; }
   // Call at the start with the player who is or will be logged in. True if the save is another player's.
-  bool ReplaceUnless(sdk::Pid player);
+  bool AwaitReplacementUnlessOwnedBy(sdk::Pid player);
 
   void SetIfMissing();           // call when the server has this save
   void Change(sdk::Pid player);  // call when another save has replaced it; 0 for one that the server does not know

@@ -88,7 +88,7 @@ base::Task<HardSyncResult> ClientTransactionProcessor::hardSynchronize(Operation
 }
 
 bool ClientTransactionProcessor::ReplaceUnlessOwnedBy(sdk::Pid player) {
-  if (!Owner.ReplaceUnless(player)) return false;
+  if (!Owner.AwaitReplacementUnlessOwnedBy(player)) return false;
   PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::Corrupted);
   return true;
 }

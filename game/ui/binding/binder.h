@@ -1,5 +1,5 @@
-// A binder is a component beside a widget, and shows there values of the view model above. A new kind of binder
-// declares its names as `BoundProperty` and applies them:
+// A binder is a component on the object of a widget, and shows values of the view model above in that widget. A new
+// kind of binder declares its names as `BoundProperty` and applies them:
 //
 //   class UIFillBinder : public UIBinderBase {
 //    public:

@@ -13,7 +13,7 @@ void ViewModelBase::Initialize(ViewModelBase* parent, std::span<const Any>) {
   if (gone()) return;
   initialized_ = true;
   parent_ = parent;
-  if (active()) watch();
+  if (active()) startPolling();
 }
 
 // Null if the class lists this property.
@@ -67,7 +67,7 @@ void ViewModelBase::NotifyAllPropertiesChanged() {
 }
 
 void ViewModelBase::onDestroyed() {
-  ++watch_;
+  ++pollingId_;
   OnDestroyed.raise();
 }
 
@@ -80,27 +80,26 @@ void ViewModelBase::observe(std::string_view name, ObserveFrequency frequency, b
 void ViewModelBase::setObserving(bool on) {
   observing_ = on;
   if (on) {
-    watch();
+    startPolling();
   } else {
-    ++watch_;
+    ++pollingId_;
   }
 }
 
-void ViewModelBase::watch() {
-  if (watched_ == watch_ || !observing_ || observed_.empty()) return;
-  watched_ = watch_;
+void ViewModelBase::startPolling() {
+  if (startedId_ == pollingId_ || !observing_ || observed_.empty()) return;
+  startedId_ = pollingId_;
   constexpr std::pair<ObserveFrequency, double> kPeriods[] = {
       {ObserveFrequency::Frame, 0.1}, {ObserveFrequency::Second, 0.99}, {ObserveFrequency::Minute, 60}};
   for (const auto& [frequency, seconds] : kPeriods) {
     const auto wanted = [often = frequency](const Observed& one) { return one.frequency == often; };
-    if (std::any_of(observed_.begin(), observed_.end(), wanted)) start(watching(this, watch_, frequency, seconds));
+    if (std::any_of(observed_.begin(), observed_.end(), wanted)) start(poll(this, pollingId_, frequency, seconds));
   }
 }
 
 // One member per frame: reading many at once would be noticeable.
-engine::Routine ViewModelBase::watching(Ref<ViewModelBase> model, int watch, ObserveFrequency frequency,
-                                        double seconds) {
-  while (model && model->watch_ == watch) {
+engine::Routine ViewModelBase::poll(Ref<ViewModelBase> model, int id, ObserveFrequency frequency, double seconds) {
+  while (model && model->pollingId_ == id) {
     co_yield engine::Seconds{seconds};
     for (size_t i = 0; model && i < model->observed_.size(); ++i) {
       if (model->observed_[i].frequency != frequency) continue;

@@ -51,8 +51,8 @@ class ViewModelBase : public engine::Component {
     return true;
   }
 
-  void onEnabled() override { watch(); }
-  void onDisabled() override { ++watch_; }
+  void onEnabled() override { startPolling(); }
+  void onDisabled() override { ++pollingId_; }
   void onDestroyed() override;
 
  protected:
@@ -80,16 +80,16 @@ class ViewModelBase : public engine::Component {
   };
   void report(std::string_view member, std::exception_ptr error) const;
   void reportModels(std::span<const base::Any> models, std::initializer_list<const base::Type*> wanted) const;
-  void watch();
-  static engine::Routine watching(engine::Ref<ViewModelBase> model, int watch, ObserveFrequency frequency,
-                                  double seconds);
+  void startPolling();
+  static engine::Routine poll(engine::Ref<ViewModelBase> model, int id, ObserveFrequency frequency, double seconds);
   static engine::Routine later(engine::Ref<ViewModelBase> model, std::string name, float delay);
 
   std::unordered_map<std::string, base::Event<>, TextHash, std::equal_to<>> followers_;
   std::vector<Observed> observed_;
   engine::Ref<ViewModelBase> parent_;
   bool initialized_ = false, observing_ = true;
-  int watch_ = 0, watched_ = -1;  // the current one, and the one whose routines run
+  int pollingId_ = 0;   // increased to end the routines that poll
+  int startedId_ = -1;  // its value when they were last started
 };
 
 }  // namespace game

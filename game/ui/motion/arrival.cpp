@@ -10,6 +10,7 @@ namespace game {
 
 namespace {
 
+// When the texts have left, the clouds begin to rise, they cover everything, and they are gone.
 constexpr float kLeftAtSeconds = 0.4f, kRisesAtSeconds = 0.15f, kHiddenAtSeconds = 0.7f, kGoneAtSeconds = 1.35f;
 constexpr float kCloudsStartBelow = 2100, kCloudsPartBy = 1500, kTextsLeaveBy = 700;
 constexpr float kCloudDrift = 90;  // how far the nearest clouds still rise while they cover everything

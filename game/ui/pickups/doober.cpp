@@ -55,7 +55,7 @@ static vec3 patternOffset(const DooberParams& params, int32_t index) {
 }
 
 // The visible area in the icon's parent space, a little smaller because of the icon's size.
-static engine::Box inSight(const SceneObject& icon) {
+static engine::Box visibleArea(const SceneObject& icon) {
   constexpr float kIconMargin = 40;
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
   const SceneObject* around = icon.parent();
@@ -73,7 +73,7 @@ void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
   if (params_.StartTarget) transform().setPosition(PositionOnInterface(*params_.StartTarget));
   const vec3 start = transform().localPosition();
   glm::vec2 beside(start + patternOffset(params_, index));
-  const engine::Box seen = inSight(object());
+  const engine::Box seen = visibleArea(object());
   const bool begins = glm::clamp(glm::vec2(start), seen.low, seen.high) == glm::vec2(start);
   if (begins) beside = glm::clamp(beside, seen.low, seen.high);
   transform().setLocalPosition({beside, start.z});
@@ -84,7 +84,7 @@ void UIDoober::Collect(DooberParams params, int32_t index, Landed landed) {
 }
 
 // A control point that makes the path leave along an axis.
-static vec3 outer(const vec3& end, const vec3& next, PushType push) {
+static vec3 endControlPoint(const vec3& end, const vec3& next, PushType push) {
   const vec3 away = end - next;
   if (push == PushType::NONE) return end + away;
   const bool isSideways = push == PushType::X || (push == PushType::NATURAL && std::abs(away.x) > std::abs(away.y));
@@ -107,7 +107,7 @@ void UIDoober::begin() {
   moved_ = vec3(0);
   const vec3 way = to - from, side(-way.y / 2, way.x / 2, 0);
   std::vector<vec3> points{vec3(0), from};
-  const engine::Box seen = inSight(object());
+  const engine::Box seen = visibleArea(object());
   for (const DooberControlPoint& point : params_.DooberMotion->ControlPoints) {
     const vec3 along = from + way * base::random().between(point.MinDistance, point.MaxDistance),
                beside = side * base::random().between(point.MinMagnitude, point.MaxMagnitude);
@@ -116,8 +116,8 @@ void UIDoober::begin() {
     points.push_back(leavesScreen ? along - beside : along + beside);  // there is more room on the other side
   }
   points.push_back(to);
-  points.front() = outer(points[1], points[2], params_.DooberMotion->PushTowardsAxes);
-  points.push_back(outer(points.back(), points[points.size() - 2], params_.DooberMotion->PushTowardsAxes));
+  points.front() = endControlPoint(points[1], points[2], params_.DooberMotion->PushTowardsAxes);
+  points.push_back(endControlPoint(points.back(), points[points.size() - 2], params_.DooberMotion->PushTowardsAxes));
   path_.emplace(std::move(points));
   move(0);
   if (!params_.InflightSfx.empty()) RaiseAudio(params_.InflightSfx);

@@ -15,7 +15,7 @@ namespace game {
 enum class DooberSpawnPattern : int32_t { Single, CircleArea, CircleEdge, Spiral };
 enum class PushType : int32_t { NONE, NATURAL, X, Y };
 
-// A point of the path: its distance along the way and to its side, in units of half the way's length.
+// A point of the path: its distance along the way, as a share of the way, and to its side, as a share of half of it.
 struct DooberControlPoint {
   float MinDistance = 0.5f, MaxDistance = 0.5f, MinMagnitude = 0, MaxMagnitude = 0;
 };

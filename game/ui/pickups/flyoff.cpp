@@ -34,7 +34,7 @@ void Flyoff::show(float share) {
   place.setLocalScale(glm::vec3(scaleCurve.empty() ? 1 : scaleCurve.at(share)));
   if (!rotateCurve.empty()) place.setEuler({0, 0, rotateCurve.at(share)});
   glm::vec2 seen(place.position());
-  if (keepsInside) seen = inside(seen);
+  if (keepsInside) seen = clampToScreen(seen);
   if (follower_) {  // the camera may move, and others may appear
     const OverCity kind = waitsForEyes ? OverCity::News : OverCity::Sum;
     const glm::vec2 reach = halfSize_ + kWordsMargin, rests = FreeRoom::Nearest(restingPlace().centre(), reach);
@@ -54,7 +54,7 @@ void Flyoff::show(float share) {
   alphaChanged();
 }
 
-glm::vec2 Flyoff::inside(const glm::vec2& place) const {
+glm::vec2 Flyoff::clampToScreen(const glm::vec2& place) const {
   constexpr float kMargin = 16;
   const engine::Camera* camera = UIContext::Instance().UICamera.get();
   if (!camera) return place;
@@ -81,7 +81,7 @@ glm::vec2 Flyoff::size() const {
 engine::Box Flyoff::restingPlace() const {
   const glm::vec3 at = from_ + glm::vec3(0, riseCurve.at(0.5f), 0);
   glm::vec2 centre(object().parent() ? object().parent()->transform().toWorld(at) : at);
-  if (keepsInside) centre = inside(centre);
+  if (keepsInside) centre = clampToScreen(centre);
   return {centre - halfSize_, centre + halfSize_};
 }
 

@@ -52,7 +52,7 @@ class Flyoff : public ViewModelBase {
  private:
   static engine::Routine run(engine::Ref<Flyoff> self);
   void show(float share);
-  glm::vec2 inside(const glm::vec2& place) const;
+  glm::vec2 clampToScreen(const glm::vec2& place) const;
   glm::vec2 size() const;
   engine::Box restingPlace() const;
   void keepClear(float haste);

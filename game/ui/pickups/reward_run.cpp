@@ -26,7 +26,7 @@ using engine::SceneObject;
 namespace {
 
 // In the order of the counters: what the city earns, then the player's own yellow stars.
-const std::vector<const char*>& order() {
+const std::vector<const char*>& itemsInCounterOrder() {
   static const std::vector<const char*> all = [] {
     std::vector<const char*> ids;
     for (const Currency& one : kCurrencies) ids.push_back(one.id);
@@ -100,7 +100,7 @@ struct DooberWorker::StartPlace {
 
 DooberWorker::DooberWorker(const ModelRoot& root, Winnings winnings, std::string overrideId)
     : root_(root), winnings_(std::move(winnings)), overrideId_(std::move(overrideId)) {
-  for (const char* id : order()) {
+  for (const char* id : itemsInCounterOrder()) {
     int32_t* amount = winnings_.find(id);
     if (!amount) continue;
     *amount = std::min(*amount, GetItemCap(root_, id));
@@ -130,7 +130,7 @@ std::vector<DooberWorker::Stream> DooberWorker::streams(const Anchor& anchor, bo
   const UIContext& context = UIContext::Instance();
   const auto* container = context.DooberRoot ? context.DooberRoot->get<DooberParamContainer>() : nullptr;
   if (!container) return all;
-  for (const char* id : order()) {
+  for (const char* id : itemsInCounterOrder()) {
     if (!kinds_.count(id)) continue;
     const DooberParams* authored = container->GetDooberParamsByName(overrideId_.empty() ? id : overrideId_);
     if (!authored) continue;

@@ -75,7 +75,7 @@ class DooberWorker : public std::enable_shared_from_this<DooberWorker> {
 // How much of an item the current delivery asks for.
 int32_t GetDynamicQuestItemCap(const ModelRoot& root, const std::string& item);
 
-// How many icons start together, for a total of `amount`: few, then many, then few again.
+// How many icons start together, for a total of `amount`: few, then many, then few again. For 10: 1, 1, 3, 2, 2, 1.
 std::vector<int32_t> GetNumDoobersPerSpawnForDooberAmount(int32_t amount);
 
 }  // namespace game

@@ -13,7 +13,7 @@ static bool isOnTop(const char* screen) {
   const GameController* top = list() ? list()->Controller() : nullptr;
   return top && top->Name() == screen;
 }
-static bool isHeld(const char* screen) { return list() && list()->Contains(screen); }
+static bool isOpenOrWaiting(const char* screen) { return list() && list()->Contains(screen); }
 
 bool ToolsAreOpen() { return isOnTop(screens::kTools); }
 bool MergeIsOpen() { return isOnTop(screens::kMerge); }
@@ -22,8 +22,8 @@ bool BuildingIsInspected() { return isOnTop(screens::kBuilding); }
 bool ProjectBooksAreOpen() { return isOnTop(screens::kBooks); }
 bool AdvisorIsOpen() { return isOnTop(screens::kAdvisor) || isOnTop(screens::kCelebration); }
 
-bool AdvisorIsExpected() { return isHeld(screens::kAdvisor); }
-bool ProjectIsCelebrated() { return isHeld(screens::kCelebration); }
-bool CityIsFirstShown() { return isHeld(screens::kFirstLook); }
+bool AdvisorIsExpected() { return isOpenOrWaiting(screens::kAdvisor); }
+bool ProjectIsCelebrated() { return isOpenOrWaiting(screens::kCelebration); }
+bool CityIsFirstShown() { return isOpenOrWaiting(screens::kFirstLook); }
 
 }  // namespace game

@@ -15,7 +15,7 @@ inline constexpr const char *kTools = "BuildAll", *kMerge = "Merge", *kVisit = "
 
 // On top:
 bool ToolsAreOpen();         // to build, or to demolish
-bool MergeIsOpen();          // a building is in the player's hand, or the store is open
+bool MergeIsOpen();          // a building is in the player's hand, or the storage is open
 bool VisitIsOn();            // in a neighbour's city, with no other screen over it
 bool BuildingIsInspected();  // one of the player's own, or a neighbour's
 bool ProjectBooksAreOpen();

@@ -77,7 +77,7 @@ void CustomScrollRect::place(glm::vec2 place) {
   fade();
 }
 
-glm::vec2 CustomScrollRect::beyond(const glm::vec2& by) const {
+glm::vec2 CustomScrollRect::overshootCorrection(const glm::vec2& by) const {
   if (m_MovementRestriction == MovementRestriction::Unrestricted) return {0, 0};
   const engine::Rect& window = view();
   const engine::Box room = window.box();
@@ -113,7 +113,7 @@ void CustomScrollRect::OnDragMoved(engine::PointerEvent& event) {
   const auto at = engine::screenToRect(view(), event.position);
   if (!dragging_ || !at) return;
   glm::vec2 to = start_ + *at - grip_;
-  const glm::vec2 back = beyond(to - glm::vec2(m_Content->anchored()));
+  const glm::vec2 back = overshootCorrection(to - glm::vec2(m_Content->anchored()));
   to += back;
   for (int axis = 0; axis < 2 && m_MovementRestriction == MovementRestriction::Elastic; ++axis) {
     if (back[axis] != 0) to[axis] -= RubberDelta(back[axis], view().size()[axis]);

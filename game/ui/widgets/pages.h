@@ -45,7 +45,7 @@ class CustomScrollRect final : public engine::Component,
  private:
   bool findPages();
   const engine::Rect& view() const { return m_Viewport ? *m_Viewport : *object().get<engine::Rect>(); }
-  glm::vec2 beyond(const glm::vec2& by) const;  // the correction needed after moving `by`
+  glm::vec2 overshootCorrection(const glm::vec2& by) const;  // the correction needed after moving `by`
   void place(glm::vec2 place);
   void fade() const;
 

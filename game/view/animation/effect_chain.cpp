@@ -63,8 +63,8 @@ void EffectChain::guard() {
     blocksTouches |= effect->PreventsUserInteraction();
     if (effect->IsBlocking()) break;
   }
-  if (blocksTouches && !untouched_) untouched_ = InputDisablerSystem::GetHandle();
-  if (!blocksTouches) untouched_ = {};
+  if (blocksTouches && !touchLock_) touchLock_ = InputDisablerSystem::GetHandle();
+  if (!blocksTouches) touchLock_ = {};
 }
 
 void EffectChain::onUpdate() {
@@ -85,7 +85,7 @@ void EffectChain::onUpdate() {
 }
 
 void EffectChain::Finish() {
-  untouched_ = {};
+  touchLock_ = {};
   for (const auto& effect : std::exchange(effects_, {}))
     engine::guarded("An effect", [&] { effect->FinishImmediately(); });
 }
@@ -101,7 +101,7 @@ void EffectChain::DropWaiting() {
 
 void EffectChain::onDisabled() {
   const auto dropped = std::exchange(effects_, {});  // destroying them may add others
-  untouched_ = {};
+  touchLock_ = {};
 }
 
 }  // namespace game

@@ -99,7 +99,7 @@ class EffectChain : public engine::Component {
  private:
   void guard();
   std::vector<IAnimatedEffect::Ptr> effects_;
-  base::Hold untouched_;
+  base::Hold touchLock_;
 };
 
 }  // namespace game

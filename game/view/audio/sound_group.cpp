@@ -62,7 +62,7 @@ SoundGroup::Voice* SoundGroup::ChooseVoice(const ProtoSound& sound) {
 }
 
 // Deals the files like shuffled cards: each is played once before any is repeated, and none follows itself.
-const std::string& SoundGroup::drawFile(const ProtoSound& sound) {
+const std::string& SoundGroup::pickFile(const ProtoSound& sound) {
   const auto& files = sound.soundFiles;
   auto& [left, last] = dealt_[sound.id];
   if (std::ranges::any_of(left, [&](size_t file) { return file >= files.size(); })) left.clear();  // a new record
@@ -82,7 +82,7 @@ const std::string& SoundGroup::drawFile(const ProtoSound& sound) {
 SoundGroup::Voice* SoundGroup::Start(Voice& voice, const ProtoSound& sound, const PlayOptions& how) {
   if (!voice.source || sound.soundFiles.empty()) return nullptr;
   if (sound.throwawayChance > 0 && sound.throwawayChance >= base::random().between(1, 100)) return nullptr;
-  const std::string& file = how.anyFile ? drawFile(sound) : sound.soundFiles.front();
+  const std::string& file = how.anyFile ? pickFile(sound) : sound.soundFiles.front();
   auto clip = how.inF ? GetAudioClip(file + kSuffixInF) : nullptr;
   if (!clip) clip = GetAudioClip(file);
   if (!clip) {

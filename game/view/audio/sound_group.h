@@ -66,7 +66,7 @@ class SoundGroup {
 
  private:
   void apply(Voice& voice) const;
-  const std::string& drawFile(const ProtoSound& sound);
+  const std::string& pickFile(const ProtoSound& sound);
   std::vector<Voice> voices_;
   struct Deal {
     std::vector<size_t> left;  // files that were not played yet in this round

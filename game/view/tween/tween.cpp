@@ -394,26 +394,26 @@ void TweenCollection::finish() {
 }
 
 void Sequence::added(size_t index) {
-  if (!autoStart_ || index != now_) return;
+  if (!autoStart_ || index != currentStep_) return;
   started_ = true;
   run(steps_[index]);
 }
 
-bool Sequence::begin() { return run(steps_[now_]); }
+bool Sequence::begin() { return run(steps_[currentStep_]); }
 
 void Sequence::stepEnded(const Tween*) {
-  steps_[now_].tween = nullptr;
-  if (++now_ < steps_.size()) {
-    run(steps_[now_]);
+  steps_[currentStep_].tween = nullptr;
+  if (++currentStep_ < steps_.size()) {
+    run(steps_[currentStep_]);
     return;
   }
   forget(steps_);
-  now_ = 0;
+  currentStep_ = 0;
   finish();
 }
 
 void Group::added(size_t index) {
-  ++open_;
+  ++unfinishedSteps_;
   if (!autoStart_) return;
   started_ = true;
   run(steps_[index]);
@@ -433,7 +433,7 @@ void Group::stepEnded(const Tween* ended) {
   for (Step& step : steps_) {
     if (ended && step.tween == ended) step.tween = nullptr;
   }
-  if (--open_ > 0) return;
+  if (--unfinishedSteps_ > 0) return;
   forget(steps_);  // first, as a callback may start it again
   const std::weak_ptr life = life_;
   finish();

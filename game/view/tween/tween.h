@@ -116,8 +116,8 @@ class Sequence final : public TweenCollection {
   void added(size_t index) override;
   bool begin() override;
   void stepEnded(const detail::Tween* tween) override;
-  void onReset() override { now_ = 0; }
-  size_t now_ = 0;
+  void onReset() override { currentStep_ = 0; }
+  size_t currentStep_ = 0;
 };
 
 // Runs its steps at the same time; ends with the last of them.
@@ -129,8 +129,8 @@ class Group final : public TweenCollection {
   void added(size_t index) override;
   bool begin() override;
   void stepEnded(const detail::Tween* tween) override;
-  void onReset() override { open_ = 0; }
-  size_t open_ = 0;
+  void onReset() override { unfinishedSteps_ = 0; }
+  size_t unfinishedSteps_ = 0;
 };
 
 // Updates all motions once a frame; a component of the game's own object. Without it nothing moves.

@@ -19,7 +19,7 @@ const Methods& of(Kind kind) { return kMethods[static_cast<size_t>(kind)]; }
 // Returns one shared instance for each object of the library while the game keeps it. Unknown objects share an empty
 // one.
 template <class T>
-std::shared_ptr<T> theOnly(const NativeObjectPtr& object, int32_t hash) {
+std::shared_ptr<T> sharedInstance(const NativeObjectPtr& object, int32_t hash) {
   static const auto none = std::make_shared<T>(Handle());
   static std::map<int32_t, std::weak_ptr<T>> known;
   std::erase_if(known, [](const auto& one) { return one.second.expired(); });
@@ -82,7 +82,7 @@ RewardPtr RewardedAd::Reward() const {
   const auto reward = handle_.Call<NativeObjectPtr>("getReward");
   return reward ? ads::Reward::Of(reward, callNative<int32_t>(reward, "hashCode")) : nullptr;
 }
-RewardPtr Reward::Of(const NativeObjectPtr& object, int32_t hash) { return theOnly<Reward>(object, hash); }
+RewardPtr Reward::Of(const NativeObjectPtr& object, int32_t hash) { return sharedInstance<Reward>(object, hash); }
 
 // ---- credits ----
 
@@ -92,7 +92,7 @@ base::Event<const std::shared_ptr<Credit>&>& Credit::Available() {
 }
 
 std::shared_ptr<Credit> Credit::of(int32_t hash) {
-  return theOnly<Credit>(callNative<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash);
+  return sharedInstance<Credit>(callNative<NativeObjectPtr>(library(), "getCreditFromMap", {hash}), hash);
 }
 
 void Credit::Validate(SuccessCallback onSuccess, FailureCallback onFailure) {

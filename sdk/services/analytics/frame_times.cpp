@@ -15,7 +15,7 @@ size_t frameBucket(double milliseconds, size_t buckets) {
 
 void FrameTimes::Begin(base::Date now) {
   limiter_ = 1;
-  reported_ = now;
+  reportedAt_ = now;
 }
 
 auto FrameTimes::of(GamePhase phase, const std::string& userData) -> Histogram& {
@@ -36,15 +36,16 @@ void FrameTimes::Add(GamePhase phase, const std::string& userData, double millis
   ++bucket;
   histogram.longest = std::max(histogram.longest, static_cast<float>(milliseconds));
   ++frames_;
-  total_ += milliseconds;
-  const bool slow = total_ / static_cast<double>(frames_) >= static_cast<double>(settings_->LowFrameRateInMs);
+  totalMilliseconds_ += milliseconds;
+  const bool slow =
+      totalMilliseconds_ / static_cast<double>(frames_) >= static_cast<double>(settings_->LowFrameRateInMs);
   const base::TimeSpan wait = slow ? settings_->SendFpsForLowFrameRates : settings_->SendFpsForHighFrameRates;
-  if (static_cast<double>((now - reported_).ticks) < static_cast<double>(wait.ticks) * limiter_) return;
+  if (static_cast<double>((now - reportedAt_).ticks) < static_cast<double>(wait.ticks) * limiter_) return;
   for (Histogram& one : all_) report(one, log);
   frames_ = 0;
-  total_ = 0;
+  totalMilliseconds_ = 0;
   limiter_ *= settings_->FrameRateLimiterMultiplier;
-  reported_ = now;
+  reportedAt_ = now;
 }
 
 void FrameTimes::report(Histogram& histogram, PerformanceLog& log) {

@@ -24,8 +24,8 @@ class FrameTimes {
   const SettingsPtr settings_;
   std::vector<Histogram> all_;  // hardly ever more than one
   int64_t frames_ = 0;
-  double total_ = 0, limiter_ = 1;
-  base::Date reported_;
+  double totalMilliseconds_ = 0, limiter_ = 1;
+  base::Date reportedAt_;
 };
 
 // Rounds milliseconds up, but puts frames that just reach 60, 30 or 15 per second one lower, apart from those that miss

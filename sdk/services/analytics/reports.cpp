@@ -43,10 +43,10 @@ void Service::reportInstall(Snid network) {
 
 void Service::reportVisit() {
   const base::Date now = TimeUtil::CurrentDateTime();
-  if (!TimeUtil::HasPassed(visited_, now, settings_->BetweenVisitLog)) return;
+  if (!TimeUtil::HasPassed(visitReportedAt_, now, settings_->BetweenVisitLog)) return;
   needs_.Tracker->Log(
       track::Visit{.IsActive = everInteractive_, .Channel = network_ ? base::nameOf(*network_) : std::string()});
-  visited_ = now;
+  visitReportedAt_ = now;
 }
 
 void Service::reportDevice() {

@@ -93,7 +93,7 @@ class Service {
   // `player` is set if another player is logged in by now.
   void endSession(const Session& session, const char* how, std::optional<Pid> player = {});
   std::optional<Pid> loggedInPlayer() const;
-  Session current(base::Date end) const { return {session_.start, session_.active, end, SessionId()}; }
+  Session sessionUntil(base::Date end) const { return {session_.start, session_.active, end, SessionId()}; }
   void recordPossibleEnd(bool save);
   void forgetPossibleEnd();
   base::Date playedUntil() const;
@@ -117,9 +117,9 @@ class Service {
   bool started_ = false, paused_ = false, interactive_ = false, everInteractive_ = false, offline_ = false;
   GameState state_ = GameState::StartedApp;
   Session session_;
-  base::Date foregroundSince_, backgroundSince_, visited_;
+  base::Date foregroundSince_, backgroundSince_, visitReportedAt_;
   Load load_ = Load::ColdBoot;
-  double loaded_ = 0;  // seconds, up to the last pause
+  double loadedSeconds_ = 0;  // up to the last pause
   base::Date loadSince_;
   std::optional<Snid> network_;
   std::optional<Pid> player_;  // the one of this session

@@ -170,7 +170,7 @@ bool Service::OnAppStarted() try {
 bool Service::OnAppShutdown() try {
   if (!checkStarted("OnAppShutdown")) return false;
   beat();
-  endSession(current(now()), "cold_close");
+  endSession(sessionUntil(now()), "cold_close");
   forgetPossibleEnd();
   needs_.Preferences->Save();
   needs_.Tracker->RefreshAppLoadId("OnAppShutdown", true);
@@ -194,7 +194,7 @@ bool Service::OnAppPaused() try {
   if (!started_) return false;
   if (paused_) return Log<Service>::Debug("OnAppPaused() has been called twice."), false;
   const base::Date at = playedUntil();
-  if (load_ != Load::None) loaded_ += (at - loadSince_).totalSeconds();
+  if (load_ != Load::None) loadedSeconds_ += (at - loadSince_).totalSeconds();
   telemetry_.OnAppPaused(now() - at);
   paused_ = true;
   state_ = GameState::PausedApp;
@@ -219,7 +219,7 @@ bool Service::OnAppResumed() try {
   load_ == Load::None ? measureLoad(Load::AfterResume, 0) : void(loadSince_ = at);
   telemetry_.OnAppResumed();
   if (at - backgroundSince_ >= settings_->NewSessionAfterInactivity) {
-    endSession(current(backgroundSince_), "background");
+    endSession(sessionUntil(backgroundSince_), "background");
     beginSession("warm_start");
   }
   recordPossibleEnd(true);
@@ -250,7 +250,7 @@ bool Service::OnHeartBeat() try {
 
 void Service::measureLoad(Load kind, double before) {
   load_ = kind;
-  loaded_ = before;
+  loadedSeconds_ = before;
   loadSince_ = now();
 }
 
@@ -269,7 +269,8 @@ bool Service::OnStartInteractive(const std::string& userData) try {
   if (load_ != Load::None) {
     static constexpr const char* categories[] = {"", "cold_boot", "after_resume", "phase_transition"};
     log_.Phase = phaseText(telemetry_.Phase, userData);
-    log_.LogLoadTime(categories[static_cast<size_t>(load_)], loaded_ + (at - loadSince_).totalSeconds(), userData);
+    log_.LogLoadTime(categories[static_cast<size_t>(load_)], loadedSeconds_ + (at - loadSince_).totalSeconds(),
+                     userData);
     load_ = Load::None;
   }
   state_ = GameState::StartedInteractive;
@@ -305,7 +306,7 @@ bool Service::OnRenewSession(bool isOffline) try {
       !Preconditions::True(network_.has_value(),
                            "OnRenewSession() has been called without calling OnUserAuthenticated() first."))
     return false;
-  endSession(current(now()), "cold_close", player_);
+  endSession(sessionUntil(now()), "cold_close", player_);
   player_ = loggedInPlayer();
   offline_ = isOffline;
   beginSession("warm_start");

@@ -67,8 +67,8 @@ struct Settings : Buildable<Settings> {
   }
 
  private:
-  static constexpr base::TimeSpan seconds(double value) { return base::TimeSpan::exact(value); }
-  static constexpr base::TimeSpan days(double value) { return base::TimeSpan::exact(value * 86400); }
+  static constexpr base::TimeSpan seconds(double value) { return base::TimeSpan::exactSeconds(value); }
+  static constexpr base::TimeSpan days(double value) { return base::TimeSpan::exactSeconds(value * 86400); }
 };
 using SettingsPtr = std::shared_ptr<const Settings>;
 

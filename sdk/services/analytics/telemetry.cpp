@@ -34,7 +34,7 @@ uint32_t Telemetry::BeginCodeFlow(const std::string& name, const std::string& us
 
 // Without the time in the background. A measurement that started there only loses the time since its start.
 base::TimeSpan Telemetry::durationOf(const Open& event, base::TimeSpan now) const {
-  const base::TimeSpan away = paused_ ? now - std::max(*paused_, event.begun) : base::TimeSpan();
+  const base::TimeSpan away = pausedAt_ ? now - std::max(*pausedAt_, event.begun) : base::TimeSpan();
   return now - event.begun - event.background - away;
 }
 
@@ -133,9 +133,9 @@ void Telemetry::OnHeartBeat() {
   }
 }
 
-void Telemetry::OnAppPaused(base::TimeSpan ago) { paused_ = base::steadyNow() - ago; }
+void Telemetry::OnAppPaused(base::TimeSpan ago) { pausedAt_ = base::steadyNow() - ago; }
 void Telemetry::OnAppResumed() {
-  const auto paused = std::exchange(paused_, std::nullopt);
+  const auto paused = std::exchange(pausedAt_, std::nullopt);
   if (!paused) return;
   const base::TimeSpan now = base::steadyNow();
   for (auto& [id, event] : events_) event.background = event.background + (now - std::max(*paused, event.begun));
@@ -145,9 +145,9 @@ void Telemetry::OnAppResumed() {
 
 bool Telemetry::Throttle::beginIntervalIfDue(base::TimeSpan every, double multiplier) {
   const base::Date now = TimeUtil::CurrentDateTime();
-  if (static_cast<double>((now - sent).ticks) < static_cast<double>(every.ticks) * limiter) return false;
+  if (static_cast<double>((now - sentAt).ticks) < static_cast<double>(every.ticks) * limiter) return false;
   limiter *= multiplier;
-  sent = now;
+  sentAt = now;
   return true;
 }
 

@@ -73,7 +73,7 @@ class Telemetry {
   };
   using Outcomes = base::OrderedMap<std::string, int64_t>;  // keyed by "Success_info"
   struct Throttle {
-    base::Date sent;
+    base::Date sentAt;
     double limiter = 0;
     bool beginIntervalIfDue(base::TimeSpan every, double multiplier);
   };
@@ -119,7 +119,7 @@ class Telemetry {
   std::map<Key, Outcomes> outcomes_;
   Throttle eventsSent_, flowsSent_;
   base::TimeSpan lastHeartBeat_;
-  std::optional<base::TimeSpan> paused_;
+  std::optional<base::TimeSpan> pausedAt_;
   base::Subscriptions sends_;
   base::Life life_;
 };

@@ -157,7 +157,7 @@ void AuthenticationFlow::keepLogin(const LoginCredentials& login) {
 }
 
 // A device that has found its player by a login may hold an older key to the same player.
-void AuthenticationFlow::dropKeys(const AccountDetails& account) {
+void AuthenticationFlow::deleteStoredAccountsOfPlayer(const AccountDetails& account) {
   for (const AccountDetails& stored : accountStore_->GetAccounts()) {
     if (stored.IsComplete() && stored.GameAccount->PlayerId == account.GameAccount->PlayerId)
       accountStore_->Delete(stored.InstallCredentials->Identifier);
@@ -169,7 +169,7 @@ void AuthenticationFlow::clear(const AccountDetails& account, bool keepOnlyKey) 
     return account.InstallCredentials->Identifier == other.InstallCredentials->Identifier;
   };
   if (!keepOnlyKey) accountStore_->Delete(account.InstallCredentials->Identifier);
-  if (account.CanBeRecovered()) dropKeys(account);
+  if (account.CanBeRecovered()) deleteStoredAccountsOfPlayer(account);
   const auto token = tokenStore_->Get();
   if (token && account.UserAccount && token->UserAccount->Id == account.UserAccount->Id) tokenStore_->Delete();
   if (!account_ || !same(*account_)) return;

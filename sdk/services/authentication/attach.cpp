@@ -14,12 +14,12 @@ namespace {
 constexpr flow::Reaction kAttach[] = {{.category = Category::NoConnection,
                                        .error = LoginError::NoConnection,
                                        .message = "Attach failed - no Internet connection",
-                                       .named = true,
+                                       .includesLogin = true,
                                        .logsOut = true},
                                       {.category = Category::InvalidCaptcha,
                                        .error = LoginError::CaptchaVerificationFailed,
                                        .message = "Attach failed - could not validate captcha token",
-                                       .named = true,
+                                       .includesLogin = true,
                                        .logsOut = true},
                                       {Category::RequestDenied, LoginError::RequestDenied, "Attach failed - "},
                                       {Category::InvalidInstallCredentials, LoginError::InvalidInstallCredentials,
@@ -27,7 +27,7 @@ constexpr flow::Reaction kAttach[] = {{.category = Category::NoConnection,
                                       {.category = Category::Unknown,
                                        .error = LoginError::Unknown,
                                        .message = "Unexpected securing error: ",
-                                       .named = true,
+                                       .includesLogin = true,
                                        .logsOut = true}};
 
 }  // namespace

@@ -49,7 +49,7 @@ Task<bool> AuthenticationFlow::adopt(AccountDetails account) {
   const auto leaving = logOutOfNetworksOfOthers(account.GameAccount->PlayerId);
   co_await leaving;
   // As after a logout: if a login leads back to the player, their key does not stay on the device.
-  if (account_ && isAnother() && !impersonating_ && account_->CanBeRecovered()) dropKeys(*account_);
+  if (account_ && isAnother() && !impersonating_ && account_->CanBeRecovered()) deleteStoredAccountsOfPlayer(*account_);
   account_ = std::move(account);
   lostPlayer_ = {};
   SaveAndSetSession(*account_);
@@ -107,9 +107,9 @@ LoginResult flow::failed(LoginError error, std::optional<LoginCredentials> login
 LoginResult flow::failed(const Reaction& reaction, const IdentityFailure& failure,
                          const std::optional<LoginCredentials>& login) {
   std::string message = reaction.message;
-  if (message.empty()) return failed(reaction.error, reaction.named ? login : std::nullopt);
+  if (message.empty()) return failed(reaction.error, reaction.includesLogin ? login : std::nullopt);
   if (message.ends_with(' ')) message += failure->Error.Message.value_or(base::nameOf(failure->Error.Category));
-  return failed(reaction.error, reaction.named ? login : std::nullopt, message, failure);
+  return failed(reaction.error, reaction.includesLogin ? login : std::nullopt, message, failure);
 }
 
 LoginResult flow::channelFailed(AuthenticationMethod method, const ChannelLoginResult::Info& info) {

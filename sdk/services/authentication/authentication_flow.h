@@ -145,7 +145,7 @@ class AuthenticationFlow : public std::enable_shared_from_this<AuthenticationFlo
   Task<AttachResult> updateEmail(LoginCredentials login);
   Task<VerifyResult> verifyAccount();
   Task<Result<LogoutError>> logout();
-  void dropKeys(const AccountDetails& account);
+  void deleteStoredAccountsOfPlayer(const AccountDetails& account);
   void clear(const AccountDetails& account, bool keepOnlyKey);
 
   const AuthenticationFlowSettings settings_;

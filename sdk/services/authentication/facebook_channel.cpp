@@ -9,9 +9,9 @@ namespace {
 
 using ChannelLog = Log<LoginChannelFacebook>;
 
-ChannelLoginResult failed(LoginChannelFailure failure, bool named = true) {
+ChannelLoginResult failed(LoginChannelFailure failure, bool includesLogin = true) {
   LoginChannelErrorInfo info{failure, std::nullopt};
-  if (named) info.LoginCredentials = LoginCredentials{AuthenticationMethod::Facebook, {}, {}};
+  if (includesLogin) info.LoginCredentials = LoginCredentials{AuthenticationMethod::Facebook, {}, {}};
   return ChannelLoginResult::Error(info);
 }
 
@@ -58,7 +58,7 @@ Task<ChannelLoginResult> LoginChannelFacebook::loginSilently() {
 // Limits the wait: the network may never answer, and the start of the game or the next player depends on this.
 template <class R>
 static Task<R> inTime(Task<R> work, R otherwise) {
-  const auto waiting = EndsWithin(work, base::TimeSpan::exact(LoginChannelFacebook::kSilentSeconds));
+  const auto waiting = EndsWithin(work, base::TimeSpan::exactSeconds(LoginChannelFacebook::kSilentSeconds));
   if (co_await waiting.inlined()) co_return co_await work.inlined();
   ChannelLog::Warn("The social network does not respond; the login continues without it.");
   co_return otherwise;
@@ -68,10 +68,10 @@ Task<ChannelLoginResult> LoginChannelFacebook::LoginFrictionless() {
   return inTime(loginSilently(), failed(LoginChannelFailure::Canceled, false));
 }
 Task<ChannelLogoutResult> LoginChannelFacebook::Logout() {
-  return inTime(leave(), ChannelLogoutResult::Error(LoginChannelErrorInfo{}));
+  return inTime(logOutNow(), ChannelLogoutResult::Error(LoginChannelErrorInfo{}));
 }
 
-Task<ChannelLogoutResult> LoginChannelFacebook::leave() {
+Task<ChannelLogoutResult> LoginChannelFacebook::logOutNow() {
   const auto self = shared_from_this();
   if (!facebook_->IsInitialized()) {
     ChannelLog::Trace("Not Initialized trying to init before logout");

@@ -73,7 +73,7 @@ class LoginChannelFacebook final : public LoginChannelBase, public std::enable_s
 
  private:
   Task<ChannelLoginResult> loginSilently();
-  Task<ChannelLogoutResult> leave();
+  Task<ChannelLogoutResult> logOutNow();
   const std::shared_ptr<FacebookWrapperBase> facebook_;
   const LoginChannelFacebookSettings settings_;
 };

@@ -11,8 +11,8 @@ using Category = IdentityServiceErrorCategory;
 struct Reaction {
   Category category;  // Unknown in the last row means any other
   LoginError error;
-  const char* message;   // if it ends with a space, the service's message is appended
-  bool named = false;    // the failure includes the login
+  const char* message;  // if it ends with a space, the service's message is appended
+  bool includesLogin = false;
   bool tracked = false;  // counts as a failed step
   bool logsOut = false;  // logs out of the login's channel
 };

@@ -75,7 +75,7 @@ std::optional<Metadata> metadataIn(const Value& data, const LeaderboardId& leade
   all.EndTime = timeIn(metadata, "end_time");
   const Value& left = metadata["time_left"];
   const auto seconds = left.isNull() ? std::nullopt : Util::ConvertValue<double>(left);
-  if (seconds) all.TimeLeft = base::TimeSpan::exact(*seconds);
+  if (seconds) all.TimeLeft = base::TimeSpan::exactSeconds(*seconds);
   all.PeriodNumber = Util::GetNullableLong(metadata, "period_number");
   all.Tier = Util::GetNullableString(metadata, "tier");
   if (!metadata["in_windows"].isList()) return all;
@@ -132,7 +132,7 @@ LeaderboardV2ServiceJson::LeaderboardV2ServiceJson(ServiceClientPtr serviceClien
   PackageInfo::Register("Qorvane.Qdk.Services.LeaderboardV2", "0.2.1");
 }
 
-std::string LeaderboardV2ServiceJson::own(std::optional<Pid> target) const {
+std::string LeaderboardV2ServiceJson::targetOrOwnId(std::optional<Pid> target) const {
   const auto session = client_ ? client_->Session() : nullptr;
   return (target ? *target : session ? session->PlayerId() : Pid()).ToString();
 }
@@ -149,7 +149,7 @@ auto LeaderboardV2ServiceJson::sendScore(const Operation& call, const Leaderboar
 
 auto LeaderboardV2ServiceJson::SetScore(LeaderboardId leaderboard, int64_t value, std::string tier, std::string extra,
                                         std::optional<Pid> targetId) -> Written {
-  const std::string player = own(targetId);
+  const std::string player = targetOrOwnId(targetId);
   Operation call(client_, WebMethod::Put, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  player);
   return sendScore(call.with("score", value).withNonEmpty("extra", extra).withNonEmpty("tier", tier), leaderboard,
@@ -157,14 +157,14 @@ auto LeaderboardV2ServiceJson::SetScore(LeaderboardId leaderboard, int64_t value
 }
 auto LeaderboardV2ServiceJson::IncrementScore(LeaderboardId leaderboard, int64_t value, std::string defaultTier,
                                               std::string extra, std::optional<Pid> targetId) -> Written {
-  const std::string player = own(targetId);
+  const std::string player = targetOrOwnId(targetId);
   Operation call(client_, WebMethod::Post, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  player);
   call.with("incr", value).withNonEmpty("extra", extra).withNonEmpty("default_tier", defaultTier);
   return sendScore(call, leaderboard, player);
 }
 auto LeaderboardV2ServiceJson::DeleteScore(LeaderboardId leaderboard) -> Written {
-  const std::string player = own(std::nullopt);
+  const std::string player = targetOrOwnId(std::nullopt);
   Operation call(client_, WebMethod::Delete, "leaderboards/v2/app/{app}/leaderboard/{}/id/{}", leaderboard.ToString(),
                  player);
   return sendScore(call.body(Value::map()), leaderboard, player);

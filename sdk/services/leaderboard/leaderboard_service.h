@@ -163,7 +163,7 @@ class LeaderboardV2ServiceJson final : public LeaderboardServiceBase {
 
  private:
   using Operation = ServiceOperation<LeaderboardError>;
-  std::string own(std::optional<Pid> target) const;
+  std::string targetOrOwnId(std::optional<Pid> target) const;
   static Written sendScore(const Operation& call, const LeaderboardId& leaderboard, const std::string& player);
   const ServiceClientPtr client_;
 };

@@ -51,8 +51,8 @@ LogPackage::Parts partsOf(const RemoteLog::Options& options) {
                                                       base::joinPath(options.storagePath, folder), "LogCalls",
                                                       parts.logBatcher, std::make_shared<LogJobSerializer>());
   };
-  parts.logCalls = storage("logCalls");
-  parts.queuedCalls = storage("queuedCalls");
+  parts.logStorage = storage("logCalls");
+  parts.queueStorage = storage("queuedCalls");
   return parts;
 }
 

@@ -90,11 +90,11 @@ MessagingService::MessagingService(ServiceClientPtr serviceClient) : client_(std
   PackageInfo::Register("Qorvane.Qdk.Services.Messaging", "1.1.0");
 }
 
-std::string MessagingService::ownId(std::optional<Qid> target) const {
+std::string MessagingService::targetOrOwnId(std::optional<Qid> target) const {
   const auto session = client_ ? client_->Session() : nullptr;
   return (target ? *target : session ? session->Qid() : Qid()).ToString();
 }
-std::string MessagingService::ownId(std::optional<Pid> target) const {
+std::string MessagingService::targetOrOwnId(std::optional<Pid> target) const {
   const auto session = client_ ? client_->Session() : nullptr;
   return (target ? *target : session ? session->PlayerId() : Pid()).ToString();
 }
@@ -104,8 +104,9 @@ std::string MessagingService::ownId(std::optional<Pid> target) const {
 auto MessagingService::savePush(PushNotificationPlatform platform, const std::string& productId,
                                 const std::string& token, const std::string& locale, std::optional<Qid> target,
                                 const base::OptText& credential) const -> Sent<SavePushNotificationContactError> {
-  ServiceOperation<SavePushNotificationContactError> call(
-      client_, WebMethod::Put, "messaging/v1/app/{app}/channel/{}/id/{}", PushNotificationChannel, ownId(target));
+  ServiceOperation<SavePushNotificationContactError> call(client_, WebMethod::Put,
+                                                          "messaging/v1/app/{app}/channel/{}/id/{}",
+                                                          PushNotificationChannel, targetOrOwnId(target));
   call.needs(platform != PushNotificationPlatform::Unknown, "Unknown push notification platform")
       .needs(productId, "productId")
       .needs(token, "token")
@@ -139,7 +140,7 @@ auto MessagingService::saveEmail(const std::string& address, const std::string& 
                                  std::optional<bool> optedIn, const base::OptText& ipAddress) const
     -> Sent<SaveEmailContactError> {
   ServiceOperation<SaveEmailContactError> call(client_, WebMethod::Put, "messaging/v1/app/{app}/channel/{}/id/{}",
-                                               EmailChannel, ownId(target));
+                                               EmailChannel, targetOrOwnId(target));
   call.needs(address, "emailAddress").needs(locale, "locale");
   call.Checks.HasUserOrInternalAuth(client_.get(), target);
   call.with("email", address).with("locale", locale);
@@ -243,7 +244,7 @@ auto MessagingService::SetConsentBackoff(std::string emailAddress) -> Sent<SetCo
 
 auto MessagingService::SetOptInStatus(bool optIn, std::optional<Pid> appAuthPid) -> Sent<OptInStatusError> {
   ServiceOperation<OptInStatusError> call(client_, WebMethod::Post, "messaging/v1/app/{app}/channel/{}/id/{}/optouts",
-                                          EmailChannel, ownId(appAuthPid));
+                                          EmailChannel, targetOrOwnId(appAuthPid));
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
   if (!call.allowed()) return call.checkStatus();
   const std::string app = client_->Settings()->QorvaneAppId.value_or("");
@@ -254,7 +255,7 @@ auto MessagingService::SetOptInStatus(bool optIn, std::optional<Pid> appAuthPid)
 
 Task<Result<OptInStatusResult, OptInStatusError>> MessagingService::GetOptInStatus(std::optional<Pid> appAuthPid) {
   ServiceOperation<OptInStatusError> call(client_, WebMethod::Get, "messaging/v1/app/{app}/channel/{}/id/{}/optouts",
-                                          EmailChannel, ownId(appAuthPid));
+                                          EmailChannel, targetOrOwnId(appAuthPid));
   call.Checks.HasUserOrInternalAuth(client_.get(), appAuthPid);
   using R = Result<OptInStatusResult, OptInStatusError>;
   if (!call.allowed()) return base::finished(R::Error(OptInStatusError::PreconditionFailure));  // the reason is logged

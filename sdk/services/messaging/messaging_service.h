@@ -161,8 +161,8 @@ class MessagingService final : public MessagingServiceBase {
   Sent<E> send(const char* channel, Pid recipient, const P& parameters) const;
   template <class E, class TBatch>
   BatchSent<E, TBatch> sendAll(const char* channel, base::Value entries) const;
-  std::string ownId(std::optional<Qid> target) const;
-  std::string ownId(std::optional<Pid> target) const;
+  std::string targetOrOwnId(std::optional<Qid> target) const;
+  std::string targetOrOwnId(std::optional<Pid> target) const;
   const ServiceClientPtr client_;
 };
 

@@ -28,7 +28,7 @@ InAppPurchaseService::InAppPurchaseService(ServiceClientPtr client, InAppPurchas
   if (!client_ || settings_->Environment != Environment::Local || settings_->LocalEnvironmentIp.empty()) return;
   ServicesSettings own = *client_->Settings();
   own.QorvaneServiceUrl = settings_->LocalEnvironmentIp;
-  elsewhere_ = own.Build();
+  developerSettings_ = own.Build();
 }
 
 std::string InAppPurchaseService::serviceName() const {
@@ -38,7 +38,7 @@ std::string InAppPurchaseService::serviceName() const {
 }
 auto InAppPurchaseService::addressed(Call call) const -> Call {
   call.headers({{"IAP-User-Agent", userAgent()}});
-  if (elsewhere_) call.withSettings(elsewhere_);
+  if (developerSettings_) call.withSettings(developerSettings_);
   return call;
 }
 

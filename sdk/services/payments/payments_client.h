@@ -117,7 +117,7 @@ class InAppPurchaseService {
 
   const ServiceClientPtr client_;
   const InAppPurchaseSettingsPtr settings_;
-  ServicesSettingsPtr elsewhere_;  // used if a developer runs a service elsewhere
+  ServicesSettingsPtr developerSettings_;  // used if a developer runs a service elsewhere
 };
 
 std::string userAgent();  // identifies this SDK to the service

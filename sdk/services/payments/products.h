@@ -83,7 +83,7 @@ PurchasableItemPtr readPurchasableItem(const base::Value& json);  // null for in
 
 // The game's request to buy one product.
 struct PurchaseRequest {
-  static constexpr base::TimeSpan Expires = base::TimeSpan::exact(30 * 86400.0);
+  static constexpr base::TimeSpan Expires = base::TimeSpan::exactSeconds(30 * 86400.0);
   explicit PurchaseRequest(std::string productId, base::Value metadata = base::Value::map());
   explicit PurchaseRequest(PurchasableItemPtr item, base::Value metadata = base::Value::map());
 

@@ -8,6 +8,7 @@
 #include <limits>
 
 #include "base/tasks/clock.h"
+#include "base/tasks/when_ended.h"
 #include "sdk/core/result.h"
 #include "sdk/tasks/task_util.h"
 
@@ -81,7 +82,7 @@ class Retry {
     base::TimeSpan delay = work->policy.InitialDelay;
     for (int32_t retries = 0;; ++retries) {
       const Task<R> trying = work->attempt();
-      const Task<> ended = whenEnded(trying);
+      const Task<> ended = base::whenEnded(trying);
       co_await ended;
       const bool last = isStopped(control) || retries >= work->policy.MaxRetries;
       if (last || trying.outcome() == base::Outcome::Cancelled || (trying.succeeded() && trying.value().IsSuccessful()))
@@ -103,19 +104,9 @@ class Retry {
   static Task<> wait(const std::weak_ptr<Control>& weak, base::TimeSpan delay,
                      const std::shared_ptr<ThreadDispatcherBase>& dispatcher) {
     const auto control = weak.lock();
-    if (!control) return whenEnded(Pause(delay, dispatcher));
+    if (!control) return base::whenEnded(Pause(delay, dispatcher));
     control->waiting.emplace();
-    return whenEnded(Pause(delay, dispatcher, control->waiting->token()));
-  }
-  // Succeeds, however the other task ends.
-  template <class T>
-  static Task<> whenEnded(const Task<T>& task) {
-    base::TaskSource<> source;
-    task.onEnd([source, task] {
-      (void)task.errors();
-      source.tryDone();
-    });
-    return source.task();
+    return base::whenEnded(Pause(delay, dispatcher, control->waiting->token()));
   }
 
   std::shared_ptr<const Work> work_;

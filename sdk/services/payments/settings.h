@@ -62,7 +62,7 @@ struct InAppPurchaseSettings : Buildable<InAppPurchaseSettings> {
   std::string CatalogCachePath() const;
 
  private:
-  static constexpr base::TimeSpan seconds(double value) { return base::TimeSpan::exact(value); }
+  static constexpr base::TimeSpan seconds(double value) { return base::TimeSpan::exactSeconds(value); }
 };
 using InAppPurchaseSettingsPtr = std::shared_ptr<const InAppPurchaseSettings>;
 

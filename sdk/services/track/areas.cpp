@@ -101,7 +101,7 @@ bool Areas::OnAppLocaleUpdate(const std::string& localeType, const std::string& 
   return Locale.LogEvent(GameLocaleEvent{.LocaleType = localeType, .Locale = locale});
 }
 
-bool Areas::mayName(const char* operation) const {
+bool Areas::checkStarted(const char* operation) const {
   MultiPreconditions checks;
   checks.False(disposed_, std::string("QTrackCore was already disposed when calling ") + operation + "()");
   checks.True(state_.HasStarted, "mSharedState.HasStarted");
@@ -110,10 +110,11 @@ bool Areas::mayName(const char* operation) const {
   return checks.IsSuccessful();
 }
 bool Areas::InitializeAppLoadId(const std::string& action, bool analyticsTriggered) {
-  return mayName("InitializeAppLoadId") && state_.TrackService->InitializeAppLoadId(action, analyticsTriggered) != 0;
+  return checkStarted("InitializeAppLoadId") &&
+         state_.TrackService->InitializeAppLoadId(action, analyticsTriggered) != 0;
 }
 bool Areas::RefreshAppLoadId(const std::string& action, bool analyticsTriggered) {
-  return mayName("RefreshAppLoadId") && state_.TrackService->RefreshAppLoadId(action, analyticsTriggered) != 0;
+  return checkStarted("RefreshAppLoadId") && state_.TrackService->RefreshAppLoadId(action, analyticsTriggered) != 0;
 }
 
 static base::OptText networkOf(const ServiceClientBase& client) {

@@ -136,7 +136,7 @@ class Areas {
   const AreaState& State() const { return state_; }
 
  private:
-  bool mayName(const char* operation) const;
+  bool checkStarted(const char* operation) const;
   void trackVisit();
 };
 

@@ -174,7 +174,7 @@ static bool areThere(const std::vector<EventPtr>& events) {
   });
 }
 
-bool DirectCalls::counted(const std::vector<EventPtr>& events) const {
+bool DirectCalls::countIfComplete(const std::vector<EventPtr>& events) const {
   if (!areThere(events)) return false;
   for (const EventPtr& event : events) {
     if (event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);
@@ -183,17 +183,17 @@ bool DirectCalls::counted(const std::vector<EventPtr>& events) const {
 }
 
 Task<SendResult> DirectCalls::LogBatch(std::vector<EventPtr> calls) {
-  if (!counted(calls)) return refusedTo<std::vector<EventVerdict>>("Precondition failed");
+  if (!countIfComplete(calls)) return refusedTo<std::vector<EventVerdict>>("Precondition failed");
   return Sender(client_, ids_, writeStandardProps_).SendCalls(std::move(calls));
 }
 
 Task<SendResult> DirectCalls::LogEvents(std::vector<EventPtr> events) {
-  if (!counted(events)) return refusedTo<std::vector<EventVerdict>>("Precondition failed");
+  if (!countIfComplete(events)) return refusedTo<std::vector<EventVerdict>>("Precondition failed");
   return Sender(client_, ids_, writeStandardProps_).Send(std::move(events));
 }
 
 Task<DirectCalls::Accepted> DirectCalls::LogMulti(const std::vector<EventPtr>& calls) {
-  if (!counted(calls)) return refusedTo<std::vector<bool>>("Precondition failed");
+  if (!countIfComplete(calls)) return refusedTo<std::vector<bool>>("Precondition failed");
   return sendAll("logMulti", "data", calls, true);
 }
 

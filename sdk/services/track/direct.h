@@ -92,7 +92,7 @@ class DirectCalls {
   bool writeSender(Data& data, SenderIds sender, const SenderOptions& options) const;
   void writeIds(Data& data) const;
   void writeAppLoadId(Data& data) const;
-  bool counted(const std::vector<EventPtr>& events) const;  // false if one is incomplete
+  bool countIfComplete(const std::vector<EventPtr>& events) const;  // false if one is incomplete
   Task<Accepted> sendAll(const std::string& path, const char* list, const std::vector<EventPtr>& calls, bool named);
   template <class Order>
   Task<SendKey> askForKey(const char* what, const Order& order) {

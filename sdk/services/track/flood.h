@@ -11,7 +11,7 @@ class FloodWindow {
  public:
   // Adds an amount and returns how much of it exceeds the limit for this period. Without a period or a limit, the
   // excess is 0.
-  int32_t Excess(int32_t amount, int32_t limit, base::TimeSpan length) {
+  int32_t AddAndGetExcess(int32_t amount, int32_t limit, base::TimeSpan length) {
     if (length.ticks <= 0 || limit < 1) return 0;
     const base::Date now = TimeUtil::CurrentDateTime();
     forget(now, length);

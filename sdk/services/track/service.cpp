@@ -128,7 +128,7 @@ static bool isValid(const Event& event) {
 }
 
 bool Service::queue(Lane& lane, const EventPtr& event) {
-  if (callsQueued_.Excess(1, limits_.MaxCallsQueuedBeforeFlood, limits_.FloodTime) > 0) {
+  if (callsQueued_.AddAndGetExcess(1, limits_.MaxCallsQueuedBeforeFlood, limits_.FloodTime) > 0) {
     drop(lane, event, DropCause::CallsQueuedMaxFloodControl);
     return true;
   }
@@ -156,7 +156,7 @@ void Service::beforeBatch(Lane& lane, Jobs& jobs) {
     job.IsCanceled = true;
     job.CancelReason = base::nameOf(cause);
   };
-  if (batches_.Excess(1, limits_.MaxBatchesSentBeforeFlood, limits_.FloodTime) > 0) {
+  if (batches_.AddAndGetExcess(1, limits_.MaxBatchesSentBeforeFlood, limits_.FloodTime) > 0) {
     for (auto& job : jobs) {
       if (!job.IsCanceled) cancel(job, DropCause::BatchesSentMaxFloodControl);
     }
@@ -164,7 +164,7 @@ void Service::beforeBatch(Lane& lane, Jobs& jobs) {
   }
   const auto open =
       static_cast<int32_t>(std::count_if(jobs.begin(), jobs.end(), [](const auto& job) { return !job.IsCanceled; }));
-  int32_t excess = callsSent_.Excess(open, limits_.MaxCallsSentBeforeFlood, limits_.FloodTime);
+  int32_t excess = callsSent_.AddAndGetExcess(open, limits_.MaxCallsSentBeforeFlood, limits_.FloodTime);
   for (auto job = jobs.rbegin(); job != jobs.rend() && excess > 0; ++job) {
     if (job->IsCanceled) continue;
     cancel(*job, DropCause::CallsSentMaxFloodControl);

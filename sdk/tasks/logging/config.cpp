@@ -24,7 +24,7 @@ struct State {
   // The first reader creates the default rules and their appender. If that logs on the same thread, it gets the
   // unfinished rules.
   std::recursive_mutex starting;
-  std::shared_ptr<Config> half;
+  std::shared_ptr<Config> unfinishedRules;
 };
 
 State& state() {
@@ -181,14 +181,14 @@ std::shared_ptr<Config> Config::Current() {
   {
     const std::lock_guard guard(s.lock);
     if (s.current) return s.current;
-    if (s.half) return s.half;
-    s.half = std::make_shared<Config>(std::vector<Rule>{std::make_shared<LogConfig>(
+    if (s.unfinishedRules) return s.unfinishedRules;
+    s.unfinishedRules = std::make_shared<Config>(std::vector<Rule>{std::make_shared<LogConfig>(
         true, LogLevel::Info, ".*", std::set<std::string>{"console"}, std::set<std::string>(), true)});
   }
   registerDefaultAppender();
   const std::lock_guard guard(s.lock);
-  if (!s.current) s.current = s.half;
-  s.half = nullptr;
+  if (!s.current) s.current = s.unfinishedRules;
+  s.unfinishedRules = nullptr;
   return s.current;
 }
 

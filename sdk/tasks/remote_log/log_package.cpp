@@ -4,7 +4,7 @@ namespace sdk {
 
 LogPackage::LogPackage(Parts parts) {
   if (!Preconditions::NotNull(parts.client) || !Preconditions::NotNull(parts.heartBeat)) return;
-  if (!parts.logCalls || !parts.queuedCalls) {
+  if (!parts.logStorage || !parts.queueStorage) {
     Log<LogPackage>::Warn(
         "Consider creating LogServicePackage with threadDispatcher, prefs and storagePath parameters to redirect the "
         "logs to storage in "
@@ -14,8 +14,8 @@ LogPackage::LogPackage(Parts parts) {
   performanceBatcher_ =
       parts.performanceBatcher ? std::move(parts.performanceBatcher) : std::make_shared<BatcherSettings>();
   service_ = std::make_shared<BatchedLogService>(
-      std::make_shared<LogService>(std::move(parts.client), parts.queuedCalls), std::move(parts.heartBeat), logBatcher_,
-      performanceBatcher_, std::move(parts.logCalls), parts.queuedCalls);
+      std::make_shared<LogService>(std::move(parts.client), parts.queueStorage), std::move(parts.heartBeat),
+      logBatcher_, performanceBatcher_, std::move(parts.logStorage), parts.queueStorage);
 }
 
 void LogPackage::Dispose() {

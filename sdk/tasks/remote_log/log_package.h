@@ -13,7 +13,7 @@ class LogPackage {
     std::shared_ptr<IHeartBeat> heartBeat;
     // Store copies of queued entries, and of those that wait for a login. Without them, entries are lost when the app
     // ends.
-    std::shared_ptr<IBatchedJobStorage<LogEntry>> logCalls, queuedCalls;
+    std::shared_ptr<IBatchedJobStorage<LogEntry>> logStorage, queueStorage;
     std::shared_ptr<BatcherSettings> logBatcher, performanceBatcher;
   };
 

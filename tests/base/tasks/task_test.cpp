@@ -164,8 +164,8 @@ TEST_F(Tasks, ALockGoesToWaitersInOrderAndSkipsThoseThatHaveEnded) {
 
 TEST_F(Tasks, AShortTimerWaitsForNoLongerOne) {
   TaskSource<> rang;
-  const Timer late = Timer::after(TimeSpan::exact(60), [] {});
-  const Timer soon = Timer::after(TimeSpan::exact(0.01), [rang] { rang.tryDone(); });
+  const Timer late = Timer::after(TimeSpan::exactSeconds(60), [] {});
+  const Timer soon = Timer::after(TimeSpan::exactSeconds(0.01), [rang] { rang.tryDone(); });
   kit::waitUntil([&] { return rang.task().ended(); });
 }
 
@@ -174,10 +174,10 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
   const Hold use = useClock(clock);
   std::vector<double> at;
   Timer inner;
-  Timer every = Timer::every(TimeSpan::exact(2), [&] { at.push_back(steadyNow().totalSeconds()); });
-  Timer once = Timer::after(TimeSpan::exact(3), [&] {
+  Timer every = Timer::every(TimeSpan::exactSeconds(2), [&] { at.push_back(steadyNow().totalSeconds()); });
+  Timer once = Timer::after(TimeSpan::exactSeconds(3), [&] {
     at.push_back(steadyNow().totalSeconds());
-    inner = Timer::after(TimeSpan::exact(0.5), [&] { at.push_back(steadyNow().totalSeconds()); });
+    inner = Timer::after(TimeSpan::exactSeconds(0.5), [&] { at.push_back(steadyNow().totalSeconds()); });
   });
   CancelSource cancel;
   const Task<> waited = delay(1.0), stopped = delay(4.5, cancel.token());
@@ -193,16 +193,16 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
   // What a stopped timer held is destroyed at once, and may start another timer.
   struct Last {
     ~Last() {
-      (void)Timer::after(TimeSpan::exact(1), [] {});
+      (void)Timer::after(TimeSpan::exactSeconds(1), [] {});
     }
   };
   auto last = std::make_shared<Last>();
   const std::weak_ptr<Last> watched = last;
-  Timer::after(TimeSpan::exact(100), [last = std::move(last)] {}).stop();
+  Timer::after(TimeSpan::exactSeconds(100), [last = std::move(last)] {}).stop();
   EXPECT_TRUE(watched.expired());
 
   const Date before = utcNow();
-  clock->changeDeviceClock(TimeSpan::exact(3600));  // the player turns the device's clock
+  clock->changeDeviceClock(TimeSpan::exactSeconds(3600));  // the player turns the device's clock
   EXPECT_EQ(utcNow(), before);
   syncUtc();
   EXPECT_EQ((utcNow() - before).totalSeconds(), 3600);
@@ -211,7 +211,7 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
 TEST_F(Tasks, TheServersTimeCountsWhetherTheDeviceIsAheadOrBehind) {
   for (const double hoursAhead : {5.0, -5.0}) {
     const Hold use = useClock(std::make_shared<ManualClock>());
-    const TimeSpan ahead = TimeSpan::exact(hoursAhead * 3600);
+    const TimeSpan ahead = TimeSpan::exactSeconds(hoursAhead * 3600);
     const Date right{utcNow().ticks - ahead.ticks, DateKind::Utc};
     EXPECT_EQ(adoptServerTime(right), ahead);
     syncUtc();

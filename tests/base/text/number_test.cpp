@@ -68,18 +68,18 @@ TEST(Number, ReadsWhatTheStyleAllows) {
       {" -1,234.5 ", kNumber, Culture::invariant(), Parse::Ok, -1234.5},
       {"1.234,5", kNumber, de, Parse::Ok, 1234.5},
       {"1 234,5", kNumber, fr, Parse::Ok, 1234.5},
-      {"1,234", kFloat, Culture::invariant(), Parse::Format, 0},
+      {"1,234", kFloat, Culture::invariant(), Parse::Malformed, 0},
       {"1.5e3", kFloat, Culture::invariant(), Parse::Ok, 1500},
-      {"1.5e3", kNumber, Culture::invariant(), Parse::Format, 0},
+      {"1.5e3", kNumber, Culture::invariant(), Parse::Malformed, 0},
       {"5-", kNumber, Culture::invariant(), Parse::Ok, -5},
       {"(7)", kAny, Culture::invariant(), Parse::Ok, -7},
-      {"(7", kAny, Culture::invariant(), Parse::Format, 0},
+      {"(7", kAny, Culture::invariant(), Parse::Malformed, 0},
       {"1e999", kFloat, Culture::invariant(), Parse::Overflow, 0},
       {"1e-999", kFloat, Culture::invariant(), Parse::Ok, 0},
       {"Infinity", kFloat, Culture::invariant(), Parse::Ok, std::numeric_limits<double>::infinity()},
-      {"", kAny, Culture::invariant(), Parse::Format, 0},
-      {"-", kAny, Culture::invariant(), Parse::Format, 0},
-      {"1 2", kAny, Culture::invariant(), Parse::Format, 0},
+      {"", kAny, Culture::invariant(), Parse::Malformed, 0},
+      {"-", kAny, Culture::invariant(), Parse::Malformed, 0},
+      {"1 2", kAny, Culture::invariant(), Parse::Malformed, 0},
   };
   for (const auto& c : cases) {
     double value = 0;
@@ -88,7 +88,7 @@ TEST(Number, ReadsWhatTheStyleAllows) {
   }
   int32_t small = 9;
   EXPECT_EQ(parse("2147483648", small), Parse::Overflow);
-  EXPECT_EQ(parse("12x", small), Parse::Format);
+  EXPECT_EQ(parse("12x", small), Parse::Malformed);
   EXPECT_EQ(parse("1.5", small, kFloat), Parse::Overflow);
   EXPECT_EQ(small, 9);
   EXPECT_EQ(parse("-2147483648", small), Parse::Ok);

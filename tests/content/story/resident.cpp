@@ -219,14 +219,14 @@ bool Resident::act() {
     if (did) sinceStep_ = 0;
     return did;
   };
-  return fetch() || forward(place() || openLand() || tasks() || people() || paint()) || tapCar() || feed() ||
-         sendHero() ||
+  return collectFromRoof() || forward(place() || openLand() || tasks() || claimMilestone() || paint()) || tapCar() ||
+         sendAnimalToPark() || sendHero() ||
          forward(beginProject() || playBall(false) || followQuest() || spend() || cheerUp() || playBall(true));
 }
 
 // ---- small things --------------------------------------------------------------------------------------------------
 
-bool Resident::fetch() {
+bool Resident::collectFromRoof() {
   for (const auto& [tile, income] : board().City()->TapToCollect) {
     if (income->Payload.empty()) continue;
     return commit<CollectTapToCollectCurrency>("roof", "0", TileCoordinates(tile), world_.now());
@@ -252,7 +252,7 @@ bool Resident::tapCar() {
   return false;
 }
 
-bool Resident::feed() {
+bool Resident::sendAnimalToPark() {
   const auto park = wild_ > 0 ? city_->CritterSystem->FindPark(glm::vec3(0), true) : std::nullopt;
   if (!park) return false;
   --wild_;
@@ -356,7 +356,7 @@ int32_t Resident::tasksDone() {
   return done;
 }
 
-bool Resident::people() {
+bool Resident::claimMilestone() {
   const auto* plan = db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   const auto next = static_cast<size_t>(blob().PopulationMilestoneIndex.Value() + 1);
   return plan && next < plan->Milestones.size() &&
@@ -418,13 +418,13 @@ bool Resident::buy(const std::optional<Purchase>& purchase) {
 }
 
 bool Resident::followQuest() {
-  saves_ = false;
+  savesCoins_ = false;
   const ProtoQuest* quest = currentQuest();
   if (!quest) return false;
   // If no buildings can merge yet, it builds some.
   const auto buyOr = [&](const std::optional<Purchase>& merge, ZoneType zone) {
     const std::optional<Purchase> wish = merge ? merge : building(zone);
-    saves_ = wish && wish->price > coins() && wish->price < purse() && wish->price - coins() < coinsAnHour() / 6;
+    savesCoins_ = wish && wish->price > coins() && wish->price < purse() && wish->price - coins() < coinsAnHour() / 6;
     return buy(wish);
   };
   switch (quest->goalType) {
@@ -468,7 +468,7 @@ bool Resident::followQuest() {
 
 // Buys the cheapest first. In the last minute of a visit it puts what is left into the dearest merges that it can pay.
 bool Resident::spend() {
-  if (saves_) return false;  // saving for the quest, for ten minutes at most
+  if (savesCoins_) return false;  // saving for the quest, for ten minutes at most
   std::vector<Purchase> all;
   const auto add = [&](std::optional<Purchase> one) {
     if (one) all.push_back(std::move(*one));
@@ -537,7 +537,7 @@ int32_t Resident::opens(int32_t plot) {
 // Plots beside a road, for homes not next to places that people drive to. The way to new land stays free.
 std::vector<int32_t> Resident::plots(ZoneType zone) {
   std::vector<int32_t> good, poor;
-  const std::optional<int32_t> way = wayOn();
+  const std::optional<int32_t> way = bestRoadPlot();
   for (const int32_t plot : board().empty) {
     if (!isOpen(plot) || !nearRoad(plot) || plot == way) continue;
     const bool close = std::ranges::any_of(TileCoordinates::AllNeighbors, [&](TileCoordinates step) {
@@ -555,7 +555,7 @@ std::vector<int32_t> Resident::plots(ZoneType zone) {
   return good;
 }
 
-std::optional<int32_t> Resident::wayOn() {
+std::optional<int32_t> Resident::bestRoadPlot() {
   std::optional<int32_t> best;
   int32_t most = 0;
   for (const int32_t plot : board().empty) {
@@ -586,7 +586,7 @@ std::optional<Resident::Purchase> Resident::building(ZoneType zone) {
 
 // A road where it opens the most land. If houses are in the way, one of them is moved.
 std::optional<Resident::Purchase> Resident::road() {
-  if (const auto way = wayOn()) {
+  if (const auto way = bestRoadPlot()) {
     return Purchase{"BuildingRoad_0", ProtoBuilding::GetCakeRoads(db)->GetCost(db, blob()),
                     [this, at = TileCoordinates(*way)] {
                       BuildTool tool(db, board(), *city_->BuildModeModel, *city_->LandSubdivisionSystem);

@@ -38,13 +38,13 @@ class Resident {
   int32_t coinsAnHour();  // as the bank calculates it
   int32_t happyHomes();   // in percent
 
-  struct Told {
+  struct QuestTimes {
     int32_t asked = 0, had = 0;    // the quest's goal, and how much of it the town had when it began
     double minutes = 0, days = 0;  // until it was done: played, and by the calendar
     int visits = 0;                // until it was done, including the first
   };
   struct Day {
-    std::map<std::string, Told> quests;  // finished ones
+    std::map<std::string, QuestTimes> quests;  // finished ones
     std::map<std::string, int> deeds;
     std::map<std::string, int64_t> income;  // coins
     std::map<std::string, double> waited;   // seconds without anything to do, by what was missing
@@ -74,9 +74,9 @@ class Resident {
   void animals(double seconds);
   bool act();
 
-  bool fetch();
+  bool collectFromRoof();
   bool tapCar();
-  bool feed();
+  bool sendAnimalToPark();
   bool sendHero();
   bool place();
   bool openLand();
@@ -84,7 +84,7 @@ class Resident {
   int32_t tasksDone();  // steps of today's tasks
   bool isAsked(game::DailyTaskGoalType goal);
   bool paint();
-  bool people();
+  bool claimMilestone();
   bool beginProject();
   bool playBall(bool visits);  // on visits, or at home
   bool followQuest();
@@ -100,7 +100,7 @@ class Resident {
   bool isOpen(int32_t tile);
   bool isPleasant(int32_t plot);
   int32_t opens(int32_t plot);
-  std::optional<int32_t> wayOn();
+  std::optional<int32_t> bestRoadPlot();
   int32_t room(game::ZoneType zone);
   template <class T, class... A>
   bool commit(const char* deed, A&&... arguments) {
@@ -111,14 +111,14 @@ class Resident {
   engine::SceneObject* host_ = nullptr;
   std::unique_ptr<game::CitySystems> city_;
   const game::ProtoQuest* trackedQuest_ = nullptr;  // the last one whose end was not noted yet
-  Told trackedTimes_;
+  QuestTimes trackedTimes_;
   double toldPlayed_ = 0;
   base::OffsetDate toldAt_;
   int visit_ = 1, toldVisit_ = 1;
   Day day_;
   double played_ = 0, nextAnimal_ = 30, nextBalloon_ = 150, sinceSync_ = 0, sinceTap_ = 0, waiting_ = 0, sinceStep_ = 0;
   int wild_ = 0;
-  bool saves_ = false, slept_ = false, leaves_ = false;
+  bool savesCoins_ = false, slept_ = false, leaves_ = false;
   std::string waitsFor_;
 };
 

@@ -61,7 +61,7 @@ bool hasNews(const Resident::Day& day) {
 }
 
 // Minutes without anything to do; if not `forCoins`, without those in which only coins were missing.
-double stood(const Resident::Day& day, bool forCoins) {
+double waitedMinutes(const Resident::Day& day, bool forCoins) {
   double seconds = 0;
   for (const auto& [what, waited] : day.waited) seconds += forCoins || !what.starts_with("coins for ") ? waited : 0;
   return seconds / kMinute;
@@ -80,7 +80,7 @@ void playWeeks(const Visits& comes, int firstDay, int lastDay) {
   tell(day, one, "The first hour");
   EXPECT_GT(static_cast<double>(day.quests.size()), std::min(20.0, comes.first));
   EXPECT_LT(day.longestWait, 3 * kMinute);
-  EXPECT_LT(stood(day, false), 1);
+  EXPECT_LT(waitedMinutes(day, false), 1);
 
   one.leave(12 * kHour);
   double idleMinutes = 0;
@@ -96,13 +96,13 @@ void playWeeks(const Visits& comes, int firstDay, int lastDay) {
     SUCCEED();  // marks progress in the output
     tell(day, one, "Day " + std::to_string(number));
     if (one.currentQuest()) {  // after the last quest a town may be complete
-      EXPECT_LT(stood(day, false), 3) << "on day " << number;
+      EXPECT_LT(waitedMinutes(day, false), 3) << "on day " << number;
       // A night costs hardly anything, a day away little, and the price of the next merge still matters.
       const double hours = static_cast<double>(one.purse()) / one.coinsAnHour();
       EXPECT_TRUE(number < 2 || (hours > 8.5 && hours < 48))
           << "the purse fills in " << hours << " hours on day " << number
           << ": new content may have made the town richer or poorer; adjust its costs and rewards";
-      idleMinutes += stood(day, true);
+      idleMinutes += waitedMinutes(day, true);
     }
     slow += static_cast<int>(std::ranges::count_if(day.payback, [](const auto& merge) { return merge.second > 21; }));
     quiet += !hasNews(day);

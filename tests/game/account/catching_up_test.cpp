@@ -25,7 +25,7 @@ TEST_F(Returning, DuringALessonShowsTheOtherDevicesCityAfterIt) {
   game.stage.app->pause(false);
   game.stage.frames(100, 0.01);
   wait(processor.ResumeAsync(ResumeType::SaveChanges));
-  const base::TimeSpan end = base::steadyNow() + base::TimeSpan::exact(3);
+  const base::TimeSpan end = base::steadyNow() + base::TimeSpan::exactSeconds(3);
   const int32_t contest = AcknowledgeContest::GetContestNum(base::offsetNow());
   const auto points = [&] { return root.LocalPlayerInfo->Blob.Rep.Items().valueOr(contest, 0); };
   game.run([&] { return points() == 900 || base::steadyNow() > end; });
@@ -44,7 +44,7 @@ TEST_F(Leaving, SendsAtOnceWhatThePlayerHasDone) {
   ASSERT_TRUE(waiting);
   const auto isSent = [&] { return processor.Batcher.GetFirstTransaction() != waiting; };
   game.stage.app->pause(true);
-  const base::TimeSpan soon = base::steadyNow() + base::TimeSpan::exact(30);  // before the next regular one
+  const base::TimeSpan soon = base::steadyNow() + base::TimeSpan::exactSeconds(30);  // before the next regular one
   game.run([&] { return isSent() || base::steadyNow() > soon; });
   EXPECT_TRUE(isSent()) << "another device must get it, too";
 }

@@ -16,7 +16,7 @@ struct ForgottenToken : kit::ServedGame {};
 TEST_F(ForgottenToken, IsReplacedBeforeThePlayerNeedsIt) {
   const ModelRoot& root = logIn();
   sdk::TesselClientBase& line = *root.ClientPackages->Sdk().Tessel()->Client();
-  const base::TimeSpan quiet = base::steadyNow() + base::TimeSpan::exact(15);  // the start sends many requests
+  const base::TimeSpan quiet = base::steadyNow() + base::TimeSpan::exactSeconds(15);  // the start sends many requests
   game.run([&] { return line.IsAuthenticated() && base::steadyNow() > quiet; });
   backend.loop().call([&] { backend.tokens() = backend::Tokens(); });
   backend.fault("realtime", "drop");

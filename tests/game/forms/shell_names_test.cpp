@@ -105,7 +105,7 @@ TEST(ShellNames, ThePackagesOfTheServicesAreNullUntilTheyExist) {
   }
   const auto delay = [](int32_t attempts) {
     sdk::TesselSettings line;
-    line.ReconnectionInterval = base::TimeSpan::exact(5);
+    line.ReconnectionInterval = base::TimeSpan::exactSeconds(5);
     return forms::ClientPackages::TesselReconnectionDelayFunction(line, attempts).totalSeconds();
   };
   EXPECT_EQ(delay(1) + delay(3), 20);

@@ -353,11 +353,11 @@ TEST_F(ShownCity, TheGiftOfALargeMergeGleamsForAMoment) {
 TEST_F(ShownCity, ATouchedBuildingReturnsToItsSize) {
   show({"......", "......", "......", "...##H", "......"});
   engine::SceneObject& home = *board->city.GetBuilding({5, 3});
-  CombinedScale::Set(home, CombinedScale::By::Sight, {1, 0.1f, 1});  // folded, as it blocks the view
+  CombinedScale::Set(home, CombinedScale::By::Folding, {1, 0.1f, 1});  // folded, as it blocks the view
   Bounce::Begin(home);
   city->stage.frames(5);
   EXPECT_LT(home.transform().localScale().y, 0.1f) << "the house must stay folded";
-  CombinedScale::Set(home, CombinedScale::By::Sight);
+  CombinedScale::Set(home, CombinedScale::By::Folding);
   SpringsUp::Begin(home);
   city->stage.frames(3);
   Bounce::Begin(home);

@@ -17,7 +17,7 @@ struct OnlinePlayer : Player {
     settings.WebSocketUri = "ws" + backend.url().substr(4) + "tessel";
     settings.UseWebSocket = webSocket;
     settings.JitterStrategy = sdk::JitterStrategy::Full;
-    settings.ReconnectionInterval = base::TimeSpan::exact(0.1);
+    settings.ReconnectionInterval = base::TimeSpan::exactSeconds(0.1);
     common.emplace(connection.client, connection.client->Settings());
     channel.emplace(&*common, connection.dispatcher, settings.Build());
     channel->Client()->EstablishSession(token(), sdk::Snid::QisGameAccount, "7");

@@ -96,9 +96,9 @@ TEST_F(OlderPackage, ACallBeforeTheStartIsRefusedAndLogged) {
 TEST(OlderAnalyticsSettings, AreBuiltOnlyIfTheyAreValid) {
   AnalyticsSettings::Builder builder("7", std::nullopt);
   EXPECT_EQ(builder.AppId, "") << "both arguments are needed";
-  builder.BetweenVisitLogTimeSpan = base::TimeSpan::exact(5);
+  builder.BetweenVisitLogTimeSpan = base::TimeSpan::exactSeconds(5);
   const auto settings = builder.Build();
-  EXPECT_EQ(AnalyticsSettings::Builder(settings).Build()->BetweenVisitLog, base::TimeSpan::exact(5));
+  EXPECT_EQ(AnalyticsSettings::Builder(settings).Build()->BetweenVisitLog, base::TimeSpan::exactSeconds(5));
   builder.MaxFrameTimeStored = -1;
   EXPECT_FALSE(builder.Build());
 }

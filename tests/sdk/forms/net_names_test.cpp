@@ -34,7 +34,7 @@ TEST(OldNetNames, StillGiveTheSameResults) {
   EXPECT_EQ(bad.MinimumCompressionLength, 512u);
   EXPECT_EQ(lines.take().size(), 1u);
   forms::ServicesSettings::Builder odd(good);
-  odd.ServiceTimeoutTimeSpan = base::TimeSpan::exact(-1);
+  odd.ServiceTimeoutTimeSpan = base::TimeSpan::exactSeconds(-1);
   EXPECT_EQ(odd.Build()->QorvaneServiceUrl, "https://h/");
   EXPECT_EQ(lines.take().size(), 1u);
   forms::NetSettings::Builder patient;

@@ -128,13 +128,13 @@ TEST(OlderPurchases, AreStillSetUpWithTheirOldNames) {
   (void)DeviceInfo::Platform();  // the first question logs that this is no phone
   LogRecorder log(LogLevel::Warn);
   settings.SetGameVersion("2");
-  settings.SetStoreInitMaxRetryDelay(base::TimeSpan::exact(7));
+  settings.SetStoreInitMaxRetryDelay(base::TimeSpan::exactSeconds(7));
   settings.AndroidStoreOverride(AndroidStore::Amazon);
   EXPECT_EQ(settings.ActiveStoreName(), "amazon");
   settings.AndroidStoreOverride(AndroidStore(5));
   EXPECT_EQ(settings.ActiveStoreName(), "google_play") << "the platform's default store";
   EXPECT_EQ(settings.GameVersion, "2");
-  EXPECT_EQ(settings.StoreInit.MaxDelay, base::TimeSpan::exact(7));
+  EXPECT_EQ(settings.StoreInit.MaxDelay, base::TimeSpan::exactSeconds(7));
   EXPECT_EQ(log.take(), (std::vector<std::string>{
                             "WARN Setting GameVersion directly is deprecated. Use the Builder instead.",
                             "WARN Setting StoreInitMaxRetryDelay directly is deprecated. Use the Builder instead.",

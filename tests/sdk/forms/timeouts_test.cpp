@@ -28,6 +28,6 @@ TEST(Timeouts, SafeWaitEndsWithTheTaskOrGivesUp) {
   SafeWait(late.task(), TimeSpan::seconds(1000));
   EXPECT_TRUE(late.task().ended());
   other.join();
-  SafeWait(open.task(), TimeSpan::exact(0.001));
+  SafeWait(open.task(), TimeSpan::exactSeconds(0.001));
   SafeWait(base::faulted(base::BadOperation("dropped")), TimeSpan::seconds(1000));
 }

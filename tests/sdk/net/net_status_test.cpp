@@ -110,10 +110,10 @@ TEST_F(NetworkStatus, TellsWaitingTasksThatTheNetworkIsBack) {
   NetStatus status(web, dispatcher, settings("127.0.0.1", 80));
   std::string told;
   const auto tell = [&](bool online) { told += online ? "online " : "not "; };
-  status.RunWhenOnline(tell, base::TimeSpan::exact(5));
+  status.RunWhenOnline(tell, base::TimeSpan::exactSeconds(5));
   frame(5.1);
   EXPECT_EQ(told, "not ");
-  status.RunWhenOnline(tell, base::TimeSpan::exact(5));
+  status.RunWhenOnline(tell, base::TimeSpan::exactSeconds(5));
   status.AfterFirstCheckPerformed(tell);
   status.SetIsOnline(true);
   EXPECT_EQ(told, "not online online ");

@@ -102,7 +102,7 @@ TEST_F(WebRequests, ClassifyFinishedTransfers) {
 
 TEST_F(WebRequests, EndWhenNothingMovesOrTheTransportSaysSo) {
   auto slow = request();
-  slow->Call.ProgressTimeoutTimeSpan = base::TimeSpan::exact(5);
+  slow->Call.ProgressTimeoutTimeSpan = base::TimeSpan::exactSeconds(5);
   slow->Call.HoldCompletion = true;
   const auto first = slow->Send();
   frame(4);

@@ -28,9 +28,9 @@ class ProtoActionController : public std::enable_shared_from_this<ProtoActionCon
   const ProtoAction& Data() const { return data_; }
 
  protected:
-  void pass() { IsComplete = true; }  // nothing to wait for
+  void completeAtOnce() { IsComplete = true; }  // nothing to wait for
   // A callback that completes this step if it still exists.
-  std::function<void()> completes() {
+  std::function<void()> completionCallback() {
     return [self = weak_from_this()] {
       if (const auto step = self.lock()) step->IsComplete = true;
     };
@@ -91,8 +91,10 @@ class FTUEController final : public GameController {
   base::Subscriptions following_;
   engine::RoutineRef running_;
   double draggedAt_ = -1;
-  bool considered_ = false, seen_ = false, suspended_ = false, skip_ = false, restart_ = false,
-       pendingComplete_ = false, savingWaits_ = false;
+  bool considered_ = false;              // was checked once already
+  bool seen_ = false;                    // the player has noticed the tutorial
+  bool skip_ = false, restart_ = false;  // end it, and begin it again later
+  bool suspended_ = false, pendingComplete_ = false, savingWaits_ = false;
 };
 
 // The button below `above` at that point; null if there is none.

@@ -59,14 +59,14 @@ FTUESystem::FTUESystem(const ModelRoot& root) : Root(root) {
   following_ += save.DiscoveredIds.CollectionModified.on(engine::safely([this](const auto&) { rebucketJobs(); }));
   following_ += root.QuestStory->Finished.on(engine::safely([this] { stateChanged(); }));
   following_ += root.InputSystem->AnyClick.on(
-      engine::safely([this](const engine::PointerEvent& finger) { learnFrom(finger.position); }));
+      engine::safely([this](const engine::PointerEvent& finger) { completeTutorialsAt(finger.position); }));
   following_ += root.InnerToDoList->OnControllerChanged.on(engine::safely([this] { stateChanged(); }));
 }
 
 FTUESystem::~FTUESystem() = default;
 
 // Seconds until the camera has finished presenting a project's result or new land.
-static double secondsShown(const ModelRoot& root) {
+static double secondsUntilPresented(const ModelRoot& root) {
   return root.GameboardCameraSystem ? root.GameboardCameraSystem->PresentingUntil - engine::frameTime().now : 0;
 }
 
@@ -88,7 +88,7 @@ std::string FTUESystem::stateNow() const {
   // For a few points the player goes looking; hundreds take days.
   const bool looksForPoints = quest && QuestHelper::AsksForPoints(*quest) && quest->goalAmount <= kFewPoints;
   const bool isCalm = engine::frameTime().now - stateChangedAt_ >= kIdleSeconds && !isUnderWay && !looksForPoints &&
-                      SecondsUntilBuilt(Root, kNoTimeLimit) <= 0 && secondsShown(Root) <= 0 &&
+                      SecondsUntilBuilt(Root, kNoTimeLimit) <= 0 && secondsUntilPresented(Root) <= 0 &&
                       !Root.GameboardModel->AreOfflineEarningsWaiting() && !isPurseFull(Root);
   return isCalm ? kIdleMode : "Free";
 }
@@ -103,13 +103,13 @@ void FTUESystem::stateChanged() {
 void FTUESystem::checkLater(double seconds) {
   Root.BogTimeline->Insert(static_cast<float>(seconds) + 0.1f, [this, lives = std::weak_ptr(lives_)] {
     if (lives.expired()) return;
-    const double left = std::max({0.0, SecondsUntilBuilt(Root, kNoTimeLimit), secondsShown(Root)});
+    const double left = std::max({0.0, SecondsUntilBuilt(Root, kNoTimeLimit), secondsUntilPresented(Root)});
     if (left > 0 || isPurseFull(Root)) checkLater(left + kIdleSeconds);
     rebucket(states_, stateNow());
   });
 }
 
-bool FTUESystem::file(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial) {
+bool FTUESystem::addToBucket(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial) {
   auto& waiting = bucket[key];
   if (std::find(waiting.begin(), waiting.end(), &tutorial) == waiting.end()) waiting.push_back(&tutorial);
   return true;
@@ -126,19 +126,20 @@ bool FTUESystem::CheckCriteriaAndBucket(const ProtoFTUE& tutorial) {
     }
   }
   if (!tutorial.spawnsFrom.empty() && !save.CompletedFTUEs.Contains(tutorial.spawnsFrom))
-    return file(parents_, tutorial.spawnsFrom, tutorial);
+    return addToBucket(parents_, tutorial.spawnsFrom, tutorial);
   if (!tutorial.flag.empty() && save.Flags.Items().valueOr(tutorial.flag, 0) < 1)
-    return file(flags_, tutorial.flag, tutorial);
+    return addToBucket(flags_, tutorial.flag, tutorial);
   if (const auto* book = db.GetDataByTypeAndId<ProtoProjectSchedule>(tutorial.job)) {
     if (save.ProjectScheduleProgress.Items().valueOr(book->id, 0) > 0) return true;  // the player already knows it
-    if (!Root.ProjectMonitoringSystem->IsUnlocked(*book)) return file(jobs_, tutorial.job, tutorial);
+    if (!Root.ProjectMonitoringSystem->IsUnlocked(*book)) return addToBucket(jobs_, tutorial.job, tutorial);
   } else if (!tutorial.job.empty()) {
     const auto* project = db.GetDataByTypeAndId<ProtoProject>(tutorial.job);
-    if (!project || !Root.ProjectMonitoringSystem->IsUnlocked(*project)) return file(jobs_, tutorial.job, tutorial);
+    if (!project || !Root.ProjectMonitoringSystem->IsUnlocked(*project))
+      return addToBucket(jobs_, tutorial.job, tutorial);
   }
   if (tutorial.startState == ProtoFTUEStartState::Any) return false;
   const std::string wanted = base::nameOf(tutorial.startState);
-  return stateNow() != wanted && file(states_, wanted, tutorial);
+  return stateNow() != wanted && addToBucket(states_, wanted, tutorial);
 }
 
 void FTUESystem::TryStart(const ProtoFTUE& tutorial) {
@@ -152,7 +153,7 @@ bool FTUESystem::isUnlocked(const ProtoFTUE& tutorial) const {
 }
 
 // A tutorial is not needed for a button that the player has already found alone.
-void FTUESystem::learnFrom(const glm::vec2& finger) {
+void FTUESystem::completeTutorialsAt(const glm::vec2& finger) {
   const auto& hud = Root.UIContext->HUDRoot;
   const auto button = hud ? ButtonUnder(finger, *hud) : engine::Ref<engine::SceneObject>();
   if (!button || Root.OuterToDoList->Controller()) return;  // during a tutorial, the touch belongs to it

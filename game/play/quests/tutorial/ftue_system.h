@@ -38,12 +38,12 @@ class FTUESystem {
 
  private:
   using Bucket = std::unordered_map<std::string, std::vector<const ProtoFTUE*>>;
-  bool file(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial);
+  bool addToBucket(Bucket& bucket, const std::string& key, const ProtoFTUE& tutorial);
   void rebucket(Bucket& bucket, const std::string& key);
   void rebucketEverything();
   void rebucketJobs();
   bool isUnlocked(const ProtoFTUE& tutorial) const;
-  void learnFrom(const glm::vec2& finger);
+  void completeTutorialsAt(const glm::vec2& finger);
   std::string stateNow() const;
   void stateChanged();
   void checkLater(double seconds);

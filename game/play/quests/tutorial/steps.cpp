@@ -36,7 +36,7 @@ class ShowDialogStep : public ProtoActionController {
  public:
   void Enter() override {
     SceneObject* shown = spawn(controller_->Root().UIContext->DialogRoot.get());
-    if (!shown) return pass();
+    if (!shown) return completeAtOnce();
     open(*shown, "ShowDialog", std::make_shared<base::Hold>(DialogScrimSystem::GetHandle()));
   }
 
@@ -62,7 +62,7 @@ class ShowDialogStep : public ProtoActionController {
       };
       dialog ? dialog->Hide(gone) : gone();
     });
-    dialog->Show(completes());
+    dialog->Show(completionCallback());
   }
 };
 
@@ -71,7 +71,7 @@ class ShowArrowStep final : public ShowDialogStep {
   void Enter() override {
     SceneObject* target = find(data_.locator);
     SceneObject* shown = target ? spawn(controller_->Root().UIContext->TooltipRoot.get()) : nullptr;
-    if (!shown) return pass();
+    if (!shown) return completeAtOnce();
     if (auto* words = shown->get<TooltipViewModel>()) words->Initialize(*target, {0, 0, 0}, data_.header, data_.body);
     open(*shown, "ShowArrow", nullptr);
   }
@@ -82,11 +82,11 @@ class ShowFocusRectStep final : public ProtoActionController {
   void Enter() override {
     SceneObject* target = find(data_.locator);
     auto* rect = target ? target->get<engine::Rect>() : nullptr;
-    if (!rect || !FocusRect::Instance()) return pass();
+    if (!rect || !FocusRect::Instance()) return completeAtOnce();
     controller_->RegisterUndo("ShowFocusRect", [](Undone undone) {
       FocusRect::Instance() ? FocusRect::Instance()->Hide(std::move(undone)) : undone();
     });
-    FocusRect::Instance()->Focus(*rect, data_.durationSeconds, completes());
+    FocusRect::Instance()->Focus(*rect, data_.durationSeconds, completionCallback());
   }
 };
 
@@ -95,14 +95,14 @@ class ShowTooltipStep final : public ProtoActionController {
  public:
   void Enter() override {
     SceneObject* target = find(data_.locator);
-    if (!target || data_.body.empty()) return pass();
+    if (!target || data_.body.empty()) return completeAtOnce();
     Tooltip::Show(*target, {0, 0, 0}, data_.protoId, "", data_.body);
-    if (!Tooltip::Shown()) return pass();
+    if (!Tooltip::Shown()) return completeAtOnce();
     controller_->RegisterUndo("ShowTooltip", [](Undone undone) {
       Tooltip::Hide();
       undone();
     });
-    following_ += Tooltip::OnTooltipHidden().on(engine::safely(completes()));
+    following_ += Tooltip::OnTooltipHidden().on(engine::safely(completionCallback()));
     following_ +=
         controller_->Root().InputSystem->AnyTouch.on(engine::safely([this](const engine::PointerEvent& touch) {
           const auto& hud = controller_->Root().UIContext->HUDRoot;
@@ -135,7 +135,7 @@ class ShowTooltipStep final : public ProtoActionController {
 class UndoStep final : public ProtoActionController {
  public:
   explicit UndoStep(const char* of) : of_(of) {}
-  void Enter() override { controller_->Undo(of_, completes()); }
+  void Enter() override { controller_->Undo(of_, completionCallback()); }
   void Skip() override { Skipped = true; }
 
  private:

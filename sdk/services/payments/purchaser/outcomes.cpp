@@ -76,7 +76,7 @@ Task<> InAppPurchaser::finish(PurchaseEventArgs bought) {
   const std::string id = bought.Transaction.TransactionId(), request = requestIdOf(bought.Request);
   const std::string product = sanitizedProductId(bought.Transaction.ProductId);
   count("finishPurchase", {"initiated", product, sessionId_, id}, request);
-  const Task<StoreState> waiting = storeState();
+  const Task<StoreState> waiting = waitForStore();
   const StoreState state = co_await base::within(life_, waiting);
   std::string trouble;
   if (state == StoreState::TimedOut) {

@@ -135,7 +135,7 @@ Task<> InAppPurchaser::updateProducts() {
 Task<base::OrderedMap<std::string, StoreProduct>> InAppPurchaser::fetchStoreProducts(
     std::vector<std::string> productIds) {
   base::OrderedMap<std::string, StoreProduct> found;
-  const Task<StoreState> waiting = storeState();
+  const Task<StoreState> waiting = waitForStore();
   const StoreState state = co_await base::within(life_, waiting);
   if (state != StoreState::Started) {
     const bool late = state == StoreState::TimedOut;

@@ -38,12 +38,12 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
   const bool mobile = settings_->IsActiveStoreMobile();
   const auto screening = service_->InitializePurchase(request, mobile ? "" : webLocale_, mobile ? "" : webCurrency_);
   const PaymentsResponse screened = co_await base::within(life_, screening);
-  if (refuse(screened, request)) co_return Result<>::Success();
+  if (failIfRefused(screened, request)) co_return Result<>::Success();
   if (std::string url = Util::GetString(screened.Body, "product_url"); !url.empty())
     request.ProductUrl = std::move(url);
 
   if (starting_) starting_->ForceRetryNow();
-  const Task<StoreState> waiting = storeState();
+  const Task<StoreState> waiting = waitForStore();
   const StoreState state = co_await base::within(life_, waiting);
   if (state == StoreState::TimedOut) {
     PurchaserLog::Warn("Timed out after {0}s waiting for store to initialize during purchase.",
@@ -82,7 +82,7 @@ Task<Result<>> InAppPurchaser::purchase(PurchaseRequest request) {
 
 // Whether the service refuses the purchase. If it cannot be reached the purchase continues, as the receipt is checked
 // anyway.
-bool InAppPurchaser::refuse(const PaymentsResponse& screened, const PurchaseRequest& request) {
+bool InAppPurchaser::failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request) {
   if (screened.Outcome == base::Outcome::Faulted) {
     PurchaserLog::Warn(screened.Exception,
                        "InitializePurchase task encountered an exception. initialize_purchase_task=exception");

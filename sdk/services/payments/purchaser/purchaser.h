@@ -118,7 +118,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   Task<> closeStore(std::shared_ptr<StoreBase> given);
   Task<Result<>> startStore();
   enum class StoreState { Started, TimedOut, Failed };
-  Task<StoreState> storeState();  // waits for the store to start, up to a limit
+  Task<StoreState> waitForStore();  // up to a time limit
 
   // ---- products.cpp ----
   void populate(const CachedCatalog& catalog);
@@ -132,7 +132,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
 
   // ---- purchaser.cpp ----
   Task<Result<>> purchase(PurchaseRequest request);
-  bool refuse(const PaymentsResponse& screened, const PurchaseRequest& request);
+  bool failIfRefused(const PaymentsResponse& screened, const PurchaseRequest& request);
   void fail(const PurchaseRequest& request, PurchaseError error, const char* why);
   Task<> askIntroPricing();
 
@@ -169,7 +169,7 @@ class InAppPurchaser final : public IPurchaseOutcomes {
   base::OrderedMap<std::string, PurchaseEventArgs> unfinished_;  // keyed by transaction id
   std::set<std::string> finished_;                               // in this run, as a store may report them again
   bool reporting_ = false;
-  base::Life existence_, life_;  // `life_` ends with `Dispose`
+  base::Life existence_, life_;  // `life_` ends with `Dispose`, `existence_` only with the object
 };
 
 }  // namespace sdk::payments

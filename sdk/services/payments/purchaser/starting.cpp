@@ -225,7 +225,7 @@ Task<Result<>> InAppPurchaser::startStore() {
   }
 }
 
-auto InAppPurchaser::storeState() -> Task<StoreState> {
+auto InAppPurchaser::waitForStore() -> Task<StoreState> {
   const Task<Result<>> started = storeStarted_.task();
   const Task<bool> waiting = EndsWithin(started, settings_->StoreInitTimeout, settings_->ThreadDispatcher);
   const bool inTime = co_await base::within(life_, waiting);

@@ -105,7 +105,7 @@ TEST(HeldBuilding, FindsWhyItCannotBePutDown) {
   using Why = HeldBuilding::Obstacle;
   Town town({"HH#.HH"}, 10);
   const TilePtr site = town.board.Get(District::at(5, 0))->Clone();
-  site->ConstructionTime = base::offsetNow().plus(base::TimeSpan::exact(60));
+  site->ConstructionTime = base::offsetNow().plus(base::TimeSpan::exactSeconds(60));
   town.device.processor()
       .CommitAsync(std::make_shared<ModifyCity>(town.board.CityId.Value(), std::vector<ModifyCityAction>{{5, 0, site}}))
       .value();

@@ -103,7 +103,7 @@ TEST_F(GoalsTest, AQuestGrantsItsRewardsAndGivesWayToTheNext) {
   EXPECT_EQ(current->id, "b");
   EXPECT_EQ(blob.Inventory["Coin"], 2500);  // the purse is full; its buff counts from the next reward on
   EXPECT_EQ(blob.DynamicQuestInventory["Coin"], 200);
-  EXPECT_EQ(RewardSurplus::Of(blob), 300) << "the player finds the rest on a roof";
+  EXPECT_EQ(RewardSurplus::Of(blob), 300) << "the rest is left at a building";
   EXPECT_EQ(blob.Flags["cars"], 1);
   EXPECT_TRUE(blob.Cities["0"]->UnlockedSubdivisions.Contains("east"));
   EXPECT_EQ(blob.Storage["park"], 0);

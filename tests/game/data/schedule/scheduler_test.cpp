@@ -10,7 +10,7 @@ namespace {
 using namespace game;
 using base::TimeSpan;
 
-TimeSpan seconds(double value) { return TimeSpan::exact(value); }
+TimeSpan seconds(double value) { return TimeSpan::exactSeconds(value); }
 
 class HandClock : public UnsortedListScheduler {
  public:

@@ -11,11 +11,11 @@ using base::TimeSpan;
 using game::TimeBasedInt64;
 
 OffsetDate at(double minutes) {
-  return OffsetDate::utc(base::Date::of(2024, 5, 1)).plus(TimeSpan::exact(minutes * 60));
+  return OffsetDate::utc(base::Date::of(2024, 5, 1)).plus(TimeSpan::exactSeconds(minutes * 60));
 }
 
 TEST(TimeBasedInt64, RefillsByWholePeriodsUpToItsLimit) {
-  TimeBasedInt64 energy(10, TimeSpan::exact(60), 2);
+  TimeBasedInt64 energy(10, TimeSpan::exactSeconds(60), 2);
   EXPECT_EQ(energy.GetValueAt(at(0)), 10);  // counted from the first year
   energy.SetValueAt(3, at(0), true);
   const struct {
@@ -31,7 +31,7 @@ TEST(TimeBasedInt64, RefillsByWholePeriodsUpToItsLimit) {
 }
 
 TEST(TimeBasedInt64, SettingKeepsWhatHasPassedOfThePeriod) {
-  TimeBasedInt64 energy(100, TimeSpan::exact(60), 1);
+  TimeBasedInt64 energy(100, TimeSpan::exactSeconds(60), 1);
   int changes = 0;
   const base::Subscription seen = energy.ChangedExplicitly.on([&] { ++changes; });
   energy.SetValueAt(10, at(0), true);
@@ -48,12 +48,12 @@ TEST(TimeBasedInt64, SettingKeepsWhatHasPassedOfThePeriod) {
 }
 
 TEST(TimeBasedInt64, DrainsToAFloorAndRefusesAPeriodOfNothing) {
-  TimeBasedInt64 fuel(0, TimeSpan::exact(60), -4);
+  TimeBasedInt64 fuel(0, TimeSpan::exactSeconds(60), -4);
   fuel.SetValueAt(10, at(0), true);
   EXPECT_EQ(fuel.GetValueAt(at(2)), 2);
   EXPECT_EQ(fuel.GetValueAt(at(3)), 0);
   EXPECT_FALSE(fuel.GetTimeUntilNextUpdate(at(3)));
-  fuel.PeriodModification = TimeSpan::exact(-60);
+  fuel.PeriodModification = TimeSpan::exactSeconds(-60);
   EXPECT_THROW(fuel.GetValueAt(at(3)), base::BadOperation);
 }
 

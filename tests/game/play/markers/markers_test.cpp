@@ -151,7 +151,7 @@ TEST_F(Markers, WhatAComplaintSaysIsShownBelowTheCountersFromAnyDistance) {
 TEST_F(Markers, AHeroBringsSomethingHomeOnce) {
   const auto action = std::make_shared<CitizenActionData>();
   action->ActionNumber = 3, action->Number = 1, action->Id = "PainterSketches", action->Tile = aHome();
-  action->EndTime = base::offsetNow().plus(base::TimeSpan::exact(5));
+  action->EndTime = base::offsetNow().plus(base::TimeSpan::exactSeconds(5));
   root->GameboardModel->CitizenActions.Add(action);
   ASSERT_EQ(shown("CitizenAction"), std::vector<std::string>{"CitizenActionGuitarPick"});
   const auto rising = [] {

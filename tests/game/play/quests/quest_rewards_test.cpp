@@ -29,7 +29,7 @@ struct QuestRewards : Quests {
     city.skipDialogs();
     ProtoQuestReward gift;
     gift.sideEffect = ProtoQuestRewardEffect::TRIGGER_BALLOON;
-    return story.Present(gift);
+    return story.PresentGift(gift);
   }
 };
 

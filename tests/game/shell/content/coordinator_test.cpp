@@ -385,7 +385,8 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
   for (int failures = 0; failures < 2; ++failures) EXPECT_EQ(start()->failure, "RestartRequiredException");
   const auto files = begin(device.path())->content->Config().PersistentDataFileSystem;
   const auto isPutAside = [&](double days) {
-    const auto clock = std::make_shared<base::ManualClock>(base::utcNow().plus(base::TimeSpan::exact(days * 86400)));
+    const auto clock =
+        std::make_shared<base::ManualClock>(base::utcNow().plus(base::TimeSpan::exactSeconds(days * 86400)));
     const base::Hold later = base::useClock(clock);
     return !ReleaseTrials(files).RefusedReleases().empty();
   };

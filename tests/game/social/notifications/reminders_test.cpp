@@ -87,7 +87,7 @@ TEST(Reminders, FollowTheClockOfThePhone) {
   const ModelRoot& root = device.play();
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold clockHold = base::useClock(clock);
-  clock->changeDeviceClock(base::TimeSpan::exact(30 * 3600));
+  clock->changeDeviceClock(base::TimeSpan::exactSeconds(30 * 3600));
   NotificationManager manager([&](NotificationManager& manager) { PlanReminders(root, manager); },
                               [] { return int64_t{7}; });
   manager.OnApplicationPause(true);

@@ -214,7 +214,7 @@ TEST_F(Analytics, CodeFlowsSucceedFailOrAreLost) {
   telemetry.EndRecordedEvent(inBackground);
   ASSERT_GE(events.size(), 2u);
   for (size_t i = events.size() - 2; i < events.size(); ++i)
-    EXPECT_EQ(events[i].Duration, base::TimeSpan::exact(2)) << "time in the background must not count";
+    EXPECT_EQ(events[i].Duration, base::TimeSpan::exactSeconds(2)) << "time in the background must not count";
 }
 
 // What is measured belongs to the phase in which it began, and a label lasts as long as its frames.
@@ -223,12 +223,12 @@ TEST_F(Analytics, MeasurementsCountForThePhaseInWhichTheyBegan) {
   start();
   Telemetry& telemetry = service->Telemetry();
   service->OnStartInteractive("shop");
-  telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exact(1));
+  telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exactSeconds(1));
   const uint32_t inShop = telemetry.BeginRecordedEvent("trip");
   service->DoTrackFrameTime(GamePhase::InGame, "", 10);
-  telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exact(1));
+  telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exactSeconds(1));
   telemetry.Phase = GamePhase::InMainMenu;
-  telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exact(1));
+  telemetry.OnRecordedEvent("trip", "", base::TimeSpan::exactSeconds(1));
   told->events.clear();
   wait(61);
   telemetry.EndRecordedEvent(inShop);

@@ -94,7 +94,7 @@ TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
     queue->run();
     return tries;
   };
-  const Retry<Result<>> retry(trying, attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)});
+  const Retry<Result<>> retry(trying, attempt, {10, base::TimeSpan::exactSeconds(1), base::TimeSpan::exactSeconds(5)});
   const auto run = retry.Run();
   queue->run();
   EXPECT_EQ(tries, 1);
@@ -108,7 +108,8 @@ TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
   EXPECT_TRUE(run.value().IsSuccessful());
 
   tries = 0, good = 100;
-  const Retry<Result<>> stopped(trying, attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)});
+  const Retry<Result<>> stopped(trying, attempt,
+                                {10, base::TimeSpan::exactSeconds(1), base::TimeSpan::exactSeconds(5)});
   const auto ended = stopped.Run();
   queue->run();
   stopped.Stop();
@@ -117,7 +118,8 @@ TEST(Retries, WaitLongerEachTimeAndCanBeHurried) {
 
   tries = 0, good = 2;
   const auto frames = std::make_shared<ManualThreadDispatcher>(false);
-  const Retry<Result<>> paced(trying, attempt, {10, base::TimeSpan::exact(1), base::TimeSpan::exact(5)}, frames);
+  const Retry<Result<>> paced(trying, attempt, {10, base::TimeSpan::exactSeconds(1), base::TimeSpan::exactSeconds(5)},
+                              frames);
   const auto last = paced.Run();
   queue->run();
   EXPECT_EQ(after(100), 1) << "the dispatcher has not run yet";

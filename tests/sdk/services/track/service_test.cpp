@@ -248,7 +248,7 @@ TEST_F(Tracking, SendsAgainWhatTheServerCouldNotTakeAndOnlyOnce) {
 
 TEST_F(Tracking, DropsAFloodAndTellsHowMuch) {
   settings.MaxCallsSentBeforeFlood = 25;
-  settings.FloodTime = base::TimeSpan::exact(3600);
+  settings.FloodTime = base::TimeSpan::exactSeconds(3600);
   Device run(backend.url(), preferences, settings);
   run.login();
   for (int i = 0; i < 10; ++i) run.service().Log(Count{.Counter = "tap"});

@@ -133,7 +133,7 @@ class Purchases : public testing::Test {
     settings_.AssetHost = "127.0.0.1:1";  // no server there
     settings_.ClientSharedKey = "sealed";
     settings_.StoreOverride = Store::GooglePlay;
-    const base::TimeSpan moment = base::TimeSpan::exact(0.002);
+    const base::TimeSpan moment = base::TimeSpan::exactSeconds(0.002);
     settings_.Catalog = {0, moment, moment};
     settings_.Transaction = {1000, moment, moment};
     settings_.CompleteTransaction = {10, moment, moment};
@@ -514,7 +514,7 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   until([&] { return steps.contains("complete_queued"); });
   start();  // before any event was handled
   until([&] { return steps.contains("complete_queued"); });
-  const base::TimeSpan patience = base::steadyNow() + base::TimeSpan::exact(0.1);
+  const base::TimeSpan patience = base::steadyNow() + base::TimeSpan::exactSeconds(0.1);
   until([&] { return base::steadyNow() > patience; });
   int told = 0, finished = 0;
   const auto completed = purchaser->PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
