@@ -29,6 +29,7 @@
 #include "game/play/hud/show.h"
 #include "game/play/merge/show.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/player_prefs.h"
 #include "game/shell/short_number.h"
 #include "game/shell/web_pages.h"
 #include "game/shell/words.h"
@@ -119,6 +120,21 @@ TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
   ASSERT_TRUE(done);
   city.stage.frame();
   EXPECT_GE(coins.Value(), before + 100 + earned);
+}
+
+TEST_F(Hud, TheSettingsSwitchMusicAndSoundsOffAndOn) {
+  ShowSettings();
+  city.stage.frames(30);
+  for (const auto& [name, isMuted] :
+       {std::pair("Music/Switch", &PlayerPrefsManager::MuteMusic), {"Sounds/Switch", &PlayerPrefsManager::MuteSFX}}) {
+    auto& toggle = engine::World::current().find(name)->need<engine::Toggle>();
+    for (const bool on : {false, true}) {
+      engine::PointerEvent finger;
+      toggle.OnPointerClicked(finger);
+      EXPECT_EQ(toggle.on(), on) << name;
+      EXPECT_EQ(isMuted->Value(), !on) << name;
+    }
+  }
 }
 
 TEST_F(Hud, EachLegalButtonOpensItsOwnPage) {

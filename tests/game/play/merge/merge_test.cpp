@@ -38,6 +38,7 @@
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
+#include "game/transactions/actions/bank_tap_to_collect_currency.h"
 #include "game/transactions/actions/modify_city.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/ui_context.h"
@@ -111,6 +112,7 @@ TEST_F(Merging, ABuildingFromTheStoreStaysWhenTheNextOneIsTakenOut) {
   ToDoList::Instance().Controller()->OnBackButton();
   EXPECT_TRUE(until([&] { return !ToDoList::Busy(); }));
   EXPECT_EQ(buildingAt(kFree), "BuildingPark_0");
+  EXPECT_EQ(root->BuildModeModel->BuildMode.Value(), BuildModeType::NONE);
 }
 
 TEST_F(Merging, EachTappedBuildingFindsAPlaceOfItsOwn) {
@@ -280,10 +282,14 @@ TEST_F(Merging, AMovedBuildingKeepsItsLooks) {
         [&](const engine::MeshFilter& part) { shapes.push_back(&*part.mesh()); });
     return std::pair(root->GameboardModel->Get(tile)->PaletteId, shapes);
   };
-  constexpr TileCoordinates kHome(-5, 2), kShop(-8, -2);
+  constexpr TileCoordinates kHome(-5, 2), kShop(-8, -2), kFree(-5, -1);
   const auto home = look(kHome), shop = look(kShop);
   ASSERT_TRUE(pickUp(kHome));
-  root->GameboardInputSystem->OnClick.raise(kShop);
+  for (const TileCoordinates over : {kShop, kFree, kShop}) {
+    root->GameboardInputSystem->OnClick.raise(over);
+    stage.frames(5);
+    EXPECT_EQ(root->BuildModeModel->AnyChanges(kShop), over == kShop) << "only there they would swap";
+  }
   stage.frames(60);
   ASSERT_TRUE(MergeHandleViewModel::Active());
   MergeHandleViewModel::Active()->ConfirmButton();
@@ -447,6 +453,12 @@ TEST_F(Merging, FiveBecomeThree) {
   blob.Inventory.Set("Coin", 320);
   kit::acceptSave(*root->TransactionProcessor);
   const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+  root->TransactionProcessor
+      ->CommitAsync(std::make_shared<BankTapToCollectCurrency>(
+          "0", std::vector{ModifyTapToCollectBankAction{-5, 0, {{"Coin", 12}}}},
+          BankTapToCollectCurrency::CollectReason::NORMAL, base::offsetNow()))
+      .value();
+  stage.frames(2);
 
   ASSERT_TRUE(pickUp({-7, 0}));
   root->GameboardInputSystem->OnClick.raise({-6, 0});
@@ -468,6 +480,7 @@ TEST_F(Merging, FiveBecomeThree) {
   std::string found;  // the held one drops by itself, and the merge counts while the others still move
   for (int32_t x = -7; x < -2; ++x) found += buildingAt({x, 0}).back();
   EXPECT_EQ(found, "y111y");
+  EXPECT_GE(blob.Inventory.Items().valueOr("Coin", 0), 20 + 12) << "the coins on a roof must not vanish with it";
   stage.frames(3);
   EXPECT_TRUE(twin);
   stage.frames(240);
@@ -476,8 +489,7 @@ TEST_F(Merging, FiveBecomeThree) {
   EXPECT_EQ(joined, (std::vector<int64_t>{0, 2, 4}));
   EXPECT_NEAR(melody, 0.36, 0.01) << "the melody ends when the new houses appear";
   EXPECT_TRUE(gift);
-  EXPECT_EQ(blob.Inventory.Items().valueOr("Coin", 0), 20);
-  EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5"}));
+  EXPECT_EQ(told, (std::vector<std::string>{"pickup city 1", "merge 5 1", "apply - 5", "click collect 1"}));
 }
 
 // An older game could only put it down with the wrong size.

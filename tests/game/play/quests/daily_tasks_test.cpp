@@ -456,6 +456,10 @@ TEST_F(DailyTasks, EachFinishedTaskIsAnnouncedOnce) {
   save.DailyTasks[0]->Progress.SetValue(3);
   EXPECT_TRUE(showsTaskNoteWithin(1));
   EXPECT_FALSE(showsTaskNoteWithin(6));
+  const engine::Ref<engine::SceneObject> button(city.find("HUD/Safe/Daily"));
+  engine::copy(*button, button->parent());  // like the one after a restart, it knows only what is stored
+  engine::destroy(button);
+  EXPECT_FALSE(showsTaskNoteWithin(4));
   save.DailyTasks[1]->Progress.SetValue(3);  // the first was not collected yet, but the second is done
   EXPECT_TRUE(showsTaskNoteWithin(1));
   save.DailyTasks[2]->Progress.SetValue(3);
