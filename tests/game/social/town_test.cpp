@@ -238,6 +238,15 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
       << "the camera looks at a meadow at " << tile.x << ", " << tile.y;
   EXPECT_GT(camera.Zoom.Value(), kFar);
   game.run([&] { return root->InnerToDoList->Controller()->EnabledUI() == nullptr; });  // the loading screen is gone
+  game.stage.frames(2);
+  auto& smile = *engine::World::current().first<EmojiHandleViewModel>();
+  engine::PointerEvent finger;
+  finger.position = UIContext::Instance().CityCamera->worldToScreen({seen.x + 0.5f, 0, seen.y + 0.5f});
+  finger.pressPosition = finger.position - glm::vec2(0, 800);
+  smile.OnDragStarted(finger);
+  for (int move = 0; move < 2; ++move) smile.OnDragMoved(finger);
+  smile.OnDragStopped(finger);
+  EXPECT_EQ(smile.GetEmojiCoord(), tile);
   root->GameboardInputSystem->Inspect(tile);
   game.run([&] { return top() == "BuildingInspect"; });
   game.stage.frames(60);
@@ -249,6 +258,7 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   EXPECT_NEAR(camera.Pitch.Value(), pitch, 0.1f);
   game.stage.frames(60);
   EXPECT_NE(top(), "BuildingInspect") << "the panel of the neighbour's house must close when the visit ends";
+  game.run([&] { return root->LocalPlayerInfo->Blob.LastVisitTimes.contains(benId); });  // the smile was sent
   game.end();
 }
 
@@ -380,11 +390,12 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   UIContext::Instance().PanelRoot->below<SocialPanelViewModel>()->SelectContest();
   game.stage.frames(2);
   PlayerNameCache& players = *root->PlayerNameCache;
-  players.GetContest(players.CurrentContestNum.Value() - 1).UpdatePlayer(self() + 1, 900);
+  Contest& last = players.GetContest(players.CurrentContestNum.Value() - 1);
+  for (const int32_t place : {1, 2, 3, 4}) last.UpdatePlayer(self() + place, 1000 - 100 * place);
   game.stage.frames(2);
   const std::vector<std::string> winners =
       engine::World::current().first<ContestPanelViewModel>()->GetPreviousWinners();
-  ASSERT_FALSE(winners.empty());
+  ASSERT_EQ(winners.size(), 3u);
   EXPECT_EQ(winners.front(), players.GetPlayerName(self() + 1).Value());
 
   Contest& contest = players.CurrentContest();
@@ -427,8 +438,15 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
 
 TEST(ChatRow, NamesAPlaceByItsEnding) {
   using enum ChatMessageViewModel::RankState;
-  for (const auto& [rank, ending] :
-       {std::pair(1, FIRST), {2, SECOND}, {3, THIRD}, {4, OTHER}, {11, OTHER}, {21, FIRST}, {111, OTHER}, {121, FIRST}})
+  for (const auto& [rank, ending] : {std::pair(1, FIRST),
+                                     {2, SECOND},
+                                     {3, THIRD},
+                                     {4, OTHER},
+                                     {11, OTHER},
+                                     {13, OTHER},
+                                     {21, FIRST},
+                                     {111, OTHER},
+                                     {121, FIRST}})
     EXPECT_EQ(ChatMessageViewModel::OrdinalOf(rank), ending) << rank;
 }
 
