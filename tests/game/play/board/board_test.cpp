@@ -379,9 +379,29 @@ TEST_F(Play, LandThatIsReachedOpensWhereverItIsTapped) {
     fingers.tap(at(meadow.x, meadow.y));
     EXPECT_EQ(root->GameboardInputSystem->IsInspecting(), missing > 0) << "the panel shows what is missing";
     EXPECT_EQ(lands.IsUnlocked(meadow.index), missing == 0);
+    const glm::vec2 place(meadow.x, meadow.y);
+    EXPECT_EQ(root->GameboardCameraSystem->ClampFocusPoint(place) == place, missing == 0)
+        << "the player may look at it";
     if (GameController* look = ToDoList::Instance().Controller()) look->OnBackButton();
     stage.frames(90);
   }
+}
+
+TEST_F(Play, ASwipeTakesEveryOfferedHouseOnItsWay) {
+  constexpr TileCoordinates kFirst(-5, 0), kLast(-4, 0);
+  start.startAt("Quest007");  // there is room for homes
+  GhostHouses& offers = root->ShownBoard->ghosts;
+  const ProtoBuilding& home = ProtoBuilding::Find(*root->ProtoDB, "BuildingHomeBasic_0");
+  for (const TileCoordinates tile : {kFirst, kLast}) offers.Offer(tile, home, 0, {}, true);
+  stage.frames(60);
+  fingers.down(at(kFirst.x, kFirst.y));
+  stage.frame();
+  fingers.move(at(kLast.x, kLast.y));
+  stage.frame();
+  fingers.up(at(kLast.x, kLast.y));
+  stage.frame();
+  EXPECT_FALSE(offers.HasOfferAt(kFirst) || offers.HasOfferAt(kLast));
+  EXPECT_EQ(CameraLockSystem::Instance().State.Value(), CameraLockSystem::LockState::FREE);
 }
 
 TEST_F(Play, AHouseFoldsDownWhileItHidesAWatchedAgent) {

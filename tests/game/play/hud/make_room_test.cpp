@@ -20,14 +20,20 @@ struct RoomAmongTheCounters : testing::Test {
 
 TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
   const std::string before = panel();
-  base::Hold first = MakeRoom({.panel = "InspectPanel"});
-  base::Hold second =
-      MakeRoom({.buttons = {"BuildButton"}, .shownInstead = {"VisitBar"}, .panel = "_", .hidesQuestCard = true});
+  bool questsWait = false;
+  const auto heard = QuestPauseChanged().on([&](bool wait) { questsWait = wait; });
+  base::Hold first = MakeRoom({.panel = "InspectPanel", .pausesQuests = true});
+  base::Hold second = MakeRoom({.buttons = {"BuildButton"},
+                                .shownInstead = {"VisitBar"},
+                                .panel = "_",
+                                .pausesQuests = true,
+                                .hidesQuestCard = true});
   EXPECT_EQ(panel(), "_");
   EXPECT_TRUE(HUDTween::Showing("VisitBar"));
   EXPECT_FALSE(HUDTween::Showing("QuestCard"));
   first.release();
   EXPECT_EQ(panel(), "_") << "the other screen still needs the space";
+  EXPECT_TRUE(questsWait);
   EXPECT_FALSE(HUDTween::Showing("BuildButton"));
   EXPECT_TRUE(HUDTween::Showing("StoreButton"));
   first = MakeRoom({.panel = "InspectPanel"});
@@ -35,6 +41,7 @@ TEST_F(RoomAmongTheCounters, IsGivenBackWhenTheLastScreenCloses) {
   EXPECT_EQ(panel(), "_") << "the screen below shows its panel again";
   second.release();
   EXPECT_EQ(panel(), before);
+  EXPECT_FALSE(questsWait);
   EXPECT_TRUE(HUDTween::Showing("BuildButton"));
   EXPECT_FALSE(HUDTween::Showing("VisitBar"));
   EXPECT_TRUE(HUDTween::Showing("QuestCard"));

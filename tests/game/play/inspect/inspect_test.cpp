@@ -158,6 +158,7 @@ TEST_F(Inspecting, ChangesNothingInTheCity) {
   EXPECT_NEAR(glm::distance(camera.FocusPoint.Value(), place), 0, 1e-3) << "the camera must return to its place";
   EXPECT_EQ(camera.Zoom.Value(), zoom);
   EXPECT_EQ(camera.ExtraZoom.Value(), 0);
+  EXPECT_NEAR(camera.LeastPitch.Value(), 0, 1e-3);
   EXPECT_NEAR(glm::length(camera.Offset.Value()), 0, 1e-5);
 }
 
@@ -499,6 +500,7 @@ TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {
   panel().FollowCar();
   EXPECT_TRUE(city.until([&] { return zoom.Value() > 0.5f; }));
   EXPECT_TRUE(root.GameboardCameraSystem->followTransform);
+  EXPECT_TRUE(city.until([&] { return !root.GameboardCameraSystem->followTransform; })) << "the car has gone";
 }
 
 // The player has continued with the city on another device.

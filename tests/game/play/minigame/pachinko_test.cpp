@@ -11,6 +11,7 @@
 #include "game/play/minigame/day.h"
 #include "game/play/minigame/minigame_system.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/sound.h"
 #include "game/transactions/actions/set_minigame_result.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/out_of_currency.h"
@@ -80,8 +81,13 @@ TEST_F(Pachinko, WinningsAreStoredBeforeTheyAreShown) {
   EXPECT_EQ(coins + points, 2 * sum);
   EXPECT_EQ(stored("usedBalls"), 1);
 
+  std::string song;
+  const auto hears = AudioRaised().on([&](const AudioRequest& sound) {
+    if (sound.id.ends_with("Theme")) song = sound.id;
+  });
   city.root->BackButtonStack->OnBackButton();  // while the result is shown
   ASSERT_TRUE(city.until([&] { return !city.stage.app->world().first<MinigamePachinko>(); }));
+  EXPECT_EQ(song, "MainTheme");
   game = open();
   EXPECT_EQ(game->GetBalls(), 2);
   EXPECT_EQ(stored("Coin"), coins);

@@ -171,6 +171,12 @@ TEST_F(ProjectBooks, AProjectIsPaidForAndItsBookTurnsThePage) {
   ToDoList::Instance().Controller()->OnBackButton();
   ASSERT_TRUE(until([&] { return top() == "EnhancementDialog"; }));
   offer = city.find("Panels")->below<EnhancementContentViewModel>();
+  city.root->GameboardModel->ChangeShownAmount("Coin", 20);  // the save has less than the counter
+  ASSERT_TRUE(offer->MeetsAllRequirements());
+  offer->TryCompleteProject();
+  city.stage.frames(60);
+  EXPECT_EQ(top(), "EnhancementDialog") << "what was refused must not be celebrated";
+  city.root->GameboardModel->ChangeShownAmount("Coin", -20);
   city.root->CitySim->Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, "Coin", price + 20);  // not yet saved
   ASSERT_TRUE(offer->MeetsAllRequirements());
   offer->TryCompleteProject();
