@@ -138,6 +138,16 @@ TEST_F(Touches, TwoFingersTwistAndPinch) {
   fingers.up({400, 500}, 0);
   stage.frame();
   EXPECT_EQ(heard(), "pinch unpair drag-start drag drag-stop ");
+
+  stand<Building>();
+  fingers.down(kHere, 0);
+  stage.frame();
+  fingers.down(kFar, 1);
+  stage.frame();
+  fingers.up(kHere, 0);
+  fingers.up(kFar, 1);
+  stage.frame();
+  EXPECT_EQ(heard().find(" click"), std::string::npos) << "a pinch must not tap the building below the first finger";
 }
 
 TEST_F(Touches, AreHandedOverWhileTheFingerIsDown) {

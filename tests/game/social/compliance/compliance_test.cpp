@@ -101,11 +101,14 @@ TEST_F(Compliance, AForgottenPlayerLeavesNothingOnTheDevice) {
   wait(root.TransactionProcessor->SynchronizeAsync());
   const std::string before = player();
   PlayerPrefsManager::PreferredName.Set("Ada");
+  const auto phone = engine::emulateReminders(PhoneReminders::ClassName);
+  PhoneReminders::QueueNotification({.firedateunixts = "4000000000", .alertBody = "Your city has earned coins"});
+  EXPECT_FALSE(phone->planned().empty());
   mark(GdprState::Delete);
   game.run([&] { return top() == "GDPRDialog"; });
   awaitErasing();
   const size_t told = backend.received("tracking").size();
-  const auto phone = engine::emulateReminders(PhoneReminders::ClassName);
+  EXPECT_TRUE(phone->planned().empty());
   game.stage.app->pause(true);
   EXPECT_TRUE(phone->planned().empty());
   game.stage.app->pause(false);
