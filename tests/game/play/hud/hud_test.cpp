@@ -45,6 +45,7 @@
 #include "game/ui/screens/out_of_currency.h"
 #include "game/ui/screens/settings.h"
 #include "game/ui/screens/to_do_list.h"
+#include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "tests/kit/browser.h"
 #include "tests/kit/changed_save.h"
@@ -632,7 +633,10 @@ TEST_F(Hud, NewsWaitUntilNoDialogCoversTheCity) {
   found.Initialize("DiscoveryFlyoff", TK("Dialogs", "BuildingHomeBasic_0_name"));
   const engine::Ref<engine::SceneObject> earned(coins.object()), news(found.object());
   const auto seen = [&] { return float(city.root->UIContext->FlyoffRoot->get<engine::OpacityGroup>()->alpha); };
+  Tooltip::Show(house, {}, "", "", "ZoneLocked");
+  ASSERT_TRUE(Tooltip::Shown());
   ShowSettings();
+  EXPECT_FALSE(Tooltip::Shown());
   city.stage.frames(240);
   EXPECT_EQ(seen(), 0);
   EXPECT_FALSE(earned);

@@ -29,6 +29,7 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
 #include "game/view/shown_board.h"
+#include "tests/kit/changed_save.h"
 #include "tests/kit/screens/played_city.h"
 
 namespace game {
@@ -197,6 +198,9 @@ TEST_F(Markers, AParkShowsAStarAsSoonAsItHasEnoughAnimals) {
     root->GameboardModel->City()->TileDict.Set(place.index, park);
     EXPECT_EQ(shown("LevelUp").size(), animals < 8 ? 0u : 1u) << animals;
   }
+  kit::acceptSave(*root->TransactionProcessor);
+  tap("LevelUp");
+  EXPECT_TRUE(until([&] { return root->GameboardModel->Get(place)->Id == "BuildingPark_1"; }));
 }
 
 TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {

@@ -105,6 +105,8 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   ASSERT_TRUE(until([&] { return save.DailyTasksRewardCollected.Value(); }));
   EXPECT_GT(save.Inventory["Coin"], before + 750);
   EXPECT_TRUE(until([&] { return top().empty(); })) << "the dialog must close by itself";
+  save.DailyTaskStartTime.SetValue(base::offsetNow().plusSeconds(7200));
+  EXPECT_LE(story.Day.SecondsLeft(), 24 * 3600) << "the clock has been set back";
 }
 
 // The content may have no third task for this player. Opening the list must not reset their progress, but otherwise

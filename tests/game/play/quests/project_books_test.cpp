@@ -11,6 +11,7 @@
 #include "game/city/projects/project_monitoring_system.h"
 #include "game/data/records/agents.h"
 #include "game/data/records/daily_task.h"
+#include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/show.h"
@@ -32,6 +33,8 @@ TEST_F(ProjectBooks, ACardOpensItsOwnBookWhileOneBeforeItIsLocked) {
   ShowProjectBooks(db.GetDataByTypeAndId<ProtoProjectSchedule>("ScheduleViolet"));
   city.stage.frames(60);
   EXPECT_EQ(city.find("Panels")->below<EnhancementDialogViewModel>()->CurrentFocus(), "ScheduleViolet");
+  EXPECT_TRUE(city.root->GameboardInputSystem->PointerClicked({-8, -2})) << "it only closes the books";
+  EXPECT_TRUE(until([&] { return top().empty(); }));
 }
 
 TEST_F(ProjectBooks, FirstPointsThatFillAPageMakeItReady) {

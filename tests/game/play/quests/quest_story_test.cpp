@@ -77,6 +77,20 @@ TEST_F(Quests, TheOnlyPointThatAQuestAsksForDoesNotDependOnLuck) {
   EXPECT_LT(engine::frameTime().now - told, 10);
 }
 
+TEST_F(Quests, TheCameraShowsOnceWhereTheWantedPointWaits) {
+  save.Flags.Set("camera", 1);
+  city.startAt("Quest007");
+  GameboardCameraSystem& camera = *city.root->GameboardCameraSystem;
+  for (const bool again : {false, true}) {
+    camera.LookAtMe({4, -10}, 0.1f);
+    city.stage.frames(30);
+    const glm::vec2 away = camera.FocusPoint.Value();
+    story.Finished.raise();
+    city.stage.frames(600);
+    EXPECT_EQ(camera.FocusPoint.Value() == away, again);
+  }
+}
+
 // An advisor may have just asked the player to tap a house.
 TEST_F(Quests, BuildingsTakeTapsUntilTheNextQuestSpeaks) {
   city.startAt("Quest009");
