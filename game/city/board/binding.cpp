@@ -158,10 +158,8 @@ void GameboardModel::afterBinding(bool wasVisiting, bool initialLoad) {
     else
       ContestResultsDue.raise();
   }
-  const auto* focus =
-      initialLoad ? protoDB_.GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus") : nullptr;
-  if (focus && focus->TileCoordinate)
-    LookAtRequested.raise(static_cast<float>(focus->TileCoordinate->X), static_cast<float>(focus->TileCoordinate->Z));
+  const auto centre = initialLoad ? FindNamedTile(protoDB_, kTownCentre) : std::nullopt;
+  if (centre) LookAtRequested.raise(static_cast<float>(centre->x), static_cast<float>(centre->y));
 }
 
 }  // namespace game

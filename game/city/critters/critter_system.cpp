@@ -74,8 +74,8 @@ void CritterSystem::SpawnHotAirBalloon(bool usePresetColors) {
                                      {between(city.MinX, city.MaxX), city.MinZ - kOutsideBorderTiles}};
     start = sides[base::random().between(0, 4)];
   } else {
-    const auto* focus = db_.GetDataByTypeAndId<ProtoNamedCoordinate>("NewCityStartingCameraFocus");
-    start = {city.MinX - 1, focus && focus->TileCoordinate ? focus->TileCoordinate->Z : 0};
+    const auto centre = FindNamedTile(db_, kTownCentre);
+    start = {city.MinX - 1, centre ? centre->y : 0};
   }
   view_->SpawnHotAirBalloon(*balloon, start, usePresetColors);
   if (Critter* shown = view_->ActiveBalloon()) BalloonSpawned.raise(*shown);
