@@ -13,6 +13,9 @@ struct QorvaneConstants {
   static constexpr int64_t AppVersionRequiredByDLC = 0, AppVersionRequiredByCloudSync = 1;
   static constexpr const char* AppId = "1";
   static constexpr const char* FacebookAppId = "410778632915530";
+  static constexpr const char* FacebookNamespace = "tavrinmatch";
+  static constexpr const char* PackageId = "com.qorvane.tallmast";
+  static constexpr const char* PushProductId = "1-1";  // app id and sender number
   // Identifies the game to the crash reporter.
   static constexpr const char* CrashReporterKey = "8d1f0c6be27a4953b4e09a6c35f7d218";
   static constexpr const char *Platform = "android", *Amazon = "Amazon", *GameSkuId = "1235", *DLCBuildNumber = "";

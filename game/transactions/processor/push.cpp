@@ -202,11 +202,11 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   }
 
   // The answer to a repeated batch lacks its refusals. The batch waits for the next pull, which finds it settled; a
-  // server that has lost the save judges it again. While suspended, nothing is pulled, so the next batch follows.
+  // server that has lost the save judges it again. Later batches wait, too, as the order counts.
   const auto succeeded = [](const TransactionResultPtr& result) { return result && result->IsSuccess(); };
   if (answer->ResultType == BatchResultType::TransactionFailure &&
       std::ranges::all_of(answer->TransactionResults, succeeded))
-    co_return isSuspended() || state.mayContinueAfter(*answer, *this, log);
+    co_return state.mayContinueAfter(*answer, *this, log);
 
   const auto settling = handleBatchAnswer(operation, state, *batch, *answer);
   co_await settling;

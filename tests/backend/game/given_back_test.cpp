@@ -5,6 +5,7 @@
 #include "base/text/format.h"
 #include "game/transactions/actions/collect_city_currency.h"
 #include "game/transactions/actions/grant_purchased_goods.h"
+#include "game/transactions/actions/modify_city.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/kit/game_server/world.h"
 
@@ -88,24 +89,30 @@ TEST_F(SaveFromTheDevice, HoldsNothingThatTheServerHasRefused) {
   EXPECT_EQ(world.phone.blob().GetInventoryAmount("gold"), gold);
 }
 
-// Nothing is taken from the server during a lesson, so the repeated answer must not hold back the later action.
-TEST_F(SaveFromTheDevice, IsSentDuringALessonAfterALostRefusal) {
+// Nothing is pulled during a lesson, so the refusal stays unknown until it ends. Then the home is built and removed in
+// this order, although the server has lost both.
+TEST_F(SaveFromTheDevice, KeepsTheOrderIfARefusalIsLostBeforeALesson) {
   using enum kit::Link::Fault;
   const int32_t gold = world.phone.blob().GetInventoryAmount("gold");
+  const auto place = [&](const char* building) {
+    const std::vector tiles{game::ModifyCityAction{0, 4, std::make_shared<game::TileData>(building, 0)}};
+    EXPECT_TRUE(world.phone.run<game::ModifyCity>("0", tiles)->IsSuccess());
+  };
+  place("BuildingHomeBasic_0");
   world.phone.run<game::CollectCityCurrency>("0", game::CollectCityCurrency::CollectReason::NORMAL,
                                              std::vector<game::CurrencyPair>{{"gold", 5}}, world.now());
   world.link.nextFault = [calls = 0]() mutable { return ++calls == 1 ? ResponseLost : None; };
   world.phone.processor().PushAsync().value();
+  place("BuildingEmpty");
   mark(1);
   world.phone.processor().SuspendAsync().value();
   for (int i = 0; i < 3; ++i) sync(world.phone);
-  world.tablet.processor().PullAsync().value();
-  EXPECT_EQ(world.markersOf(world.tablet), 4);
   world.phone.processor().ResumeAsync(game::ResumeType::SaveChanges).value();
   world.players.removeSave(world.player);
   world.phone.processor().PullAsync().value();
   expectAgreed(4);
   EXPECT_EQ(world.phone.blob().GetInventoryAmount("gold"), gold);
+  EXPECT_EQ(world.phone.blob().Cities["0"]->TileDict[game::TileCoordinates(0, 4).index]->Id, "BuildingEmpty");
 }
 
 // First the services are restored from a backup, then the game from another one, in which these actions still wait.
