@@ -587,7 +587,7 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   kit::acceptSave(city->device.processor());
   const ProtoBuilding& home = ProtoBuilding::Find(city->db, "BuildingHome");
   board->ghosts.Offer({4, 2}, home, 1, {}, false);
-  for (const bool stays : {false, true}) board->ghosts.Offer({4, 4}, home, 1, {}, stays);  // then a quest needs it
+  for (const bool stays : {false, true}) board->ghosts.Offer({4, 4}, home, 1, "blue", stays);  // then a quest needs it
   board->ghosts.Offer({3, 3}, home, 1, {}, true);
   EXPECT_FALSE(board->ghosts.HasOfferAt({3, 3})) << "there is already a road";
   EXPECT_EQ(city->board.GhostTileList().size(), 2u) << "the rates must include offered houses";
@@ -599,10 +599,12 @@ TEST_F(ShownCity, OffersHousesThatATapBuilds) {
   const TilePtr built = city->board.Get({4, 4});
   EXPECT_EQ(built->Id, "BuildingHome");
   EXPECT_EQ(built->Rotation, 1);
+  EXPECT_EQ(built->PaletteId, "blue");
 
   board->ghosts.Offer({4, 2}, home, 1, {}, true);
   city->board.Visit(sdk::Pid(7), city->board.Blob(), "0", city->board.City());
   EXPECT_FALSE(board->ghosts.HasOfferAt({4, 2})) << "no house may be offered in another player's city";
+  board->ghosts.ForEach([](TileCoordinates, const engine::SceneObject& house) { EXPECT_FALSE(house.active()); });
   city->stage.frame();
   city->board.EndVisit();
   city->stage.frame();

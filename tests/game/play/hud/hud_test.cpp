@@ -16,6 +16,7 @@
 #include "game/city/planning/build_mode_model.h"
 #include "game/data/definitions/proto_database.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/data/records/daily_task.h"
 #include "game/data/records/quest.h"
 #include "game/data/records/setting.h"
 #include "game/input/input_system.h"
@@ -104,6 +105,18 @@ TEST_F(Hud, ARewardArrivesIconByIconAndEndsAtWhatTheSaveHolds) {
   earn(3, {});
   city.stage.frame();
   EXPECT_EQ(flights.children().size(), 1u);
+}
+
+// As many icons fly to the neighbours' wish, too.
+TEST_F(Hud, AWantedRewardIsCountedOnce) {
+  for (const ProtoDynamicQuest& wish : city.root->ProtoDB->GetDataByType<ProtoDynamicQuest>())
+    if (wish.goal1 && wish.goal1->item == "Coin") city.root->GameboardModel->DynamicQuestId.SetValue(wish.id);
+  ASSERT_GT(GetDynamicQuestItemCap(*city.root, "Coin"), 0);
+  const int32_t before = coins.Value();
+  int32_t most = 0;
+  earn(100, {});
+  for (int frame = 0; frame < 400; ++frame) city.stage.frame(), most = std::max(most, coins.Value());
+  EXPECT_EQ(most, before + 100);
 }
 
 TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
@@ -516,6 +529,7 @@ TEST_F(Hud, ASheetThatClosesCannotBeClosedOnceMore) {
   city.stage.frames(60);
   EXPECT_EQ(closed, 1);
   EXPECT_FALSE(ToDoList::Busy());
+  EXPECT_NEAR(city.root->GameboardCameraSystem->Offset.Value().y, 0, 1e-3f);
 }
 
 TEST_F(Hud, SevenDigitsFitWhereFourDid) {
