@@ -412,6 +412,20 @@ TEST_F(Hud, APopulationGiftIsShownUntilItIsTaken) {
   EXPECT_TRUE(gift.active()) << "a full purse must not make it look lost";
 }
 
+TEST_F(Hud, OnePopulationGiftFollowsAnother) {
+  city.root->GameboardModel->City()->TileDict.begin()->second->Population = 5000;
+  kit::acceptSave(*city.root->TransactionProcessor);
+  city.root->GameboardModel->Population.SetValue(5000);
+  const auto& reached = city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex;
+  for (const int32_t gifts : {1, 2}) {
+    UIRootViewModel::Instance()->OnPopulationPressed();
+    EXPECT_TRUE(city.until([&] { return city.top() == "ProjectCompleteDialog"; }));
+    EXPECT_EQ(reached.Value(), gifts);
+    ToDoList::Instance().Controller()->OnBackButton();
+    city.stage.frames(300);
+  }
+}
+
 TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob);
   city.root->GameboardModel->AddCurrency("Coin", most - 50 - coins.Value());

@@ -228,6 +228,22 @@ TEST_P(DearPark, GoesIntoTheStoreOnlyAfterAYes) {
 }
 INSTANTIATE_TEST_SUITE_P(Merging, DearPark, testing::Bool());
 
+TEST_F(Merging, AStoredBuildingLeavesTheOneBelowItAlone) {
+  constexpr TileCoordinates kPark(-5, -1), kHome(-5, 2);
+  root->TransactionProcessor
+      ->CommitAsync(std::make_shared<ModifyCity>(
+          "0", std::vector{ModifyCityAction{kPark.x, kPark.y, std::make_shared<TileData>("BuildingPark_0", 7)}}))
+      .value();
+  beyondLessons();
+  ASSERT_TRUE(pickUp(kPark));
+  root->GameboardInputSystem->OnClick.raise(kHome);
+  stage.frames(5);
+  ASSERT_TRUE(root->BuildModeModel->AnyChanges(kHome)) << "they would swap";
+  MergeHandleViewModel::Active()->StoreButton();
+  EXPECT_TRUE(until([&] { return buildingAt(kPark) == "BuildingEmpty"; }));
+  EXPECT_EQ(buildingAt(kHome), "BuildingHomeBasic_0");
+}
+
 TEST_F(Merging, APaintedHouseGoesIntoTheStoreOnlyAfterAYes) {
   constexpr TileCoordinates kHome(-5, 2);
   root->GameboardModel->Get(kHome)->PaletteId = "blue";
@@ -721,6 +737,8 @@ TEST_F(Merging, TheStoreTakesThePlaceOfToolsThatAreDone) {
   hud.OnStorageButtonPressed();
   EXPECT_TRUE(until([&] { return top() == "Merge"; }));
   EXPECT_EQ(plan.BuildMode.Value(), BuildModeType::STORAGE);
+  hud.OnStorageButtonPressed();
+  EXPECT_FALSE(plan.BuildModeTarget.Value()) << "the next tools would open with the store";
 }
 
 TEST_F(Merging, ArrowsGoWithTheFingerThatLaidAStreet) {

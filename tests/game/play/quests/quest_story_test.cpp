@@ -525,6 +525,7 @@ TEST_F(Quests, AnotherCityAnnouncesItsOwnNews) {
     EXPECT_TRUE(told("ProjectCompleteDialog")) << city;
     score.SetValue(open);
     EXPECT_TRUE(told("GenericForcedDialog")) << city;
+    EXPECT_EQ(PrefKey<std::string>("unansweredLand").Value(), "") << "the next start must not ask again";
     save.DiscoveredIds.Clear();
     score.SetValue(0);
     another();
