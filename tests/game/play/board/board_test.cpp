@@ -162,6 +162,21 @@ TEST_F(Play, AHouseIsCarriedOnFromTheEdgeOfTheScreen) {
   EXPECT_GT(cameraShiftWhileDragging({-8, -2}), 0.2f);
 }
 
+// A call comes in.
+TEST_F(Play, AHouseGoesBackWhenThePhoneEndsTheTouch) {
+  constexpr TileCoordinates kHome(-5, 2), kFree(-5, -1);
+  start.startAt("Quest007");  // it can be lifted
+  fingers.down(at(kHome.x, kHome.y));
+  stage.frames(60);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  fingers.move(at(kFree.x, kFree.y));
+  stage.frame();
+  engine::input().post({.kind = engine::InputEvent::Kind::TouchCancel, .position = at(kFree.x, kFree.y)});
+  stage.frames(120);
+  EXPECT_EQ(buildingAt(kHome.x, kHome.y), "BuildingHomeBasic_0");
+  EXPECT_EQ(buildingAt(kFree.x, kFree.y), "BuildingEmpty");
+}
+
 TEST_F(Play, TheBoardFollowsOnlyADeliberateDrag) {
   GameboardCameraSystem& camera = *root->GameboardCameraSystem;
   camera.IsHeldByTutorial = {};
