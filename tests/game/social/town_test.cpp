@@ -205,6 +205,11 @@ TEST_F(Town, AGameLeftEarlyWaitsAtTheStadium) {
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return top() == "Visit"; });
   EXPECT_TRUE(invited());
+  LeaveVisit();
+  game.run([&] { return top() != "Visit"; });
+  ASSERT_EQ(root->GameboardModel->City()->MinigameHosts.valueOr("PachinkoVisit", 0), kSelma);
+  root->GameboardModel->UnfinishedVisitFound.raise(sdk::Pid(kSelma), "0", "PachinkoVisit");
+  EXPECT_FALSE(root->InnerToDoList->Contains("Visit")) << "the next start must not take the player there again";
   game.end();
 }
 

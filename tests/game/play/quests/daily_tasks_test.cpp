@@ -93,6 +93,19 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   save.DailyTasks[0]->Progress.SetValue(3);
   acceptSave();
   const int32_t before = save.Inventory["Coin"];
+  const auto collectWithFullPurse = [&](const std::function<void()>& collect) {
+    const int32_t now = save.Inventory["Coin"];
+    save.Inventory.Set("Coin", BuffHelper::GetMaxGold(db, save));
+    acceptSave();
+    collect();
+    ASSERT_TRUE(until([&] { return !top().empty() && top() != "DynamicQuestDialog"; })) << "there is no room for it";
+    ToDoList::Instance().Controller()->OnBackButton();
+    ASSERT_TRUE(until([&] { return top() == "DynamicQuestDialog"; }));
+    save.Inventory.Set("Coin", now);
+    acceptSave();
+  };
+  collectWithFullPurse([&] { rows[0]->Collect(); });
+  EXPECT_FALSE(save.DailyTasks[0]->Collected.Value());
   for (auto* row : rows) {
     EXPECT_EQ(row->GetState(), DailyTaskCellViewModel::State::READY);
     row->Collect();
@@ -100,6 +113,8 @@ TEST_F(DailyTasks, TasksArePaidOnceAndTheChestClosesTheDay) {
   }
   ASSERT_TRUE(until([&] { return dialog.GetDailyTaskState() == DynamicQuestDialogViewModel::DailyTaskState::READY; }));
   EXPECT_EQ(save.Inventory["Coin"], before + 750);
+  collectWithFullPurse([&] { dialog.DailyTaskCollectCrate(); });
+  EXPECT_FALSE(save.DailyTasksRewardCollected.Value());
   dialog.DailyTaskCollectCrate();
   dialog.DailyTaskCollectCrate();
   ASSERT_TRUE(until([&] { return save.DailyTasksRewardCollected.Value(); }));
