@@ -5,6 +5,7 @@
 
 #include <filesystem>
 
+#include "base/io/in_place.h"
 #include "tests/base/io/as_unprivileged_user.h"
 
 namespace base {
@@ -26,10 +27,20 @@ TEST(Files, ReplaceLeavesTheOldContentWhenItFails) {
   replaceFile(path, "old");
   replaceFile(path, "new");
   EXPECT_EQ(readFile(path), "new");
-  EXPECT_EQ(listFiles(folder.path()), std::vector<std::string>{"save.json"});
+  makeFolder(folder.file("taken"));
+  EXPECT_THROW(replaceFile(folder.file("taken"), "x"), IoError);
+  EXPECT_EQ(listFiles(folder.path()), std::vector<std::string>{"save.json"}) << "a failed try must leave nothing";
   EXPECT_EQ(kindOf([&] { replaceFile(folder.file("none/save.json"), "x"); }), IoKind::NotFound);
   EXPECT_EQ(kindOf([&] { readFile(folder.file("none")); }), IoKind::NotFound);
   EXPECT_EQ(kindOf([&] { writeFile("/dev/full", "x"); }), IoKind::NoSpace);
+}
+
+TEST(Files, WritingInPlaceCutsOffALongerOldEnd) {
+  const TempFolder folder;
+  const std::string path = folder.file("actions");
+  writeFile(path, "first second third");
+  EXPECT_TRUE(InPlaceWrite(path, "last", 6).readsBack());
+  EXPECT_EQ(readFile(path), "first last");
 }
 
 // A city's folder may come from an archive or another medium that makes all files read-only.

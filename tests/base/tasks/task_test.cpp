@@ -206,6 +206,9 @@ TEST_F(Tasks, ManualClockRunsTimersInOrderAtTheirOwnTimes) {
   EXPECT_EQ(utcNow(), before);
   syncUtc();
   EXPECT_EQ((utcNow() - before).totalSeconds(), 3600);
+  clock->changeDeviceClock(Date::of(1970, 1, 1) - deviceUtc());  // its battery was empty
+  syncUtc();
+  EXPECT_EQ(utcNow().fields().year, 2020);
 }
 
 TEST_F(Tasks, TheServersTimeCountsWhetherTheDeviceIsAheadOrBehind) {

@@ -129,6 +129,7 @@ TEST(Decimal, KeepsPlacesAndComparesByValue) {
   EXPECT_EQ(read("8704135858622145828058022684.47569").text(), "8704135858622145828058022684");
   EXPECT_EQ(read("1.50"), read("1.5"));
   EXPECT_LT(read("-79228162514264337593543950335"), read("0.0000000000000000000000000001"));
+  EXPECT_LT(read("-2"), read("-1.5"));
   EXPECT_TRUE(read("1.01").hasFraction());
   EXPECT_FALSE(read("7.00").hasFraction());
   EXPECT_EQ(read("-7.9").truncated(), Decimal(-7));
@@ -146,6 +147,7 @@ TEST(Format, FillsNumberedPlaces) {
   EXPECT_EQ(format("{0:X4} {1:x}", 255, int8_t{-1}), "00FF ff");
   EXPECT_EQ(format("{0} {0:F3}", 0.1f), "0.1 0.100");
   EXPECT_EQ(format("{0:mm\\:ss} {1}", TimeSpan::seconds(75), TimeSpan::days(1.5)), "01:15 1.12:00:00");
+  EXPECT_EQ(format("{0:g} {1:g}", TimeSpan::seconds(75), TimeSpan::seconds(1.5)), "0:01:15 0:00:01.5");
   EXPECT_EQ(format("{0,3}", "\U0001F3E0"), " \U0001F3E0");  // two units wide
   for (const char* broken :
        {"{", "}", "{0", "{x}", "{1}", "{0,}", "{-1}", "{99999999999999999999}", "{0,1000000}", "{0,-2147483648}"}) {

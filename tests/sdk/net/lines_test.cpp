@@ -151,6 +151,17 @@ TEST(WebSockets, CarryTextsAndBytes) {
   secure.Close(1000, "");
   quietly.wait(3);
 
+  EchoServer busy;
+  WebSocketPackageWrapper hurried;
+  Heard last(hurried);
+  hurried.Connect(busy.url(), {});
+  last.wait(1);
+  hurried.Send(std::string(1 << 20, 'x'));
+  hurried.Close(1000, "");
+  size_t heardOf = 2;  // the echo may come before the end
+  while (!last.wait(heardOf).back().starts_with("close")) ++heardOf;
+  EXPECT_EQ(last.wait(heardOf).back(), "close 1000  clean");
+
   EchoServer silent;
   WebSocketPackageWrapper left;
   Heard farewell(left);
