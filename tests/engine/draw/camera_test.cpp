@@ -4,6 +4,8 @@
 
 #include <glm/geometric.hpp>
 
+#include "engine/draw/coarse_world.h"
+#include "engine/draw/quality.h"
 #include "tests/kit/scene/stage.h"
 
 namespace engine {
@@ -41,6 +43,23 @@ TEST(Camera, AnObjectBelongsToTheFirstOneThatDrawsItsLayer) {
   EXPECT_EQ(Camera::main(), &board);
   board.setEnabled(false);
   EXPECT_EQ(Camera::main(), nullptr);
+}
+
+TEST(CoarseWorld, IsShownBehindASharpInterfaceAndLeavesPortraitsAlone) {
+  const base::Hold restores([before = graphicsQuality()] { graphicsQuality() = before; });
+  graphicsQuality().worldScale = 0.5f;
+  setScreenSize({1080, 1920});
+  Frame frame;
+  frame.views.resize(3);
+  View &portrait = frame.views[0], &world = frame.views[1], &interface = frame.views[2];
+  portrait.projection = world.projection = perspective(30, 1, 0.1f, 100);
+  const auto canvas = portrait.target = Texture::target(64, 64);
+  coarsenWorld(frame);
+  EXPECT_EQ(portrait.target, canvas);
+  ASSERT_TRUE(world.target);
+  EXPECT_EQ(world.target->width(), 540);
+  EXPECT_FALSE(interface.target);
+  EXPECT_TRUE(interface.sky);
 }
 
 }  // namespace

@@ -59,6 +59,9 @@ TEST(MeshRenderer, ComesFromATemplateWithItsModelAndMaterial) {
   EXPECT_TRUE(material->enabled("_VARIANT_UI"));
   EXPECT_EQ(material->values.getVector(kColor), glm::vec4(1, 0, 0, 1));
   EXPECT_EQ(first.get<MeshFilter>()->mesh()->vertices(), missingMesh()->vertices());
+  Frame frame;
+  collectVisible(frame);
+  EXPECT_EQ(frame.items.at(0).order, 3);
 }
 
 }  // namespace

@@ -92,6 +92,7 @@ TEST(Curves, KeepTheirEndValuesAndMayOvershootBetweenThem) {
       {Curve({{0, 0, 0, 6}, {1, 1, 0, 0}}), 0.5f, 1.25f},  // overshoots
       {Curve({{0, 1, 0, INFINITY}, {1, 5, 0, 0}}), 0.9f, 1},
       {Curve::smooth({{0, 0}, {1, 1}, {2, 0}}), 1.0f, 1},
+      {Curve::smooth({{0, 0}, {1, 0}, {2, 1}}), 0.5f, 0},  // what rests does not move early
   };
   for (const auto& test : cases) EXPECT_FLOAT_EQ(test.curve.at(test.time), test.expected) << test.time;
 }
@@ -102,7 +103,7 @@ TEST_F(Motion, ClipWritesOnlyWhatItHoldsAndCallsByName) {
                    {"type": "ClipPlayer", "clips": [{"type": "Clip",
                       "tracks": [{"of": "Icon", "value": "position.y", "keys": [[0, 0, 0, 10], [1, 10, 10, 0]]},
                                  {"value": "Receiver.color.a", "keys": [[0, 0], [1, 1]]}],
-                      "events": [{"time": 0, "call": "playSound", "text": "Pop"}, {"time": 0.6, "call": "count", "int": 3},
+                      "events": [{"time": 0, "call": "playSound", "text": "Pop"}, {"time": 0.5, "call": "count", "int": 3},
                                  {"time": 1, "call": "whole", "text": "x", "int": 4}, {"time": 1, "call": "nobody"}]}]}],
     "children": [{"name": "Icon", "position": [7, 0, 0]}]})");
   stage.app->time().maxAdvance = 10;
@@ -110,7 +111,7 @@ TEST_F(Motion, ClipWritesOnlyWhatItHoldsAndCallsByName) {
   stage.frame(0.5);
   EXPECT_EQ(object.find("Icon")->transform().localPosition(), glm::vec3(7, 5, 0));
   EXPECT_EQ(receiver.color, Color(1, 0, 0, 0.5f));
-  EXPECT_EQ(receiver.got, Log({"sound Pop"}));
+  EXPECT_EQ(receiver.got, Log({"sound Pop", "count 3"}));
   stage.frame(2);
   EXPECT_EQ(receiver.got, Log({"sound Pop", "count 3", "whole x4"}));
   ClipPlayer& player = *object.get<ClipPlayer>();

@@ -427,6 +427,13 @@ TEST_F(AssetFiles, ASecondSceneLoadsTogetherWithTheFirst) {
     EXPECT_TRUE(fair->done());
     EXPECT_TRUE(World::current().find("Street") && World::current().find("Wheel")) << static_cast<int>(phase);
   }
+  World::current().find("Wheel")->setPersistent(true);
+  const auto left = stage.app->scenes().unload("Town");
+  stage.app->scenes().unload("Fair");
+  stage.frames(2);
+  EXPECT_TRUE(left->done());
+  EXPECT_FALSE(World::current().find("Street"));
+  EXPECT_TRUE(World::current().find("Wheel")) << "it outlives its scene";
 }
 
 }  // namespace

@@ -53,6 +53,8 @@ Routine outer(Log* log) {
   log->push_back("end");
 }
 
+Routine byTheClock() { co_yield RealSeconds{1}; }
+
 TEST_F(Routines, WaitAsLongAsTheySay) {
   const RoutineRef ref = host.start(outer(&log));
   EXPECT_EQ(taken(), Log({"inner"}));
@@ -69,6 +71,11 @@ TEST_F(Routines, WaitAsLongAsTheySay) {
   EXPECT_EQ(taken(), Log({"end", "outer freed"}));
   EXPECT_TRUE(ref);
   EXPECT_FALSE(ref.running());
+  const RoutineRef other = host.start(byTheClock());
+  stage.frame(0.75);
+  EXPECT_TRUE(other.running());
+  stage.frame(0.5);
+  EXPECT_FALSE(other.running());
 }
 
 Routine short_(Log*) { co_return; }

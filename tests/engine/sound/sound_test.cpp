@@ -36,7 +36,9 @@ class Sound : public testing::Test {
   Sound() {
     registerSoundTypes();
     base::writeFile(folder.file("click.wav"), kit::asWave(tone(0.5f)));
-    base::writeFile(folder.file("theme.ogg"), content::asVorbis(tone(10)));
+    Stereo fromTheLeft = tone(10);
+    fromTheLeft.right.assign(fromTheLeft.left.size(), 0);
+    base::writeFile(folder.file("theme.ogg"), content::asVorbis(fromTheLeft));
     base::writeFile(folder.file("tune.song"), kTune);
     base::writeFile(folder.file("mixer.json"), R"({"type": "AudioMixer",
       "groups": [{"name": "Master", "volume": -6}, {"name": "MX Sub", "in": "Master", "volume": 0}, {"name": "MX Sub"}],
@@ -71,6 +73,8 @@ TEST_F(Sound, VoiceEndsOnTimeWithoutASoundCard) {
     stage.device->pause(paused);
     EXPECT_EQ(output.isPaused, paused) << "a minimised game is silent";
   }
+  stage.frame(0.1);
+  EXPECT_NEAR(source.time(), 0.1f, 1e-5) << "music continues where it stopped";
   source.object().setActive(false);
   EXPECT_FALSE(source.playing());
   source.playAutomatically = true;
@@ -90,6 +94,8 @@ TEST_F(Sound, ClipsAreReadInBothForms) {
   std::vector<int16_t> samples(44100 * 4);
   EXPECT_NEAR(decoder->read(samples.data(), 88200), 44100, 10);
   EXPECT_GT(*std::max_element(samples.begin(), samples.end()), 14000);
+  for (size_t right = 1; right < samples.size(); right += 2)
+    ASSERT_LT(samples[right], 1000) << "it comes from the left";
 
   for (const std::string& bytes : {std::string("RIFF"), std::string("ID3"), kit::asWave(tone(0.1f)).substr(0, 500),
                                    content::asVorbis(tone(0.1f)).substr(0, 100)}) {

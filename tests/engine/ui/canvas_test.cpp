@@ -82,6 +82,23 @@ TEST_F(Canvases, AMissingSpriteIsReportedOnceAndReplaced) {
   EXPECT_EQ(seen.at(170, 220)[2], 255);
 }
 
+TEST_F(Canvases, AFadedPanelFadesTheGroupsInside) {
+  ui.show(R"({"Rect": {}, "OpacityGroup": {"alpha": 0.5}, "children": [
+    {"Rect": {"size": [200, 200]}, "OpacityGroup": {"alpha": 0.5}, "Picture": {}}]})");
+  ui.frame();
+  ui.picture();
+  EXPECT_NEAR(ui.drawn.items.at(0).mesh->vertices().at(0).color.a, 64, 1);
+}
+
+TEST_F(Canvases, APictureShowsWhatItWasGivenLast) {
+  ui.show(R"({"name": "Face", "Rect": {}, "Picture": {"sprite": "no/such"}})");
+  Picture& face = *ui.find("Face").get<Picture>();
+  face.setSprite(Sprite{.size = {7, 7}});  // a download
+  EXPECT_EQ(face.shown()->size, glm::vec2(7));
+  face.setSprite("no/such");
+  EXPECT_NE(face.shown()->size, glm::vec2(7));
+}
+
 TEST_F(Canvases, ALabelShrinksToFitAndSaysWhichLinkIsTouched) {
   ui.show(R"({"name": "Text", "Rect": {"size": [200, 40]},
     "Label": {"text": "read the <link=\"https://a.example\">terms</link>", "least": 10, "wraps": false, "size": 60}})");

@@ -84,6 +84,16 @@ TEST(Canvas, ShowsAtLeastItsDesignOnEveryScreen) {
   }
 }
 
+TEST(Layout, ABubbleGrowsWithItsTextUpToItsLimit) {
+  kit::Interface ui({800, 1422});
+  ui.show(R"({"name": "Bubble", "Rect": {}, "FitSize": {"width": true, "widest": 150}, "Label": {"text": "Hello"}})");
+  ui.frame();
+  EXPECT_LT(ui.find("Bubble").get<Rect>()->size().x, 150);
+  ui.find("Bubble").get<Label>()->setText("one two three four five six seven eight nine ten");
+  ui.frame();
+  EXPECT_EQ(ui.find("Bubble").get<Rect>()->size().x, 150);
+}
+
 TEST(Layout, RowsFollowTheirContentInOnePass) {
   kit::Interface ui({800, 1422});
   ui.show(R"({"name": "List", "Rect": {"anchors": "top", "size": [400, 0]}, "FitSize": {},
