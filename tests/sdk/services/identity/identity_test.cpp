@@ -29,6 +29,8 @@ TEST_F(IdentityAnswers, AreAccountsOrErrors) {
       {"null", Category::Unknown, "Failed to parse result."},
       {R"({"http_code":200})", Category::Unknown, "Failed to parse result."},
       {R"({"http_code":200,"data":{"game_account":{"player_id":"5"}}})", Category::Unknown, "Failed to parse result."},
+      {R"({"http_code":200,"data":{"game_account":{"player_id":"5"},"qis_token":{"token":""}}})", Category::Unknown,
+       "Failed to parse result."},
       {R"({"http_code":500,"error_data":null})", Category::Unknown, "The service gave no reason."},
       {R"({"error_data":{"code":7,"category":"qis.something.new","message":"m"}})", Category::Unknown, "m"},
       {R"({"http_code":400,"error_data":{"category":"v6.account.extLogin.attached.to.other.account","message":"m",

@@ -21,7 +21,10 @@ TEST(Messages, ReachPlayersOutsideOfTheGame) {
   EXPECT_EQ(
       ada.wait(messages.SavePushNotificationContact(PushNotificationPlatform::Unknown, "city", "t", "en")).ErrorValue(),
       SavePushNotificationContactError::PreconditionFailure);
-  EXPECT_TRUE(ada.wait(messages.SaveEmailContact("a@b", "en", true, {})).IsSuccessful());
+  for (const bool agrees : {true, false}) {
+    EXPECT_TRUE(ada.wait(messages.SaveEmailContact("a@b", "en", agrees, {})).IsSuccessful());
+    EXPECT_EQ(backend.received("contacts").back()["opt_out"], base::Value(agrees ? 0 : 1));
+  }
   EXPECT_TRUE(ada.wait(messages.ShouldShowConsentPrompt("a/b@c", {})).SuccessValue().ShowConsent);
   EXPECT_TRUE(ada.wait(messages.SetConsentBackoff("a/b@c")).IsSuccessful());
   EXPECT_FALSE(ada.wait(messages.ShouldShowConsentPrompt("a/b@c", {})).SuccessValue().ShowConsent);

@@ -69,6 +69,19 @@ TEST_F(TrackedDirectly, EachKindOfCallNamesThePlayerInItsOwnFields) {
   EXPECT_EQ(told(Count{}), "refused");
 }
 
+TEST_F(TrackedDirectly, EachRunNamesTheOneBeforeAndANewVersionItsMemory) {
+  std::optional<int64_t> before;
+  for (const bool isNew : {true, false, true}) {
+    AppLoadIds run{preferences, line.client, hooks, isNew && before ? "1.3" : "1.2", false};
+    std::string told;
+    run.LogEvent = [&](const EventPtr& event) { return told += event->Data, true; };
+    const std::optional<int64_t> id = run.Initialize("start", true);
+    EXPECT_NE(told.find(std::to_string(before.value_or(*id))), std::string::npos);
+    EXPECT_EQ(told.find("device_memory_capacity_bytes") != std::string::npos, isNew);
+    before = id;
+  }
+}
+
 TEST_F(TrackedDirectly, ManyCallsGoTogetherAndTheServerAnswersQuestions) {
   line.login("mine", Pid(20000000001));
   const std::vector<EventPtr> taps{makeEvent(Count{.Counter = "a"}), makeEvent(Count{.Counter = "b"})};
