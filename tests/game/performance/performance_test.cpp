@@ -108,6 +108,8 @@ TEST_F(Performance, ReducesQualityInTwoStepsAndRemembersItForTheNextStart) {
   phone.OnLoadingTransitionShown();
   phone.OnLoadingTransitionStartingToFinish();
   EXPECT_FLOAT_EQ(engine::graphicsQuality().worldScale, 0.7f) << "the hidden scene is still as hard to draw as before";
+  run(50);
+  EXPECT_EQ(phone.CurrentTier()->tierIndex, 4) << "a new visit may take steps again";
 }
 
 // Otherwise a slow phone would start with too much detail each time.
@@ -215,7 +217,7 @@ TEST_F(Performance, EachActivityIsMeasuredAndReportedByItself) {
     screen->Exit();
     play(51 + static_cast<int>(told.size()), 1.0 / 50);
   }
-  phone.OnApplicationPause(true);
+  for (int i = 0; i < 2; ++i) phone.OnApplicationPause(true);  // nothing happens between them
   EXPECT_EQ(told, (std::vector<std::string>{"fps_play_panel 50 60", "fps_visit 40 60", "fps_play_panel 50 60",
                                             "fps_minigame 40 60", "fps_play_panel 50 60", "fps_projects 40 60",
                                             "fps_play_panel 47 60"}))
@@ -234,6 +236,7 @@ TEST_F(Performance, WeakDevicesHidePiecesOfTemplates) {
     bool sparks, thinned, lamp, light;
   };
   for (const Row& row : {Row{DPL_Lowest, false, true, false, false},
+                         {DPL_Low, false, true, false, true},
                          {DPL_Medium, true, true, false, true},
                          {DPL_High, true, false, true, true}}) {
     SCOPED_TRACE(base::nameOf(row.level));
@@ -320,10 +323,15 @@ TEST_F(Performance, WithoutTiersTheTableDecides) {
   db.devices[1].id = "galaxy";
   db.devices[1].model = "UnK";  // the model of a test device is unknown
   db.devices[1].devicePerformanceLevel = ProtoDevicePerformanceLevel::DPL_Low;
+  db.devices[1].lockDPL = true;
   PerformanceSystem& phone = start();
   EXPECT_EQ(phone.DetectedDeviceID(), "unk");
   EXPECT_EQ(phone.GetDefaultDpl(), DevicePerformanceLevel::DPL_Low);
   EXPECT_EQ(engine::frameTime().targetRate, 25);
+  phone.OnRackPreInitialize();
+  phone.allowDPLStepUp = true;
+  run(60);
+  EXPECT_EQ(phone.CurrentDevicePerfLevel, DevicePerformanceLevel::DPL_Low) << "the table fixes its level";
 
   set("performance_tiers_enabled", "true");
   db.Changed.raise();

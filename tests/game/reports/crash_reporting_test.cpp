@@ -35,6 +35,7 @@ TEST(CrashReporting, ReportsEachFaultOnceAndCountsErrors) {
   EXPECT_EQ(told[0].at("msg"), "The game has crashed: SIGSEGV");
   EXPECT_NE(told[0].at("trail")->find("App Paused"), std::string::npos);
 
+  EXPECT_EQ(reporter->TakeLastCrash(), "SIGSEGV");
   JXCrashReportingManager::SetUser("8");
   JXCrashReportingManager::LeaveBreadcrumb("Shop", "opened");
   const auto fault = [](auto error) { return std::make_exception_ptr(error); };
