@@ -31,5 +31,11 @@ TEST(Options, TheCityIsInThePlayersDataFolder) {
   ::unsetenv("XDG_DATA_HOME");
 }
 
+TEST(Options, GivenContentOverridesTheBuiltInContent) {
+  std::string words[] = {"play", "--content", "mine"};
+  char* pointers[] = {words[0].data(), words[1].data(), words[2].data()};
+  EXPECT_EQ(readOptions(3, pointers).contentFolders.front(), "mine");
+}
+
 }  // namespace
 }  // namespace app

@@ -36,6 +36,10 @@ TEST(Packs, SortTheContentAndNameWhatIsLeftOver) {
   EXPECT_TRUE(homes->contains("looks/house_1"));
   EXPECT_FALSE(homes->contains("looks/tree"));
   EXPECT_FALSE(homes->contains("looks/house_drawn")) << "the game does not need it";
+  base::writeFile(kept.file("rest"), first.release.groups[0].files[3].bytes);
+  const auto town = engine::openBundle(kept.file("rest"));
+  EXPECT_TRUE(town->contains("looks/tree"));
+  EXPECT_FALSE(town->contains("looks/house_1")) << "it belongs to the first bundle that takes it";
 
   // One changed house changes one bundle. If two folders have a file of the same name, only the first one's is packed.
   base::writeFile(built.file("made/looks/house_1.mesh"), "another roof");

@@ -119,6 +119,7 @@ TEST_F(Texts, DurationsFollowTheTranslatorsPatterns) {
   EXPECT_EQ(f.formatRelativeTime(5000, "d."), "1.4 hours");
   EXPECT_EQ(f.formatRelativeTime(0, "%"), "0s");
   EXPECT_EQ(f.formatNumber(2500, "shortNumber") + f.formatNumber(999, "shortNumber"), "2K999");
+  EXPECT_EQ(f.formatNumber(1000, "shortNumber"), "1K");
   EXPECT_THROW(f.formatRelativeTime(5, "?"), base::Error);
   EXPECT_THROW(f.formatCurrency(5, "EUR", ""), base::Error);
 }
