@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "base/io/in_place.h"
+#include "base/io/persistent_buffer.h"
 #include "tests/base/io/as_unprivileged_user.h"
 
 namespace base {
@@ -41,6 +42,17 @@ TEST(Files, WritingInPlaceCutsOffALongerOldEnd) {
   writeFile(path, "first second third");
   EXPECT_TRUE(InPlaceWrite(path, "last", 6).readsBack());
   EXPECT_EQ(readFile(path), "first last");
+}
+
+// After a crash, the next start reads what the file holds.
+TEST(PersistentBuffer, HoldsOnlyWhatWasAddedSinceItWasCleared) {
+  const TempFolder folder;
+  const std::string path = folder.file("jobs.safe");
+  PersistentBuffer buffer(path, 64);
+  buffer.add("first\nsecond\n");
+  buffer.clear();
+  buffer.add("third\n");
+  EXPECT_EQ(readFile(path), "third\n" + std::string(58, '\0'));
 }
 
 // A city's folder may come from an archive or another medium that makes all files read-only.

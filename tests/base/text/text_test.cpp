@@ -23,6 +23,14 @@ TEST(Text, CountsAndCutsInUnits) {
             "\uFFFD\uFFFDx");
 }
 
+TEST(Text, IsComparedAndFoundWhateverItsCase) {
+  EXPECT_TRUE(equalIgnoringCase("Größe", "GRÖßE"));
+  EXPECT_FALSE(equalIgnoringCase("Location-2", "location"));
+  EXPECT_FALSE(equalIgnoringCase("location", "Location-2"));
+  EXPECT_EQ(findIgnoringCase("ein großer PARK", "Park"), 12u);
+  EXPECT_EQ(findIgnoringCase("ein Par", "Park"), std::string_view::npos);
+}
+
 TEST(Culture, KnowsNamesSignsAndCase) {
   const Culture de = Culture::named("de_DE");
   EXPECT_EQ(de.name(), "de-DE");

@@ -175,6 +175,7 @@ TEST_F(TheSdk, TellsItsPackagesOfTheGame) {
   settings.AdjustSettings.EventTokens = {{"AdjustDeviceTracking", "d"}, {"AppOpen", "o"},  {"FTUEComplete", "f"},
                                          {"GameUpdated", "g"},          {"Purchase", "p"}, {"Registration", "r"}};
   ZarediVireve sdk(settings.Build());
+  EXPECT_FALSE(sdk.Log()->Appender().SendsDeviceIds) << "the player has not been asked yet";
   for (const bool agreed : {true, false}) sdk.SetAgreedToTracking(agreed);  // the player withdraws the consent in time
   EXPECT_FALSE(sdk.Log()->Appender().SendsDeviceIds || sdk.Authentication()->Flow()->SendsDeviceIds);
   const auto logging = sdk.Authentication()->Flow()->Login(true);
