@@ -111,6 +111,7 @@ TEST(Number, DoubleToIntegerRoundsToEvenOrStopsAtTheLimits) {
   EXPECT_THROW(rounded<int32_t>(std::nan("")), Overflow);
   EXPECT_EQ(saturated<int32_t>(-2.9), -2);
   EXPECT_EQ(saturated<int32_t>(1e30), std::numeric_limits<int32_t>::max());
+  EXPECT_EQ(saturated<int32_t>(2147483648.0), std::numeric_limits<int32_t>::max());
   EXPECT_EQ(saturated<uint32_t>(-5), 0u);
   EXPECT_EQ(saturated<int64_t>(std::nan("")), 0);
   EXPECT_EQ(roundEven(2.125, 2), 2.12);

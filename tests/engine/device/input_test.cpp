@@ -135,7 +135,7 @@ TEST(Bridge, CallsOutAndSendsMessagesBack) {
   kit::RecordingBridge::send("Nobody", "InvokeCallback", "{}");
   kit::RecordingBridge::send("Bridge", "Unknown", "{}");
   EXPECT_TRUE(receiver.got.empty());
-  stage.frame();
+  stage.frames(2);
   EXPECT_EQ(receiver.got, std::vector<std::string>({"{}"}));
 }
 

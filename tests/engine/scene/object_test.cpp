@@ -89,6 +89,17 @@ TEST_F(Objects, MayKeepTheirPositionUnderANewParent) {
   EXPECT_THROW(house.setParent(&house), base::BadArgument);
 }
 
+TEST_F(Objects, AFreshCopyBelongsToTheLayerAndPlaceOfItsParent) {
+  SceneObject &board = makeObject("Board"), &house = makeObject("House");
+  board.setLayer(17);
+  house.transform().setPosition({1, 2, 3});
+  const SceneObject &fresh = copy(house, &board, Attach::Fresh), &same = copy(house, &board);
+  EXPECT_EQ(fresh.layer(), 17);
+  EXPECT_EQ(fresh.transform().localPosition(), glm::vec3(0));
+  EXPECT_EQ(same.layer(), 0);
+  EXPECT_EQ(same.transform().localPosition(), glm::vec3(1, 2, 3));
+}
+
 TEST_F(Objects, KeepAFinitePositionBelowAParentOfSizeZero) {
   SceneObject& popUp = makeObject("popUp");
   SceneObject& child = makeObject("child", &popUp);

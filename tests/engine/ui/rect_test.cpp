@@ -133,6 +133,9 @@ TEST(Layout, GridsFillLineByLine) {
   EXPECT_EQ(ui.find("Grid").get<Rect>()->size(), glm::vec2(330, 105));
   EXPECT_EQ(ui.find("D").get<Rect>()->anchored().y, -80) << "the middle of the cell, measured from the top";
   EXPECT_EQ(ui.find("C").get<Rect>()->anchored().x, 60 + 50) << "two rows of two, not three and one";
+  ui.find("D").setSiblingIndex(0);
+  ui.frame();
+  EXPECT_EQ(ui.find("D").get<Rect>()->anchored().y, -25) << "it comes first now";
 }
 
 }  // namespace

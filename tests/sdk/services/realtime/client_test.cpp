@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/tasks/clock.h"
+#include "sdk/services/realtime/net_status.h"
 #include "sdk/services/realtime/transport.h"
 #include "sdk/tasks/logging/config.h"
 #include "tests/sdk/tasks/logging/log_recorder.h"
@@ -58,6 +59,25 @@ struct RealtimeClient : testing::Test {
   const std::shared_ptr<HeldLine> line = std::make_shared<HeldLine>();
   TesselClient client{line, std::make_shared<FrameThreadDispatcher>(), settings()};
 };
+
+TEST_F(RealtimeClient, DecidesWhetherTheGameIsOnlineFromTheFirstSessionOn) {
+  const auto offline = std::make_shared<ReachabilityNetStatus>([] { return ReachabilityKind::NotReachable; },
+                                                               std::make_shared<const NetSettings>(),
+                                                               std::make_shared<FrameThreadDispatcher>());
+  TesselNetStatus status(std::shared_ptr<TesselClientBase>(&client, [](auto*) {}), offline);
+  std::string told;
+  const base::Subscription on = status.WentOnline.on([&] { told += "online "; }),
+                           off = status.WentOffline.on([&] { told += "offline "; });
+  client.EstablishSession("secret");
+  EXPECT_FALSE(status.IsOnline()) << "the channel is connected, but nobody is logged in";
+  for (int i = 0; i < 2; ++i) line->say("session gid:7 uid:20000000001");
+  EXPECT_TRUE(status.IsOnline());
+  line->enter(State::Disconnected);
+  EXPECT_FALSE(status.IsOnline());
+  pass(0);
+  EXPECT_TRUE(status.IsOnline()) << "it has connected again";
+  EXPECT_EQ(told, "online offline online ");
+}
 
 TEST_F(RealtimeClient, NoticesASilentConnectionAndRetriesMoreAndMoreRarely) {
   client.EstablishSession("secret", Snid::QisGameAccount, "7");
