@@ -105,6 +105,12 @@ TEST_F(Widgets, AButtonGivesWayAndSpringsBackWhileTheGameIsPaused) {
   }
   EXPECT_NEAR(most, 1.06f, 0.01f);
   EXPECT_FLOAT_EQ(face.localScale().x, 1);
+
+  ui.touch(Kind::TouchDown, {0, 0});
+  ui.frames(6);
+  ui.find("Ok").setActive(false);
+  EXPECT_FLOAT_EQ(face.localScale().x, 1) << "its screen has closed, and opens with a whole button";
+  ui.touch(Kind::TouchUp, {0, 0});
 }
 
 TEST_F(Widgets, AListFollowsTheFingerGlidesAndComesBackFromItsEnds) {
@@ -205,7 +211,8 @@ TEST_F(Widgets, TextFieldsAreFilledFromTheKeyboard) {
   ui.frame();
   type("anna");
   press(Key::Back);
-  EXPECT_FALSE(wantsKeyboard()) << "the text stays, and so does the screen";
+  EXPECT_FALSE(wantsKeyboard());
+  EXPECT_FALSE(input().wentDown(Key::Back)) << "the text stays, and so does the screen";
   EventSystem::current().select(&ui.find("Name"));
   press(Key::Tab);
   type("geheim");
