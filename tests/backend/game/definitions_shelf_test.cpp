@@ -49,18 +49,21 @@ TEST(DefinitionsShelf, JudgesOldActionsByTheContentOfTheirTime) {
   world.createPlayer(device);
   device.processor().SwitchServerLabelAsync("v1").value();
   device.processor().SynchronizeAsync().value();
-
-  server.setVariants(player, R"({"sale":"half"})");
-  device.processor().PullAsync().value();
-  onDevice.ApplyOverrides(base::parseJson(*device.processor().Variants.Value()));
   const auto build = [&](int32_t x) {
     const int32_t plot = game::TileCoordinates::Index(x, 4);
     const auto home = std::make_shared<game::TileData>(kHome, plot);
     EXPECT_TRUE(device.run<game::ModifyCity>("0", std::vector{game::ModifyCityAction{x, 4, home}})->IsSuccess());
   };
+  build(2);
+
+  server.setVariants(player, R"({"sale":"half"})");
+  EXPECT_EQ(device.processor().PushAsync().value().ResultType, game::PushResultType::PushedAllChanges)
+      << "this home was built before the sale";
+  device.processor().PullAsync().value();
+  onDevice.ApplyOverrides(base::parseJson(*device.processor().Variants.Value()));
   build(0);
   build(1);
-  EXPECT_EQ(device.blob().GetInventoryAmount("Coin"), 240);
+  EXPECT_EQ(device.blob().GetInventoryAmount("Coin"), 180);
 
   server.setVariants(player, std::nullopt);  // the sale is over, and there is new content
   DefinitionsShelf newer(world.folder.path(), content(world.folder, "v2", 500), "v2");

@@ -9,6 +9,7 @@
 #include "backend/services/table.h"
 #include "base/tasks/clock.h"
 #include "tests/kit/raw_client.h"
+#include "tests/kit/wait.h"
 
 namespace backend {
 namespace {
@@ -83,6 +84,19 @@ TEST(Realtime, ReachesPlayersAmongMoreStrangersThanItKeeps) {
   EXPECT_EQ(again.hear(), "session gid:7 uid:" + players[0]);
   EXPECT_EQ(again.hear(), "ipub type:news msg:\"hello�\"");
   EXPECT_EQ(lines[0]->hear(), "");
+
+  lines[1].reset();  // a connection that has ended
+  kit::waitUntil([&] {
+    bool isOnline = true;
+    backend.loop().call([&] { isOnline = realtime.isOnline(players[1]); });
+    return !isOnline;
+  });
+  backend.loop().call([&] { realtime.push({players[1]}, "news", "more"); });
+  const Line back(backend.address().port);
+  back.say(session(players[1]) + "5 ping\r\n");
+  std::string heard;
+  for (std::string line = back.hear(); !line.empty() && line != "pong"; line = back.hear()) heard += line + "\n";
+  EXPECT_TRUE(heard.ends_with("ipub type:news msg:\"more\"\n")) << "it was sent while the device had no connection";
 }
 
 // Each answer waits, until the server gives the connection up: in the middle of the next answer.

@@ -7,6 +7,7 @@
 #include "backend/services/table.h"
 #include "engine/device/preferences.h"
 #include "engine/ui/widgets/button.h"
+#include "game/account/city_account.h"
 #include "game/account/login_prompts.h"
 #include "game/shell/local_player_info.h"
 #include "game/social/accounts/accounts.h"
@@ -347,6 +348,21 @@ TEST_F(HeldCity, StoresItsKeyOnlyIfNoLoginCanOpenIt) {
 }
 
 // The login is known, but has no city yet.
+// The game may end before the new account exists.
+TEST_F(HeldCity, OpensOnlyWithALoginOnceItsPlayerHasLeft) {
+  serve("services");
+  const sdk::Pid ben = beginAsBen();
+  stop();
+  engine::openPreferences(folder.file("ben/preferences.json"));
+  sdk::KilnPreferences preferences;
+  sdk::AccountStorePreferences accounts(preferences, ClientPackages::AppId);
+  const CityAccount account(folder.file("ben"), accounts);
+  ASSERT_TRUE(account.Player() == ben);
+  account.ScheduleStartOver();
+  EXPECT_TRUE(account.FinishStartOver());
+  EXPECT_TRUE(account.Player() == sdk::Pid()) << "the next player of this device would get his city";
+}
+
 TEST_F(HeldCity, ALoginWithoutACityStartsANewOne) {
   serve("services");
   const sdk::Pid ben = beginAsBen();
@@ -544,6 +560,7 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   backend->fault("game", "503", 0);
   agree();
   EXPECT_TRUE(returned);
+  EXPECT_NE(base::readFile(file("replaced/PlayerBlob.json")), "damaged") << "what was built without it is kept, too";
   EXPECT_EQ(city(), salt);
   EXPECT_EQ(tiles(), own);
   EXPECT_EQ(saltAtServices(), salt);

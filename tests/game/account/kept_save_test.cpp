@@ -50,6 +50,15 @@ TEST_F(KeptSave, IsWrittenAsSoonAsTheDiskAllowsItAgain) {
   city.stage.frames(100, 0.1);
   EXPECT_FALSE(processor.Unsaved.Value());
   EXPECT_NE(base::readFile(file("PlayerBlob.json")).find("\"seen\":7"), std::string::npos);
+
+  base::removeFile(inTheWay);
+  base::makeFolder(inTheWay);
+  act(8);
+  base::removeFolder(inTheWay);
+  city.stage.app->pause(true);
+  EXPECT_NE(base::readFile(file("PlayerBlob.json")).find("\"seen\":8"), std::string::npos)
+      << "the system may end a paused game at any time";
+  city.stage.app->pause(false);
 }
 
 }  // namespace

@@ -38,11 +38,14 @@ TEST(Complaints, StayUntilTheHomeIsHappy) {
 TEST(Complaints, ComeFromHomesThatNoParkHasEverReached) {
   District city({"H##."});
   EXPECT_TRUE(city.city.ComplaintSystemHappiness->IsSad(District::at(0, 0)));
+  city.city.CitySim->OnCrowded.raise(District::at(0, 0));
   std::vector<int32_t> closed;
-  const auto closing =
-      city.city.ComplaintSystemHappiness->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
+  base::Subscriptions closing;
+  for (ComplaintSystem* system : {static_cast<ComplaintSystem*>(city.city.ComplaintSystemHappiness.get()),
+                                  static_cast<ComplaintSystem*>(city.city.ComplaintSystemCrowded.get())})
+    closing += system->CloseComplaint.on([&](int32_t tile) { closed.push_back(tile); });
   city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0", std::make_shared<CityData>());
-  EXPECT_EQ(closed, std::vector{District::at(0, 0)}) << "the complaint would float over the neighbour's city";
+  EXPECT_EQ(closed, std::vector(2, District::at(0, 0))) << "complaints would float over the neighbour's city";
 }
 
 TEST(Complaints, EndWhenTheHouseIsRemoved) {

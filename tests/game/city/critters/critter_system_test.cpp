@@ -60,6 +60,9 @@ TEST(Critters, FindTheParkThatNeedsThem) {
   city.build(2, 0, 'H');
   EXPECT_EQ(view.filled, 1);
   critters.SetView(nullptr);
+  ASSERT_TRUE(critters.HasEmptyPark());
+  city.board.Visit(sdk::Pid(int64_t{42}), std::make_shared<PlayerBlob>(0, &city.db), "0", std::make_shared<CityData>());
+  EXPECT_FALSE(critters.HasEmptyPark()) << "that park is not in the neighbour's city";
 }
 
 }  // namespace

@@ -219,6 +219,7 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   tool.Undo();  // with another finger
   tool.Stroke({2, 0});
   EXPECT_FALSE(city.plan.AnyPlanningChanges()) << "the stroke must end, too";
+  EXPECT_FALSE(city.plan.AnyPlanning.Value()) << "the buttons would offer to build it";
 }
 
 TEST(BuildTool, AStrokeReportsOnceWhyItBuildsNothing) {

@@ -417,6 +417,26 @@ TEST_F(ContentStarts, PutAReleaseAsideThatFailsTwice) {
   expectRelease(*start(), 4);  // it has worked before, so the fault was elsewhere
 }
 
+TEST_F(ContentStarts, ReturnToTheLastGoodReleaseWithoutANetwork) {
+  publish(served.path(), 2, true);
+  expectRelease(*start(), 2);
+  publish(served.path(), 3);
+  {
+    const auto playing = start();
+    untilReady();
+  }
+  for (int crashes = 0; crashes < 2; ++crashes) {  // after its files have been loaded
+    const auto crashing = begin(device.path());
+    const auto tier0 = crashing->content->DoTier0Startup();
+    run([&] { return tier0.ended(); });
+    const auto tier1 = crashing->content->DoTier1Startup();
+    run([&] { return tier1.ended(); });
+    expectRelease(*crashing, 3);
+  }
+  host.setUnreachable(true);
+  expectRelease(*start(), 2);
+}
+
 TEST_F(ContentStarts, ClosingTheGameWhileItLoadsIsNoFurtherCrash) {
   const std::string crashes("\2\0\0\0", 4);
   base::writeFile(device.file("crashCount.bin"), crashes);

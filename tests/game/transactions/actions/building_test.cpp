@@ -77,16 +77,20 @@ TEST(MergeTiles, ReportsItsCost) {
   EXPECT_TRUE(town.blob.DiscoveredIds.Contains(kNextHome));
 }
 
-TEST(MergeTiles, CountsForTheDailyTaskAboutTheScore) {
+TEST(MergeTiles, CountsForDailyTasks) {
   ActionTown town([](ContentMaker& content) {
     ActionTown::building(content, kNextHome, ZoneType::HOME, 100, "", kHome).CityScore = 4;
     content.add<ProtoDailyTaskGoal>("score").goalType = DailyTaskGoalType::GAIN_CITY_SCORE;
+    content.add<ProtoDailyTaskGoal>("merge").goalType = DailyTaskGoalType::MERGE;
   });
-  const auto task = std::make_shared<DailyTaskData>();
-  task->GoalId = "score", task->Requirement = 20;
-  town.blob.DailyTasks.push_back(task);
+  for (const char* goal : {"score", "merge"}) {
+    const auto task = std::make_shared<DailyTaskData>();
+    task->GoalId = goal, task->Requirement = 20;
+    town.blob.DailyTasks.push_back(task);
+  }
   merged({2, 3}, town);
-  EXPECT_EQ(task->Progress.Value(), 4);
+  EXPECT_EQ(town.blob.DailyTasks[0]->Progress.Value(), 4);
+  EXPECT_EQ(town.blob.DailyTasks[1]->Progress.Value(), 2) << "both homes count";
 }
 
 TEST(MergeTiles, RefusesWhatWouldLoseBuildings) {
@@ -207,6 +211,7 @@ TEST(UpgradeBuilding, SpendsTheExperience) {
   EXPECT_EQ(town.blob.Storage["BuildingPark_0"], 0);
   EXPECT_EQ(town.blob.Storage["BuildingPark_1"], 1);
   EXPECT_EQ(town.blob.MaxPlaced["BuildingPark_1"], 1);
+  EXPECT_TRUE(town.blob.DiscoveredIds.Contains("BuildingPark_1")) << "it would be celebrated as new every time";
   EXPECT_EQ(town.code(UpgradeBuilding("0", 0, 0)), InvalidTileId);
 }
 

@@ -1,3 +1,4 @@
+#include "game/data/progress/buff_helper.h"
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/building.h"
 #include "game/data/records/city.h"
@@ -6,6 +7,7 @@
 #include "game/data/records/project.h"
 #include "game/data/records/quest.h"
 #include "game/data/save/paid_tasks.h"
+#include "game/data/save/reward_surplus.h"
 #include "game/transactions/actions/acknowledge_contest.h"
 #include "game/transactions/actions/acknowledge_minigame_result.h"
 #include "game/transactions/actions/advance_population.h"
@@ -212,8 +214,14 @@ TEST(DailyTasks, PayOnceAllAreCollected) {
   const auto tomorrow = kNoon.plusSeconds(86400);
   town.code(RefreshDailyTasks(tomorrow));
   for (const auto& task : town.blob.DailyTasks) task->Collected.SetValue(true);
+  town.coins(BuffHelper::GetMaxGold(town.db, town.blob) - 100);
   CompleteDailyTask again(-1, tomorrow);
   EXPECT_EQ(town.run<CompleteDailyTaskResult>(again)->CurrencyChangeEvents.size(), 1u);
+  EXPECT_EQ(RewardSurplus::Of(town.blob), 900) << "what the purse has no room for would be lost";
+
+  PaidTasks::ForgetStart(town.blob);  // the clock was a day ahead
+  town.code(RefreshDailyTasks(kNoon));
+  EXPECT_EQ(town.run<CompleteDailyTaskResult>(bonus)->CurrencyChangeEvents.size(), 0u) << "that day was paid";
 }
 
 TEST(Milestones, WaitForThePeople) {
@@ -260,6 +268,7 @@ TEST(Projects, AdvanceTheirSchedule) {
   town.blob.Inventory.Set("EPGreen", 8);
   EXPECT_EQ(town.code(CompleteProject("parks", "b", kNoon)), Success)
       << "the project that was not chosen before, at the current price";
+  EXPECT_FALSE(town.blob.ProjectChoiceNext.ContainsKey("parks")) << "the book would offer it again";
   EXPECT_EQ(town.code(CompleteProject("parks", "c", kNoon)), InvalidEnhancementIndex) << "the schedule is complete";
 }
 
