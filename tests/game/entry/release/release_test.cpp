@@ -9,9 +9,12 @@
 #include "engine/scene/faults.h"
 #include "engine/scene/world.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/data/records/building.h"
 #include "game/play/city/player_city.h"
 #include "game/shell/build_info.h"
+#include "game/shell/content/file_loaders.h"
 #include "game/shell/local_player_info.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/screens/loading_transitions.h"
 #include "sdk/content/hash_util.h"
 #include "sdk/content/manifest_json.h"
@@ -101,6 +104,20 @@ TEST(Release, IsOfferedOnlyToPlayersWhoKnowTheOldOne) {
   save.CompletedQuest.SetValue(base::OptText("Quest001"));
   game.Content()->NewReleaseReady.raise();
   EXPECT_EQ(offers, 1);
+}
+
+TEST(Release, KeepsThePricesOfThePlayersExperiment) {
+  kit::Start start;
+  const ModelRoot& root = start.play();
+  const auto price = [&] {
+    return root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>("BuildingRoad_0")->ConstructionData.Cost;
+  };
+  const int32_t usual = price();
+  root.TransactionProcessor->Variants.SetValue(R"({"road_price":"cheap"})");
+  const int32_t cheap = price();
+  ASSERT_LT(cheap, usual);
+  GameComponent::Instance()->Content()->GetFileLoader<ProtoDBLoader>()->LoadProtoDbFile(kit::shippedDefinitions());
+  EXPECT_EQ(price(), cheap) << "the server still judges by them";
 }
 
 // An archive with other files. Those that become empty are left out.

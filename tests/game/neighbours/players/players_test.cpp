@@ -152,6 +152,10 @@ TEST_F(Neighbours, BringTheirPointsAndGamesInSmallBatches) {
 
   player.Blob.Rep.Set(now, 200);
   EXPECT_EQ(players.GetContest().GetRank(kAda), 1) << "the player's own points need no services";
+  shelf.saves[kAda] = saveWith(10, 0);  // without the latest ones
+  players.ReloadAllPlayers();
+  city.stage.frames(60);
+  EXPECT_EQ(players.GetContest().GetRank(kAda), 1);
 
   // Without the services it soon gives up, and continues when they answer again.
   shelf.failures = 2;
