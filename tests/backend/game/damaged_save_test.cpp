@@ -29,7 +29,7 @@ Files filesOf(const kit::Device& device) {
   return files;
 }
 
-// Three actions that the server has, and two that it doesn't.
+// Three actions that the server has, and three that it doesn't.
 Files play(kit::World& world) {
   kit::Device& phone = world.phone;
   phone.kill();
@@ -42,7 +42,7 @@ Files play(kit::World& world) {
   world.addMarker(phone);
   world.clock->advance(1.0);  // makes the copy
   const std::string copy = base::readFile(phone.folder.file(game::FlushedCopy::kFileName));
-  world.addMarker(phone);
+  for (int i = 0; i < 2; ++i) world.addMarker(phone);
   Files files = filesOf(phone);
   files[game::FlushedCopy::kFileName] = copy;  // as if killed now
   return files;
@@ -71,12 +71,12 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
 
         phone.start();
         // The list of unsent actions is the one file that can't be rebuilt: its copy may be a second old.
-        const int lost = !orderly && name == "TransactionBatchList.bin";
-        EXPECT_EQ(world.markersOf(phone), 5 - lost);
-        EXPECT_EQ(phone.processor().Batcher.AllTransactions().size(), 2 - lost);
+        const int lost = !orderly && name == "TransactionBatchList.bin" ? 2 : 0;
+        EXPECT_EQ(world.markersOf(phone), 6 - lost);
+        EXPECT_EQ(phone.processor().Batcher.AllTransactions().size(), 3 - lost);
         phone.kill();
         phone.start();  // the same after another start
-        EXPECT_EQ(world.markersOf(phone), 5 - lost);
+        EXPECT_EQ(world.markersOf(phone), 6 - lost);
         phone.kill();
       }
     }
@@ -84,7 +84,7 @@ TEST(DamagedSave, IsRepairedFromTheRemainingFiles) {
   for (const auto& [name, content] : killed) base::writeFile(phone.folder.file(name), content);
   phone.start();
   phone.processor().SynchronizeAsync().value();
-  EXPECT_EQ(world.markersOf(phone), 5);
+  EXPECT_EQ(world.markersOf(phone), 6);
   EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());
 }
 
@@ -101,8 +101,8 @@ TEST(UnreadableSave, IsReadAgain) {
     phone.kill();
     files->failingReads = blind;
     EXPECT_TRUE(phone.start());
-    ASSERT_EQ(world.markersOf(phone), 5);
-    ASSERT_EQ(phone.processor().Batcher.AllTransactions().size(), 2);
+    ASSERT_EQ(world.markersOf(phone), 6);
+    ASSERT_EQ(phone.processor().Batcher.AllTransactions().size(), 3);
   }
   phone.processor().SynchronizeAsync().value();
   EXPECT_EQ(phone.blob().ComputeChecksum(), world.storedChecksum());

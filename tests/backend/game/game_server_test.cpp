@@ -96,6 +96,16 @@ TEST_F(GameServers, SettleManyBatchesOnceEvenIfTheDeviceIsKilledWhileSending) {
   EXPECT_EQ(markersOf(phone), kBatches);
 }
 
+// The player comes back after a long time offline, and leaves the game during a lesson.
+TEST_F(GameServers, ReceiveAllPartsOfALargeBatchFromBeforeALesson) {
+  push(phone);
+  for (int i = 0; i < 5; ++i) addMarker(phone);
+  phone.processor().SuspendAsync().value();
+  link.maxActions = 1;
+  EXPECT_EQ(push(phone), PushResultType::Suspended);
+  expectSame(phone);
+}
+
 TEST_F(GameServers, BringTwoDevicesTogether) {
   push(phone);
   EXPECT_EQ(tablet.processor().PullAsync().value().ResultType, PullResultType::FastForward);

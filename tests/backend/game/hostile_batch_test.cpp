@@ -149,6 +149,14 @@ TEST(HostileBatches, MakeNoSaveTooLarge) {
   EXPECT_FALSE(paint(3000));
   EXPECT_LT(world.players.readSave(world.player).User->size(), 200'000u);
   EXPECT_TRUE(paint(30)) << "the player must still be able to paint";
+
+  world.server.edit(world.player, [](game::PlayerBlob& blob) {  // the save is from before there was a limit
+    for (const auto& [index, tile] : (*blob.Cities.TryGetValue("0"))->TileDict) {
+      if (tile->PaletteId) tile->PaletteId = std::string(100'000, 'x');
+    }
+  });
+  EXPECT_TRUE(paint(1)) << "it has become smaller";
+  EXPECT_FALSE(paint(3000));
 }
 
 // Winnings are compared with each other.

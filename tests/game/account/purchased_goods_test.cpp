@@ -19,6 +19,7 @@
 #include "tests/kit/connection/connection.h"
 #include "tests/kit/device/device.h"
 #include "tests/kit/game_server/link.h"
+#include "tests/sdk/tasks/logging/log_recorder.h"
 
 namespace game {
 namespace {
@@ -138,6 +139,19 @@ TEST_F(BoughtGoods, AreGivenOnceAndFinishedWhenTheServerAgrees) {
     EXPECT_EQ(gold(), 200) << "the server agrees";
     EXPECT_FALSE(device_->processor().Batcher.GetFirstTransaction());
   }
+}
+
+TEST_F(BoughtGoods, AreGivenWhenTheGameResumesIfTheServerRefusedThemAtFirst) {
+  Game game(*this);
+  begin();
+  backend_->fault("game", "rollback");
+  sdk::LogRecorder log(sdk::LogLevel::Error);
+  sdk::LogExceptions(game.purchaser->Purchase(PurchaseRequest(kPack)));
+  run([&] { return base::join(log.take(), "").find("cannot be granted") != std::string::npos; });
+  EXPECT_EQ(given(), 0);
+  game.purchaser->OnResume();
+  run([&] { return game.finished == 1; });
+  EXPECT_EQ(gold(), 100) << "50 at the start, 50 bought";
 }
 
 // The second phone buys before the server knows that the first one has opened its chest.

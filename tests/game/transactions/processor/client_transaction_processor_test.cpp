@@ -278,6 +278,18 @@ TEST_F(Processor, WritesLaterWhatAFullDiskRefused) {
   EXPECT_EQ(device.processor().Batcher.AllTransactions().size(), 21);
 }
 
+// Another program has removed the file to which the next action would be appended.
+TEST_F(Processor, WritesTheWholeListAgainIfItsFileIsGone) {
+  give(1), give(1);
+  base::removeFile(device.folder.file("TransactionBatchList.bin"));
+  give(1);
+  EXPECT_TRUE(device.processor().Unsaved.Value());
+  device.processor().RetryFailedWrites();
+  EXPECT_FALSE(device.processor().Unsaved.Value());
+  EXPECT_TRUE(restart());
+  EXPECT_EQ(device.processor().Batcher.AllTransactions().size(), 3);
+}
+
 TEST_F(Processor, LosesAtMostASecondWithThePower) {
   const auto clock = std::make_shared<base::ManualClock>();
   const base::Hold held = base::useClock(clock);
@@ -603,6 +615,25 @@ TEST_F(Processor, ChangesPlayerAndCityTogether) {
   server.fail = 0;
   EXPECT_EQ(device.processor().PullAsync(true).value().ResultType, PullResultType::Suspended);
   EXPECT_EQ(coins(), 1030);
+}
+
+TEST_F(Processor, SendsNothingMoreOnceAnotherPlayerHasLoggedIn) {
+  give(1);
+  device.processor().PushAsync().value();
+  give(5);
+  device.processor().Batcher.EndCurrentBatch();
+  give(7);
+  server.sent.clear();
+  server.line.emplace();
+  const auto pushing = device.processor().PushAsync();
+  device.player.SetValue(sdk::Pid(8));
+  const auto line = *std::exchange(server.line, std::nullopt);
+  line.tryDone(BatchEndpointResponse{
+      200, std::make_shared<BatchResult>(BatchResult{BatchResultType::Success, {}, {answer(Success)}, sdk::Cas{2}})});
+  base::MainThread::queue()->run();
+  EXPECT_EQ(pushing.value().ResultType, PushResultType::Suspended);
+  EXPECT_EQ(server.sent.size(), 1);
+  EXPECT_EQ(pending(), 1);
 }
 
 TEST_F(Processor, ActionsWhileSuspendedAreKeptOrUndone) {
