@@ -9,33 +9,33 @@ namespace engine {
 static GeometryHashes measure(const Mesh& mesh) {
   constexpr uint64_t kHashStart = 14695981039346656037ull;
   const auto add = [](uint64_t& sum, auto value) { sum = (sum ^ std::bit_cast<uint32_t>(value)) * 1099511628211ull; };
-  GeometryHashes forms{.shadow = kHashStart};
+  GeometryHashes hashes{.shadow = kHashStart};
   for (const Vertex& v : mesh.vertices()) {
     const float shines = v.uv.y >= 0.8f ? 1.0f : 0.0f;
-    for (const float value : {v.position.x, v.position.y, v.position.z, shines, v.uv1.x}) add(forms.shadow, value);
-    forms.transparentCastsShadow |= v.uv1.x > 0 && v.uv1.x + shines <= 0.5f;  // must match the shadow shader
+    for (const float value : {v.position.x, v.position.y, v.position.z, shines, v.uv1.x}) add(hashes.shadow, value);
+    hashes.transparentCastsShadow |= v.uv1.x > 0 && v.uv1.x + shines <= 0.5f;  // must match the shadow shader
   }
-  for (const uint32_t index : mesh.indices()) add(forms.shadow, index);
+  for (const uint32_t index : mesh.indices()) add(hashes.shadow, index);
   const Mesh::Part& whole = mesh.part(Mesh::kWhole);
   const uint32_t solid = mesh.solidIndexCount(Mesh::kWhole, false);
-  if (solid < whole.count) forms.clear = kHashStart;
+  if (solid < whole.count) hashes.clear = kHashStart;
   for (uint32_t i = solid; i < whole.count; ++i) {
     uint32_t words[sizeof(Vertex) / 4];
     std::memcpy(words, &mesh.vertices()[mesh.indices()[whole.first + i]], sizeof words);
-    for (const uint32_t word : words) add(forms.clear, word);
+    for (const uint32_t word : words) add(hashes.clear, word);
   }
-  return forms;
+  return hashes;
 }
 
 const GeometryHashes& geometryHashesOf(const Mesh& mesh) {
   struct Known {
     uint32_t version = 0;
-    GeometryHashes forms;
+    GeometryHashes hashes;
   };
   static std::unordered_map<uint64_t, Known> all;
   Known& known = all[mesh.id()];
   if (known.version != mesh.version()) known = {mesh.version(), measure(mesh)};
-  return known.forms;
+  return known.hashes;
 }
 
 uint32_t shadowIndexCount(const Mesh& mesh, uint16_t part, bool far) {

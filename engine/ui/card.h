@@ -44,7 +44,7 @@ class Surround : public Graphic {
 
 }  // namespace engine
 
-CITY_FIELDS_UPON(engine, Card, engine::Graphic);
-CITY_FIELDS_UPON(engine, Bar, engine::Picture);
-CITY_FIELDS_UPON(engine, Tail, engine::Graphic);
-CITY_FIELDS_UPON(engine, Surround, engine::Graphic);
+CITY_FIELDS_DERIVED_OF(engine, Card, engine::Graphic);
+CITY_FIELDS_DERIVED_OF(engine, Bar, engine::Picture);
+CITY_FIELDS_DERIVED_OF(engine, Tail, engine::Graphic);
+CITY_FIELDS_DERIVED_OF(engine, Surround, engine::Graphic);

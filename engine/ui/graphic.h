@@ -75,4 +75,4 @@ class NonDrawingGraphic : public Graphic {
 }  // namespace engine
 
 CITY_FIELDS_OF(engine, Graphic);
-CITY_FIELDS_UPON(engine, NonDrawingGraphic, engine::Graphic);
+CITY_FIELDS_DERIVED_OF(engine, NonDrawingGraphic, engine::Graphic);

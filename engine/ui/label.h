@@ -63,4 +63,4 @@ struct base::Names<engine::TextAlign> {
   static constexpr EnumName list[] = {
       {"Start", A::Start}, {"Centre", A::Centre}, {"End", A::End}, {"Left", A::Left}, {"Right", A::Right}};
 };
-CITY_FIELDS_UPON(engine, Label, engine::Graphic);
+CITY_FIELDS_DERIVED_OF(engine, Label, engine::Graphic);

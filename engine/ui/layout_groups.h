@@ -91,7 +91,7 @@ class FitSize : public Component, public Arranger {
 
 CITY_FIELDS_OF(engine, Padding);
 CITY_FIELDS_OF(engine, LayoutGroup);
-CITY_FIELDS_UPON(engine, LineLayout, engine::LayoutGroup);
-CITY_FIELDS_UPON(engine, GridLayout, engine::LayoutGroup);
+CITY_FIELDS_DERIVED_OF(engine, LineLayout, engine::LayoutGroup);
+CITY_FIELDS_DERIVED_OF(engine, GridLayout, engine::LayoutGroup);
 CITY_FIELDS_OF(engine, LayoutWish);
 CITY_FIELDS_OF(engine, FitSize);

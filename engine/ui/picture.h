@@ -45,4 +45,4 @@ struct base::Names<engine::FillKind> {
                                       {"Vertical", engine::FillKind::Vertical},
                                       {"Radial", engine::FillKind::Radial}};
 };
-CITY_FIELDS_UPON(engine, Picture, engine::Graphic);
+CITY_FIELDS_DERIVED_OF(engine, Picture, engine::Graphic);

@@ -46,8 +46,8 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
     const bool granted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
     if (!granted && !result) {  // another purchase's synchronisation has sent it, and got the answer
       if (!again) {
-        const auto turn = retryLock_.take();
-        again = co_await base::within(life_, turn);
+        const auto locking = retryLock_.take();
+        again = co_await base::within(life_, locking);
       }
       continue;
     }
@@ -73,8 +73,8 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
 
 // A player holds each kind of chest once: another purchase of the same goods waits until the one before is opened.
 base::Task<TransactionResultPtr> PurchasedGoods::commit(TransactionPtr grant) {
-  const auto turn = chests_.take();
-  const base::Hold held = co_await base::within(life_, turn);
+  const auto locking = chests_.take();
+  const base::Hold held = co_await base::within(life_, locking);
   const auto opening = open();
   co_await base::within(life_, opening);
   const auto granting = processor_.CommitAsync(grant);
@@ -82,8 +82,8 @@ base::Task<TransactionResultPtr> PurchasedGoods::commit(TransactionPtr grant) {
 }
 
 base::Task<> PurchasedGoods::OpenChests() {
-  const auto turn = chests_.take();
-  const base::Hold held = co_await base::within(life_, turn);
+  const auto locking = chests_.take();
+  const base::Hold held = co_await base::within(life_, locking);
   const auto opening = open();
   co_await base::within(life_, opening);
 }

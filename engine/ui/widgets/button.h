@@ -64,6 +64,6 @@ class Toggle : public Component, public IPressHandler, public IClickHandler {
 }  // namespace engine
 
 CITY_FIELDS_OF(engine, Button);
-CITY_FIELDS_UPON(engine, DraggableButton, engine::Button);
+CITY_FIELDS_DERIVED_OF(engine, DraggableButton, engine::Button);
 CITY_FIELDS_OF(engine, Springy);
 CITY_FIELDS_OF(engine, Toggle);

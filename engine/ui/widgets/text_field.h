@@ -69,4 +69,4 @@ std::optional<glm::vec4> typingArea();
 
 }  // namespace engine
 
-CITY_FIELDS_UPON(engine, TextField, engine::Graphic);
+CITY_FIELDS_DERIVED_OF(engine, TextField, engine::Graphic);

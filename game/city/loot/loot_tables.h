@@ -6,6 +6,7 @@
 #include <string>
 
 #include "base/data/ordered.h"
+#include "base/data/per_run.h"
 #include "game/data/records/i_proto_database.h"
 #include "game/data/records/loot.h"
 
@@ -26,7 +27,7 @@ class LootTables {
 
   // Null for locked items and for other ids.
   const ProtoCityItem* Unlocked(std::string_view id) const;
-  static inline std::string WithheldItemId;  // item that a quest withholds for a while
+  static inline base::PerRun<std::string> WithheldItemId;  // item that a quest withholds for a while
 
   // The average yield of this amount, by item.
   base::OrderedMap<std::string, float> Expected(const std::string& id, float amount) const;

@@ -90,12 +90,12 @@ struct ProtoCritter : ProtoData {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ProtoCar, ProtoData, 426);
-CITY_FIELDS_BELOW(ProtoCitizen, ProtoData, 452);
-CITY_FIELDS_BELOW(ProtoCitizenRarity, ProtoData, 453);
-CITY_FIELDS_BELOW(ProtoCitizenAction, ProtoData, 454);
+CITY_FIELDS_DERIVED(ProtoCar, ProtoData, 426);
+CITY_FIELDS_DERIVED(ProtoCitizen, ProtoData, 452);
+CITY_FIELDS_DERIVED(ProtoCitizenRarity, ProtoData, 453);
+CITY_FIELDS_DERIVED(ProtoCitizenAction, ProtoData, 454);
 CITY_FIELDS(ProtoCritterReward);
-CITY_FIELDS_BELOW(ProtoCritter, ProtoData, 420);
+CITY_FIELDS_DERIVED(ProtoCritter, ProtoData, 420);
 
 template <>
 struct base::Names<game::CarType> {

@@ -51,7 +51,7 @@ struct ProtoBuff : ProtoData {
 
 CITY_FIELDS(ProtoBuffEffectTile);
 CITY_FIELDS(ProtoBuffEffectGeneral);
-CITY_FIELDS_BELOW(ProtoBuff, ProtoData, 368);
+CITY_FIELDS_DERIVED(ProtoBuff, ProtoData, 368);
 
 template <>
 struct base::Names<game::BuffOperation> {

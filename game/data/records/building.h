@@ -127,7 +127,7 @@ CITY_FIELDS(ProtoBuildingZone);
 CITY_FIELDS(ProtoBuildingOuting);
 CITY_FIELDS(ProtoBuildingRouting);
 CITY_FIELDS(ProtoBuildingReward);
-CITY_FIELDS_BELOW(ProtoBuilding, ProtoData, 400);
+CITY_FIELDS_DERIVED(ProtoBuilding, ProtoData, 400);
 
 template <>
 struct base::Names<game::BuildingXPProgression> {

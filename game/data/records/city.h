@@ -70,10 +70,10 @@ struct ProtoPopulationMilestones : ProtoData {
 
 CITY_FIELDS(ProtoStartingBuilding);
 CITY_FIELDS(ProtoSubdivision);
-CITY_FIELDS_BELOW(ProtoCity, ProtoData, 390);
-CITY_FIELDS_BELOW(ProtoNamedCoordinate, ProtoData, 393);
+CITY_FIELDS_DERIVED(ProtoCity, ProtoData, 390);
+CITY_FIELDS_DERIVED(ProtoNamedCoordinate, ProtoData, 393);
 CITY_FIELDS(ProtoPopulationMilestoneData);
-CITY_FIELDS_BELOW(ProtoPopulationMilestones, ProtoData, 395);
+CITY_FIELDS_DERIVED(ProtoPopulationMilestones, ProtoData, 395);
 
 template <>
 struct base::Names<game::SubdivisionType> {

@@ -63,11 +63,11 @@ struct ProtoDynamicQuest : ProtoData {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ProtoDailyTaskGoal, ProtoData, 483);
+CITY_FIELDS_DERIVED(ProtoDailyTaskGoal, ProtoData, 483);
 CITY_FIELDS(ProtoDailyTaskRewardPair);
-CITY_FIELDS_BELOW(ProtoDailyTaskReward, ProtoData, 484);
+CITY_FIELDS_DERIVED(ProtoDailyTaskReward, ProtoData, 484);
 CITY_FIELDS(ProtoDynamicQuestGoal);
-CITY_FIELDS_BELOW(ProtoDynamicQuest, ProtoData, 482);
+CITY_FIELDS_DERIVED(ProtoDynamicQuest, ProtoData, 482);
 
 template <>
 struct base::Names<game::DailyTaskGoalType> {

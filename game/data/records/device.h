@@ -27,7 +27,7 @@ struct ProtoDevicePerformance : ProtoData {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ProtoDevicePerformance, ProtoData, 462);
+CITY_FIELDS_DERIVED(ProtoDevicePerformance, ProtoData, 462);
 
 template <>
 struct base::Names<game::ProtoDevicePerformanceLevel> {

@@ -63,7 +63,7 @@ struct ProtoEnhancementTrack : ProtoData {
 CITY_FIELDS(ProtoEnhancementUnlock);
 CITY_FIELDS(ProtoEnhancementCurrencyReward);
 CITY_FIELDS(ProtoEnhancement);
-CITY_FIELDS_BELOW(ProtoEnhancementTrack, ProtoData, 451);
+CITY_FIELDS_DERIVED(ProtoEnhancementTrack, ProtoData, 451);
 
 template <>
 struct base::Names<game::ProtoEnhancementCompleteAction> {

@@ -46,8 +46,8 @@ struct ProtoDataOverride : ProtoData {
 
 CITY_FIELDS(OverrideText);
 CITY_FIELDS(OverrideBytes);
-CITY_FIELDS_BELOW(ProtoAbexExperiment, ProtoData, 315);
-CITY_FIELDS_BELOW(ProtoDataOverride, ProtoData, 318);
+CITY_FIELDS_DERIVED(ProtoAbexExperiment, ProtoData, 315);
+CITY_FIELDS_DERIVED(ProtoDataOverride, ProtoData, 318);
 
 template <>
 struct base::Names<game::OverrideType> {

@@ -131,17 +131,17 @@ struct ProtoCooldown : ProtoData {
 
 CITY_FIELDS(ProtoCityLootDropWeighted);
 CITY_FIELDS(ProtoCityLootDrop);
-CITY_FIELDS_BELOW(ProtoCityLootTable, ProtoData, 416);
-CITY_FIELDS_BELOW(ProtoCityItem, ProtoData, 415);
-CITY_FIELDS_BELOW(ProtoInventoryItem, ProtoData, 361);
+CITY_FIELDS_DERIVED(ProtoCityLootTable, ProtoData, 416);
+CITY_FIELDS_DERIVED(ProtoCityItem, ProtoData, 415);
+CITY_FIELDS_DERIVED(ProtoInventoryItem, ProtoData, 361);
 CITY_FIELDS(ProtoCurrencyItemReward);
 CITY_FIELDS(ProtoRandomLootInfo);
 CITY_FIELDS(ProtoFixedLootInfo);
 CITY_FIELDS(ProtoRandomLootInfoList);
-CITY_FIELDS_BELOW(ProtoChestLootTable, ProtoData, 430);
-CITY_FIELDS_BELOW(ProtoChestType, ProtoData, 440);
-CITY_FIELDS_BELOW(ProtoInAppPurchase, ProtoData, 500);
-CITY_FIELDS_BELOW(ProtoCooldown, ProtoData, 540);
+CITY_FIELDS_DERIVED(ProtoChestLootTable, ProtoData, 430);
+CITY_FIELDS_DERIVED(ProtoChestType, ProtoData, 440);
+CITY_FIELDS_DERIVED(ProtoInAppPurchase, ProtoData, 500);
+CITY_FIELDS_DERIVED(ProtoCooldown, ProtoData, 540);
 
 template <>
 struct base::Names<game::ChestType> {

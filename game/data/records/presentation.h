@@ -84,15 +84,15 @@ struct ProtoCyclicFixupExample : ProtoData {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ProtoPrefab, ProtoData, 310);
-CITY_FIELDS_BELOW(ProtoColorPalette, ProtoData, 460);
-CITY_FIELDS_BELOW(ProtoMinigame, ProtoData, 427);
-CITY_FIELDS_BELOW(ProtoParticles, ProtoData, 425);
-CITY_FIELDS_BELOW(ProtoPushNotification, ProtoData, 480);
-CITY_FIELDS_BELOW(ProtoPlayerStat, ProtoData, 535);
-CITY_FIELDS_BELOW(ProtoImpactText, ProtoData, 350);
-CITY_FIELDS_BELOW(ProtoLoadingScreenTip, ProtoData, 481);
-CITY_FIELDS_BELOW(ProtoCyclicFixupExample, ProtoData, 541);
+CITY_FIELDS_DERIVED(ProtoPrefab, ProtoData, 310);
+CITY_FIELDS_DERIVED(ProtoColorPalette, ProtoData, 460);
+CITY_FIELDS_DERIVED(ProtoMinigame, ProtoData, 427);
+CITY_FIELDS_DERIVED(ProtoParticles, ProtoData, 425);
+CITY_FIELDS_DERIVED(ProtoPushNotification, ProtoData, 480);
+CITY_FIELDS_DERIVED(ProtoPlayerStat, ProtoData, 535);
+CITY_FIELDS_DERIVED(ProtoImpactText, ProtoData, 350);
+CITY_FIELDS_DERIVED(ProtoLoadingScreenTip, ProtoData, 481);
+CITY_FIELDS_DERIVED(ProtoCyclicFixupExample, ProtoData, 541);
 
 template <>
 struct base::Names<game::ColorTarget> {

@@ -82,11 +82,11 @@ struct ProtoProjectSchedule : ProtoData {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ProtoAdvisor, ProtoData, 450);
+CITY_FIELDS_DERIVED(ProtoAdvisor, ProtoData, 450);
 CITY_FIELDS(ProtoProjectDescriptionIcon);
-CITY_FIELDS_BELOW(ProtoProject, ProtoData, 446);
+CITY_FIELDS_DERIVED(ProtoProject, ProtoData, 446);
 CITY_FIELDS(ProtoProjectChoice);
-CITY_FIELDS_BELOW(ProtoProjectSchedule, ProtoData, 445);
+CITY_FIELDS_DERIVED(ProtoProjectSchedule, ProtoData, 445);
 
 template <>
 struct base::Names<game::ProtoProjectCompleteAction> {

@@ -143,7 +143,7 @@ CITY_FIELDS(ProtoQuestReward);
 CITY_FIELDS(ProtoTrackStatTaxonomy);
 CITY_FIELDS(ProtoTrackStatCount);
 CITY_FIELDS(ProtoQuestSequence);
-CITY_FIELDS_BELOW(ProtoQuest, ProtoData, 410);
+CITY_FIELDS_DERIVED(ProtoQuest, ProtoData, 410);
 
 template <>
 struct base::Names<game::QuestGoalType> {

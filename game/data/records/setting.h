@@ -32,4 +32,4 @@ base::OptText AsText(const ProtoSetting* d);  // null if it is missing, which is
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ProtoSetting, ProtoData, 300);
+CITY_FIELDS_DERIVED(ProtoSetting, ProtoData, 300);

@@ -40,7 +40,7 @@ struct ProtoSound : ProtoData {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ProtoSound, ProtoData, 312);
+CITY_FIELDS_DERIVED(ProtoSound, ProtoData, 312);
 
 template <>
 struct base::Names<game::ProtoSoundGroup> {

@@ -52,8 +52,8 @@ struct ProtoFTUE : ProtoData {
 }  // namespace game
 
 CITY_FIELDS(ProtoAction);
-CITY_FIELDS_BELOW(ProtoActionSequenceMacro, ProtoData, 324);
-CITY_FIELDS_BELOW(ProtoFTUE, ProtoData, 325);
+CITY_FIELDS_DERIVED(ProtoActionSequenceMacro, ProtoData, 324);
+CITY_FIELDS_DERIVED(ProtoFTUE, ProtoData, 325);
 
 template <>
 struct base::Names<game::ProtoFTUEStartState> {

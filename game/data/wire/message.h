@@ -16,7 +16,7 @@
 //   };
 //
 // Put large tables into one .cpp, so that they are not compiled with every include. The header then only has
-// `CITY_FIELDS(Point);` or `CITY_FIELDS_BELOW(PlantTree, Transaction, 512);` after the namespace, and the .cpp
+// `CITY_FIELDS(Point);` or `CITY_FIELDS_DERIVED(PlantTree, Transaction, 512);` after the namespace, and the .cpp
 //
 //   CITY_TABLE(PlantTree, field<&T::CityId>("CityId").wire(1), field<&T::X>("X").wire(2));
 //
@@ -201,7 +201,7 @@ void RegisterSubtypes() {
 
 // For classes in the namespace `game`; use outside any namespace.
 #define CITY_FIELDS(Class) CITY_FIELDS_OF(game, Class)
-#define CITY_FIELDS_BELOW(Class, BaseClass, Tag)    \
+#define CITY_FIELDS_DERIVED(Class, BaseClass, Tag)  \
   template <>                                       \
   struct base::Fields<game::Class> {                \
     using Base = game::BaseClass;                   \

@@ -38,9 +38,9 @@ bool QuestViewModel::IsCameraLockedForFTUE() {
   return story && story->LocksCamera;
 }
 
-bool QuestViewModel::BlockYellowEP() { return LootTables::WithheldItemId == PlayerBlob::Inventory_EP_TravelTrade_ID; }
+bool QuestViewModel::BlockYellowEP() { return *LootTables::WithheldItemId == PlayerBlob::Inventory_EP_TravelTrade_ID; }
 void QuestViewModel::SetBlockYellowEP(bool blocked) {
-  LootTables::WithheldItemId = blocked ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
+  *LootTables::WithheldItemId = blocked ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
 }
 bool QuestViewModel::BlockHints() { return QuestStory::Instance() && QuestStory::Instance()->BlockHints; }
 void QuestViewModel::SetBlockHints(bool blocked) {

@@ -172,7 +172,7 @@ Pause blockStorage(Context context) {
 }
 template <bool withheld>
 Pause withholdYellowPoints(Context) {
-  LootTables::WithheldItemId = withheld ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
+  *LootTables::WithheldItemId = withheld ? PlayerBlob::Inventory_EP_TravelTrade_ID : "";
   return {};
 }
 

@@ -150,7 +150,7 @@ QuestStory::QuestStory(ModelRoot& root, engine::SceneObject& host)
 QuestStory::~QuestStory() {
   following_.end();
   for (engine::RoutineRef* routine : {&playing_, &counting_}) routine->stop();
-  LootTables::WithheldItemId.clear();
+  LootTables::WithheldItemId->clear();
   root_.QuestStory = nullptr;
 }
 

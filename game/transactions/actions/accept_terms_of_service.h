@@ -16,4 +16,4 @@ struct AcceptTermsOfService final : Action<Loss::None> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(AcceptTermsOfService, Transaction, 444);
+CITY_FIELDS_DERIVED(AcceptTermsOfService, Transaction, 444);

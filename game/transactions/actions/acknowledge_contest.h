@@ -29,4 +29,4 @@ struct AcknowledgeContest final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(AcknowledgeContest, TimeBasedTransaction, 441);
+CITY_FIELDS_DERIVED(AcknowledgeContest, TimeBasedTransaction, 441);

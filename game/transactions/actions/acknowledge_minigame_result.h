@@ -29,5 +29,5 @@ struct AcknowledgeMinigameResult final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(AcknowledgeMinigameResultResult, TransactionResult, 114);
-CITY_FIELDS_BELOW(AcknowledgeMinigameResult, TimeBasedTransaction, 436);
+CITY_FIELDS_DERIVED(AcknowledgeMinigameResultResult, TransactionResult, 114);
+CITY_FIELDS_DERIVED(AcknowledgeMinigameResult, TimeBasedTransaction, 436);

@@ -26,4 +26,4 @@ struct AcknowledgeVisit final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(AcknowledgeVisit, Transaction, 483);
+CITY_FIELDS_DERIVED(AcknowledgeVisit, Transaction, 483);

@@ -19,4 +19,4 @@ struct AddMilestoneStatFlag final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(AddMilestoneStatFlag, Transaction, 464);
+CITY_FIELDS_DERIVED(AddMilestoneStatFlag, Transaction, 464);

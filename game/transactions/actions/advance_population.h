@@ -19,4 +19,4 @@ struct AdvancePopulation final : Action<Loss::Trivial> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(AdvancePopulation, Transaction, 501);
+CITY_FIELDS_DERIVED(AdvancePopulation, Transaction, 501);

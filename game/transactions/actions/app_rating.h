@@ -22,4 +22,4 @@ struct AppRating final : TimedAction<Loss::Trivial, true> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(AppRating, TimeBasedTransaction, 418);
+CITY_FIELDS_DERIVED(AppRating, TimeBasedTransaction, 418);

@@ -48,4 +48,4 @@ struct BankTapToCollectCurrency final : TimedAction<Loss::Major, true> {
 }  // namespace game
 
 CITY_FIELDS(ModifyTapToCollectBankAction);
-CITY_FIELDS_BELOW(BankTapToCollectCurrency, TimeBasedTransaction, 447);
+CITY_FIELDS_DERIVED(BankTapToCollectCurrency, TimeBasedTransaction, 447);

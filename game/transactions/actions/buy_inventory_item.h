@@ -20,4 +20,4 @@ struct BuyInventoryItem final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(BuyInventoryItem, Transaction, 418);
+CITY_FIELDS_DERIVED(BuyInventoryItem, Transaction, 418);

@@ -20,4 +20,4 @@ struct ChangePlayerLocale final : Action<Loss::Trivial> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ChangePlayerLocale, Transaction, 455);
+CITY_FIELDS_DERIVED(ChangePlayerLocale, Transaction, 455);

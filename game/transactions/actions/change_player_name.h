@@ -42,4 +42,4 @@ struct base::Names<game::ChangeNameHelper::NameCategory> {
   static constexpr EnumName list[] = {{"PlayerName", game::ChangeNameHelper::NameCategory::PlayerName}};
 };
 
-CITY_FIELDS_BELOW(ChangePlayerName, Transaction, 400);
+CITY_FIELDS_DERIVED(ChangePlayerName, Transaction, 400);

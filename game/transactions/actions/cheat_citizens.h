@@ -51,7 +51,7 @@ struct CheatAddPopulation final : Cheat<Loss::DevCheat> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CheatAddCitizen, Transaction, 496);
-CITY_FIELDS_BELOW(CheatLevelUpCitizens, Transaction, 500);
-CITY_FIELDS_BELOW(CheatWipeCitizens, Transaction, 497);
-CITY_FIELDS_BELOW(CheatAddPopulation, Transaction, 503);
+CITY_FIELDS_DERIVED(CheatAddCitizen, Transaction, 496);
+CITY_FIELDS_DERIVED(CheatLevelUpCitizens, Transaction, 500);
+CITY_FIELDS_DERIVED(CheatWipeCitizens, Transaction, 497);
+CITY_FIELDS_DERIVED(CheatAddPopulation, Transaction, 503);

@@ -60,7 +60,7 @@ struct CheatModifyGoldCap final : Cheat<Loss::DevCheat> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CheatInventoryItem, Transaction, 419);
-CITY_FIELDS_BELOW(CheatGrantStorageItem, Transaction, 474);
-CITY_FIELDS_BELOW(CheatGrantChest, Transaction, 429);
-CITY_FIELDS_BELOW(CheatModifyGoldCap, Transaction, 504);
+CITY_FIELDS_DERIVED(CheatInventoryItem, Transaction, 419);
+CITY_FIELDS_DERIVED(CheatGrantStorageItem, Transaction, 474);
+CITY_FIELDS_DERIVED(CheatGrantChest, Transaction, 429);
+CITY_FIELDS_DERIVED(CheatModifyGoldCap, Transaction, 504);

@@ -86,9 +86,9 @@ struct CheatSetTimestampCheckingMode final : Cheat<Loss::DevCheat> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CheatSkipQuests, Transaction, 430);
-CITY_FIELDS_BELOW(CheatResetFTUEs, Transaction, 413);
-CITY_FIELDS_BELOW(CheatSetProjectScheduleProgress, Transaction, 481);
-CITY_FIELDS_BELOW(CheatUnlockAllLandSubdivisions, Transaction, 491);
-CITY_FIELDS_BELOW(CheatClearVisitData, Transaction, 484);
-CITY_FIELDS_BELOW(CheatSetTimestampCheckingMode, Transaction, 463);
+CITY_FIELDS_DERIVED(CheatSkipQuests, Transaction, 430);
+CITY_FIELDS_DERIVED(CheatResetFTUEs, Transaction, 413);
+CITY_FIELDS_DERIVED(CheatSetProjectScheduleProgress, Transaction, 481);
+CITY_FIELDS_DERIVED(CheatUnlockAllLandSubdivisions, Transaction, 491);
+CITY_FIELDS_DERIVED(CheatClearVisitData, Transaction, 484);
+CITY_FIELDS_DERIVED(CheatSetTimestampCheckingMode, Transaction, 463);

@@ -63,8 +63,8 @@ struct CheatGetSharedBlobList final : Cheat<Loss::DevCheat> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CheatSetBlob, Transaction, 465);
-CITY_FIELDS_BELOW(CheatSaveSharedBlob, Transaction, 466);
-CITY_FIELDS_BELOW(CheatLoadSharedBlob, Transaction, 467);
-CITY_FIELDS_BELOW(CheatDeleteSharedBlob, Transaction, 468);
-CITY_FIELDS_BELOW(CheatGetSharedBlobList, Transaction, 469);
+CITY_FIELDS_DERIVED(CheatSetBlob, Transaction, 465);
+CITY_FIELDS_DERIVED(CheatSaveSharedBlob, Transaction, 466);
+CITY_FIELDS_DERIVED(CheatLoadSharedBlob, Transaction, 467);
+CITY_FIELDS_DERIVED(CheatDeleteSharedBlob, Transaction, 468);
+CITY_FIELDS_DERIVED(CheatGetSharedBlobList, Transaction, 469);

@@ -32,5 +32,5 @@ struct CheatUnrecoverableServerError final : Transaction {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CheatImpersonate, Transaction, 451);
-CITY_FIELDS_BELOW(CheatUnrecoverableServerError, Transaction, 462);
+CITY_FIELDS_DERIVED(CheatImpersonate, Transaction, 451);
+CITY_FIELDS_DERIVED(CheatUnrecoverableServerError, Transaction, 462);

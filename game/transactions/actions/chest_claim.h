@@ -21,4 +21,4 @@ struct ChestClaim final : TimedAction<Loss::Major, true> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ChestClaim, TimeBasedTransaction, 408);
+CITY_FIELDS_DERIVED(ChestClaim, TimeBasedTransaction, 408);

@@ -34,4 +34,4 @@ struct ChestTransactionHelper {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ChestClaimTransactionResult, TransactionResult, 105);
+CITY_FIELDS_DERIVED(ChestClaimTransactionResult, TransactionResult, 105);

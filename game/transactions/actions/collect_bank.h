@@ -39,5 +39,5 @@ struct CollectBank final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CollectBankResult, TransactionResult, 115);
-CITY_FIELDS_BELOW(CollectBank, TimeBasedTransaction, 444);
+CITY_FIELDS_DERIVED(CollectBankResult, TransactionResult, 115);
+CITY_FIELDS_DERIVED(CollectBank, TimeBasedTransaction, 444);

@@ -20,4 +20,4 @@ struct CollectCitizenAction final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CollectCitizenAction, TimeBasedTransaction, 446);
+CITY_FIELDS_DERIVED(CollectCitizenAction, TimeBasedTransaction, 446);

@@ -38,5 +38,5 @@ struct CollectCityCurrency final : TimedAction<Loss::Major, true> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CollectCityCurrencyResult, TransactionResult, 116);
-CITY_FIELDS_BELOW(CollectCityCurrency, TimeBasedTransaction, 435);
+CITY_FIELDS_DERIVED(CollectCityCurrencyResult, TransactionResult, 116);
+CITY_FIELDS_DERIVED(CollectCityCurrency, TimeBasedTransaction, 435);

@@ -31,4 +31,4 @@ struct CollectCritter final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CollectCritter, Transaction, 494);
+CITY_FIELDS_DERIVED(CollectCritter, Transaction, 494);

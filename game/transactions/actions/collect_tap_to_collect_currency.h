@@ -30,5 +30,5 @@ struct CollectTapToCollectCurrency final : TimedAction<Loss::Major, true> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CollectTapToCollectCurrencyResult, TransactionResult, 111);
-CITY_FIELDS_BELOW(CollectTapToCollectCurrency, TimeBasedTransaction, 448);
+CITY_FIELDS_DERIVED(CollectTapToCollectCurrencyResult, TransactionResult, 111);
+CITY_FIELDS_DERIVED(CollectTapToCollectCurrency, TimeBasedTransaction, 448);

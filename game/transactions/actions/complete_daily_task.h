@@ -27,5 +27,5 @@ struct CompleteDailyTask final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CompleteDailyTaskResult, TransactionResult, 117);
-CITY_FIELDS_BELOW(CompleteDailyTask, TimeBasedTransaction, 443);
+CITY_FIELDS_DERIVED(CompleteDailyTaskResult, TransactionResult, 117);
+CITY_FIELDS_DERIVED(CompleteDailyTask, TimeBasedTransaction, 443);

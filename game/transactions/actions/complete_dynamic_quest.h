@@ -24,4 +24,4 @@ struct CompleteDynamicQuest final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CompleteDynamicQuest, TimeBasedTransaction, 440);
+CITY_FIELDS_DERIVED(CompleteDynamicQuest, TimeBasedTransaction, 440);

@@ -19,4 +19,4 @@ struct CompleteFTUE final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CompleteFTUE, Transaction, 412);
+CITY_FIELDS_DERIVED(CompleteFTUE, Transaction, 412);

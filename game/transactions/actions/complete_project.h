@@ -29,5 +29,5 @@ struct CompleteProject final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(CompleteProjectResult, TransactionResult, 112);
-CITY_FIELDS_BELOW(CompleteProject, TimeBasedTransaction, 449);
+CITY_FIELDS_DERIVED(CompleteProjectResult, TransactionResult, 112);
+CITY_FIELDS_DERIVED(CompleteProject, TimeBasedTransaction, 449);

@@ -27,4 +27,4 @@ struct ConsumeCityVisits final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ConsumeCityVisits, TimeBasedTransaction, 438);
+CITY_FIELDS_DERIVED(ConsumeCityVisits, TimeBasedTransaction, 438);

@@ -25,4 +25,4 @@ struct EmitPopulation final : Action<Loss::Trivial> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(EmitPopulation, Transaction, 502);
+CITY_FIELDS_DERIVED(EmitPopulation, Transaction, 502);

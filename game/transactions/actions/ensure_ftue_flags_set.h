@@ -24,4 +24,4 @@ struct EnsureFTUEFlagsSet final : Action<Loss::Trivial> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(EnsureFTUEFlagsSet, Transaction, 415);
+CITY_FIELDS_DERIVED(EnsureFTUEFlagsSet, Transaction, 415);

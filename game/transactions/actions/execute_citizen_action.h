@@ -25,4 +25,4 @@ struct ExecuteCitizenAction final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ExecuteCitizenAction, TimeBasedTransaction, 445);
+CITY_FIELDS_DERIVED(ExecuteCitizenAction, TimeBasedTransaction, 445);

@@ -48,4 +48,4 @@ struct GrantPurchasedGoods final : TimeBasedTransaction {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(GrantPurchasedGoods, TimeBasedTransaction, 428);
+CITY_FIELDS_DERIVED(GrantPurchasedGoods, TimeBasedTransaction, 428);

@@ -21,4 +21,4 @@ struct IncrementSessionCount final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(IncrementSessionCount, TimeBasedTransaction, 425);
+CITY_FIELDS_DERIVED(IncrementSessionCount, TimeBasedTransaction, 425);

@@ -59,5 +59,5 @@ struct MergeTiles final : Action<Loss::Major> {
 }  // namespace game
 
 CITY_FIELDS(MergeTilesAction);
-CITY_FIELDS_BELOW(MergeTilesResult, TransactionResult, 113);
-CITY_FIELDS_BELOW(MergeTiles, Transaction, 488);
+CITY_FIELDS_DERIVED(MergeTilesResult, TransactionResult, 113);
+CITY_FIELDS_DERIVED(MergeTiles, Transaction, 488);

@@ -43,4 +43,4 @@ struct ModifyCity final : Action<Loss::Major> {
 }  // namespace game
 
 CITY_FIELDS(ModifyCityAction);
-CITY_FIELDS_BELOW(ModifyCity, Transaction, 471);
+CITY_FIELDS_DERIVED(ModifyCity, Transaction, 471);

@@ -23,4 +23,4 @@ struct NewCity final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(NewCity, TimeBasedTransaction, 430);
+CITY_FIELDS_DERIVED(NewCity, TimeBasedTransaction, 430);

@@ -24,4 +24,4 @@ struct NewPlayer final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(NewPlayer, Transaction, 403);
+CITY_FIELDS_DERIVED(NewPlayer, Transaction, 403);

@@ -23,4 +23,4 @@ struct PaintBuilding final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(PaintBuilding, Transaction, 493);
+CITY_FIELDS_DERIVED(PaintBuilding, Transaction, 493);

@@ -44,4 +44,4 @@ struct RefreshDailyTasks final : TimedAction<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(RefreshDailyTasks, TimeBasedTransaction, 442);
+CITY_FIELDS_DERIVED(RefreshDailyTasks, TimeBasedTransaction, 442);

@@ -21,4 +21,4 @@ struct SetBlobFlag final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(SetBlobFlag, Transaction, 459);
+CITY_FIELDS_DERIVED(SetBlobFlag, Transaction, 459);

@@ -27,4 +27,4 @@ struct SetCityCurrencyPerHour final : TimedAction<Loss::Major, true> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(SetCityCurrencyPerHour, TimeBasedTransaction, 434);
+CITY_FIELDS_DERIVED(SetCityCurrencyPerHour, TimeBasedTransaction, 434);

@@ -20,4 +20,4 @@ struct SetLastSeenRank final : Action<Loss::Trivial> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(SetLastSeenRank, Transaction, 487);
+CITY_FIELDS_DERIVED(SetLastSeenRank, Transaction, 487);

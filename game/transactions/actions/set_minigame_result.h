@@ -43,4 +43,4 @@ struct SetMinigameResult final : Action<Loss::Major> {
 }  // namespace game
 
 CITY_FIELDS(MinigameResult);
-CITY_FIELDS_BELOW(SetMinigameResult, Transaction, 482);
+CITY_FIELDS_DERIVED(SetMinigameResult, Transaction, 482);

@@ -45,4 +45,4 @@ struct SharedBlobHelpers {
 
 CITY_FIELDS(SharedBlobInfo);
 CITY_FIELDS(SharedBlobList);
-CITY_FIELDS_BELOW(GetSharedBlobListTransactionResult, TransactionResult, 110);
+CITY_FIELDS_DERIVED(GetSharedBlobListTransactionResult, TransactionResult, 110);

@@ -28,4 +28,4 @@ struct StartDynamicQuest final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(StartDynamicQuest, Transaction, 485);
+CITY_FIELDS_DERIVED(StartDynamicQuest, Transaction, 485);

@@ -21,4 +21,4 @@ struct TrainCitizen final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(TrainCitizen, Transaction, 499);
+CITY_FIELDS_DERIVED(TrainCitizen, Transaction, 499);

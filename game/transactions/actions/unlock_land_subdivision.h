@@ -22,4 +22,4 @@ struct UnlockLandSubdivision final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(UnlockLandSubdivision, Transaction, 490);
+CITY_FIELDS_DERIVED(UnlockLandSubdivision, Transaction, 490);

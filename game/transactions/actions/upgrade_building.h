@@ -22,4 +22,4 @@ struct UpgradeBuilding final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(UpgradeBuilding, Transaction, 495);
+CITY_FIELDS_DERIVED(UpgradeBuilding, Transaction, 495);

@@ -20,4 +20,4 @@ struct UpgradeCaps final : Action<Loss::Major> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(UpgradeCaps, Transaction, 473);
+CITY_FIELDS_DERIVED(UpgradeCaps, Transaction, 473);

@@ -20,4 +20,4 @@ struct ViewProject final : Action<Loss::Trivial> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(ViewProject, Transaction, 475);
+CITY_FIELDS_DERIVED(ViewProject, Transaction, 475);

@@ -48,4 +48,4 @@ struct VisitCity final : TimedAction<Loss::Major> {
 }  // namespace game
 
 CITY_FIELDS(VisitCityAction);
-CITY_FIELDS_BELOW(VisitCity, TimeBasedTransaction, 437);
+CITY_FIELDS_DERIVED(VisitCity, TimeBasedTransaction, 437);

@@ -20,4 +20,4 @@ struct WanderCitizen final : Action<Loss::Trivial> {
 
 }  // namespace game
 
-CITY_FIELDS_BELOW(WanderCitizen, Transaction, 498);
+CITY_FIELDS_DERIVED(WanderCitizen, Transaction, 498);

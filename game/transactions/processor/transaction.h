@@ -97,4 +97,4 @@ ProgressLossInfo LossOf(const Results& results) {
 }  // namespace game
 
 CITY_FIELDS(Transaction);
-CITY_FIELDS_BELOW(TimeBasedTransaction, Transaction, 406);
+CITY_FIELDS_DERIVED(TimeBasedTransaction, Transaction, 406);

@@ -136,4 +136,4 @@ struct base::Names<game::TransactionResultType> {
   static const EnumTable list;
 };
 CITY_FIELDS(TransactionResult);
-CITY_FIELDS_BELOW(NestedTransactionResult, TransactionResult, 101);
+CITY_FIELDS_DERIVED(NestedTransactionResult, TransactionResult, 101);

@@ -1,4 +1,5 @@
-// What the player is busy with. A room asks here about screens of higher rooms, whose headers it cannot include:
+// What the player is busy with. A module asks here about screens of the modules above it, whose headers it cannot
+// include:
 //
 //   if (MergeIsOpen()) return;
 //

@@ -31,7 +31,7 @@ class UISheetBinder final : public ValueBinder<ImageMaterialTextureArray, int32_
 
 }  // namespace game
 
-CITY_FIELDS_UPON(game, ImageMaterialTextureArray, engine::Graphic);
+CITY_FIELDS_DERIVED_OF(game, ImageMaterialTextureArray, engine::Graphic);
 template <>
 struct base::Fields<game::UISheetBinder> {
   using Base = game::UISheetBinder::ValueBinder;

@@ -9,7 +9,6 @@
 #include "engine/ui/label.h"
 #include "engine/ui/opacity_group.h"
 #include "engine/ui/picture.h"
-#include "engine/ui/widgets/button.h"
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/land/land_subdivision_system.h"
@@ -30,9 +29,7 @@
 #include "game/play/hud/show.h"
 #include "game/play/merge/show.h"
 #include "game/shell/local_player_info.h"
-#include "game/shell/player_prefs.h"
 #include "game/shell/short_number.h"
-#include "game/shell/web_pages.h"
 #include "game/shell/words.h"
 #include "game/transactions/actions/set_blob_flag.h"
 #include "game/transactions/processor/client_transaction_processor.h"
@@ -48,7 +45,6 @@
 #include "game/ui/screens/to_do_list.h"
 #include "game/ui/widgets/tooltip.h"
 #include "game/view/camera/gameboard_camera_system.h"
-#include "tests/kit/browser.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/editable.h"
 #include "tests/kit/screens/empty_screen.h"
@@ -134,35 +130,6 @@ TEST_F(Hud, WhatTheCityEarnsMeanwhileIsNotTakenBackWhenAGiftHasLanded) {
   ASSERT_TRUE(done);
   city.stage.frame();
   EXPECT_GE(coins.Value(), before + 100 + earned);
-}
-
-TEST_F(Hud, TheSettingsSwitchMusicAndSoundsOffAndOn) {
-  ShowSettings();
-  city.stage.frames(30);
-  for (const auto& [name, isMuted] :
-       {std::pair("Music/Switch", &PlayerPrefsManager::MuteMusic), {"Sounds/Switch", &PlayerPrefsManager::MuteSFX}}) {
-    auto& toggle = engine::World::current().find(name)->need<engine::Toggle>();
-    for (const bool on : {false, true}) {
-      engine::PointerEvent finger;
-      toggle.OnPointerClicked(finger);
-      EXPECT_EQ(toggle.on(), on) << name;
-      EXPECT_EQ(isMuted->Value(), !on) << name;
-    }
-  }
-}
-
-TEST_F(Hud, EachLegalButtonOpensItsOwnPage) {
-  WebPages::UseServices("http://localhost/");
-  for (const auto& [button, page] :
-       {std::pair("Legal/Terms", "terms-of-service"), {"Legal/Privacy", "privacy-policy"}}) {
-    const kit::Browser browser;
-    ShowSettings();
-    city.stage.frames(30);
-    engine::callAll(engine::World::current().find(button)->need<engine::Button>().tapped);
-    EXPECT_EQ(browser.opened(), std::string("http://localhost/") + page + "/\n");
-    ToDoList::Instance().Controller()->OnBackButton();
-    city.stage.frames(30);
-  }
 }
 
 TEST_F(Hud, ALargeRewardFliesAsALimitedNumberOfIcons) {

@@ -106,8 +106,8 @@ class ActionTown {
   void coins(int32_t amount) { blob.Inventory.Set("Coin", amount); }
   int32_t coins() const { return blob.Inventory["Coin"]; }
 
-  // Runs it as the server does, after a round trip through its bytes: an action that is not registered, or omits a
-  // field, fails here. Nothing may change before the checkpoint, nor by a refused action.
+  // Runs it as a new action, after a round trip through its bytes: one that is not registered, or omits a field, fails
+  // here. Nothing may change before the checkpoint, nor by a refused action.
   template <class Result = TransactionResult>
   std::shared_ptr<Result> run(const Transaction& sent) {
     return std::dynamic_pointer_cast<Result>(run(sent, session));

@@ -1,0 +1,55 @@
+#include "game/ui/screens/settings.h"
+
+#include "engine/ui/widgets/button.h"
+#include "game/shell/player_prefs.h"
+#include "game/shell/web_pages.h"
+#include "game/ui/screens/game_sounds.h"
+#include "game/ui/screens/to_do_list.h"
+#include "tests/kit/browser.h"
+#include "tests/kit/screens/screens.h"
+
+namespace game {
+namespace {
+
+struct Settings : testing::Test {
+  Settings() { shown.root.GameSounds = &sounds; }
+  kit::Screens shown;
+  SoundSystem speaker{engine::makeObject("Speaker"), shown.db};
+  GameSounds sounds{speaker, shown.systems->BackButton, shown.systems->LoadingScreen};
+  template <class T>
+  T& open(const char* path) {
+    ShowSettings();
+    shown.stage.frames(30);
+    return shown.dialog()->find(path)->need<T>();
+  }
+};
+
+TEST_F(Settings, SwitchMusicAndSoundsOffAndOn) {
+  for (const auto& [name, isMuted] :
+       {std::pair("Music/Switch", &PlayerPrefsManager::MuteMusic), {"Sounds/Switch", &PlayerPrefsManager::MuteSFX}}) {
+    auto& toggle = open<engine::Toggle>(name);
+    for (const bool on : {false, true}) {
+      engine::PointerEvent finger;
+      toggle.OnPointerClicked(finger);
+      EXPECT_EQ(toggle.on(), on) << name;
+      EXPECT_EQ(isMuted->Value(), !on) << name;
+    }
+    ToDoList::Instance().Controller()->OnBackButton();
+    shown.stage.frames(30);
+  }
+}
+
+TEST_F(Settings, EachLegalButtonOpensItsOwnPage) {
+  WebPages::UseServices("http://localhost/");
+  for (const auto& [button, page] :
+       {std::pair("Legal/Terms", "terms-of-service"), {"Legal/Privacy", "privacy-policy"}}) {
+    const kit::Browser browser;
+    engine::callAll(open<engine::Button>(button).tapped);
+    EXPECT_EQ(browser.opened(), std::string("http://localhost/") + page + "/\n");
+    ToDoList::Instance().Controller()->OnBackButton();
+    shown.stage.frames(30);
+  }
+}
+
+}  // namespace
+}  // namespace game
