@@ -117,9 +117,9 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
 }
 
 void BuildingAction::specialDelivery() {
-  const ProtoBuildingRouting& plan = *building_.RoutingData;
-  const int32_t stops = plan.MinTargets + sim_.Random(plan.MaxTargets - plan.MinTargets);
-  const TileSet customers = sim_.Board.GetDeliveryTargets(plan.TargetTag);
+  const ProtoBuildingRouting& routing = *building_.RoutingData;
+  const int32_t stops = routing.MinTargets + sim_.Random(routing.MaxTargets - routing.MinTargets);
+  const TileSet customers = sim_.Board.GetDeliveryTargets(routing.TargetTag);
   sim_.TryFromEachTile(coord_, [&](int32_t tile) {
     const RouteMapPtr routes = sim_.Routing.FindAllRoutes(tile);
     if (!routes) return false;
@@ -136,7 +136,7 @@ void BuildingAction::specialDelivery() {
       std::erase(open, target->coord);
     }
     if (chosen.empty()) return false;
-    sim_.BuildTrip({tile, std::move(chosen), plan.Type, plan.PauseSeconds}, weak_from_this(),
+    sim_.BuildTrip({tile, std::move(chosen), routing.Type, routing.PauseSeconds}, weak_from_this(),
                    [&sim = sim_](Route route) { sim.SendCar(Car::Purpose::SPECIAL_DELIVERY, std::move(route)); });
     return true;
   });

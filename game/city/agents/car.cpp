@@ -181,13 +181,14 @@ void Car::arrive(Tour& tour, const Trip::Passage& passage) {
 }
 
 void Car::deliver(Tour& tour, float time, int32_t place, Payload& arrived, Payload& arrivedCar) {
-  const ProtoBuildingRouting& plan = *building_->RoutingData;
-  addLoot(tour.depart, plan.LootDepart);
-  addLoot(arrived, plan.LootArrive);
-  addLoot(tour.comeBack, plan.LootReturn);
-  addLoot(arrivedCar, plan.LootArriveCar);
-  setAt(tour.previous, {plan.LocKeyOut, tour.from, place});
-  if (!plan.InteractionPrefab.empty()) interactions_.push_back({plan.InteractionPrefab, TileCoordinates(place), time});
+  const ProtoBuildingRouting& routing = *building_->RoutingData;
+  addLoot(tour.depart, routing.LootDepart);
+  addLoot(arrived, routing.LootArrive);
+  addLoot(tour.comeBack, routing.LootReturn);
+  addLoot(arrivedCar, routing.LootArriveCar);
+  setAt(tour.previous, {routing.LocKeyOut, tour.from, place});
+  if (!routing.InteractionPrefab.empty())
+    interactions_.push_back({routing.InteractionPrefab, TileCoordinates(place), time});
 }
 
 void Car::visit(Tour& tour, float time, int32_t place, Payload& arrived) {

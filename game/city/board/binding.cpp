@@ -98,8 +98,8 @@ void GameboardModel::bind(std::shared_ptr<PlayerBlob> blob, const std::string& c
   unbind();  // first, while the last save still exists: its changes must not reach the new city
   blob_ = std::move(blob);
   CityProtoDataId = CityData::GetCityProtoDataIdFromCityId(cityId);
-  if (const auto* plan = protoDB_.GetDataByTypeAndId<ProtoCity>(CityProtoDataId))
-    CityDimensions = plan->GetDimensions();
+  if (const auto* record = protoDB_.GetDataByTypeAndId<ProtoCity>(CityProtoDataId))
+    CityDimensions = record->GetDimensions();
   CityId.SetValue(cityId);
   SubtractiveRandom random = city->GetRNG();
   randomData_.resize(kRandomNumbers);

@@ -17,10 +17,10 @@ struct Footprint {
 
   constexpr Footprint() = default;
   Footprint(const ProtoBuilding& building, int32_t rotation) {
-    const ProtoBuildingConstruction& plan = building.ConstructionData;
+    const ProtoBuildingConstruction& construction = building.ConstructionData;
     const bool turned = rotation % 2 != 0;
-    x = std::max(turned ? plan.X : plan.Z, 1);
-    z = std::max(turned ? plan.Z : plan.X, 1);
+    x = std::max(turned ? construction.X : construction.Z, 1);
+    z = std::max(turned ? construction.Z : construction.X, 1);
   }
 
   // Row by row along x.

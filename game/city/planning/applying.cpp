@@ -117,8 +117,8 @@ void BuildModeModel::AddCritterXP(TileCoordinates tile, const std::string& critt
 void BuildModeModel::UpgradeBuildingLevel(TileCoordinates tile) {
   const TilePtr standing = board_.Get(tile);
   if (!standing) return;
-  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(db_, standing->Id.value_or("")).ConstructionData;
-  if (plan.UpgradeTo.empty() || standing->Xp < plan.UpgradeXp) return;
+  const ProtoBuildingConstruction& construction = ProtoBuilding::Find(db_, standing->Id.value_or("")).ConstructionData;
+  if (construction.UpgradeTo.empty() || standing->Xp < construction.UpgradeXp) return;
   Upgraded.raise(tile);
   CommitDetached(session_.Processor, std::make_shared<UpgradeBuilding>(board_.CityId.Value(), tile.x, tile.y));
 }

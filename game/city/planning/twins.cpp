@@ -26,8 +26,9 @@ std::optional<Twins> find(const IProtoDatabase& db, const GameboardModel& board,
   if (!board.Blob() || board.MergeCap() < 2) return best;
   for (const ProtoBuilding& kind : db.GetDataByType<ProtoBuilding>()) {
     if (zone && !(kind.ZoneData && kind.ZoneData->Type == *zone)) continue;
-    const ProtoBuildingConstruction& plan = kind.ConstructionData;
-    const bool merges = !plan.UpgradeTo.empty() && plan.UpgradeXpProgression == BuildingXPProgression::NONE;
+    const ProtoBuildingConstruction& construction = kind.ConstructionData;
+    const bool merges =
+        !construction.UpgradeTo.empty() && construction.UpgradeXpProgression == BuildingXPProgression::NONE;
     const TileSet* standing = merges ? board.GetTilesById(kind.id) : nullptr;
     if (!standing) continue;
     std::vector<TileCoordinates> built;

@@ -82,11 +82,11 @@ engine::Routine CitySimFast::learnDeliveries(int32_t source) {
   JobData job;
   job.ground = ground;
   if (building && building->RoutingData) {
-    const ProtoBuildingRouting& plan = *building->RoutingData;
+    const ProtoBuildingRouting& routing = *building->RoutingData;
     const std::vector<int32_t> targets =
-        routing_.FindValidTargets(source, city_.GetDeliveryTargets(plan.TargetTag), {}, true);
+        routing_.FindValidTargets(source, city_.GetDeliveryTargets(routing.TargetTag), {}, true);
     const float stops =
-        static_cast<float>(plan.MinTargets) + static_cast<float>(plan.MaxTargets - plan.MinTargets) * 0.5f;
+        static_cast<float>(routing.MinTargets) + static_cast<float>(routing.MaxTargets - routing.MinTargets) * 0.5f;
     float seconds = 0;  // sum over all tiles where a tour can start
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       RouteMapPtr routes;
@@ -95,7 +95,7 @@ engine::Routine CitySimFast::learnDeliveries(int32_t source) {
       RoutingSystem::ForEachTarget(
           *routes, targets, [&, sender = building](int32_t, const RoutingCoord& way, float share) {
             const float distance =
-                static_cast<float>(way.distance - (plan.Type != RoutingType::ENTER && plan.PauseSeconds >= 0));
+                static_cast<float>(way.distance - (routing.Type != RoutingType::ENTER && routing.PauseSeconds >= 0));
             distances += distance * share;
             between += commute(*sender, distance * kBetweenStopsFactor) * share;
             home += commute(*sender, distance) * share;
@@ -105,8 +105,8 @@ engine::Routine CitySimFast::learnDeliveries(int32_t source) {
       ++job.numTiles;
       const float legs = std::max(0.0f, std::min(found, stops) - 2);
       // Without pauses the car drives the whole tour without stopping.
-      seconds += plan.PauseSeconds < 0 ? commute(*building, distances * legs * kBetweenStopsFactor + distances * 2)
-                                       : legs * between + 2 * home;
+      seconds += routing.PauseSeconds < 0 ? commute(*building, distances * legs * kBetweenStopsFactor + distances * 2)
+                                          : legs * between + 2 * home;
     }
     if (job.numTiles > 0) {
       job.averageNumWaypoints = stops;
@@ -186,19 +186,19 @@ engine::Routine CitySimFast::simulate(Run* run) {
     grantSent(source, job);
     const ProtoBuilding* building = city_.Get(source).building;
     if (!building || !building->RoutingData) continue;
-    const ProtoBuildingRouting& plan = *building->RoutingData;
+    const ProtoBuildingRouting& routing = *building->RoutingData;
     for (int32_t number = job.ground.size() - 1; number >= 0; --number) {
       const int32_t start = part(source, job, number);
       stepped();
       co_yield engine::NextFrame{};
       while (!(routes = routesFrom(start))) co_yield engine::NextFrame{};
       const std::vector<int32_t> targets =
-          routing_.FindValidTargets(start, city_.GetDeliveryTargets(plan.TargetTag), {}, true);
+          routing_.FindValidTargets(start, city_.GetDeliveryTargets(routing.TargetTag), {}, true);
       float found = 0;
       RoutingSystem::ForEachTarget(*routes, targets, [&](int32_t, const RoutingCoord&, float) { ++found; });
       if (found < 1 || job.numTiles < 1) continue;
       const float stops = std::min(found, job.averageNumWaypoints) * job.carsSent / static_cast<float>(job.numTiles);
-      for (const auto* drops : {&plan.LootDepart, &plan.LootArrive, &plan.LootReturn, &plan.LootArriveCar})
+      for (const auto* drops : {&routing.LootDepart, &routing.LootArrive, &routing.LootReturn, &routing.LootArriveCar})
         addLoot(source, "", *drops, stops, true);
     }
     stepped();

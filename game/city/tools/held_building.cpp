@@ -74,8 +74,9 @@ bool HeldBuilding::sameGround(const TileData& other) const {
 }
 
 bool HeldBuilding::MatchesAt(TileCoordinates tile) const {
-  const ProtoBuildingConstruction& plan = size();
-  if (isNew_ || tile == origin_ || plan.UpgradeTo.empty() || plan.UpgradeXpProgression != BuildingXPProgression::NONE)
+  const ProtoBuildingConstruction& construction = size();
+  if (isNew_ || tile == origin_ || construction.UpgradeTo.empty() ||
+      construction.UpgradeXpProgression != BuildingXPProgression::NONE)
     return false;
   const TilePtr under = board_.Get(tile);
   return under && under->Offset == TileReference::O && under->Id == data_->Id && IsBuilt(*under) && sameGround(*under);
@@ -237,9 +238,9 @@ bool HeldBuilding::PutDown(BuildModeModel::Done done) {
 }
 
 // Swapped buildings take over each other's rotation. One that would not fit its new place is turned once more.
-static void turnTo(TileData& tile, const ProtoBuildingConstruction& plan, int32_t rotation, int32_t width) {
+static void turnTo(TileData& tile, const ProtoBuildingConstruction& construction, int32_t rotation, int32_t width) {
   tile.Rotation = rotation;
-  if ((rotation % 2 != 0 ? plan.X : plan.Z) != width) ++tile.Rotation;
+  if ((rotation % 2 != 0 ? construction.X : construction.Z) != width) ++tile.Rotation;
 }
 
 TilePtr HeldBuilding::SwappedBuilding() const {

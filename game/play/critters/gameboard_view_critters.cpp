@@ -311,8 +311,8 @@ void GameboardViewCritters::claim(Critter& critter) {
 const TileData* GameboardViewCritters::growingPark(TileCoordinates tile) const {
   const TilePtr data = root_->GameboardModel->Get(tile);
   if (!data) return nullptr;
-  const auto& plan = ProtoBuilding::Find(*root_->ProtoDB, data->Id.value_or("")).ConstructionData;
-  return plan.UpgradeTo.empty() || data->Xp >= plan.UpgradeXp ? nullptr : data.get();
+  const auto& construction = ProtoBuilding::Find(*root_->ProtoDB, data->Id.value_or("")).ConstructionData;
+  return construction.UpgradeTo.empty() || data->Xp >= construction.UpgradeXp ? nullptr : data.get();
 }
 
 engine::Routine GameboardViewCritters::celebrate(TileCoordinates tile, const ProtoCritter& kind) {

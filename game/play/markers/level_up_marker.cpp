@@ -16,8 +16,8 @@ class LevelUpMarkers final : public TapMarkers {
     std::vector<MarkedTile> ready;
     for (const auto& [index, tile] : models_.board.City()->TileDict.Items()) {
       if (!tile || tile->Xp <= 0) continue;
-      const auto& plan = ProtoBuilding::Find(models_.db, tile->Id.value_or("")).ConstructionData;
-      if (!plan.UpgradeTo.empty() && tile->Xp >= plan.UpgradeXp) ready.push_back(index);
+      const auto& construction = ProtoBuilding::Find(models_.db, tile->Id.value_or("")).ConstructionData;
+      if (!construction.UpgradeTo.empty() && tile->Xp >= construction.UpgradeXp) ready.push_back(index);
     }
     return ready;
   }

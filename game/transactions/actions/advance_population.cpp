@@ -10,13 +10,13 @@ Outcome AdvancePopulation::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t population = DailyTaskHelper::CalculatePopulation(*city);
-  const auto* plan = turn.db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+  const auto* milestones = turn.db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   const int32_t index = turn.blob.PopulationMilestoneIndex.Value() + 1;
   if (turn.CheckLate(std::to_string(index))) return TransactionResultType::Success;
-  if (!plan || index < 0 || index >= static_cast<int32_t>(plan->Milestones.size())) {
+  if (!milestones || index < 0 || index >= static_cast<int32_t>(milestones->Milestones.size())) {
     return TransactionResultType::XPMaxLevel;
   }
-  const ProtoPopulationMilestoneData& next = plan->Milestones[index];
+  const ProtoPopulationMilestoneData& next = milestones->Milestones[index];
   if (next.Population > population && !turn.WasAccepted()) return TransactionResultType::NotEnoughCurrency;
   turn.Checkpoint();
   turn.blob.PopulationMilestoneIndex.SetValue(index);

@@ -50,10 +50,10 @@ Outcome CheatSetProjectScheduleProgress::Process(Turn& turn) {
 Outcome CheatUnlockAllLandSubdivisions::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  const auto* plan = turn.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
-  if (!plan) return TransactionResultType::UnknownProtoDataID;
+  const auto* record = turn.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
+  if (!record) return TransactionResultType::UnknownProtoDataID;
   turn.Checkpoint();
-  for (const ProtoSubdivision& land : plan->Subdivisions) city->UnlockedSubdivisions.Add(land.SubdivisionId);
+  for (const ProtoSubdivision& land : record->Subdivisions) city->UnlockedSubdivisions.Add(land.SubdivisionId);
   return turn.Done();
 }
 

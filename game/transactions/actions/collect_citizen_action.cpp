@@ -23,16 +23,16 @@ Outcome CollectCitizenAction::Process(Turn& turn) {
   if (!action && turn.WasAccepted()) return TransactionResultType::Success;  // collected on another device
   if (!action) return TransactionResultType::MissingCitizenAction;
   if (action->EndTime > Timestamp) return TransactionResultType::InvalidCitizenAction;
-  const auto* plan = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(action->Id.value_or(""));
-  if (!plan) return TransactionResultType::UnknownProtoDataID;
-  if (LevelPosition(*plan, action->Level) < 0) return TransactionResultType::InvalidCitizen;
-  const std::optional<int32_t> amount = LootAmount(*plan, action->Level);
+  const auto* errand = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(action->Id.value_or(""));
+  if (!errand) return TransactionResultType::UnknownProtoDataID;
+  if (LevelPosition(*errand, action->Level) < 0) return TransactionResultType::InvalidCitizen;
+  const std::optional<int32_t> amount = LootAmount(*errand, action->Level);
   if (!amount) return TransactionResultType::InvalidCitizenAction;
   turn.Checkpoint();
 
   running.Remove(action);
-  const Credit loot = CreditItem(turn, plan->LootItem, *amount, kCreditBanked);
-  if (loot.counted > 0) QuestHelper::Collect(turn.blob, turn.db, plan->LootItem, *amount, turn.quest);
+  const Credit loot = CreditItem(turn, errand->LootItem, *amount, kCreditBanked);
+  if (loot.counted > 0) QuestHelper::Collect(turn.blob, turn.db, errand->LootItem, *amount, turn.quest);
   return turn.Done();
 }
 

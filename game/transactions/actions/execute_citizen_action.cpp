@@ -12,9 +12,9 @@ Outcome ExecuteCitizenAction::Process(Turn& turn) {
   const bool busy =
       FindLast(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Number; }) != nullptr;
   if (busy && !turn.WasAccepted()) return TransactionResultType::CitizenBusy;  // otherwise another device's errand
-  const auto* plan = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
-  if (!plan) return TransactionResultType::UnknownProtoDataID;
-  if (citizen->Id.value_or("") != plan->CitizenId || LevelPosition(*plan, citizen->Level) < 0) {
+  const auto* errand = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
+  if (!errand) return TransactionResultType::UnknownProtoDataID;
+  if (citizen->Id.value_or("") != errand->CitizenId || LevelPosition(*errand, citizen->Level) < 0) {
     return TransactionResultType::InvalidCitizen;
   }
   turn.Checkpoint();
@@ -25,7 +25,7 @@ Outcome ExecuteCitizenAction::Process(Turn& turn) {
   action->Number = Number;
   action->Level = citizen->Level;
   action->Tile = Tile;
-  action->EndTime = Timestamp.plusSeconds(plan->Duration);
+  action->EndTime = Timestamp.plusSeconds(errand->Duration);
   blob.CitizenActions.Add(action);
   return turn.Done();
 }

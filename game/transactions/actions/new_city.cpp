@@ -57,14 +57,14 @@ std::shared_ptr<CityData> NewCity::CreateNewCity(const IProtoDatabase& db, Playe
   city->Salt = saltOf(Timestamp);
   const std::string empty = EmptyPlotIn(db).id;
   const std::string planId = CityData::GetCityProtoDataIdFromCityId(CityId);
-  const auto* plan = db.GetDataByTypeAndId<ProtoCity>(planId);
-  if (!plan) throw base::NotFound("There is no city \"" + planId + "\".");
+  const auto* record = db.GetDataByTypeAndId<ProtoCity>(planId);
+  if (!record) throw base::NotFound("There is no city \"" + planId + "\".");
 
-  const auto area = plan->GetDimensions();
+  const auto area = record->GetDimensions();
   for (int32_t x = area.MinX; x <= area.MaxX; ++x) {
     for (int32_t z = area.MinZ; z <= area.MaxZ; ++z) build(db, *city, TileCoordinates(x, z), empty);
   }
-  for (const ProtoStartingBuilding& building : plan->StartingBuildings) {
+  for (const ProtoStartingBuilding& building : record->StartingBuildings) {
     const auto at = building.Tile.value_or(ProtoTileCoordinate());
     build(db, *city, TileCoordinates(at.X, at.Z), building.BuildingId);
   }

@@ -10,9 +10,9 @@ namespace game {
 Outcome UnlockLandSubdivision::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  const auto* plan = turn.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
-  if (!plan) return TransactionResultType::UnknownProtoDataID;
-  if (std::none_of(plan->Subdivisions.begin(), plan->Subdivisions.end(),
+  const auto* record = turn.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
+  if (!record) return TransactionResultType::UnknownProtoDataID;
+  if (std::none_of(record->Subdivisions.begin(), record->Subdivisions.end(),
                    [&](const ProtoSubdivision& land) { return land.SubdivisionId == SubdivisionId; })) {
     return {TransactionResultType::UnknownProtoDataID,
             "Unknown ProtoSubdivision " + SubdivisionId + " in City " + CityId};

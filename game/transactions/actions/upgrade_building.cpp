@@ -17,12 +17,13 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
 
   const std::string old = *tile->Id;
   if (turn.CheckLate(old)) return TransactionResultType::Success;
-  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(turn.db, old).ConstructionData;
-  const std::string upgraded = plan.UpgradeTo;
-  if (plan.UpgradeXpProgression == BuildingXPProgression::NONE || plan.UpgradeXp < 1 || upgraded.empty()) {
+  const ProtoBuildingConstruction& construction = ProtoBuilding::Find(turn.db, old).ConstructionData;
+  const std::string upgraded = construction.UpgradeTo;
+  if (construction.UpgradeXpProgression == BuildingXPProgression::NONE || construction.UpgradeXp < 1 ||
+      upgraded.empty()) {
     return TransactionResultType::InvalidTileId;
   }
-  const int32_t rest = tile->Xp - plan.UpgradeXp;
+  const int32_t rest = tile->Xp - construction.UpgradeXp;
   if (rest < 0 && !turn.WasAccepted()) return TransactionResultType::XPInvalidLevel;
   turn.Checkpoint();
 
