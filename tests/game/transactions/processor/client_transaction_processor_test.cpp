@@ -462,6 +462,19 @@ TEST_F(Processor, TakesTheServersSaveAndRepeatsOnlyWhatItLacks) {
   EXPECT_EQ(pending(), 1);
 }
 
+// Two numbers that grow by one cancel each other out in the checksum.
+TEST_F(Processor, TakesChangesThatTheChecksumDoesNotShow) {
+  const int32_t sum = PlayerBlob(0, nullptr).ComputeChecksum();
+  for (const int32_t grown : {0, 1}) {
+    PlayerBlob other(0, nullptr);
+    other.QuestProgress.SetValue(grown), other.PopulationMilestoneIndex.SetValue(grown);
+    ASSERT_EQ(other.ComputeChecksum(), sum);
+    server.init.Blob = other.Serialize(), server.init.Cas = sdk::Cas{1 + grown};
+    EXPECT_EQ(device.processor().PullAsync().value().ResultType, PullResultType::FastForward);
+    EXPECT_EQ(device.blob().QuestProgress.Value(), grown);
+  }
+}
+
 TEST_F(Processor, LeavesTheSaveAloneWhenTheAnswerIsNoSave) {
   give(5);
   const std::pair<base::OptText, PullResultType> cases[] = {
