@@ -73,6 +73,13 @@ TEST(CitySim, CarsBringMoneyToTheShopAndComeHome) {
   EXPECT_GT(town.device.blob().GetInventoryAmount("Cone"), 0);
 }
 
+TEST(CitySim, OnlyOneTripWaitsWhileAllCarsAreOut) {
+  Town town({"H###S"});
+  for (int car = 0; car < 2; ++car) town.sim.UseCar(District::at(0, 0));
+  town.live(120);
+  EXPECT_EQ(town.sim.Traffic.Waiting().size(), 1u);
+}
+
 TEST(CitySim, ACarsTimelineNamesItsErrand) {
   Town town({"H###S"});
   std::string plans;
