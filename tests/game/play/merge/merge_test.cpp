@@ -634,6 +634,28 @@ TEST_F(Merging, AHouseThatIsStillBeingBuiltSaysSo) {
   EXPECT_EQ(rest(60), 1);
 }
 
+TEST_F(Merging, AHeldHouseMergesOnceTheMatchingOneBelowItIsFinished) {
+  constexpr TileCoordinates kHeld(-7, 0), kSite(-6, 0);
+  buildTwins(kHeld, kSite);
+  const base::Hold still = root->GameboardModel->PauseGoldAccumulation();
+  const auto build = [&](base::OffsetDate until) {
+    const TilePtr house = root->GameboardModel->Get(kSite)->Clone();
+    house->ConstructionTime = until;
+    root->TransactionProcessor
+        ->CommitAsync(std::make_shared<ModifyCity>("0", std::vector{ModifyCityAction{kSite.x, kSite.y, house}}))
+        .value();
+    stage.frames(60);
+  };
+  build(base::offsetNow().plusSeconds(36000));
+  ASSERT_TRUE(pickUp(kHeld));
+  root->GameboardInputSystem->OnClick.raise(kSite);
+  stage.frames(60);
+  ASSERT_TRUE(MergeHandleViewModel::Active());
+  EXPECT_EQ(MergeHandleViewModel::Active()->Held().Target(), kSite);
+  build({});
+  EXPECT_EQ(buildingAt(kSite), "BuildingHomeBasic_1");
+}
+
 // A bubble that passed the press on is gone before the finger lifts.
 TEST_F(Merging, TheRingOfALostPressDisappears) {
   buildTwins({-6, 0}, {-5, 0});
