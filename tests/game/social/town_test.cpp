@@ -438,6 +438,14 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   EXPECT_NE(top(), "ContestResultsDialog");
   board.EndVisit();
   game.run([&] { return top() == "ContestResultsDialog"; });
+
+  // The dialog is still open here when the prize has been placed on another phone.
+  root->LocalPlayerInfo->Blob.ContestAck = players.CurrentContestNum.Value() - 1;
+  ASSERT_FALSE(AnyCompletedContests());
+  EXPECT_EQ(engine::callByName(engine::World::current().find("ContestResultsDialog"), "OnButtonPressed"), 1);
+  game.run([&] { return top() != "ContestResultsDialog"; });
+  game.stage.frames(60);
+  EXPECT_NE(top(), "Merge");
   game.end();
 }
 

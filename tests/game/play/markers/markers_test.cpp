@@ -28,6 +28,7 @@
 #include "game/ui/screens/back_button.h"
 #include "game/ui/screens/to_do_list.h"
 #include "game/view/camera/gameboard_camera_system.h"
+#include "game/view/kept_tiles.h"
 #include "game/view/shown_board.h"
 #include "tests/kit/changed_save.h"
 #include "tests/kit/screens/played_city.h"
@@ -201,6 +202,20 @@ TEST_F(Markers, AParkShowsAStarAsSoonAsItHasEnoughAnimals) {
   kit::acceptSave(*root->TransactionProcessor);
   tap("LevelUp");
   EXPECT_TRUE(until([&] { return root->GameboardModel->Get(place)->Id == "BuildingPark_1"; }));
+}
+
+TEST_F(Markers, ABubbleWaitsForTheRoofThatItBelongsTo) {
+  const TileCoordinates place(-5, -1);
+  const auto park = std::make_shared<TileData>("BuildingPark_0", 7);
+  park->Xp = 8;
+  GameboardViewCity& city = root->ShownBoard->city;
+  base::Hold asBefore = KeptTiles::Keep(city.object(), {place.index});  // as during a merge
+  root->GameboardModel->City()->TileDict.Set(place.index, park);
+  stage.frames(30);
+  asBefore.release();
+  ASSERT_EQ(shown("LevelUp").size(), 1u);
+  EXPECT_EQ(bubble("LevelUp").Follow->transform().position().y,
+            city.GetBuilding(place)->find("CoinAnchor")->transform().position().y);
 }
 
 TEST_F(Markers, EachVisitOfANeighbourIsShownAfterTheFirstLessons) {

@@ -1026,7 +1026,12 @@ TEST_F(Merging, APlanIsPaidForWhereTheFingerIs) {
   EXPECT_TRUE(bill.IsCalm());
   EXPECT_TRUE(InputSystem::Instance().CheckEnabledUI(&bill.object())) << "the button can be tapped";
   bill.ConfirmButton();
-  EXPECT_TRUE(until([&] { return !ToDoList::Busy(); }));
+  EXPECT_TRUE(until([&] {
+    const engine::SceneObject* tools = find("Tools");
+    const engine::SceneObject* undo = tools ? tools->find("Undo") : nullptr;
+    EXPECT_FALSE(undo && undo->find("NoUndo")->active()) << "the tools leave as they were when they were paid";
+    return !ToDoList::Busy();
+  }));
   EXPECT_EQ(root->GameboardModel->ZoneAt(kFree.index), ZoneType::ROAD);
 }
 

@@ -76,6 +76,15 @@ TEST_F(Hints, TheToolIsHighlightedAfterAWhile) {
   EXPECT_FALSE(hand()) << "building has already begun";
 }
 
+TEST_F(Hints, AHighlightedToolIsForgottenWithItsQuest) {
+  city.startAt("Quest005");
+  const auto hand = [&] { return isHintShown(city, "hand"); };
+  ASSERT_TRUE(until(hand));
+  city.startAt("Quest009");
+  city.stage.frames(30);
+  EXPECT_FALSE(hand());
+}
+
 TEST_F(Hints, NothingIsAskedForThatIsBeingBuiltAlready) {
   reachGoal();
   city.skipDialogs();  // this quest gives two cottages
