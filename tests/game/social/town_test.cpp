@@ -246,12 +246,14 @@ TEST_F(Town, AVisitBeginsAtTheStreetAndEndsWhereTheCameraWas) {
   game.stage.frames(2);
   auto& smile = *engine::World::current().first<EmojiHandleViewModel>();
   engine::PointerEvent finger;
-  finger.position = UIContext::Instance().CityCamera->worldToScreen({seen.x + 0.5f, 0, seen.y + 0.5f});
-  finger.pressPosition = finger.position - glm::vec2(0, 800);
-  smile.OnDragStarted(finger);
-  for (int move = 0; move < 2; ++move) smile.OnDragMoved(finger);
-  smile.OnDragStopped(finger);
-  EXPECT_EQ(smile.GetEmojiCoord(), tile);
+  for (const glm::vec2 place : {meadow, seen}) {
+    finger.position = UIContext::Instance().CityCamera->worldToScreen({place.x + 0.5f, 0, place.y + 0.5f});
+    finger.pressPosition = finger.position - glm::vec2(0, 800);
+    smile.OnDragStarted(finger);
+    for (int move = 0; move < 2; ++move) smile.OnDragMoved(finger);
+    smile.OnDragStopped(finger);
+    EXPECT_EQ(smile.GetEmojiCoord(), place == seen ? std::optional(tile) : std::nullopt) << "it needs a building";
+  }
   root->GameboardInputSystem->Inspect(tile);
   game.run([&] { return top() == "BuildingInspect"; });
   game.stage.frames(60);
@@ -484,6 +486,12 @@ TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
   const auto* newest = panel.Chat->ChatContent->children().back()->get<engine::Rect>();
   const auto* notice = panel.Chat->object().find("Unheard")->get<engine::Rect>();
   EXPECT_GE(newest->corners()[0].y, notice->corners()[1].y) << "the notice covers the newest message";
+
+  panel.OnChatSubmit();
+  panel.Input->setText("Hello!");
+  EXPECT_FALSE(wait(chat().SendMessage("Bye!", said.Meta, "en")).IsSuccessful());  // later than the first
+  game.stage.frames(30);
+  EXPECT_EQ(panel.Input->text(), "Hello!") << "the player has written something else meanwhile";
   game.end();
 }
 

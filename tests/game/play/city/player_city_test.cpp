@@ -14,7 +14,9 @@
 #include "game/city/agents/city_sim.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/city/city_systems.h"
+#include "game/city/land/land_subdivision_system.h"
 #include "game/data/definitions/proto_database.h"
+#include "game/data/records/city.h"
 #include "game/data/records/loot.h"
 #include "game/input/input_system.h"
 #include "game/input/locks.h"
@@ -435,9 +437,15 @@ TEST_F(Play, LandThatBecameReadyWhileTheToolsWereOpenShinesOnceTheyClose) {
   for (const SubdivisionSign* one : engine::World::current().all<SubdivisionSign>())
     if (one->GetState() == SubdivisionSign::SignState::Locked && one->ReadyVFX) sign = one;
   ASSERT_TRUE(sign);
+  const LandSubdivisionSystem& lands = *root->LandSubdivisionSystem;
+  const ProtoSubdivision* land =
+      lands.GetSubdivision(TileAt(root->ShownBoard->root.transform(), sign->transform().position()).index);
+  for (const ProtoSubdivision* other : lands.GetActiveSignSubdivisions())
+    if (other != land) lands.SubdivisionUnlock.raise(other->SubdivisionId);
+  EXPECT_EQ(sign->GetState(), SubdivisionSign::SignState::Locked);
   ShowBuildTools();
   ASSERT_TRUE(start.until(ToolsAreOpen));
-  root->GameboardModel->CityScore.SetValue(1'000'000);
+  root->GameboardModel->CityScore.SetValue(land->UnlockAmount);
   EXPECT_FALSE(sign->ReadyVFX->playing());
   ToDoList::Instance().Controller()->OnBackButton();
   EXPECT_TRUE(start.until([&] { return sign->ReadyVFX->playing(); }));

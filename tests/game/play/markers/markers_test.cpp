@@ -257,9 +257,21 @@ TEST_F(Markers, EveryRoofGivesItsCoinsAlsoWithoutABubble) {
     root->GameboardModel->GetTapToCollectObservable(tile).Set("Coin", 12);
   }
   ASSERT_EQ(rich.size(), 9u);
-  EXPECT_LT(shown("BuildingCollect").size(), 7u) << "more markers would hide the city";
+  stage.frames(120);
+  EXPECT_EQ(shown("BuildingCollect").size(), 4u) << "more markers would hide the city";
   auto* markers = engine::World::current().first<BuildingMarkers>();
   for (const int32_t tile : rich) EXPECT_TRUE(markers->HandleClick(TileCoordinates(tile))) << tile;
+}
+
+TEST_F(Markers, ATapOnARoofSaysThatThePurseIsFull) {
+  const int32_t home = aHome();
+  root->GameboardModel->AddCurrency("Coin", 1'000'000);
+  root->GameboardModel->GetTapToCollectObservable(home).Set("Coin", 12);
+  ASSERT_EQ(shown("BuildingCollect").size(), 1u);
+  tap("BuildingCollect");
+  stage.frames(10);
+  EXPECT_TRUE(Flyoff::IsShowing("PurseFull_Title"));
+  EXPECT_EQ(root->GameboardModel->GetTapToCollectObservable(home).Items().valueOr("Coin", 0), 12);
 }
 
 TEST_F(Markers, ABubbleTellsHowMuchWaitsAndGivesItAwayPieceByPiece) {

@@ -132,8 +132,10 @@ TEST_F(ProjectBooks, AProjectThatMakesRoomLeadsToTheTools) {
 }
 
 TEST_F(ProjectBooks, AProjectOffersNoToolThatCannotBePaid) {
-  city.skipDialogs();
+  city.startAt("Quest009");  // does not ask for roads, for which the tools would stay closed, too
   save.Inventory.Set("Coin", 10);
+  const base::Subscription opened =
+      ToDoList::Instance().OnControllerChanged.on([this] { EXPECT_NE(top(), "BuildAll"); });
   ShowProjectComplete(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"));
   ASSERT_TRUE(until([&] { return top() == "ProjectCompleteDialog"; }));
   ToDoList::Instance().Controller()->OnBackButton();

@@ -279,6 +279,9 @@ TEST_F(Compliance, ASuspensionAppliesEvenIfTheNetworkSeemsDown) {
   EXPECT_NE(top(), "GDPRDialog");
   network->SetIsOnline(true);
   game.run([&] { return top() == "GDPRDialog"; });
+  network->SetIsOnline(false);
+  root.LocalPlayerInfo->Blob.GDPRFlag.SetValue(0);  // as in the empty save of a start without a connection
+  EXPECT_TRUE(root.ComplianceHelper->CheckGDPRFlag());
 }
 
 // The game may be killed while it deletes; then the next start must go on.

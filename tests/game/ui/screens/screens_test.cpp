@@ -253,7 +253,8 @@ TEST_F(Screens, EnterAndSpacePressTheHighlightedButton) {
     ShowDialog({.TextBundle = "MainScreen",
                 .TitleKey = "ExitGameConfirmationTitle",
                 .Buttons = {{"MainScreen", "ExitGameConfirmButton", [&] { answers += "leave "; }},
-                            {"MainScreen", "ExitGameCancelButton", [&] { answers += "stay "; }}}});
+                            {"MainScreen", "ExitGameCancelButton", [&] { answers += "stay "; }}},
+                .CannotBegin = [&] { answers += "never asked "; }});
     stage.frames(10, 0.1);
   };
   const auto press = [&](engine::Key key) {
