@@ -242,6 +242,14 @@ TEST(CitySim, CoinsStayOnTheRoofUntilThePurseHasRoom) {
   live(10);
   EXPECT_EQ(waiting(), 0);
   EXPECT_EQ(player.GetInventoryAmount("Coin"), 40);
+  // More than half a purse needs only half of it free.
+  for (const int32_t room : {most / 2 - 1, most / 2}) {
+    player.Inventory.Set("Coin", most - room);
+    kit::acceptSave(town.device.processor());
+    if (waiting() == 0) town.sim.Earnings.KeepSurplus(TileCoordinates(District::at(0, 0)), most + room);
+    live(10);
+    EXPECT_EQ(waiting(), room < most / 2 ? most : most - room);
+  }
 }
 
 TEST(CitySim, MoneyTappedFromACarIsNotPaidAgainWhenItArrives) {

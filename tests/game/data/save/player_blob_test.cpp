@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "game/data/save/blob_fields.h"
+#include "game/data/save/paid_hours.h"
 #include "game/data/save/save_values.h"
 #include "game/data/wire/generated_serializer.h"
 #include "sdk/core/json.h"
@@ -287,6 +288,18 @@ TEST(PlayerBlob, ADamagedStoredCopyNeverEmptiesIt) {
   blob.HandleFetchResult(sdk::BlobDataResult::Error(sdk::StorageError::DoesNotExist));
   EXPECT_EQ(blob.LoadState.Value(), BlobLoadState::CreatedNew);
   EXPECT_EQ(blob.PlayerName.Value(), "Anna");
+}
+
+// A device that was last used long ago may still report about all of them.
+TEST(PaidHours, AllAbsencesStayKnownHoweverManyThereAre) {
+  PlayerBlob player;
+  const auto hour = [](int number) { return OffsetDate::fromUnixSeconds(1'600'000'000 + 3600 * number); };
+  player.MostRecentTransactionMap.Set(7, hour(0));
+  constexpr int kAbsences = 410, kHours = 5, kLongSession = 200;
+  const auto begin = [&](int absence) { return kHours * absence + (absence > kLongSession ? 100 : 0); };
+  for (int i = 0; i < kAbsences; ++i) PaidHours::Record(player, hour(begin(i)), hour(begin(i) + kHours - 1));
+  for (int i = 0; i < kAbsences; ++i) EXPECT_TRUE(PaidHours::EndOf(player, hour(begin(i) + 2))) << i;
+  EXPECT_FALSE(PaidHours::EndOf(player, hour(begin(kLongSession) + 50))) << "the player was there";
 }
 
 TEST(SubtractiveRandom, GivesEveryDeviceTheSameCity) {

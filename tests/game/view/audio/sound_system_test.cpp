@@ -240,20 +240,24 @@ TEST_F(Sounds, AThirdSongCutsNoneOff) {
 }
 
 TEST_F(Sounds, EveryPieceOfMusicIsPlayedBeforeOneReturns) {
-  SoundGroup music(host, 1);
-  const ProtoSound& song = *shown.db.GetDataByTypeAndId<ProtoSound>("MainTheme");
-  ASSERT_GT(song.soundFiles.size(), 1u);
-  const void* before = nullptr;
-  for (int round = 0; round < 10; ++round) {
-    std::set<const void*> heard;
-    for (size_t i = 0; i < song.soundFiles.size(); ++i) {
-      const SoundGroup::Voice* voice = music.Start(music.Voices()[0], song, {});
-      ASSERT_TRUE(voice);
-      const void* piece = voice->source->clip.get();
-      ASSERT_NE(piece, before);
-      heard.insert(before = piece);
+  const ProtoSound& theme = *shown.db.GetDataByTypeAndId<ProtoSound>("MainTheme");
+  ASSERT_GT(theme.soundFiles.size(), 2u);
+  for (const size_t pieces : {size_t{2}, theme.soundFiles.size()}) {
+    SoundGroup music(host, 1);
+    ProtoSound song = theme;
+    song.soundFiles.resize(pieces);
+    const void* before = nullptr;
+    for (int round = 0; round < 20; ++round) {
+      std::set<const void*> heard;
+      for (size_t i = 0; i < pieces; ++i) {
+        const SoundGroup::Voice* voice = music.Start(music.Voices()[0], song, {});
+        ASSERT_TRUE(voice);
+        const void* piece = voice->source->clip.get();
+        ASSERT_NE(piece, before);
+        heard.insert(before = piece);
+      }
+      EXPECT_EQ(heard.size(), pieces);
     }
-    EXPECT_EQ(heard.size(), song.soundFiles.size());
   }
 }
 
