@@ -56,6 +56,9 @@ class GoalsTest : public testing::Test {
       auto& first = quest(content, "a", QuestGoalType::COLLECT, 5, "add", "b");
       first.first = true;
       first.goalItemId = "Coin";
+      first.Intro.resize(1);
+      first.Intro[0].type = ProtoQuestSequenceType::QUEST_ONSCREEN;
+      first.Intro[0].param = "card";
       first.Rewards[0].coinAmount = 500;
       first.Rewards[0].flag = "cars";
       first.Rewards.resize(3);
@@ -67,6 +70,7 @@ class GoalsTest : public testing::Test {
       quest(content, "c", QuestGoalType::MERGE_ZONE, 2, "homes", "").GoalZoneType = ZoneType::HOME;
       content.add<ProtoBuff>("add").GeneralData = {effect(BuffType::GOLD_CAP, 500)};
       content.add<ProtoBuff>("twice").GeneralData = {effect(BuffType::GOLD_CAP, 2, BuffOperation::MUL)};
+      content.add<ProtoBuff>("buff_p3").GeneralData = {effect(BuffType::GOLD_CAP, 1000)};
       content.add<ProtoBuff>("homes").TileData = {effect(BuffType::ZONE_COST, -50, BuffOperation::ADD, ZoneType::HOME)};
       auto& schedule = content.add<ProtoProjectSchedule>("yellow");
       schedule.ProjectChoices.resize(2);
@@ -95,6 +99,9 @@ class GoalsTest : public testing::Test {
 
 TEST_F(GoalsTest, AQuestGrantsItsRewardsAndGivesWayToTheNext) {
   blob.Inventory.Set("Coin", 2300);
+  QuestHelper::Collect(blob, db, "Coin", 4, current);
+  EXPECT_EQ(blob.QuestProgress.Value(), 0) << "its card has not appeared yet";
+  blob.Flags.Set("card", 1);
   QuestHelper::Collect(blob, db, "EPYellow", 9, current);
   QuestHelper::Collect(blob, db, "Coin", 3, current);
   EXPECT_EQ(blob.QuestProgress.Value(), 3);
@@ -191,6 +198,10 @@ TEST_F(GoalsTest, BuffsComeFromWhatIsDone) {
     blob.ProjectScheduleProgress.Set("yellow", progress);
     blob.ProjectChoiceNext.Set("yellow", next);
     EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), buffs) << progress << next;
+  }
+  for (const auto& [progress, purse] : {std::pair(1, 2500), {2, 3500}}) {
+    blob.ProjectScheduleProgress.Set("yellow", progress);
+    EXPECT_EQ(BuffHelper::GetMaxGold(db, blob), purse) << "a project counts at once";
   }
   blob.ProjectScheduleProgress.Set("gone", 1);
   EXPECT_EQ(BuffHelper::GetBuffIds(db, blob), (Ids{"buff_p1", "buff_p2", "buff_p3"}))

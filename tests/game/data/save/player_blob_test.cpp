@@ -300,6 +300,10 @@ TEST(PaidHours, AllAbsencesStayKnownHoweverManyThereAre) {
   for (int i = 0; i < kAbsences; ++i) PaidHours::Record(player, hour(begin(i)), hour(begin(i) + kHours - 1));
   for (int i = 0; i < kAbsences; ++i) EXPECT_TRUE(PaidHours::EndOf(player, hour(begin(i) + 2))) << i;
   EXPECT_FALSE(PaidHours::EndOf(player, hour(begin(kLongSession) + 50))) << "the player was there";
+
+  PlayerBlob twice;  // on two devices
+  for (const auto& [from, to] : {std::pair(0, 9), {1, 3}}) PaidHours::Record(twice, hour(from), hour(to));
+  EXPECT_EQ(PaidHours::EndOf(twice, hour(2)), hour(3).unixSeconds()) << "the first payment counts";
 }
 
 TEST(SubtractiveRandom, GivesEveryDeviceTheSameCity) {

@@ -108,6 +108,15 @@ TEST_F(SchedulerTest, AnErrorStopsNeitherTheOthersNorLaterRepeats) {
   EXPECT_EQ(tries, 3);
 }
 
+TEST_F(SchedulerTest, AnActionThatUpdatesDoesNotRunWithinItself) {
+  int runs = 0;
+  scheduler.Schedule({seconds(1), seconds(1), [&] {
+                        if (++runs < 5) scheduler.Update();
+                      }});
+  scheduler.to(1);
+  EXPECT_EQ(runs, 1);
+}
+
 TEST_F(SchedulerTest, RefusesWhatCannotRun) {
   EXPECT_THROW(ScheduledAction(seconds(1), nullptr), base::BadArgument);
   EXPECT_THROW(ScheduledAction(seconds(1), TimeSpan(), note("")), base::BadArgument);
