@@ -79,6 +79,9 @@ TEST(EmitPopulation, PeopleAreNeverLostAndOnlyMoveIntoHomes) {
   for (const int32_t home : {first, second}) town.city->TileDict[home]->ConstructionTime = kNoon;
   EXPECT_EQ(town.code(EmitPopulation("0", 5, {plot, site})), Success);
   EXPECT_EQ(people(), "13 0 8 0 ") << "no home is finished, so they wait for the first one";
+  town.city->TileDict[second]->ConstructionTime = {};
+  EXPECT_EQ(town.code(EmitPopulation("0", 4, {plot})), Success);
+  EXPECT_EQ(people(), "13 0 12 0 ") << "a site must not keep them from counting";
 }
 
 TEST(TrainCitizen, FiveBecomeOneOfTheNextLevel) {

@@ -97,6 +97,8 @@ TEST(DailyTasks, TheSameMomentDrawsTheSameTasks) {
     EXPECT_EQ(town.code(RefreshDailyTasks(time)), Success);
     ASSERT_EQ(town.blob.DailyTasks.size(), 3u);
     EXPECT_EQ(town.blob.DailyTasks[2]->GoalId, "grow");
+    EXPECT_TRUE(town.blob.DailyTasks[0]->GoalId == "play" || town.blob.DailyTasks[1]->GoalId == "play")
+        << "two tasks would ask for the same";
     EXPECT_EQ(town.blob.DailyTasks[2]->StartAmount, 11);
     const std::string once = town.drawn();
     int told = 0;
@@ -270,6 +272,7 @@ TEST(Projects, AdvanceTheirSchedule) {
       << "the project that was not chosen before, at the current price";
   EXPECT_FALSE(town.blob.ProjectChoiceNext.ContainsKey("parks")) << "the book would offer it again";
   EXPECT_EQ(town.code(CompleteProject("parks", "c", kNoon)), InvalidEnhancementIndex) << "the schedule is complete";
+  EXPECT_FALSE(town.blob.NewProjects.contains("parks")) << "it has nothing new to announce";
 }
 
 // A player who completes every book early is not asked for more projects than there are.

@@ -74,6 +74,7 @@ TEST(GrantPurchasedGoods, GrantsEachPurchaseOnce) {
     EXPECT_EQ(town.code(GrantPurchasedGoods(id, "pack2", "play", kNoon)), Success);
     EXPECT_EQ(town.code(GrantPurchasedGoods(id, "pack2", "play", kNoon)), GoodsAlreadyGranted) << "the list is full";
   }
+  EXPECT_EQ(town.blob.GetInventoryAmount("gold"), 5 + 3 * 50) << "each purchase opens the chest before it";
 
   EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("com.maker.city.pack1"), "pack1");
   EXPECT_EQ(GrantPurchasedGoods::ProductIdToProductCode("pack1"), "pack1");
