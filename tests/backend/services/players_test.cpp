@@ -551,6 +551,8 @@ TEST_F(PlayersServices, KeepTextsByPlayerAndName) {
   clock->advance(500);
   const std::string entry = "~1|7|1|" + player(two) + "|4,-2,like";
   EXPECT_EQ(entryOf(send("GET", visits, {}, token(one)), list, one)["data"]["blob"].asText(), entry + entry);
+  clock->advance(501);
+  EXPECT_EQ(entryOf(send("GET", visits, {}, token(one)), list, one)["error_data"]["reason"].asText(), "No data.");
 
   restart();
   const Value again = identity("POST", "account/create", Value::map());

@@ -219,6 +219,8 @@ TEST_F(Tasks, TheServersTimeCountsWhetherTheDeviceIsAheadOrBehind) {
     EXPECT_EQ(adoptServerTime(right), ahead);
     syncUtc();
     EXPECT_EQ(utcNow(), right) << "the device is " << hoursAhead << " hours ahead";
+    adoptServerTime({right.ticks - 59 * TimeSpan::kSecond, DateKind::Utc});
+    EXPECT_EQ(utcNow(), right) << "a slow answer must not turn the clock back";
   }
 }
 

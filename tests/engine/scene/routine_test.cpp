@@ -122,6 +122,14 @@ TEST_F(Routines, EndWhenFinishedFailedStoppedOrHidden) {
 
   host.start(endless(&log, "stopped")).stop();
   EXPECT_EQ(taken(), Log({"stopped freed"}));
+  struct Starter : Component {
+    void begin(Log* log) { start(endless(log, "its component's")); }
+  };
+  auto& starter = host.add<Starter>();
+  starter.begin(&log);
+  destroy(starter);
+  stage.frame();
+  EXPECT_EQ(taken(), Log({"its component's freed"}));
   host.start(endless(&log, "hidden"));
   host.setActive(false);
   EXPECT_EQ(taken(), Log({"hidden freed"})) << "freed within the call";

@@ -3,9 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/device/screen.h"
 #include "engine/draw/camera.h"
 #include "engine/ui/pointer/pick.h"
 #include "engine/ui/widgets/interface_steps.h"
+#include "engine/ui/widgets/text_field.h"
 #include "game/input/input_module.h"
 #include "game/input/lets_clicks_pass.h"
 #include "game/input/locks.h"
@@ -42,7 +44,8 @@ struct Ground : engine::Component,
                 engine::IDragMoveHandler,
                 engine::IDragStopHandler,
                 engine::ITwistPinchHandler,
-                engine::ITiltPeekHandler {
+                engine::ITiltPeekHandler,
+                engine::IScrollHandler {
   std::string who = "drag";
   glm::vec2 pinch{0};
   void OnDragStarted(PointerEvent&) override { note(who + "-start"); }
@@ -52,6 +55,7 @@ struct Ground : engine::Component,
   void OnBeginTiltPeek(PointerEvent&) override { note("pair"); }
   void OnTiltPeek(PointerEvent&) override {}
   void OnEndTiltPeek(PointerEvent&) override { note("unpair"); }
+  void OnScroll(glm::vec2, float amount) override { note(amount > 0 ? "closer" : "farther"); }
 };
 
 struct Slider : engine::Component, engine::IDragStartHandler, engine::IDragMoveHandler {
@@ -106,6 +110,20 @@ TEST_F(Touches, StayWithAButtonThatKeepsThem) {
   stand<Button>();
   fingers.drag(kHere, kFar);
   EXPECT_EQ(heard(), "press hold anticlick release ");
+  fingers.down(kHere);
+  stage.frame();
+  engine::input().post({.kind = engine::InputEvent::Kind::TouchCancel, .position = kHere});
+  stage.frame();
+  EXPECT_EQ(heard(), "press hold anticlick release ") << "the phone has taken the touch away, so it is no click";
+}
+
+// The same slip of a finger is more pixels there.
+TEST_F(Touches, AreClicksOnAFineScreenToo) {
+  stand<Button>();
+  engine::screen().setNative({1000, 1000}, 560);
+  fingers.drag(kHere, {530, 500}, 1);
+  engine::screen().setNative({1000, 1000});
+  EXPECT_EQ(heard(), "press hold click release ");
 }
 
 TEST_F(Touches, SlideInFrontAndClickBehind) {
@@ -181,6 +199,20 @@ TEST_F(Touches, BeginOnlyWhereTheyMay) {
   fingers.tap(kHere);
   EXPECT_EQ(heard(), "drag-start drag drag-stop ");
   InputSystem::Instance().Limits.HintUI = nullptr;  // must not outlive the objects it refers to
+}
+
+TEST_F(Touches, KeysZoomUnlessThePlayerTypes) {
+  engine::deviceFacts().touchScreen = false;
+  const auto press = [&](engine::Key key) {
+    engine::input().post({.kind = engine::InputEvent::Kind::KeyDown, .key = key});
+    engine::input().post({.kind = engine::InputEvent::Kind::KeyUp, .key = key});
+    stage.frame();
+  };
+  press(engine::Key::Plus), press(engine::Key::Minus);
+  EXPECT_EQ(heard(), "closer farther ");
+  engine::EventSystem::current().select(&engine::makeObject("Chat").add<engine::TextField>().object());
+  press(engine::Key::Plus), press(engine::Key::Minus);
+  EXPECT_EQ(heard(), "") << "the city must stay where it is";
 }
 
 TEST_F(Touches, AndTheMouseTakeTurns) {

@@ -68,6 +68,7 @@ TEST(Chat, LetsPlayersChooseWhatTheyRead) {
   ASSERT_EQ(seen.Messages.size(), 1u);
   EXPECT_EQ(seen.Messages[0].Text, "well, ****!");
   EXPECT_EQ(seen.UnreadMessages, 1);
+  EXPECT_EQ(room(ada).UnreadMessages, 0) << "players know their own messages";
   EXPECT_TRUE(ben.wait(ben.chat->MarkRead("room", 1, FilterAttribute::Unread)).IsSuccessful());
   EXPECT_EQ(room(ben).UnreadMessages, 0);
 

@@ -45,6 +45,7 @@ TEST(Teams, AreLedByTheirMembers) {
   EXPECT_EQ(ada.wait(ada.teams.GuildRequestsReceived(team)).SuccessValue(), std::vector{ben.pid});
   EXPECT_TRUE(ada.wait(ada.teams.GuildRequestRespond(team, ben.pid, true)).IsSuccessful());
   EXPECT_EQ(acts, "create_guild! request_to_join accept_request! ");
+  EXPECT_TRUE(ada.wait(ada.teams.GuildRequestsReceived(team)).SuccessValue().empty());
   EXPECT_TRUE(ada.wait(ada.teams.GuildInvitePlayer(team, cleo.pid)).IsSuccessful());
   EXPECT_EQ(cleo.wait(cleo.teams.PlayerRequestGuild(cleo.pid, team)).SuccessValue(), RequestJoinInviteAcceptSucceeded);
 

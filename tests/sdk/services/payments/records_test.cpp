@@ -53,6 +53,9 @@ TEST(PurchaseRequests, OutliveTheGameWithTheirTransactions) {
   base::writeFile(folder.file("old.json"),
                   R"([{"request_id":"r0","product_id":"p","start_time_8601":"2024-01-02T03:04:05Z",)"
                   R"("metadata":{},"transaction_id":"t0"},{"request_id":"without metadata"}])");
+  base::makeFolder(folder.file("blocked.json"));  // the new file cannot be written
+  EXPECT_TRUE(RequestRepository(storage, "blocked", "old.json").FindByTransactionId("t0"));
+  EXPECT_TRUE(storage->Exists("old.json")) << "nothing else holds the paid purchase";
   const PassthroughData first(PurchaseRequest("p", Value::map({{"from", "shop"}}))), second(PurchaseRequest("p"));
   {
     RequestRepository requests(storage, "kept", "old.json");

@@ -19,6 +19,7 @@ TEST(Profiles, UpdateKeepsWhatIsNotGiven) {
   first.Name = "anna";
   first.Attributes->Gender = Gender::Female;
   first.Attributes->AdsOptOut = true;
+  first.Metadata = base::Value::map({{"pet", "cat"}});
   ASSERT_TRUE(player.wait(profiles.Update(anna, first)).IsSuccessful());
   ProfileParameters second;
   second.Attributes->Age = 30;
@@ -27,7 +28,10 @@ TEST(Profiles, UpdateKeepsWhatIsNotGiven) {
   EXPECT_EQ(updated.Name, "anna");
   EXPECT_EQ(updated.Attributes,
             (ProfileAttributes{.FirstName = "Anna", .Gender = Gender::Female, .Age = 30}));  // all but one
+  EXPECT_EQ(updated.Metadata["pet"].asText(), "cat");
   EXPECT_EQ(player.wait(profiles.Search("anna", 0, 10)).SuccessValue().size(), 1u);
+  second.Name = "bella";
+  EXPECT_EQ(player.wait(profiles.Update(anna, second)).SuccessValue().Name, "bella");
   EXPECT_EQ(player.wait(profiles.Get({anna, other})).SuccessValue().size(), 1u);
   EXPECT_FALSE(player.wait(profiles.Set(other, second)).IsSuccessful());
   EXPECT_TRUE(player.wait(profiles.Delete(anna)).IsSuccessful());

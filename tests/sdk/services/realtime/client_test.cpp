@@ -113,6 +113,10 @@ TEST_F(RealtimeClient, NoticesASilentConnectionAndRetriesMoreAndMoreRarely) {
   line->enter(State::Disconnected);
   pass(0);
   EXPECT_TRUE(client.IsConnected()) << "once it was connected again, the first try comes at once";
+  line->enter(State::Disconnected);
+  client.Disconnect();
+  pass(100);
+  EXPECT_FALSE(client.IsConnected()) << "the game has given up the connection, so it must not come back";
 }
 
 // The end of a connection may be reported after the next login has opened another one.

@@ -51,7 +51,10 @@ struct StandIn final : StoreBase {
     return hear("buy" + request.ProductUrl);
   }
   Task<Result<>> FinishPurchase(const TransactionData&) override { return hear("finish"); }
+  bool CanAccessInflightPurchases() const override { return true; }
+  bool IsPurchaseInflight(const std::string&) override { return isBusy; }
   std::set<std::string> heard;
+  bool isBusy = false;
 };
 
 class Purchases : public testing::Test {
@@ -88,6 +91,7 @@ class Purchases : public testing::Test {
       listening_ += purchaser_->PurchaseCompleted.on([this, &ledger](const PurchaseEventArgs& bought) {
         if (shop_.dead) return;
         ledger[bought.Transaction.TransactionId()] = 1;  // the server grants a transaction once
+        if (bought.Request) boughtFrom = bought.Request->Metadata["from"].asText();
         purchaser_->FinishTransaction(bought.Transaction.TransactionId());
       });
       listening_ += purchaser_->PurchaseFailed.on(
@@ -113,6 +117,7 @@ class Purchases : public testing::Test {
     }
     std::vector<PurchaseCount> counted;
     std::vector<PurchaseError> failures;
+    std::string boughtFrom;
 
    private:
     Shop& shop_;
@@ -198,6 +203,7 @@ TEST_F(Purchases, ArriveHoweverTheStoreAndTheServiceAnswer) {
     game->play([&] { return game->settled(); });
     EXPECT_EQ(given.size(), 1u);
     EXPECT_TRUE(game->failures.empty());
+    EXPECT_EQ(game->boughtFrom, "shop") << "what the game asked for";
   }
 }
 
@@ -381,6 +387,11 @@ TEST_F(Purchases, GoToTheStoreThatStandsInForAllOthers) {
     other->Saver().ValidatedElsewhere = true;
     InAppPurchaser::OverrideStore() = other;
     game.play([&] { return game.started(); });
+    other->isBusy = true;
+    game.buy();
+    game.play([&] { return !game.failures.empty() || !other->heard.empty(); });
+    EXPECT_EQ(game.failures, std::vector{PurchaseError::PurchaseAlreadyInProgress}) << "players must not pay twice";
+    other->isBusy = false;
     game.buy();
     game.play([&] { return other->heard == std::set<std::string>{"buy", "finish"}; });
     EXPECT_TRUE(shop_->paid.empty());
@@ -517,12 +528,15 @@ TEST_F(Purchases, WaitUntilTheServerGrantsThem) {
   const base::TimeSpan patience = base::steadyNow() + base::TimeSpan::exactSeconds(0.1);
   until([&] { return base::steadyNow() > patience; });
   int told = 0, finished = 0;
+  TransactionData sold;
   const auto completed = purchaser->PurchaseCompleted.on([&](const PurchaseEventArgs& bought) {
+    sold = bought.Transaction;
     if (++told == 1) backend.fault("payments", "503");  // it stays unfinished, and is reported again
     purchaser->FinishTransaction(bought.Transaction.TransactionId());
   });
   const auto end = purchaser->PurchaseFinished.on([&](const PurchaseEventArgs&) { ++finished; });
   until([&] { return finished > 0; });
+  static_cast<IPurchaseOutcomes&>(*purchaser).OnPurchaseCompleted(sold, std::nullopt);  // some stores repeat it
   EXPECT_EQ(told, 2);
   const auto open = line.wait(InAppPurchaseService(line.client, settings_.Build()).FetchUnconsumed());
   EXPECT_TRUE(open.SuccessValue().empty());
