@@ -609,6 +609,39 @@ TEST_F(ContentStarts, ChangeTheirContentWhilePlaying) {
   expectRelease(*start(), 2);
 }
 
+TEST_F(ContentStarts, KeepTheirContentIfANewReleaseCannotBeFetchedDuringPlay) {
+  const auto playing = start();
+  const std::string before = playing->content->GetManifestHash();
+  publish(served.path(), 2, true);
+  for (const std::string& name : base::listFiles(served.path()))
+    if (name.starts_with("city")) base::writeFile(served.file(name), "x");
+  const int checks = looks;
+  run([&] {
+    playing->content->DebugForceManifestCheck();
+    return looks > checks + 1;
+  });
+  const auto changing = playing->content->DoDlcCheckpoint();
+  run([&] { return changing.ended(); });
+  EXPECT_FALSE(changing.succeeded());
+  EXPECT_EQ(playing->content->GetManifestHash(), before);
+  expectRelease(*playing, 1);
+}
+
+TEST_F(ContentStarts, TellThePlayerHowMuchSpaceIsMissing) {
+  const auto playing = begin(device.path());
+  DLCUICoordinator dialog(*playing->content);
+  std::string told;
+  base::Subscriptions heard;
+  heard += dialog.Opened.on([&] { told += "opened "; });
+  heard += dialog.Closed.on([&] { told += "closed "; });
+  heard += dialog.RestartAccepted.on([&] { told += "accepted "; });
+  dialog.HandleException(std::make_exception_ptr(OutOfStorageException(5 << 20)), false);
+  dialog.OpenDLCDialog(DLCDialogState::OutOfStorage);
+  EXPECT_FLOAT_EQ(dialog.Model().StorageRequiredMB, 5);
+  dialog.RestartGame();
+  EXPECT_EQ(told, "opened closed accepted ");
+}
+
 TEST(ContentConfig, TrustsOnlyTheGivenCertificates) {
   TavrinMatchDlcConfig config({"cache", "packaged", "HTTPS://host.example/content/"});
   const auto host = [&] { return std::dynamic_pointer_cast<sdk::content::HttpFileSystem>(config.CdnFileSystem); };
