@@ -115,24 +115,46 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   phone->CitySim->Earnings.Grant(CityEarnings::CollectReason::NORMAL, "Coin", 7);
   phone.session->OnPaused(true);
   EXPECT_GE(coins(), before + 7) << "the coins that were shown must be saved";
-  const std::string inTheWay = phone.folder.file("PlayerBlob.json.temp");  // the save cannot be stored
-  base::removeFile(inTheWay);
-  base::makeFolder(inTheWay);
-  const auto acting = phone->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", 7));
-  phone.run([&] { return acting.ended(); });
-  EXPECT_TRUE(phone->TransactionProcessor->Unsaved.Value());
-  base::removeFolder(inTheWay);
+  const std::string inTheWay = phone.folder.file("PlayerBlob.json.temp");
+  const auto actWithoutSaving = [&](int32_t seen) {
+    base::removeFile(inTheWay);
+    base::makeFolder(inTheWay);
+    const auto acting = phone->TransactionProcessor->CommitAsync(std::make_shared<SetBlobFlag>("seen", seen));
+    phone.run([&] { return acting.ended(); });
+    EXPECT_TRUE(phone->TransactionProcessor->Unsaved.Value());
+    base::removeFolder(inTheWay);
+  };
+  const auto isSaved = [&](const char* seen) {
+    return base::readFile(phone.folder.file("PlayerBlob.json")).find(seen) != std::string::npos;
+  };
+  actWithoutSaving(6);
+  phone.session->OnPaused(true);
+  EXPECT_TRUE(isSaved("\"seen\":6")) << "the phone may end a paused game";
+  actWithoutSaving(7);
   phone.stop();
-  EXPECT_NE(base::readFile(phone.folder.file("PlayerBlob.json")).find("\"seen\":7"), std::string::npos)
-      << "the end of the session is the last chance to save it";
+  EXPECT_TRUE(isSaved("\"seen\":7")) << "the end of the session is the last chance to save it";
 
   phone.start(backend.address());
   EXPECT_FALSE(phone->IsFirstLoad);
   EXPECT_TRUE(phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0") == homes);
   phone.agree();
   phone.build();
-  phone.agree();
+  phone.session->OnPaused(true);
+  phone.run([&] { return !phone->TransactionProcessor->Batcher.GetFirstTransaction(); });
   const sdk::Pid player = phone.packages->Pid.Value();
+  backend.loop().call([&] {  // meanwhile the player plays on another device
+    auto& players = *backend.find<backend::Players>();
+    backend::StoredSave save = players.readSave(player);
+    PlayerBlob changed(player, &phone.db, nullptr);
+    changed.Deserialize(save.User, true);
+    changed.SetFlag("elsewhere", 1);
+    save.User = changed.Serialize();
+    ++save.Cas;
+    players.writeSave(player, save);
+  });
+  phone.session->OnPaused(false);
+  phone.run([&] { return phone->LocalPlayerInfo->Blob.Flags.ContainsKey("elsewhere"); });
+  phone.agree();
   const int32_t built = phone->GameboardModel->GetExactZoneCount("BuildingHomeBasic_0");
   phone.stop();
 

@@ -118,6 +118,8 @@ TEST(Release, KeepsThePricesOfThePlayersExperiment) {
   ASSERT_LT(cheap, usual);
   GameComponent::Instance()->Content()->GetFileLoader<ProtoDBLoader>()->LoadProtoDbFile(kit::shippedDefinitions());
   EXPECT_EQ(price(), cheap) << "the server still judges by them";
+  root.TransactionProcessor->Variants.SetValue(std::nullopt);
+  EXPECT_EQ(price(), usual) << "the experiment has ended";
 }
 
 // An archive with other files. Those that become empty are left out.
