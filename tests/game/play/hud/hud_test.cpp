@@ -513,6 +513,20 @@ TEST_F(Hud, ASheetThatClosesCannotBeClosedOnceMore) {
   EXPECT_NEAR(city.root->GameboardCameraSystem->Offset.Value().y, 0, 1e-3f);
 }
 
+TEST_F(Hud, TimesNameTheirLargestParts) {
+  const struct {
+    int32_t seconds, parts;
+    bool allowsDays;
+    const char* shown;
+  } cases[] = {{0, 2, true, "0 s"},
+               {3'661, 2, true, "1 h 1 min"},
+               {3'601, 2, true, "1 h 1 s"},
+               {180'000, 2, true, "2 days 2 h"},
+               {180'000, 2, false, "50 h"}};
+  for (const auto& [seconds, parts, allowsDays, shown] : cases)
+    EXPECT_EQ(SecondsAsFormattedString(seconds, parts, allowsDays), shown);
+}
+
 TEST_F(Hud, SevenDigitsFitWhereFourDid) {
   constexpr std::pair<int64_t, const char*> kCases[] = {{0, "0"},          {9'999, "9,999"},    {45'000, "45K"},
                                                         {45'678, "45.6K"}, {999'999, "999K"},   {1'299'999, "1.2M"},

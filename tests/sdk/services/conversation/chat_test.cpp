@@ -113,6 +113,7 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   EXPECT_TRUE(good(ada, ofAda.Message({.ConversationId = "club", .Text = "hello"})));
   EXPECT_TRUE(ben.wait(ofBen.GetSubscribedConversations({})).SuccessValue().contains("club"));
   EXPECT_TRUE(good(ada, ofAda.EditMeta({.ConversationId = "club", .MetaData = Value::map({{"topic", "rain"}})})));
+  EXPECT_FALSE(good(ben, ofBen.EditMeta({.ConversationId = "club"}))) << "only the founder manages it";
 
   EXPECT_TRUE(ben.wait(ofBen.GetSupportedLanguages()).SuccessValue().contains("de"));
   EXPECT_FALSE(ben.wait(ofBen.GetUserLanguage()).SuccessValue());
@@ -127,7 +128,9 @@ TEST(Chat, AnswersEveryKindOfRequest) {
   EXPECT_TRUE(good(ada, ofAda.ShowUsers("club", {ben.pid})));
   EXPECT_TRUE(good(ben, ofBen.IgnoreUsers({ada.pid})));
   EXPECT_TRUE(good(ben, ofBen.AcknowledgeUsers({ada.pid})));
+  EXPECT_TRUE(ben.wait(ofBen.GetIgnoredUsers()).SuccessValue().empty());
   EXPECT_EQ(ada.wait(ofAda.RemoveUsers("club", {ben.pid})).SuccessValue().RemovedPids, std::vector{ben.pid});
+  EXPECT_FALSE(good(ben, ofBen.Message({.ConversationId = "club", .Text = "still here"})));
 }
 
 TEST(Chat, ChecksTheServicesAnswers) {

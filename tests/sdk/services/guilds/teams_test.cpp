@@ -82,6 +82,30 @@ TEST(Teams, AreLedByTheirMembers) {
   EXPECT_TRUE(ada.wait(ada.teams.Search({})).SuccessValue().Guilds->empty()) << "a secret team is not found";
 }
 
+TEST(Teams, AreJoinedOnlyByThoseWhoMayAndWant) {
+  backend::Backend backend({}, backend::allServices());
+  Member ada(backend, 20000000001), ben(backend, 20000000002);
+  const GuildId team =
+      ada.wait(ada.teams.GuildCreate(
+                   {.CreatorPlayerId = ada.pid, .Name = "Garden", .InviteStatus = GuildInviteStatus::Closed}))
+          .SuccessValue();
+  const auto isIn = [&](const Member& one) { return one.wait(one.teams.PlayerGuildId(one.pid)).IsSuccessful(); };
+  ben.wait(ben.teams.PlayerRequestGuild(ben.pid, team));
+  EXPECT_TRUE(ada.wait(ada.teams.GuildRequestRespond(team, ben.pid, false)).IsSuccessful());
+  EXPECT_FALSE(isIn(ben)) << "refused";
+  for (const bool accepts : {false, true}) {
+    EXPECT_TRUE(ada.wait(ada.teams.GuildInvitePlayer(team, ben.pid)).IsSuccessful());
+    EXPECT_TRUE(ben.wait(ben.teams.PlayerInviteRespond(ben.pid, team, accepts)).IsSuccessful());
+    EXPECT_EQ(isIn(ben), accepts);
+  }
+  EXPECT_EQ(ben.wait(ben.teams.GuildDelete(team)).ErrorValue(), GuildError::PermissionDenied);
+  EXPECT_TRUE(ada.wait(ada.teams.MemberRoleAdd(team, ben.pid, GuildRole::Owner)).IsSuccessful());
+  EXPECT_EQ(ada.wait(ada.teams.GuildMembers(team, GuildRole::Owner)).SuccessValue().size(), 1u);
+  EXPECT_TRUE(ben.wait(ben.teams.MemberBan(team, ada.pid)).IsSuccessful());
+  EXPECT_FALSE(isIn(ada));
+  EXPECT_EQ(ada.wait(ada.teams.PlayerRequestGuild(ada.pid, team)).ErrorValue(), GuildError::PlayerWasBanned);
+}
+
 TEST(Teams, ARefusedNameIsNotTaken) {
   backend::Backend backend({}, backend::allServices());
   Member ada(backend, 20000000001), ben(backend, 20000000002);
