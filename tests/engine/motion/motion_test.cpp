@@ -203,6 +203,13 @@ TEST_F(Motion, ParticlesAreCountedRightWithoutAPicture) {
   system.play();
   stage.frames(60, 1.0 / 60);
   EXPECT_NEAR(system.count(), 27, 1) << "played again, it starts from the beginning";
+  stage.frames(130, 1.0 / 60);
+  EXPECT_EQ(ends, 2) << "it does not loop, so it ends by itself";
+  system.play();
+  stage.frames(60, 1.0 / 60);
+  object.setActive(false);
+  EXPECT_EQ(system.count(), 0) << "it must not come back half over";
+  object.setActive(true);
 
   const auto picture = [&] {
     system.stop();

@@ -64,6 +64,9 @@ TEST(TextEditor, AnUnfinishedWordIsShownButNotYetTyped) {
   EXPECT_EQ(editor.text(), "ab");
   editor.type("日本");
   EXPECT_EQ(shown(editor), "a日本|b");
+  editor.compose("に", 1);
+  editor.setText("");
+  EXPECT_EQ(shown(editor), "|") << "the message has been sent";
 }
 
 TEST(TextEditor, KnowsWhichWayItsWordsRun) {
