@@ -207,6 +207,7 @@ TEST_F(Town, AGameLeftEarlyWaitsAtTheStadium) {
   EXPECT_TRUE(invited());
   LeaveVisit();
   game.run([&] { return top() != "Visit"; });
+  EXPECT_FALSE(invited()) << "the ball belongs to the neighbour's stadium";
   ASSERT_EQ(root->GameboardModel->City()->MinigameHosts.valueOr("PachinkoVisit", 0), kSelma);
   root->GameboardModel->UnfinishedVisitFound.raise(sdk::Pid(kSelma), "0", "PachinkoVisit");
   EXPECT_FALSE(root->InnerToDoList->Contains("Visit")) << "the next start must not take the player there again";
@@ -410,6 +411,8 @@ TEST_F(Town, ShowsTheLastWinnersWhenTheirPointsArriveLate) {
   game.run([&] {  // or the button would announce this rank again
     return root->LocalPlayerInfo->Blob.LastSeenRank[contest.contestNum] == contest.GetRank(self());
   });
+  EXPECT_TRUE(std::ranges::any_of(engine::World::current().all<ChatMessageViewModel>(), &ChatMessageViewModel::IsSelf))
+      << "players without points are in the list, too";
   game.end();
 }
 
