@@ -755,6 +755,7 @@ TEST_F(Hud, AToolShakesOnlyWhileThePlayerIsIdle) {
     }
     return moved;
   };
+  EXPECT_FALSE(shakes(5));
   engine::PointerEvent touch;
   InputSystem::Instance().AnyTouch.raise(touch);
   EXPECT_FALSE(shakes(9));

@@ -194,6 +194,11 @@ TEST_F(QuestRewards, TheCardPromisesMoreOfficesEvenIfThatDoublesThem) {
 
 TEST_F(QuestRewards, GiftsOfQuestsThatEndTogetherFitOnTheSheet) {
   ProtoQuest quest = *db.GetDataByTypeAndId<ProtoQuest>("Quest063");  // coins, purse, and twice room for offices
+  const auto purse = *std::ranges::find_if(quest.Rewards, [&](const ProtoQuestReward& one) {
+    const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(one.buffId);
+    return buff && AddedPurseRoom(*buff) > 0;
+  });
+  quest.Rewards.push_back(purse);  // one sum for both
   quest.Rewards.push_back({.buildingId = "BuildingPark_0", .buildingAmount = 1});
   ShowAdvisorScene(quest, "outro");
   city.stage.frames(60);
@@ -203,6 +208,9 @@ TEST_F(QuestRewards, GiftsOfQuestsThatEndTogetherFitOnTheSheet) {
   sheet->each<QuestRewardCellZone>([&](auto& cell) { EXPECT_TRUE(kinds.insert(cell.GetIcon()).second); },
                                    engine::Search::Active);
   EXPECT_EQ(kinds.size(), 2u);
+  int sums = 0;
+  sheet->each<QuestRewardCellItem>([&](auto&) { ++sums; }, engine::Search::Active);
+  EXPECT_EQ(sums, 2) << "coins, and room in the purse";
   sheet->each<FlyingGift>(
       [&](auto& gift) {
         for (const glm::vec3& corner : gift.object().template get<engine::Rect>()->corners())
