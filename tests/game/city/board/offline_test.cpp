@@ -68,6 +68,7 @@ TEST(Offline, WaitsForThePlayerAndIsPaidOnce) {
   city.sim.Earnings.Grant(CollectCityCurrency::CollectReason::CAR_TAP, "Cone", 7);
   city.sim.Earnings.CollectAccumulatedGold();
   EXPECT_EQ(city.cones(), 0) << "saving now would lose earnings that the bank still owes";
+  EXPECT_EQ(city.board.GetInventoryObservable("Cone").Value(), 0) << "the counter would fall again";
   // The game ends on that screen, and starts again.
   city.board.BankGoldOffline();
   EXPECT_EQ(asked.size(), 2u);

@@ -103,6 +103,22 @@ TEST(Planning, FinishesOneBuildingAfterTheOther) {
   EXPECT_EQ(city.board.GetExactZoneCount("BuildingHome"), 2);
 }
 
+// Those that stood before come back at once.
+TEST(Planning, BuildsOnlyTheDecorationsThatAreNew) {
+  District city({"#..."}, [](ContentMaker& content) {
+    auto& statue = content.add<ProtoBuilding>("BuildingStatue");
+    statue.ZoneData.emplace().Type = ZoneType::FROSTING;
+    statue.ConstructionData.X = statue.ConstructionData.Z = 1, statue.ConstructionData.ConstructionSeconds = 30;
+  });
+  city.device.blob().MaxPlaced.Set("BuildingStatue", 2);
+  kit::acceptSave(city.device.processor());
+  for (int32_t x = 1; x <= 3; ++x) city.plan.Set({x, 0}, building("BuildingStatue"));
+  city.plan.ApplyPlanning({});
+  int32_t sites = 0;
+  for (int32_t x = 1; x <= 3; ++x) sites += !IsBuilt(*city.board.Get(District::at(x, 0)));
+  EXPECT_EQ(sites, 1);
+}
+
 TEST(Planning, AppliesThePlanInEachMode) {
   using How = BuildModeModel::HowToApply;
   for (const How how : {How{.preBuilt = true}, How{.constructionComplete = true}}) {

@@ -194,10 +194,14 @@ TEST(BuildTool, BuildsOnEveryTileThatTheFingerPassed) {
   BuildTool tool(city.db, city.board, city.plan, city.land);
   tool.SelectTool(BuildModeType::ROAD);
   EXPECT_FALSE(tool.BeginStroke({3, 2}));  // moves the camera instead
-  EXPECT_TRUE(tool.BeginStroke({0, 0}));
-  tool.Stroke({3, 2});
-  tool.EndStroke();
-  EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 6);
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    tool.Undo();
+    EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 1) << "the whole stroke is one step";
+    EXPECT_TRUE(tool.BeginStroke({0, 0}));
+    tool.Stroke({3, 2});
+    tool.EndStroke();
+    EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 6);
+  }
   tool.Tap({3, 2});  // removes it again
   EXPECT_EQ(city.plan.GetZoneCount(ZoneType::ROAD), 5);
   int32_t refreshed = 0;
