@@ -218,6 +218,8 @@ TEST(LivingCity, ATapTakesTheMoneyOutOfTheCar) {
     for (int i = 0; i < 600 && !reminder.TaggedCar(); ++i) town.live(0.5);
     EXPECT_TRUE(reminder.TaggedCar()) << "the reminder appears again, as for a new player";
   }
+  town.board.Start().value();
+  EXPECT_FALSE(reminder.TaggedCar()) << "its car is gone with the others";
 }
 
 }  // namespace
