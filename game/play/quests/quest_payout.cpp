@@ -10,6 +10,7 @@
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
+#include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/pickups/reward_run.h"
 
 namespace game {
@@ -32,7 +33,8 @@ bool EndsWithScene(const ProtoQuest& quest) {
 
 void QuestPayout::HoldPurseFor(const ProtoQuest& quest) {
   holdPurse();
-  KeepSurplusOnRoof(root_, coinsOf(quest));
+  // A replay repeats that as well.
+  if (!root_.TransactionProcessor->IsRerunningActions()) KeepSurplusOnRoof(root_, coinsOf(quest));
 }
 
 void QuestPayout::holdPurse() {

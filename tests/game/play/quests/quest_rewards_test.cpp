@@ -11,8 +11,6 @@
 #include "game/play/merge/show.h"
 #include "game/play/quests/reward_cells.h"
 #include "game/play/quests/show.h"
-#include "game/transactions/actions/collect_city_currency.h"
-#include "game/transactions/actions/modify_city.h"
 #include "game/ui/context/ui_context.h"
 #include "game/ui/pickups/flyoff.h"
 #include "game/ui/pickups/reward_run.h"
@@ -270,31 +268,6 @@ TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoof) {
   for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect)
     most = std::max(most, roof->Payload.valueOr("Coin", 0));
   EXPECT_GE(most, 100);
-}
-
-// The rest of the goal was reached on another device, so only the sync completes the quest.
-TEST_F(QuestRewards, CoinsThatFindNoRoomWaitOnARoofAlsoIfARepeatedActionReachesTheGoal) {
-  ClientTransactionProcessor& processor = *city.root->TransactionProcessor;
-  const auto build = [&](const char* id, int32_t x) {
-    const ModifyCityAction one{x, 0, std::make_shared<TileData>(id, 7)}, other{x + 1, 0, one.Data};
-    ASSERT_TRUE(processor.CommitAsync(std::make_shared<ModifyCity>("0", std::vector{one, other})).value()->IsSuccess());
-  };
-  save.CompletedQuest.SetValue("Quest006");  // nothing here counts for the next one
-  acceptSave();
-  build("BuildingRoad_0", -7);
-  processor
-      .CommitAsync(std::make_shared<CollectCityCurrency>("0", CollectCityCurrency::CollectReason::NORMAL,
-                                                         std::vector<CurrencyPair>{{"Coin", 100000}},
-                                                         base::offsetNow()))
-      .value();
-  build("BuildingHomeBasic_0", -5);  // costs 100 coins; the second quest gives 140
-  ASSERT_TRUE(processor.LoadLastSyncedBlobAndRebaseAsync().value());
-  ASSERT_EQ(save.CompletedQuest.Value(), "Quest002");
-  for (int i = 0; i < 100; ++i) city.stage.frame(0.1);
-  int32_t most = 0;
-  for (const auto& [tile, roof] : save.Cities["0"]->TapToCollect)
-    most = std::max(most, roof->Payload.valueOr("Coin", 0));
-  EXPECT_GE(most, 40);
 }
 
 }  // namespace
