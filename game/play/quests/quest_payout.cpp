@@ -33,7 +33,7 @@ bool EndsWithScene(const ProtoQuest& quest) {
 
 void QuestPayout::HoldPurseFor(const ProtoQuest& quest) {
   holdPurse();
-  // A replay repeats that as well.
+  // While actions run again after a sync, an earlier one may leave the same coins there.
   if (!root_.TransactionProcessor->IsRerunningActions()) KeepSurplusOnRoof(root_, coinsOf(quest));
 }
 
