@@ -140,7 +140,7 @@ TEST(Session, StartsOfflineContinuesOnlineAndFindsTheCityAgain) {
   phone.agree();
   phone.build();
   phone.session->OnPaused(true);
-  phone.run([&] { return !phone->TransactionProcessor->Batcher.GetFirstTransaction(); });
+  phone.agree();
   const sdk::Pid player = phone.packages->Pid.Value();
   backend.loop().call([&] {  // meanwhile the player plays on another device
     auto& players = *backend.find<backend::Players>();
