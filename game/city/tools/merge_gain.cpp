@@ -10,7 +10,7 @@ int32_t MergeGain(const IProtoDatabase& db, const GameboardModel& board, const C
   const ProtoBuilding* next = first ? ProtoBuilding::Find(db, first->Id.value_or("")).GetUpgradeTo(db) : nullptr;
   if (!next) return 0;
   GameboardModelWrapper::Changes merged;
-  const auto results = static_cast<size_t>(MergeYield::Of(static_cast<int32_t>(group.size())).all);
+  const auto results = static_cast<size_t>(MergeYield::Of(static_cast<int32_t>(group.size())).results);
   for (size_t i = 0; i < group.size(); ++i) merged.set(group[i], i < results ? next->id : "");
   return rates.Gain(merged);
 }

@@ -207,9 +207,9 @@ struct Freed {
   base::OptText palette;
 };
 
-std::vector<Freed> freedBy(const std::vector<int32_t>& group, const MergeYield& results, const GameboardModel& board) {
+std::vector<Freed> freedBy(const std::vector<int32_t>& group, const MergeYield& yield, const GameboardModel& board) {
   std::vector<Freed> freed;
-  for (size_t i = static_cast<size_t>(results.all); i < group.size(); ++i) {
+  for (size_t i = static_cast<size_t>(yield.results); i < group.size(); ++i) {
     const TilePtr house = board.Get(group[i]);
     freed.push_back({TileCoordinates(group[i]), house ? house->PaletteId : base::OptText()});
   }
@@ -345,8 +345,8 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   Lawns lawns;
   for (const int32_t tile : std::span(group).subspan(1))
     lawns.all.emplace_back(board.city.LayLawn(TileCoordinates(tile)));
-  const MergeYield results = MergeYield::Of(static_cast<int32_t>(group.size()));
-  const std::vector<Freed> freed = freedBy(group, results, *root.GameboardModel);
+  const MergeYield yield = MergeYield::Of(static_cast<int32_t>(group.size()));
+  const std::vector<Freed> freed = freedBy(group, yield, *root.GameboardModel);
 
   // The save changes at once; the board shows the result when the group has come together.
   std::array asBefore{KeptTiles::Keep(board.city.object(), group), KeptTiles::Keep(board.land.object(), group)};
@@ -374,27 +374,25 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
     gathering.undo();
     co_return;
   }
-  const auto leapsAfter = [&](int32_t i) {
-    return 0.06f * static_cast<float>(i) + (i >= results.plain ? 0.28f : 0.0f);
-  };
-  for (int32_t i = 1; i < results.all; ++i)
+  const auto leapsAfter = [&](int32_t i) { return 0.06f * static_cast<float>(i) + (i >= yield.plain ? 0.28f : 0.0f); };
+  for (int32_t i = 1; i < yield.results; ++i)
     AnimateNextBuilding(root, TileCoordinates(group[static_cast<size_t>(i)]),
                         {.from = middle, .leap = kLeapHeight, .delay = leapsAfter(i)});
   offerPlots(root, freed, building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY, held.Rotation());
   const glm::vec3 over = middle + glm::vec3(0, 1, 0);
   const std::string discovered = isFirst && !better->ConstructionData.Celebrate ? better->id : "";
-  const int32_t gifts = results.all - results.plain;
-  const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? results.plain : 0)]);
+  const int32_t gifts = yield.results - yield.plain;
+  const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? yield.plain : 0)]);
   const glm::vec3 overGift = FootprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0);
   if (gifts > 0)
-    board.root.start(greetGift(&board.root, gifts, overGift, leapsAfter(results.plain) + SpringsUp::kFlightSeconds));
-  board.root.start(showResult(
-      &board.root, {.score = better->CityScore * results.all - building.CityScore * static_cast<int32_t>(group.size()),
-                    .perHour = perHour,
-                    .discovered = discovered,
-                    .over = over}));
+    board.root.start(greetGift(&board.root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
+  board.root.start(showResult(&board.root, {.score = better->CityScore * yield.results -
+                                                     building.CityScore * static_cast<int32_t>(group.size()),
+                                            .perHour = perHour,
+                                            .discovered = discovered,
+                                            .over = over}));
   const engine::Wait moment(
-      [&touched, until = engine::frameTime().now + (results.all > 1 ? kSeveralMergesSeconds : kOneMergeSeconds)] {
+      [&touched, until = engine::frameTime().now + (yield.results > 1 ? kSeveralMergesSeconds : kOneMergeSeconds)] {
         return touched || engine::frameTime().now >= until;
       });
   co_yield moment;

@@ -216,7 +216,7 @@ int32_t MergePanelViewModel::GetUpgradeCost() const {
   return building() ? building()->GetUpgradeCost(*root.ProtoDB, *root.GameboardModel->Blob()) : 0;
 }
 
-static MergeYield resultsOf(const engine::Ref<MergeHandleViewModel>& handle) {
+static MergeYield yieldOf(const engine::Ref<MergeHandleViewModel>& handle) {
   return MergeYield::Of(handle ? handle->numMergeTargets.Value() : 0);
 }
 
@@ -244,8 +244,8 @@ void MergePanelViewModel::OnUpgradButtonPressed() {
   if (mergeHandle_) mergeHandle_->MergeButton();
 }
 
-bool MergingToolViewModel::MakesMany() const { return resultsOf(handle_).all > 1; }
+bool MergingToolViewModel::MakesMany() const { return yieldOf(handle_).results > 1; }
 
-std::string MergingToolViewModel::GetResult() const { return "×" + std::to_string(resultsOf(handle_).all); }
+std::string MergingToolViewModel::GetResult() const { return "×" + std::to_string(yieldOf(handle_).results); }
 
 }  // namespace game

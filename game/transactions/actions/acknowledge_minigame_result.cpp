@@ -16,7 +16,7 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
   auto result = std::make_shared<AcknowledgeMinigameResultResult>();
   const auto* stored = blob.Minigames.TryGetValue(MinigameId);
   const std::shared_ptr<MinigameWinnings> winnings = stored ? *stored : nullptr;
-  if (turn.CheckLate(winnings ? "open" : "")) return result;  // collected on another device
+  if (turn.RecordOrCheckLate(winnings ? "open" : "")) return result;  // collected on another device
   if (winnings) {
     for (const auto& [item, amount] : *winnings) {
       if (!turn.db.GetDataByTypeAndId<ProtoCityItem>(item)) continue;

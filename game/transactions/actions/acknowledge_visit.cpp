@@ -19,7 +19,8 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   const auto isTheirs = [&](const TileVisit& one) { return one.Visitor == Visitor; };
   const auto count = static_cast<int32_t>(std::ranges::count_if(*left, isTheirs));
   int32_t then = 0;
-  const bool changed = turn.CheckLate(std::to_string(count)) && base::parse(turn.Found(), then) == base::Parse::Ok;
+  const bool changed =
+      turn.RecordOrCheckLate(std::to_string(count)) && base::parse(turn.Found(), then) == base::Parse::Ok;
   // The player has tapped this gift on another device, too. What is left is the visitor's next one, which waits for a
   // tap of its own.
   if (changed && count < then) return TransactionResultType::Success;

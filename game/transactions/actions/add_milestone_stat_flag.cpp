@@ -8,7 +8,7 @@ Outcome AddMilestoneStatFlag::Process(Turn& turn) {
   turn.Checkpoint();
   if (FlagId.empty()) return TransactionResultType::InvalidMilestoneFlagId;
   const bool reached = turn.blob.Flags.Items().valueOr(FlagId, 0) != 0;
-  if (turn.CheckLate(reached ? "reached" : "")) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(reached ? "reached" : "")) return TransactionResultType::Success;
   if (reached) {
     turn.operation.OperationLog().Warn("MilestoneStat Id already present in blob.Flags.  Did not update blob.");
     return TransactionResultType::MilestoneFlagIdAlreadyExists;

@@ -12,7 +12,7 @@ Outcome AdvancePopulation::Process(Turn& turn) {
   const int32_t population = DailyTaskHelper::CalculatePopulation(*city);
   const auto* milestones = turn.db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
   const int32_t index = turn.blob.PopulationMilestoneIndex.Value() + 1;
-  if (turn.CheckLate(std::to_string(index))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(std::to_string(index))) return TransactionResultType::Success;
   if (!milestones || index < 0 || index >= static_cast<int32_t>(milestones->Milestones.size())) {
     return TransactionResultType::XPMaxLevel;
   }

@@ -24,7 +24,8 @@ bool canHoldCurrency(const IProtoDatabase& db, const TileData* tile) {
 int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>& payloads) {
   const int32_t surplus = RewardSurplus::Of(turn.blob);
   int32_t surplusThen = 0;
-  if (!turn.CheckLate(std::to_string(surplus)) || base::parse(turn.Found(), surplusThen) != base::Parse::Ok) return 0;
+  if (!turn.RecordOrCheckLate(std::to_string(surplus)) || base::parse(turn.Found(), surplusThen) != base::Parse::Ok)
+    return 0;
   int32_t bankedCoins = 0;  // may be less: some earlier surplus was never left at a building
   for (const ModifyTapToCollectBankAction& action : payloads) {
     for (const CurrencyPair& pair : action.Payload)

@@ -6,7 +6,7 @@ namespace game {
 
 Outcome ChangePlayerLocale::Process(Turn& turn) {
   if (Locale.empty()) return TransactionResultType::InvalidLocale;
-  if (turn.CheckLate(turn.blob.Locale.Value().value_or(""))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(turn.blob.Locale.Value().value_or(""))) return TransactionResultType::Success;
   turn.Checkpoint();
   if (turn.blob.Locale.Value() == Locale) return TransactionResultType::Success;
   turn.blob.Locale.SetValue(Locale);

@@ -39,7 +39,7 @@ base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext
   if (!verdict->IsSuccess()) co_return verdict;
 
   Turn turn(*this, operation);
-  const bool late = turn.CheckLate(turn.blob.PlayerName.Value().value_or(""));
+  const bool late = turn.RecordOrCheckLate(turn.blob.PlayerName.Value().value_or(""));
   turn.Checkpoint();
   if (!late && turn.blob.PlayerName.Value() != Name) {
     turn.blob.PlayerName.SetValue(Name);

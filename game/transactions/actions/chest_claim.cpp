@@ -6,7 +6,8 @@
 namespace game {
 
 Outcome ChestClaim::Process(Turn& turn) {
-  if (turn.CheckLate(turn.blob.GrantedChests.Contains(ChestId) ? "granted" : "")) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(turn.blob.GrantedChests.Contains(ChestId) ? "granted" : ""))
+    return TransactionResultType::Success;
   return ChestTransactionHelper::ValidateAndGrantChest(turn, ChestId, Timestamp);
 }
 

@@ -16,7 +16,7 @@ Outcome CollectCitizenAction::Process(Turn& turn) {
   auto action = FindLast(running, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
   // Errands that were begun on two devices have had the same number. If none is the one that was found, its time has
   // been corrected since.
-  if (turn.CheckLate(action ? errandOf(*action) : "")) {
+  if (turn.RecordOrCheckLate(action ? errandOf(*action) : "")) {
     const auto own = FindLast(running, [&](const CitizenActionData& one) { return errandOf(one) == turn.Found(); });
     if (own) action = own;
   }

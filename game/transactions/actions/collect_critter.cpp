@@ -29,7 +29,7 @@ Outcome CollectCritter::Process(Turn& turn) {
   std::optional<int32_t> index = TileCoordinates::Index(X, Z);
   const auto standing = TileAt(*city, *index);
   // Older versions stored the building's id.
-  const bool late = turn.CheckLate(seedOn(standing)) && !(standing && turn.Found() == standing->Id);
+  const bool late = turn.RecordOrCheckLate(seedOn(standing)) && !(standing && turn.Found() == standing->Id);
   if (late) index = indexOfSeed(*city, turn.Found());  // the park may be elsewhere by now, or stored
   turn.Checkpoint();
   const auto welcome = [&](TileData& park) {

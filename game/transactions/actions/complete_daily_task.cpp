@@ -39,7 +39,7 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
       TaskIndex >= 0 && TaskIndex < static_cast<int32_t>(tasks.size()) ? tasks[TaskIndex] : nullptr;
   const int32_t today = PaidTasks::DayOf(blob);
   std::string prize = task ? task->RewardId.value_or("") : "";
-  if (turn.CheckLate(std::to_string(today) + " " + prize)) {
+  if (turn.RecordOrCheckLate(std::to_string(today) + " " + prize)) {
     const std::string then = turn.Found();
     const size_t space = std::min(then.find(' '), then.size() - 1);
     int32_t day = 0;

@@ -22,7 +22,7 @@ bool CompleteDynamicQuest::IsQuestCompletable(const PlayerBlob& blob, const Prot
 Outcome CompleteDynamicQuest::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   auto& completed = blob.CompletedDynamicQuests;
-  if (turn.CheckLate(blob.DynamicQuestId.Value().value_or(""))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(blob.DynamicQuestId.Value().value_or(""))) return TransactionResultType::Success;
   const auto* quest = turn.db.GetDataByTypeAndId<ProtoDynamicQuest>(QuestId);
   if (!quest || blob.DynamicQuestId.Value() != QuestId ||
       std::find(completed.begin(), completed.end(), QuestId) != completed.end()) {

@@ -15,7 +15,7 @@ Outcome CompleteProject::Process(Turn& turn) {
 
   const auto& choices = schedule->ProjectChoices;
   const int32_t index = blob.ProjectScheduleProgress.Items().valueOr(ProjectScheduleId, 0);
-  if (turn.CheckLate(std::to_string(index))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(std::to_string(index))) return TransactionResultType::Success;
   const auto offers = [&](int32_t at) {
     return at >= 0 && at < static_cast<int32_t>(choices.size()) &&
            (choices[at].Project1 == ProjectId || choices[at].Project2 == ProjectId);

@@ -42,7 +42,7 @@ void CountAbsenceFrom(PlayerBlob& blob, CityData& city, const base::OffsetDate& 
 
 bool WasPaidAsAbsence(Turn& turn, const base::OffsetDate& time) {
   const auto end = PaidHours::EndOf(turn.blob, time);
-  return turn.CheckLate(end ? "paid" : "") && end && *end <= LatestPossible().unixSeconds();
+  return turn.RecordOrCheckLate(end ? "paid" : "") && end && *end <= LatestPossible().unixSeconds();
 }
 
 bool EarnsWhileAway(const CityData& city, const std::string& currency) {

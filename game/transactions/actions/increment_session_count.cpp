@@ -17,7 +17,8 @@ ProgressLossInfo IncrementSessionCount::GetProgressLossInfo(const TransactionRes
 
 Outcome IncrementSessionCount::Process(Turn& turn) {
   SessionInfo& session = turn.blob.SessionInfo;
-  if (turn.CheckLate(toText(session.SessionTimestamp.Value(), "o")) && Timestamp < session.SessionTimestamp.Value())
+  if (turn.RecordOrCheckLate(toText(session.SessionTimestamp.Value(), "o")) &&
+      Timestamp < session.SessionTimestamp.Value())
     return TransactionResultType::Success;
   turn.Checkpoint();
   const base::DateFields now = Timestamp.fields();

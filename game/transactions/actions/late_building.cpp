@@ -170,7 +170,7 @@ std::vector<ModifyCityAction> FindPossibleChanges(Turn& turn, const CityData& ci
                                                   std::vector<ModifyCityAction>& planned) {
   if (!turn.WasAccepted()) {
     for (ModifyCityAction& change : planned) change.Over = TileAt(city, change.Coord().index);
-    turn.CheckLate(std::to_string(Plan(turn, city, planned).excessCount()));
+    turn.RecordOrCheckLate(std::to_string(Plan(turn, city, planned).excessCount()));
     return planned;
   }
   Plan plan(turn, city, planned);

@@ -33,7 +33,7 @@ Outcome MergeTiles::Process(Turn& turn) {
     const auto tile = TileAt(*city, action.Coord().index);
     houses = houses * 1000003 + (tile && tile->Id == TileId ? static_cast<uint32_t>(tile->Seed) + 1 : 0);
   }
-  if (turn.CheckLate(std::to_string(houses))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(std::to_string(houses))) return TransactionResultType::Success;
 
   std::set<int32_t> targets;
   for (const MergeTilesAction& action : Actions) {

@@ -11,8 +11,8 @@ Outcome PaintBuilding::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
   const auto standing = TileAt(*city, index);
-  const bool late =
-      turn.CheckLate(standing ? standing->Id.value_or("") + " " + standing->PaletteId.value_or("") : std::string());
+  const bool late = turn.RecordOrCheckLate(standing ? standing->Id.value_or("") + " " + standing->PaletteId.value_or("")
+                                                    : std::string());
   turn.Checkpoint();
   if (!late) ChangeTile(*city, index, [&](TileData& tile) { tile.PaletteId = PaletteId; });
   DailyTaskHelper::Paint(turn.db, turn.blob, 1);

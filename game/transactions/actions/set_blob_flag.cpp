@@ -5,7 +5,8 @@
 namespace game {
 
 Outcome SetBlobFlag::Process(Turn& turn) {
-  if (turn.CheckLate(std::to_string(turn.blob.Flags.Items().valueOr(Name, 0)))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(std::to_string(turn.blob.Flags.Items().valueOr(Name, 0))))
+    return TransactionResultType::Success;
   turn.Checkpoint();
   turn.blob.SetFlag(Name, Value);
   return TransactionResultType::Success;

@@ -18,7 +18,7 @@ Outcome SetCityCurrencyPerHour::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   uint32_t rates = 0;
   for (const auto& [id, amount] : city->AverageCurrencyPerHour) rates = rates * 31 + static_cast<uint32_t>(amount);
-  const bool late = turn.CheckLate(std::to_string(rates));  // another device knows what the city earns by now
+  const bool late = turn.RecordOrCheckLate(std::to_string(rates));  // another device knows what the city earns by now
   turn.Checkpoint();
   for (const CurrencyPair& rate : Payload) {
     if (!rate.Id || rate.Id->empty()) continue;

@@ -5,7 +5,7 @@
 namespace game {
 
 Outcome SetLastSeenRank::Process(Turn& turn) {
-  if (turn.CheckLate(std::to_string(turn.blob.LastSeenRank[ContestNum]))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(std::to_string(turn.blob.LastSeenRank[ContestNum]))) return TransactionResultType::Success;
   turn.Checkpoint();
   turn.blob.LastSeenRank.Set(ContestNum, Place);
   return turn.Done();

@@ -21,7 +21,7 @@ Outcome SetMinigameResult::Process(Turn& turn) {
     city->MinigameHosts.set(MinigameId, Host);
   }
   const std::vector<std::string> items = winnings->keys();
-  turn.CheckLate(base::join(items, ","));
+  turn.RecordOrCheckLate(base::join(items, ","));
   const std::vector<std::string> known = base::split(turn.Found(), ",");
   for (const std::string& item : items) {
     if (turn.WasAccepted() && std::ranges::find(known, item) == known.end()) continue;  // won on another device since

@@ -36,7 +36,7 @@ base::OptText StartDynamicQuest::GetNextDynamicQuestId(const IProtoDatabase& db,
 Outcome StartDynamicQuest::Process(Turn& turn) {
   PlayerBlob& blob = turn.blob;
   const auto& done = blob.CompletedDynamicQuests;
-  if (turn.CheckLate(blob.DynamicQuestId.Value().value_or("") + " " + std::to_string(done.size())))
+  if (turn.RecordOrCheckLate(blob.DynamicQuestId.Value().value_or("") + " " + std::to_string(done.size())))
     return TransactionResultType::Success;
   if (GetNextDynamicQuestId(turn.db, blob).value_or("") != QuestId) return TransactionResultType::InvalidQuestId;
   turn.Checkpoint();

@@ -13,7 +13,7 @@ Turn::Turn(Transaction& action, OperationContext& operation)
   if (isFirst_) action_.Found.emplace();
 }
 
-bool Turn::CheckLate(const std::string& now) {
+bool Turn::RecordOrCheckLate(const std::string& now) {
   if (isFirst_) action_.Found = now;
   return action_.Found && action_.Found != now;
 }

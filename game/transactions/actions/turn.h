@@ -29,17 +29,18 @@ class Turn {
   // An action may arrive after the player has continued on another device. It must not undo or repeat what was done
   // there. So describe what the action depends on, as it is now, for example the number of pages already completed:
   //
-  //   if (turn.CheckLate(std::to_string(pages))) return TransactionResultType::Success;   // completed elsewhere
+  //   if (turn.RecordOrCheckLate(std::to_string(pages))) return TransactionResultType::Success;   // completed
+  //   elsewhere
   //
   // The first run on the device stores this text; the answer is true if a later run finds another one.
-  bool CheckLate(const std::string& now);
+  bool RecordOrCheckLate(const std::string& now);
   // True if the device has accepted this action before. It then counts even if the player has spent the coins for it on
   // another device since, or if a new release has raised its price. The server has to believe this: the version that a
   // device last synced does not tell on which state it accepted the action. A check of that version lost houses in
   // `two_phones_test`.
   bool WasAccepted() const { return !isFirst_ && action_.Found; }
-  // True if an older version of the game has accepted it, which did not store what it found: `CheckLate` cannot tell
-  // then.
+  // True if an older version of the game has accepted it, which did not store what it found: `RecordOrCheckLate` cannot
+  // tell then.
   bool WasAcceptedByOldVersion() const { return isFirst_ && hasRun_; }
   std::string Found() const { return action_.Found.value_or(""); }  // the stored text
 

@@ -18,7 +18,7 @@ Outcome UnlockLandSubdivision::Process(Turn& turn) {
             "Unknown ProtoSubdivision " + SubdivisionId + " in City " + CityId};
   }
   const bool unlocked = city->UnlockedSubdivisions.Contains(SubdivisionId);
-  if (turn.CheckLate(unlocked ? "unlocked" : "")) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(unlocked ? "unlocked" : "")) return TransactionResultType::Success;
   if (unlocked) return TransactionResultType::InvalidProtoData;
   turn.Checkpoint();
   city->UnlockedSubdivisions.Add(SubdivisionId);

@@ -16,7 +16,7 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
   if (!tile->Id) return TransactionResultType::UnknownTileId;
 
   const std::string old = *tile->Id;
-  if (turn.CheckLate(old)) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(old)) return TransactionResultType::Success;
   const ProtoBuildingConstruction& construction = ProtoBuilding::Find(turn.db, old).ConstructionData;
   const std::string upgraded = construction.UpgradeTo;
   if (construction.UpgradeXpProgression == BuildingXPProgression::NONE || construction.UpgradeXp < 1 ||
@@ -31,6 +31,7 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
     changed.Id = upgraded;
     changed.Xp = std::max(rest, 0);
   });
+  // Only one building has changed, so only its two kinds are counted again.
   PlayerBlob& blob = turn.blob;
   const auto add = [](auto& counts, const std::string& id, int32_t amount) {
     const int32_t count = counts.Items().valueOr(id, 0);

@@ -7,7 +7,8 @@ namespace game {
 Outcome UpgradeCaps::Process(Turn& turn) {
   if (!turn.City(CityId)) return TransactionResultType::UnknownCity;
   auto& flags = turn.blob.Flags;
-  if (turn.CheckLate(std::to_string(flags.Items().valueOr("MaxCaps", 0)))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(std::to_string(flags.Items().valueOr("MaxCaps", 0))))
+    return TransactionResultType::Success;
   turn.Checkpoint();
   flags.Set("MaxCaps", flags.Items().valueOr("MaxCaps", 0) + 1);
   return turn.Done();

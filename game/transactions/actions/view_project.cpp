@@ -11,7 +11,8 @@ Outcome ViewProject::Process(Turn& turn) {
     return TransactionResultType::UnknownProtoDataID;
   }
   const auto* since = turn.blob.NewProjects.find(ProjectScheduleId);
-  const bool late = turn.CheckLate(since ? base::toText(*since, "o") : "");  // another page has come on another device
+  const bool late =
+      turn.RecordOrCheckLate(since ? base::toText(*since, "o") : "");  // another page has come on another device
   turn.Checkpoint();
   if (!late) turn.blob.NewProjects.remove(ProjectScheduleId);
   QuestHelper::ViewProject(turn.blob, turn.db, turn.quest);

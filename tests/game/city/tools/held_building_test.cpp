@@ -81,7 +81,7 @@ TEST(HeldBuilding, MergesFiveToThree) {
     EXPECT_EQ(held.MergeTargets().size(), 4u);
     EXPECT_EQ(held.MergeCost(), 200);
   }
-  Town town({"HHHHH"}, 260);
+  Town town({"HHHHH"}, 250);  // exactly the price
   HeldBuilding held(town.db, town.board, town.plan, town.land, {4, 0});
   held.MoveTo({3, 0});
   EXPECT_EQ(held.MergeTargets().size(), 5u);
@@ -98,7 +98,7 @@ TEST(HeldBuilding, MergesFiveToThree) {
   }
   EXPECT_EQ(row, "EVVVE");
   EXPECT_EQ(gifts, 1);
-  EXPECT_EQ(town.device.blob().Inventory.Items().valueOr("Coin", 0), 10);
+  EXPECT_EQ(town.device.blob().Inventory.Items().valueOr("Coin", 0), 0);
 }
 
 TEST(HeldBuilding, FindsWhyItCannotBePutDown) {
