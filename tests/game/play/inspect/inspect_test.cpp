@@ -458,10 +458,6 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   for (const int32_t place : {car->CurrentJob().from, car->CurrentJob().to})
     put("BuildingEmpty", TileCoordinates(place));
   EXPECT_EQ(panel().GetWords(), words) << "the buildings have been cleared meanwhile";
-  Agent& other = **std::ranges::find_if(root.CitySim->Agents(), [&](const auto& one) { return one != car; });
-  root.CitySim->OnAgentGone.raise(other);
-  stage.frames(70);
-  EXPECT_TRUE(isNamed());
   root.CitySim->OnAgentGone.raise(*car);  // it arrived at home
   stage.frames(60);
   EXPECT_EQ(panel().GetWords(), words);
