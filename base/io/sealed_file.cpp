@@ -117,7 +117,7 @@ std::optional<SealedFile::Version> SealedFile::newest() {
     throw IoError(unread->kind(), trouble_);
   }
   if (best) number_ = best->number;
-  twinIsNewest_ = bestPath != path_ || (areEqual && best->number % 2 == 0);
+  secondCopyIsNewest_ = bestPath != path_ || (areEqual && best->number % 2 == 0);
   if (best && best->number > 0 && damaged_.empty() && !missing.empty()) trouble_ = missing + " is missing.";
   return best;
 }
@@ -136,11 +136,11 @@ void SealedFile::write(std::string_view content, Flush flush) {
   if (!number_) newest();
   for (const std::string& path : damaged_) moveFile(path, path + ".damaged");
   damaged_.clear();
-  const bool beginsWithTwin = !twinIsNewest_;
-  const int64_t next = *number_ + ((*number_ % 2 == 0) == beginsWithTwin ? 2 : 1);
-  const std::string file = sealed(content, {next, owner_}), twin = path_ + ".twin";
-  const bool isFirst = !fileExists(path_) && !fileExists(twin);
-  const std::string& first = beginsWithTwin ? twin : path_;
+  const bool beginsWithSecondCopy = !secondCopyIsNewest_;
+  const int64_t next = *number_ + ((*number_ % 2 == 0) == beginsWithSecondCopy ? 2 : 1);
+  const std::string file = sealed(content, {next, owner_}), secondCopy = path_ + ".twin";
+  const bool isFirst = !fileExists(path_) && !fileExists(secondCopy);
+  const std::string& first = beginsWithSecondCopy ? secondCopy : path_;
   if (isFirst)
     replaceFile(first, file, flush, readers_);
   else if (const InPlaceWrite written(first, file, 0, readers_); flush == Flush::Now)
@@ -149,9 +149,9 @@ void SealedFile::write(std::string_view content, Flush flush) {
     flushLater(first);
   number_ = next;
   if (flush != Flush::Now && !isFirst) return;
-  twinIsNewest_ = beginsWithTwin;
+  secondCopyIsNewest_ = beginsWithSecondCopy;
   try {
-    InPlaceWrite(beginsWithTwin ? path_ : twin, file, 0, readers_);
+    InPlaceWrite(beginsWithSecondCopy ? path_ : secondCopy, file, 0, readers_);
   } catch (const IoError&) {  // the next write makes it good
   }
 }

@@ -49,8 +49,8 @@ class SealedFile {
 
   std::string path_, owner_;
   ReadableBy readers_;
-  std::optional<int64_t> number_;  // of the newest version, once known
-  bool twinIsNewest_ = false;      // the copy that is surely on the disk is the second one
+  std::optional<int64_t> number_;    // of the newest version, once known
+  bool secondCopyIsNewest_ = false;  // the copy that is surely on the disk is the second one
   std::vector<std::string> damaged_;
   std::string trouble_;
 };

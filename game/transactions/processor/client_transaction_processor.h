@@ -5,19 +5,15 @@
 //   auto committing = processor.CommitAsync(std::make_shared<PaintBuilding>(...));
 //   const TransactionResultPtr result = co_await committing;
 //
-// An operation has exclusive access to the save, and releases it while waiting for an answer from outside. So actions
-// never wait for the server, and what the player has seen is on the disk whenever the game ends. Only one operation at
-// a time talks to the server. Never await one of these calls inside an action, or in the work passed to a hard sync or
-// a change of label: it would deadlock.
+// Actions never wait for the server, and what the player has seen is on the disk whenever the game ends
+// (operation_queue.h). Never await one of these calls inside an action, or in the work passed to a hard sync or a
+// change of label: it would deadlock.
 //
-// Its parts are in commit.cpp, push.cpp, pull.cpp and synchronize.cpp.
+// Its parts are in commit.cpp, push.cpp, pull.cpp, rebase.cpp and synchronize.cpp.
 #pragma once
 
-#include "base/tasks/life.h"
-#include "base/tasks/lock.h"
-#include "base/tasks/when_ended.h"
-#include "game/transactions/processor/operation_context.h"
-#include "game/transactions/processor/save_owner.h"
+#include "game/transactions/processor/action_runner.h"
+#include "game/transactions/processor/operation_queue.h"
 #include "game/transactions/processor/sync_results.h"
 #include "game/transactions/processor/synced_state.h"
 #include "game/transactions/processor/transaction_batcher.h"
@@ -108,22 +104,6 @@ class ClientTransactionProcessor {
  private:
   void load();
   struct Push;
-  struct Operation : OperationContext {
-    using OperationContext::OperationContext;
-    base::Hold SaveAccess;  // exclusive access to the save
-  };
-  template <class T>
-  using Body = std::function<base::Task<T>(Operation&)>;
-  enum class With { Save, Server };  // what an operation needs exclusively: the save, or also the server
-
-  // Runs an operation: waits for its turn, creates its log, and ends it.
-  template <class T>
-  base::Task<T> operate(With needs, std::string title, Body<T> body);
-
-  // Waits for an answer from outside and lets actions run meanwhile, so there may be more of them afterwards.
-  template <class T>
-  base::Task<T> awaitOutside(Operation& operation, base::Task<T> answer);
-
   // Ends an operation: stores its result and writes the files.
   template <class T>
   base::Task<T> thenSave(Operation& operation, base::Task<T> running);
@@ -135,11 +115,6 @@ class ClientTransactionProcessor {
   // Reads all that the actions need. Throws before any of them has changed something.
   base::Task<> prepare(Operation& operation, std::vector<TransactionPtr> transactions);
   base::Task<> preparePending(Operation& operation, std::vector<TransactionPtr> others = {});  // and `others`
-  base::Task<std::vector<TransactionResultPtr>> runLocally(OperationContext& operation,
-                                                           std::vector<TransactionPtr> transactions);
-  base::Task<TransactionResultPtr> runAction(OperationContext& operation, TransactionPtr transaction,
-                                             int32_t& checksum);
-  bool undoChanges(int32_t checksum);
   void stageAndCommit(OperationLog& log);
 
   base::Task<PushResult> push(Operation& operation);
@@ -177,56 +152,14 @@ class ClientTransactionProcessor {
   SyncedState synced_;
   base::OptText initLabel_, batchLabel_;
   std::string variantHash_ = "0";
-  int32_t lastProcessedChecksum_ = 0;
   bool isSuspended() const { return batchesBeforeSuspension_.has_value(); }
   std::optional<size_t> batchesBeforeSuspension_;  // their number while suspended; these are still sent
   SaveTrouble whyUnsaved_ = SaveTrouble::Disk;
   base::HoldCounter rerunning_;
-  base::HoldCounter closed_;           // while held, no operation lets actions run in between
-  base::AsyncLock server_, saveLock_;  // always take them in this order
-  base::Life life_;
+  OperationQueue operations_;
+  ActionRunner runner_;
+  base::Life life_;  // ends the operations first
 };
-
-template <class T>
-base::Task<T> ClientTransactionProcessor::operate(With needs, std::string title, Body<T> body) {
-  // Destroyed in reverse order: the log is written before the next operation begins.
-  OperationLog log;
-  base::Hold server;
-  if (needs == With::Server) {
-    const auto taking = server_.take();
-    server = co_await base::within(life_, taking);
-  }
-  Operation operation(log, context_, PrimaryPlayerBlob);
-  const auto access = saveLock_.take();
-  operation.SaveAccess = co_await base::within(life_, access);
-  const base::Hold written([&log] { log.MakeLogCall(sdk::Log<ClientTransactionProcessor>::Instance()); });
-  if (!title.empty()) log.AppendLine(sdk::LogLevel::Info, title);
-  const auto running = body(operation);
-  if constexpr (std::is_void_v<T>) {
-    co_await running;
-  } else {
-    T result = co_await running;
-    co_return result;
-  }
-}
-
-template <class T>
-base::Task<T> ClientTransactionProcessor::awaitOutside(Operation& operation, base::Task<T> answer) {
-  // No actions may run on a save that is about to be replaced.
-  if (!answer.ended() && !Owner.IsAnotherPlayer() && !closed_.held()) {
-    operation.SaveAccess = {};
-    const auto waiting = base::whenEnded(answer);
-    co_await base::within(life_, waiting);
-    const auto access = saveLock_.take();
-    operation.SaveAccess = co_await base::within(life_, access);
-  }
-  if constexpr (std::is_void_v<T>) {
-    co_await base::within(life_, answer);
-  } else {
-    T result = co_await base::within(life_, answer);
-    co_return result;
-  }
-}
 
 template <class T>
 base::Task<T> ClientTransactionProcessor::thenSave(Operation& operation, base::Task<T> running) {

@@ -1,6 +1,5 @@
 // An action's way from the player to the disk.
 #include "base/data/hash.h"
-#include "game/data/save/blob_modification_logger.h"
 #include "game/data/save/newer_save.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 
@@ -35,7 +34,9 @@ ClientTransactionProcessor::ClientTransactionProcessor(const TransactionContext&
       save_(save),
       synced_(save),
       initLabel_(initLabel),
-      batchLabel_(std::move(initLabel)) {
+      batchLabel_(std::move(initLabel)),
+      operations_(context, primaryPlayerBlob, Owner, life_),
+      runner_(context, save.Blob, LogBlobContents, life_) {
   if (context.IsServer()) throw base::BadArgument("Incorrect context");
 }
 
@@ -61,9 +62,9 @@ void ClientTransactionProcessor::load() {
 void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::NotLoaded)
     throw base::BadOperation("PrimaryPlayerBlob must be loaded first!");
-  lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
+  const int32_t checksum = runner_.AcceptSave();
   const TransactionPtr last = Batcher.GetLastTransaction();
-  if (last && last->ChecksumAtEnd != lastProcessedChecksum_) {
+  if (last && last->ChecksumAtEnd != checksum) {
     throw base::BadOperation(
         "Blob checksum mismatches the last batched transaction.  "
         "This likely means that the blob has been modified outside of a transaction.");
@@ -73,8 +74,8 @@ void ClientTransactionProcessor::InitializeLastProcessedChecksum() {
 base::Task<TransactionResultPtr> ClientTransactionProcessor::CommitAsync(TransactionPtr transaction) {
   const int32_t ownerGeneration = Owner.Generation();
   // A new save must not begin while the server's answer to the old one is on its way.
-  const With needs = transaction && transaction->BeginsNewSave() ? With::Server : With::Save;
-  return operate<TransactionResultPtr>(needs, "Starting Commit Operation", [=, this](Operation& operation) {
+  const Exclusive access = transaction && transaction->BeginsNewSave() ? Exclusive::Server : Exclusive::Save;
+  return operations_.Run<TransactionResultPtr>(access, "Starting Commit Operation", [=, this](Operation& operation) {
     return commitAndSave(operation, transaction, ownerGeneration);
   });
 }
@@ -104,7 +105,7 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
     if (LogBlobContents) log.AppendLineFormat(Info, "BatchStartBlob = {0}", PrimaryPlayerBlob.Serialize());
   }
   if (transaction) transaction->Found.reset(), transaction->ChecksumAtEnd = 0;  // it may have been refused before
-  const auto running = runLocally(operation, {transaction});
+  const auto running = runner_.Run(operation, {transaction});
   const std::vector<TransactionResultPtr> results = co_await running;
   if (results.front()->IsSuccess()) {
     Batcher.AddTransaction(transaction, variantHash_, batchLabel_, !isSuspended());
@@ -119,10 +120,10 @@ base::Task<TransactionResultPtr> ClientTransactionProcessor::commit(Operation& o
 base::Task<> ClientTransactionProcessor::prepare(Operation& operation, std::vector<TransactionPtr> transactions) {
   for (const TransactionPtr& transaction : transactions) {
     if (!transaction) continue;
-    const auto requesting = awaitOutside(operation, transaction->RequestData(operation));
+    const auto requesting = operations_.AwaitOutside(operation, transaction->RequestData(operation));
     co_await requesting;
   }
-  const auto fetching = awaitOutside(operation, operation.FetchRequestedData());
+  const auto fetching = operations_.AwaitOutside(operation, operation.FetchRequestedData());
   co_await fetching;
 }
 
@@ -136,87 +137,6 @@ base::Task<> ClientTransactionProcessor::preparePending(Operation& operation, st
     const auto preparing = prepare(operation, std::move(more));
     co_await preparing;
   } while (Batcher.AllTransactions().size() > known);
-}
-
-base::Task<std::vector<TransactionResultPtr>> ClientTransactionProcessor::runLocally(
-    OperationContext& operation, std::vector<TransactionPtr> transactions) {
-  const BlobModificationLogger changes(PrimaryPlayerBlob, operation.OperationLog());
-  std::vector<TransactionResultPtr> results;
-  int32_t checksum = PrimaryPlayerBlob.ComputeChecksum();
-  for (const TransactionPtr& transaction : transactions) {
-    const auto running = runAction(operation, transaction, checksum);
-    const TransactionResultPtr result = co_await running;
-    results.push_back(result);
-  }
-  co_return results;
-}
-
-base::Task<TransactionResultPtr> ClientTransactionProcessor::runAction(OperationContext& operation,
-                                                                       TransactionPtr transaction, int32_t& checksum) {
-  using enum TransactionResultType;
-  OperationLog& log = operation.OperationLog();
-  const auto refuse = [&](TransactionResultPtr result) {
-    log.AppendLineFormat(Error, "ProcessTransaction: {0}, Result: {1}", transaction ? transaction->ToString() : "null",
-                         result->ToString());
-    return result;
-  };
-  if (checksum != lastProcessedChecksum_)
-    co_return refuse(std::make_shared<TransactionResult>(BlobModifiedOutsideOfTransactionSystem));
-  if (!transaction) {
-    log.Warn("Null transaction.  Possibly a serialization issue or a transaction that was removed.");
-    co_return std::make_shared<TransactionResult>(TransactionWasNull);
-  }
-
-  log.AppendLineFormat(Info, "Running: {0}", transaction->ToString());
-  const size_t firstLine = log.Entries.size();
-  transaction->ChecksumAtBeginning = checksum;
-  TransactionResultPtr result;
-  bool thrown = false;
-  try {
-    const auto processing = transaction->ProcessAsync(operation);
-    result = co_await base::within(life_, processing);
-  } catch (const TransactionResultException& error) {
-    result = std::make_shared<TransactionResult>(error.ResultType, error.Message), thrown = true;
-  } catch (...) {
-    result = std::make_shared<TransactionResult>(Exception, base::messageOf(std::current_exception())), thrown = true;
-  }
-  transaction->ClientProcessLog = log.TextSince(firstLine);
-  // Even after an exception: any change that could not be undone is in the save, and later actions build on it.
-  checksum = lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
-  if (thrown && checksum != transaction->ChecksumAtBeginning && undoChanges(transaction->ChecksumAtBeginning)) {
-    log.AppendLine(Warn, "What the action had changed was taken back.");
-    checksum = lastProcessedChecksum_ = transaction->ChecksumAtBeginning;
-  }
-  if (thrown) co_return refuse(result);
-
-  transaction->ChecksumAtEnd = checksum;
-  const bool changed = transaction->ChecksumAtBeginning != checksum;
-  log.AppendFormat(transaction->GetLogLevelForResult(*result), "Result: {0}, ChecksumAtBeginning: {1}",
-                   result->ToString(), transaction->ChecksumAtBeginning);
-  log.AppendLine(transaction->GetLogLevelForResult(*result),
-                 ", ChecksumAtEnd: " + (changed ? std::to_string(checksum) : "(unchanged)"));
-  if (LogBlobContents && PrimaryPlayerBlob.IsDirty)
-    log.AppendLineFormat(Info, "Modified Blob: {0}", PrimaryPlayerBlob.Serialize());
-  if (!result->IsSuccess() && changed) {
-    co_return std::make_shared<NestedTransactionResult>(BlobModifiedByUnsuccessfulTransaction, base::OptText(), result);
-  }
-  co_return result;
-}
-
-// The server discards the changes of an action that threw, so the device must undo them, too. The last stored save is
-// the state before the action, except during a rebase or while suspended.
-bool ClientTransactionProcessor::undoChanges(int32_t checksum) {
-  const std::optional<std::string>& kept = save_.Blob.CurrentSnapshot().Bytes;
-  if (!kept) return false;
-  try {
-    PlayerBlob before(context_.PrimaryPid(), &context_.ProtoDB(), context_.Patcher());
-    before.Deserialize(*kept, true);
-    if (before.ComputeChecksum() != checksum) return false;
-    PrimaryPlayerBlob.Deserialize(*kept, true);
-    return true;
-  } catch (const base::Error&) {
-    return false;
-  }
 }
 
 static SaveTrouble reasonOf(const std::exception_ptr& failure) {

@@ -56,13 +56,13 @@ bool isNewLabel(const base::OptText& version) {
 }  // namespace
 
 base::Task<PullResult> ClientTransactionProcessor::PullAsync(bool forceTakeRemoteBlob, std::function<void()> first) {
-  return operate<PullResult>(With::Server, "Starting Pull Operation",
-                             [this, forceTakeRemoteBlob, first = std::move(first)](Operation& operation) {
-                               if (Owner.IsAnotherPlayer() && !Owner.AwaitsReplacement())
-                                 return base::finished(PullResult{PullResultType::Suspended});
-                               if (first && !isSuspended()) first();
-                               return thenSave<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
-                             });
+  return operations_.Run<PullResult>(Exclusive::Server, "Starting Pull Operation",
+                                     [this, forceTakeRemoteBlob, first = std::move(first)](Operation& operation) {
+                                       if (Owner.IsAnotherPlayer() && !Owner.AwaitsReplacement())
+                                         return base::finished(PullResult{PullResultType::Suspended});
+                                       if (first && !isSuspended()) first();
+                                       return thenSave<PullResult>(operation, pull(operation, forceTakeRemoteBlob));
+                                     });
 }
 
 // The first call after the start often fails because the connection is not ready yet, so it is repeated at once.
@@ -103,7 +103,7 @@ base::Task<PullResult> ClientTransactionProcessor::pull(Operation& operation, bo
   InitEndpointResponse response;
   const sdk::Pid player = context_.PrimaryPid();
   try {
-    const auto calling = awaitOutside(operation, callInit());
+    const auto calling = operations_.AwaitOutside(operation, callInit());
     response = co_await calling;
     if (player != sdk::Pid() && player != context_.PrimaryPid()) throw base::BadOperation("The player has changed.");
   } catch (const SessionEnded&) {  // after a night, for example
@@ -175,7 +175,7 @@ base::Task<PullResult> ClientTransactionProcessor::handleInitAnswer(Operation& o
   // Two small changes can leave the checksum as it was.
   const bool isSame =
       synced_.Checksum == checksum && (!answer->Cas || !synced_.Cas || answer->Cas->Value == synced_.Cas->Value);
-  if (!forceTakeRemoteBlob && settled.empty() && isSame && own == lastProcessedChecksum_) {
+  if (!forceTakeRemoteBlob && settled.empty() && isSame && own == runner_.Checksum()) {
     if (LogBlobContents)
       log.AppendLineFormat(Info, "Pull: Keeping LocalBlob: {0}", PrimaryPlayerBlob.Serialize());
     else
@@ -236,7 +236,7 @@ base::Task<PullResult> ClientTransactionProcessor::takeServerSave(Operation& ope
   if (PrimaryPlayerBlob.LoadState.Value() == BlobLoadState::Corrupted) {  // intact again, pending actions may run
     PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
   }
-  const int32_t checksum = lastProcessedChecksum_ = remote.ComputeChecksum();
+  const int32_t checksum = runner_.AcceptSave();
   std::string synced = PrimaryPlayerBlob.Serialize();
   const auto rebasing = rebase(operation, true);
   PullResult result{PullResultType::FastForward, answer, {}, {}};
@@ -294,126 +294,6 @@ bool ClientTransactionProcessor::holdsOnlyBegunCity(const PlayerBlob& remote) co
   const auto* ours = PrimaryPlayerBlob.Cities.TryGetValue("0");
   const auto* theirs = remote.Cities.TryGetValue("0");
   return first && first->BeginsNewSave() && ours && theirs && (*ours)->Salt != (*theirs)->Salt;
-}
-
-// An exception may be temporary; one that occurs on both sides after many attempts is not.
-static bool isHopeless(const TransactionResult& result, const TransactionBatch& batch) {
-  constexpr int32_t kHopelessPushes = 10;
-  return result.ResultType == TransactionResultType::Exception && batch.PushCount >= kHopelessPushes;
-}
-
-// Runs all pending actions again on the current save; their data must be loaded. `dropRefused`: removes actions that
-// can never succeed on it. The caller saves the list.
-base::Task<RebaseResult> ClientTransactionProcessor::rebase(OperationContext& operation, bool dropRefused) {
-  OperationLog& log = operation.OperationLog();
-  RebaseResult total;
-  for (const TransactionBatchPtr& batch : std::vector(Batcher.BatchList.Batches)) {
-    log.AppendLineFormat(Info, "Rebasing batch {0}", batch->Guid);
-    if (batch->ServerLabel != batchLabel_) {
-      batch->ServerLabel = batchLabel_;
-      log.AppendLineFormat(Info, "Changing ServerLabel to {0}", batchLabel_.value_or("null"));
-    }
-    if (batch->VariantHash != variantHash_) {
-      batch->VariantHash = variantHash_;
-      log.AppendLineFormat(Info, "Changing VariantHash to {0}", variantHash_);
-    }
-    for (const TransactionPtr& transaction : batch->Transactions) {
-      if (transaction) transaction->CorrectFutureTime();
-    }
-    const auto running = runLocally(operation, batch->Transactions);
-    const std::vector<TransactionResultPtr> results = co_await running;
-    std::vector<TransactionPtr> kept;
-    for (size_t i = 0; i < results.size(); ++i) {
-      const TransactionPtr& transaction = batch->Transactions[i];
-      if (transaction) total.TransactionResults.set(transaction, results[i]);
-      ++(results[i]->IsSuccess() ? total.NumSuccessfulTransactions : total.NumFailedTransactions);
-      const bool lost = dropRefused && transaction &&
-                        (transaction->IsUnrecoverableError(*results[i]) || isHopeless(*results[i], *batch));
-      if (results[i]->IsSuccess() || (transaction && !lost))
-        kept.push_back(transaction);
-      else
-        log.AppendLine(Info, "Client side failure; removing from batch.");
-    }
-    batch->Transactions = std::move(kept);
-    if (batch->Transactions.empty()) {
-      log.Warn("Batch is now empty; discarding it");
-      Batcher.RemoveBatch(batch, false);
-    }
-  }
-  Batcher.CheckChecksums(log);
-  co_return total;
-}
-
-base::Task<bool> ClientTransactionProcessor::LoadLastSyncedBlobAndRebaseAsync() {
-  return operate<bool>(With::Server, "", [this](Operation& operation) {
-    return thenSave<bool>(operation, rebaseOnLastSynced(operation));
-  });
-}
-
-base::Task<bool> ClientTransactionProcessor::rebaseOnLastSynced(Operation& operation, std::string* common) {
-  OperationLog& log = operation.OperationLog();
-  log.AppendLine(Info, "LoadLastSyncedBlobAndRebaseAsyncInternal");
-  const BlobLoadState before = PrimaryPlayerBlob.LoadState.Value();
-  try {
-    const auto preparing = preparePending(operation, synced_.AcceptedTransactions());
-    co_await preparing;
-  } catch (const base::Error& error) {
-    log.Warn("Some pending work lacks its data: " + error.message());
-    if (before != BlobLoadState::Corrupted) co_return false;  // for a corrupt save, continue without it
-  }
-  const base::Hold known = rerunning_.take();
-  if (!save_.LastSyncedBlob.Exists()) {
-    // Without that copy, only the actions of a player who began on this device can be repeated.
-    const std::vector<TransactionPtr> accepted = synced_.AcceptedTransactions();
-    const TransactionPtr first = accepted.empty() ? Batcher.GetFirstTransaction() : accepted.front();
-    if (!first || !first->BeginsNewSave()) {
-      log.Warn("LastSyncedBlobStorage unavailable; cannot rebase before pushing.");
-      co_return false;
-    }
-    PrimaryPlayerBlob.Deserialize({}, false);
-    PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::CreatedNew);
-  } else if (!save_.LastSyncedBlob.TryLoad()) {
-    PrimaryPlayerBlob.LoadState.SetValue(before);  // the copy is damaged, not the save
-    co_return false;
-  }
-  RemoveFutureTimes(PrimaryPlayerBlob);
-  lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
-  // Actions that the server has accepted since that copy.
-  const auto repeating = runLocally(operation, synced_.AcceptedTransactions());
-  co_await repeating;
-  if (RemoveFutureTimes(PrimaryPlayerBlob)) lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
-  if (common) *common = PrimaryPlayerBlob.Serialize();
-  const auto rebasing = rebase(operation, false);  // keep refused ones, as the copy may be old: the server decides
-  co_await rebasing;
-  Batcher.Save();
-  save_.Blob.TakeSnapshot();
-  co_return true;
-}
-
-void ClientTransactionProcessor::StartOver() {
-  save_.CopyAside();
-  Batcher.Clear();
-  forgetServer();
-  save_.Blob.TakeText(std::nullopt);  // the files must not hold a part of the old save
-  PrimaryPlayerBlob.Deserialize({}, false);
-  PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::CreatedNew);
-}
-
-base::Task<BlobRecoveryResultType> ClientTransactionProcessor::RecoverBlobIfCorruptAsync() {
-  using enum BlobRecoveryResultType;
-  const auto& state = PrimaryPlayerBlob.LoadState;
-  if (state.Value() != BlobLoadState::Corrupted) co_return NotCorrupt;
-  const auto rebasing = Owner.AwaitsReplacement() ? base::finished(false) : LoadLastSyncedBlobAndRebaseAsync();
-  const bool rebased = co_await base::within(life_, rebasing);
-  if (rebased || state.Value() != BlobLoadState::Corrupted) co_return RecoveredFromLocalData;
-  const auto pulling = PullAsync(true);
-  const PullResult pulled = co_await base::within(life_, pulling);
-  const PullResultType type = pulled.ResultType;
-  if (type == PullResultType::NoRemoteBlob) co_return NothingLeft;
-  if (type != PullResultType::AlreadyInSync && type != PullResultType::Rebased && type != PullResultType::FastForward)
-    co_return Failed;
-  PrimaryPlayerBlob.LoadState.SetValue(BlobLoadState::LoadedExisting);
-  co_return RecoveredFromRemoteData;
 }
 
 }  // namespace game

@@ -21,8 +21,9 @@ struct ClientTransactionProcessor::Push {
 };
 
 base::Task<PushResult> ClientTransactionProcessor::PushAsync() {
-  return operate<PushResult>(With::Server, "Starting Push Operation",
-                             [this](Operation& operation) { return thenSave<PushResult>(operation, push(operation)); });
+  return operations_.Run<PushResult>(Exclusive::Server, "Starting Push Operation", [this](Operation& operation) {
+    return thenSave<PushResult>(operation, push(operation));
+  });
 }
 
 static Pushability worstPushability(const TransactionBatcher& batcher, const OperationContext& operation) {
@@ -145,7 +146,7 @@ base::Task<bool> ClientTransactionProcessor::giveBack(Operation& operation) {
     if (!rebased) co_return false;
   }
   if (common.empty()) co_return false;
-  const auto giving = awaitOutside(
+  const auto giving = operations_.AwaitOutside(
       operation, endpoints_.CallGiveBackEndpointAsync({std::move(common), synced_.Cas, synced_.Accepted.Settled}));
   const bool isRestored = co_await giving;
   if (isRestored) synced_.ServerIsBehind = false;
@@ -166,8 +167,9 @@ base::Task<bool> ClientTransactionProcessor::pushBatch(Operation& operation, Pus
   BatchEndpointResponse response;
   base::OptText failure;
   try {
-    const auto calling = awaitOutside(operation, endpoints_.CallBatchEndpointAsync({batch, state.activeVariantHashes,
-                                                                                    synced_.Cas, context_.DeviceId()}));
+    const auto calling = operations_.AwaitOutside(
+        operation,
+        endpoints_.CallBatchEndpointAsync({batch, state.activeVariantHashes, synced_.Cas, context_.DeviceId()}));
     response = co_await calling;
   } catch (...) {
     failure = base::messageOf(std::current_exception());

@@ -12,7 +12,7 @@ void ClientTransactionProcessor::forgetServer() {
 }
 
 base::Task<SyncResult> ClientTransactionProcessor::SynchronizeAsync() {
-  return operate<SyncResult>(With::Server, "Starting Sync Operation", [this](Operation& operation) {
+  return operations_.Run<SyncResult>(Exclusive::Server, "Starting Sync Operation", [this](Operation& operation) {
     return thenSave<SyncResult>(operation, synchronize(operation));
   });
 }
@@ -51,9 +51,9 @@ base::Task<SyncResult> ClientTransactionProcessor::synchronize(Operation& operat
 base::Task<HardSyncResult> ClientTransactionProcessor::HardSynchronizeAsync(Work taskFunction) {
   if (!taskFunction) throw base::BadArgument("taskFunction");
   // Already now: otherwise a running sync might never end, as the player and the city always add something to send.
-  const auto closed = std::make_shared<base::Hold>(closed_.take());
-  return operate<HardSyncResult>(
-      With::Server, "HardSynchronizeAsync", [this, taskFunction, closed](Operation& operation) {
+  const auto closed = std::make_shared<base::Hold>(operations_.KeepActionsOut());
+  return operations_.Run<HardSyncResult>(
+      Exclusive::Server, "HardSynchronizeAsync", [this, taskFunction, closed](Operation& operation) {
         return thenSave<HardSyncResult>(operation, hardSynchronize(operation, taskFunction, closed));
       });
 }
@@ -94,7 +94,7 @@ bool ClientTransactionProcessor::ReplaceUnlessOwnedBy(sdk::Pid player) {
 }
 
 base::Task<SuspendState> ClientTransactionProcessor::SuspendAsync() {
-  return operate<SuspendState>(With::Server, "", [this](Operation&) {
+  return operations_.Run<SuspendState>(Exclusive::Server, "", [this](Operation&) {
     const SuspendState state = isSuspended() ? SuspendState::AlreadySuspended : SuspendState::Suspended;
     if (state == SuspendState::Suspended) {
       Batcher.EndCurrentBatch();
@@ -106,8 +106,8 @@ base::Task<SuspendState> ClientTransactionProcessor::SuspendAsync() {
 }
 
 base::Task<ResumeResultType> ClientTransactionProcessor::ResumeAsync(ResumeType type) {
-  return operate<ResumeResultType>(
-      With::Server, "", [this, type](Operation& operation) { return base::finished(resume(operation, type)); });
+  return operations_.Run<ResumeResultType>(
+      Exclusive::Server, "", [this, type](Operation& operation) { return base::finished(resume(operation, type)); });
 }
 
 ResumeResultType ClientTransactionProcessor::resume(OperationContext& operation, ResumeType type) {
@@ -127,17 +127,17 @@ ResumeResultType ClientTransactionProcessor::resume(OperationContext& operation,
   Batcher.Load();
   Batcher.EndCurrentBatch();
   save_.Blob.TryLoad();
-  lastProcessedChecksum_ = PrimaryPlayerBlob.ComputeChecksum();
+  runner_.AcceptSave();
   return ResumeResultType::Reverted;
 }
 
 base::Task<SuspendState> ClientTransactionProcessor::GetSuspendStateAsync() {
-  return operate<SuspendState>(With::Server, "",
-                               [this](Operation&) { return base::finished(GetSuspendStateWithoutWaiting()); });
+  return operations_.Run<SuspendState>(Exclusive::Server, "",
+                                       [this](Operation&) { return base::finished(GetSuspendStateWithoutWaiting()); });
 }
 
 base::Task<> ClientTransactionProcessor::SwitchServerLabelAsync(base::OptText serverLabel, Work additionalWork) {
-  return operate<void>(With::Server, "", [this, serverLabel, additionalWork](Operation&) {
+  return operations_.Run<void>(Exclusive::Server, "", [this, serverLabel, additionalWork](Operation&) {
     Log::Info("SwitchServerLabelAsync({0})", serverLabel.value_or("null"));
     initLabel_ = batchLabel_ = serverLabel;
     return additionalWork ? additionalWork() : base::finished();
@@ -151,8 +151,8 @@ base::OrderedSet<std::string> ClientTransactionProcessor::activeVariantHashes() 
 }
 
 base::Task<base::OrderedSet<std::string>> ClientTransactionProcessor::GetActiveVariantHashesAsync() {
-  return operate<base::OrderedSet<std::string>>(With::Server, "",
-                                                [this](Operation&) { return base::finished(activeVariantHashes()); });
+  return operations_.Run<base::OrderedSet<std::string>>(
+      Exclusive::Server, "", [this](Operation&) { return base::finished(activeVariantHashes()); });
 }
 
 }  // namespace game

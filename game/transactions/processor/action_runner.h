@@ -1,0 +1,39 @@
+// Runs actions on the device's save. Each begins with the save that the one before it has left: after any other change,
+// actions are refused until `AcceptSave`.
+#pragma once
+
+#include "base/tasks/life.h"
+#include "game/transactions/processor/operation_context.h"
+#include "game/transactions/processor/transaction.h"
+#include "game/transactions/saving/object_storage.h"
+
+namespace game {
+
+class ActionRunner {
+ public:
+  // `logsSave`: whether the whole save is logged after each change. The waits of actions end with `owner`.
+  ActionRunner(const TransactionContext& context, PlayerBlobStorage& stored, const bool& logsSave,
+               const base::Life& owner)
+      : context_(context), stored_(stored), save_(stored.Blob), logsSave_(logsSave), owner_(owner) {}
+
+  // The data that the actions have requested must be loaded.
+  base::Task<std::vector<TransactionResultPtr>> Run(OperationContext& operation,
+                                                    std::vector<TransactionPtr> transactions);
+  // Call after the save was loaded or replaced. Returns its checksum.
+  int32_t AcceptSave() { return checksum_ = save_.ComputeChecksum(); }
+  int32_t Checksum() const { return checksum_; }  // of the save that the last action has left
+
+ private:
+  base::Task<TransactionResultPtr> runAction(OperationContext& operation, TransactionPtr transaction,
+                                             int32_t& checksum);
+  bool undoChanges(int32_t checksum);
+
+  const TransactionContext& context_;
+  PlayerBlobStorage& stored_;
+  PlayerBlob& save_;
+  const bool& logsSave_;
+  const base::Life& owner_;
+  int32_t checksum_ = 0;
+};
+
+}  // namespace game
