@@ -79,7 +79,7 @@ void pairTransparent(std::vector<Key>& keys, std::span<const DrawItem> items, co
   for (size_t first = 0, end = 0; first < keys.size(); first = end) {
     const uint64_t order = keys[first].order;
     for (end = first + 1; end < keys.size() && keys[end].order == order;) ++end;
-    if (order >> 56 != static_cast<uint64_t>(Stage::Transparent) || end - first > kMostItems) continue;
+    if (order >> 56 != static_cast<uint64_t>(Pass::Transparent) || end - first > kMostItems) continue;
     seen.clear();
     for (size_t i = first; i < end; ++i) {
       const DrawItem& item = items[keys[i].item];
@@ -133,27 +133,27 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
       continue;
     // Fading objects are blended with what is behind them, so they come later, and from far to near.
     const bool faded = item.material->looks() & 2;
-    Stage stage = faded && shader.stage == Stage::Solid ? Stage::Transparent : shader.stage;
-    if (item.material->looks() & 1) stage = Stage::Overlay;  // a model among panels keeps its place there
+    Pass pass = faded && shader.pass == Pass::Solid ? Pass::Transparent : shader.pass;
+    if (item.material->looks() & 1) pass = Pass::Overlay;  // a model among panels keeps its place there
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
     const uint64_t mesh = kindOf(*item.mesh, purpose);
     const bool far = isFar(item, mesh);
     uint64_t group = purpose == Purpose::Picture ? togetherInPicture(item, far)
                                                  : mesh << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
-    if (stage == Stage::Overlay) group = i;
-    if (stage == Stage::Transparent) {
+    if (pass == Pass::Overlay) group = i;
+    if (pass == Pass::Transparent) {
       const glm::vec4 at = viewProjection * item.world[3];
       const float distance = std::max(0.0f, at.w);
       group = static_cast<uint64_t>(~std::bit_cast<uint32_t>(distance)) << 32 | i;
     }
     // Larger things are drawn first: the soft shade at the foot of small ones must find the ground already drawn.
     uint64_t smaller = 0;
-    if (stage <= Stage::Solid && purpose == Purpose::Picture) {
+    if (pass <= Pass::Solid && purpose == Purpose::Picture) {
       const glm::vec3 half = item.mesh->bounds().half();
       smaller = ~std::bit_cast<uint32_t>(half.x * half.z) >> 8 & 0xffffff;
     }
     const uint64_t place = purpose == Purpose::Shadows ? 0 : order << 24 | smaller;
-    const uint64_t turn = purpose == Purpose::Shadows ? 0 : static_cast<uint64_t>(stage) << 56 | place;
+    const uint64_t turn = purpose == Purpose::Shadows ? 0 : static_cast<uint64_t>(pass) << 56 | place;
     keys_.push_back({turn, group, static_cast<uint32_t>(i), far});
   }
   std::sort(keys_.begin(), keys_.end(), [](const Key& a, const Key& b) {

@@ -23,7 +23,7 @@ struct DrawItem {
   uint16_t part = Mesh::kWhole;
   uint8_t layer = 0;
   bool throwsShadow = true;
-  int32_t order = 0;                // lower is drawn earlier within its stage
+  int32_t order = 0;                // lower is drawn earlier within its pass
   float opacity = 1;                // of models whose material can fade
   const glm::vec4* clip = nullptr;  // clipping rectangle in the world: left, bottom, right, top
 };

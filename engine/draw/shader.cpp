@@ -10,30 +10,30 @@ namespace {
 constexpr Shader kShaders[] = {
     {.name = "Missing"},
     // Painted models in the light of the board. Blended, since the soft shade around their feet is part of them.
-    {.name = "Model", .blend = Blend::Alpha, .stage = Stage::Solid, .shadows = true, .solidFirst = true},
+    {.name = "Model", .blend = Blend::Alpha, .pass = Pass::Solid, .shadows = true, .solidFirst = true},
     // Like Model, for the balloon's envelope, whose pattern is set by numbers.
     {.name = "Balloon",
      .blend = Blend::Alpha,
-     .stage = Stage::Solid,
+     .pass = Pass::Solid,
      .shadows = true,
      .solidFirst = true,
      .single = true},
     // Like Model, with one of a sheet's sixteen pictures where the model has palette colour 8: `_Index` selects it,
     // `_Picture` is its place on the model (left, bottom, width, height), `_SheetRows` the sheet's row count if not
     // four.
-    {.name = "Sheet", .blend = Blend::Alpha, .stage = Stage::Solid, .shadows = true, .solidFirst = true},
+    {.name = "Sheet", .blend = Blend::Alpha, .pass = Pass::Solid, .shadows = true, .solidFirst = true},
     // Like Model, for land, water and roads: drawn before the things on them, and casts no shadow.
-    {.name = "Ground", .blend = Blend::Alpha, .stage = Stage::Background, .solidFirst = true},
-    {.name = "Sky", .stage = Stage::Transparent, .depthWrite = false, .bothSides = true},
+    {.name = "Ground", .blend = Blend::Alpha, .pass = Pass::Background, .solidFirst = true},
+    {.name = "Sky", .pass = Pass::Transparent, .depthWrite = false, .bothSides = true},
     // Another camera's picture behind everything.
-    {.name = "Backdrop", .stage = Stage::Transparent, .depthWrite = false, .bothSides = true},
+    {.name = "Backdrop", .pass = Pass::Transparent, .depthWrite = false, .bothSides = true},
     // Pictures and light in the scene.
-    {.name = "Sprite", .blend = Blend::Alpha, .stage = Stage::Transparent, .depthWrite = false, .bothSides = true},
-    {.name = "Glow", .blend = Blend::Added, .stage = Stage::Transparent, .depthWrite = false, .bothSides = true},
+    {.name = "Sprite", .blend = Blend::Alpha, .pass = Pass::Transparent, .depthWrite = false, .bothSides = true},
+    {.name = "Glow", .blend = Blend::Added, .pass = Pass::Transparent, .depthWrite = false, .bothSides = true},
     // Panels, pictures and letters.
     {.name = "Interface",
      .blend = Blend::Alpha,
-     .stage = Stage::Overlay,
+     .pass = Pass::Overlay,
      .depthTest = false,
      .depthWrite = false,
      .bothSides = true},

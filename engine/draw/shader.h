@@ -12,12 +12,12 @@ namespace engine {
 enum class Blend : uint8_t { Solid, Alpha, Added, Multiplied };
 
 // Solid things are drawn first and grouped; the rest from far to near; an overlay in the order it was given.
-enum class Stage : uint8_t { Background, Solid, Transparent, Overlay };
+enum class Pass : uint8_t { Background, Solid, Transparent, Overlay };
 
 struct Shader {
   std::string_view name;
   Blend blend = Blend::Solid;
-  Stage stage = Stage::Solid;
+  Pass pass = Pass::Solid;
   bool depthTest = true, depthWrite = true;
   bool bothSides = false;
   bool shadows = false;     // throws them

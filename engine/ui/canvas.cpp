@@ -49,7 +49,7 @@ struct Roles {
 // this, so that authors need not set it.
 const Material* litForInterface(const Material* material, bool faded) {
   constexpr std::string_view kInterfaceKeyword = "_VARIANT_UI", kFadeKeyword = "_VARIANT_FADE";
-  if (!material || material->shader().stage == Stage::Overlay) return material;
+  if (!material || material->shader().pass == Pass::Overlay) return material;
   if (material->enabled(kInterfaceKeyword) && (!faded || material->enabled(kFadeKeyword))) return material;
   struct Lit {
     std::unique_ptr<Material> material;

@@ -192,7 +192,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
       glDepthMask(shader.depthWrite);
     }
     // Copies of one mesh overlap as a whole, so only a single one can be drawn kind by kind.
-    const bool drawsByShape = programPerShape && shader.stage == Stage::Overlay && batch.instanceCount == 1;
+    const bool drawsByShape = programPerShape && shader.pass == Pass::Overlay && batch.instanceCount == 1;
     const bool hasOwnValues = shader.single && (item.rendererValues || item.slotValues);
     if (item.material != last || (!shadow && (hasOwnValues || lastOwn || batch.solid != batches[i - 1].solid))) {
       last = drawsByShape || !use(item, kAnyShape) ? nullptr : item.material;

@@ -43,7 +43,6 @@ using State = QuestViewModel::State;
 
 namespace {
 
-constexpr PrefKey<std::string> kUnshownOutros{"untoldQuests"};
 constexpr double kLandingSeconds = 2, kLookingSeconds = 2;  // after the start
 constexpr double kJustBegunSeconds = 5;                     // since construction began; shown before anybody speaks
 
@@ -123,12 +122,6 @@ void leaveNeededPoint(const ModelRoot& root, const ProtoQuest& quest) {
   if (nearest) root.CitySim->Earnings.LeaveAtBuilding(*nearest, quest.goalItemId, 1);
 }
 
-std::vector<std::string> idsOf(const std::deque<const ProtoQuest*>& quests) {
-  std::vector<std::string> ids;
-  for (const ProtoQuest* quest : quests) ids.push_back(quest->id);
-  return ids;
-}
-
 State cardState() {
   const QuestViewModel* card = QuestViewModel::Instance();
   return card ? card->GetState() : State::OFFSCREEN;
@@ -136,14 +129,16 @@ State cardState() {
 
 }  // namespace
 
-bool OpensLand(const ProtoQuest& quest) {
-  return std::ranges::any_of(quest.Rewards, [](const auto& gift) { return !gift.subdivisionId.empty(); });
-}
-
 QuestStory* QuestStory::Instance() { return ModelRoot::Current() ? ModelRoot::Current()->QuestStory : nullptr; }
 
 QuestStory::QuestStory(ModelRoot& root, engine::SceneObject& host)
-    : Day(root, host), root_(root), host_(host), wanted_(root, host), reminder_(root, host), payout_(root) {
+    : Day(root, host),
+      root_(root),
+      host_(host),
+      wanted_(root, host),
+      reminder_(root, host),
+      payout_(root),
+      unshown_(root) {
   root_.QuestStory = this;
 }
 
@@ -186,7 +181,7 @@ void QuestStory::Begin() {
   root_.GameboardCameraSystem->IsHeldByTutorial = [] { return Instance() && Instance()->IsCameraLocked(); };
   restoreLocks();
   restoreUnshownOutros();
-  for (const ProtoQuest* quest : completedQuests()) celebrated_.insert(quest->id);  // at earlier starts
+  for (const ProtoQuest* quest : completedQuests()) unshown_.AddTold(*quest);  // at earlier starts
   Day.Begin();
   wanted_.Begin();
   continueStory();
@@ -194,13 +189,11 @@ void QuestStory::Begin() {
 
 // Another save was loaded: the player of the last one has not been told everything, and no longer will be.
 void QuestStory::resetForOtherSave() {
-  reached_.clear();
+  unshown_.Forget();
   unrewarded_ = nullptr;
-  celebrated_.clear();
   rewardAsked_ = false;
   focusBefore_.reset();
   payout_.Forget();
-  saveUnshownOutros({});
   Day.UnshownPrizes.clear();
   wanted_.Forget();
 }
@@ -230,20 +223,9 @@ void QuestStory::restoreLocks() {
 
 // The game may have ended between a goal and its outro: the rewards are in the save, but were never shown.
 void QuestStory::restoreUnshownOutros() {
-  unshownOutros_ = base::split(kUnshownOutros.Value(), " ", true);
-  if (unshownOutros_.empty() || stage_ != Stage::Idle) return;
-  if (unshownOutros_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value())
-    return saveUnshownOutros({});  // of another save
-  for (const std::string& id : unshownOutros_) {
-    const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
-    if (quest && celebrated_.insert(id).second) reached_.push_back(quest);
-  }
-  if (!reached_.empty()) payout_.PrepareMissedRewards(reached_);
-}
-
-void QuestStory::saveUnshownOutros(std::vector<std::string> quests) {
-  unshownOutros_ = std::move(quests);
-  kUnshownOutros.Set(base::join(unshownOutros_, " "));
+  if (stage_ != Stage::Idle) return;
+  unshown_.Restore();
+  if (!unshown_.IsEmpty()) payout_.PrepareMissedRewards(unshown_.Waiting());
 }
 
 const ProtoQuest* QuestStory::Current() const {
@@ -293,20 +275,20 @@ void QuestStory::continueStory() {
 
 // Ends the quests whose goals are reached, then introduces the current one.
 engine::Routine QuestStory::play() {
-  const auto hasMore = [this] { return !reached_.empty() || !isIntroduced(); };
+  const auto hasMore = [this] { return !unshown_.IsEmpty() || !isIntroduced(); };
   do {
     {
       const base::Hold rests([this] { stage_ = Stage::Idle; });  // also after a failure
-      while (!reached_.empty()) co_yield outro();
+      while (!unshown_.IsEmpty()) co_yield outro();
       stage_ = Stage::WaitingToSpeak;
       HUDTween::Hide("DynamicQuestButtonMaster");
       co_yield engine::NextFrame{};  // while a save is replayed, it passes old quests
       const engine::Wait free([this] {
-        return !reached_.empty() ||
+        return !unshown_.IsEmpty() ||
                (cardState() != State::HIDDEN && IsTimeFor(Notice::Quest, root_) && !isPauseAfterReward());
       });
       co_yield free;
-      if (reached_.empty() && (!isIntroduced() || !Current())) co_yield intro();
+      if (unshown_.IsEmpty() && (!isIntroduced() || !Current())) co_yield intro();
     }
     if (hasMore()) continue;
     Progressed.raise();
@@ -317,8 +299,8 @@ engine::Routine QuestStory::play() {
 engine::Routine QuestStory::intro() {
   const ProtoQuest* quest = Current();
   introduced_ = quest ? quest->id : "";
-  celebrated_.erase(introduced_);  // if it was completed before, the server did not know
-  restoreLocks();                  // the player may have unlocked them on another device
+  unshown_.TellAgain(introduced_);  // if it was completed before, the server did not know
+  restoreLocks();                   // the player may have unlocked them on another device
   QuestViewModel* card = QuestViewModel::Instance();
   if (card) card->SetState(State::OFFSCREEN);
   if (!quest) {
@@ -382,44 +364,16 @@ engine::Routine QuestStory::playStep(const ProtoQuest& quest, const ProtoQuestSe
 // Called within the action that reached the goal. The rewards are granted after this and become visible when they
 // arrive.
 void QuestStory::goalReached(const ProtoQuest& quest) {
-  if (!celebrated_.insert(quest.id).second) return;
-  reached_.push_back(&quest);
-  unshownOutros_.push_back(quest.id);
-  saveUnshownOutros(unshownOutros_);
+  if (!unshown_.Add(quest)) return;
   track(quest, "complete");
   payout_.HoldPurseFor(quest);
-  if (stage_ == Stage::WaitingToSpeak && waitsForIdle(*reached_.front())) stage_ = Stage::WaitingForIdle;
+  if (stage_ == Stage::WaitingToSpeak && waitsForIdle(*unshown_.Waiting().front())) stage_ = Stage::WaitingForIdle;
   Progressed.raise();  // removes the hints, even while tools stay open
   continueStory();
 }
 
-// Quests completed in advance have no outro of their own: their rewards, and what their outros change in the city, are
-// joined to the quest that the player was given. Quests that open land are told on their own.
-const ProtoQuest& QuestStory::nextReached() {
-  const ProtoQuest* asked = reached_.front();
-  reached_.pop_front();
-  const auto joins = [this] { return !reached_.empty() && !OpensLand(*reached_.front()); };
-  if (!joins()) return *asked;
-  ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
-  for (; joins(); reached_.pop_front()) {
-    const ProtoQuest& more = *reached_.front();
-    all.nextQuestId = more.nextQuestId;
-    for (ProtoQuestReward gift : more.Rewards) {  // add up the coins
-      const auto coins = std::ranges::find_if(all.Rewards, [](const auto& one) { return one.coinAmount > 0; });
-      if (coins != all.Rewards.end())
-        coins->coinAmount = base::saturatingAdd(coins->coinAmount, std::exchange(gift.coinAmount, 0));
-      all.Rewards.push_back(std::move(gift));
-    }
-    std::ranges::copy_if(more.Outro, std::back_inserter(all.Outro), [](const ProtoQuestSequence& step) {
-      using enum ProtoQuestSequenceType;
-      return step.type != ADVISOR_SCENE && step.type != QUEST_COMPLETE && step.type != QUEST_OFFSCREEN;
-    });
-  }
-  return all;
-}
-
 engine::Routine QuestStory::outro() {
-  const bool waitsUntilIdle = waitsForIdle(*reached_.front());
+  const bool waitsUntilIdle = waitsForIdle(*unshown_.Waiting().front());
   stage_ = waitsUntilIdle ? Stage::WaitingForIdle : Stage::WaitingToSpeak;
   const engine::Wait free([this, waitsUntilIdle] {
     const bool isBusy = ToDoList::Busy() || ProjectIsCelebrated();
@@ -427,11 +381,11 @@ engine::Routine QuestStory::outro() {
            !root_.GameboardCameraSystem->IsPresenting();
   });
   co_yield free;
-  if (reached_.empty()) co_return;  // its player has left
-  const ProtoQuest& quest = nextReached();
+  if (unshown_.IsEmpty()) co_return;  // its player has left
+  const ProtoQuest& quest = unshown_.TakeFirst();
   unrewarded_ = &quest;
   // Only one attempt after a restart, so that a failing scene does not return at each start.
-  if (HasMissedRewards()) kUnshownOutros.Set(base::join(idsOf(reached_), " "));
+  if (HasMissedRewards()) unshown_.GiveUpShown();
   focusBefore_.reset();
   do {
     co_yield free;
@@ -463,8 +417,8 @@ engine::Routine QuestStory::outro() {
   });
   co_yield seen;  // the card returns from behind the tools before its bar fills
   co_yield playSteps(quest, false);
-  unrewarded_ = nullptr;                         // in case its record lacks that step
-  if (reached_.empty()) payout_.ReleasePurse();  // the purse may not stay frozen
+  unrewarded_ = nullptr;                           // in case its record lacks that step
+  if (unshown_.IsEmpty()) payout_.ReleasePurse();  // the purse may not stay frozen
   rewardAsked_ = false;
   constexpr float kStaysTiles = 0.1f, kBackSeconds = 0.9f;
   if (focusBefore_ && !ToDoList::Busy() && !camera.followTransform &&
@@ -473,7 +427,7 @@ engine::Routine QuestStory::outro() {
   focusBefore_.reset();
   const engine::Wait landed([this] { return payout_.HasLanded(); });
   co_yield landed;  // before the next quest
-  saveUnshownOutros(idsOf(reached_));
+  unshown_.EndShown();
   rewardedAt_ = engine::frameTime().now;
   introduced_.clear();
   co_yield presentGifts(quest);
@@ -498,11 +452,7 @@ engine::Routine QuestStory::presentGifts(const ProtoQuest& quest) {
 }
 
 bool QuestStory::WillOpen(const std::string& subdivisionId) const {
-  return PresentGift && std::ranges::any_of(unshownOutros_, [&](const std::string& id) {
-           const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
-           return quest && std::ranges::find(quest->Rewards, subdivisionId, &ProtoQuestReward::subdivisionId) !=
-                               quest->Rewards.end();
-         });
+  return PresentGift && unshown_.WillOpen(subdivisionId);
 }
 
 // Where to look before the words about a finished quest: at what was built just now, or else at the building that the
@@ -539,7 +489,7 @@ void QuestStory::Complete(const ProtoQuest& quest) {
     card->SetState(State::COMPLETE);
     card->NotifyProgress();
   }
-  payout_.FlyRewards(quest, reached_.empty());
+  payout_.FlyRewards(quest, unshown_.IsEmpty());
   // Otherwise that scene has played it.
   if (!EndsWithScene(quest)) RaiseAudio("QuestComplete");
 }

@@ -4,15 +4,13 @@
 //   if (QuestStory* story = QuestStory::Instance()) story->AfterStory([] { OpenTools(); });
 #pragma once
 
-#include <deque>
-#include <set>
-
 #include "game/data/records/quest.h"
 #include "game/data/records/tile_coordinates.h"
 #include "game/play/quests/quest_card.h"
 #include "game/play/quests/quest_payout.h"
 #include "game/play/quests/quest_reminder.h"
 #include "game/play/quests/task_day.h"
+#include "game/play/quests/unshown_outros.h"
 #include "game/play/quests/wanted_in_sight.h"
 
 namespace game {
@@ -20,8 +18,6 @@ namespace game {
 class Agent;
 struct ModelRoot;
 struct ProtoBuilding;
-
-bool OpensLand(const ProtoQuest& quest);
 
 class QuestStory {
  public:
@@ -46,7 +42,7 @@ class QuestStory {
   base::Event<> Progressed;                    // what the player may do for the quest can have changed
   void AfterStory(std::function<void()> act);  // calls it at once if nothing is playing
   // A goal is reached; its reward has yet to come.
-  bool IsCompletePending() const { return unrewarded_ || !reached_.empty(); }
+  bool IsCompletePending() const { return unrewarded_ || !unshown_.IsEmpty(); }
   // False for a quest that was fulfilled before anybody spoke of it.
   bool WasIntroduced(const ProtoQuest& quest) const {
     return quest.id != SkippedIntro && (!HasRewarded() || introduced_ == quest.id);
@@ -84,7 +80,6 @@ class QuestStory {
   std::vector<const ProtoQuest*> completedQuests() const;
   void restoreLocks();
   void restoreUnshownOutros();
-  void saveUnshownOutros(std::vector<std::string> quests);
   bool isIntroduced() const;
   void continueStory();
   engine::Routine play();
@@ -92,7 +87,6 @@ class QuestStory {
   engine::Routine outro();
   engine::Routine playSteps(const ProtoQuest& quest, bool intro);
   engine::Routine playStep(const ProtoQuest& quest, const ProtoQuestSequence& step, bool intro);
-  const ProtoQuest& nextReached();
   engine::Routine showNewBuilding(const ProtoQuest& quest);
   engine::Routine presentGifts(const ProtoQuest& quest);
   bool isPauseAfterReward() const;
@@ -103,6 +97,7 @@ class QuestStory {
   WantedInSight wanted_;
   QuestReminder reminder_;
   QuestPayout payout_;
+  UnshownOutros unshown_;
   base::Subscriptions following_;
   Stage stage_ = Stage::Idle;
   std::string introduced_;                  // the current quest, once its intro has begun
@@ -112,11 +107,6 @@ class QuestStory {
   double rewardedAt_ = 0, touchedAt_ = 0;  // when the last reward had arrived; the last touch
   std::optional<glm::vec2> focusBefore_;   // where the player was looking before the camera showed what they have built
   std::vector<std::function<void()>> afterStory_;
-  std::deque<const ProtoQuest*> reached_;            // completed quests whose outro has not played yet
-  std::vector<std::string> unshownOutros_;           // their ids, with the one playing; kept for the next start
-  std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
-  // A save from the server is replayed, which reports old goals again; these do not play twice.
-  std::set<std::string> celebrated_;
   engine::RoutineRef playing_, counting_;
 };
 

@@ -1,0 +1,93 @@
+#include "game/play/quests/unshown_outros.h"
+
+#include "base/data/saturating_add.h"
+#include "base/text/text.h"
+#include "game/data/definitions/proto_database.h"
+#include "game/data/save/player_blob.h"
+#include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
+#include "game/shell/player_prefs.h"
+
+namespace game {
+
+static constexpr PrefKey<std::string> kUnshownOutros{"untoldQuests"};
+
+bool OpensLand(const ProtoQuest& quest) {
+  return std::ranges::any_of(quest.Rewards, [](const auto& gift) { return !gift.subdivisionId.empty(); });
+}
+
+bool UnshownOutros::Add(const ProtoQuest& quest) {
+  if (!told_.insert(quest.id).second) return false;
+  waiting_.push_back(&quest);
+  ids_.push_back(quest.id);
+  store(ids_);
+  return true;
+}
+
+// Quests completed in advance have no outro of their own: their rewards, and what their outros change in the city, are
+// joined to the quest that the player was given. Quests that open land are told on their own.
+const ProtoQuest& UnshownOutros::TakeFirst() {
+  const ProtoQuest* asked = waiting_.front();
+  waiting_.pop_front();
+  const auto joins = [this] { return !waiting_.empty() && !OpensLand(*waiting_.front()); };
+  if (!joins()) return *asked;
+  ProtoQuest& all = *joined_.emplace_back(std::make_unique<ProtoQuest>(*asked));
+  for (; joins(); waiting_.pop_front()) {
+    const ProtoQuest& more = *waiting_.front();
+    all.nextQuestId = more.nextQuestId;
+    for (ProtoQuestReward gift : more.Rewards) {  // add up the coins
+      const auto coins = std::ranges::find_if(all.Rewards, [](const auto& one) { return one.coinAmount > 0; });
+      if (coins != all.Rewards.end())
+        coins->coinAmount = base::saturatingAdd(coins->coinAmount, std::exchange(gift.coinAmount, 0));
+      all.Rewards.push_back(std::move(gift));
+    }
+    std::ranges::copy_if(more.Outro, std::back_inserter(all.Outro), [](const ProtoQuestSequence& step) {
+      using enum ProtoQuestSequenceType;
+      return step.type != ADVISOR_SCENE && step.type != QUEST_COMPLETE && step.type != QUEST_OFFSCREEN;
+    });
+  }
+  return all;
+}
+
+void UnshownOutros::EndShown() { store(waitingIds()); }
+void UnshownOutros::GiveUpShown() { kUnshownOutros.Set(base::join(waitingIds(), " ")); }
+
+bool UnshownOutros::WillOpen(const std::string& subdivisionId) const {
+  return std::ranges::any_of(ids_, [&](const std::string& id) {
+    const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
+    return quest &&
+           std::ranges::find(quest->Rewards, subdivisionId, &ProtoQuestReward::subdivisionId) != quest->Rewards.end();
+  });
+}
+
+void UnshownOutros::Restore() {
+  ids_ = base::split(kUnshownOutros.Value(), " ", true);
+  if (ids_.empty()) return;
+  if (ids_.back() != root_.LocalPlayerInfo->Blob.CompletedQuest.Value()) return store({});  // of another save
+  for (const std::string& id : ids_) {
+    const auto* quest = root_.ProtoDB->GetDataByTypeAndId<ProtoQuest>(id);
+    if (quest && told_.insert(id).second) waiting_.push_back(quest);
+  }
+}
+
+void UnshownOutros::AddTold(const ProtoQuest& quest) { told_.insert(quest.id); }
+void UnshownOutros::TellAgain(const std::string& questId) { told_.erase(questId); }
+
+void UnshownOutros::Forget() {
+  waiting_.clear();
+  told_.clear();
+  store({});
+}
+
+void UnshownOutros::store(std::vector<std::string> ids) {
+  ids_ = std::move(ids);
+  kUnshownOutros.Set(base::join(ids_, " "));
+}
+
+std::vector<std::string> UnshownOutros::waitingIds() const {
+  std::vector<std::string> ids;
+  for (const ProtoQuest* quest : waiting_) ids.push_back(quest->id);
+  return ids;
+}
+
+}  // namespace game

@@ -1,0 +1,48 @@
+// The quests whose goals are reached, but whose outros the player has not seen yet. They are kept for the next start:
+// the rewards are in the save as soon as a goal is reached.
+#pragma once
+
+#include <deque>
+#include <set>
+
+#include "game/data/records/quest.h"
+
+namespace game {
+
+struct ModelRoot;
+
+bool OpensLand(const ProtoQuest& quest);
+
+class UnshownOutros {
+ public:
+  explicit UnshownOutros(const ModelRoot& root) : root_(root) {}
+
+  // False if the player has been told: a save from the server is replayed, which reports old goals again.
+  bool Add(const ProtoQuest& quest);
+  bool IsEmpty() const { return waiting_.empty(); }
+  const std::deque<const ProtoQuest*>& Waiting() const { return waiting_; }
+
+  // Removes the first one, joined with those that were completed in advance. It counts as unshown until `EndShown`.
+  const ProtoQuest& TakeFirst();
+  void EndShown();
+  void GiveUpShown();  // the next start will not show it again, even if it fails
+
+  bool WillOpen(const std::string& subdivisionId) const;  // one of them opens this land
+
+  void Restore();                              // from the last start
+  void AddTold(const ProtoQuest& quest);       // at an earlier start
+  void TellAgain(const std::string& questId);  // it was completed before, but the server did not know
+  void Forget();                               // another save was loaded
+
+ private:
+  void store(std::vector<std::string> ids);
+  std::vector<std::string> waitingIds() const;
+
+  const ModelRoot& root_;
+  std::deque<const ProtoQuest*> waiting_;
+  std::vector<std::string> ids_;                     // of these, with the one that is being shown
+  std::vector<std::unique_ptr<ProtoQuest>> joined_;  // several quests with one outro; screens may still use them
+  std::set<std::string> told_;
+};
+
+}  // namespace game
