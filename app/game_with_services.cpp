@@ -56,7 +56,7 @@ std::string GameWithServices::storedSave(const std::string& player) const {
   backend.loop().call([&] { save = backend.find<backend::Players>()->readSave(sdk::Pid(player)).User.value_or(""); });
   return save;
 }
-bool GameWithServices::playable() const {
+bool GameWithServices::isPlayable() const {
   const game::GameComponent* game = game::GameComponent::Instance();
   return game && game->DLCStartupComplete.Value();
 }

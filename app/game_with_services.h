@@ -14,7 +14,7 @@ class GameWithServices {
  public:
   GameWithServices(engine::App& game, const Options& options, const std::string& content);
   ~GameWithServices();
-  bool playable() const;                                  // the player's city is loaded
+  bool isPlayable() const;                                // the player's city is loaded
   std::string codeFor(const std::string& address) const;  // the code that would be emailed; empty without services
   void setOffline(bool off) const;                        // makes the services unreachable
   // See backend/front/faults.h. `seconds`: for a delay; 0: its default. The service "all" means each of them.

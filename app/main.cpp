@@ -50,11 +50,11 @@ int main(int count, char** words) {
   try {
     const auto lock = lockCity(options.dataFolder);  // before anything there is read
     const std::string content = app::contentFolder(words[0]);
-    std::optional<app::GameWithServices> product;
+    std::optional<app::GameWithServices> gameWithServices;
     base::Subscription fingers;
     engine::runGame(options, [&](engine::App& game) {
       if (!options.fingers.empty()) fingers = engine::replayFingers(game, options.fingers);
-      product.emplace(game, options, content);
+      gameWithServices.emplace(game, options, content);
     });
     return 0;
   } catch (const std::exception& error) {

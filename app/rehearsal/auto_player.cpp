@@ -94,13 +94,13 @@ bool AutoPlayer::hasComeTo(const std::string& quest) {
 
 // The plot beside a road that is closest to the middle of the village. Keeps the way to new land free, and skips plots
 // that could not be reached before.
-std::optional<int32_t> AutoPlayer::plot() const {
-  const auto far = [](int32_t tile) { return stepsBetween(kVillageCentre, TileCoordinates(tile)); };
+std::optional<int32_t> AutoPlayer::nextBuildingPlot() const {
+  const auto distance = [](int32_t tile) { return stepsBetween(kVillageCentre, TileCoordinates(tile)); };
   const std::optional<int32_t> way = nextRoadPlot();
   std::optional<int32_t> best;
   for (const int32_t one : board().empty) {
     if (!isFree(one) || !nearRoad(one) || one == way || tried_.contains("plot " + at(one))) continue;
-    if (!best || far(one) < far(*best)) best = one;
+    if (!best || distance(one) < distance(*best)) best = one;
   }
   return best;
 }
@@ -154,7 +154,7 @@ bool AutoPlayer::collect() {
   }
   // Only the richest roof: it has a coin bubble, while a tap on a roof without one may open the building's panel.
   constexpr int32_t kLeastCoins = 10, kMostInARow = 5;  // limits, or a large town would leave time for nothing else
-  const auto waits = [](int32_t tile) {
+  const auto uncollectedAt = [](int32_t tile) {
     int32_t sum = 0;
     const auto* income = board().City()->TapToCollect.find(tile);
     if (!income) return sum;
@@ -163,13 +163,15 @@ bool AutoPlayer::collect() {
   };
   std::optional<int32_t> richest;
   for (const auto& [tile, income] : board().City()->TapToCollect) {
-    if (tried_["fetch " + at(tile)] < 3 && waits(tile) > (richest ? waits(*richest) : kLeastCoins)) richest = tile;
+    if (tried_["fetch " + at(tile)] < 3 && uncollectedAt(tile) > (richest ? uncollectedAt(*richest) : kLeastCoins))
+      richest = tile;
   }
   if (!richest || collectedInARow_ >= kMostInARow) return collectedInARow_ = 0, false;
   ++collectedInARow_;
-  const int32_t before = waits(*richest);
+  const int32_t before = uncollectedAt(*richest);
   const bool done = run("tap " + at(*richest) + "; wait 1s");
-  if (waits(*richest) >= before) ++tried_["fetch " + at(*richest)];  // nothing collected: a taller house covers it
+  if (uncollectedAt(*richest) >= before)
+    ++tried_["fetch " + at(*richest)];  // nothing collected: a taller house covers it
   return done;
 }
 
@@ -253,7 +255,7 @@ bool AutoPlayer::moveHouseAside() {
 bool AutoPlayer::build(Zone zone) {
   const bool hasRoom = board().GetZoneLimit(zone) > board().GetZoneCount(zone);
   if (!hasRoom || ProtoBuilding::GetCake2(db(), zone, 0)->GetCost(db(), save()) > coins()) return false;
-  const std::optional<int32_t> place = plot();
+  const std::optional<int32_t> place = nextBuildingPlot();
   if (!place) return layRoad(2);
   const bool built =
       run("tap Build; wait 0.5s; tap " + toolOf(zone) + "; tap " + at(*place) + "; tap Tools/Apply; wait 2s");
@@ -272,10 +274,10 @@ bool AutoPlayer::merge(Zone zone) {
     if (!twins || kind.GetUpgradeCost(db(), save()) > coins()) continue;
     for (const int32_t one : *twins) {
       for (const int32_t other : *twins) {
-        const int far = stepsBetween(TileCoordinates(one), TileCoordinates(other));
-        if (one == other || far >= least || !IsBuilt(*board().Get(one)) || !IsBuilt(*board().Get(other))) continue;
+        const int distance = stepsBetween(TileCoordinates(one), TileCoordinates(other));
+        if (one == other || distance >= least || !IsBuilt(*board().Get(one)) || !IsBuilt(*board().Get(other))) continue;
         const std::string carry = "carry " + at(one) + " " + at(other);
-        if (tried_[carry] <= 2) best = carry, least = far;
+        if (tried_[carry] <= 2) best = carry, least = distance;
       }
     }
   }

@@ -33,7 +33,7 @@ class AutoPlayer {
   bool run(const std::string& steps);  // runs steps separated by ";" until one fails
   bool useAttempt(const std::string& deed, int times) { return tried_[deed]++ < times; }
 
-  std::optional<int32_t> plot() const;
+  std::optional<int32_t> nextBuildingPlot() const;
   bool collect();
   bool openLand();
   bool placeGift();

@@ -47,7 +47,7 @@ static glm::vec3 middleOf(game::TileCoordinates tile) {
 
 // Where to touch what is on the tile, relative to the middle of its ground: the roof, or the part visible behind taller
 // houses. With a building tool it is the ground itself.
-static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
+static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& camera) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   if (!root || !root->ShownBoard) return {};
   const game::BuildModeModel& plan = *root->BuildModeModel;
@@ -64,8 +64,8 @@ static glm::vec3 gripOf(game::TileCoordinates tile, const engine::Camera& eye) {
     for (const float x : kOffsets) {
       for (const float z : kOffsets) {
         const glm::vec3 grip(x, height * high, z);
-        const glm::vec2 point = eye.worldToScreen(middleOf(tile) + grip);
-        const auto thing = game::TouchedBuildingOrSign(eye.ray(point), *root->ShownBoard, models);
+        const glm::vec2 point = camera.worldToScreen(middleOf(tile) + grip);
+        const auto thing = game::TouchedBuildingOrSign(camera.ray(point), *root->ShownBoard, models);
         if (thing && (*thing == origin || *thing == tile)) return grip;
       }
     }
@@ -84,12 +84,12 @@ std::optional<ScriptPlayer::Place> ScriptPlayer::findNow(const Step::Word& word)
   }
   int x = 0, y = 0;
   if (std::sscanf(word.text.c_str(), "@%d,%d", &x, &y) == 2) {
-    const engine::Camera* eye = engine::Camera::main();
-    if (!eye) return std::nullopt;
+    const engine::Camera* camera = engine::Camera::main();
+    if (!camera) return std::nullopt;
     const glm::vec3 middle = middleOf(game::TileCoordinates(x, y));
-    if (drags_) return Place{eye->worldToScreen(middle + grip_)};
-    const glm::vec2 point = eye->worldToScreen(middle + gripOf({x, y}, *eye));
-    const engine::Ray ray = eye->ray(point);
+    if (drags_) return Place{camera->worldToScreen(middle + grip_)};
+    const glm::vec2 point = camera->worldToScreen(middle + gripOf({x, y}, *camera));
+    const engine::Ray ray = camera->ray(point);
     if (ray.direction.y < 0) grip_ = ray.from - ray.direction * (ray.from.y / ray.direction.y) - middle;
     return Place{point};
   }
@@ -109,8 +109,8 @@ std::optional<ScriptPlayer::Place> ScriptPlayer::findNow(const Step::Word& word)
     }
   }
   if (const auto* rect = object->get<engine::Rect>()) return Place{middleOf(*rect), object};
-  const engine::Camera* eye = engine::Camera::main();
-  return eye ? std::optional(Place{eye->worldToScreen(object->transform().position()), object}) : std::nullopt;
+  const engine::Camera* camera = engine::Camera::main();
+  return camera ? std::optional(Place{camera->worldToScreen(object->transform().position()), object}) : std::nullopt;
 }
 
 ScriptPlayer::Place ScriptPlayer::find(const Step::Word& word, double patience) {
@@ -156,10 +156,10 @@ static const SceneObject* pressedAt(const glm::vec2& point) {
 
 // Fails if a finger on a phone would miss something on the screen, or if a text is hard to read: labels may shrink to
 // fit. What is partly hidden does not count for fingers, as in lists. Bubbles over the city never count: they move.
-void ScriptPlayer::measure() {
+void ScriptPlayer::checkTouchSizes() {
   const glm::vec2 screen(engine::screenSize());
   const float unit = screen.x / 800, finger = 104 * unit;  // 107 units are 9 mm; the steps are coarse
-  std::string small;
+  std::string smallTargets;
   for (engine::Graphic* graphic : run_.app().world().all<engine::Graphic>()) {
     SceneObject& object = graphic->object();
     const auto* button = object.get<engine::Button>();
@@ -176,16 +176,16 @@ void ScriptPlayer::measure() {
     };
     const glm::vec2 size(reach({1, 0}) + reach({-1, 0}), reach({0, 1}) + reach({0, -1}));
     if (std::min(size.x, size.y) < finger)
-      small += " " + object.name() + " " + std::to_string(std::lround(std::min(size.x, size.y) / unit));
+      smallTargets += " " + object.name() + " " + std::to_string(std::lround(std::min(size.x, size.y) / unit));
   }
-  if (!small.empty()) throw base::BadOperation("a finger needs 107 units, but these have less:" + small);
-  std::string print;
+  if (!smallTargets.empty()) throw base::BadOperation("a finger needs 107 units, but these have less:" + smallTargets);
+  std::string smallTexts;
   for (engine::Label* label : run_.app().world().all<engine::Label>()) {
     const auto isTiny = [](const engine::PlacedText::Letter& letter) { return letter.size < 23.9f; };
     if (!label->object().above<game::GuitarPick>() && std::ranges::any_of(label->placed().letters, isTiny))
-      print += " \"" + label->text() + "\"";
+      smallTexts += " \"" + label->text() + "\"";
   }
-  if (!print.empty()) throw base::BadOperation("letters need 24 units, but these have less:" + print);
+  if (!smallTexts.empty()) throw base::BadOperation("letters need 24 units, but these have less:" + smallTexts);
 }
 
 // Waits for people with a speech bubble to walk past.
@@ -278,8 +278,8 @@ void ScriptPlayer::pinch(float factor) {
 }
 
 // Random touches, as by a small child.
-void ScriptPlayer::romp(double seconds, uint64_t luck) {
-  base::Random random(luck + static_cast<uint64_t>(state_.clock));
+void ScriptPlayer::romp(double seconds, uint64_t seed) {
+  base::Random random(seed + static_cast<uint64_t>(state_.clock));
   const glm::vec2 screen(engine::screenSize());
   const auto anywhere = [&] {
     return glm::vec2(random.between(0.0f, screen.x - 1), random.between(0.0f, screen.y - 1));
@@ -335,11 +335,11 @@ void ScriptPlayer::press(engine::Key key) {
 
 // Whether a drag from here would draw a road: with the road tool it does if it begins on a road, else it moves the
 // city.
-static bool draws(const glm::vec2& point) {
+static bool wouldDrawRoad(const glm::vec2& point) {
   const game::ModelRoot* root = game::ModelRoot::Current();
-  const engine::Camera* eye = engine::Camera::main();
-  if (!root || !eye || root->BuildModeModel->BuildMode.Value() != game::BuildModeType::ROAD) return false;
-  const engine::Ray ray = eye->ray(point);
+  const engine::Camera* camera = engine::Camera::main();
+  if (!root || !camera || root->BuildModeModel->BuildMode.Value() != game::BuildModeType::ROAD) return false;
+  const engine::Ray ray = camera->ray(point);
   if (ray.direction.y >= 0) return false;
   const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
   const game::TileCoordinates tile(static_cast<int32_t>(std::floor(ground.x)),
@@ -355,7 +355,7 @@ void ScriptPlayer::moveTowards(glm::vec2 point) {
   const glm::vec2 way = glm::length(away) > most ? away * (most / glm::length(away)) : away;
   glm::vec2 from = middle - way / 2.0f;
   for (const float aside : {0.1f, -0.1f, 0.2f, -0.2f, 0.3f, -0.3f}) {
-    if (!draws(from)) break;
+    if (!wouldDrawRoad(from)) break;
     from = middle - way / 2.0f + glm::vec2(-way.y, way.x) / std::max(glm::length(way), 1.0f) * (aside * middle.x * 2);
   }
   drag(from, from + way, 0, 0.5);  // at rest, the city does not glide on

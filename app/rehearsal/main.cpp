@@ -49,16 +49,16 @@ bool isAboutConnection(std::string_view text) {
 
 bool isError(std::string_view line, bool isOffline) {
   constexpr std::string_view kErrorMark = "] ERROR: ";
-  bool told =
+  bool looksLikeError =
       line.starts_with("ERROR") || line.starts_with("E ") || line.find("is missing; a stand-in is shown") != line.npos;
   if (const size_t head = line.find(kErrorMark); head != line.npos) {
     if (line.find("[Qorvane.Qdk.Services.Log") != line.npos) return false;  // it cannot be sent offline
     // An operation on the save writes one entry, with a level in front of each of its lines.
-    const bool ofSave = line.find("[game.ClientTransactionProcessor") != line.npos;
+    const bool isAboutSave = line.find("[game.ClientTransactionProcessor") != line.npos;
     line.remove_prefix(head + kErrorMark.size());
-    told = !ofSave || line.size() < 2 || line[1] != ' ' || line[0] == 'E';
+    looksLikeError = !isAboutSave || line.size() < 2 || line[1] != ' ' || line[0] == 'E';
   }
-  return told && !(isOffline && isAboutConnection(line));
+  return looksLikeError && !(isOffline && isAboutConnection(line));
 }
 
 // Reports where a game hangs, and kills it some minutes later; ctest would end it much later and without a message.
@@ -131,10 +131,10 @@ struct Rehearsal {
 };
 
 // `freshFolder` is for the player's data, unless the command line names another.
-Rehearsal readWords(int count, char** words, std::string freshFolder) {
+Rehearsal readCommandLine(int count, char** words, std::string freshFolder) {
   app::ScriptPlayer::Setup setup;
   std::string file;
-  std::vector<char*> ofGame;
+  std::vector<char*> gameArguments;
   for (int i = 1; i < count; ++i) {
     if (!std::strcmp(words[i], "--pictures") && i + 1 < count)
       setup.pictures = words[++i];
@@ -147,13 +147,14 @@ Rehearsal readWords(int count, char** words, std::string freshFolder) {
     else if (file.empty() && words[i][0] != '-')
       file = words[i];
     else {
-      ofGame.push_back(words[i]);
-      if (words[i][0] == '-' && i + 1 < count && words[i + 1][0] != '-') ofGame.push_back(words[++i]);
+      gameArguments.push_back(words[i]);
+      if (words[i][0] == '-' && i + 1 < count && words[i + 1][0] != '-') gameArguments.push_back(words[++i]);
     }
   }
   std::string data = "--data", unseen = "--offscreen", size = "--size", phone = "1080x1920";
-  ofGame.insert(ofGame.begin(), {words[0], unseen.data(), size.data(), phone.data(), data.data(), freshFolder.data()});
-  return {setup, app::readScript(file), app::readOptions(static_cast<int>(ofGame.size()), ofGame.data()),
+  gameArguments.insert(gameArguments.begin(),
+                       {words[0], unseen.data(), size.data(), phone.data(), data.data(), freshFolder.data()});
+  return {setup, app::readScript(file), app::readOptions(static_cast<int>(gameArguments.size()), gameArguments.data()),
           app::contentFolder(words[0])};
 }
 
@@ -194,7 +195,7 @@ int playOneStart(const Rehearsal& all, app::ScriptPlayer::RehearsalState& state)
 
 int main(int count, char** words) try {
   const base::TempFolder fresh;
-  const Rehearsal all = readWords(count, words, fresh.path());
+  const Rehearsal all = readCommandLine(count, words, fresh.path());
   if (!all.setup.pictures.empty()) base::makeFolder(all.setup.pictures);
   void* shared = mmap(nullptr, sizeof(app::ScriptPlayer::RehearsalState), PROT_READ | PROT_WRITE,
                       MAP_SHARED | MAP_ANONYMOUS, -1, 0);

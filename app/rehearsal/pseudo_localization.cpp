@@ -15,9 +15,9 @@ using namespace sdk::localization;
 namespace {
 
 // German words are about half as long again as English ones, short texts twice.
-std::string longer(std::string_view word, size_t ofText) {
+std::string longer(std::string_view word, size_t textLength) {
   static constexpr std::string_view kLongEnding = "ungsstellenwart";
-  const size_t more = word.size() < 3 ? 0 : (word.size() * (ofText < 12 ? 8 : ofText < 30 ? 5 : 3) + 5) / 10;
+  const size_t more = word.size() < 3 ? 0 : (word.size() * (textLength < 12 ? 8 : textLength < 30 ? 5 : 3) + 5) / 10;
   return std::string(word) + std::string(kLongEnding.substr(0, more));
 }
 

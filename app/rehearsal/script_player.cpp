@@ -40,8 +40,8 @@ namespace app {
 using engine::InputEvent;
 
 namespace {
-struct Left : base::Error {  // the game has been asked to end
-  Left() : Error("the game has ended") {}
+struct GameEnded : base::Error {  // the game has been asked to end
+  GameEnded() : Error("the game has ended") {}
 };
 
 constexpr uint64_t kUsualSeed = 7;  // the same in every rehearsal
@@ -71,18 +71,18 @@ ScriptPlayer::ScriptPlayer(const Options& options, const std::string& content, c
   engine::deviceFacts().touchScreen = true;
   engine::deviceFacts().graphics = "Rehearsal";  // pictures show what good phones show, whatever draws them here
   if (setup.notch > 0) engine::screen().setInsets({0, setup.notch / 3, 0, setup.notch});
-  if (!setup.words.empty()) words_.emplace(setup.words, content);
+  if (!setup.words.empty()) pseudoLocalization_.emplace(setup.words, content);
   faults_ = printFaults();
-  product_ = std::make_unique<GameWithServices>(run_.app(), options, content);
-  if (state.offline) product_->setOffline(true);
+  game_ = std::make_unique<GameWithServices>(run_.app(), options, content);
+  if (state.offline) game_->setOffline(true);
   if (setup.tape > 0 && !pictures_.empty())
     tape_.emplace(base::joinPath(pictures_, "tape" + std::to_string(state.step) + ".wav"), setup.tape);
   if (state.answerDelaySeconds > 0) delayAnswers();
 }
 
 void ScriptPlayer::delayAnswers() const {
-  product_->causeFault("all", "delay", state_.answerDelaySeconds > 0 ? -1 : 0, state_.answerDelaySeconds);
-  product_->causeFault("content", "delay", 0);  // threads wait for its files, and time would wait for them
+  game_->causeFault("all", "delay", state_.answerDelaySeconds > 0 ? -1 : 0, state_.answerDelaySeconds);
+  game_->causeFault("content", "delay", 0);  // threads wait for its files, and time would wait for them
 }
 
 ScriptPlayer::~ScriptPlayer() {
@@ -91,7 +91,7 @@ ScriptPlayer::~ScriptPlayer() {
 }
 
 void ScriptPlayer::runFrame(double seconds, bool drawn) {
-  if (product_ && !product_->playable()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  if (game_ && !game_->isPlayable()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
   base::waitUntilIdle();
   clock_->advance(seconds);
   const game::ModelRoot* root = game::ModelRoot::Current();
@@ -100,10 +100,10 @@ void ScriptPlayer::runFrame(double seconds, bool drawn) {
   if (tape_) tape_->advance(seconds);
   run_.frame(seconds, drawn);
   ++state_.frames;
-  if (words_) words_->applyTexts();
+  if (pseudoLocalization_) pseudoLocalization_->applyTexts();
   state_.clock = clock_->steady().ticks;
   soundLog_.listen(state_.clock);
-  if (run_.leaving()) throw Left();
+  if (run_.leaving()) throw GameEnded();
   if (filmIntervalSeconds_ > 0 && !drawn) film(seconds);
 }
 
@@ -120,9 +120,9 @@ void ScriptPlayer::saveScreenshot(const std::string& name) {
 
 // Each picture is named by the second in which it was taken.
 void ScriptPlayer::film(double seconds) {
-  sinceFilmPicture_ += seconds;
-  if (sinceFilmPicture_ < filmIntervalSeconds_ || pictures_.empty()) return;
-  sinceFilmPicture_ = 0;
+  secondsSinceFilmPicture_ += seconds;
+  if (secondsSinceFilmPicture_ < filmIntervalSeconds_ || pictures_.empty()) return;
+  secondsSinceFilmPicture_ = 0;
   char name[32];
   std::snprintf(name, sizeof name, "film_%07.2f", static_cast<double>(state_.clock) / base::TimeSpan::kSecond);
   saveScreenshot(name);
@@ -171,11 +171,11 @@ void ScriptPlayer::answerSpeakers() {
   constexpr const char* kAnswerButtons[] = {"Ask/Sheet/Begin", "Done/Sheet/Done", "Sheet/Go"};
   for (double waited = 0; waited < 60; waited += 1.0 / 60) {
     const auto& world = run_.app().world();
-    const auto spoken = std::find_if(std::begin(kAnswerButtons), std::end(kAnswerButtons),
-                                     [&](const char* one) { return world.find(one); });
+    const auto answerButton = std::find_if(std::begin(kAnswerButtons), std::end(kAnswerButtons),
+                                           [&](const char* one) { return world.find(one); });
     const game::QuestStory* story = game::QuestStory::Instance();
-    if (spoken != std::end(kAnswerButtons)) {
-      tap(find({*spoken}, kPatienceSeconds));
+    if (answerButton != std::end(kAnswerButtons)) {
+      tap(find({*answerButton}, kPatienceSeconds));
       passTime(0.5);
       waited += 0.5;                                            // another dialog may cover it and take every touch
     } else if (game::ToDoList::OuterInstance().Controller()) {  // a tip: any touch will do
@@ -195,11 +195,11 @@ void ScriptPlayer::answerSpeakers() {
 void ScriptPlayer::waitForEqualSaves() {
   constexpr double kLongestWaitSeconds = 300;
   for (double waited = 0; waited < kLongestWaitSeconds; waited += 1.0 / 60, runFrame()) {
-    const game::ModelRoot* root = product_->playable() ? game::ModelRoot::Current() : nullptr;
+    const game::ModelRoot* root = game_->isPlayable() ? game::ModelRoot::Current() : nullptr;
     if (!root || root->TransactionProcessor->Batcher.GetFirstTransaction()) continue;
     const game::PlayerBlob& ours = root->LocalPlayerInfo->Blob;
     game::PlayerBlob theirs(root->ClientPackages->Pid.Value(), root->ProtoDB, nullptr);
-    theirs.Deserialize(product_->storedSave(root->ClientPackages->Pid.Value().ToString()), false);
+    theirs.Deserialize(game_->storedSave(root->ClientPackages->Pid.Value().ToString()), false);
     if (theirs.ComputeChecksum() == ours.ComputeChecksum()) return;
   }
   throw base::BadOperation("the services have a different save");
@@ -212,22 +212,23 @@ void ScriptPlayer::follow(const std::string& quest, double seconds) {
   AutoPlayer autoPlayer([this](const Step& step) { runStep(step); });
   const auto now = [this] { return clock_->steady(); };
   const auto ends = now() + base::TimeSpan::exactSeconds(seconds);
-  auto since = now(), busy = now();
+  auto progressAt = now(), actedAt = now();
   int visit = 1;
-  for (std::string told; !AutoPlayer::hasComeTo(quest);) {
-    if (now() > ends) throw base::BadOperation("the story has only reached " + told);
-    if (told != AutoPlayer::currentQuest()) {
-      told = AutoPlayer::currentQuest(), since = now();
-      std::cout << told << " on day " << state_.clock / base::TimeSpan::kDay << ", visit " << visit << std::endl;
+  for (std::string reachedQuest; !AutoPlayer::hasComeTo(quest);) {
+    if (now() > ends) throw base::BadOperation("the story has only reached " + reachedQuest);
+    if (reachedQuest != AutoPlayer::currentQuest()) {
+      reachedQuest = AutoPlayer::currentQuest(), progressAt = now();
+      std::cout << reachedQuest << " on day " << state_.clock / base::TimeSpan::kDay << ", visit " << visit
+                << std::endl;
     }
-    if (now() > since + base::TimeSpan::exactSeconds(kBoredSeconds) ||
-        now() > busy + base::TimeSpan::exactSeconds(kIdleSeconds)) {
+    if (now() > progressAt + base::TimeSpan::exactSeconds(kBoredSeconds) ||
+        now() > actedAt + base::TimeSpan::exactSeconds(kIdleSeconds)) {
       leaveFor(kAwaySeconds);
       ++visit;
       autoPlayer.forgetFailures();
-      since = busy = now();
+      progressAt = actedAt = now();
     }
-    if (autoPlayer.act()) busy = now();
+    if (autoPlayer.act()) actedAt = now();
   }
   autoPlayer.leaveScreens();  // the quest may be reached while a house is still being carried
 }
@@ -257,7 +258,7 @@ void ScriptPlayer::runStep(const Step& step) {
   if (verb == "try") {
     try {
       runStep({step.line, step.text(0), {step.words.begin() + 1, step.words.end()}});
-    } catch (const Left&) {
+    } catch (const GameEnded&) {
       throw;
     } catch (const base::Error&) {
     }
@@ -265,13 +266,13 @@ void ScriptPlayer::runStep(const Step& step) {
     engine::input().post({.kind = InputEvent::Kind::Text, .text = step.text(0)});
     runFrame();
   } else if (verb == "letter") {
-    engine::input().post({.kind = InputEvent::Kind::Text, .text = product_->codeFor(step.text(0))});
+    engine::input().post({.kind = InputEvent::Kind::Text, .text = game_->codeFor(step.text(0))});
     runFrame();
   } else if (verb == "offline" || verb == "online") {
-    product_->setOffline(state_.offline = verb == "offline");
+    game_->setOffline(state_.offline = verb == "offline");
   } else if (verb == "fault") {
-    product_->causeFault(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1,
-                         step.words.size() > 3 ? readSeconds(step.text(3)) : 0);
+    game_->causeFault(step.text(0), step.text(1), step.words.size() > 2 ? std::stoi(step.text(2)) : 1,
+                      step.words.size() > 3 ? readSeconds(step.text(3)) : 0);
   } else if (verb == "slow") {
     state_.answerDelaySeconds = step.words.empty() ? 1 : readSeconds(step.text(0));
     delayAnswers();
@@ -316,7 +317,7 @@ void ScriptPlayer::runStep(const Step& step) {
   } else if (verb == "picture") {
     if (notched_) showCutOuts();
     saveScreenshot(step.text(0));
-    if (measures_) measure();
+    if (measures_) checkTouchSizes();
   } else if (verb == "measure") {
     measures_ = true;
   } else {
@@ -333,7 +334,7 @@ ScriptPlayer::End ScriptPlayer::play(const std::vector<Step>& script) {
     if (endsGame) return step.verb == "kill" ? End::Kill : End::Restart;
     try {
       runStep(step);
-    } catch (const Left&) {
+    } catch (const GameEnded&) {
       if (step.verb != "romp") throw;
       --state_.step;
       return End::Restart;

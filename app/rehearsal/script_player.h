@@ -82,7 +82,7 @@ class ScriptPlayer {
   Place find(const Step::Word& word, double patience);  // waits until it is there and stands still
   std::optional<std::string> whatCovers(const Place& place) const;
   void waitForPassersby(const Place& place);
-  void measure();
+  void checkTouchSizes();
   void moveTowards(glm::vec2 point);
   void bringIntoView(const std::string& tile, float edge = 0, bool holds = false);
   void tap(const Place& place);
@@ -90,25 +90,25 @@ class ScriptPlayer {
   void catchMoving(const std::string& name);
   void pinch(float factor);
   void press(engine::Key key);
-  void romp(double seconds, uint64_t luck);
+  void romp(double seconds, uint64_t seed);
   void postTouch(engine::InputEvent::Kind kind, glm::vec2 at, int finger = 0);
 
   bool isAnswering_ = false;
   bool measures_ = false;  // each picture also checks the sizes of what can be touched
   double filmIntervalSeconds_ = 0,
-         sinceFilmPicture_ = 0;  // interval in seconds, and time since the last picture; 0: no film
-  bool drags_ = false;           // a building is being dragged by its roof
-  glm::vec3 grip_{0};            // where the finger then points on the ground, relative to the middle of the tile
-  glm::vec2 finger_{0};          // its position during the steps down, to and up
+         secondsSinceFilmPicture_ = 0;  // interval in seconds, and time since the last picture; 0: no film
+  bool drags_ = false;                  // a building is being dragged by its roof
+  glm::vec3 grip_{0};    // where the finger then points on the ground, relative to the middle of the tile
+  glm::vec2 finger_{0};  // its position during the steps down, to and up
   RehearsalState& state_;
   const std::string pictures_;
   const bool notched_;
-  std::optional<PseudoLocalization> words_;
+  std::optional<PseudoLocalization> pseudoLocalization_;
   base::Subscription faults_;
   SoundLog soundLog_;
   const std::shared_ptr<base::ManualClock> clock_;
   const base::Hold clockHold_;
-  std::unique_ptr<GameWithServices> product_;  // destroyed last: its services must outlive the game
+  std::unique_ptr<GameWithServices> game_;  // destroyed last: its services must outlive the game
   engine::GameRun run_;
   std::optional<Tape> tape_;
 };

@@ -53,16 +53,16 @@ bool SoundLog::heard(const std::string& sound) const {
 void SoundLog::touched(const std::string& what, size_t countBefore) {
   const game::ModelRoot* root = game::ModelRoot::Current();
   const bool audible = root && root->SoundSystem && !root->SoundSystem->GetGroupMute(Group::fx);
-  if (audible && all_.size() == countBefore) ++silent_[what];
+  if (audible && all_.size() == countBefore) ++silentTouches_[what];
 }
 
 void SoundLog::expectAnswers() const {
-  if (!silent_.empty()) throw base::BadOperation("touched without a sound:" + unanswered());
+  if (!silentTouches_.empty()) throw base::BadOperation("touched without a sound:" + unanswered());
 }
 
 std::string SoundLog::unanswered() const {
   std::string names;
-  for (const auto& [what, times] : silent_) names += " " + what + " " + std::to_string(times);
+  for (const auto& [what, times] : silentTouches_) names += " " + what + " " + std::to_string(times);
   return names;
 }
 

@@ -33,9 +33,9 @@ class SoundLog {
   };
   std::map<std::string, Sound> sounds_;
   std::vector<Began> all_;
-  std::map<std::string, int> silent_;      // touches that made no sound
-  std::map<const void*, int64_t> voices_;  // when each voice last began
-  float quietest_ = 1;                     // lowest music volume while other sounds had priority
+  std::map<std::string, int> silentTouches_;  // touches that made no sound
+  std::map<const void*, int64_t> voices_;     // when each voice last began
+  float quietest_ = 1;                        // lowest music volume while other sounds had priority
   base::Subscription raising_;
 };
 

@@ -12,22 +12,22 @@ using engine::kSamplesPerSecond;
 constexpr size_t kWavHeadBytes = 44;
 
 template <class T>
-void number(std::ofstream& file, T value) {
+void writeNumber(std::ofstream& file, T value) {
   file.write(reinterpret_cast<const char*>(&value), sizeof value);
 }
 void writeHead(std::ofstream& file, size_t size) {
-  file << "RIFF", number(file, static_cast<uint32_t>(kWavHeadBytes - 8 + size)), file << "WAVEfmt ",
-      number(file, uint32_t{16});
-  number(file, uint16_t{1}), number(file, uint16_t{2}), number(file, uint32_t{kSamplesPerSecond});
-  number(file, uint32_t{kSamplesPerSecond * 4}), number(file, uint16_t{4}), number(file, uint16_t{16});
-  file << "data", number(file, static_cast<uint32_t>(size));
+  file << "RIFF", writeNumber(file, static_cast<uint32_t>(kWavHeadBytes - 8 + size)), file << "WAVEfmt ",
+      writeNumber(file, uint32_t{16});
+  writeNumber(file, uint16_t{1}), writeNumber(file, uint16_t{2}), writeNumber(file, uint32_t{kSamplesPerSecond});
+  writeNumber(file, uint32_t{kSamplesPerSecond * 4}), writeNumber(file, uint16_t{4}), writeNumber(file, uint16_t{16});
+  file << "data", writeNumber(file, static_cast<uint32_t>(size));
 }
 }  // namespace
 
 Tape::Tape(std::string file, double seconds)
-    : file_(file, std::ios::binary), left_(static_cast<size_t>(seconds * kSamplesPerSecond)) {
+    : file_(file, std::ios::binary), samplesLeft_(static_cast<size_t>(seconds * kSamplesPerSecond)) {
   if (!file_) throw base::IoError(base::IoKind::Other, "Cannot write " + file);
-  writeHead(file_, 4 * left_);  // remains if the script kills the game
+  writeHead(file_, 4 * samplesLeft_);  // remains if the script kills the game
   engine::setSoundOutput(this);
 }
 
@@ -43,16 +43,16 @@ double Tape::lowered() const { return 0 - 20 * std::log10(mixdown_.lowestGain())
 
 void Tape::advance(double seconds) {
   if (paused_) return;
-  owed_ += seconds * kSamplesPerSecond;
-  const auto count = static_cast<size_t>(owed_);
-  owed_ -= static_cast<double>(count);
+  dueSamples_ += seconds * kSamplesPerSecond;
+  const auto count = static_cast<size_t>(dueSamples_);
+  dueSamples_ -= static_cast<double>(count);
   const engine::Stereo heard = mixdown_.mix(count);
   for (size_t i = 0; i < count; ++i) {
     for (const float sample : {heard.left[i], heard.right[i]}) {
       peak_ = std::max(peak_, std::abs(sample));
-      if (left_ > 0) number(file_, static_cast<int16_t>(std::lround(sample * 32767)));
+      if (samplesLeft_ > 0) writeNumber(file_, static_cast<int16_t>(std::lround(sample * 32767)));
     }
-    if (left_ > 0) --left_;
+    if (samplesLeft_ > 0) --samplesLeft_;
   }
 }
 

@@ -26,8 +26,8 @@ class Tape final : public engine::SoundOutput {
  private:
   engine::Mixdown mixdown_;
   std::ofstream file_;
-  size_t left_;      // samples that still fit
-  double owed_ = 0;  // part of a sample
+  size_t samplesLeft_;     // samples that still fit
+  double dueSamples_ = 0;  // part of a sample
   float peak_ = 0;
   bool paused_ = false;
 };

@@ -17,7 +17,7 @@ class Peer {
   using Text = std::shared_ptr<const std::string>;  // one for all who get it
   virtual void send(Text text) = 0;                 // one complete message; sent in order. It never ends the connection
   void send(std::string text) { send(std::make_shared<const std::string>(std::move(text))); }
-  virtual void cut() = 0;    // at once
+  virtual void abort() = 0;  // at once
   virtual void close() = 0;  // closes after sending what is queued
   virtual bool open() const = 0;
 };
@@ -25,7 +25,7 @@ class Peer {
 struct PeerHandlers {
   std::function<void(const std::shared_ptr<Peer>&)> connected;
   std::function<void(const std::shared_ptr<Peer>&, std::string_view bytes)> received;
-  std::function<void(const std::shared_ptr<Peer>&)> gone;
+  std::function<void(const std::shared_ptr<Peer>&)> disconnected;
 };
 
 }  // namespace backend

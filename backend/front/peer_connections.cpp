@@ -21,7 +21,7 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
     if (!open() || closing_) return;
     unsent_ += text->size();
     out_.push_back(std::move(text));
-    if (unsent_ > kMostUnsent) {
+    if (unsent_ > kMostUnsentBytes) {
       // Closed later, as the caller is still using the connection.
       closing_ = true;
       asio::post(executor_, [self = shared_from_this()] { self->end(); });
@@ -33,7 +33,7 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
     closing_ = true;
     if (out_.empty()) end();
   }
-  void cut() override { end(); }
+  void abort() override { end(); }
 
  protected:
   using Handlers = std::shared_ptr<const PeerHandlers>;
@@ -52,7 +52,7 @@ class QueuedPeer : public Peer, public std::enable_shared_from_this<QueuedPeer> 
   const Handlers handlers_;
 
  private:
-  static constexpr size_t kMostUnsent = 256u << 10;  // bytes
+  static constexpr size_t kMostUnsentBytes = 256u << 10;  // bytes
 
   const tcp::socket::executor_type executor_;
   std::deque<Text> out_;
@@ -89,7 +89,7 @@ class TcpPeer : public QueuedPeer {
     Code ignored;
     socket_.shutdown(tcp::socket::shutdown_both, ignored);
     socket_.close(ignored);
-    handlers_->gone(shared_from_this());
+    handlers_->disconnected(shared_from_this());
   }
 
   tcp::socket socket_;
@@ -130,7 +130,7 @@ class WebSocketPeer : public QueuedPeer {
   void end() override {
     if (!std::exchange(open_, false)) return;
     stream_.abort();
-    handlers_->gone(shared_from_this());
+    handlers_->disconnected(shared_from_this());
   }
 
   Stream stream_;

@@ -24,9 +24,9 @@ bool fits(std::string_view pattern, std::string_view path, Parts* parts) {
     const size_t given = std::min(path.find('/'), path.size());
     const std::string_view sent = path.substr(0, given);
     const size_t name = wanted.find('{');
-    // Without decoding it for each of the routes.
-    const bool canDiffer = sent.find('%') != std::string_view::npos && given <= 3 * wanted.size();
-    if (name == std::string_view::npos && sent != wanted && !canDiffer) return false;
+    // This runs for every route, so text that can't match even when decoded is not decoded.
+    const bool mayMatchDecoded = sent.find('%') != std::string_view::npos && given <= 3 * wanted.size();
+    if (name == std::string_view::npos && sent != wanted && !mayMatchDecoded) return false;
     const std::string piece = decodeUrl(sent);  // it may contain an escaped slash
     if (name != std::string_view::npos) {       // also "game:{label}"
       const bool canBeEmpty = wanted == "{names}";
@@ -53,7 +53,7 @@ std::string_view Call::operator[](std::string_view name) const {
 
 base::Value jsonOf(const Request& request, std::ptrdiff_t mostParts) {
   const std::string& body = request.body;
-  // Each takes up many times its place in the text. A batch is one long word.
+  // In memory, each part takes up many times the space of its text. The game's batches are one long string each.
   const auto parts = std::ranges::count_if(body, [](char c) { return c == ',' || c == '[' || c == '{'; });
   if (parts > mostParts) throw base::BadFormat("The body has too many parts.");
   // Malformed text would reach other players, and break messages of one line each.

@@ -14,14 +14,14 @@ DefinitionsShelf::DefinitionsShelf(std::string folder, const std::string& newest
       newestContent_(std::make_shared<Content>()) {
   if (!newestContent_->db.LoadFile(newestFile))
     throw base::Error("The definitions in " + newestFile + " cannot be used.");
-  keep(base::readFile(newestFile));
+  storeNewest(base::readFile(newestFile));
 }
 
 // A full disk must not stop the services: the stored file is only needed for devices that return with old work.
-void DefinitionsShelf::keep(const std::string& newest) {
+void DefinitionsShelf::storeNewest(const std::string& newest) {
   base::SealedFile file = fileOf(newest_);
   try {
-    if (held(file) == newest) return;
+    if (readIfIntact(file) == newest) return;
     base::makeFolder(folder_);
     file.write(newest, base::Flush::Later);
   } catch (const base::IoError& error) {
@@ -50,7 +50,7 @@ base::SealedFile DefinitionsShelf::fileOf(const std::string& label) const {
   return {base::joinPath(folder_, key + ".protodb"), "definitions " + key};
 }
 
-std::optional<std::string> DefinitionsShelf::held(base::SealedFile& file) {
+std::optional<std::string> DefinitionsShelf::readIfIntact(base::SealedFile& file) {
   try {
     return readAndRepair(file);
   } catch (const base::IoError& error) {
@@ -65,7 +65,7 @@ std::shared_ptr<DefinitionsShelf::Content> DefinitionsShelf::open(const std::str
     if (const auto content = found->second.lock()) return lastOld_ = content;
   }
   base::SealedFile file = fileOf(label);
-  const auto bytes = held(file);
+  const auto bytes = readIfIntact(file);
   const auto content = std::make_shared<Content>();
   if (!bytes || !content->db.LoadStream(*bytes)) return newestContent_;
   old_[label] = content;

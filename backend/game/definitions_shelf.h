@@ -30,9 +30,9 @@ class DefinitionsShelf {
     std::optional<base::OptText> variants = base::OptText();  // currently applied
   };
   std::shared_ptr<Content> open(const std::string& label);
-  void keep(const std::string& newest);
+  void storeNewest(const std::string& newest);
   base::SealedFile fileOf(const std::string& label) const;
-  static std::optional<std::string> held(base::SealedFile& file);  // also empty if it is damaged
+  static std::optional<std::string> readIfIntact(base::SealedFile& file);  // also empty if it is damaged
 
   const std::string folder_;
   std::string newest_;

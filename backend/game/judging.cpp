@@ -81,7 +81,7 @@ game::BatchResult Judging::run() {
     }
     if (trial.unanswered) return {BatchResultType::Exception, trial.unanswered};
     const size_t size = trial.blob().Serialize().size();
-    const bool isTooLarge = size > kLargestSave && size > save_.User.value_or("").size();
+    const bool isTooLarge = size > kLargestSaveBytes && size > save_.User.value_or("").size();
     if (!isTooLarge || refusals_.size() == batch_.Transactions.size()) return settle(trial);
     refuseFrom(0);
   }

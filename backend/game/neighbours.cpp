@@ -196,15 +196,15 @@ static bool updateNeighbour(const Neighbour& neighbour, Players& players, GameSe
 
 std::vector<const Neighbour*> updateNeighbours(Players& players, GameServer& server) {
   const base::Hold quickly = players.withoutFlushing();  // the game starts after this
-  std::vector<const Neighbour*> ahead;
+  std::vector<const Neighbour*> withNewPoints;
   for (const Neighbour& neighbour : kNeighbours) {
     try {
-      if (updateNeighbour(neighbour, players, server)) ahead.push_back(&neighbour);
+      if (updateNeighbour(neighbour, players, server)) withNewPoints.push_back(&neighbour);
     } catch (const base::Error& error) {
       std::fprintf(stderr, "backend: %s cannot move in: %s\n", neighbour.name, error.what());
     }
   }
-  return ahead;
+  return withNewPoints;
 }
 
 void visitNewCity(Players& players, sdk::Pid founder, const game::PlayerBlob& blob) {

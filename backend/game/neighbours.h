@@ -19,7 +19,7 @@ struct Neighbour {
   int64_t player;
   const char* name;
   int32_t points;  // in the best contest
-  bool stadium;
+  bool hasStadium;
   const TownPlan& plan;
 };
 std::span<const Neighbour> neighbours();

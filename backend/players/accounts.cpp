@@ -25,7 +25,8 @@ int64_t lockSecondsAfter(int64_t wrong) {
   if (more < 0 || more % kGuessesPerCode != 0) return 0;
   return std::min(kLongestLockSeconds, kShortestLockSeconds << std::min<int64_t>(more / kGuessesPerCode, 20));
 }
-// A day later they are forgotten. A time further ahead is from a clock that was wrong.
+// Wrong guesses are forgotten a day after their lock has ended. A lock that ends later than in a day is from a clock
+// that was wrong.
 bool isRecent(const StoredGuesses& guesses, int64_t now) {
   return std::abs(guesses.Until - now) <= kLongestLockSeconds;
 }
@@ -67,7 +68,7 @@ Accounts::Accounts(const std::string& folder, sdk::Pid lastKnown, bool restored)
   shelves_.open(stored_.Salt, isNew);
   lastInstall_ = stored_.LastInstall;
   lastPlayer_ = std::max(stored_.LastPlayer, lastKnown.Value());
-  takeFromOldList();
+  importOldList();
 }
 
 Accounts::~Accounts() {
@@ -81,15 +82,15 @@ Accounts::~Accounts() {
 }
 
 // If this is interrupted, the old list is still complete, and the next start begins again.
-void Accounts::takeFromOldList() {
+void Accounts::importOldList() {
   if (stored_.Installs.empty() && stored_.Logins.empty()) return;
   if (base::folderExists(shelves_.folder())) {  // an older version of the game has added to it since
-    putOldListOn(shelves_);
+    copyOldListTo(shelves_);
     shelves_.write();
   } else {
     AccountShelves all(shelves_.folder() + ".new", true);
     all.open(stored_.Salt, true);
-    putOldListOn(all);
+    copyOldListTo(all);
     all.writeAs(shelves_.folder());
     shelves_.open(stored_.Salt, false);
   }
@@ -98,7 +99,7 @@ void Accounts::takeFromOldList() {
   writeList();
 }
 
-void Accounts::putOldListOn(AccountShelves& shelves) const {
+void Accounts::copyOldListTo(AccountShelves& shelves) const {
   const auto add = [&](const std::string& key, auto list, const auto& record, bool isThere) {
     if (!isThere) shelves.changeLater(key, [&](StoredShelf& shelf) { (shelf.*list).push_back(record); });
   };
@@ -179,7 +180,7 @@ Accounts::Login Accounts::loginOf(sdk::Pid player) const {
 // Until the player's own shelf is written, all earlier logins hold, and from then on the new one. Then those that it
 // replaces are removed: the player's others of its type, and the same login of others.
 void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid player, bool verified) {
-  // The player has verified it before: without a new proof it must not lead nowhere.
+  // The player has verified this login before. It must go on working when it is added again without a proof.
   if (const Login existing = findLogin(type, id); existing && existing->Player == player.Value()) return;
   const auto made = std::make_shared<StoredLogin>(StoredLogin{type, id, player.Value(), verified});
   std::vector<Login> replaced;
@@ -206,7 +207,7 @@ void Accounts::addLogin(const std::string& type, const std::string& id, sdk::Pid
   }
 }
 
-// From the player's own shelf last, as it tells what is left to remove.
+// The player's own shelf comes last: after a failure, it still tells what is left to remove.
 void Accounts::removeLogin(const StoredLogin& login) {
   const auto from = [&](const std::string& key, auto list) {
     if (!loginIn(shelves_.get(key).*list, login)) return;
@@ -229,13 +230,13 @@ void Accounts::forgetPlayer(const std::string& player) {
   for (const std::string& folder : {folder_, shelves_.folder()}) removeDamagedIn(folder);
 }
 
-// On the disk, so that a restart gives no further guesses.
+// The guesses are counted on the disk, so that a restart allows no further ones.
 bool Accounts::isLocked(const std::string& at) const {
   const int64_t now = secondsNow();
   return std::ranges::any_of(shelves_.get(at).Guesses,
                              [&](const auto& one) { return one->At == at && isRecent(*one, now) && one->Until > now; });
 }
-void Accounts::countWrong(const std::string& at) {
+void Accounts::countWrongGuess(const std::string& at) {
   const int64_t now = secondsNow();
   shelves_.change(at, [&](StoredShelf& shelf) {
     std::erase_if(shelf.Guesses, [&](const auto& one) { return !isRecent(*one, now); });
@@ -245,7 +246,7 @@ void Accounts::countWrong(const std::string& at) {
     (*own)->Until = now + lockSecondsAfter(++(*own)->Wrong);
   });
 }
-void Accounts::forgetWrong(const std::string& at) {
+void Accounts::forgetWrongGuesses(const std::string& at) {
   const auto isOwn = [&](const auto& one) { return one->At == at; };
   if (std::ranges::none_of(shelves_.get(at).Guesses, isOwn)) return;
   shelves_.change(at, [&](StoredShelf& shelf) { std::erase_if(shelf.Guesses, isOwn); });
@@ -267,11 +268,11 @@ bool Accounts::tryCode(const std::string& id, const std::string& code) {
   const std::string right = lastCode(id), at = hashOf("code " + id);
   if (right.empty()) return false;
   if (code == right) {
-    forgetWrong(at);
+    forgetWrongGuesses(at);
     return true;
   }
   if (--codes_.at(id).guessesLeft == 0) codes_.erase(id);
-  countWrong(at);
+  countWrongGuess(at);
   if (isLocked(at)) codes_.erase(id);
   return false;
 }
@@ -284,7 +285,7 @@ std::optional<std::string> Accounts::identifyNetworkUser(const std::string& name
   if (isLocked(name)) return std::nullopt;
   std::string user = hashOf("network " + nameAndPassword);
   // The game asks several times for a new user before it creates the account: that counts as one guess.
-  if (!findLogin("FB", user) && std::exchange(lastUnknown_, user) != user) countWrong(name);
+  if (!findLogin("FB", user) && std::exchange(lastUnknown_, user) != user) countWrongGuess(name);
   return user;
 }
 

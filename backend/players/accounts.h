@@ -65,12 +65,12 @@ class Accounts : public Service {
   std::string hashOf(const std::string& secret) const;
   void writeList();
   void reserveIds();
-  void takeFromOldList();
-  void putOldListOn(AccountShelves& shelves) const;
+  void importOldList();
+  void copyOldListTo(AccountShelves& shelves) const;
   void removeLogin(const StoredLogin& login);
   bool isLocked(const std::string& at) const;
-  void countWrong(const std::string& at);
-  void forgetWrong(const std::string& at);
+  void countWrongGuess(const std::string& at);
+  void forgetWrongGuesses(const std::string& at);
   const std::string folder_;
   std::optional<base::SealedFile> file_;
   StoredAccounts stored_;

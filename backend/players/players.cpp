@@ -11,8 +11,8 @@ static constexpr const char *kSaveFile = "save.bin", *kHadSaveMark = "had_save",
 
 Players::Players(const std::string& folder, base::Flush flush)
     : Service("players"), flush_(folder.empty() ? base::Flush::Never : flush) {
-  if (folder.empty()) own_.emplace();
-  folder_ = base::joinPath(own_ ? own_->path() : folder, "players");
+  if (folder.empty()) tempFolder_.emplace();
+  folder_ = base::joinPath(tempFolder_ ? tempFolder_->path() : folder, "players");
   base::makeFolder(folder_);
 }
 
@@ -61,9 +61,9 @@ void Players::removeSave(sdk::Pid player) { saveFileOf(player).remove(); }
 void Players::forgetPlayer(const std::string& player) {
   const std::string folder = folderOf(sdk::Pid(player));
   for (const std::string& name : base::listFiles(folder)) {
-    const bool isMark =
+    const bool isKept =
         name == kSaveFile || name == std::string(kSaveFile) + ".twin" || name == kHadSaveMark || name == kForgottenMark;
-    if (!isMark) base::removeFile(base::joinPath(folder, name));
+    if (!isKept) base::removeFile(base::joinPath(folder, name));
   }
   for (const std::string& name : base::listFolders(folder_)) {
     if (!numberIn(name)) removeDamagedIn(base::joinPath(folder_, name));  // what the players share

@@ -46,7 +46,7 @@ class Players : public Service {
   base::SealedFile fileOf(sdk::Pid player, const std::string& key) const;
   base::SealedFile fileOf(sdk::Pid player, sdk::BlobType type, const std::string& name) const;
 
-  std::optional<base::TempFolder> own_;
+  std::optional<base::TempFolder> tempFolder_;
   std::string folder_;
   base::Flush flush_;
 };

@@ -31,7 +31,7 @@ bool Unwritten::writeSome() {
   return true;
 }
 
-void Unwritten::writeLater(Loop& loop, double seconds) {
+void Unwritten::writePeriodically(Loop& loop, double seconds) {
   loop.after(seconds, [this, &loop, alive = std::weak_ptr(alive_)] {
     if (alive.expired()) return;
     bool areWritten = true;
@@ -40,7 +40,7 @@ void Unwritten::writeLater(Loop& loop, double seconds) {
     } catch (const base::Error& error) {
       report(error.what());
     }
-    writeLater(loop, areWritten ? kSeconds : 0.1);
+    writePeriodically(loop, areWritten ? kWriteIntervalSeconds : 0.1);
   });
 }
 

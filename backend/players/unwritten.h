@@ -24,10 +24,10 @@ class Unwritten {
   void add(const std::string& id) { ids_.insert(id); }
   void remove(const std::string& id) { ids_.erase(id); }  // after it was written or deleted
   size_t size() const { return ids_.size(); }
-  void writeLater(Loop& loop, double seconds = kSeconds);  // repeats until destroyed
+  void writePeriodically(Loop& loop, double seconds = kWriteIntervalSeconds);  // repeats until destroyed
 
  private:
-  static constexpr double kSeconds = 5;
+  static constexpr double kWriteIntervalSeconds = 5;
   bool writeSome();  // false: some still wait
 
   const Write write_;

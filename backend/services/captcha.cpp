@@ -30,7 +30,7 @@ bool Captchas::isSolved(const std::string& id, const std::string& token) {
   return solved;
 }
 
-Captchas::Questions::iterator Captchas::asked(const Call& call) {
+Captchas::Questions::iterator Captchas::questionOf(const Call& call) {
   const auto question = questions_.find(std::string(call["id"]));
   if (question == questions_.end()) throw Refusal({404, "", "text/plain"});
   return question;
@@ -39,13 +39,13 @@ Captchas::Questions::iterator Captchas::asked(const Call& call) {
 // A page for the question, so that it also works in a browser.
 Response Captchas::page(const Call& call) {
   return {200,
-          "<!doctype html><title>A question</title><form method=\"post\"><label>" + asked(call)->second.text +
+          "<!doctype html><title>A question</title><form method=\"post\"><label>" + questionOf(call)->second.text +
               " <input name=\"answer\" autofocus></label> <button>OK</button></form>",
           "text/html; charset=utf-8"};
 }
 
 Response Captchas::checkAnswer(const Call& call) {
-  const auto question = asked(call);
+  const auto question = questionOf(call);
   if (call.request.body == "answer=" + question->second.answer)
     return plain(Value::map({{"token", question->second.token}}));
   if (--question->second.triesLeft == 0) questions_.erase(question);

@@ -22,7 +22,7 @@ class Captchas : public Service {
     int triesLeft = 3;
   };
   using Questions = std::map<std::string, Question>;  // by id
-  Questions::iterator asked(const Call& call);
+  Questions::iterator questionOf(const Call& call);
   Response page(const Call& call);
   Response checkAnswer(const Call& call);
   Backend& backend_;

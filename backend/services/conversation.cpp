@@ -79,7 +79,7 @@ class Conversation : public Service, public Chat {
     serve("setUserTranslationStatus", &Conversation::setSettings);
     for (const char* reserved : {"remove", "removeMessage", "blockUsers", "unblockUsers"})
       serve(reserved, &Conversation::reserved);
-    rooms_.writeLater(backend.loop());
+    rooms_.writePeriodically(backend.loop());
   }
 
   void sendMessage(const std::string& player, const std::string& room, const std::string& text,
@@ -257,14 +257,14 @@ class Conversation : public Service, public Chat {
   static Value messageResponse(const Room& room, int64_t id) {
     return Value::map({{"messages", Value::map({{std::to_string(id), *room.message(id)}})}});
   }
-  const Value& heldMessage(Room& room, const Value& body) {
+  const Value& existingMessage(Room& room, const Value& body) {
     const Value* message = room.message(body["messageID"].asInt());
     if (!message) refuse("objectDoesNotExist", "The Message does not exist.");
     return *message;
   }
   Value editMessage(const std::string& player, const Value& body) {
     Room& room = writable(player, body);
-    const Value message = heldMessage(room, body);
+    const Value message = existingMessage(room, body);
     if (message["qid"].asText() != player) denied("write");
     if (!body["meta"].isMap()) refuse("badInput", "The metadata cannot be used.");
     checkMeta(body["meta"]);
@@ -301,26 +301,26 @@ class Conversation : public Service, public Chat {
       return false;
     }
   }
-  void keepSettings(const std::string& player) {
+  void saveSettings(const std::string& player) {
     players_.writeBlob(sdk::Pid(player), sdk::BlobType::Private, {kChatSettings, base::writeJson(settings_[player])});
   }
   void stopIgnoring(sdk::Pid player, const std::string& other) {
     const std::string id = player.ToString();
     if (!players_.readBlob(player, sdk::BlobType::Private, kChatSettings) || !ignores(id, other)) return;
     settings(id)["ignored"].asMap().remove(other);
-    keepSettings(id);
+    saveSettings(id);
   }
   Value ignoreUsers(const std::string& player, const Value& body) {
     const Value& own = settings(player);
     for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().set(other, secondsNow());
-    keepSettings(player);
+    saveSettings(player);
     return Value::map();
   }
   Value acknowledgeUsers(const std::string& player, const Value& body) {
     const Value& own = settings(player);
     if (body["offensiveQIDs"].isText()) return Value::map({{player, own["ignored"]}});  // requests the list
     for (const std::string& other : playersIn(body["offensiveQIDs"])) own["ignored"].asMap().remove(other);
-    keepSettings(player);
+    saveSettings(player);
     return Value::map();
   }
 
@@ -350,7 +350,7 @@ class Conversation : public Service, public Chat {
   }
   Value reportMessage(const std::string& player, const Value& body) {
     Room& room = readable(player, body);
-    heldMessage(room, body);
+    existingMessage(room, body);
     backend_.recordReceived(name(), Value::map({{"reportedBy", player}, {"report", body}}));
     return messageResponse(room, body["messageID"].asInt());
   }
@@ -396,7 +396,7 @@ class Conversation : public Service, public Chat {
   Value invite(const std::string& player, const Value& body) {
     Room& room = writable(player, body);
     Value invited = Value::list(), existing = Value::list(), subscribed = Value::list(), refused = Value::list();
-    std::vector<std::string> told;
+    std::vector<std::string> newlyInvited;
     for (const std::string& other : playersIn(body["qids"])) {
       if (room.isSubscribed(other)) {
         subscribed.asList().push_back(other);
@@ -407,11 +407,11 @@ class Conversation : public Service, public Chat {
       } else {
         room.part("invites").asMap().set(other, Value::map({{"by", player}, {"time", secondsNow()}}));
         invited.asList().push_back(other);
-        told.push_back(other);
+        newlyInvited.push_back(other);
       }
     }
     rooms_.saveNow(room);
-    notify(told, "invite", room, player);
+    notify(newlyInvited, "invite", room, player);
     return Value::map({{"conversationID", room.id()},
                        {"invitedQIDs", invited},
                        {"existingInvites", existing},
@@ -478,7 +478,7 @@ class Conversation : public Service, public Chat {
       own.asMap().set("language", base::shortened(body["language"].asText(), kLongestLanguage));
     if (!body["translationEnabled"].isNull())
       own.asMap().set("translationEnabled", body["translationEnabled"].asBool());
-    keepSettings(player);
+    saveSettings(player);
     return ownSettings(player, body);
   }
 

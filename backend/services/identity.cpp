@@ -28,7 +28,7 @@ class Identity : public Service {
     const auto serve = [this](const char* method, const std::string& path,
                               Value (Identity::*handler)(const Value& body, const Call& call)) {
       on(method, "qis/v2/app/{app}/" + path, [this, handler](const Call& call) {
-        failIfAsked();
+        applyFault();
         checkCaptcha(call.json()[kChallenge]);
         return envelope((this->*handler)(call.json(), call));
       });
@@ -66,12 +66,12 @@ class Identity : public Service {
   }
 
  private:
-  void failIfAsked() {
-    if (std::exchange(asksCaptcha_, false)) askWhetherPerson();
+  void applyFault() {
+    if (std::exchange(asksCaptcha_, false)) requireCaptcha();
     if (const auto fault = std::exchange(fault_, std::nullopt)) refuse(fault->first, fault->first, fault->second);
   }
 
-  [[noreturn]] void askWhetherPerson() {
+  [[noreturn]] void requireCaptcha() {
     const Value options = Value::map({{"captcha", backend_.find<Captchas>()->ask()}});
     refuse("qis.auth.securityChallenge", "Is anybody there?", Value::map({{"security_challenge_options", options}}));
   }

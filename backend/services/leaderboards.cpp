@@ -24,14 +24,14 @@ class Leaderboards : public Service {
     on("PUT", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, false); });
     on("POST", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return write(call, true); });
     on("DELETE", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return remove(call); });
-    on("POST", path("leaderboard/{board}/ids/get"), [this](const Call& call) { return several(call); });
-    on("GET", path("id/{player}"), [this](const Call& call) { return everywhere(call); });
+    on("POST", path("leaderboard/{board}/ids/get"), [this](const Call& call) { return scoresOfPlayers(call); });
+    on("GET", path("id/{player}"), [this](const Call& call) { return scoresOnAllBoards(call); });
     on("GET", path("leaderboard/{board}"), [this](const Call& call) { return page(call, false); });
     on("GET", path("leaderboard/{board}/id/{player}"), [this](const Call& call) { return page(call, true); });
   }
 
   void forgetPlayer(const std::string& player) override {
-    for (const auto& [name, scores] : boards_) drop(name, player);
+    for (const auto& [name, scores] : boards_) removeScore(name, player);
   }
 
  private:
@@ -49,12 +49,12 @@ class Leaderboards : public Service {
     if (!boards_.contains(name)) boards_[name] = Value::map();
     return name;
   }
-  void drop(const std::string& name, const std::string& player) {
+  void removeScore(const std::string& name, const std::string& player) {
     const Value scores = boards_[name].clone();
-    if (scores.asMap().remove(player)) keep(name, scores);
+    if (scores.asMap().remove(player)) saveScores(name, scores);
   }
   // What could not be written does not count, or the next try would add it again.
-  void keep(const std::string& name, const Value& scores) {
+  void saveScores(const std::string& name, const Value& scores) {
     JsonFile(folder_, "boards", name).write(Value::map({{"name", name}, {"scores", scores}}));
     boards_[name] = scores;
   }
@@ -77,12 +77,12 @@ class Leaderboards : public Service {
     for (const char* part : {"extra", "tier"}) take(part, body[part]);
     const Value scores = boards_[name].clone();
     scores.asMap().set(call.player(), score);
-    keep(name, scores);
+    saveScores(name, scores);
     return respond(name, Value::map({{call.player(), score}}));
   }
   Response remove(const Call& call) {
     const std::string name = ownBoard(call);
-    drop(name, call.player());
+    removeScore(name, call.player());
     return respond(name, Value::map({{call.player(), true}}));
   }
 
@@ -96,7 +96,7 @@ class Leaderboards : public Service {
     const auto found = boards_.find(name);
     return found == boards_.end() ? none : found->second;
   }
-  Response several(const Call& call) {
+  Response scoresOfPlayers(const Call& call) {
     call.player();
     const std::string name(call["board"]);
     Value scores = Value::map();
@@ -116,7 +116,7 @@ class Leaderboards : public Service {
     return all;
   }
 
-  Response everywhere(const Call& call) {
+  Response scoresOnAllBoards(const Call& call) {
     call.player();
     const std::string player(call["player"]);
     Value all = Value::map();

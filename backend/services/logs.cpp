@@ -9,28 +9,28 @@ using base::Value;
 class Logs : public Service {
  public:
   explicit Logs(Backend& backend) : Service("logs"), backend_(backend) {
-    on("POST", "log/v1/app/{app}/levels", [this](const Call& call) { return many(call.json()); });
-    on("POST", "log/v1/app/{app}/level/{level}", [this](const Call& call) { return one(call, "level"); });
+    on("POST", "log/v1/app/{app}/levels", [this](const Call& call) { return recordBatch(call.json()); });
+    on("POST", "log/v1/app/{app}/level/{level}", [this](const Call& call) { return recordOne(call, "level"); });
     on("POST", "log/v1/app/{app}/perf/sn/{network}/client/{client}/metrics",
-       [this](const Call& call) { return many(call.json()); });
+       [this](const Call& call) { return recordBatch(call.json()); });
     on("POST", "log/v1/app/{app}/perf/sn/{network}/client/{client}/metric/{metric}",
-       [this](const Call& call) { return one(call, "metric"); });
+       [this](const Call& call) { return recordOne(call, "metric"); });
   }
 
   // "refuseEntry": refuses the first entry of the next batch.
   bool setFault(const std::string& name, const Value&) override {
     if (name != "refuseEntry") return false;
-    refuse_ = true;
+    refusesNextEntry_ = true;
     return true;
   }
 
  private:
   // One verdict for each entry, in order; without them the client gives the entries up.
-  Response many(const Value& body) {
+  Response recordBatch(const Value& body) {
     Value verdicts = Value::list();
     if (!body["modifiers"].isNull()) backend_.recordReceived("loggingDevices", body["modifiers"]);
     for (const Value& entry : body["data"].asList()) {
-      if (std::exchange(refuse_, false)) {
+      if (std::exchange(refusesNextEntry_, false)) {
         verdicts.asList().push_back(Value::map(
             {{"status_code", 1},
              {"error_data", Value::map({{"code", 7}, {"category", "log.refused"}, {"message", "refused"}})}}));
@@ -42,7 +42,7 @@ class Logs : public Service {
     return plain(Value::map({{"data", verdicts}}));
   }
 
-  Response one(const Call& call, std::string_view kind) {
+  Response recordOne(const Call& call, std::string_view kind) {
     Value entry = call.json().clone();
     entry.asMap().set(kind, call[kind]);
     backend_.recordReceived(name(), entry);
@@ -50,7 +50,7 @@ class Logs : public Service {
   }
 
   Backend& backend_;
-  bool refuse_ = false;
+  bool refusesNextEntry_ = false;
 };
 
 }  // namespace

@@ -22,24 +22,24 @@ constexpr size_t kMostOpenRequests = 100, kLongestNote = 1000, kMostFriendsAsked
 
 constexpr uint32_t kPicturePixels = 64;
 
-uint32_t sumOf(const std::string& bytes) {
+uint32_t checksumOf(const std::string& bytes) {
   boost::crc_32_type sum;
   sum.process_bytes(bytes.data(), bytes.size());
   return sum.checksum();
 }
-std::string number(uint32_t value) {
+std::string bigEndian(uint32_t value) {
   return {static_cast<char>(value >> 24), static_cast<char>(value >> 16), static_cast<char>(value >> 8),
           static_cast<char>(value)};
 }
 std::string chunk(const std::string& kindAndData) {
-  return number(static_cast<uint32_t>(kindAndData.size()) - 4) + kindAndData + number(sumOf(kindAndData));
+  return bigEndian(static_cast<uint32_t>(kindAndData.size()) - 4) + kindAndData + bigEndian(checksumOf(kindAndData));
 }
 
 // A round head under coloured hair, each user's own.
 std::string pictureOf(const std::string& user) {
   static constexpr uint32_t kHair[] = {0x5b3a29, 0xd9a441, 0x2c2c34, 0xb5523b},
                             kGround[] = {0x8fc9c3, 0xf2c57c, 0xd7a6cf};
-  const uint32_t sum = sumOf(user);
+  const uint32_t sum = checksumOf(user);
   std::string rows;
   for (uint32_t y = 0; y < kPicturePixels; ++y) {
     rows += '\0';
@@ -48,11 +48,12 @@ std::string pictureOf(const std::string& user) {
       const bool isHead = dx * dx + dy * dy < 20 * 20;
       const bool isEye = std::abs(std::abs(dx) - 7) < 2 && std::abs(dy) < 3;
       const uint32_t color = !isHead ? kGround[sum % 3] : dy < -8 || isEye ? kHair[sum / 3 % 4] : 0xf3cfae;
-      rows += number(color).substr(1);
+      rows += bigEndian(color).substr(1);
     }
   }
   return "\x89PNG\r\n\x1a\n" +
-         chunk("IHDR" + number(kPicturePixels) + number(kPicturePixels) + std::string("\x08\x02\x00\x00\x00", 5)) +
+         chunk("IHDR" + bigEndian(kPicturePixels) + bigEndian(kPicturePixels) +
+               std::string("\x08\x02\x00\x00\x00", 5)) +
          chunk("IDAT" + base::pack(rows, base::Packing::Zlib)) + chunk("IEND");
 }
 
@@ -69,7 +70,7 @@ class Network : public Service {
     const auto serve = [this](const char* method, const char* path,
                               Response (Network::*handler)(const Call&, Value& self)) {
       on(method, std::string("network/") + path,
-         [this, handler](const Call& call) { return (this->*handler)(call, asking(call)); });
+         [this, handler](const Call& call) { return (this->*handler)(call, callingUser(call)); });
     };
     serve("GET", "me", &Network::me);
     serve("GET", "me/permissions", &Network::permissions);
@@ -93,13 +94,13 @@ class Network : public Service {
       const size_t removed = std::erase_if(user["requests"].asList(), [&](const Value& letter) {
         return own.contains(std::string(letter["from"]["id"].asText()));
       });
-      if (removed > 0) keep(user);
+      if (removed > 0) saveUser(user);
     }
   }
 
  private:
   // The calling user: the token contains name and password, as everywhere on this machine.
-  Value& asking(const Call& call) {
+  Value& callingUser(const Call& call) {
     const std::string token = decodeUrl(call.request.header("Network-Token"));
     const size_t password = token.find('/');
     if (password == std::string::npos || password == 0 || token.size() > kLongestNote)
@@ -110,7 +111,7 @@ class Network : public Service {
       user->second = Value::map({{"id", id}, {"name", token.substr(0, password)}, {"requests", Value::list()}});
       guests_.insert(id);
     }
-    if (guests_.contains(id) && plays(user->second)) keep(user->second);
+    if (guests_.contains(id) && plays(user->second)) saveUser(user->second);
     return user->second;
   }
   // A known token is not checked again: its name may be locked since.
@@ -120,7 +121,7 @@ class Network : public Service {
     if (!id) throw Refusal(plain(Value::map({{"error", "Too many attempts. Wait a moment."}})));
     return ids_[token] = *id;
   }
-  void keep(const Value& user) {
+  void saveUser(const Value& user) {
     const std::string id(user["id"].asText());
     JsonFile(folder_, kNetwork, id).write(user);
     guests_.erase(id);
@@ -189,7 +190,7 @@ class Network : public Service {
       const Value own = letter.clone();
       own.asMap().set("id", newSecret() + "_" + id);
       users_[id]["requests"].asList().push_back(own);
-      keep(users_[id]);
+      saveUser(users_[id]);
       reached.asList().push_back(id);
     }
     return plain(Value::map({{"to", reached}}));
@@ -197,7 +198,7 @@ class Network : public Service {
   Response remove(const Call& call, Value& self) {
     const size_t removed = std::erase_if(self["requests"].asList(),
                                          [&](const Value& one) { return one["id"].asText() == call["request"]; });
-    if (removed > 0) keep(self);
+    if (removed > 0) saveUser(self);
     return plain(Value::map({{"success", removed > 0}}));
   }
 

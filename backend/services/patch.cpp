@@ -84,7 +84,7 @@ Value valueOf(const Value& operation) {
 }  // namespace
 
 Value patched(const Value& document, const Value& operations) {
-  constexpr size_t kMostCopied = 64 << 10;  // limits copies of a document into itself, which double it each time
+  constexpr size_t kMostCopiedBytes = 64 << 10;  // limits copies of a document into itself, which double it each time
   size_t copied = 0;
   const Value root = Value::map({{"", document.clone()}});
   for (const Value& change : limitedList(operations)) {
@@ -100,7 +100,7 @@ Value patched(const Value& document, const Value& operations) {
     } else if (operation == "copy" || operation == "move") {
       const Place from = placeIn(root, change["from"]);
       copied += base::writeJson(from.get()).size();
-      if (copied > kMostCopied) throw base::BadFormat("The patch copies too much.");
+      if (copied > kMostCopiedBytes) throw base::BadFormat("The patch copies too much.");
       const Value moved = from.get().clone();
       if (operation == "move") from.remove();
       placeIn(root, change["path"]).put(moved);

@@ -103,9 +103,9 @@ Payments::Payments(Backend& backend)
 
 bool Payments::setFault(const std::string& name, const Value& detail) {
   if (name == "pending") {
-    pending_ = detail.asInt();
+    pendingResponses_ = detail.asInt();
   } else if (name == "risk") {
-    risk_ = true;
+    refusesNextPurchase_ = true;
   } else if (name == "refund") {
     const Value* found = purchases_.find(detail.asText());
     if (!found) return false;
@@ -118,7 +118,7 @@ bool Payments::setFault(const std::string& name, const Value& detail) {
 
 Response Payments::initialize(const Call& call) {
   call.player();
-  const bool refused = std::exchange(risk_, false);
+  const bool refused = std::exchange(refusesNextPurchase_, false);
   return plain(Value::map(
       {{"screen_result", refused ? Value::map({{"success", false}, {"error", "Too many purchases."}}) : success()}}));
 }
@@ -141,7 +141,7 @@ Response Payments::create(const Call& call) {
   const Value& body = call.json();
   const std::string id(textIn(body, "transaction_identifier"));
   if (id.empty() || id.size() > kMostReceiptBytes || !isGenuine(body)) return emptyResponse(kRefusedStatus);
-  if (pending_ > 0) return --pending_, emptyResponse(202);
+  if (pendingResponses_ > 0) return --pendingResponses_, emptyResponse(202);
   if (const Value* known = purchases_.find(id)) {
     // A purchase belongs to one player, however often and from whatever device it is reported.
     return emptyResponse(textIn(*known, "player_id") == player && (*known)["refunded"].isNull() ? 200 : kRefusedStatus);

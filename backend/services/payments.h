@@ -34,8 +34,8 @@ class Payments : public Service {
   Backend& backend_;
   const std::string folder_;
   base::OrderedMap<std::string, base::Value> purchases_;  // by transaction
-  int64_t pending_ = 0;
-  bool risk_ = false;
+  int64_t pendingResponses_ = 0;
+  bool refusesNextPurchase_ = false;
 };
 
 }  // namespace backend

@@ -51,7 +51,7 @@ Realtime::Realtime(Backend& backend) : Service("realtime"), backend_(backend) {
 
 Realtime::~Realtime() {
   const Connections all = std::exchange(connections_, {});
-  for (const auto& [peer, connection] : all) peer->cut();
+  for (const auto& [peer, connection] : all) peer->abort();
 }
 
 // Connections may briefly outlive this service.
@@ -64,14 +64,14 @@ PeerHandlers Realtime::handlers(bool knowSecret) {
             if (!alive.expired()) received(peer, bytes);
           },
           [this, alive](const auto& peer) {
-            if (!alive.expired()) gone(peer);
+            if (!alive.expired()) disconnected(peer);
           }};
 }
 
 bool Realtime::setFault(const std::string& name, const Value& detail) {
   if (name == "drop") {
     const Connections all = connections_;
-    for (const auto& [peer, connection] : all) peer->cut();
+    for (const auto& [peer, connection] : all) peer->abort();
   } else if (name == "noPong") {
     unansweredPings_ = detail.isNull() ? 1 : detail.asInt();
   } else if (name == "refuseSession") {
@@ -86,23 +86,23 @@ bool Realtime::setFault(const std::string& name, const Value& detail) {
 
 void Realtime::connected(const std::shared_ptr<Peer>& peer, bool knowsSecret) {
   const TimeSpan now = base::steadyNow();
-  connections_[peer] = {.knowsSecret = knowsSecret, .since = now, .heard = now};
+  connections_[peer] = {.knowsSecret = knowsSecret, .connectedAt = now, .heardAt = now};
   size_t strangers = 0;
   std::shared_ptr<Peer> oldest;
-  TimeSpan since = now;
+  TimeSpan connectedAt = now;
   for (const auto& [other, connection] : connections_) {
     if (connection.knowsSecret || !connection.player.empty()) continue;
     ++strangers;
-    if (connection.since < since) oldest = other, since = connection.since;
+    if (connection.connectedAt < connectedAt) oldest = other, connectedAt = connection.connectedAt;
   }
-  if (strangers > kMostStrangers && oldest) oldest->cut();
+  if (strangers > kMostStrangers && oldest) oldest->abort();
 }
 
 void Realtime::received(const std::shared_ptr<Peer>& peer, std::string_view bytes) {
   const auto found = connections_.find(peer);
   if (found == connections_.end()) return;
   Connection& connection = found->second;
-  connection.heard = base::steadyNow();
+  connection.heardAt = base::steadyNow();
   connection.unread += bytes;
   for (size_t end; (end = connection.unread.find('\n')) != std::string::npos;) {
     std::string text = connection.unread.substr(0, end);
@@ -142,8 +142,8 @@ void Realtime::openSession(const std::shared_ptr<Peer>& peer, Connection& connec
   if (const auto left = lastHeard_.find(token); left != lastHeard_.end()) before = left->second, lastHeard_.erase(left);
   for (const auto& other : std::set(peersOf_[*player])) {  // an earlier connection of this device, broken unnoticed
     if (other == peer || connections_[other].token != token) continue;
-    before = std::max(before.value_or(TimeSpan()), connections_[other].heard);
-    other->cut();
+    before = std::max(before.value_or(TimeSpan()), connections_[other].heardAt);
+    other->abort();
     lastHeard_.erase(token);
   }
   if (!connection.player.empty()) leave(peer, connection.player);  // the connection changes to another player
@@ -161,19 +161,19 @@ void Realtime::leave(const std::shared_ptr<Peer>& peer, const std::string& playe
   if (own.empty()) peersOf_.erase(player);
 }
 
-void Realtime::gone(const std::shared_ptr<Peer>& peer) {
+void Realtime::disconnected(const std::shared_ptr<Peer>& peer) {
   const auto found = connections_.find(peer);
   if (found == connections_.end()) return;
   const Connection connection = std::move(found->second);
   connections_.erase(found);
   if (connection.player.empty()) return;
   leave(peer, connection.player);
-  lastHeard_[connection.token] = connection.heard;
+  lastHeard_[connection.token] = connection.heardAt;
 }
 
 void Realtime::forgetPlayer(const std::string& player) {
   if (const auto found = peersOf_.find(player); found != peersOf_.end()) {
-    for (const auto& peer : std::set(found->second)) peer->cut();
+    for (const auto& peer : std::set(found->second)) peer->abort();
   }
   recent_.erase(player);
 }
@@ -185,10 +185,11 @@ void Realtime::closeSilentConnections() {
     const TimeSpan now = base::steadyNow();
     std::vector<std::shared_ptr<Peer>> silent;
     for (const auto& [peer, connection] : connections_) {
-      if (connection.player.empty() ? now - connection.since > kLoginTime : now - connection.heard > kLongestSilence)
+      if (connection.player.empty() ? now - connection.connectedAt > kLoginTime
+                                    : now - connection.heardAt > kLongestSilence)
         silent.push_back(peer);
     }
-    for (const auto& peer : silent) peer->cut();
+    for (const auto& peer : silent) peer->abort();
     closeSilentConnections();
   });
 }

@@ -34,7 +34,7 @@ class Realtime : public Service {
     std::string unread;  // received text without its line end yet
     std::string token, player;
     bool knowsSecret = false;
-    base::TimeSpan since, heard;
+    base::TimeSpan connectedAt, heardAt;
   };
   struct SentMessage {
     base::TimeSpan time;
@@ -50,7 +50,7 @@ class Realtime : public Service {
   void leave(const std::shared_ptr<Peer>& peer, const std::string& player);
   void connected(const std::shared_ptr<Peer>& peer, bool knowsSecret);
   void received(const std::shared_ptr<Peer>& peer, std::string_view bytes);
-  void gone(const std::shared_ptr<Peer>& peer);
+  void disconnected(const std::shared_ptr<Peer>& peer);
   void answer(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text);
   void openSession(const std::shared_ptr<Peer>& peer, Connection& connection, std::string_view text);
   void resendSince(const std::shared_ptr<Peer>& peer, const std::string& player, base::TimeSpan since);

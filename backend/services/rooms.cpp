@@ -121,7 +121,7 @@ int64_t Room::unreadBy(const std::string& player) const {
   return count;
 }
 
-Value Room::shownTo(const std::string& player, const Value& filters, const Value& hides) const {
+Value Room::shownTo(const std::string& player, const Value& filters, const Value& ignored) const {
   Value shown = Value::map();
   for (const char* name :
        {"conversationID", "snid", "gameID", "creator", "creationTime", "modifiedTime", "meta", "subscribers"})
@@ -138,7 +138,7 @@ Value Room::shownTo(const std::string& player, const Value& filters, const Value
     if (id < begin || id > end) continue;
     Value shown = message;
     const std::string_view sender = message["qid"].asText();
-    const char* why = hides.find(sender)               ? "UserIgnored"
+    const char* why = ignored.find(sender)             ? "UserIgnored"
                       : state_["hidden"].find(sender)  ? "UserHidden"
                       : state_["blocked"].find(sender) ? "UserBlocked"
                                                        : nullptr;

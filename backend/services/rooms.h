@@ -1,5 +1,5 @@
-// The conversations: their subscribers, messages, and how far each player has read. Stored in the service's own format,
-// in one file each.
+// The chat's rooms, one for each conversation: its subscribers, its messages, and how far each player has read. Each is
+// stored in a file of its own, in the service's own format.
 #pragma once
 
 #include <map>
@@ -34,8 +34,8 @@ class Room {
   void leave(const std::string& player);   // nothing of them stays
   bool forget(const std::string& player);  // removes a player and their messages; false: there were none
 
-  // As a player sees it. `hides` contains the players they ignore.
-  base::Value shownTo(const std::string& player, const base::Value& filters, const base::Value& hides) const;
+  // As a player sees it. `ignored` contains the players they ignore.
+  base::Value shownTo(const std::string& player, const base::Value& filters, const base::Value& ignored) const;
   int64_t unreadBy(const std::string& player) const;
 
   const base::Value& state() const { return state_; }
@@ -60,7 +60,7 @@ class Rooms {
   // For changes that need not be on the disk at once. Writes immediately if so many are waiting that stopping would be
   // slow.
   void saveSoon(const Room& room);
-  void writeLater(Loop& loop) { unwritten_.writeLater(loop); }
+  void writePeriodically(Loop& loop) { unwritten_.writePeriodically(loop); }
 
  private:
   const std::string folder_;

@@ -99,14 +99,14 @@ class Town : public Service {
         backend_(backend),
         chat_(*backend.find<Chat>()),
         realtime_(*backend.find<Realtime>()),
-        luck_(std::random_device()()),
+        random_(std::random_device()()),
         next_(nextTalk()) {
     attempt([this] { greet(); });
     heard_ = chat_.messageReceived.on([this](const std::string&, const std::string& room) {
-      if (room == kTeamChat && !std::exchange(answering_, true)) after(pause(4, 9), [this] { answer(); });
-      if (room == kNameChanges && !std::exchange(naming_, true)) after(pause(4, 9), [this] { tellNames(); });
+      if (room == kTeamChat && !std::exchange(answering_, true)) after(randomSeconds(4, 9), [this] { answer(); });
+      if (room == kNameChanges && !std::exchange(naming_, true)) after(randomSeconds(4, 9), [this] { tellNames(); });
     });
-    after(pause(40, 90), [this] { startConversation(); });
+    after(randomSeconds(40, 90), [this] { startConversation(); });
   }
 
  private:
@@ -133,8 +133,8 @@ class Town : public Service {
     chat_.sendMessage(std::to_string(neighbour.player), room, text,
                       Value::map({{"MessageType", type}, {"_prefName", neighbour.name}}));
   }
-  double pause(double least, double most) { return std::uniform_real_distribution<>(least, most)(luck_); }
-  size_t draw(size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(luck_); }
+  double randomSeconds(double least, double most) { return std::uniform_real_distribution<>(least, most)(random_); }
+  size_t randomIndex(size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(random_); }
   void after(double seconds, std::function<void()> work) {
     backend_.loop().after(seconds, [alive = std::weak_ptr(alive_), work = std::move(work)] {
       if (!alive.expired()) attempt(work);
@@ -148,7 +148,7 @@ class Town : public Service {
     return when(*last) > 0 ? static_cast<size_t>(last - std::begin(kNeighbourTalks)) + 1 : 0;
   }
 
-  // Only if so many messages have followed that games no longer load them.
+  // Sends a neighbour's name again once so many messages have followed that games no longer load it.
   void tellNames() {
     naming_ = false;
     for (const Neighbour& one : neighbours()) {
@@ -159,26 +159,26 @@ class Town : public Service {
   void answer() {
     answering_ = false;
     // Never the same answer twice in a row.
-    nextAnswer_ = (nextAnswer_ + 1 + draw(std::size(kNeighbourAnswers) - 1)) % std::size(kNeighbourAnswers);
-    say(neighbours()[draw(neighbours().size())], kTeamChat, kNeighbourAnswers[nextAnswer_]);
+    nextAnswer_ = (nextAnswer_ + 1 + randomIndex(std::size(kNeighbourAnswers) - 1)) % std::size(kNeighbourAnswers);
+    say(neighbours()[randomIndex(neighbours().size())], kTeamChat, kNeighbourAnswers[nextAnswer_]);
   }
   // Rarely, so that the conversations last for weeks; but soon after somebody returns.
   void startConversation() {
     const bool isHeard = realtime_.isAnybodyOnline();
-    after(isHeard ? pause(900, 1500) : pause(10, 20), [this] { startConversation(); });
+    after(isHeard ? randomSeconds(900, 1500) : randomSeconds(10, 20), [this] { startConversation(); });
     if (!isHeard) return;
     double when = 0;
     for (const Line& line : kNeighbourTalks[next_++ % std::size(kNeighbourTalks)]) {
       after(when, [this, line] { say(neighbours()[line.who], kTeamChat, line.text); });
-      when += pause(5, 14);
+      when += randomSeconds(5, 14);
     }
   }
 
   Backend& backend_;
   Chat& chat_;
   Realtime& realtime_;
-  std::mt19937 luck_;
-  size_t next_, nextAnswer_ = draw(std::size(kNeighbourAnswers));
+  std::mt19937 random_;
+  size_t next_, nextAnswer_ = randomIndex(std::size(kNeighbourAnswers));
   bool answering_ = false, naming_ = false;
   base::Subscription heard_;
   const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true);

@@ -20,7 +20,7 @@ class Tracking : public Service {
     for (const std::string operation : {"buildSendKey", "rebuildSendKey"}) {
       on("POST", "track/" + operation, [this](const Call& call) {
         backend_.recordReceived(name(), call.json());
-        return Response{200, "key-" + std::to_string(++keys_), "text/plain"};
+        return Response{200, "key-" + std::to_string(++keyCount_), "text/plain"};
       });
     }
     for (const std::string operation : {"getAnalyticsFlow", "getSandboxAndAnalyticsFlow"}) {
@@ -39,7 +39,7 @@ class Tracking : public Service {
   // "refuseBatch" and "refuseRecord" (the detail is its index) hold for the next batch.
   bool setFault(const std::string& name, const Value& detail) override {
     if (name != "refuseBatch" && name != "refuseRecord") return false;
-    refused_ = name == "refuseBatch" ? -1 : detail.isNull() ? 0 : detail.asInt();
+    refusedRecord_ = name == "refuseBatch" ? -1 : detail.isNull() ? 0 : detail.asInt();
     return true;
   }
 
@@ -50,7 +50,7 @@ class Tracking : public Service {
     const auto& batches = body["batches"].asList();
     for (const Value& batch : batches) {
       const std::string_view uuid = batch["batchUuid"].asText();
-      const auto refused = std::exchange(refused_, std::nullopt);
+      const auto refused = std::exchange(refusedRecord_, std::nullopt);
       if (refused == -1) {
         results.asList().push_back(
             Value::map({{"batchUuid", uuid}, {"httpCode", 500}, {"errorCode", 7}, {"errorMsg", "refused"}}));
@@ -97,8 +97,8 @@ class Tracking : public Service {
   std::unordered_set<std::string> known_;
   std::deque<std::string> order_;
   Backend& backend_;
-  int keys_ = 0;
-  std::optional<int64_t> refused_;
+  int keyCount_ = 0;
+  std::optional<int64_t> refusedRecord_;
 };
 
 }  // namespace

@@ -24,7 +24,7 @@ char letterFor(char c) {
 }
 
 // Reduces a word to lower-case letters, and letters repeated three times or more to one.
-std::string plain(std::string_view word) {
+std::string normalized(std::string_view word) {
   std::string letters;
   size_t run = 0;
   const auto add = [&](char letter) {
@@ -43,7 +43,7 @@ std::string plain(std::string_view word) {
 }
 
 bool isProfane(std::string_view word) {
-  const std::string letters = plain(word);
+  const std::string letters = normalized(word);
   for (const std::string_view ending : kEndings) {
     if (!letters.ends_with(ending)) continue;
     const std::string_view stem = std::string_view(letters).substr(0, letters.size() - ending.size());

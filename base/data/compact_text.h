@@ -28,7 +28,7 @@ class CompactText {
   CompactText(const std::string& text) : CompactText(std::string_view(text)) {}
   CompactText(const char* text) : CompactText(std::string_view(text)) {}
   CompactText(const CompactText& other) : low_(other.low_), high_(other.high_) {
-    if (shared()) block()->references.fetch_add(1, std::memory_order_relaxed);
+    if (isShared()) block()->references.fetch_add(1, std::memory_order_relaxed);
   }
   CompactText(CompactText&& other) noexcept
       : low_(std::exchange(other.low_, 0)), high_(std::exchange(other.high_, 0)) {}
@@ -38,20 +38,20 @@ class CompactText {
     return *this;
   }
   ~CompactText() {
-    if (shared()) release(block());
+    if (isShared()) release(block());
   }
 
-  size_t size() const { return shared() ? block()->size : high_ >> 56; }
+  size_t size() const { return isShared() ? block()->size : high_ >> 56; }
   bool empty() const { return size() == 0; }
   std::string_view view() const {
-    if (shared()) return {reinterpret_cast<const char*>(block() + 1), block()->size};
+    if (isShared()) return {reinterpret_cast<const char*>(block() + 1), block()->size};
     return {reinterpret_cast<const char*>(this), high_ >> 56};
   }
   std::string str() const { return std::string(view()); }
   operator std::string_view() const { return view(); }
 
   friend bool operator==(const CompactText& a, const CompactText& b) {
-    if (a.shared() || b.shared()) return a.view() == b.view();
+    if (a.isShared() || b.isShared()) return a.view() == b.view();
     return a.low_ == b.low_ && a.high_ == b.high_;  // unused bytes are zero
   }
   friend bool operator==(const CompactText& a, std::string_view b) { return a.view() == b; }
@@ -67,7 +67,7 @@ class CompactText {
     std::atomic<uint32_t> references;
     size_t size;
   };
-  bool shared() const { return high_ >> 56 == kShared; }
+  bool isShared() const { return high_ >> 56 == kShared; }
   // Reads whole words that may overlap, and stores whole words: a call with a length is slower, and so is reading a
   // word again just after parts of it were stored.
   void keepInside(const char* from, size_t size) {

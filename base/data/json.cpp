@@ -116,7 +116,7 @@ class Reader {
     space();
     if (peek() == '}') return ++at_, Value(ValueMap());
     ValueMap items;
-    items.reserve(memory_.membersAt(depth));
+    items.reserve(cache_.membersAt(depth));
     JsonCollisionGuard guard;
     for (;;) {
       if (peek() != '"') fail("expected the name of a member");
@@ -136,7 +136,7 @@ class Reader {
       }
       if (peek() != '}') fail("expected , or } in a map");
       ++at_;
-      memory_.membersAt(depth) = std::min(items.size(), JsonCache::kMostMembers);
+      cache_.membersAt(depth) = std::min(items.size(), JsonCache::kMostMembers);
       return Value(std::move(items));
     }
   }
@@ -144,7 +144,7 @@ class Reader {
   CompactText text() {
     const char* from = ++at_;
     at_ = endOfPlainJson<true>(at_, end_);
-    if (at_ < end_ && *at_ == '"') return memory_.text(std::string_view(from, at_++ - from));
+    if (at_ < end_ && *at_ == '"') return cache_.text(std::string_view(from, at_++ - from));
     std::string built(from, at_ - from);
     for (;;) {
       if (at_ == end_) fail("a text without end");
@@ -201,7 +201,7 @@ class Reader {
   const char* end_;
   const JsonLimits& limits_;
   ValueList stack_;
-  JsonCache memory_;
+  JsonCache cache_;
 };
 
 void write(std::string& out, const Value& value, const JsonStyle& style, int depth) {

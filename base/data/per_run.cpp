@@ -5,35 +5,35 @@
 namespace base {
 namespace {
 
-struct Ends {
+struct EndCalls {
   std::mutex lock;
   std::vector<std::function<void()>> list;
 };
 
-Ends& ends() {
-  static Ends* ends = new Ends;  // outlives every other static
-  return *ends;
+EndCalls& endCalls() {
+  static EndCalls* endCalls = new EndCalls;  // outlives every other static
+  return *endCalls;
 }
 
 }  // namespace
 
 namespace detail {
-void atEndOfRun(std::function<void()> empty) {
-  std::lock_guard guard(ends().lock);
-  ends().list.push_back(std::move(empty));
+void atEndOfRun(std::function<void()> clear) {
+  std::lock_guard guard(endCalls().lock);
+  endCalls().list.push_back(std::move(clear));
 }
 }  // namespace detail
 
 void endRun() {
   for (;;) {
-    std::function<void()> empty;
+    std::function<void()> clear;
     {
-      std::lock_guard guard(ends().lock);
-      if (ends().list.empty()) return;
-      empty = std::move(ends().list.back());
-      ends().list.pop_back();
+      std::lock_guard guard(endCalls().lock);
+      if (endCalls().list.empty()) return;
+      clear = std::move(endCalls().list.back());
+      endCalls().list.pop_back();
     }
-    empty();
+    clear();
   }
 }
 

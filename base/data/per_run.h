@@ -13,7 +13,7 @@ namespace base {
 void endRun();
 
 namespace detail {
-void atEndOfRun(std::function<void()> empty);
+void atEndOfRun(std::function<void()> clear);
 }
 
 template <class T>

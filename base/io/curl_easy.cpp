@@ -12,14 +12,14 @@ namespace {
 std::mutex authorityLock;
 std::string authority;
 
-void refuseControls(std::string_view text, const char* what) {
+void refuseControlCharacters(std::string_view text, const char* what) {
   if (text.find_first_of(std::string_view("\r\n\0", 3)) != std::string_view::npos) {
     throw BadArgument(std::string("The ") + what + " of a request contains a line break or a null character.");
   }
 }
 
 // Hosts that bypass a proxy from the environment: this machine, and those listed there.
-const std::string& withoutProxy() {
+const std::string& hostsWithoutProxy() {
   static const std::string hosts = [] {
     std::string list = "localhost,127.0.0.1,::1";
     for (const char* name : {"no_proxy", "NO_PROXY"}) {
@@ -43,11 +43,11 @@ std::string trustedAuthority() {
 }
 
 CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeaders headers, std::string_view body) {
-  refuseControls(method, "method");
-  refuseControls(url, "address");
+  refuseControlCharacters(method, "method");
+  refuseControlCharacters(url, "address");
   for (const auto& [name, value] : headers) {
-    refuseControls(name, "header name");
-    refuseControls(value, "header");
+    refuseControlCharacters(name, "header name");
+    refuseControlCharacters(value, "header");
   }
   static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
   easy_ = started == CURLE_OK ? curl_easy_init() : nullptr;
@@ -71,7 +71,7 @@ CurlEasy::CurlEasy(const std::string& method, const std::string& url, HttpHeader
   set(CURLOPT_PROTOCOLS, long{CURLPROTO_HTTP | CURLPROTO_HTTPS | CURLPROTO_FILE});
   set(CURLOPT_REDIR_PROTOCOLS, long{CURLPROTO_HTTP | CURLPROTO_HTTPS});
 #endif
-  set(CURLOPT_NOPROXY, withoutProxy().c_str());
+  set(CURLOPT_NOPROXY, hostsWithoutProxy().c_str());
   set(CURLOPT_FOLLOWLOCATION, 1L);  // curl itself drops Authorization when redirected to another host
   set(CURLOPT_MAXREDIRS, 20L);
 

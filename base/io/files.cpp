@@ -109,17 +109,17 @@ std::string readText(const std::string& path) {
 
 void replaceFile(const std::string& path, std::string_view bytes, Flush flush, ReadableBy readers) {
   static std::atomic<unsigned> counter{0};
-  const std::string beside = path + "." + std::to_string(::getpid()) + "." + std::to_string(++counter) + ".new";
+  const std::string newFile = path + "." + std::to_string(::getpid()) + "." + std::to_string(++counter) + ".new";
   try {
     {
-      const Descriptor file(beside, O_WRONLY | O_CREAT | O_TRUNC, "create", readers == ReadableBy::Owner ? 0600 : 0644,
+      const Descriptor file(newFile, O_WRONLY | O_CREAT | O_TRUNC, "create", readers == ReadableBy::Owner ? 0600 : 0644,
                             path);
       file.write(bytes);
       if (flush == Flush::Now) file.flush();
     }
-    moveFile(beside, path);
+    moveFile(newFile, path);
   } catch (...) {
-    ::unlink(beside.c_str());
+    ::unlink(newFile.c_str());
     throw;
   }
   if (flush == Flush::Now) flushName(path);

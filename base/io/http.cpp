@@ -74,7 +74,7 @@ struct HttpRequest::State {
   std::atomic<bool> done{false};  // until this is set, only the loop may touch the members above
 
   void prepare();
-  void take(std::string_view bytes);
+  void receive(std::string_view bytes);
   void finish(CURLcode code);
 };
 
@@ -100,7 +100,7 @@ class HttpLoop {
   // Further requests wait for one of these to be free: a thousand at once must not use up the process's descriptors.
   static constexpr long kMostConnections = 128;
 
-  struct Order {
+  struct Command {
     std::shared_ptr<State> state;
     bool add;
   };
@@ -110,12 +110,12 @@ class HttpLoop {
     thread_ = std::thread([this] { run(); });
   }
 
-  void post(Order order) {
+  void post(Command command) {
     {
       std::lock_guard guard(lock_);
       if (stopped_) return;
-      orders_.push_back(std::move(order));
-      if (orders_.size() > 1) return;  // already woken for the first order
+      commands_.push_back(std::move(command));
+      if (commands_.size() > 1) return;  // already woken for the first command
     }
     curl_multi_wakeup(multi_);
   }
@@ -131,13 +131,13 @@ class HttpLoop {
 
   void run() {
     for (;;) {
-      std::vector<Order> orders;
+      std::vector<Command> commands;
       {
         std::lock_guard guard(lock_);
         if (stopped_) break;
-        orders.swap(orders_);
+        commands.swap(commands_);
       }
-      for (auto& order : orders) execute(std::move(order));
+      for (auto& command : commands) execute(std::move(command));
       int running = 0;
       curl_multi_perform(multi_, &running);
       int left = 0;
@@ -168,14 +168,14 @@ class HttpLoop {
     return late.empty() ? static_cast<int>(std::ceil(soonest * 1000)) : 0;
   }
 
-  void execute(Order order) {
-    CURL* easy = order.state->curl.get();
-    if (!order.add) {
+  void execute(Command command) {
+    CURL* easy = command.state->curl.get();
+    if (!command.add) {
       take(easy);
     } else if (curl_multi_add_handle(multi_, easy) == CURLM_OK) {
-      active_.emplace(easy, std::move(order.state));
+      active_.emplace(easy, std::move(command.state));
     } else {
-      order.state->finish(CURLE_FAILED_INIT);
+      command.state->finish(CURLE_FAILED_INIT);
     }
   }
 
@@ -190,7 +190,7 @@ class HttpLoop {
 
   CURLM* multi_;
   std::mutex lock_;
-  std::vector<Order> orders_;
+  std::vector<Command> commands_;
   bool stopped_ = false;
   std::unordered_map<CURL*, std::shared_ptr<State>> active_;
   std::thread thread_;
@@ -199,7 +199,7 @@ class HttpLoop {
 size_t onBody(char* data, size_t size, size_t count, void* self) {
   auto& state = *static_cast<State*>(self);
   try {
-    state.take({data, size * count});
+    state.receive({data, size * count});
     return size * count;
   } catch (const BadFormat&) {
     state.damaged = true;
@@ -252,7 +252,7 @@ void HttpRequest::State::prepare() {
   if (call.timeoutSeconds > 0) deadline = steadyNow() + TimeSpan::exactSeconds(call.timeoutSeconds);
 }
 
-void HttpRequest::State::take(std::string_view bytes) {
+void HttpRequest::State::receive(std::string_view bytes) {
   const auto add = [this](std::string_view piece) {
     if (body.size() + piece.size() > call.maxBytes) throw Overflow("The response is too large.");
     body += piece;

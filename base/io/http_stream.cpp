@@ -49,38 +49,38 @@ class IdleConnections {
 }  // namespace
 
 struct HttpResponse::State {
-  State(const std::string& method, const std::string& url, bool shares)
+  State(const std::string& method, const std::string& url, bool mayReuse)
       : url(url),
         curl(method, url, {}, {}),
-        multi(shares ? IdleConnections::current().take() : curl_multi_init()),
-        shares(shares) {}
+        multi(mayReuse ? IdleConnections::current().take() : curl_multi_init()),
+        mayReuse(mayReuse) {}
   ~State() {
     curl_multi_remove_handle(multi, curl.get());
-    shares ? IdleConnections::current().giveBack(multi) : void(curl_multi_cleanup(multi));
+    mayReuse ? IdleConnections::current().giveBack(multi) : void(curl_multi_cleanup(multi));
   }
 
   std::string url;
   CurlEasy curl;
   CURLM* multi;
-  const bool shares;  // reuses connections; not if `trusts` vouches for the host, which holds for this request only
+  const bool mayReuse;  // reuses connections; not if `trusts` vouches for the host, which holds for this request only
   ResponseHead head;
-  std::string ahead;
+  std::string buffer;
   size_t taken = 0;
   bool begun = false, paused = false, ended = false;
   double readTimeoutSeconds = 0;
   decltype(HttpStreamOptions::trusts) trusts;
-  CURLcode broken = CURLE_OK;  // reported once all received bytes were read
+  CURLcode transferError = CURLE_OK;  // reported once all received bytes were read
 
-  size_t waiting() const { return ahead.size() - taken; }
+  size_t unreadBytes() const { return buffer.size() - taken; }
 
   static size_t onBody(char* data, size_t size, size_t count, void* self) {
     auto& state = *static_cast<State*>(self);
     state.begun = true;
-    if (state.waiting() > kBufferedBytes) {
+    if (state.unreadBytes() > kBufferedBytes) {
       state.paused = true;
       return CURL_WRITEFUNC_PAUSE;
     }
-    state.ahead.append(data, size * count);
+    state.buffer.append(data, size * count);
     return size * count;
   }
 
@@ -92,7 +92,7 @@ struct HttpResponse::State {
       const int64_t status = statusOf(state.curl.get());
       const bool anotherFollows =
           status < 200 || ((status == 301 || status == 302 || status == 303 || status == 307 || status == 308) &&
-                           state.has("location"));
+                           state.hasHeader("location"));
       state.begun = !anotherFollows;
     }
     return size * count;
@@ -115,7 +115,7 @@ struct HttpResponse::State {
     return 1;
   }
 
-  bool has(std::string_view name) const {
+  bool hasHeader(std::string_view name) const {
     for (const auto& header : head.headers) {
       if (equalIgnoringCase(header.first, name)) return true;
     }
@@ -126,17 +126,17 @@ struct HttpResponse::State {
   template <class F>
   void transferUntil(double seconds, F&& enough) {
     for (TimeSpan since = steadyNow(); !ended && !enough();) {
-      const size_t before = ahead.size() + head.headers.size();
+      const size_t before = buffer.size() + head.headers.size();
       int running = 0;
       curl_multi_perform(multi, &running);
       int left = 0;
       while (const CURLMsg* message = curl_multi_info_read(multi, &left)) {
         if (message->msg != CURLMSG_DONE) continue;
         ended = true;
-        broken = message->data.result;
+        transferError = message->data.result;
       }
       if (ended || enough()) return;
-      if (ahead.size() + head.headers.size() != before) since = steadyNow();
+      if (buffer.size() + head.headers.size() != before) since = steadyNow();
       const double rest = seconds - (steadyNow() - since).totalSeconds();
       if (rest <= 0) throw failure(CURLE_OPERATION_TIMEDOUT, url);
       curl_multi_poll(multi, nullptr, 0, std::min(100, static_cast<int>(rest * 1000) + 1), nullptr);
@@ -161,7 +161,7 @@ HttpResponse::HttpResponse(const std::string& method, const std::string& url, in
   }
   curl_multi_add_handle(state_->multi, curl.get());
   state_->transferUntil(options.responseTimeoutSeconds, [this] { return state_->begun; });
-  if (!state_->begun && state_->broken != CURLE_OK) throw failure(state_->broken, url);
+  if (!state_->begun && state_->transferError != CURLE_OK) throw failure(state_->transferError, url);
 }
 
 HttpResponse::~HttpResponse() = default;
@@ -179,15 +179,15 @@ const HttpHeaders& HttpResponse::headers() const { return state_->head.headers; 
 size_t HttpResponse::read(char* to, size_t count) {
   if (count == 0) return 0;
   auto& state = *state_;
-  if (state.waiting() == 0) {
-    state.ahead.clear();
+  if (state.unreadBytes() == 0) {
+    state.buffer.clear();
     state.taken = 0;
     if (std::exchange(state.paused, false)) curl_easy_pause(state.curl.get(), CURLPAUSE_CONT);
-    state.transferUntil(state.readTimeoutSeconds, [&state] { return state.waiting() > 0; });
-    if (state.waiting() == 0 && state.broken != CURLE_OK) throw failure(state.broken, state.url);
+    state.transferUntil(state.readTimeoutSeconds, [&state] { return state.unreadBytes() > 0; });
+    if (state.unreadBytes() == 0 && state.transferError != CURLE_OK) throw failure(state.transferError, state.url);
   }
-  count = std::min(count, state.waiting());
-  std::memcpy(to, state.ahead.data() + state.taken, count);
+  count = std::min(count, state.unreadBytes());
+  std::memcpy(to, state.buffer.data() + state.taken, count);
   state.taken += count;
   return count;
 }

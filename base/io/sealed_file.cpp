@@ -11,11 +11,11 @@ namespace {
 // the mark, and one whose first line is damaged still ends with it.
 constexpr std::string_view kSealBegin = "%whole ", kSealEnd = "\n%whole";
 
-std::string sumOf(std::string_view content, const Seal& seal) {
+std::string checksumOf(std::string_view content, const Seal& seal) {
   return hex(sha256(toText(seal.number) + " " + seal.owner + " " + sha256(content)));
 }
 
-std::string_view word(std::string_view& line) {
+std::string_view takeWord(std::string_view& line) {
   const size_t end = std::min(line.find(' '), line.size());
   const std::string_view found = line.substr(0, end);
   line.remove_prefix(std::min(end + 1, line.size()));
@@ -29,7 +29,7 @@ std::string sealed(std::string_view content, const Seal& seal) {
   std::string file;
   file.reserve(content.size() + seal.owner.size() + 128);
   file.append(kSealBegin).append(toText(seal.number)).append(" ").append(toText(static_cast<int64_t>(content.size())));
-  file.append(" ").append(sumOf(content, seal)).append(" ").append(seal.owner).append("\n");
+  file.append(" ").append(checksumOf(content, seal)).append(" ").append(seal.owner).append("\n");
   return file.append(content).append(kSealEnd);
 }
 
@@ -42,27 +42,28 @@ SealState unseal(std::string_view file, std::string_view& content, Seal& seal) {
     return SealState::Missing;
   }
   if (!file.starts_with(kSealBegin) || !file.ends_with(kSealEnd)) return SealState::Damaged;
-  const size_t first = file.find('\n');
-  if (first + 1 + kSealEnd.size() > file.size()) return SealState::Damaged;
-  std::string_view line = file.substr(kSealBegin.size(), first - kSealBegin.size());
-  const std::string_view body = file.substr(first + 1, file.size() - first - 1 - kSealEnd.size());
+  const size_t lineEnd = file.find('\n');
+  if (lineEnd + 1 + kSealEnd.size() > file.size()) return SealState::Damaged;
+  std::string_view line = file.substr(kSealBegin.size(), lineEnd - kSealBegin.size());
+  const std::string_view body = file.substr(lineEnd + 1, file.size() - lineEnd - 1 - kSealEnd.size());
   int64_t size = 0;
-  if (parse(word(line), seal.number) != Parse::Ok || parse(word(line), size) != Parse::Ok) return SealState::Damaged;
-  const std::string_view sum = word(line);
+  if (parse(takeWord(line), seal.number) != Parse::Ok || parse(takeWord(line), size) != Parse::Ok)
+    return SealState::Damaged;
+  const std::string_view sum = takeWord(line);
   seal.owner = line;
-  if (size != static_cast<int64_t>(body.size()) || sum != sumOf(body, seal)) return SealState::Damaged;
+  if (size != static_cast<int64_t>(body.size()) || sum != checksumOf(body, seal)) return SealState::Damaged;
   content = body;
   return SealState::Intact;
 }
 
 std::string_view takeSealed(std::string_view& files) {
   size_t length = files.size();
-  const size_t first = files.find('\n');
-  if (files.starts_with(kSealBegin) && first < files.size()) {
-    std::string_view line = files.substr(kSealBegin.size(), first - kSealBegin.size());
-    word(line);
+  const size_t lineEnd = files.find('\n');
+  if (files.starts_with(kSealBegin) && lineEnd < files.size()) {
+    std::string_view line = files.substr(kSealBegin.size(), lineEnd - kSealBegin.size());
+    takeWord(line);
     uint32_t size = 0;
-    if (parse(word(line), size) == Parse::Ok) length = std::min(length, first + 1 + size + kSealEnd.size());
+    if (parse(takeWord(line), size) == Parse::Ok) length = std::min(length, lineEnd + 1 + size + kSealEnd.size());
   }
   const std::string_view taken = files.substr(0, length);
   files.remove_prefix(length);
@@ -76,7 +77,7 @@ std::optional<SealedFile::Version> SealedFile::newest() {
   number_ = 0;
   damaged_.clear();
   trouble_.clear();
-  std::optional<IoError> unread;
+  std::optional<IoError> readError;
   std::string missing;
   const auto skipFile = [this](const std::string& path, const std::string& why) {
     damaged_.push_back(path);
@@ -92,7 +93,7 @@ std::optional<SealedFile::Version> SealedFile::newest() {
         continue;
       }
       skipFile(path, "cannot be read: " + error.message());
-      unread = error;
+      readError = error;
       continue;
     }
     std::string_view content;
@@ -112,9 +113,9 @@ std::optional<SealedFile::Version> SealedFile::newest() {
       bestPath = path;
     }
   }
-  if (!best && unread) {
+  if (!best && readError) {
     number_.reset();
-    throw IoError(unread->kind(), trouble_);
+    throw IoError(readError->kind(), trouble_);
   }
   if (best) number_ = best->number;
   secondCopyIsNewest_ = bestPath != path_ || (areEqual && best->number % 2 == 0);

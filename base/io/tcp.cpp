@@ -38,20 +38,21 @@ struct TcpClient::State : std::enable_shared_from_this<State> {
 
   void connect(const std::vector<Address>& addresses, int port, const TaskSource<>& done) {
     if (closed) return (void)done.tryDone();
-    auto ends = std::make_shared<std::vector<tcp::endpoint>>();
+    auto endpoints = std::make_shared<std::vector<tcp::endpoint>>();
     for (const auto& address : addresses) {
       boost::system::error_code bad;
       const auto parsed = asio::ip::make_address(address.text, bad);
-      if (!bad) ends->emplace_back(parsed, static_cast<unsigned short>(port));
+      if (!bad) endpoints->emplace_back(parsed, static_cast<unsigned short>(port));
     }
-    asio::async_connect(socket, *ends, [self = shared_from_this(), ends, done](const auto& code, const tcp::endpoint&) {
-      if (self->closed) return (void)done.tryDone();
-      if (code) return (void)done.tryFault(socketError("Cannot connect", code));
-      boost::system::error_code ignored;
-      if (self->noDelay) self->socket.set_option(tcp::no_delay(true), ignored);
-      self->connected = true;
-      done.tryDone();
-    });
+    asio::async_connect(socket, *endpoints,
+                        [self = shared_from_this(), endpoints, done](const auto& code, const tcp::endpoint&) {
+                          if (self->closed) return (void)done.tryDone();
+                          if (code) return (void)done.tryFault(socketError("Cannot connect", code));
+                          boost::system::error_code ignored;
+                          if (self->noDelay) self->socket.set_option(tcp::no_delay(true), ignored);
+                          self->connected = true;
+                          done.tryDone();
+                        });
   }
 
   void read(size_t most, const TaskSource<std::string>& done) {

@@ -115,12 +115,12 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
       self->run([addresses](Connection& connection) {
         if (!addresses.succeeded()) return connection.failed(messageOf(addresses.errors().front()));
         if (connection.state == SocketState::Closed) return;
-        std::vector<tcp::endpoint> ends;
+        std::vector<tcp::endpoint> endpoints;
         for (const auto& address : addresses.value()) {
-          ends.emplace_back(asio::ip::make_address(address.text),
-                            static_cast<unsigned short>(std::atoi(connection.server.port.c_str())));
+          endpoints.emplace_back(asio::ip::make_address(address.text),
+                                 static_cast<unsigned short>(std::atoi(connection.server.port.c_str())));
         }
-        connection.stream.connect(ends, connection.then(&Connection::secure));
+        connection.stream.connect(endpoints, connection.then(&Connection::secure));
       });
     });
   }
@@ -172,11 +172,11 @@ struct WebSocket::Connection : std::enable_shared_from_this<Connection> {
                  [self = shared_from_this()](const Code& code) { self->closeFinished(!code); });
   }
 
-  // `came`: the other side closed too; it need not give a reason.
-  void closeFinished(bool came) {
+  // `peerClosed`: the other side closed too; it need not give a reason.
+  void closeFinished(bool peerClosed) {
     auto [code, reason] = stream.reason();
-    const uint16_t silent = came ? 1005 : 1006;
-    ended(code ? code : silent, std::move(reason), code || came);
+    const uint16_t codeWithoutReason = peerClosed ? 1005 : 1006;
+    ended(code ? code : codeWithoutReason, std::move(reason), code || peerClosed);
   }
 };
 

@@ -42,10 +42,11 @@ class Job {
     void (*move)(void* to, void* from) noexcept;
     void (*drop)(void*) noexcept;
   };
-  static constexpr size_t kRoom = 48;
+  static constexpr size_t kInlineBytes = 48;
   template <class D>
   static constexpr bool fits() {
-    return sizeof(D) <= kRoom && alignof(D) <= alignof(std::max_align_t) && std::is_nothrow_move_constructible_v<D>;
+    return sizeof(D) <= kInlineBytes && alignof(D) <= alignof(std::max_align_t) &&
+           std::is_nothrow_move_constructible_v<D>;
   }
   template <class D>
   static constexpr Ops kInlineOps = {[](void* room) { (*static_cast<D*>(room))(); },
@@ -70,7 +71,7 @@ class Job {
   }
 
   const Ops* ops_ = nullptr;
-  alignas(std::max_align_t) unsigned char room_[kRoom];
+  alignas(std::max_align_t) unsigned char room_[kInlineBytes];
 };
 
 }  // namespace base

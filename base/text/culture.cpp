@@ -212,7 +212,7 @@ std::unique_ptr<icu::Calendar> calendarFor(const icu::Locale& locale, std::strin
   return U_SUCCESS(status) ? std::move(calendar) : nullptr;
 }
 
-bool known(const icu::Locale& locale) {
+bool isKnown(const icu::Locale& locale) {
   const auto listed = [](const char* const* codes, const char* code) {
     for (; *codes; ++codes) {
       if (std::strcmp(*codes, code) == 0) return true;
@@ -251,7 +251,7 @@ Culture Culture::named(std::string_view name) {
   const std::lock_guard guard(all.mutex);
   if (const auto found = all.byName.find(name); found != all.byName.end()) return found->second;
   const icu::Locale locale(replaceAll(name, "-", "_").c_str());
-  if (!known(locale) || name.size() > 64) throw NotFound("Unknown culture \"" + std::string(name) + "\".");
+  if (!isKnown(locale) || name.size() > 64) throw NotFound("Unknown culture \"" + std::string(name) + "\".");
   UErrorCode status = U_ZERO_ERROR;
   const char* calendar = calendarOf(locale);
   icu::Locale dated = locale;

@@ -196,13 +196,13 @@ std::string custom(Figures f, std::string_view form, const Culture& culture) {
   const Culture::Numbers& signs = culture.numbers();
   std::string out = rounded.negative && section == 0 ? signs.negative : std::string();
   size_t place = shape.before;  // places still to come before the decimal sign
-  size_t written = 0, behind = 0;
+  size_t wholeWritten = 0, fractionWritten = 0;
   bool afterPoint = false;
   // Writes the next digits until only `left` remain.
   const auto writeWhole = [&](size_t left) {
-    while (whole.size() - written > left) {
-      out += whole[written++];
-      const size_t rest = whole.size() - written;
+    while (whole.size() - wholeWritten > left) {
+      out += whole[wholeWritten++];
+      const size_t rest = whole.size() - wholeWritten;
       const auto& sizes = signs.groupSizes;
       size_t edge = 0;
       for (size_t i = 0; shape.groups && edge < rest && !sizes.empty() && sizes[i] > 0;
@@ -217,7 +217,7 @@ std::string custom(Figures f, std::string_view form, const Culture& culture) {
     const char c = text[i];
     if (c == '0' || c == '#') {
       if (afterPoint) {
-        if (behind < fraction.size()) out += fraction[behind++];
+        if (fractionWritten < fraction.size()) out += fraction[fractionWritten++];
         continue;
       }
       writeWhole(--place);

@@ -28,7 +28,7 @@ static std::string firstLine(const std::string& file) {
 }
 
 // The value of `key` in lines such as "PRETTY_NAME="Debian"" or "model name : AMD".
-static std::string entry(const std::string& file, std::string_view key, char separator) {
+static std::string valueIn(const std::string& file, std::string_view key, char separator) {
   std::string text;
   try {
     text = base::readFile(file);
@@ -49,7 +49,7 @@ static std::string entry(const std::string& file, std::string_view key, char sep
   return {};
 }
 
-static void take(std::string& to, std::string found) {
+static void setIfKnown(std::string& to, std::string found) {
   if (!found.empty()) to = std::move(found);
 }
 
@@ -91,17 +91,17 @@ void gatherDeviceFacts(const std::string& dataFolder, const std::string& content
   facts.dataFolder = dataFolder;
   facts.contentFolder = contentFolder;
   facts.uniqueId = installationId(dataFolder);
-  take(facts.model, firstLine("/sys/devices/virtual/dmi/id/product_name"));
-  take(facts.manufacturer, firstLine("/sys/devices/virtual/dmi/id/sys_vendor"));
-  take(facts.processor, entry("/proc/cpuinfo", "model name", ':'));
-  facts.processorMhz = std::atoi(entry("/proc/cpuinfo", "cpu MHz", ':').c_str());
+  setIfKnown(facts.model, firstLine("/sys/devices/virtual/dmi/id/product_name"));
+  setIfKnown(facts.manufacturer, firstLine("/sys/devices/virtual/dmi/id/sys_vendor"));
+  setIfKnown(facts.processor, valueIn("/proc/cpuinfo", "model name", ':'));
+  facts.processorMhz = std::atoi(valueIn("/proc/cpuinfo", "cpu MHz", ':').c_str());
   facts.processors = static_cast<int>(std::thread::hardware_concurrency());
   struct sysinfo memory {};
   if (::sysinfo(&memory) == 0) facts.memoryMb = static_cast<int>(uint64_t{memory.totalram} * memory.mem_unit >> 20);
   struct utsname system {};
   if (::uname(&system) == 0) {
-    take(facts.name, system.nodename);
-    const std::string distribution = entry("/etc/os-release", "PRETTY_NAME", '=');
+    setIfKnown(facts.name, system.nodename);
+    const std::string distribution = valueIn("/etc/os-release", "PRETTY_NAME", '=');
     facts.system = (distribution.empty() ? "" : distribution + ", ") + system.sysname + " " + system.release;
   }
   facts.locale = localeOfSystem();
@@ -118,7 +118,7 @@ double usedMemoryMb() {
 }
 
 double freeMemoryMb() {
-  const std::string available = entry("/proc/meminfo", "MemAvailable", ':');
+  const std::string available = valueIn("/proc/meminfo", "MemAvailable", ':');
   return available.empty() ? -1 : std::atof(available.c_str()) / 1024;
 }
 

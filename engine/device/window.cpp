@@ -82,7 +82,7 @@ static Orientation orientationOf(SDL_DisplayOrientation reported) {
 }
 
 // Set when the system asks the program to end: at a shutdown, or by Ctrl+C in the terminal.
-static volatile std::sig_atomic_t ending = 0;
+static volatile std::sig_atomic_t quitRequested = 0;
 
 static void watchSignals(void (*handler)(int)) {
   for (const int signal : {SIGTERM, SIGINT, SIGHUP}) std::signal(signal, handler);
@@ -93,14 +93,14 @@ struct Window::Inner {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
   unsigned (*graphicsStatus)() = nullptr;  // other than 0 after a reset of the graphics chip; null: it cannot tell
-  bool paused = false, waits = true, offscreen = false;
+  bool paused = false, usesVsync = true, offscreen = false;
   std::unordered_map<SDL_FingerID, int> fingers;
   std::optional<glm::vec4> typing;
   glm::vec4 insets{0};
   glm::ivec2 chosen{0}, given{0};  // chosen by the player; reduced to fit the screen, until the player resizes
   std::vector<Room> rooms;
-  glm::ivec2 cornerThen{0};
-  int displayThen = 0;
+  glm::ivec2 lastCorner{0};
+  int lastDisplay = 0;
   uint64_t roomCheckedAt = 0;
 
   void pause(bool now) {
@@ -109,7 +109,7 @@ struct Window::Inner {
     for (const auto& [id, number] : std::exchange(fingers, {}))
       input().post({.kind = InputEvent::Kind::TouchCancel, .number = number});
     for (const int button : {0, 1, 2}) input().post({.kind = InputEvent::Kind::MouseCancel, .number = button});
-    keepSize();
+    saveSize();
     if (notices.pause) notices.pause(now);
   }
 
@@ -204,15 +204,15 @@ struct Window::Inner {
     if (offscreen || SDL_GetTicks64() - roomCheckedAt < kBetweenChecksMilliseconds) return;
     roomCheckedAt = SDL_GetTicks64();
     const glm::ivec2 corner = cornerNow();
-    if (std::exchange(cornerThen, corner) != corner) return;  // the window may still be moving
+    if (std::exchange(lastCorner, corner) != corner) return;  // the window may still be moving
     std::vector<Room> now = Room::onEach();
-    const bool elsewhere = std::exchange(displayThen, display()) != display();
+    const bool elsewhere = std::exchange(lastDisplay, display()) != display();
     const bool changed = now != rooms;
     rooms = std::move(now);
     if (changed || (elsewhere && wantedSize() != sizeNow())) keepInSight();
   }
 
-  void keepSize() {
+  void saveSize() {
     if (offscreen || !window || fillsScreen()) return;
     const glm::ivec2 size = sizeNow();
     if (size == given || fitInto(size, Room::on(display()).within()) != size)
@@ -246,7 +246,7 @@ struct Window::Inner {
     if (!context)
       throw base::BadOperation(std::string("This machine does not support OpenGL ES 3.0: ") + SDL_GetError());
     if (old) SDL_GL_DeleteContext(old);
-    SDL_GL_SetSwapInterval(waits);
+    SDL_GL_SetSwapInterval(usesVsync);
     graphicsStatus = nullptr;
     if (SDL_GL_ExtensionSupported("GL_KHR_robustness"))
       graphicsStatus = reinterpret_cast<unsigned (*)()>(SDL_GL_GetProcAddress("glGetGraphicsResetStatusKHR"));
@@ -258,8 +258,8 @@ struct Window::Inner {
     if (notices.quit) notices.quit();
   }
   void quitIfAsked() {
-    if (!ending) return;
-    ending = 0;
+    if (!quitRequested) return;
+    quitRequested = 0;
     watchSignals(SIG_DFL);  // a second request ends the program at once
     quit();
   }
@@ -388,13 +388,13 @@ Window::Window(const Options& options, Notices notices) : inner_(std::make_uniqu
   if (!inner_->window) fail("The window cannot be opened");
   if (!options.offscreen) SDL_SetWindowMinimumSize(inner_->window, kSmallestSize.x, kSmallestSize.y);
   inner_->offscreen = options.offscreen;
-  inner_->waits = !options.offscreen;
+  inner_->usesVsync = !options.offscreen;
   inner_->makeContext();
   SDL_StopTextInput();
   inner_->measure();
   pauseNotice = [inner = inner_.get()](bool paused) { inner->pause(paused); };
   SDL_AddEventWatch(watchPause, &pauseNotice);
-  watchSignals([](int) { ending = 1; });
+  watchSignals([](int) { quitRequested = 1; });
 }
 
 Window::~Window() {
@@ -425,7 +425,7 @@ glm::ivec2 Window::surfaceSize() const {
 }
 
 void Window::setVsync(bool on) {
-  if (inner_->offscreen || std::exchange(inner_->waits, on) == on) return;
+  if (inner_->offscreen || std::exchange(inner_->usesVsync, on) == on) return;
   SDL_GL_SetSwapInterval(on);
 }
 

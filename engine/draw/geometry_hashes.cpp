@@ -6,7 +6,7 @@
 
 namespace engine {
 
-static GeometryHashes measure(const Mesh& mesh) {
+static GeometryHashes computeHashes(const Mesh& mesh) {
   constexpr uint64_t kHashStart = 14695981039346656037ull;
   const auto add = [](uint64_t& sum, auto value) { sum = (sum ^ std::bit_cast<uint32_t>(value)) * 1099511628211ull; };
   GeometryHashes hashes{.shadow = kHashStart};
@@ -18,11 +18,11 @@ static GeometryHashes measure(const Mesh& mesh) {
   for (const uint32_t index : mesh.indices()) add(hashes.shadow, index);
   const Mesh::Part& whole = mesh.part(Mesh::kWhole);
   const uint32_t solid = mesh.solidIndexCount(Mesh::kWhole, false);
-  if (solid < whole.count) hashes.clear = kHashStart;
+  if (solid < whole.count) hashes.transparent = kHashStart;
   for (uint32_t i = solid; i < whole.count; ++i) {
     uint32_t words[sizeof(Vertex) / 4];
     std::memcpy(words, &mesh.vertices()[mesh.indices()[whole.first + i]], sizeof words);
-    for (const uint32_t word : words) add(hashes.clear, word);
+    for (const uint32_t word : words) add(hashes.transparent, word);
   }
   return hashes;
 }
@@ -34,7 +34,7 @@ const GeometryHashes& geometryHashesOf(const Mesh& mesh) {
   };
   static std::unordered_map<uint64_t, Known> all;
   Known& known = all[mesh.id()];
-  if (known.version != mesh.version()) known = {mesh.version(), measure(mesh)};
+  if (known.version != mesh.version()) known = {mesh.version(), computeHashes(mesh)};
   return known.hashes;
 }
 

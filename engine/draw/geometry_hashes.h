@@ -10,7 +10,7 @@ struct GeometryHashes {
   // differ only in their colours have the same shadow.
   uint64_t shadow = 0;
   // Hash of all transparent parts, such as the soft shade at the foot of many houses; 0: there are none.
-  uint64_t clear = 0;
+  uint64_t transparent = 0;
   bool transparentCastsShadow = false;  // transparent parts cast shadows too, as thin glass does
 };
 const GeometryHashes& geometryHashesOf(const Mesh& mesh);

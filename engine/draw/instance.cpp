@@ -31,7 +31,7 @@ float bits(const float* matrix) {
 }
 
 // Names that no shader reads for single objects are ignored: game code writes some for every building.
-void take(const ValueBlock& block, Instance& to) {
+void copyValues(const ValueBlock& block, Instance& to) {
   for (const ValueBlock::Entry& e : block.entries()) {
     if (e.kind == ValueKind::Texture) continue;
     const float* data = block.data(e);
@@ -79,10 +79,10 @@ void Instance::read(const DrawItem& item) {
   place(item.world);
   amounts[1] = 1;  // not faded
   more[2] = item.mesh->bounds().high.y;
-  if (!item.material->values.empty()) take(item.material->values, *this);
+  if (!item.material->values.empty()) copyValues(item.material->values, *this);
   if (item.material->instancing) {
-    if (item.rendererValues) take(*item.rendererValues, *this);
-    if (item.slotValues) take(*item.slotValues, *this);
+    if (item.rendererValues) copyValues(*item.rendererValues, *this);
+    if (item.slotValues) copyValues(*item.slotValues, *this);
   }
   amounts[1] *= item.opacity;
   if (item.clip) clip = *item.clip;

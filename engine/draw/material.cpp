@@ -7,9 +7,9 @@ namespace engine {
 namespace {
 const PropertyId kMainTexture = propertyId("_MainTex");
 
-uint32_t lookBit(std::string_view keyword) {
-  for (size_t i = 0; i < std::size(kLookKeywords); ++i) {
-    if (kLookKeywords[i] == keyword) return 1u << i;
+uint32_t variantBit(std::string_view keyword) {
+  for (size_t i = 0; i < std::size(kVariantKeywords); ++i) {
+    if (kVariantKeywords[i] == keyword) return 1u << i;
   }
   return 0;
 }
@@ -25,12 +25,12 @@ void Material::setShader(std::string_view name) {
 void Material::enable(std::string_view keyword) {
   if (enabled(keyword)) return;
   keywords_.emplace_back(keyword);
-  looks_ |= lookBit(keyword);
+  variants_ |= variantBit(keyword);
 }
 
 void Material::disable(std::string_view keyword) {
   std::erase(keywords_, keyword);
-  looks_ &= ~lookBit(keyword);
+  variants_ &= ~variantBit(keyword);
 }
 
 bool Material::enabled(std::string_view keyword) const {

@@ -23,7 +23,7 @@ class Material {
         values(other.values),
         shader_(other.shader_),
         keywords_(other.keywords_),
-        looks_(other.looks_) {}
+        variants_(other.variants_) {}
   Material& operator=(const Material&) = delete;
 
   std::string name;
@@ -36,7 +36,7 @@ class Material {
   void enable(std::string_view keyword);
   void disable(std::string_view keyword);
   bool enabled(std::string_view keyword) const;
-  uint32_t looks() const { return looks_; }  // one bit for each of kLookKeywords
+  uint32_t variants() const { return variants_; }  // one bit for each of kVariantKeywords
 
   const std::shared_ptr<Texture>& mainTexture() const;  // white if there is none
   void setMainTexture(std::shared_ptr<Texture> texture);
@@ -46,7 +46,7 @@ class Material {
  private:
   const Shader* shader_ = nullptr;
   std::vector<std::string> keywords_;
-  uint32_t looks_ = 0;
+  uint32_t variants_ = 0;
   uint64_t id_ = nextDrawId();
 };
 

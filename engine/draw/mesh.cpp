@@ -44,9 +44,9 @@ void Mesh::assign(std::vector<Vertex> vertices, std::vector<uint32_t> indices, s
   solids_.clear();
   const auto solid = [this](uint32_t first, uint32_t count) {
     const auto from = indices_.begin() + first;
-    const auto clear =
+    const auto firstTransparent =
         std::find_if(from, from + count, [this](uint32_t corner) { return vertices_[corner].uv1.x > 0; });
-    return static_cast<uint32_t>(clear - from) / 3 * 3;
+    return static_cast<uint32_t>(firstTransparent - from) / 3 * 3;
   };
   const auto add = [&](const Part& part) {
     solids_.push_back({solid(part.first, part.count), solid(part.farFirst, part.farCount)});

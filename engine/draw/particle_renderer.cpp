@@ -70,8 +70,8 @@ const std::shared_ptr<Material>& ParticleRenderer::material() {
 void ParticleRenderer::addPictures(const ParticleRenderer& of, const View& view, const glm::vec3& origin) {
   const ParticleSystem& system = *of.object().get<ParticleSystem>();
   const glm::mat4 place = system.inWorld ? glm::mat4(1) : of.transform().matrix();
-  const glm::mat3 eyes = glm::transpose(glm::mat3(view.view));  // the camera's own axes
-  const glm::vec3 right = eyes[0], up = eyes[1];
+  const glm::mat3 cameraAxes = glm::transpose(glm::mat3(view.view));  // the camera's own axes
+  const glm::vec3 right = cameraAxes[0], up = cameraAxes[1];
   for (const Particle& particle : system.particles()) {
     const Color32 color = system.colorOf(particle);
     const float half = system.sizeOf(particle) / 2;

@@ -40,27 +40,28 @@ uint64_t kindOf(const Mesh& mesh, RenderQueue::Purpose purpose) {
 
 // Whether solid parts are drawn first and transparent ones later.
 bool isSplit(const Material& material) {
-  return material.shader().solidFirst && !(material.looks() & 3);  // neither among panels nor fading
+  return material.shader().solidFirst && !(material.variants() & 3);  // neither among panels nor fading
 }
 
 // A sort key, equal for items that can share one call. Houses with equal transparent parts are placed side by side, so
 // that these can be drawn together.
-uint64_t togetherInPicture(const DrawItem& item, bool far) {
+uint64_t pictureGroupOf(const DrawItem& item, bool far) {
   const bool apart = !far && item.part == Mesh::kWhole && isSplit(*item.material);
-  const uint64_t clear = apart ? geometryHashesOf(*item.mesh).clear : 0;
+  const uint64_t transparent = apart ? geometryHashesOf(*item.mesh).transparent : 0;
   const uint64_t same = (item.mesh->id() ^ item.material->id() << 24) * 11400714819323198485ull >> 43;
-  return clear << 32 | same << 11 | (item.part & 0x3ffu) << 1 | far;
+  return transparent << 32 | same << 11 | (item.part & 0x3ffu) << 1 | far;
 }
 
 // Both batches contain only the transparent part of their meshes, and these are equal.
-bool sameClear(const Batch& a, const Batch& b) {
-  const auto clear = [](const Batch& batch) {
+bool haveEqualTransparentParts(const Batch& a, const Batch& b) {
+  const auto transparent = [](const Batch& batch) {
     const DrawItem& item = *batch.item;
     const bool only = !batch.far && item.part == Mesh::kWhole && batch.firstIndex > item.mesh->part(item.part).first;
-    return only ? geometryHashesOf(*item.mesh).clear : 0;
+    return only ? geometryHashesOf(*item.mesh).transparent : 0;
   };
   return a.firstInstance + a.instanceCount == b.firstInstance && a.item->material == b.item->material &&
-         a.item->order == b.item->order && !a.item->material->shader().single && clear(a) && clear(a) == clear(b);
+         a.item->order == b.item->order && !a.item->material->shader().single && transparent(a) &&
+         transparent(a) == transparent(b);
 }
 
 // Neighbouring parts of one landscape.
@@ -83,8 +84,7 @@ void pairTransparent(std::vector<Key>& keys, std::span<const DrawItem> items, co
     seen.clear();
     for (size_t i = first; i < end; ++i) {
       const DrawItem& item = items[keys[i].item];
-      seen.emplace_back(item.mesh->bounds(item.part), viewProjection * item.world,
-                        togetherInPicture(item, keys[i].far));
+      seen.emplace_back(item.mesh->bounds(item.part), viewProjection * item.world, pictureGroupOf(item, keys[i].far));
     }
     paired.clear();
     for (const uint32_t next : drawingOrder(seen)) paired.push_back(keys[first + next]);
@@ -132,13 +132,13 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
         !picture.sees(item.mesh->bounds(item.part), item.world, reachOfShadow(item, toSun)))
       continue;
     // Fading objects are blended with what is behind them, so they come later, and from far to near.
-    const bool faded = item.material->looks() & 2;
+    const bool faded = item.material->variants() & 2;
     Pass pass = faded && shader.pass == Pass::Solid ? Pass::Transparent : shader.pass;
-    if (item.material->looks() & 1) pass = Pass::Overlay;  // a model among panels keeps its place there
+    if (item.material->variants() & 1) pass = Pass::Overlay;  // a model among panels keeps its place there
     const auto order = static_cast<uint64_t>(static_cast<uint32_t>(item.order) ^ 0x80000000u);
     const uint64_t mesh = kindOf(*item.mesh, purpose);
     const bool far = isFar(item, mesh);
-    uint64_t group = purpose == Purpose::Picture ? togetherInPicture(item, far)
+    uint64_t group = purpose == Purpose::Picture ? pictureGroupOf(item, far)
                                                  : mesh << 8 ^ static_cast<uint64_t>(item.part) << 1 ^ far;
     if (pass == Pass::Overlay) group = i;
     if (pass == Pass::Transparent) {
@@ -153,8 +153,8 @@ void RenderQueue::selectVisible(std::span<const DrawItem> items, const View& vie
       smaller = ~std::bit_cast<uint32_t>(half.x * half.z) >> 8 & 0xffffff;
     }
     const uint64_t place = purpose == Purpose::Shadows ? 0 : order << 24 | smaller;
-    const uint64_t turn = purpose == Purpose::Shadows ? 0 : static_cast<uint64_t>(pass) << 56 | place;
-    keys_.push_back({turn, group, static_cast<uint32_t>(i), far});
+    const uint64_t sortOrder = purpose == Purpose::Shadows ? 0 : static_cast<uint64_t>(pass) << 56 | place;
+    keys_.push_back({sortOrder, group, static_cast<uint32_t>(i), far});
   }
   std::sort(keys_.begin(), keys_.end(), [](const Key& a, const Key& b) {
     // Without branches: the processor could not predict them.
@@ -193,7 +193,7 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
                          : key.far                   ? part.farCount
                                                      : part.count;
       batch.far = key.far;
-      if (item.material->looks() & 1 && purpose == Purpose::Picture) {  // a model in a panel
+      if (item.material->variants() & 1 && purpose == Purpose::Picture) {  // a model in a panel
         batch.clearDepth = !lastSolid || lastSolid->order != item.order;
         lastSolid = &item;
       }
@@ -203,12 +203,12 @@ void RenderQueue::plan(std::span<const DrawItem> items, const View& view, const 
     lastAlone = alone;
     lastFar = key.far;
   }
-  if (purpose == Purpose::Picture) solidFirst(batches, firstBatch);
+  if (purpose == Purpose::Picture) drawSolidFirst(batches, firstBatch);
 }
 
 // Draws solid things first, since they hide what is behind them before it is computed: houses, then the ground below
 // them. Transparent parts follow in their order.
-void RenderQueue::solidFirst(std::vector<Batch>& batches, size_t first) {
+void RenderQueue::drawSolidFirst(std::vector<Batch>& batches, size_t first) {
   ordered_.clear();
   for (size_t i = batches.size(); i-- > first;) {
     Batch& batch = batches[i];
@@ -228,7 +228,7 @@ void RenderQueue::solidFirst(std::vector<Batch>& batches, size_t first) {
   for (size_t i = first; i < batches.size(); ++i) {
     const Batch& batch = batches[i];
     if (!batch.indexCount) continue;
-    if (last && sameClear(*last, batch)) {
+    if (last && haveEqualTransparentParts(*last, batch)) {
       ordered_.back().instanceCount += batch.instanceCount;
     } else {
       ordered_.push_back(batch);

@@ -41,7 +41,7 @@ constexpr Shader kShaders[] = {
 
 struct Missing {
   std::mutex lock;
-  std::set<std::string> told;
+  std::set<std::string> reported;
   std::function<void(const std::string&)> listener;
 };
 Missing& missing() {
@@ -63,7 +63,7 @@ void reportMissing(std::string_view kind, std::string_view name) {
   Missing& all = missing();
   std::unique_lock hold(all.lock);
   std::string text = std::string(kind) + " \"" + std::string(name) + "\" is missing; a stand-in is shown";
-  if (!all.told.insert(text).second) return;
+  if (!all.reported.insert(text).second) return;
   const auto listener = all.listener;
   hold.unlock();
   if (listener)
@@ -76,7 +76,7 @@ void onMissing(std::function<void(const std::string& text)> listener) {
   Missing& all = missing();
   std::lock_guard hold(all.lock);
   all.listener = std::move(listener);
-  all.told.clear();
+  all.reported.clear();
 }
 
 }  // namespace engine

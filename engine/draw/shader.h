@@ -1,5 +1,5 @@
 // The shaders that materials can use. The code behind a name is in the back end; this side knows how each shader is
-// blended into the picture, which looks it has, and what to use for an unknown name.
+// blended into the picture, which variants it has, and what to use for an unknown name.
 #pragma once
 
 #include <cstdint>
@@ -25,8 +25,8 @@ struct Shader {
   bool single = false;      // reads more values per object than an instance holds, so each object is drawn alone
 };
 
-// The looks that a model can be switched to, as keywords of its material.
-inline constexpr std::string_view kLookKeywords[] = {
+// The variants that a model can be switched to, as keywords of its material.
+inline constexpr std::string_view kVariantKeywords[] = {
     "_VARIANT_UI",    "_VARIANT_FADE", "_VARIANT_BRIGHT",       "_VARIANT_TINTED",
     "_VARIANT_SHEEN", "_VARIANT_BEND", "_VARIANT_MERGE_TARGET", "_VARIANT_SUBDIVISION_BORDER"};
 

@@ -47,11 +47,11 @@ void Animator::prepare() {
     for (const Controller::Parameter& parameter : prepared_->parameters)
       hashes_.push_back(ParameterId(parameter.name).hash);
     for (const Controller::State& state : prepared_->states) {
-      StateData& stage = stateData_.emplace_back();
-      if (state.clip) stage.pose = ClipPose(state.clip, object());
+      StateData& data = stateData_.emplace_back();
+      if (state.clip) data.pose = ClipPose(state.clip, object());
       for (const Ref<StateBehaviour>& behaviour : state.behaviours) {
         if (!behaviour) continue;
-        stage.behaviours.emplace_back(static_cast<StateBehaviour*>(cloneData(*behaviour).release()));
+        data.behaviours.emplace_back(static_cast<StateBehaviour*>(cloneData(*behaviour).release()));
       }
     }
   }
@@ -236,8 +236,8 @@ void Animator::onDisabled() {
 }
 
 void Animator::onDestroyed() {
-  for (const StateData& stage : stateData_) {
-    for (const auto& behaviour : stage.behaviours) guarded(behaviour->type()->name, [&] { behaviour->onEnded(); });
+  for (const StateData& data : stateData_) {
+    for (const auto& behaviour : data.behaviours) guarded(behaviour->type()->name, [&] { behaviour->onEnded(); });
   }
 }
 

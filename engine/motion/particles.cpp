@@ -86,15 +86,15 @@ void ParticleSystem::move(float seconds) {
   if (running_ && seconds > 0) step(seconds);
 }
 
-static float drawn(base::Random& random, const Range& range) { return random.between(range.least, range.most); }
+static float randomIn(base::Random& random, const Range& range) { return random.between(range.least, range.most); }
 
 void ParticleSystem::emitOne(const glm::vec3& origin) {
   if (count() >= maxAlive()) return;
   Particle particle;
-  particle.life = std::max(drawn(random_, life), 1e-3f);
-  particle.size = drawn(random_, size);
-  particle.turn = drawn(random_, turn);
-  particle.spin = drawn(random_, spin);
+  particle.life = std::max(randomIn(random_, life), 1e-3f);
+  particle.size = randomIn(random_, size);
+  particle.turn = randomIn(random_, turn);
+  particle.spin = randomIn(random_, spin);
   particle.color = startColor;
   glm::vec3 place{0}, direction{0, 0, 1};
   const float around =
@@ -126,7 +126,7 @@ void ParticleSystem::emitOne(const glm::vec3& origin) {
   const glm::quat turning = fromEuler(turned);
   place = turning * place;
   direction = turning * direction;
-  const float pace = drawn(random_, speed);
+  const float pace = randomIn(random_, speed);
   if (inWorld) {
     particle.position = origin + transform().vectorToWorld(place);
     particle.velocity = transform().rotation() * direction * pace;
@@ -144,7 +144,7 @@ void ParticleSystem::emit(int number, const glm::vec3& from, const glm::vec3& to
 }
 
 // Takes the whole part of the particles owed; an infinite or invalid rate gives none.
-static int due(float& owed) {
+static int takeWhole(float& owed) {
   if (!std::isfinite(owed)) owed = 0;
   const float whole = std::floor(std::clamp(owed, 0.0f, 1e6f));
   owed -= whole;
@@ -170,7 +170,7 @@ void ParticleSystem::step(float seconds) {
       const ParticleBudget& allowed = budget ? *budget : particleBudget();
       owed_ += rate * rateFactor * allowed.emission * (to - std::max(from, 0.0f));
       owedByDistance_ += ratePerUnit * ratePerUnitFactor * allowed.emission * glm::length(place - before);
-      emit(due(owed_) + due(owedByDistance_), before, place);
+      emit(takeWhole(owed_) + takeWhole(owedByDistance_), before, place);
       const float round = loop && to >= duration ? to - duration : -1;  // time within the next loop, or -1
       for (const Burst& burst : bursts) {
         // Weak devices still show up to three.

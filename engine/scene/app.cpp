@@ -43,7 +43,7 @@ void App::frame(double seconds) {
   inHooks_ = true;
   runPhases();
   inHooks_ = false;
-  if (leaving_) quit();
+  if (quitPending_) quit();
 }
 
 void App::runPhases() {
@@ -90,11 +90,11 @@ void App::pause(bool paused) {
   inHooks_ = true;
   world_.callOnAll([](Component& component) { component.onPaused(App::current().paused()); });
   inHooks_ = false;
-  if (leaving_) quit();
+  if (quitPending_) quit();
 }
 
 void App::quit() {
-  if (inHooks_) leaving_ = true;  // postponed: quitting now would destroy the caller
+  if (inHooks_) quitPending_ = true;  // postponed: quitting now would destroy the caller
   if (quitting_ || inHooks_) return;
   quitting_ = true;
   world_.callOnAll([](Component& component) { component.onQuitting(); });

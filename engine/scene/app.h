@@ -39,7 +39,7 @@ class App {
   void frame(double seconds);
 
   // Higher layers join a phase here; they run after what the scene itself does in it.
-  base::Event<>& at(Phase phase) { return joined_[static_cast<size_t>(phase)]; }
+  base::Event<>& at(Phase phase) { return phaseEvents_[static_cast<size_t>(phase)]; }
 
   void pause(bool paused);  // calls the hooks before it returns
   bool paused() const { return paused_; }
@@ -60,8 +60,8 @@ class App {
   void destroyEverything();
 
   FrameTime time_;
-  base::Event<> joined_[static_cast<size_t>(Phase::After) + 1];
-  bool paused_ = false, quitting_ = false, inHooks_ = false, leaving_ = false;
+  base::Event<> phaseEvents_[static_cast<size_t>(Phase::After) + 1];
+  bool paused_ = false, quitting_ = false, inHooks_ = false, quitPending_ = false;
   Routines routines_;
   DelayedCalls delayedCalls_;
   World world_;

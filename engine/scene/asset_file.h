@@ -79,7 +79,7 @@ class AssetFileReader : public AuthoredReader, public std::enable_shared_from_th
   std::vector<std::shared_ptr<AssetFileReader>> waitingForFields_;   // readers that wait for our fields
   std::vector<std::shared_ptr<AssetFileReader>> waitingForObjects_;  // readers that wait for our objects
   int awaitedTemplates_ = 0;
-  size_t copied_ = 0;  // objects from other templates
+  size_t copiedObjects_ = 0;  // objects from other templates
 };
 
 }  // namespace engine

@@ -42,7 +42,7 @@ static std::string expected(std::string_view what, const Value& found) {
   return "expected " + std::string(what) + ", found " + std::string(base::kindName(found.kind()));
 }
 
-void AuthoredReader::readWhole(const Type& type, void* to, const Value& from) {
+void AuthoredReader::readInteger(const Type& type, void* to, const Value& from) {
   if (from.kind() != Kind::Int) fail(expected("a whole number", from));
   const int64_t number = from.asInt();
   const int bits = 8 * static_cast<int>(type.size);
@@ -54,7 +54,7 @@ void AuthoredReader::readWhole(const Type& type, void* to, const Value& from) {
 }
 
 void AuthoredReader::readEnum(const Type& type, void* to, const Value& from) {
-  if (type.names.empty() || from.kind() == Kind::Int) return readWhole(type, to, from);
+  if (type.names.empty() || from.kind() == Kind::Int) return readInteger(type, to, from);
   if (!from.isText()) fail(expected("a name of " + std::string(type.shortName()), from));
   int64_t number = 0;
   std::string_view rest = from.asText();
@@ -96,7 +96,7 @@ void AuthoredReader::read(const Type& type, void* to, const Value& from) {
       *static_cast<bool*>(to) = from.asBool();
       return;
     case Shape::Int:
-      return readWhole(type, to, from);
+      return readInteger(type, to, from);
     case Shape::Enum:
       return readEnum(type, to, from);
     case Shape::Real:

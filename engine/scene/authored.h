@@ -57,7 +57,7 @@ class AuthoredReader {
     std::string_view key;
     int index;
   };
-  void readWhole(const base::Type& type, void* to, const base::Value& from);
+  void readInteger(const base::Type& type, void* to, const base::Value& from);
   void readEnum(const base::Type& type, void* to, const base::Value& from);
   void readMap(const base::Type& type, void* to, const base::Value& from);
   const std::string file_;

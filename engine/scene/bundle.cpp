@@ -37,10 +37,10 @@ std::shared_ptr<Bundle> openBundle(const std::string& path) { return std::make_s
 void writeBundle(const std::string& path, const std::vector<std::pair<std::string, std::string>>& files) {
   base::ZipWriter archive;
   for (const auto& [file, bytes] : files) archive.add(file, bytes);
-  const std::string beside = path + ".temp";
-  base::FileStream target(beside, base::FileOpen::Create);
+  const std::string newFile = path + ".temp";
+  base::FileStream target(newFile, base::FileOpen::Create);
   archive.finish(target);
-  base::moveFile(beside, path);
+  base::moveFile(newFile, path);
 }
 
 }  // namespace engine

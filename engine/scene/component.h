@@ -31,8 +31,8 @@ class Component : public Referable {
 
   void setEnabled(bool on);  // calls the hooks
   bool enabled() const { return enabled_; }
-  bool active() const { return on_ && !gone(); }  // enabled, on an active object
-  void enableUpdates(bool update, bool late);     // switches update hooks only; pointer events and routines continue
+  bool active() const { return activated_ && !gone(); }  // enabled, on an active object
+  void enableUpdates(bool update, bool late);  // switches update hooks only; pointer events and routines continue
   bool started() const { return started_; }
 
   // Hosted by the object: switching only this component off does not end it.
@@ -77,7 +77,7 @@ class Component : public Referable {
   const ComponentType* type_ = nullptr;
   int tickPlace_[2] = {-1, -1};
   bool enabled_ = true, update_ = true, late_ = true;
-  bool on_ = false, created_ = false, started_ = false, pending_ = false;
+  bool activated_ = false, created_ = false, started_ = false, pending_ = false;
   bool doomed_ = false, ended_ = false;
   Component* copy_ = nullptr;  // see SceneObject::copy_
 };

@@ -44,8 +44,8 @@ static void gather(SceneObject& object, std::vector<SceneObject*>& all) {
 }
 
 void World::callLastHooks(Component& component) {
-  if (component.on_) {
-    component.on_ = false;
+  if (component.activated_) {
+    component.activated_ = false;
     guarded(component.type().name, [&] { component.onDisabled(); });
   }
   if (component.ended_) return;
@@ -61,8 +61,8 @@ void World::callLastHooks(SceneObject& root) {
   for (SceneObject* object : all) {
     for (size_t i = 0; i < object->components_.size(); ++i) {
       Component& component = *object->components_[i];
-      if (!component.on_ || !component.gone()) continue;  // moved out by an earlier hook: it lives on
-      component.on_ = false;
+      if (!component.activated_ || !component.gone()) continue;  // moved out by an earlier hook: it lives on
+      component.activated_ = false;
       guarded(component.type().name, [&] { component.onDisabled(); });
     }
     if (object->dying()) endRoutines(*object);

@@ -31,7 +31,7 @@ std::shared_ptr<SceneLoad> Scenes::unload(std::string_view name) {
     if (!root->persistent()) destroy(*root);
   }
   std::erase_if(loaded_, [&](const Scene& scene) { return scene.number_ == load->scene_.number_; });
-  leaving_.push_back(load);
+  unloads_.push_back(load);
   return load;
 }
 
@@ -54,11 +54,11 @@ void Scenes::createLoaded() {
   for (auto skipped = ready.begin(); skipped != begin; ++skipped) (*skipped)->made_.tryDone();
   ready.erase(ready.begin(), begin);
   for (const auto& load : ready) {
-    load->scene_.number_ = ++numbers_;
+    load->scene_.number_ = ++lastNumber_;
     loaded_.push_back(load->scene_);
     App::current().time().sceneStart = frameTime().now;
     load->made_.tryDone();
-    if (load->content_) World::current().copyChildren(*load->content_, numbers_);
+    if (load->content_) World::current().copyChildren(*load->content_, lastNumber_);
   }
 }
 
@@ -69,7 +69,7 @@ void Scenes::removeOld() {
     loaded_.clear();
     for (const auto& load : waiting_) load->cleared_ = true;
   }
-  for (const auto& load : std::exchange(leaving_, {})) load->made_.tryDone();
+  for (const auto& load : std::exchange(unloads_, {})) load->made_.tryDone();
 }
 
 }  // namespace engine

@@ -63,9 +63,9 @@ class Scenes {
   void removeOld();
 
  private:
-  std::vector<std::shared_ptr<SceneLoad>> waiting_, leaving_;
+  std::vector<std::shared_ptr<SceneLoad>> waiting_, unloads_;
   std::vector<Scene> loaded_;
-  int numbers_ = 0;
+  int lastNumber_ = 0;
 };
 
 }  // namespace engine

@@ -102,9 +102,9 @@ glm::quat Transform::rotation() const {
 }
 
 // Under unrotated parents local and world angles are the same, and the triple that was set is more stable.
-static bool turned(const Transform* parent) { return parent && parent->rotation() != glm::quat(1, 0, 0, 0); }
+static bool isRotated(const Transform* parent) { return parent && parent->rotation() != glm::quat(1, 0, 0, 0); }
 
-glm::vec3 Transform::euler() const { return turned(above()) ? toEuler(rotation()) : euler_; }
+glm::vec3 Transform::euler() const { return isRotated(above()) ? toEuler(rotation()) : euler_; }
 
 glm::vec3 Transform::scale() const {
   const glm::mat3 straight = glm::mat3_cast(glm::inverse(rotation())) * glm::mat3(matrix());
@@ -125,7 +125,7 @@ void Transform::setRotation(const glm::quat& rotation) {
 }
 
 void Transform::setEuler(const glm::vec3& degrees) {
-  if (turned(above())) {
+  if (isRotated(above())) {
     setRotation(fromEuler(degrees));
   } else {
     setLocalEuler(degrees);

@@ -228,8 +228,8 @@ void World::create(Component& component) {
 void World::applyEnabled(Component& component) {
   if (component.ended_) return;
   const bool on = component.enabled_ && component.created_ && component.object_->active_;
-  if (on == component.on_ || (on && component.gone())) return;
-  component.on_ = on;
+  if (on == component.activated_ || (on && component.gone())) return;
+  component.activated_ = on;
   if (!on) {
     guarded(component.type().name, [&] { component.onDisabled(); });
     return;
@@ -263,7 +263,8 @@ void World::startPending() {
     Component* component = ref.getUntilRemoved();
     if (!component) continue;
     component->pending_ = false;
-    if (!component->on_ || component->gone()) continue;  // again when switched on, or moved out of a dying parent
+    if (!component->activated_ || component->gone())
+      continue;  // again when switched on, or moved out of a dying parent
     component->started_ = true;
     guarded(component->type().name, [&] { component->onStarted(); });
   }
@@ -289,14 +290,14 @@ static void tick(const Component& component, F&& hook) {
 
 void World::update() {
   updates_.walk([](Component& component) {
-    if (component.on_ && component.started_ && component.update_ && !component.gone())
+    if (component.activated_ && component.started_ && component.update_ && !component.gone())
       tick(component, [&] { component.onUpdate(); });
   });
 }
 
 void World::lateUpdate() {
   lateUpdates_.walk([](Component& component) {
-    if (component.on_ && component.started_ && component.late_ && !component.gone())
+    if (component.activated_ && component.started_ && component.late_ && !component.gone())
       tick(component, [&] { component.onLateUpdate(); });
   });
 }

@@ -43,7 +43,7 @@ void AudioMixer::transitionTo(std::string_view name, float seconds) {
     if (snapshot.name != name) continue;
     from_ = now_;
     for (size_t i = 0; i < groups.size(); ++i) to_[i] = snapshot.volumes.valueOr(groups[i].name, groups[i].volume);
-    passed_ = 0;
+    fadedSeconds_ = 0;
     fadeSeconds_ = std::max(seconds, 0.0f);
     if (fadeSeconds_ == 0) now_ = to_;
     return;
@@ -51,9 +51,9 @@ void AudioMixer::transitionTo(std::string_view name, float seconds) {
 }
 
 void AudioMixer::advance(float seconds) {
-  if (passed_ >= fadeSeconds_) return;
-  passed_ = std::min(passed_ + seconds, fadeSeconds_);
-  const float share = passed_ / fadeSeconds_;
+  if (fadedSeconds_ >= fadeSeconds_) return;
+  fadedSeconds_ = std::min(fadedSeconds_ + seconds, fadeSeconds_);
+  const float share = fadedSeconds_ / fadeSeconds_;
   for (size_t i = 0; i < now_.size(); ++i) now_[i] = from_[i] + (to_[i] - from_[i]) * share;
 }
 

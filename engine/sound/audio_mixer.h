@@ -43,7 +43,7 @@ class AudioMixer final : public Asset {
   friend Active<AudioMixer>;
   int activeIndex_ = -1;
   std::vector<float> now_, from_, to_;
-  float passed_ = 0, fadeSeconds_ = 0;
+  float fadedSeconds_ = 0, fadeSeconds_ = 0;
 };
 
 // The mixer group that a voice plays through. Without one it plays at full volume.

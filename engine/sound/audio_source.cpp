@@ -15,7 +15,7 @@ void setSoundOutput(SoundOutput* to) { output = to; }
 
 void AudioSource::play() {
   if (!clip || !active()) return;
-  playing_ = fresh_ = true;
+  playing_ = justStarted_ = true;
   time_ = 0;
   ++playId_;
   sources().add(*this);
@@ -36,7 +36,7 @@ void AudioSource::onDestroyed() { sources().remove(*this); }
 
 void AudioSource::advance(float seconds) {
   if (!clip) playing_ = false;
-  if (!playing_ || std::exchange(fresh_, false)) return;
+  if (!playing_ || std::exchange(justStarted_, false)) return;
   time_ += seconds * std::max(pitch, 0.0f);
   const float length = clip->length();
   if (time_ < length) return;

@@ -34,7 +34,7 @@ class AudioSource : public Component {
   void advance(float seconds);
   friend Active<AudioSource>;
   int activeIndex_ = -1;  // index among the playing ones
-  bool playing_ = false, fresh_ = false;
+  bool playing_ = false, justStarted_ = false;
   float time_ = 0;
   uint32_t playId_ = 0;
 };

@@ -26,7 +26,7 @@ class WaveDecoder final : public SoundDecoder {
  public:
   explicit WaveDecoder(Bytes bytes) : bytes_(std::move(bytes)) {
     const std::string& file = *bytes_;
-    bool known = false;
+    bool hasFormat = false;
     for (size_t at = 12; at + 8 <= file.size();) {
       const size_t size = numberAt<uint32_t>(file, at + 4), begin = at + 8;
       const std::string_view name(file.data() + at, 4);
@@ -36,8 +36,8 @@ class WaveDecoder final : public SoundDecoder {
         }
         format_.channels = numberAt<uint16_t>(file, begin + 2);
         format_.rate = numberAt<int32_t>(file, begin + 4);
-        known = (format_.channels == 1 || format_.channels == 2) && format_.rate > 0;
-      } else if (name == "data" && known) {
+        hasFormat = (format_.channels == 1 || format_.channels == 2) && format_.rate > 0;
+      } else if (name == "data" && hasFormat) {
         begin_ = begin;
         if (begin + size > file.size()) throw base::BadFormat("the sound is cut off");
         format_.frames = static_cast<int64_t>(size) / (2 * format_.channels);

@@ -75,12 +75,12 @@ class Mixdown::Voice {
     for (size_t i = 0; i < sum.left.size() && !over_; ++i, at_ += step_) {
       if (!readAhead() || (leaves_ && gain_ == 0)) over_ = true;
       if (over_) return;
-      gain_ = change_ > 0 ? std::min(target_, gain_ + change_) : std::max(target_, gain_ + change_);
+      gain_ = gainStep_ > 0 ? std::min(target_, gain_ + gainStep_) : std::max(target_, gain_ + gainStep_);
       const auto whole = static_cast<size_t>(at_);
-      const float part = static_cast<float>(at_ - static_cast<double>(whole)), loud = gain_ / 32768;
+      const float part = static_cast<float>(at_ - static_cast<double>(whole)), loudness = gain_ / 32768;
       const int16_t* here = samples_.data() + whole * static_cast<size_t>(channels_);
       const auto value = [&](int channel) {
-        return loud *
+        return loudness *
                (static_cast<float>(here[channel]) * (1 - part) + static_cast<float>(here[channels_ + channel]) * part);
       };
       sum.left[i] += value(0);
@@ -92,7 +92,7 @@ class Mixdown::Voice {
   void fade(float to) {
     constexpr float kFadeSamples = .02f * kSamplesPerSecond;  // at once it would click
     target_ = to;
-    change_ = (to - gain_) / kFadeSamples;
+    gainStep_ = (to - gain_) / kFadeSamples;
   }
 
   double place() const {  // frames of the clip
@@ -144,7 +144,7 @@ class Mixdown::Voice {
   std::vector<int16_t> samples_;  // the next ones; `at_` counts from the first of them
   double at_ = 0, step_ = 1, late_ = 0;
   int64_t read_ = 0;  // frames of the clip
-  float gain_ = 0, target_ = 0, change_ = 0;
+  float gain_ = 0, target_ = 0, gainStep_ = 0;
   bool joins_ = false;  // a worker still computes the music with which the voice begins
   bool loop_ = false, leaves_ = false, over_ = false, follows_ = false;
 };

@@ -20,7 +20,7 @@ class Stretch {
   void compute() {
     const std::lock_guard lock(mutex_);
     if (ready_) return;
-    if (const auto to = std::exchange(seeks_, std::nullopt)) song_.seek(*to);
+    if (const auto to = std::exchange(seekTo_, std::nullopt)) song_.seek(*to);
     samples_ = song_.play(kStretchSamples);
     ready_ = true;
   }
@@ -32,18 +32,18 @@ class Stretch {
   }
   void seek(int64_t frame) {
     const std::lock_guard lock(mutex_);
-    seeks_ = static_cast<size_t>(frame);
+    seekTo_ = static_cast<size_t>(frame);
     ready_ = false;
   }
 
-  std::atomic<bool> asked{false};  // a worker will compute it
+  std::atomic<bool> isScheduled{false};  // a worker will compute it
 
  private:
   static constexpr size_t kStretchSamples = kSamplesPerSecond / 3;
 
   std::mutex mutex_;
   Song song_;
-  std::optional<size_t> seeks_;  // where to continue; computing all notes that ring there takes long
+  std::optional<size_t> seekTo_;  // where to continue; computing all notes that ring there takes long
   std::vector<int16_t> samples_;
   std::atomic<bool> ready_{false};
 };
@@ -82,10 +82,10 @@ class SongDecoder final : public SoundDecoder {
 
   bool ready() override {
     if (next_->ready()) return true;
-    if (next_->asked.exchange(true)) return false;
+    if (next_->isScheduled.exchange(true)) return false;
     base::Pool::post([next = next_] {
       next->compute();
-      next->asked = false;
+      next->isScheduled = false;
     });
     return false;
   }

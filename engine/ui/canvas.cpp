@@ -130,16 +130,16 @@ void Canvas::onDisabled() {
 void Canvas::fit() {
   const glm::vec2 size = glm::vec2(screenSize()) * unitsPerPixel();
   object().getOrAdd<Rect>().setSizeDelta(size);
-  if (Camera* seen = camera(); seen && seen->parallel) seen->height = size.y;
+  if (Camera* ownCamera = camera(); ownCamera && ownCamera->parallel) ownCamera->height = size.y;
 }
 
 // ---- drawing ------------------------------------------------------------------------------------------------------
 
 void Canvas::addTo(Frame& frame) {
   used_ = 0;
-  open_ = models_ = false;
+  open_ = lastWasModel_ = false;
   rebuilt_ = 0;
-  next_ = order * 100000;
+  nextOrder_ = order * 100000;
   clips_.clear();
   walk(object(), {}, frame);
   finishBatch(frame);
@@ -193,7 +193,7 @@ void Canvas::add(Graphic& graphic, const Inherited& inherited, Frame& frame) {
       if (!joinsBatch) finishBatch(frame);
     }
     if (!open_) {
-      if (std::exchange(models_, false)) ++next_;
+      if (std::exchange(lastWasModel_, false)) ++nextOrder_;
       if (used_ == batches_.size()) batches_.emplace_back();
       Batch& fresh = batches_[used_++];
       fresh.next.clear();
@@ -241,7 +241,7 @@ void Canvas::finishBatch(Frame& frame) {
   item.mesh = &batch.mesh;
   item.material = batch.material.get();
   item.layer = static_cast<uint8_t>(object().layer());
-  item.order = next_++;
+  item.order = nextOrder_++;
   item.throwsShadow = false;
   item.clip = &clips_.emplace_back(batch.clip);
   frame.items.push_back(item);
@@ -251,8 +251,8 @@ void Canvas::addModel(Visible& model, const Inherited& inherited, Frame& frame) 
   // A model with a layer of its own belongs to another camera's world, and is only attached here. The default layer
   // counts as the canvas's own.
   const int layer = dynamic_cast<Component&>(model).object().layer();
-  const Camera* seen = camera();
-  if (seen && layer != Layer::Board && !seen->draws(layer)) return;
+  const Camera* ownCamera = camera();
+  if (ownCamera && layer != Layer::Board && !ownCamera->draws(layer)) return;
   model.claim();
   if (inherited.opacity <= 0 || isEmpty(inherited.clip)) return;
   finishBatch(frame);
@@ -266,10 +266,10 @@ void Canvas::addModel(Visible& model, const Inherited& inherited, Frame& frame) 
     frame.items[i].material = litForInterface(frame.items[i].material, inherited.opacity < 1);
     frame.items[i].opacity = inherited.opacity;
     frame.items[i].layer = static_cast<uint8_t>(object().layer());
-    frame.items[i].order = next_;
+    frame.items[i].order = nextOrder_;
     frame.items[i].clip = &clip;
   }
-  models_ = true;  // models that follow without a panel in between share one depth range
+  lastWasModel_ = true;  // models that follow without a panel in between share one depth range
 }
 
 // ---- touching -----------------------------------------------------------------------------------------------------
@@ -294,18 +294,18 @@ static void gatherHits(SceneObject& object, glm::vec4 clip, const glm::vec2& scr
   if (shown && roles.graphic && roles.graphic->touchTarget) {
     const Rect& rect = roles.graphic->rect();
     const auto at = screenToRect(rect, screen);
-    const auto away = at ? distanceBeside(rect, *at) : std::nullopt;
-    if (away) found.push_back({&object, *away});
+    const auto distance = at ? distanceBeside(rect, *at) : std::nullopt;
+    if (distance) found.push_back({&object, *distance});
   }
   if (roles.mask) clip = clippedTo(clip, object.getOrAdd<Rect>());
   for (SceneObject* child : object.children()) gatherHits(*child, clip, screen, world, found);
 }
 
 void Canvas::findHits(const glm::vec2& screenPoint, std::vector<Touched>& found) const {
-  const Camera* seen = camera();
-  if (!seen || !active()) return;
+  const Camera* ownCamera = camera();
+  if (!ownCamera || !active()) return;
   const size_t first = found.size();
-  const glm::vec3 world = seen->screenToWorld({screenPoint, -seen->transform().position().z});
+  const glm::vec3 world = ownCamera->screenToWorld({screenPoint, -ownCamera->transform().position().z});
   gatherHits(object(), Inherited{}.clip, screenPoint, glm::vec2(world), found);
   std::reverse(found.begin() + static_cast<std::ptrdiff_t>(first), found.end());
 }

@@ -24,7 +24,7 @@ class Canvas : public Component, public Visible {
 
   struct Touched {
     SceneObject* object;
-    float away;  // 0 if the point is inside; otherwise the units to the edge
+    float distance;  // 0 if the point is inside; otherwise the units to the edge
   };
   // Objects below that take touches and lie under a point of the screen, topmost first; also those that are smaller
   // than a finger and lie just beside the point.
@@ -73,8 +73,8 @@ class Canvas : public Component, public Visible {
   std::deque<Batch> batches_;  // reused between frames; a deque, so that the meshes do not move
   std::deque<glm::vec4> clips_;
   size_t used_ = 0;
-  bool open_ = false, models_ = false;  // whether a batch, or models, were added last
-  int rebuilt_ = 0, next_ = 0;
+  bool open_ = false, lastWasModel_ = false;  // whether a batch, or models, were added last
+  int rebuilt_ = 0, nextOrder_ = 0;
 };
 
 // The camera that shows an object: that of the canvas above it, else the one that draws its layer.

@@ -42,8 +42,8 @@ void Graphic::paintWithEffects() {
 }
 
 const Painter& Graphic::painted() {
-  if (stale_ || letters_ != GlyphAtlas::shared().generation()) {
-    letters_ = GlyphAtlas::shared().generation();
+  if (stale_ || atlasGeneration_ != GlyphAtlas::shared().generation()) {
+    atlasGeneration_ = GlyphAtlas::shared().generation();
     const uint32_t leftOut = GlyphAtlas::shared().leftOut();
     const bool appears = painter_.empty();
     stale_ = false;

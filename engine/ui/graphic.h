@@ -55,7 +55,7 @@ class Graphic : public Component, public RectFollower, public Visible {
   void paintWithEffects();
   std::optional<Color> color_;
   Painter painter_;
-  uint32_t version_ = 0, letters_ = 0;
+  uint32_t version_ = 0, atlasGeneration_ = 0;
   bool stale_ = true;
   mutable Ref<Rect> rect_;
   struct WorldDrawing;  // its mesh and values when drawn in the world

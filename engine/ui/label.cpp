@@ -24,8 +24,8 @@ float Label::size() const { return size_->value_or(Theme::text(style_).size); }
 Color Label::plainColor() const { return Theme::text(style_).paint.color; }
 
 void Label::measureCursorStops(bool on) {
-  if (on == stops_) return;
-  stops_ = on;
+  if (on == measuresStops_) return;
+  measuresStops_ = on;
   onFieldChanged();
 }
 
@@ -42,7 +42,7 @@ TextAlign Label::side() const {
 }
 
 ShapedText::Frame Label::frame(float width, float size) const {
-  return {size, width, side(), Theme::text(style_).lineHeight, stops_};
+  return {size, width, side(), Theme::text(style_).lineHeight, measuresStops_};
 }
 
 SizeWish Label::sizeWish(int axis) {
@@ -54,29 +54,29 @@ void Label::arrange(const Box& box) {
   if (arrangedFor_ == box) return;
   arrangedFor_ = box;
   const glm::vec2 room = box.size();
-  float now = size();
+  float fittedSize = size();
   if (least > 0) {
     const auto fits = [&](float size) {
       if (!wraps) return shaped().width() * size <= room.x + 0.01f;
       return shaped().longestWord() * size <= room.x && shaped().measure(frame(room.x, size)).y <= room.y + 0.01f;
     };
-    while (now > least && !fits(now)) now = std::max(*least, now * 0.95f);
+    while (fittedSize > least && !fits(fittedSize)) fittedSize = std::max(*least, fittedSize * 0.95f);
   }
   // A single line is also aligned if it is wider than the rectangle.
   const TextAlign to = side();
-  float width = wraps ? room.x : std::max(room.x, shaped().width() * now);
-  if (wraps && !stops_) {
+  float width = wraps ? room.x : std::max(room.x, shaped().width() * fittedSize);
+  if (wraps && !measuresStops_) {
     // Finds the narrowest width with the same number of lines, so that no line has just one word. Not while typing, as
     // the text would jump.
-    const auto heightAt = [&](float of) { return shaped().measure(frame(of, now)).y; };
+    const auto heightAt = [&](float of) { return shaped().measure(frame(of, fittedSize)).y; };
     const float whole = heightAt(width);
-    float narrow = std::max(width * 0.5f, shaped().longestWord() * now);
+    float narrow = std::max(width * 0.5f, shaped().longestWord() * fittedSize);
     for (int i = 0; i < 6 && narrow < width; ++i) {
       const float middle = (narrow + width) / 2;
       (heightAt(middle) <= whole + 0.01f ? width : narrow) = middle;
     }
   }
-  placed_ = shaped().arrange(frame(width, now));
+  placed_ = shaped().arrange(frame(width, fittedSize));
   const float over = width - room.x;
   const float share = to == TextAlign::Centre ? 0.5f : to == TextAlign::End || to == TextAlign::Right ? 1.0f : 0.0f;
   origin_ = {box.low.x - over * share, box.low.y + placed_.size.y + (room.y - placed_.size.y) * rise};

@@ -52,7 +52,7 @@ class Label : public Graphic, public HasSizeWish {
   PlacedText placed_;
   Box arrangedFor_{glm::vec2(NAN), glm::vec2(NAN)};
   glm::vec2 origin_{0};
-  bool stops_ = false;
+  bool measuresStops_ = false;
 };
 
 }  // namespace engine

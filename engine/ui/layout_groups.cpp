@@ -59,9 +59,9 @@ int GridLayout::columnsFor(float width, int count) const {
 
 void GridLayout::measure(int axis) {
   const int count = static_cast<int>(children().size());
-  const int wide =
+  const int columnCount =
       axis == 0 ? (columns > 0 ? columns : std::max(count, 1)) : columnsFor(object().getOrAdd<Rect>().size().x, count);
-  const int cells = axis == 0 ? std::min(wide, std::max(count, 1)) : (count + wide - 1) / wide;
+  const int cells = axis == 0 ? std::min(columnCount, std::max(count, 1)) : (count + columnCount - 1) / columnCount;
   const float liked = static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) -
                       (cells ? (*spacing)[axis] : 0) + padding->along(axis);
   const float least = axis == 0 && columns <= 0 ? cellSize->x + padding->along(0) : liked;
@@ -71,13 +71,13 @@ void GridLayout::measure(int axis) {
 void GridLayout::place(int axis) {
   const std::vector<Rect*> all = children();
   const glm::vec2 room = object().getOrAdd<Rect>().size();
-  const int count = static_cast<int>(all.size()), wide = columnsFor(room.x, count);
-  const int cells = axis == 0 ? std::min(wide, count) : (count + wide - 1) / wide;
+  const int count = static_cast<int>(all.size()), columnCount = columnsFor(room.x, count);
+  const int cells = axis == 0 ? std::min(columnCount, count) : (count + columnCount - 1) / columnCount;
   const float used =
       static_cast<float>(cells) * ((*cellSize)[axis] + (*spacing)[axis]) - (cells ? (*spacing)[axis] : 0);
   const float begin = padding->before(axis) + std::max(0.0f, room[axis] - padding->along(axis) - used) * (*align)[axis];
   for (int i = 0; i < count; ++i) {
-    const int cell = axis == 0 ? i % wide : i / wide;
+    const int cell = axis == 0 ? i % columnCount : i / columnCount;
     all[static_cast<size_t>(i)]->setSlot(
         axis, begin + static_cast<float>(cell) * ((*cellSize)[axis] + (*spacing)[axis]), (*cellSize)[axis]);
   }

@@ -31,15 +31,18 @@ void Picture::setAmount(float amount) {
 }
 
 SizeWish Picture::sizeWish(int axis) {
-  const Sprite* now = shown();
-  return now && now->border == glm::vec4(0) ? SizeWish{0, now->size[axis]} : SizeWish{};
+  const Sprite* shownSprite = shown();
+  return shownSprite && shownSprite->border == glm::vec4(0) ? SizeWish{0, shownSprite->size[axis]} : SizeWish{};
 }
 
 Box Picture::drawn() const {
   const Box box = rect().box();
-  const Sprite* now = shown();
-  if (!now || !keepsShape || now->border != glm::vec4(0) || now->size.x <= 0 || now->size.y <= 0) return box;
-  const glm::vec2 half = now->size * std::min(box.size().x / now->size.x, box.size().y / now->size.y) * 0.5f;
+  const Sprite* shownSprite = shown();
+  if (!shownSprite || !keepsShape || shownSprite->border != glm::vec4(0) || shownSprite->size.x <= 0 ||
+      shownSprite->size.y <= 0)
+    return box;
+  const glm::vec2 half =
+      shownSprite->size * std::min(box.size().x / shownSprite->size.x, box.size().y / shownSprite->size.y) * 0.5f;
   return {box.centre() - half, box.centre() + half};
 }
 
@@ -49,14 +52,14 @@ bool Picture::fillsBack() const {
 }
 
 void Picture::paint(Painter& painter, const Box&) {
-  const Sprite* now = shown();
+  const Sprite* shownSprite = shown();
   // Without a sprite it is a plain surface, as designers use for washes of colour.
-  if (!now) {
+  if (!shownSprite) {
     const Box box = rect().box();
     const glm::vec2 corners[4] = {box.low, {box.low.x, box.high.y}, box.high, {box.high.x, box.low.y}};
     return painter.corners(corners, color());
   }
-  paintSprite(painter, drawn(), *now, {color(), fill, amount_, fillsBack()});
+  paintSprite(painter, drawn(), *shownSprite, {color(), fill, amount_, fillsBack()});
 }
 
 }  // namespace engine

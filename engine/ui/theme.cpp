@@ -19,16 +19,16 @@ void Theme::use(std::string_view path) {
 
 const TextStyle& Theme::text(const std::string& name) {
   static const TextStyle plain;
-  const Theme* now = current.get();
-  const TextStyle* found = now ? now->texts.find(name) : nullptr;
+  const Theme* theme = current.get();
+  const TextStyle* found = theme ? theme->texts.find(name) : nullptr;
   if (!found && !name.empty()) reportMissing("Text style", name);
   return found ? *found : plain;
 }
 
 const CardPaint& Theme::card(const std::string& name) {
   static const CardPaint plain{.radius = 20, .top = {1, 0.98f, 0.95f}, .bottom = {1, 0.96f, 0.89f}};
-  const Theme* now = current.get();
-  const CardPaint* found = now ? now->cards.find(name) : nullptr;
+  const Theme* theme = current.get();
+  const CardPaint* found = theme ? theme->cards.find(name) : nullptr;
   if (!found && !name.empty()) reportMissing("Card style", name);
   return found ? *found : plain;
 }

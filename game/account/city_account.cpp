@@ -18,7 +18,7 @@ constexpr const char *kLeavingMark = "left", *kKeyFile = "account.key", *kKeySec
 
 base::SealedFile fileAt(const std::string& path) { return {path, "account", base::ReadableBy::Owner}; }
 
-bool same(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
+bool isSameAccount(const sdk::AccountDetails& a, const sdk::AccountDetails& b) {
   return a.InstallCredentials == b.InstallCredentials;  // not the player id, as new services reuse the numbers
 }
 }  // namespace
@@ -29,7 +29,7 @@ bool CityAccount::HasSyncedCity() const {
   return !folder_.empty() && base::fileExists(base::joinPath(folder_, "LastSyncedBlob.json"));
 }
 
-std::optional<sdk::AccountDetails> CityAccount::kept() const {
+std::optional<sdk::AccountDetails> CityAccount::storedAccount() const {
   try {
     const auto stored = fileAt(file()).read();
     auto account = stored ? sdk::FromJson<sdk::AccountDetails>(base::parseJson(stored->content)) : std::nullopt;
@@ -72,7 +72,7 @@ bool CityAccount::FinishStartOver() const {
   if (folder_.empty() || !base::fileExists(mark)) return false;
   const bool wantsAccount = base::readFile(mark).empty();
   std::vector<std::string> names = PlayerSave::FileNames();
-  const auto own = kept();
+  const auto own = storedAccount();
   const bool isProved = own && own->CanBeRecovered();
   if (!isProved) names.insert(names.end(), {kKeyFile, kKeySecondCopy});
   try {
@@ -92,33 +92,33 @@ bool CityAccount::FinishStartOver() const {
 bool CityAccount::PrepareLogin() const {
   if (!HasSyncedCity()) return true;
   const auto last = accounts_.GetLastUsedAccount();
-  const auto own = kept();
+  const auto own = storedAccount();
   // The game may have ended in the middle of a move to another city. Its key must not wait here for the next guest.
   for (const sdk::AccountDetails& other : own ? accounts_.GetAccounts() : std::vector<sdk::AccountDetails>()) {
     if (other.IsComplete() && other.CanBeRecovered() && other.GameAccount->PlayerId != own->GameAccount->PlayerId)
       accounts_.Delete(other.InstallCredentials->Identifier);
   }
-  if (own && !(last && same(*last, *own))) accounts_.Save(*own);
+  if (own && !(last && isSameAccount(*last, *own))) accounts_.Save(*own);
   return own || last;
 }
 
 sdk::Pid CityAccount::Player() const {
-  const auto own = kept();
+  const auto own = storedAccount();
   const auto next = own ? own : accounts_.GetLastUsedAccount();
   return next && next->GameAccount ? next->GameAccount->PlayerId : sdk::Pid();
 }
 
 bool CityAccount::IsOf(const sdk::AccountDetails& account) const {
-  const auto own = kept();
-  return own && same(*own, account);
+  const auto own = storedAccount();
+  return own && isSameAccount(*own, account);
 }
 
 void CityAccount::Keep(const sdk::AccountDetails& account) const {
   if (folder_.empty() || !account.IsComplete()) return;
   if (account.InstallCredentials->Identifier == 0) return;  // a guest session, which gives access to nothing
   try {
-    const auto own = kept();
-    const bool isOwn = own && same(*own, account);
+    const auto own = storedAccount();
+    const bool isOwn = own && isSameAccount(*own, account);
     if (isOwn && own->CanBeRecovered() == account.CanBeRecovered()) return;
     if (own && !isOwn) {
       const bool isSamePlayer = own->GameAccount->PlayerId == account.GameAccount->PlayerId;

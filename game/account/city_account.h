@@ -38,7 +38,7 @@ class CityAccount {
   bool FinishStartOver() const;
 
  private:
-  std::optional<sdk::AccountDetails> kept() const;
+  std::optional<sdk::AccountDetails> storedAccount() const;
   void dropKey(const sdk::AccountDetails& own) const;
   void setKeyAside() const;
   std::string file() const;

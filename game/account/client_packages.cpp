@@ -36,7 +36,7 @@ using PackagesLog = sdk::Log<ClientPackages>;
 
 ClientPackages* current = nullptr;
 constexpr float kSecondsAfterNo = 60;               // before the next login after an unanswered prompt
-constexpr int64_t kRenewedAfter = 9;                // tenths of a token's time
+constexpr int64_t kRenewAfterTenths = 9;            // tenths of a token's time
 constexpr float kSecondsWhenAccountLost = 20 * 60;  // before services that have lost the player are asked again
 
 // The first versions of the game kept accounts in settings of their own.
@@ -177,51 +177,51 @@ ClientPackages::ClientPackages(const base::LocalAddress& services, sdk::Preferen
                        : std::make_shared<sdk::AccountStorePreferences>(preferences, AppId)),
       versions_(std::make_shared<SplunkAppenderVersionInserter>()),
       cityAccount_(folder, *accounts_),
-      reachable_(services && flow()) {
+      hasServices_(services && flow()) {
   current = this;
-  newAccount_ = cityAccount_.FinishStartOver();
+  needsNewAccount_ = cityAccount_.FinishStartOver();
   if (sdk_->Track()) SetCurrentTracker(sdk_->Track()->Service());
   PlayerId = std::make_unique<sdk::PlayerIdService>(client_);
   Qids = std::make_unique<sdk::QidsService>(client_);
   if (sdk_->Log()) sdk_->Log()->Appender().AddEntryModifier(versions_);
   importOldAccount(preferences, *accounts_);
-  session_ += client_->Events().Ready.on([this] {
+  subscriptions_ += client_->Events().Ready.on([this] {
     applySession();
     PackagesLog::Info("session is set: {0}", Pid.Value());
   });
-  session_ += client_->SessionExpired.on([this] {
+  subscriptions_ += client_->SessionExpired.on([this] {
     PackagesLog::Info("session is expired: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
   // Restarted services do not know the token; the open realtime connection notices it first.
-  if (const auto& line = sdk_->Tessel()) {
-    session_ += line->Client()->EstablishingSessionFailed.on([this](const sdk::TesselError& error) {
+  if (const auto& connection = sdk_->Tessel()) {
+    subscriptions_ += connection->Client()->EstablishingSessionFailed.on([this](const sdk::TesselError& error) {
       if (error.Code != sdk::tessel::ErrorCode::SessionUnauhtorizedInvalidAuthenticationToken) return;
       sdk_->Tessel()->Client()->ForgetToken();
       LoggedIn.SetValue(false);
     });
   }
-  session_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of the account
+  subscriptions_ += client_->AccountDeleted.on([this] {  // the next login finds out what is left of the account
     PackagesLog::Warn("The services no longer know the account: {0}", Pid.Value());
     LoggedIn.SetValue(false);
   });
   if (sdk_->Log()) {
-    session_ += JXDebugLog::Logged().on([this](const std::string& level, const JXDebugLog::Fields& entry) {
+    subscriptions_ += JXDebugLog::Logged().on([this](const std::string& level, const JXDebugLog::Fields& entry) {
       sdk_->Log()->Service()->Log(level, entry);
     });
   }
   const auto noteConnection = [this](const sdk::WebRequestEventArgs& request) {
     const auto error =
         request.Result->PeekSuccessful() ? sdk::WebError::None : request.Result->ErrorInfo()->Error.ErrorType;
-    reached_ = error != sdk::WebError::NoInternet && error != sdk::WebError::NoDns;
+    wasConnected_ = error != sdk::WebError::NoInternet && error != sdk::WebError::NoDns;
   };
   if (sdk_->Net()) {
-    session_ += sdk_->Net()->WebClient()->Events().OnSuccess.on(noteConnection);
-    session_ += sdk_->Net()->WebClient()->Events().OnError.on(noteConnection);
+    subscriptions_ += sdk_->Net()->WebClient()->Events().OnSuccess.on(noteConnection);
+    subscriptions_ += sdk_->Net()->WebClient()->Events().OnError.on(noteConnection);
   }
-  session_ += prompts_->AnswerNeeded.on([this] { LoginAttempted.SetValue(true); });
+  subscriptions_ += prompts_->AnswerNeeded.on([this] { LoginAttempted.SetValue(true); });
   if (const auto& attribution = sdk_->UserAcquisition()) {
-    session_ += attribution->OpenDeepLinkUrl.on([this](const std::string& link) { HandleDeeplink(link); });
+    subscriptions_ += attribution->OpenDeepLinkUrl.on([this](const std::string& link) { HandleDeeplink(link); });
   }
   crashes_->ReportLastCrash();
 }
@@ -247,30 +247,30 @@ std::shared_ptr<sdk::WebClientBase> ClientPackages::Web() const {
   return sdk_->Net() ? sdk_->Net()->WebClient() : std::make_shared<sdk::WebClientNoOp>();
 }
 
-bool ClientPackages::IsOnline() const { return reachable_ && sdk_->Net()->NetStatus()->IsOnline(); }
+bool ClientPackages::IsOnline() const { return hasServices_ && sdk_->Net()->NetStatus()->IsOnline(); }
 
 base::Task<bool> ClientPackages::TryToComeOnline() {
   const auto& realtime = sdk_->Tessel();
   if (!LoggedIn.Value() && !accountLost_) cooldownSeconds_ = 0;
-  if (IsOnline() || !reachable_ || !realtime) co_return IsOnline();
+  if (IsOnline() || !hasServices_ || !realtime) co_return IsOnline();
   constexpr double kLongestWaitSeconds = 1;
-  sdk::TesselClientBase& line = *realtime->Client();
+  sdk::TesselClientBase& connection = *realtime->Client();
   const base::TaskSource<> answered;
   // An attempt that is already under way may have begun before the connection was back: if it fails, another follows.
-  const auto tried = std::make_shared<bool>(line.IsDisconnected());
-  const base::Subscription answer = line.StateChanged.on([answered, tried, &line](const auto& change) {
-    const bool failed = change.State == sdk::tessel::State::Disconnected && line.IsDisconnected();
+  const auto tried = std::make_shared<bool>(connection.IsDisconnected());
+  const base::Subscription answer = connection.StateChanged.on([answered, tried, &connection](const auto& change) {
+    const bool failed = change.State == sdk::tessel::State::Disconnected && connection.IsDisconnected();
     if (change.State == sdk::tessel::State::Connected || (failed && *tried)) return void(answered.tryDone());
-    if (failed && !std::exchange(*tried, true)) line.Reconnect();
+    if (failed && !std::exchange(*tried, true)) connection.Reconnect();
   });
   base::delay(kLongestWaitSeconds).onEnd([answered] { answered.tryDone(); });
-  if (line.IsConnected()) answered.tryDone();
-  if (*tried) line.Reconnect();
+  if (connection.IsConnected()) answered.tryDone();
+  if (*tried) connection.Reconnect();
   const auto answering = answered.task();
   co_await base::within(life_, answering);
   // Before the first login, only the regular check of the network would notice.
-  if (line.IsConnected()) sdk_->Net()->NetStatus()->NotifyRequestSuccess();
-  co_return IsOnline() || line.IsConnected();
+  if (connection.IsConnected()) sdk_->Net()->NetStatus()->NotifyRequestSuccess();
+  co_return IsOnline() || connection.IsConnected();
 }
 
 base::Task<bool> ClientPackages::EnsureLoggedIn() {
@@ -304,7 +304,7 @@ void ClientPackages::AwaitAnswer(const std::function<bool()>& ended) const {
 // After a long sleep of the device the token has expired, and requests would be refused.
 void ClientPackages::dropOldToken() {
   if (!LoggedIn.Value() || tokenAge() <= tokenLifetime_) return;
-  if (const auto& line = sdk_->Tessel()) line->Client()->ForgetToken();
+  if (const auto& connection = sdk_->Tessel()) connection->Client()->ForgetToken();
   LoggedIn.SetValue(false);
 }
 
@@ -317,7 +317,7 @@ void ClientPackages::Start() {
   sdk_->OnAppStarted();
   const base::OptText crash = crashes_->TakeLastCrash();
   if (const auto& analytics = sdk_->Analytics(); analytics && crash) analytics->OnCrash(*crash);
-  if (!reachable_) return LoginAttempted.SetValue(true);
+  if (!hasServices_) return LoginAttempted.SetValue(true);
   sdk_->Net()->NetStatus()->StartPeriodicCheck();
   sdk::LogExceptions(attemptLogin());
 }
@@ -327,7 +327,7 @@ void ClientPackages::Update(float seconds) {
   sdk_->Update(seconds);
   if (ServerVersion) versions_->SetServer(ServerVersion());
   if (cooldownSeconds_ > 0) cooldownSeconds_ -= seconds;
-  if (LoggedIn.Value() && tokenAge().ticks / kRenewedAfter * 10 > tokenLifetime_.ticks && !loggingIn_ &&
+  if (LoggedIn.Value() && tokenAge().ticks / kRenewAfterTenths * 10 > tokenLifetime_.ticks && !loggingIn_ &&
       cooldownSeconds_ <= 0 && !sdk_->Authentication()->Flow()->IsBusy() && IsOnline()) {
     sdk::LogExceptions(renewToken());
   }
@@ -336,14 +336,14 @@ void ClientPackages::Update(float seconds) {
     LoggedIn.SetValue(false);
     cooldownSeconds_ = LoginCooldownSeconds;
   }
-  if (started_ && reachable_ && !LoggedIn.Value() && !loggingIn_ && cooldownSeconds_ <= 0 && !flow()->IsBusy() &&
+  if (started_ && hasServices_ && !LoggedIn.Value() && !loggingIn_ && cooldownSeconds_ <= 0 && !flow()->IsBusy() &&
       sdk_->Net()->NetStatus()->IsOnline())
     sdk::LogExceptions(attemptLogin());
 }
 
 // The city on this device belongs to one account, so the login must not create a new one.
 bool ClientPackages::prepareLogin() {
-  if (newAccount_ || cityAccount_.PrepareLogin()) return true;
+  if (needsNewAccount_ || cityAccount_.PrepareLogin()) return true;
   PackagesLog::Error("The account of the city on this device is unknown. The player continues without the services.");
   accountLost_ = true;
   cooldownSeconds_ = kSecondsWhenAccountLost;
@@ -358,7 +358,7 @@ base::Task<> ClientPackages::attemptLogin() {
   loggingIn_ = true;
   for (bool refused = false;;) {
     cooldownSeconds_ = LoginCooldownSeconds;
-    const auto loggingIn = newAccount_ ? flow()->LoginNew(true) : flow()->Login(true);
+    const auto loggingIn = needsNewAccount_ ? flow()->LoginNew(true) : flow()->Login(true);
     bool unproven = false;
     try {
       const sdk::LoginResult result = co_await base::within(life_, loggingIn);
@@ -393,7 +393,7 @@ base::Task<> ClientPackages::attemptLogin() {
       StartOverRequested.raise();
       co_return;
     }
-    newAccount_ = true;
+    needsNewAccount_ = true;
   }
   loggingIn_ = false;
 }
@@ -411,7 +411,7 @@ base::Task<> ClientPackages::renewToken() {
 
 void ClientPackages::LogInWithNewAccount() {
   if (!accountLost_ || (ReleaseCity && !ReleaseCity())) return;
-  newAccount_ = true;
+  needsNewAccount_ = true;
   cooldownSeconds_ = 0;
 }
 
@@ -439,7 +439,7 @@ void ClientPackages::applySession() {
   const auto* account = sdk_->Authentication()->Flow()->Account();
   tokenRenewedAt_ = base::steadyNow();
   tokenLifetime_ = account ? account->QisToken->ExpiresAt - account->QisToken->IssuedAt : base::TimeSpan();
-  if (std::exchange(newAccount_, false) || !cityAccount_.HasSyncedCity() || IsOwnCity())
+  if (std::exchange(needsNewAccount_, false) || !cityAccount_.HasSyncedCity() || IsOwnCity())
     AssignSaveToAccount();  // it may have a login now
   JXCrashReportingManager::SetUser(session->PlayerId().ToString());
   sdk::Config::SetPlayerId(session->PlayerId().ToString());  // some log rules apply to single players

@@ -50,7 +50,7 @@ class ClientPackages final : public IServiceLocator {
   Observable<bool> LoggedIn{false}, LoginAttempted{false};
   bool IsOnline() const;
   // After a request has failed: whether a missing connection is the reason. `IsOnline` may notice it later.
-  bool IsCutOff() const { return !IsOnline() || !reached_; }
+  bool IsCutOff() const { return !IsOnline() || !wasConnected_; }
   // The same, but at the player's request: tries first to reconnect, and to log in, as the next regular attempt may be
   // a minute away. Takes up to a second.
   base::Task<bool> TryToComeOnline();
@@ -116,12 +116,12 @@ class ClientPackages final : public IServiceLocator {
   const std::shared_ptr<sdk::AccountStoreBase> accounts_;
   std::shared_ptr<SplunkAppenderVersionInserter> versions_;
   const CityAccount cityAccount_;
-  base::Subscriptions session_;
-  const bool reachable_;
-  bool reached_ = true;  // by the latest request
+  base::Subscriptions subscriptions_;
+  const bool hasServices_;
+  bool wasConnected_ = true;  // at the latest request
   bool loggingIn_ = false, started_ = false, accountLost_ = false;
   bool trackingStopped_ = false;  // until the next start
-  bool newAccount_ = false;       // the next login makes a new account
+  bool needsNewAccount_ = false;  // the next login makes a new account
   float cooldownSeconds_ = 0;
   base::TimeSpan tokenRenewedAt_, tokenLifetime_;  // 0: unknown
   base::Life life_;

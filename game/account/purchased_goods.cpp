@@ -23,7 +23,7 @@ PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientT
 }
 
 base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode) {
-  base::Hold again;
+  base::Hold retryHold;
   for (;;) {
     const auto action = std::make_shared<GrantPurchasedGoods>(
         purchase, productCode, purchaser_.GetDiagnosticInfo().ActiveStoreName, base::offsetNow());
@@ -45,9 +45,9 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
     }
     const bool granted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
     if (!granted && !result) {  // another purchase's synchronisation has sent it, and got the answer
-      if (!again) {
+      if (!retryHold) {
         const auto locking = retryLock_.take();
-        again = co_await base::within(life_, locking);
+        retryHold = co_await base::within(life_, locking);
       }
       continue;
     }
@@ -65,7 +65,7 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
       co_await base::within(life_, opening);
       co_return purchaser_.FinishTransaction(purchase);
     }
-    again.release();
+    retryHold.release();
     const auto waiting = base::delay(kRetrySeconds);
     co_await base::within(life_, waiting);
   }
@@ -73,7 +73,7 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
 
 // A player holds each kind of chest once: another purchase of the same goods waits until the one before is opened.
 base::Task<TransactionResultPtr> PurchasedGoods::commit(TransactionPtr grant) {
-  const auto locking = chests_.take();
+  const auto locking = chestLock_.take();
   const base::Hold held = co_await base::within(life_, locking);
   const auto opening = open();
   co_await base::within(life_, opening);
@@ -82,7 +82,7 @@ base::Task<TransactionResultPtr> PurchasedGoods::commit(TransactionPtr grant) {
 }
 
 base::Task<> PurchasedGoods::OpenChests() {
-  const auto locking = chests_.take();
+  const auto locking = chestLock_.take();
   const base::Hold held = co_await base::within(life_, locking);
   const auto opening = open();
   co_await base::within(life_, opening);

@@ -37,7 +37,7 @@ class PurchasedGoods {
   sdk::payments::InAppPurchaser& purchaser_;
   ClientTransactionProcessor& processor_;
   std::set<std::string> underWay_;
-  base::AsyncLock chests_;
+  base::AsyncLock chestLock_;
   base::AsyncLock retryLock_;  // one purchase at a time: several would take each other's answers for ever
   base::Subscription bought_;
   base::Life life_;

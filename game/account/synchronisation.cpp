@@ -14,10 +14,10 @@ namespace {
 using SyncLog = sdk::Log<Synchronisation>;
 constexpr base::TimeSpan kSyncPeriod{60 * base::TimeSpan::kSecond};
 constexpr base::TimeSpan kPullPeriod{20 * base::TimeSpan::kMinute};  // if the server names none
-constexpr base::TimeSpan kFilesPeriod{5 * base::TimeSpan::kSecond};
-constexpr base::TimeSpan kReportPeriod{base::TimeSpan::kMinute};
-constexpr base::TimeSpan kFilesPatience{5 * base::TimeSpan::kSecond};
-constexpr double kFilesPauseSeconds = 0.2, kLessonPauseSeconds = 0.2;
+constexpr base::TimeSpan kWriteRetryPeriod{5 * base::TimeSpan::kSecond};
+constexpr base::TimeSpan kTroubleReportPeriod{base::TimeSpan::kMinute};
+constexpr base::TimeSpan kReadRetryLimit{5 * base::TimeSpan::kSecond};
+constexpr double kReadRetryPauseSeconds = 0.2, kLessonPauseSeconds = 0.2;
 }  // namespace
 
 Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackages& packages,
@@ -26,7 +26,8 @@ Synchronisation::Synchronisation(ModelRoot& root, PlayerSave& save, ClientPackag
   processor_.MayGiveBack = [this] { return packages_.IsOwnCity(); };
   packages_.ReleaseCity = [this] { return processor_.Owner.Clear(); };
   playerChanged_ = processor_.Owner.Changed.on([this] { packages_.AssignSaveToAccount(); });
-  scheduler_.Schedule({scheduler_.Elapsed() + kFilesPeriod, kFilesPeriod, [this] { retryWritesAndReportTrouble(); }});
+  scheduler_.Schedule(
+      {scheduler_.Elapsed() + kWriteRetryPeriod, kWriteRetryPeriod, [this] { retryWritesAndReportTrouble(); }});
 }
 
 Synchronisation::~Synchronisation() {
@@ -48,7 +49,7 @@ void Synchronisation::report(SaveTrouble trouble) {
   const base::TimeSpan now = base::steadyNow();
   base::TimeSpan& next = nextReport_[static_cast<size_t>(trouble)];
   if (now < next) return;
-  next = now + kReportPeriod * (trouble == SaveTrouble::ServerBehind ? 60 : 1);
+  next = now + kTroubleReportPeriod * (trouble == SaveTrouble::ServerBehind ? 60 : 1);
   processor_.TroubleReported.raise(trouble);
 }
 
@@ -58,25 +59,25 @@ base::Task<> Synchronisation::newPlayer(bool freshBlobsOnly) {
 }
 
 // Retries for a while: a device that is briefly out of file handles has lost nothing.
-base::Task<> Synchronisation::readFiles(std::function<base::Task<bool>()> tryAgain) {
-  base::TimeSpan end = base::steadyNow() + kFilesPatience;
+base::Task<> Synchronisation::readFiles(std::function<base::Task<bool>()> askToTryAgain) {
+  base::TimeSpan end = base::steadyNow() + kReadRetryLimit;
   while (!processor_.ReadFiles()) {
     if (base::steadyNow() < end) {
-      const auto pause = base::delay(kFilesPauseSeconds);
+      const auto pause = base::delay(kReadRetryPauseSeconds);
       co_await base::within(life_, pause);
       continue;
     }
-    const auto asking = tryAgain();
+    const auto asking = askToTryAgain();
     const bool again = co_await base::within(life_, asking);
     if (!again) save_.MoveUnreadAside();
-    end = base::steadyNow() + kFilesPatience;
+    end = base::steadyNow() + kReadRetryLimit;
   }
 }
 
 base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
-                                                           std::function<base::Task<bool>()> tryAgain) {
+                                                           std::function<base::Task<bool>()> askToTryAgain) {
   const PlayerBlob& blob = processor_.PrimaryPlayerBlob;
-  const auto reading = readFiles(tryAgain);
+  const auto reading = readFiles(askToTryAgain);
   co_await base::within(life_, reading);
   save_.Blob.TryLoad();
   const bool isAnothers = processor_.ReplaceUnlessOwnedBy(packages_.Player());
@@ -95,7 +96,7 @@ base::Task<> Synchronisation::PerformStartupBlobCheckAsync(std::function<base::T
     if (isMended && !isAnothers) SaveMended.raise();
     if (recovered != BlobRecoveryResultType::Failed) break;
     SyncLog::Error("The save cannot be used, and the server's copy is not available at the moment.");
-    const auto asking = tryAgain();
+    const auto asking = askToTryAgain();
     const bool again = co_await base::within(life_, asking);
     if (again) continue;
     processor_.StartOver();

@@ -18,10 +18,10 @@ class Synchronisation {
   ~Synchronisation();
 
   // Loads the save, repairs it or creates a new one, and has its city shown. While the device cannot read it, or a
-  // damaged save can be restored neither here nor from the server, `tryAgain` asks the player. False starts a new city,
-  // which the old one replaces as soon as the server sends it.
+  // damaged save can be restored neither here nor from the server, `askToTryAgain` asks the player. False starts a new
+  // city, which the old one replaces as soon as the server sends it.
   base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<>()> showCity,
-                                            std::function<base::Task<bool>()> tryAgain);
+                                            std::function<base::Task<bool>()> askToTryAgain);
 
   // Call when the game leaves the foreground or ends: sends what the player has done, so that another device has it.
   // Waits up to a second, as the system may stop the game right after.
@@ -40,7 +40,7 @@ class Synchronisation {
  private:
   void retryWritesAndReportTrouble();
   void report(SaveTrouble trouble);
-  base::Task<> readFiles(std::function<base::Task<bool>()> tryAgain);
+  base::Task<> readFiles(std::function<base::Task<bool>()> askToTryAgain);
   base::Task<> newPlayer(bool freshBlobsOnly);
   base::Task<> onLoggedIn();
   base::Task<> scheduledSync();

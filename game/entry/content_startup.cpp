@@ -20,14 +20,14 @@ namespace {
 TavrinMatchDlcConfigPtr configFor(const Places& places, const BuildInfo& build, ProtoDatabase& protoDB,
                                   GameTexts& texts, ClientPackages& packages) {
   const WardlingOverrideHelper overrides(places.player, &build);
-  const std::string base = overrides.IsDLCPathOverrideActive() ? overrides.GetDLCPathOverrideValue()
-                           : places.services                   ? places.services.url() + "content"
-                                                               : build.DlcS3BaseURL;
+  const std::string hostUrl = overrides.IsDLCPathOverrideActive() ? overrides.GetDLCPathOverrideValue()
+                              : places.services                   ? places.services.url() + "content"
+                                                                  : build.DlcS3BaseURL;
   auto config = std::make_shared<TavrinMatchDlcConfig>(
       TavrinMatchDlcConfig::Places{base::joinPath(places.player, "DLC"), places.packaged,
-                                   base + "/" + build.DlcAppVersion + "/" + build.DlcBuildTarget});
+                                   hostUrl + "/" + build.DlcAppVersion + "/" + build.DlcBuildTarget});
   config->AppVersion = build.DlcAppVersion;
-  config->IsOnline = [&packages, none = base.empty()] { return !none && packages.IsOnline(); };
+  config->IsOnline = [&packages, hasNoHost = hostUrl.empty()] { return !hasNoHost && packages.IsOnline(); };
   config->ShouldBackgroundDownload = [&protoDB, online = config->IsOnline] {
     return protoDB.SettingAsInt("background_dlc") != 0 && online();
   };
@@ -80,26 +80,26 @@ ContentStartup::~ContentStartup() { BillboardVideo::FindVideo = nullptr; }
 base::Subscriptions ContentStartup::showProgress(engine::Ref<LoadingScreenController> screen, const char* fetchingKey,
                                                  float from, float to) {
   const float half = (from + to) / 2;  // the first half is for downloading, the second for loading
-  base::Subscriptions heard;
-  heard += Coordinator.DownloadProgressUpdated.on([=](TransferProgress progress) {
+  base::Subscriptions subscriptions;
+  subscriptions += Coordinator.DownloadProgressUpdated.on([=](TransferProgress progress) {
     if (!screen || progress.ExpectedBytes <= 0) return;
     const auto share = static_cast<float>(progress.ReceivedBytes) / static_cast<float>(progress.ExpectedBytes);
     screen->UpdateProgress(
         fetchingKey, from + (half - from) * share,
         {{"current", megabytes(progress.ReceivedBytes)}, {"total", megabytes(progress.ExpectedBytes)}});
   });
-  heard += Coordinator.LoadingProgressUpdated.on([=](LoadingProgress progress) {
+  subscriptions += Coordinator.LoadingProgressUpdated.on([=](LoadingProgress progress) {
     if (!screen) return;
     const float share = progress.TotalLoadSteps > 0 ? static_cast<float>(progress.LoadStepsCompleted) /
                                                           static_cast<float>(progress.TotalLoadSteps)
                                                     : 1;
     screen->UpdateProgress("LoadingContent", half + (to - half) * share);
   });
-  return heard;
+  return subscriptions;
 }
 
 base::Task<> ContentStartup::Tier0DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to) {
-  const base::Subscriptions heard = showProgress(screen, "FetchingContentProgressTier0", from, to);
+  const base::Subscriptions subscriptions = showProgress(screen, "FetchingContentProgressTier0", from, to);
   std::function<void(const base::OptText&)> showMessage;
   if (screen) {
     showMessage = [screen, from](const base::OptText& message) {
@@ -111,7 +111,7 @@ base::Task<> ContentStartup::Tier0DLCStartup(engine::Ref<LoadingScreenController
 }
 
 base::Task<> ContentStartup::Tier1DLCStartup(engine::Ref<LoadingScreenController> screen, float from, float to) {
-  const base::Subscriptions heard = showProgress(screen, "FetchingContentProgressTier1", from, to);
+  const base::Subscriptions subscriptions = showProgress(screen, "FetchingContentProgressTier1", from, to);
   const auto starting = Coordinator.DoTier1Startup();
   co_await base::within(life_, starting);
 }

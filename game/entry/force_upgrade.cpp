@@ -18,7 +18,7 @@ using UpgradeLog = sdk::Log<ForceUpgrade>;
 
 namespace {
 
-constexpr std::pair<sdk::Platform, const char*> kMinimum[] = {
+constexpr std::pair<sdk::Platform, const char*> kMinVersionSettings[] = {
     {sdk::Platform::iOS, ForceUpgrade::IOS_Force_Upgrade_Setting},
     {sdk::Platform::Android, ForceUpgrade::Android_Force_Upgrade_Setting},
     {sdk::Platform::Amazon, ForceUpgrade::Amazon_Force_Upgrade_Setting}};
@@ -41,8 +41,8 @@ int64_t ApplicationInfo::Version() {
 }
 
 int32_t ForceUpgrade::GetMinAbexVersionForPlatform(sdk::Platform platform, const IProtoDatabase& db) {
-  const auto* store = std::ranges::find(kMinimum, platform, &std::pair<sdk::Platform, const char*>::first);
-  if (store == std::end(kMinimum)) {
+  const auto* store = std::ranges::find(kMinVersionSettings, platform, &std::pair<sdk::Platform, const char*>::first);
+  if (store == std::end(kMinVersionSettings)) {
     UpgradeLog::Warn("There is no abex version for platform - {0}", base::nameOf(platform));
     return 0;
   }

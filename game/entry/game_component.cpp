@@ -35,15 +35,15 @@ GameComponent::GameComponent()
                  [](const std::string& kingdom, const base::OptText& phylum, float seconds, const base::OptText& step) {
                    TrackPerformance(kingdom, phylum.value_or(""), static_cast<int32_t>(seconds * 1000), step);
                  }) {
-  const auto follow = [this] {  // again when experiments or new content may have changed the settings
+  const auto applySettings = [this] {  // again when experiments or new content may have changed the settings
     if (!ProtoDB.IsLoaded().Value()) return;
     followLoggingRules(ProtoDB);
     *queueEverything_ = ProtoDB.SettingAsBool("KilnThreadDispatcherUpdateOnlyInvoke");
     const float cooldown = ProtoDB.SettingAsFloat("auth_cooldownSeconds");
     packages_->LoginCooldownSeconds = cooldown > 0 ? cooldown : 1;
   };
-  watched_ += ProtoDB.IsLoaded().Changed.on(follow);
-  watched_ += ProtoDB.Changed.on(follow);
+  subscriptions_ += ProtoDB.IsLoaded().Changed.on(applySettings);
+  subscriptions_ += ProtoDB.Changed.on(applySettings);
 }
 
 GameComponent::~GameComponent() = default;
@@ -68,13 +68,13 @@ void GameComponent::onCreated() {
       places.services, preferences_, places.player, [all = queueEverything_] { return *all; },
       BuildInfo ? BuildInfo->AttributionSecret : std::vector<int64_t>());
   if (BuildInfo) packages_->SetBuild(BuildInfo->GitCommitSha);
-  watched_ += packages_->StartOverRequested.on([this] {
-    leaveStart();
+  subscriptions_ += packages_->StartOverRequested.on([this] {
+    noteEarlyExit();
     retry();
   });
   InputModule::Install();
   InputModule::PinsWithSpace = BuildInfo && BuildInfo->IsDevelopment();
-  if (InputModule::PinsWithSpace) AddDeveloperCommands(developers_.emplace(), *this);
+  if (InputModule::PinsWithSpace) AddDeveloperCommands(debugMenu_.emplace(), *this);
   LoadReport.RecordEnd("ClientPackagesInit");
 }
 
@@ -113,7 +113,7 @@ void GameComponent::onUpdate() {
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   if (packages_) packages_->Update(seconds);
   if (session_) session_->Update(seconds);
-  if (developers_) developers_->HandleKeyInput();
+  if (debugMenu_) debugMenu_->HandleKeyInput();
 }
 
 void GameComponent::onLateUpdate() {
@@ -138,14 +138,14 @@ void GameComponent::onPaused(bool paused) {
 }
 
 // A player who closes the game while it still loads has not seen it fail, unless it seems to hang.
-void GameComponent::leaveStart() {
+void GameComponent::noteEarlyExit() {
   constexpr float kLongestLoadingSeconds = 60;
   if (content_ && !hasFailed_ && secondsInForeground() < kLongestLoadingSeconds)
     content_->Coordinator.CrashRecovery.OnGameLeft();
 }
 
 void GameComponent::onQuitting() {
-  leaveStart();
+  noteEarlyExit();
   JXCrashReportingManager::LeaveBreadcrumb("App Quit t=" + std::to_string(engine::frameTime().now));
   if (session_) session_->OnPaused(true);
 }
@@ -153,8 +153,8 @@ void GameComponent::onQuitting() {
 // Destroys the parts in reverse order of creation; waiting tasks end first.
 void GameComponent::end() {
   life_.end();
-  watched_.end();
-  developers_.reset();
+  subscriptions_.end();
+  debugMenu_.reset();
   content_.reset();
   session_.reset();
   packages_.reset();

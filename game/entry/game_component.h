@@ -70,7 +70,7 @@ class GameComponent final : public engine::Component {
   base::Task<> start();
   base::Task<> awaitLogin();
   base::Task<> initialize();
-  base::Task<bool> tryForSaveAgain();
+  base::Task<bool> askToRetrySave();
   base::Task<> showCity();
   void finish();
   void followContent();
@@ -78,7 +78,7 @@ class GameComponent final : public engine::Component {
   void block();
   void handleFailure(const std::exception_ptr& error);
   void retry();
-  void leaveStart();
+  void noteEarlyExit();
   void showProgress(const char* state, float progress);
 
   static void followLoggingRules(const IProtoDatabase& db);
@@ -96,12 +96,12 @@ class GameComponent final : public engine::Component {
   std::optional<ClientPackages> packages_;
   std::optional<ContentStartup> content_;
   std::optional<Session> session_;
-  std::optional<DebugMenu> developers_;  // only in development builds
+  std::optional<DebugMenu> debugMenu_;  // only in development builds
   std::shared_ptr<GameController> firstLook_;
   engine::Ref<LoadingScreenController> loading_;
   base::TimeSpan foregroundTime_{}, resumedAt_{};
   base::Date lastUpdateTime_ = base::utcNow();  // so that a session's first step covers the whole start
-  base::Subscriptions watched_;
+  base::Subscriptions subscriptions_;
   base::Life life_;
 };
 

@@ -118,7 +118,7 @@ struct Session::Parts {
   // Shared by all formats of the save.
   const std::shared_ptr<const IPatcher> patcher = std::make_shared<CompositePatcher>();
   LocalPlayerInfo player;
-  ProtoExpressionBaseEvalContext ofTransactions;  // not bound to a player: the server has its own copy of the save
+  ProtoExpressionBaseEvalContext transactionExpressions;  // bound to no player: the server has its own copy of the save
   std::optional<ProtoExpressionClientOnlyEvalContext> expressions;
   TransactionContext context;
   const std::shared_ptr<FlushedCopy> flushed;
@@ -144,7 +144,7 @@ struct Session::Parts {
   base::Subscriptions variants;
   base::Subscription lookAt, offlineEarnings, counted, upgrade, rollback, sessionRenewed;
   engine::RoutineRef offlineEarningsRoutine;
-  base::Subscriptions aboutSave;
+  base::Subscriptions saveNotices;
   const Consent consent;
   ComplianceHelper compliance;
   base::Subscription tutorialCompleted;
@@ -174,7 +174,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                .DeviceId = &packages.AuthCredentialsDeviceId,
                .ProtoDB = &protoDB,
                .Patcher = patcher,
-               .ExpressionContext = &ofTransactions,
+               .ExpressionContext = &transactionExpressions,
                .ServiceLocator = &packages}),
       flushed(FlushedCopy::Open(folder, PlayerSave::FileNames())),
       save(player.Blob, folder, std::make_shared<SaveFiles>(), flushed),
@@ -201,7 +201,7 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
                   .AppId = ClientPackages::AppId,
                   .Folder = folder,
                   .StopTracking = [&packages] { packages.StopTracking(); }}) {
-  TransactionExpressionFunctionRegistry::RegisterFunctions(*ofTransactions.FunctionTable);
+  TransactionExpressionFunctionRegistry::RegisterFunctions(*transactionExpressions.FunctionTable);
   performance.Follow(screens.LoadingScreen, screens.Scenes);
   performance.Follow(*root.InnerToDoList);
   lookAt = city.GameboardModel->LookAtRequested.on(engine::safely([this](float x, float z) {
@@ -223,14 +223,14 @@ Session::Parts::Parts(ModelRoot& root, ProtoDatabase& protoDB, ClientPackages& p
   }));
   upgrade = synchronisation.NeedsUpgrade.on(engine::safely(ForceUpgrade::Show));
   rollback = synchronisation.ProgressLost.on(engine::safely([this] { ShowServerRollback(this->protoDB); }));
-  aboutSave += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
-  aboutSave += processor.SaveFailed.on(engine::safely([this](const std::exception_ptr&) {
+  saveNotices += synchronisation.SaveMended.on(engine::safely(ShowSaveMended));
+  saveNotices += processor.SaveFailed.on(engine::safely([this](const std::exception_ptr&) {
     if (processor.Unsaved.Value()) return;  // the city's notices cover a lasting problem
     ShowLocalSaveFailure(processor.WhyUnsaved() == SaveTrouble::Disk);
   }));
-  aboutSave += processor.CityReturned.on(engine::safely(ShowCityReturned));
-  aboutSave += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
-  aboutSave += synchronisation.AccountLost.on(
+  saveNotices += processor.CityReturned.on(engine::safely(ShowCityReturned));
+  saveNotices += synchronisation.SaveLost.on(engine::safely(ShowSaveLost));
+  saveNotices += synchronisation.AccountLost.on(
       engine::safely([this] { ShowAccountLost([this] { this->packages.LogInWithNewAccount(); }); }));
   if (const auto& analytics = packages.Sdk().Analytics()) {
     sessionRenewed = analytics->Hooks.RenewSession.on(engine::safely([this](bool) {
@@ -312,9 +312,9 @@ Session::Session(ProtoDatabase& protoDB, ClientPackages& packages, engine::Scene
 
 Session::~Session() { Root.ClientPackages->ServerVersion = nullptr; }
 
-base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> tryAgain) {
+base::Task<> Session::PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> askToTryAgain) {
   return parts_->synchronisation.PerformStartupBlobCheckAsync([this] { return parts_->showCity(); },
-                                                              std::move(tryAgain));
+                                                              std::move(askToTryAgain));
 }
 
 // Sends the start statistics after the city has started, as a new player has no city before that.

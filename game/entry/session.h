@@ -34,8 +34,8 @@ class Session {
 
   ModelRoot Root;
 
-  // `tryAgain` asks the player when the save is damaged and the server does not answer; false starts a new city.
-  base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> tryAgain = [] {
+  // `askToTryAgain` asks the player when the save is damaged and the server does not answer; false starts a new city.
+  base::Task<> PerformStartupBlobCheckAsync(std::function<base::Task<bool>()> askToTryAgain = [] {
     return base::finished(false);
   });
   void Update(float seconds);  // call each frame

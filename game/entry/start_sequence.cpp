@@ -41,7 +41,7 @@ namespace {
 constexpr float kTier0Share = 0.0f, kLoginShare = 0.4f, kSaveShare = 0.5f, kCityShare = 0.6f, kNewContentShare = 0.85f,
                 kDoneShare = 1.0f;
 constexpr int kMostFreshStarts = 3;  // automatic restarts in a row before the player is asked
-int failures = 0;                    // failed starts since the city was last shown
+int failedStarts = 0;                // failed starts since the city was last shown
 
 // Screens of the start have a camera of their own, as the city and its interface get ready behind them.
 engine::SceneObject* showBuiltIn(const std::string& name) {
@@ -176,8 +176,8 @@ base::Task<> GameComponent::initialize() {
   session_.emplace(ProtoDB, *packages_, object(), Places::Current().player,
                    content_->Coordinator.GetFileLoader<ProtoDBLoader>(), BuildInfo.get(), &LoadReport);
   session_->Root.Texts = &*texts_;
-  if (developers_) developers_->ExtraInits(session_->Root);
-  const auto checking = session_->PerformStartupBlobCheckAsync([this] { return tryForSaveAgain(); });
+  if (debugMenu_) debugMenu_->ExtraInits(session_->Root);
+  const auto checking = session_->PerformStartupBlobCheckAsync([this] { return askToRetrySave(); });
   co_await base::within(life_, checking);
   showProgress("LoadingBlob", kCityShare);
   const LoadingStep step(&LoadReport, "Gameboard");
@@ -186,7 +186,7 @@ base::Task<> GameComponent::initialize() {
 }
 
 // The save can be loaded neither here nor from the server: ask the player whether to try again.
-base::Task<bool> GameComponent::tryForSaveAgain() {
+base::Task<bool> GameComponent::askToRetrySave() {
   if (!loading_) co_return false;
   const auto asking = loading_->ShowCorruptProgressMessageAsync();
   const auto chosen = co_await base::within(life_, asking);
@@ -218,7 +218,7 @@ static engine::Routine lowerCamera(GameboardCameraSystem& camera, std::shared_pt
 }
 
 void GameComponent::finish() {
-  failures = 0;
+  failedStarts = 0;
   sdk::LogExceptions(StatManager::TrackMilestone(&session_->Root, "finish_boot_sequence", "1"));
   TrackCount({"ftue", "step_1", "loading_screen", "view"});
   PerformanceSystem& performance = *session_->Root.PerformanceSystem;
@@ -242,14 +242,14 @@ void GameComponent::finish() {
 // Handles content that arrives during play. The player decides when the city may change.
 void GameComponent::followContent() {
   DLCUICoordinator& dialog = content_->Dialog;
-  watched_ += dialog.Opened.on(engine::safely([&dialog] { ShowContentDialog(dialog); }));
-  watched_ += dialog.RestartAccepted.on(engine::safely([this] { SwitchToNewRelease(); }));
-  watched_ += content_->Coordinator.NewReleaseReady.on(engine::safely([this, &dialog] {
+  subscriptions_ += dialog.Opened.on(engine::safely([&dialog] { ShowContentDialog(dialog); }));
+  subscriptions_ += dialog.RestartAccepted.on(engine::safely([this] { SwitchToNewRelease(); }));
+  subscriptions_ += content_->Coordinator.NewReleaseReady.on(engine::safely([this, &dialog] {
     // To a newcomer, the whole city is new: their next start uses the release without a question.
     const bool isNewcomer = !session_->Root.LocalPlayerInfo->Blob.CompletedQuest.Value();
     if (!isNewcomer) dialog.OpenDLCDialog(DLCDialogState::RestartRequired);
   }));
-  watched_ += session_->Root.ScreenRequests->DebugMenuRequested.on(engine::safely(DebugMenuController::Show));
+  subscriptions_ += session_->Root.ScreenRequests->DebugMenuRequested.on(engine::safely(DebugMenuController::Show));
 }
 
 void GameComponent::SwitchToNewRelease() {
@@ -284,14 +284,14 @@ base::Task<> GameComponent::loadNewRelease() {
 void GameComponent::handleFailure(const std::exception_ptr& error) {
   Log::Error(error, "The game could not start.");
   hasFailed_ = true;
-  const bool failedAgain = failures++ > 0;
+  const bool failedAgain = failedStarts++ > 0;
   EmergencyCrashRecoverySystem* recovery = content_ ? &content_->Coordinator.CrashRecovery : nullptr;
   if (recovery && base::errorAs<NewerSave>(error)) recovery->OnGameLoadBlocked();
   // The next start checks every file. After its second failure, a new release makes way for the last good one.
   const bool needsFreshStart =
       base::errorAs<RestartRequiredException>(error) || (recovery && recovery->Releases.IsOnTrial());
-  if ((needsFreshStart && failures <= kMostFreshStarts) || !loading_) return retry();
-  watched_ += loading_->ButtonClicked.on([this](auto) { retry(); });
+  if ((needsFreshStart && failedStarts <= kMostFreshStarts) || !loading_) return retry();
+  subscriptions_ += loading_->ButtonClicked.on([this](auto) { retry(); });
   loading_->HandleException(error, failedAgain);
 }
 

@@ -46,10 +46,10 @@ base::Any context() {
 }  // namespace
 
 WardlingKeyChainHelper::WardlingKeyChainHelper(const std::string& folder) {
-  static std::weak_ptr<SharedFolder> standsIn;
-  if (plugin() && standsIn.expired()) return;  // a phone with the real plugin
+  static std::weak_ptr<SharedFolder> replacement;
+  if (plugin() && replacement.expired()) return;  // a phone with the real plugin
   const auto made = std::make_shared<SharedFolder>(folder);
-  standsIn = made;
+  replacement = made;
   engine::NativeBridge::current().add(ClassName, made);
 }
 

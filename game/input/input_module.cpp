@@ -19,7 +19,7 @@ void InputModule::Install() {
 
 void InputModule::Process() {
   const bool hasTouchScreen = engine::deviceFacts().touchScreen;
-  if (std::exchange(byTouch_, hasTouchScreen) != hasTouchScreen) cancelTouches();
+  if (std::exchange(hadTouchScreen_, hasTouchScreen) != hasTouchScreen) cancelTouches();
   if (hasTouchScreen) {
     processTouches();
   } else {

@@ -20,7 +20,7 @@ class InputModule {
   void processMouse();
   static void cancelTouches();
 
-  bool byTouch_ = false, pinsFinger_ = false;
+  bool hadTouchScreen_ = false, pinsFinger_ = false;
   glm::vec2 pinnedFinger_{0};
 };
 

@@ -68,17 +68,18 @@ static void callHandlers(const InputLimits& limits, const InputSystem::Object ta
   });
 }
 
-InputSystem::TouchData* InputSystem::find(int input) const {
-  const auto found = std::find_if(touches_.begin(), touches_.end(), [input](const auto& t) { return t->id == input; });
+InputSystem::TouchData* InputSystem::find(int touchId) const {
+  const auto found =
+      std::find_if(touches_.begin(), touches_.end(), [touchId](const auto& t) { return t->id == touchId; });
   return found == touches_.end() ? nullptr : found->get();
 }
 
 // ---- a single touch -----------------------------------------------------------------------------------------------
 
-void InputSystem::CreateTouch(int input, glm::vec2 position) {
+void InputSystem::CreateTouch(int touchId, glm::vec2 position) {
   if (InputDisablerSystem::IsDisabled()) return;
-  TouchData* touch = find(input);
-  if (!touch) touch = touches_.emplace_back(new TouchData{input}).get();
+  TouchData* touch = find(touchId);
+  if (!touch) touch = touches_.emplace_back(new TouchData{touchId}).get();
   touch->eventData.position = touch->eventData.pressPosition = position;
   touch->eventData.delta = {0, 0};
   touch->done = false;
@@ -118,8 +119,8 @@ void InputSystem::PreprocessTouches() {
   for (const auto& touch : touches_) touch->released = true;
 }
 
-void InputSystem::ProcessTouch(int input, glm::vec2 position, bool released) {
-  TouchData* touch = find(input);
+void InputSystem::ProcessTouch(int touchId, glm::vec2 position, bool released) {
+  TouchData* touch = find(touchId);
   if (!touch) return;
   PointerEvent& event = touch->eventData;
   if (touch->done) {
@@ -198,7 +199,7 @@ void InputSystem::createTwistPinch(TouchData& first, TouchData& second) {
     event.position = event.pressPosition = position;
     event.delta = {0, 0};
   };
-  larger.pairs = true;
+  larger.isTwistPinching = true;
   begin(larger.twistPinch, angleAndDistance(smaller.eventData.position, larger.eventData.position));
   begin(larger.middle, (larger.eventData.position + smaller.eventData.position) * 0.5f);
   callHandlers(Limits, first.dragHandler, &engine::IDragStopHandler::OnDragStopped, first.eventData);
@@ -207,7 +208,7 @@ void InputSystem::createTwistPinch(TouchData& first, TouchData& second) {
 }
 
 void InputSystem::updateTwistPinch(TouchData& larger) {
-  if (!larger.pairs) return;
+  if (!larger.isTwistPinching) return;
   constexpr float kPi = std::numbers::pi_v<float>;
   const auto move = [](PointerEvent& event, const glm::vec2& position) {
     event.delta = event.position - position;
@@ -221,14 +222,14 @@ void InputSystem::updateTwistPinch(TouchData& larger) {
   move(larger.twistPinch, twist);
   callHandlers(Limits, larger.dragHandler, &engine::ITwistPinchHandler::OnTwistPinch, larger.twistPinch,
                &AnyTwistPinch);
-  if (!larger.pairs) return;  // the handler has ended the gesture
+  if (!larger.isTwistPinching) return;  // the handler has ended the gesture
   move(larger.middle, middle);
   callHandlers(Limits, larger.dragHandler, &engine::ITiltPeekHandler::OnTiltPeek, larger.middle);
 }
 
 void InputSystem::releaseTwistPinch(TouchData& lifted, TouchData& staying) {
   TouchData& larger = lifted.id > staying.id ? lifted : staying;
-  if (!std::exchange(larger.pairs, false)) return;
+  if (!std::exchange(larger.isTwistPinching, false)) return;
   staying.eventData.pressPosition = staying.eventData.position;
   staying.eventData.delta = {0, 0};
   callHandlers(Limits, staying.dragHandler, &engine::ITiltPeekHandler::OnEndTiltPeek, larger.middle);
@@ -271,8 +272,8 @@ void InputSystem::CancelPotentialClicks() {
   for (size_t i = 0; i < touches_.size(); ++i) letGoOfButton(*touches_[i], false);
 }
 
-void InputSystem::CancelPotentialClick(int input) {
-  if (TouchData* touch = find(input)) letGoOfButton(*touch, false);
+void InputSystem::CancelPotentialClick(int touchId) {
+  if (TouchData* touch = find(touchId)) letGoOfButton(*touch, false);
 }
 
 void InputSystem::ContinueDrag(const Object& object) {

@@ -33,9 +33,9 @@ class InputSystem {
   static InputSystem& Instance();  // the current run's
 
   // ---- each frame: create new touches, preprocess, process all that are down, release ----
-  void CreateTouch(int input, glm::vec2 position);
+  void CreateTouch(int touchId, glm::vec2 position);
   void PreprocessTouches();
-  void ProcessTouch(int input, glm::vec2 position, bool released);
+  void ProcessTouch(int touchId, glm::vec2 position, bool released);
   void ReleaseTouches();  // those that were lifted or not processed in this frame
   void ProcessMouseWheel(float mouseWheel);
   void UpdateSelected();
@@ -46,7 +46,7 @@ class InputSystem {
   void ReleaseTouch(const PointerEvent* eventData, bool markDone);  // null releases every touch
   void CancelInput();                                               // as if all touches were lifted
   void CancelPotentialClicks();
-  void CancelPotentialClick(int input);
+  void CancelPotentialClick(int touchId);
   void ContinueDrag(const Object& object);  // takes over the current drag once it is cancelled
   bool CheckEnabledUI(const engine::SceneObject* object) const;
 
@@ -61,7 +61,7 @@ class InputSystem {
   void createTwistPinch(TouchData& first, TouchData& second);
   void updateTwistPinch(TouchData& larger);
   void releaseTwistPinch(TouchData& lifted, TouchData& staying);
-  TouchData* find(int input) const;
+  TouchData* find(int touchId) const;
 
   std::vector<std::unique_ptr<TouchData>> touches_;  // one per touch id ever seen, in order of id
   std::vector<engine::Hit> hits_;
@@ -77,7 +77,7 @@ struct InputSystem::TouchData {
   TouchData* otherFinger = nullptr;
 
   // Two-touch gesture; kept by the touch with the larger id.
-  bool pairs = false;
+  bool isTwistPinching = false;
   PointerEvent twistPinch;  // position holds angle and distance
   PointerEvent middle;
 };

@@ -46,7 +46,7 @@ std::string listed(const base::OrderedSet<std::string>& names) {
 JXAssetManager::JXAssetManager(std::string builtInFolder) : builtIn_(std::move(builtInFolder)) {}
 
 JXAssetManager::~JXAssetManager() {
-  for (const auto& bundle : leaving_) engine::Assets::current().close(bundle, engine::Unload::Destroy);
+  for (const auto& bundle : unloading_) engine::Assets::current().close(bundle, engine::Unload::Destroy);
   for (const auto& [name, bundle] : bundles_) engine::Assets::current().close(bundle, engine::Unload::Destroy);
 }
 
@@ -103,7 +103,7 @@ base::Task<bool> JXAssetManager::LoadBundle(std::string name, std::string path) 
     co_return false;
   }
   bundles_.set(name, load->bundle());
-  if (leaving_.empty()) ClearAssetCache(CachePolicy::EvictManually);  // it may have what was missing
+  if (unloading_.empty()) ClearAssetCache(CachePolicy::EvictManually);  // it may have what was missing
   ResolveSpriteAtlases(*load->bundle());
   co_return true;
 }
@@ -112,15 +112,16 @@ void JXAssetManager::UnloadBundle(std::string_view name) {
   const auto* bundle = bundles_.find(name);
   if (!bundle) return;
   engine::Assets::current().demote(*bundle);
-  leaving_.push_back(*bundle);
+  unloading_.push_back(*bundle);
   bundles_.remove(name);
 }
 
 // Assets cached by name may be outdated now; later lookups return the new ones.
 void JXAssetManager::FinishUnloading() {
-  if (leaving_.empty()) return;
+  if (unloading_.empty()) return;
   ClearAssetCache(CachePolicy::EvictManually);
-  for (const auto& bundle : std::exchange(leaving_, {})) engine::Assets::current().close(bundle, engine::Unload::Keep);
+  for (const auto& bundle : std::exchange(unloading_, {}))
+    engine::Assets::current().close(bundle, engine::Unload::Keep);
 }
 
 // ---- words --------------------------------------------------------------------------------------------------------
@@ -174,7 +175,7 @@ void JXAssetManager::ToggleSlowLoadAssetWarning() { toggle(DisplaySlowAssetWarni
 void JXAssetManager::ToggleDebugTrackLoadedAssets() { toggle(DebugTrackLoadedAssets, "JXAssetManagerDebug"); }
 void JXAssetManager::ToggleAssetGroups() { toggle(EnableAssetGroups, "JXAssetManagerAssetGroups"); }
 
-void JXAssetManager::note(std::string_view path) {
+void JXAssetManager::recordLoad(std::string_view path) {
   if (!DebugTrackLoadedAssets || DebugLoadState == DebugLoadingState::Default) return;
   const std::string name(path);
   const bool known = CacheContains(path);

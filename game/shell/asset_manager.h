@@ -30,7 +30,7 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
   static engine::Ref<T> Load(std::string_view path, CachePolicy policy = CachePolicy::EvictOnLevelEntryAndExit,
                              std::string_view assetGroup = {}) {
     if (T* grouped = ofGroup<T>(path, policy, assetGroup)) return engine::Ref<T>(grouped);
-    note(path);
+    recordLoad(path);
     return engine::Assets::current().load<T>(path, static_cast<int>(policy));
   }
   // Searches only the cache and the group, not the bundles.
@@ -104,11 +104,11 @@ class JXAssetManager final : public sdk::localization::LocaleAssets {
     engine::Asset* entry = entryOf(path, policy, assetGroup);
     return entry ? engine::detail::partOf<T>(*entry) : nullptr;
   }
-  static void note(std::string_view path);
+  static void recordLoad(std::string_view path);
 
   const std::string builtIn_;
   base::OrderedMap<std::string, std::shared_ptr<engine::Bundle>> bundles_;
-  std::vector<std::shared_ptr<engine::Bundle>> leaving_;
+  std::vector<std::shared_ptr<engine::Bundle>> unloading_;
   std::vector<sdk::content::FileRef> locales_;
   base::OrderedMap<std::string, std::string> preloaded_;  // bytes by full path
   base::OrderedMap<std::string, AtlasCallback> pendingCallbacks_;

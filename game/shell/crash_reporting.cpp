@@ -46,9 +46,9 @@ std::string CrashReporter::Trail::ToString() const {
 base::Hold JXCrashReportingManager::InitCrashReporter(std::shared_ptr<CrashReporter> reporter) {
   currentReporter = std::move(reporter);
   currentReporter->Follow(trail);
-  auto heard = std::make_shared<base::Subscription>(engine::consoleWritten().on(engine::safely(onConsole)));
-  return base::Hold([heard, used = currentReporter] {
-    heard->end();
+  auto subscription = std::make_shared<base::Subscription>(engine::consoleWritten().on(engine::safely(onConsole)));
+  return base::Hold([subscription, used = currentReporter] {
+    subscription->end();
     if (currentReporter == used) currentReporter = nullptr;
   });
 }

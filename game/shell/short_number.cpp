@@ -9,23 +9,23 @@
 namespace game {
 
 std::string ShortNumber(int64_t number) {
-  struct Form {
+  struct Format {
     int64_t from;
     double unit;
-    const char *form, *key;
+    const char *format, *key;
   };
-  constexpr Form kForms[] = {{100'000'000'000, 1e9, "N0", "NumBillions"},
-                             {10'000'000'000, 1e9, "N1", "NumBillions"},
-                             {1'000'000'000, 1e9, "N2", "NumBillions"},
-                             {100'000'000, 1e6, "N0", "NumMillions"},
-                             {10'000'000, 1e6, "N1", "NumMillions"},
-                             {1'000'000, 1e6, "N2", "NumMillions"},
-                             {100'000, 1e3, "N0", "NumThousands"},
-                             {10'000, 1e3, "N1", "NumThousands"},
-                             {INT64_MIN, 1, "N0", "Num"}};
-  const Form& form = *std::ranges::find_if(kForms, [&](const Form& f) { return number >= f.from; });
-  const double shown = static_cast<double>(number) / form.unit;
-  return T("Dialogs", form.key, {{"num", base::Any(base::toText(shown, form.form, PlayersCulture()))}});
+  constexpr Format kFormats[] = {{100'000'000'000, 1e9, "N0", "NumBillions"},
+                                 {10'000'000'000, 1e9, "N1", "NumBillions"},
+                                 {1'000'000'000, 1e9, "N2", "NumBillions"},
+                                 {100'000'000, 1e6, "N0", "NumMillions"},
+                                 {10'000'000, 1e6, "N1", "NumMillions"},
+                                 {1'000'000, 1e6, "N2", "NumMillions"},
+                                 {100'000, 1e3, "N0", "NumThousands"},
+                                 {10'000, 1e3, "N1", "NumThousands"},
+                                 {INT64_MIN, 1, "N0", "Num"}};
+  const Format& format = *std::ranges::find_if(kFormats, [&](const Format& f) { return number >= f.from; });
+  const double shown = static_cast<double>(number) / format.unit;
+  return T("Dialogs", format.key, {{"num", base::Any(base::toText(shown, format.format, PlayersCulture()))}});
 }
 
 // Rounds down: a player who reads "1.2M" can pay that much.

@@ -4,16 +4,16 @@
 
 namespace game {
 
-static std::string& base() {
+static std::string& servicesUrl() {
   static std::string url;
   return url;
 }
 
-void WebPages::UseServices(std::string services) { base() = std::move(services); }
+void WebPages::UseServices(std::string services) { servicesUrl() = std::move(services); }
 
 std::string WebPages::FullAddress(const std::string& address) {
   const bool hasHost = address.empty() || address.find("://") != std::string::npos;
-  return hasHost ? address : base() + address.substr(std::min(address.find_first_not_of('/'), address.size()));
+  return hasHost ? address : servicesUrl() + address.substr(std::min(address.find_first_not_of('/'), address.size()));
 }
 
 void WebPages::Open(const std::string& address) {

@@ -16,8 +16,8 @@ BoardModels BoardModelsOf(const ModelRoot& root) {
 }
 
 // Tests in the box's local space, so that a rotated house does not get a larger box.
-static std::optional<float> meetsBox(const engine::Ray& ray, const engine::Transform& place,
-                                     const engine::Bounds& box) {
+static std::optional<float> distanceToBox(const engine::Ray& ray, const engine::Transform& place,
+                                          const engine::Bounds& box) {
   const glm::vec3 from = place.toLocal(ray.from), way = place.toLocal(ray.from + ray.direction) - from;
   float enter = 0, leave = std::numeric_limits<float>::max();
   for (int axis = 0; axis < 3; ++axis) {
@@ -35,35 +35,35 @@ static std::optional<float> meetsBox(const engine::Ray& ray, const engine::Trans
 std::optional<float> DistanceToBoxes(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
   object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
-    const auto at = shown.mesh() ? meetsBox(ray, shown.transform(), shown.mesh()->bounds()) : std::nullopt;
+    const auto at = shown.mesh() ? distanceToBox(ray, shown.transform(), shown.mesh()->bounds()) : std::nullopt;
     if (at && (!nearest || *at < *nearest)) nearest = at;
   });
   return nearest;
 }
 
-static std::optional<float> meetsFace(const engine::Ray& ray, const glm::vec3& a, const glm::vec3& b,
-                                      const glm::vec3& c) {
+static std::optional<float> distanceToFace(const engine::Ray& ray, const glm::vec3& a, const glm::vec3& b,
+                                           const glm::vec3& c) {
   const glm::vec3 ab = b - a, ac = c - a, side = glm::cross(ray.direction, ac), from = ray.from - a;
   const float slope = glm::dot(ab, side);
   if (std::abs(slope) < 1e-9f) return std::nullopt;
   const float u = glm::dot(from, side) / slope;
   const glm::vec3 cross = glm::cross(from, ab);
-  const float v = glm::dot(ray.direction, cross) / slope, away = glm::dot(ac, cross) / slope;
-  return u >= 0 && v >= 0 && u + v <= 1 && away > 0 ? std::optional(away) : std::nullopt;
+  const float v = glm::dot(ray.direction, cross) / slope, distance = glm::dot(ac, cross) / slope;
+  return u >= 0 && v >= 0 && u + v <= 1 && distance > 0 ? std::optional(distance) : std::nullopt;
 }
 
-static void meetFaces(const engine::Ray& ray, const engine::MeshFilter& shown, std::optional<float>& nearest) {
+static void findNearestFace(const engine::Ray& ray, const engine::MeshFilter& shown, std::optional<float>& nearest) {
   const engine::Mesh& mesh = *shown.mesh();
   const engine::Transform& place = shown.transform();
   const glm::vec3 from = place.toLocal(ray.from);
   const engine::Ray own{from, place.toLocal(ray.from + ray.direction) - from};
   for (size_t i = 0; i < mesh.parts().size(); ++i) {
-    if (!meetsBox(ray, place, mesh.bounds(static_cast<uint16_t>(i)))) continue;
+    if (!distanceToBox(ray, place, mesh.bounds(static_cast<uint16_t>(i)))) continue;
     const engine::Mesh::Part& part = mesh.parts()[i];
     const auto corner = [&](uint32_t at) { return mesh.vertices()[mesh.indices()[at]].position; };
     for (uint32_t at = part.first; at < part.first + part.count; at += 3) {
-      const auto away = meetsFace(own, corner(at), corner(at + 1), corner(at + 2));
-      if (away && (!nearest || *away < *nearest)) nearest = away;
+      const auto distance = distanceToFace(own, corner(at), corner(at + 1), corner(at + 2));
+      if (distance && (!nearest || *distance < *nearest)) nearest = distance;
     }
   }
 }
@@ -71,7 +71,7 @@ static void meetFaces(const engine::Ray& ray, const engine::MeshFilter& shown, s
 std::optional<float> DistanceToLandscape(const engine::Ray& ray) {
   std::optional<float> nearest;
   for (const engine::MeshFilter* shown : engine::World::current().all<engine::MeshFilter>()) {
-    if (shown->mesh() && shown->mesh()->isLandscape()) meetFaces(ray, *shown, nearest);
+    if (shown->mesh() && shown->mesh()->isLandscape()) findNearestFace(ray, *shown, nearest);
   }
   return nearest;
 }
@@ -79,7 +79,7 @@ std::optional<float> DistanceToLandscape(const engine::Ray& ray) {
 std::optional<float> DistanceToFaces(const engine::Ray& ray, const engine::SceneObject& object) {
   std::optional<float> nearest;
   object.each<engine::MeshFilter>([&](const engine::MeshFilter& shown) {
-    if (shown.mesh()) meetFaces(ray, shown, nearest);
+    if (shown.mesh()) findNearestFace(ray, shown, nearest);
   });
   return nearest;
 }
@@ -88,10 +88,10 @@ namespace {
 struct Nearest {
   const engine::Ray& ray;
   std::optional<TileCoordinates> tile;
-  float away = std::numeric_limits<float>::max();
+  float distance = std::numeric_limits<float>::max();
   void consider(TileCoordinates at, const engine::SceneObject& house) {
     const auto face = house.active() ? DistanceToFaces(ray, house) : std::nullopt;
-    if (face && *face < away) away = *face, tile = at;
+    if (face && *face < distance) distance = *face, tile = at;
   }
 };
 
@@ -121,7 +121,7 @@ std::optional<TileCoordinates> TouchedHouse(const engine::Ray& ray, const ShownB
 }
 
 bool IsBehindHouse(const glm::vec3& from, const glm::vec3& place, const ShownBoard& board, const BoardModels& models) {
-  return nearestHouse({from, place - from}, board, models).away < 1;
+  return nearestHouse({from, place - from}, board, models).distance < 1;
 }
 
 static Nearest nearestThing(const engine::Ray& ray, const ShownBoard& board) {
@@ -140,7 +140,7 @@ std::optional<TileCoordinates> TouchedTile(const engine::Ray& ray, const ShownBo
 
 bool IsOnTop(const engine::Ray& ray, const engine::SceneObject& object, const ShownBoard& board) {
   const auto face = DistanceToFaces(ray, object);
-  return face && *face < nearestThing(ray, board).away;
+  return face && *face < nearestThing(ray, board).distance;
 }
 
 std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, const ShownBoard& board,

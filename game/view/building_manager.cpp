@@ -34,8 +34,8 @@ void BuildingManager::check3DObjectClicked() const {
     ConstructionState* nearest = nullptr;
     float least = std::numeric_limits<float>::max();
     for (const auto& site : buildings_) {
-      const auto away = site ? DistanceToBoxes(finger, site->object()) : std::nullopt;
-      if (away && *away < least) least = *away, nearest = site.get();
+      const auto distance = site ? DistanceToBoxes(finger, site->object()) : std::nullopt;
+      if (distance && *distance < least) least = *distance, nearest = site.get();
     }
     if (nearest) nearest->Tap(1, 1);
   }

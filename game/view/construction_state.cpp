@@ -20,13 +20,13 @@ void ConstructionState::Construct() {
 engine::Routine ConstructionState::setDone(engine::Ref<ConstructionState> self, double delay) {
   if (delay > 0) co_yield engine::RealSeconds{delay};
   if (!self || self->constructed_) co_return;
-  if (self->ReadyVFX) self->ready_ = engine::copy(*self->ReadyVFX, &self->object(), engine::Attach::Fresh);
+  if (self->ReadyVFX) self->readyEffect_ = engine::copy(*self->ReadyVFX, &self->object(), engine::Attach::Fresh);
   self->constructed_ = true;
   if (BuildingManager* manager = BuildingManager::Instance()) manager->CurrentlyConstructing = {};
 }
 
 void ConstructionState::Tap(int32_t x, int32_t z) {
-  engine::destroy(ready_);
+  engine::destroy(readyEffect_);
   burst(CompleteVFX, glm::vec3(0));
   const float halfX = static_cast<float>(x) / 2, halfZ = static_cast<float>(z) / 2;
   for (const glm::vec3& corner : {glm::vec3(-halfX, 0, -halfZ), glm::vec3(halfX, 0, -halfZ), glm::vec3(halfX, 0, halfZ),

@@ -24,7 +24,7 @@ class ConstructionState final : public engine::Component {
   static engine::Routine setDone(engine::Ref<ConstructionState> self, double delay);
   engine::SceneObject* burst(const engine::Ref<engine::SceneObject>& effect, const glm::vec3& offset);
   bool constructed_ = false;
-  engine::Ref<engine::SceneObject> ready_;
+  engine::Ref<engine::SceneObject> readyEffect_;
 };
 
 }  // namespace game

@@ -129,12 +129,12 @@ void GameboardView::onLateUpdate() {
       for (const auto& [index, tile] : *tiles) changes_.insert(index);
     }
   }
-  std::vector<int32_t> now;
+  std::vector<int32_t> tilesToDraw;
   for (const int32_t index : changes_) {
-    if (limit > 0 && now.size() == limit) break;
-    if (!kept || !kept->Contains(index)) now.push_back(index);
+    if (limit > 0 && tilesToDraw.size() == limit) break;
+    if (!kept || !kept->Contains(index)) tilesToDraw.push_back(index);
   }
-  for (const int32_t index : now) {
+  for (const int32_t index : tilesToDraw) {
     changes_.erase(index);  // first, so that a tile that fails to draw does not block the others
     engine::guarded("GameboardView.tile", [&] { processChange(TileCoordinates(index), isInitialDrawing_); });
   }
@@ -342,10 +342,10 @@ void GameboardView::decorateStreet(SceneObject& road, TileCoordinates tile) cons
   };
   for (size_t i = 0; sights && i < sights->size(); ++i) {
     const bool across = i == 1;
-    SceneObject* brought = placeOnPavement((*sights)[i], road, across);
-    if (!brought) continue;
-    brought->rename(kSightName);
-    if (isAtCorner(across)) fitBesideGate(*brought, across, kCornerDistance);
+    SceneObject* sight = placeOnPavement((*sights)[i], road, across);
+    if (!sight) continue;
+    sight->rename(kSightName);
+    if (isAtCorner(across)) fitBesideGate(*sight, across, kCornerDistance);
   }
   if (look().Roadside.empty() || (sights && (*sights)[side])) return;
   if (SceneObject* made = placeOnPavement(look().Roadside[turn % look().Roadside.size()], road, side == 1))
@@ -388,15 +388,15 @@ SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& 
 
 // Adds the decoration that a project gives to all homes.
 void GameboardView::decorateHome(SceneObject& building, const TileData& data) const {
-  const auto* brought = sights_ ? sights_->AtHome(data.Id.value_or("")) : nullptr;
-  if (!brought || !*brought || building.find(kSightName)) return;
-  SceneObject& made = engine::copy(**brought, &building);
+  const auto* sight = sights_ ? sights_->AtHome(data.Id.value_or("")) : nullptr;
+  if (!sight || !*sight || building.find(kSightName)) return;
+  SceneObject& made = engine::copy(**sight, &building);
   made.transform().setLocalEuler({0, 180, 0});  // models are drawn from the front
   made.setLayers(building.layer());
   made.rename(kSightName);
 }
 
-// Here and there people make use of the land while it is free.
+// Puts low plants, or a place where people meet, on about every seventh free plot.
 bool GameboardView::addSpot(SceneObject& land, GameboardRandom& random) const {
   constexpr int32_t kPlotsPerSpot = 7;
   const auto& spots = look_->Spots;
@@ -428,7 +428,7 @@ SceneObject* GameboardView::plant(SceneObject& land, const std::vector<Ref<Scene
   return &grown;
 }
 
-// Trees like company: smooth waves over the board say where groves lie and where the land stays open.
+// How densely trees grow on a tile. Smooth waves over the board make them form groves, with open land in between.
 static float groveDensity(TileCoordinates tile) {
   const auto x = static_cast<float>(tile.x), y = static_cast<float>(tile.y);
   return std::sin(x * 0.83f + 1.3f * std::sin(y * 0.41f)) + std::sin(y * 0.71f + 1.7f * std::sin(x * 0.37f) + 2.0f);
@@ -437,16 +437,16 @@ static float groveDensity(TileCoordinates tile) {
 void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::vector<Ref<SceneObject>>& kinds,
                             GameboardRandom& random) {
   if (kinds.empty()) return;
-  // Nobody has cleared the land that is locked.
+  // Locked land is still wild, even right beside buildings.
   const bool locked = !models_->land.IsUnlocked(tile.index);
   const int32_t distance = locked ? std::max(2, distanceFromBuildings(tile)) : distanceFromBuildings(tile);
-  const float dense = groveDensity(tile) + (locked ? 0.5f : 0);
+  const float density = groveDensity(tile) + (locked ? 0.5f : 0);
   int32_t count = 0;
   if (distance == 1)
-    count = dense > 0.7f ? 1 + random.Next(2) : random.Next(4) == 0;  // gardens, and a bush here and there
-  else if (dense > 0.55f)
-    count = distance + static_cast<int32_t>(dense) + random.Next(2);
-  else if (dense > -0.2f)
+    count = density > 0.7f ? 1 + random.Next(2) : random.Next(4) == 0;  // gardens, and a bush here and there
+  else if (density > 0.55f)
+    count = distance + static_cast<int32_t>(density) + random.Next(2);
+  else if (density > -0.2f)
     count = random.Next(2) == 0;
   for (int32_t i = 0; i < count; ++i) {
     if (SceneObject* tree = plant(land, kinds, locked ? kPaperHeight : kLawnHeight, random)) tree->rename(kTreeName);

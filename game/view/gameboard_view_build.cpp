@@ -12,9 +12,9 @@
 namespace game {
 
 void GameboardViewBuild::onAttached() {
-  planned_.end();
-  planned_ += models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
-  planned_ += models().plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {
+  planEvents_.end();
+  planEvents_ += models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
+  planEvents_ += models().plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {
     const auto coins = free ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
     for (const auto& effect : {look().DemolishEffect, coins}) {
       if (!effect) continue;

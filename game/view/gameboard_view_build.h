@@ -12,7 +12,7 @@ class GameboardViewBuild final : public GameboardView {
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   bool folds(TileCoordinates tile, const Data& planned) const;
   void showAsPlan(engine::SceneObject& building) const;
-  base::Subscriptions planned_;
+  base::Subscriptions planEvents_;
 };
 
 }  // namespace game

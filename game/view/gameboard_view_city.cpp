@@ -65,7 +65,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
 }
 
 void GameboardViewCity::onAttached() {
-  planned_ =
+  planEvents_ =
       models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { updateVisibility(tile); }));
 }
 
@@ -180,8 +180,8 @@ void GameboardViewCity::RevealPlace(const glm::vec3& place, double seconds, std:
   newest_ = {place, engine::frameTime().now + seconds, std::move(others)};
 }
 
-void GameboardViewCity::noteNewestObject(const SceneObject& made, double painted) {
-  RevealPlace(made.transform().position(), painted);
+void GameboardViewCity::noteNewestObject(const SceneObject& made, double paintingSeconds) {
+  RevealPlace(made.transform().position(), paintingSeconds);
 }
 
 void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* made) {

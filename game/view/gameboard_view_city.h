@@ -42,7 +42,7 @@ class GameboardViewCity final : public GameboardView {
   void onAttached() override;
   void updateVisibility(TileCoordinates tile) const;
   void showSpawned(TileCoordinates tile, engine::SceneObject* made);
-  void noteNewestObject(const engine::SceneObject& made, double painted);
+  void noteNewestObject(const engine::SceneObject& made, double paintingSeconds);
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   void RealizeChanges(bool anyChangesLeft) override;
   bool changeInPlace(TileCoordinates tile, const TilePtr& data, Data& shown);
@@ -54,7 +54,7 @@ class GameboardViewCity final : public GameboardView {
 
   engine::Routine endSheen(TileCoordinates tile, engine::Ref<engine::SceneObject> building);
 
-  base::Subscription planned_;
+  base::Subscription planEvents_;
   std::set<int32_t> automaticSites_;  // tiles with automatic unwrapping
   double retriesAt_ = 0;              // earliest time for the next try
   bool startedConstruction_ = false, startedMerge_ = false;

@@ -277,8 +277,8 @@ void GameboardViewEmpty::endFlip(const Flip& flip) {
 }
 
 static void setGrown(const Ref<SceneObject>& plant, float share) {
-  constexpr float kSeed = 0.001f;
-  if (plant) CombinedScale::Set(*plant, CombinedScale::By::Growing, glm::vec3(std::max(kSeed, share)));
+  constexpr float kSmallestScale = 0.001f;
+  if (plant) CombinedScale::Set(*plant, CombinedScale::By::Growing, glm::vec3(std::max(kSmallestScale, share)));
 }
 
 // Lets trees and flowers grow once the lawn has landed.
@@ -484,10 +484,10 @@ bool GameboardViewEmpty::isFree(TileCoordinates tile) const {
 }
 
 // Hides land that is planned to be built on until the plan ends. Its plants shrink away, and grow again after that.
-void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t neighborhood) {
+void GameboardViewEmpty::onPlanned(TileCoordinates tile, int32_t distanceFromChange) {
   const Data* shown = Find(tile);
   if (!shown || !shown->object) return;
-  if (neighborhood != 0) {  // the number of trees depends on neighbours, including planned ones
+  if (distanceFromChange != 0) {  // the number of trees depends on neighbours, including planned ones
     const int32_t before = distances_[tile.index], distance = distanceFromBuildings(tile);
     if (before > 0 && before != distance) redraw(tile);
     return passDistance(*shown, distance);

@@ -132,9 +132,9 @@ bool GhostHouses::advance(Ghost& ghost, float seconds) {
     const float share = ghost.time / kTurnSeconds, bob = std::sin(ghost.time / kBobSeconds * 6.2832f);
     ghost.turning->transform().setLocalEuler({0, 360 * (share - std::floor(share)), 0});
     ghost.turning->transform().setLocalPosition({0, kHoverHeight + kBobHeight * bob, 0});
-    const float come = Eased(Ease::EaseOutBack, 0, 1, std::min(ghost.time / kAppearSeconds, 1.0f)),
-                left = ghost.stays ? 1 : std::clamp((kOfferSeconds - ghost.time) / kLeaveSeconds, 0.0f, 1.0f);
-    ghost.turning->transform().setLocalScale(glm::vec3(kGhostScale * come * left));
+    const float appearScale = Eased(Ease::EaseOutBack, 0, 1, std::min(ghost.time / kAppearSeconds, 1.0f)),
+                leaveScale = ghost.stays ? 1 : std::clamp((kOfferSeconds - ghost.time) / kLeaveSeconds, 0.0f, 1.0f);
+    ghost.turning->transform().setLocalScale(glm::vec3(kGhostScale * appearScale * leaveScale));
     return isFree(ghost.tile) && (ghost.stays || ghost.time < kOfferSeconds);
   }
   const float since = ghost.time - ghost.takenAt;
@@ -155,10 +155,10 @@ void GhostHouses::removeSurplus() {
        zone = static_cast<ZoneType>(static_cast<int32_t>(zone) + 1)) {
     const int32_t limit = models_->board.GetZoneLimit(zone);
     if (limit < 0) continue;
-    const auto mine = [&](const Ghost& one) { return one.zone == zone && !one.taken(); };
-    auto tooMany = std::ranges::count_if(ghosts_, mine) - std::max(0, limit - models_->board.GetZoneCount(zone));
+    const auto isOffered = [&](const Ghost& one) { return one.zone == zone && !one.taken(); };
+    auto tooMany = std::ranges::count_if(ghosts_, isOffered) - std::max(0, limit - models_->board.GetZoneCount(zone));
     for (; tooMany > 0; --tooMany) {
-      const auto oldest = std::ranges::find_if(ghosts_, mine);
+      const auto oldest = std::ranges::find_if(ghosts_, isOffered);
       engine::destroy(oldest->object);
       const TileCoordinates tile = oldest->tile;
       ghosts_.erase(oldest);

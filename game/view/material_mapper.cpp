@@ -12,14 +12,14 @@ MaterialMapper& MaterialMapper::Instance() {
   return *one;
 }
 
-// In the same order as `engine::kLookKeywords`.
+// In the same order as `engine::kVariantKeywords`.
 constexpr const char* kSuffixes[] = {"-UI",    "-FADE", "-BRIGHT", "-TINTED",
                                      "-SHEEN", "-BEND", "-MERGE",  "-SUBDIVISION-BORDER"};
 static std::string_view keywordOf(MaterialMapType type) {
   const auto place = static_cast<size_t>(static_cast<int32_t>(type) - 1);
-  if (place >= std::size(engine::kLookKeywords))
+  if (place >= std::size(engine::kVariantKeywords))
     throw base::BadArgument("Unimplemented material category: " + std::to_string(static_cast<int32_t>(type)));
-  return engine::kLookKeywords[place];
+  return engine::kVariantKeywords[place];
 }
 
 MaterialMapper::Kind& MaterialMapper::kind(MaterialMapType type) {

@@ -48,7 +48,7 @@ class MaterialMapper {
     std::unordered_map<uint64_t, MaterialPtr> variants, sources;
   };
   Kind& kind(MaterialMapType type);
-  std::array<Kind, std::size(engine::kLookKeywords)> kinds_;
+  std::array<Kind, std::size(engine::kVariantKeywords)> kinds_;
 };
 
 // A scene's authored materials. Registers them at the start, then removes itself.

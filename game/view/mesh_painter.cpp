@@ -7,11 +7,11 @@ namespace game {
 using engine::Ref;
 
 // The nearest painter above the object, or else one on the object itself.
-static MeshPainter* painterFor(const engine::Component& asks) {
-  const engine::SceneObject* parent = asks.object().parent();
+static MeshPainter* painterFor(const engine::Component& component) {
+  const engine::SceneObject* parent = component.object().parent();
   MeshPainter* found = parent ? parent->above<MeshPainter>() : nullptr;
-  if (!found) found = asks.object().get<MeshPainter>();
-  return static_cast<const engine::Component*>(found) == &asks ? nullptr : found;
+  if (!found) found = component.object().get<MeshPainter>();
+  return static_cast<const engine::Component*>(found) == &component ? nullptr : found;
 }
 
 void MeshPainter::onCreated() {

@@ -23,7 +23,7 @@ bool isRoad(const BoardModels& models, TileCoordinates tile) {
 }
 
 // The ribbon becomes narrower until it is gone.
-void goOut(const Ref<SceneObject>& light) {
+void fadeOut(const Ref<SceneObject>& light) {
   if (!light) return;
   for (SceneObject* piece : light->children()) {
     const glm::vec3 size = piece->transform().localScale();
@@ -103,10 +103,10 @@ void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates tow
 
 void RoadGlow::RestoreAllRoads() {
   for (const auto& [tile, ribbon] : std::exchange(ribbons_, {})) {
-    goOut(ribbon.object);
+    fadeOut(ribbon.object);
     Changed.raise(TileCoordinates(tile), 0);
   }
-  for (const auto& end : std::exchange(ends_, {})) goOut(end);
+  for (const auto& end : std::exchange(ends_, {})) fadeOut(end);
 }
 
 }  // namespace game

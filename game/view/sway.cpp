@@ -27,9 +27,8 @@ void Sway::onUpdate() {
 void Sway::sway() {
   constexpr float kSeconds = 0.7f, kSwings = 1.5f, kMostRadians = 15 * 0.01745329f;
   const float share = time_ / kSeconds;
-  const float lean =
-      kMostRadians * (1 - share) * std::sin(share * kSwings * 6.2832f) * 1.2f;  // scaled so that the first
-                                                                                // swing reaches the full angle
+  // The factor 1.2 makes the first swing reach the full angle.
+  const float lean = kMostRadians * (1 - share) * std::sin(share * kSwings * 6.2832f) * 1.2f;
   transform().setRotation(glm::angleAxis(lean, ahead_) * restRotation_);
   if (share >= 1) time_ = -1;
 }

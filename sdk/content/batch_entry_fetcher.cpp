@@ -35,7 +35,7 @@ void BatchEntryFetcher::runPipeline(StreamCopyArgs args) {
   std::exception_ptr error;
   try {
     PipelinePtr pipeline = config_.PipelineFactory->CreatePipeline(entry_);
-    const std::function<void()> copied = [&] { publish(*pipeline); };
+    const std::function<void()> copied = [&] { publishProgress(*pipeline); };
     args.PieceCopied = &copied;
     int64_t resumePosition = 0;
     if (!pipeline->CheckLocalFilesAndPrepareToResume(resumePosition, args)) {
@@ -47,13 +47,13 @@ void BatchEntryFetcher::runPipeline(StreamCopyArgs args) {
       if (!pipeline->HasValidHash()) pipeline->Reset();  // must not be taken for complete
     }
     valid = pipeline->HasValidHash();
-    publish(*pipeline);
+    publishProgress(*pipeline);
   } catch (...) {
     error = std::current_exception();
   }
   RateLimiter.Stream = nullptr;
   if (error) {
-    tidyUp();
+    deleteEmptyFiles();
     fail(error);
   }
   if (valid) {
@@ -64,7 +64,7 @@ void BatchEntryFetcher::runPipeline(StreamCopyArgs args) {
   if (valid && entry_.CompressedFileRef) {
     deleteFile(*entry_.CompressedFileRef, "Fetch succeeded; no longer need compressed file");
   }
-  if (!valid) tidyUp();
+  if (!valid) deleteEmptyFiles();
   entry_.state_ = valid ? BatchEntryState::Present : BatchEntryState::FailedToFetch;
 }
 
@@ -122,39 +122,39 @@ PipelinePtr BatchEntryFetcher::readBack(const StreamCopyArgs& args) {
   Trace(config_.Logger, "Reverifying written data for: {0}", entry_.File.Path);
   StreamCopyArgs quiet = args;
   quiet.PieceCopied = nullptr;
-  bool whole = false;
+  bool isIntact = false;
   try {
-    whole = written->CheckLocalFiles(quiet, true);
+    isIntact = written->CheckLocalFiles(quiet, true);
   } catch (const base::IoError&) {
     written->Reset();  // the next try would believe its size
     throw;
   }
-  Trace(config_.Logger, "Written data {0}: {1}", whole ? "verified successfully for" : "failed verification for",
+  Trace(config_.Logger, "Written data {0}: {1}", isIntact ? "verified successfully for" : "failed verification for",
         entry_.File.Path);
   return written;
 }
 
-void BatchEntryFetcher::publish(const Pipeline& pipeline) {
+void BatchEntryFetcher::publishProgress(const Pipeline& pipeline) {
   const TransferProgress progress = pipeline.GetProgress();
   entry_.received_.store(progress.ReceivedBytes, std::memory_order_relaxed);
   entry_.expected_.store(progress.ExpectedBytes, std::memory_order_relaxed);
 }
 
 void BatchEntryFetcher::fail(const std::exception_ptr& error) {
-  bool full = false;  // for a quota that is used up while the disk has free space
+  bool isDiskFull = false;  // for a quota that is used up while the disk has free space
   try {
     std::rethrow_exception(error);
   } catch (const AsyncControlException&) {
     throw;
   } catch (const base::IoError& failure) {
-    full = failure.kind() == base::IoKind::NoSpace;
+    isDiskFull = failure.kind() == base::IoKind::NoSpace;
   } catch (...) {
   }
   Error(config_.Logger, "{0}: RunPipeline encountered an exception; {1}", entry_, base::describe(error));
   const FileRef& file = entry_.UncompressedFileRef;
   const int64_t required = entry_.File.Size + entry_.File.CompressedSize;
   const int64_t free = file.FileSystem()->GetFreeDiskSpace();
-  if (!full && free >= missingBytes()) std::rethrow_exception(error);
+  if (!isDiskFull && free >= missingBytes()) std::rethrow_exception(error);
   for (const auto& part : {std::optional(file), entry_.CompressedFileRef}) {
     if (part) deleteFile(*part, "Disk is full");
   }
@@ -165,7 +165,7 @@ void BatchEntryFetcher::fail(const std::exception_ptr& error) {
 }
 
 // Deletes empty files; partial ones are kept for the next try.
-void BatchEntryFetcher::tidyUp() {
+void BatchEntryFetcher::deleteEmptyFiles() {
   const auto deleteEmpty = [this](const FileRef& file, const char* reason) {
     if (file.Exists() && file.Length() == 0) deleteFile(file, reason);
   };

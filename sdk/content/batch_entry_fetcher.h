@@ -37,9 +37,9 @@ class BatchEntryFetcher {
   FileRef source() const;
   int64_t missingBytes() const;
   PipelinePtr readBack(const StreamCopyArgs& args);
-  void publish(const Pipeline& pipeline);
+  void publishProgress(const Pipeline& pipeline);
   [[noreturn]] void fail(const std::exception_ptr& error);
-  void tidyUp();
+  void deleteEmptyFiles();
   void deleteFile(const FileRef& file, const char* reason) const;
 
   const DlcFrameworkConfig& config_;

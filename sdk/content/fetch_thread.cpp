@@ -50,12 +50,12 @@ bool FetchThread::WaitForExit(double seconds) {
 // Finding nothing to do and stopping is one step: work that is offered afterwards starts a new loop.
 WorkQueueItem FetchThread::next(IWorkQueue& queue) {
   const std::lock_guard guard(lock_);
-  const bool asked = state_ == State::StopRequested;
-  WorkQueueItem item = asked ? WorkQueueItem() : queue.DequeueWorkItem();
+  const bool stopRequested = state_ == State::StopRequested;
+  WorkQueueItem item = stopRequested ? WorkQueueItem() : queue.DequeueWorkItem();
   current_ = item.AsyncControlHandle;
   if (!item) {
-    Trace(logger_, "{0}: Stopping due to {1}.", Name, asked ? "request" : "empty work queue");
-    state_ = asked ? State::StopRequested : State::Stopped;
+    Trace(logger_, "{0}: Stopping due to {1}.", Name, stopRequested ? "request" : "empty work queue");
+    state_ = stopRequested ? State::StopRequested : State::Stopped;
     running_ = false;
     exited_.notify_all();
   }

@@ -81,16 +81,16 @@ std::vector<const ManifestFile*> Manifest::AllFiles(FileFilter filter) const {
 void Manifest::AssertNoDuplicateGroupNames() const {
   base::OrderedMap<std::string, int> names;
   for (const ManifestGroup* group : Groups) ++names[group->Name];
-  std::string twice;
+  std::string duplicates;
   for (const auto& [name, times] : names) {
-    if (times > 1) twice += " \"" + name + "\"";
+    if (times > 1) duplicates += " \"" + name + "\"";
   }
-  if (!twice.empty()) throw base::BadOperation("Manifest contains groups with the same name:" + twice);
+  if (!duplicates.empty()) throw base::BadOperation("Manifest contains groups with the same name:" + duplicates);
 }
 
-bool Manifest::IsOlderThan(const Manifest& other, std::optional<int64_t> known) const {
+bool Manifest::IsOlderThan(const Manifest& other, std::optional<int64_t> knownTime) const {
   constexpr int64_t kDaySeconds = 24 * 3600, kYearSeconds = 366 * kDaySeconds;
-  const int64_t now = known ? *known : static_cast<int64_t>(base::utcNow().unixSeconds());
+  const int64_t now = knownTime ? *knownTime : static_cast<int64_t>(base::utcNow().unixSeconds());
   const auto [older, newer] = std::minmax(BuildTime, other.BuildTime);
   // If both seem to come from the future, the device's clock is wrong.
   const bool isNewerMisdated = newer > now + kYearSeconds && older <= now + kDaySeconds;

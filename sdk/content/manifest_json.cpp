@@ -17,7 +17,7 @@ using Keys = ManifestSerializationKeys;
 namespace {
 
 // A manifest comes from the network: it must take neither minutes nor much memory to read.
-constexpr size_t kLargestText = 8 << 20;
+constexpr size_t kLargestTextBytes = 8 << 20;
 constexpr size_t kMostGroups = 5000;  // including every mention of a group that another one needs
 
 // A member and its key. Reader and writer use the same rows; default values are not written.
@@ -42,36 +42,38 @@ constexpr std::tuple kFile{Row{Keys::Path, &ManifestFile::Path},
                            Row{Keys::CHash, &ManifestFile::CompressedHash},
                            Row{Keys::CSize, &ManifestFile::CompressedSize}};
 
-void take(const Value& from, Value& to) { to = from; }
-void take(const Value& from, std::string& to) { to = from.isText() ? std::string(from.asText()) : std::string(); }
-void take(const Value& from, base::OptText& to) {
+void readMember(const Value& from, Value& to) { to = from; }
+void readMember(const Value& from, std::string& to) { to = from.isText() ? std::string(from.asText()) : std::string(); }
+void readMember(const Value& from, base::OptText& to) {
   to = from.isText() ? base::OptText(std::string(from.asText())) : std::nullopt;
 }
-void take(const Value& from, int64_t& to) { to = from.isNull() ? 0 : Convert<int64_t>(from); }
-void take(const Value& from, bool& to) { to = !from.isNull() && Convert<bool>(from); }
-void take(const Value& from, PublishLocation& to) {
+void readMember(const Value& from, int64_t& to) { to = from.isNull() ? 0 : Convert<int64_t>(from); }
+void readMember(const Value& from, bool& to) { to = !from.isNull() && Convert<bool>(from); }
+void readMember(const Value& from, PublishLocation& to) {
   const auto named = from.isText() ? base::parseName<PublishLocation>(from.asText(), true) : std::nullopt;
   if (!named) throw base::BadFormat("Unknown publish location " + Json::Serialize(from) + ".");
   to = *named;
 }
 
-std::optional<Value> given(const Value& value) { return value.isNull() ? std::nullopt : std::optional(value); }
-std::optional<Value> given(const std::string& text) { return Value(text); }
-std::optional<Value> given(const base::OptText& text) { return text ? std::optional<Value>(*text) : std::nullopt; }
-std::optional<Value> given(int64_t number) { return number == 0 ? std::nullopt : std::optional<Value>(number); }
-std::optional<Value> given(bool on) { return on ? std::optional<Value>(true) : std::nullopt; }
-std::optional<Value> given(PublishLocation place) { return Value(base::lowerInvariant(base::nameOf(place))); }
+std::optional<Value> unlessDefault(const Value& value) { return value.isNull() ? std::nullopt : std::optional(value); }
+std::optional<Value> unlessDefault(const std::string& text) { return Value(text); }
+std::optional<Value> unlessDefault(const base::OptText& text) {
+  return text ? std::optional<Value>(*text) : std::nullopt;
+}
+std::optional<Value> unlessDefault(int64_t number) { return number == 0 ? std::nullopt : std::optional<Value>(number); }
+std::optional<Value> unlessDefault(bool on) { return on ? std::optional<Value>(true) : std::nullopt; }
+std::optional<Value> unlessDefault(PublishLocation place) { return Value(base::lowerInvariant(base::nameOf(place))); }
 
 template <class T, class... R>
 void read(const Value& from, T& to, const std::tuple<R...>& rows) {
-  std::apply([&](const auto&... row) { (take(from[row.key], to.*row.member), ...); }, rows);
+  std::apply([&](const auto&... row) { (readMember(from[row.key], to.*row.member), ...); }, rows);
 }
 
 template <class T, class... R>
 base::ValueMap write(const T& from, const std::tuple<R...>& rows) {
   base::ValueMap map;
   const auto add = [&](const auto& row) {
-    if (auto value = given(from.*row.member)) map.set(row.key, std::move(*value));
+    if (auto value = unlessDefault(from.*row.member)) map.set(row.key, std::move(*value));
   };
   std::apply([&](const auto&... row) { (add(row), ...); }, rows);
   return map;
@@ -87,7 +89,7 @@ void each(const Value& map, std::string_view key, F&& call) {
 ManifestFile readFile(const Value& value) {
   ManifestFile file;
   if (value[Keys::PublishLocation].isNull()) {
-    take(value[Keys::Path], file.Path);
+    readMember(value[Keys::Path], file.Path);
     throw base::BadFormat("Failed to deserialize 'publishLocation' field for file '" + file.Path + "'.");
   }
   read(value, file, kFile);
@@ -179,7 +181,7 @@ std::string ManifestSerializer::Serialize(const Manifest& manifest, bool humanRe
 
 std::shared_ptr<Manifest> ManifestUtil::LoadFromZip(StreamPtr archive, bool validate) {
   const auto files = std::make_shared<ZipFileSystem_Stream>(std::move(archive));
-  return ManifestDeserializer::Deserialize(FileRef(files, Manifest::kDefaultInputFilename).ReadAll(kLargestText),
+  return ManifestDeserializer::Deserialize(FileRef(files, Manifest::kDefaultInputFilename).ReadAll(kLargestTextBytes),
                                            validate);
 }
 

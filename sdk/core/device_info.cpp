@@ -35,7 +35,7 @@ State& state() {
 
 // Whether an answer is cached. `WithZero`: also a 0. `Always`: also the default value after a bad answer. `Private`:
 // not cached, and not logged either.
-enum Keep { Private, Never, Accepted, WithZero, Always };
+enum Caching { Private, Never, Accepted, WithZero, Always };
 
 // These say why an answer is refused; empty if it is good.
 std::string_view refuseNull(const OptText& value) { return value ? "" : " returned null."; }
@@ -74,9 +74,9 @@ void logAnswer(const DeviceInfoBase& instance, std::string_view name, std::strin
 
 // How every fact is read: from the cache, else from the platform, else the default value.
 template <class Answer, class V>
-V askOrCached(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep,
-              std::string_view (*refuse)(const Answer&), V standIn) {
-  if (keep >= Accepted) {
+V askOrCached(std::string_view name, Answer (DeviceInfoBase::*ask)(), Caching caching,
+              std::string_view (*refuse)(const Answer&), V defaultValue) {
+  if (caching >= Accepted) {
     if (auto known = cached<V>(name)) return *known;
   }
   const auto instance = DeviceInfo::BaseInstance();
@@ -95,24 +95,24 @@ V askOrCached(std::string_view name, Answer (DeviceInfoBase::*ask)(), Keep keep,
         value = static_cast<V>(answer);
       }
       // A screen of size 0 may get its real size later.
-      bool worthKeeping = keep >= Accepted;
-      if constexpr (std::is_arithmetic_v<V>) worthKeeping = worthKeeping && (value > 0 || keep == WithZero);
+      bool worthKeeping = caching >= Accepted;
+      if constexpr (std::is_arithmetic_v<V>) worthKeeping = worthKeeping && (value > 0 || caching == WithZero);
       if (worthKeeping) store(name, value);
-      if (keep == Private) return value;
-      const bool measured = std::is_arithmetic_v<V> && keep == Accepted;  // sizes of the screen
+      if (caching == Private) return value;
+      const bool measured = std::is_arithmetic_v<V> && caching == Accepted;  // sizes of the screen
       logAnswer(*instance, name, worthKeeping && !measured ? " {2} cached." : " returned {2}.", value);
       return value;
     }
   } catch (...) {
     InfoLog::Error(std::current_exception(), says(" failed."));
   }
-  if (keep == Always) store(name, standIn);
-  return standIn;
+  if (caching == Always) store(name, defaultValue);
+  return defaultValue;
 }
 
-std::string askText(std::string_view name, OptText (DeviceInfoBase::*ask)(), Keep keep = Never,
+std::string askText(std::string_view name, OptText (DeviceInfoBase::*ask)(), Caching caching = Never,
                     std::string_view (*refuse)(const OptText&) = refuseNull) {
-  return askOrCached(name, ask, keep, refuse, std::string(DeviceInfo::UnknownValue));
+  return askOrCached(name, ask, caching, refuse, std::string(DeviceInfo::UnknownValue));
 }
 
 }  // namespace

@@ -131,14 +131,14 @@ class Parser {
 
   Value map(int depth) {
     base::ValueMap items;
-    items.reserve(memory_.membersAt(depth));
+    items.reserve(cache_.membersAt(depth));
     base::JsonCollisionGuard guard;
     ++at_;
     for (;;) {
       const Token token = next();
       if (token == Token::Comma) continue;
       if (token == Token::CurlyClose) {
-        memory_.membersAt(depth) = std::min(items.size(), base::JsonCache::kMostMembers);
+        cache_.membersAt(depth) = std::min(items.size(), base::JsonCache::kMostMembers);
         return Value(std::move(items));
       }
       CompactText key;
@@ -162,7 +162,7 @@ class Parser {
     at_ = base::endOfPlainJson(at_, end_);
     if (at_ == end_) return false;
     if (*at_ == '"') {
-      result = memory_.text(std::string_view(from, at_++ - from));
+      result = cache_.text(std::string_view(from, at_++ - from));
       return true;
     }
     std::string text(from, at_ - from);
@@ -215,7 +215,7 @@ class Parser {
   const char* at_;
   const char* end_;
   base::ValueList stack_;
-  base::JsonCache memory_;
+  base::JsonCache cache_;
 };
 
 }  // namespace

@@ -7,7 +7,7 @@
 namespace sdk {
 namespace {
 
-uint8_t take(std::string_view& bytes) {
+uint8_t takeByte(std::string_view& bytes) {
   if (bytes.empty()) throw base::OutOfRange("The data ends inside a number.");
   const auto byte = static_cast<uint8_t>(bytes[0]);
   bytes.remove_prefix(1);
@@ -15,9 +15,9 @@ uint8_t take(std::string_view& bytes) {
 }
 
 // Bits beyond the 64th are lost.
-uint64_t rest(std::string_view& bytes, uint8_t last, uint64_t value, int shift) {
+uint64_t readRest(std::string_view& bytes, uint8_t last, uint64_t value, int shift) {
   for (; last & 0x80; shift += 7) {
-    last = take(bytes);
+    last = takeByte(bytes);
     if (shift < 64) value |= static_cast<uint64_t>(last & 0x7F) << shift;
   }
   return value;
@@ -38,13 +38,13 @@ void WriteVLQ(std::string& out, int64_t value) {
 }
 
 uint64_t ReadVLQUInt64(std::string_view& bytes) {
-  const uint8_t first = take(bytes);
-  return rest(bytes, first, first & 0x7F, 7);
+  const uint8_t first = takeByte(bytes);
+  return readRest(bytes, first, first & 0x7F, 7);
 }
 
 int64_t ReadVLQInt64(std::string_view& bytes) {
-  const uint8_t first = take(bytes);
-  const auto size = static_cast<int64_t>(rest(bytes, first, first & 0x3F, 6));
+  const uint8_t first = takeByte(bytes);
+  const auto size = static_cast<int64_t>(readRest(bytes, first, first & 0x3F, 6));
   return first & 0x40 ? ~size : size;
 }
 
@@ -74,7 +74,7 @@ void WriteNullableString(std::string& out, const base::OptText& value) {
 }
 
 base::OptText ReadNullableString(std::string_view& bytes) {
-  if (take(bytes) == 0) return std::nullopt;
+  if (takeByte(bytes) == 0) return std::nullopt;
   const uint64_t size = ReadVLQUInt64(bytes);
   if (size > bytes.size()) throw base::OutOfRange("The data ends inside a text.");
   std::string text(bytes.substr(0, size));

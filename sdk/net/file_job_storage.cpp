@@ -52,9 +52,9 @@ bool isFull(const std::exception_ptr& error) {
 }
 
 // Cuts off the unused space at the end of the file.
-void trim(const std::string& safe) {
-  const std::string bytes = base::readFile(safe);
-  if (const size_t end = bytes.find('\0'); end != std::string::npos) std::filesystem::resize_file(safe, end);
+void trim(const std::string& backup) {
+  const std::string bytes = base::readFile(backup);
+  if (const size_t end = bytes.find('\0'); end != std::string::npos) std::filesystem::resize_file(backup, end);
 }
 
 // The last `most` lines of the file.
@@ -167,9 +167,9 @@ void JobFiles::findLeftovers() {
     }
   }
   // Jobs that had no batch file when the program was killed come after all batches.
-  const std::string safe = base::joinPath(path_, fileName_ + kBackupSuffix);
+  const std::string backup = base::joinPath(path_, fileName_ + kBackupSuffix);
   std::stable_partition(leftovers_.files.begin(), leftovers_.files.end(),
-                        [&](const std::string& file) { return file.starts_with(safe); });
+                        [&](const std::string& file) { return file.starts_with(backup); });
 }
 
 void JobFiles::readNextLeftover() {
@@ -256,9 +256,9 @@ void JobFiles::createBackup() {
   try {
     base::makeFolder(path_);
     if (base::fileExists(file)) putAside(file, fileName_ + kBackupSuffix);  // left by a killed program
-    auto safe = std::make_unique<base::PersistentBuffer>(file, kBackupBytes);
+    auto backup = std::make_unique<base::PersistentBuffer>(file, kBackupBytes);
     const std::lock_guard guard(lock_);
-    backup_ = std::move(safe);
+    backup_ = std::move(backup);
     if (!arriving_) return;
     for (const Line& line : *arriving_) backup_->add(line.text);
   } catch (const base::Error& error) {  // jobs are then safe only once the worker has written them
@@ -267,7 +267,7 @@ void JobFiles::createBackup() {
 }
 
 // The worker is called once for all lines that arrive in the meantime. If the program is killed, the lines are still in
-// the safe file; the next run may find some of them twice.
+// the backup file; the next run may find some of them twice.
 void JobFiles::Store(const std::function<std::string()>& text, std::function<void()> full) {
   Line line{.full = std::move(full)};
   try {

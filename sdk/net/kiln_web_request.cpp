@@ -14,7 +14,7 @@ namespace {
 
 using RequestLog = Log<KilnWebRequest>;
 // Unpacked bytes; the largest response is a save with some megabytes. It is read on the main thread.
-constexpr size_t kLargestAnswer = 8u << 20;
+constexpr size_t kLargestAnswerBytes = 8u << 20;
 
 std::string seconds(base::TimeSpan span) { return base::toText(span.totalSeconds()); }
 
@@ -125,7 +125,7 @@ void KilnWebRequest::startAttempt(int retriesLeft) {
   call.url = address_;
   for (const auto& header : Call.Headers) call.headers.emplace_back(header.first, header.second);
   call.body = Call.Bytes.value_or("");
-  call.maxBytes = kLargestAnswer;
+  call.maxBytes = kLargestAnswerBytes;
   try {
     const auto attempt = std::make_shared<KilnWebRequestWrapper>(createProxy_(std::move(call)), retriesLeft);
     attempt_ = attempt;
@@ -198,8 +198,8 @@ WebResult KilnWebRequest::resultOf(const KilnWebRequestWrapper& attempt, const s
   if (error.empty() || status >= 400) body = attempt.DownloadedText();
   const auto response = std::make_shared<const BasicWebResponse>(status, std::move(body), std::move(headers));
   const WebError mapped = WebErrorOf(error);
-  const bool own = status == 0 || status == 200 || (status < 400 && mapped != WebError::UnknownError);
-  const WebError code = own ? mapped : WebError::Status;
+  const bool usesMappedError = status == 0 || status == 200 || (status < 400 && mapped != WebError::UnknownError);
+  const WebError code = usesMappedError ? mapped : WebError::Status;
   if (code == WebError::None) return WebResult(shared_from_this(), response);
   return WebResult(shared_from_this(), response, isRetryable(status, code), code, error);
 }

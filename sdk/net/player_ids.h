@@ -92,6 +92,7 @@ class Pid {
   int64_t id_ = 0;
 };
 
+// The id of a user within a social network.
 class Snuid {
  public:
   Snuid() = default;

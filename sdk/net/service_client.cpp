@@ -36,12 +36,12 @@ constexpr size_t kLargeBodyBytes = 64 * 1024;
 
 struct Packed {
   std::string bytes;
-  bool smaller = false;  // else `bytes` is not compressed
+  bool isCompressed = false;
 };
 Packed pack(std::string bytes) {
   std::string packed = base::pack(bytes, base::Packing::Gzip, 1);
-  const bool smaller = packed.size() < bytes.size();
-  return {smaller ? std::move(packed) : std::move(bytes), smaller};
+  const bool isCompressed = packed.size() < bytes.size();
+  return {isCompressed ? std::move(packed) : std::move(bytes), isCompressed};
 }
 
 StringResult refused(TransportError error, base::OptText message = {}) {
@@ -158,10 +158,10 @@ Task<StringResult> ServiceClient::send(ServiceCall call) {
   const bool inPlayersName = !call.Simple;
   if (inPlayersName) call.Headers = ownHeaders(call);
   const std::weak_ptr alive = alive_;
-  const std::string under = token();
+  const std::string tokenBefore = token();
   const auto sending = transmit(std::move(call), std::move(body));
   const StringResult result = co_await sending.inlined();
-  if (inPlayersName && !alive.expired() && under == token()) reportLostSession(result);
+  if (inPlayersName && !alive.expired() && tokenBefore == token()) reportLostSession(result);
   co_return result;
 }
 
@@ -204,7 +204,7 @@ Task<StringResult> ServiceClient::transmit(ServiceCall call, base::OptText body)
   if (call.Headers) {
     for (const auto& [name, value] : *call.Headers) headers.set(name, value);
   }
-  if (packed.smaller) {
+  if (packed.isCompressed) {
     if (headers.contains("Content-Encoding"))
       ClientLog::Warn("Overwriting the provided Content-Encoding headers with gzip.");
     headers.set("Content-Encoding", "gzip");
@@ -247,8 +247,8 @@ ServiceClientDecorator::ServiceClientDecorator(ServiceClientPtr decoratedInstanc
 
 // Simple text calls keep the inner client's settings, unless their body is a plain value; existing callers rely on it.
 Task<StringResult> ServiceClientDecorator::send(ServiceCall call) {
-  const bool keeps = call.Simple && !call.AsJson && !call.Body.IsParams();
-  if (!call.Options.Settings && !keeps) call.Options.Settings = Settings();
+  const bool usesInnerSettings = call.Simple && !call.AsJson && !call.Body.IsParams();
+  if (!call.Options.Settings && !usesInnerSettings) call.Options.Settings = Settings();
   return inner_->send(std::move(call));
 }
 

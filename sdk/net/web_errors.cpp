@@ -44,7 +44,7 @@ constexpr TextRule kTexts[] = {
 
 constexpr int32_t kNoCode = -1;
 
-std::optional<int32_t> number(std::string_view text) {
+std::optional<int32_t> parseNumber(std::string_view text) {
   int32_t value = 0;
   const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), value);
   return fault == std::errc() && end == text.data() + text.size() ? std::optional(value) : std::nullopt;
@@ -52,7 +52,7 @@ std::optional<int32_t> number(std::string_view text) {
 
 int32_t codeOf(std::string_view error) {
   const size_t comma = error.find(',');
-  return comma == std::string_view::npos ? kNoCode : number(error.substr(0, comma)).value_or(kNoCode);
+  return comma == std::string_view::npos ? kNoCode : parseNumber(error.substr(0, comma)).value_or(kNoCode);
 }
 
 const CodeRule* codeRule(int32_t code) {
@@ -110,9 +110,9 @@ int32_t StatusOf(int64_t responseCode, const WebHeaders& headers, std::string_vi
   int32_t status = static_cast<int32_t>(responseCode);
   if (status <= 0) {
     if (const std::string* line = headers.find("STATUS")) {
-      status = number(statusIn(*line)).value_or(status);
+      status = parseNumber(statusIn(*line)).value_or(status);
     } else if (error.size() >= 5 && error[3] == ':') {
-      status = number(error.substr(0, 3)).value_or(status);
+      status = parseNumber(error.substr(0, 3)).value_or(status);
     }
   }
   return std::max(status, 0);

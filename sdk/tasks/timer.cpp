@@ -9,7 +9,7 @@ namespace sdk {
 struct ThreadedTimer::Work {
   std::function<void()> action;
   Deliver deliver;
-  std::atomic<int> turn{0};  // incremented by each cancellation and restart
+  std::atomic<int> generation{0};  // incremented by each cancellation and restart
 };
 
 ThreadedTimer::ThreadedTimer(base::TimeSpan delay, std::function<void()> action, Deliver deliver)
@@ -22,7 +22,7 @@ ThreadedTimer::ThreadedTimer(base::TimeSpan delay, std::function<void()> action,
 void ThreadedTimer::Cancel() {
   base::Timer old;  // freed after the lock
   const std::lock_guard guard(lock_);
-  ++work_->turn;
+  ++work_->generation;
   old = std::move(timer_);
 }
 
@@ -30,10 +30,10 @@ void ThreadedTimer::RestartWithTime(base::TimeSpan newTime) {
   base::Timer old;
   const std::lock_guard guard(lock_);
   old = std::move(timer_);
-  const int turn = ++work_->turn;
+  const int generation = ++work_->generation;
   // The running action may outlive this timer; an exception must not end the pool's thread.
-  const auto fire = [work = work_, turn] {
-    if (work->turn != turn) return;
+  const auto fire = [work = work_, generation] {
+    if (work->generation != generation) return;
     try {
       work->action();
     } catch (...) {

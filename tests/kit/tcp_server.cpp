@@ -46,7 +46,7 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
                               }),
                               told([](State& self, const PeerPtr& peer) {
                                 self.lines.erase(peer);
-                                if (self.handlers.gone) self.handlers.gone(peer);
+                                if (self.handlers.disconnected) self.handlers.disconnected(peer);
                               })});
   }
   void accept() {
@@ -60,7 +60,7 @@ struct TcpServer::State : std::enable_shared_from_this<State> {
     Code ignored;
     acceptor.close(ignored);
     handlers = {};
-    for (const PeerPtr& line : std::set(lines)) line->cut();
+    for (const PeerPtr& line : std::set(lines)) line->abort();
   }
 };
 

@@ -99,7 +99,7 @@ struct Device::Inner {
   Store store;
   RenderQueue queue;
   InstanceBuffer buffers[3];
-  int turn = 0;
+  int bufferIndex = 0;
   std::vector<Batch> batches;
   std::vector<Instance> instances;
   std::vector<Planned> plans;
@@ -167,12 +167,13 @@ void Device::Inner::drawTriangles(const Batch& batch, uint32_t from, uint32_t si
 
 void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues, size_t first, size_t end,
                                 bool shadow) {
-  const GLuint buffer = buffers[turn].buffer;
+  const GLuint buffer = buffers[bufferIndex].buffer;
   const Material* last = nullptr;
   const DrawItem* lastOwn = nullptr;
   const auto use = [&](const DrawItem& item, int shape) {
     const Shader& shader = item.material->shader();
-    Program* program = programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->looks(), shadow, shape);
+    Program* program =
+        programs.get(shadow ? "Model" : shader.name, shadow ? 0 : item.material->variants(), shadow, shape);
     if (!program) return false;
     program->use();
     // A batch may hold many objects: per-object values apply only if the shader draws objects singly.
@@ -197,7 +198,7 @@ void Device::Inner::drawBatches(const Frame& frame, const ValueBlock& viewValues
     if (item.material != last || (!shadow && (hasOwnValues || lastOwn || batch.solid != batches[i - 1].solid))) {
       last = drawsByShape || !use(item, kAnyShape) ? nullptr : item.material;
       if (!drawsByShape && !last) continue;
-      if (!shadow) setState(shader, item.material->looks() & 1, batch.solid);
+      if (!shadow) setState(shader, item.material->variants() & 1, batch.solid);
       lastOwn = hasOwnValues ? &item : nullptr;
     }
     store.bindMesh(*item.mesh, buffer, batch.firstInstance);
@@ -293,7 +294,7 @@ void Device::Inner::drawSky(const Frame& frame, const ValueBlock& viewValues, co
 }
 
 void Device::Inner::drawFullScreenQuad() {
-  store.bindMesh(*quadMesh(), buffers[turn].buffer, 0);
+  store.bindMesh(*quadMesh(), buffers[bufferIndex].buffer, 0);
   glDrawElementsInstanced(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr, 1);
   ++cost.calls;
 }
@@ -375,8 +376,8 @@ DrawCost Device::draw(const Frame& frame, int width, int height) {
   in.cost = {};
   in.store.nextFrame();
   in.plan(frame);
-  in.turn = (in.turn + 1) % 3;
-  const size_t sent = in.buffers[in.turn].send(in.instances);
+  in.bufferIndex = (in.bufferIndex + 1) % 3;
+  const size_t sent = in.buffers[in.bufferIndex].send(in.instances);
   glFrontFace(GL_CW);
   in.screen = &in.store.surface(0, width, height);
   for (const Inner::Planned& plan : in.plans) {

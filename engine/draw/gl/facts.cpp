@@ -14,7 +14,7 @@ static std::string textOf(GLenum name) {
 }
 
 // Formats from extensions are given by number.
-static constexpr std::pair<GLint, const char*> kPacked[] = {
+static constexpr std::pair<GLint, const char*> kCompressedFormats[] = {
     {0x8D64, "ETC_RGB4"},      {GL_COMPRESSED_RGBA8_ETC2_EAC, "ETC2_RGBA8"},
     {0x83F0, "DXT1"},          {0x83F3, "DXT5"},
     {0x93B0, "ASTC_RGBA_4x4"}, {0x93B2, "ASTC_RGBA_5x5"}};
@@ -47,7 +47,7 @@ GraphicsFacts graphicsFacts() {
   glGetIntegerv(GL_NUM_COMPRESSED_TEXTURE_FORMATS, &count);
   std::vector<GLint> known(static_cast<size_t>(count));
   if (count > 0) glGetIntegerv(GL_COMPRESSED_TEXTURE_FORMATS, known.data());
-  for (const auto& [format, name] : kPacked) {
+  for (const auto& [format, name] : kCompressedFormats) {
     if (std::ranges::find(known, format) != known.end()) facts.compressedTextureFormats.emplace_back(name);
   }
   return facts;

@@ -85,12 +85,12 @@ void Program::send(Uniform& u, const float* data, size_t size) {
     glUniform4fv(u.place, u.size, data);
 }
 
-Program* Programs::get(std::string_view shader, uint32_t looks, bool shadow, int shape) {
-  const auto [known, fresh] = all_.try_emplace({shader, looks, shadow, shape});
+Program* Programs::get(std::string_view shader, uint32_t variants, bool shadow, int shape) {
+  const auto [known, fresh] = all_.try_emplace({shader, variants, shadow, shape});
   std::shared_ptr<Program>& program = known->second;
   if (!fresh) return program.get();
   try {
-    program = std::make_shared<Program>(shader, sources_(shader, looks, shadow, shape));
+    program = std::make_shared<Program>(shader, sources_(shader, variants, shadow, shape));
   } catch (const base::BadFormat& refused) {
     reportWarning("The graphics driver rejects the " + refused.message());
     const std::string_view standIn = missingShader().name;

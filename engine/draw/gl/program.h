@@ -64,12 +64,12 @@ class Program {
 
 class Programs {
  public:
-  using Sources = std::function<Source(std::string_view shader, uint32_t looks, bool shadow, int shape)>;
+  using Sources = std::function<Source(std::string_view shader, uint32_t variants, bool shadow, int shape)>;
   explicit Programs(Sources sources = shaderSource) : sources_(std::move(sources)) {}
 
   // If the driver rejects a program, that is logged once and the fallback for missing shaders is used. Null if that is
   // rejected too, or if only a shadow is missing.
-  Program* get(std::string_view shader, uint32_t looks, bool shadow, int shape = kAnyShape);
+  Program* get(std::string_view shader, uint32_t variants, bool shadow, int shape = kAnyShape);
   void forget() { all_.clear(); }
 
  private:

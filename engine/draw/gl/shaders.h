@@ -15,7 +15,7 @@ struct Source {
 // processor that draws by itself from computing all kinds for each pixel.
 inline constexpr int kAnyShape = -1;
 
-// `looks` has a bit for each of kLookKeywords. `shadow` gives what only fills the shadow map.
-Source shaderSource(std::string_view shader, uint32_t looks, bool shadow, int shape = kAnyShape);
+// `variants` has a bit for each of kVariantKeywords. `shadow` gives what only fills the shadow map.
+Source shaderSource(std::string_view shader, uint32_t variants, bool shadow, int shape = kAnyShape);
 
 }  // namespace engine::gl

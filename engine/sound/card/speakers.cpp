@@ -38,7 +38,7 @@ class StderrSilencer {
 
 // The available sound outputs, as far as files show them: changes when a card or a sound server appears. Asking the
 // library itself would be slow every time.
-std::string outlets() {
+std::string soundDevices() {
   std::string found;
   std::error_code error;
   for (const auto& file : std::filesystem::directory_iterator("/dev/snd", error)) found += file.path().string() + " ";
@@ -57,10 +57,11 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   static constexpr int kShortBuffer = 768, kLongBuffer = 2048;  // samples: 17 and 46 ms
 
   Mixdown mixdown;
-  std::atomic<bool> busy{false};  // a thread opens or closes the card; others must not use `card` and `outletsThen`
+  std::atomic<bool> busy{
+      false};  // a thread opens or closes the card; others must not use `card` and `devicesAtFailure`
   std::atomic<SDL_AudioDeviceID> card{0};
   std::atomic<int> buffer{kShortBuffer};
-  std::string outletsThen;              // `outlets` at the last failed attempt
+  std::string devicesAtFailure;         // `soundDevices` at the last failed attempt
   int attempts = 0, secondsToNext = 0;  // failed ones since then; until the next one
   int patienceMilliseconds = 1000;      // the first time, the audio libraries are loaded, too
   base::TimeSpan checkedAt;
@@ -78,7 +79,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   bool reopens = false;            // once the card is closed
 
   // The card asks for its next samples, on a thread of its own.
-  void answer(float* to, size_t samples) {
+  void fillBuffer(float* to, size_t samples) {
     askedAt = SDL_GetTicks64();
     const double lead = static_cast<double>(samplesGiven) / kSamplesPerSecond - base::steadyNow().totalSeconds();
     longestLead = std::max<double>(longestLead, lead);
@@ -91,16 +92,16 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     samplesGiven += static_cast<int64_t>(samples);
     constexpr float kFallPerSample = 200.0f / kSamplesPerSecond,
                     kRisePerSample = 20.0f / kSamplesPerSecond;  // slowly, as sound servers skip the first samples
-    float loud = volume;
+    float loudness = volume;
     const float target = paused ? 0 : 1;
-    if (loud == 0 && target == 0) return std::fill_n(to, 2 * samples, 0.0f), void();
+    if (loudness == 0 && target == 0) return std::fill_n(to, 2 * samples, 0.0f), void();
     const Stereo heard = mixdown.mix(samples);
     for (size_t i = 0; i < samples; ++i) {
-      loud = std::clamp(target, loud - kFallPerSample, loud + kRisePerSample);
-      *to++ = heard.left[i] * loud;
-      *to++ = heard.right[i] * loud;
+      loudness = std::clamp(target, loudness - kFallPerSample, loudness + kRisePerSample);
+      *to++ = heard.left[i] * loudness;
+      *to++ = heard.right[i] * loudness;
     }
-    volume = loud;
+    volume = loudness;
   }
 
   double lag() const { return 2.0 * buffer / kSamplesPerSecond; }  // one buffer is played while the next one waits
@@ -149,7 +150,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
     wanted.samples = static_cast<Uint16>(buffer);
     wanted.userdata = this;
     wanted.callback = [](void* self, Uint8* to, int bytes) {
-      static_cast<Inner*>(self)->answer(reinterpret_cast<float*>(to), static_cast<size_t>(bytes) / (2 * sizeof(float)));
+      static_cast<Inner*>(self)->fillBuffer(reinterpret_cast<float*>(to),
+                                            static_cast<size_t>(bytes) / (2 * sizeof(float)));
     };
     longestLead = longestLeadBefore = kNeverAsked;
     askedAt = SDL_GetTicks64();
@@ -158,7 +160,7 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
       if (card) return SDL_PauseAudioDevice(card, 0);
       SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
-    outletsThen = outlets();
+    devicesAtFailure = soundDevices();
   }
 
   // After fading out: an abrupt end would click.
@@ -207,8 +209,8 @@ struct Speakers::Inner : std::enable_shared_from_this<Inner> {
   // True if a card has appeared, or the next attempt is due. The card may not be ready at once, or another program may
   // use it, so attempts follow after 1, 2, 4 … 64 seconds. Call it once a second.
   bool beginAttemptIfDue() {
-    const std::string found = outlets();
-    if (found != outletsThen) {
+    const std::string found = soundDevices();
+    if (found != devicesAtFailure) {
       attempts = 0;
     } else if (found.empty() || --secondsToNext > 0) {
       return false;

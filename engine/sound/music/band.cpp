@@ -74,18 +74,18 @@ Band::Band(const Value& score) {
       fail("part " + std::to_string(index) + ": " + error.message());
     }
   }
-  if (strikes_.empty()) fail("nothing is played");
+  if (notes_.empty()) fail("nothing is played");
   beat_ = 60 / timing.tempo;
   swing_ = beat_ * timing.swing / 2;
   const double rest = numberIn(score, "rest", 0, 0, 60);  // seconds of silence after the last note
   length_ = std::max<size_t>(1, static_cast<size_t>((beats * beat_ + rest) * kSamplesPerSecond));
   const double grows = numberIn(score, "grows", 0, 0, 12) / 20;  // louder at the end than at the beginning, in dB
-  for (ScheduledNote& note : strikes_) {
+  for (ScheduledNote& note : notes_) {
     const double softer = grows * (static_cast<double>(note.at) / static_cast<double>(length_) - 1);
-    const auto loud = static_cast<float>(std::pow(10, softer));
-    note.left *= loud, note.right *= loud;
+    const auto loudness = static_cast<float>(std::pow(10, softer));
+    note.left *= loudness, note.right *= loudness;
   }
-  std::ranges::stable_sort(strikes_, {}, &ScheduledNote::at);
+  std::ranges::stable_sort(notes_, {}, &ScheduledNote::at);
   checkNotesAtOnce();
   for (const bool right : {false, true}) {
     for (const int line : {1557, 1617, 1491, 1422})
@@ -98,7 +98,7 @@ Band::Band(const Value& score) {
 void Band::checkNotesAtOnce() const {
   double together = 0;
   std::multimap<size_t, double> ends;
-  for (const ScheduledNote& note : strikes_) {
+  for (const ScheduledNote& note : notes_) {
     for (; !ends.empty() && ends.begin()->first <= note.at; ends.erase(ends.begin())) together -= ends.begin()->second;
     const double lasts = note.seconds + kRingSeconds;
     together += lasts;
@@ -130,14 +130,14 @@ double Band::read(const Value& part, const Timing& timing, base::Random& random)
       if (!note.pitches.empty() && seconds > kLongestNoteSeconds) fail("a note lasts longer than two minutes");
       double strum = from > lead ? -lead : 0;  // fingers reach the strings one after the other
       for (const double hz : note.pitches) {
-        const double force = note.force * (timing.swing > 0 ? .88 + .12 * random.unit() : 1), loud = volume * force;
-        strikes_.push_back({static_cast<size_t>((from + strum) * kSamplesPerSecond),
-                            static_cast<float>(hz * pitchFactor_), static_cast<float>(seconds),
-                            static_cast<float>(force), static_cast<float>(loud * std::sqrt((1 - pan) / 2)),
-                            static_cast<float>(loud * std::sqrt((1 + pan) / 2)), voice, random.next()});
+        const double force = note.force * (timing.swing > 0 ? .88 + .12 * random.unit() : 1), loudness = volume * force;
+        notes_.push_back({static_cast<size_t>((from + strum) * kSamplesPerSecond),
+                          static_cast<float>(hz * pitchFactor_), static_cast<float>(seconds), static_cast<float>(force),
+                          static_cast<float>(loudness * std::sqrt((1 - pan) / 2)),
+                          static_cast<float>(loudness * std::sqrt((1 + pan) / 2)), voice, random.next()});
         strum += .011;
       }
-      if (strikes_.size() > kMostNotes) fail("there are too many notes");
+      if (notes_.size() > kMostNotes) fail("there are too many notes");
     }
   }
   return length * times;
@@ -148,14 +148,14 @@ std::vector<bool> Band::beatsInF() const {
   constexpr long kOctave = 12, kE = 7, kF = 8;  // semitones above A
   const double beat = beat_ * kSamplesPerSecond;
   std::vector<double> more(static_cast<size_t>(std::ceil(static_cast<double>(length_) / beat)));
-  for (const ScheduledNote& note : strikes_) {
+  for (const ScheduledNote& note : notes_) {
     const long step = std::lround(kOctave * std::log2(note.hz / 440)) % kOctave, tone = (step + kOctave) % kOctave;
     if (tone != kE && tone != kF) continue;
-    const double loud = note.left + note.right, from = static_cast<double>(note.at) / beat;
+    const double loudness = note.left + note.right, from = static_cast<double>(note.at) / beat;
     const double to = std::min(from + note.seconds / beat_, static_cast<double>(more.size()));
     for (double at = from, next = 0; at < to; at = next) {
       next = std::min(std::floor(at) + 1, to);
-      more[static_cast<size_t>(at)] += (tone == kF ? loud : -loud) * (next - at);
+      more[static_cast<size_t>(at)] += (tone == kF ? loudness : -loudness) * (next - at);
     }
   }
   std::vector<bool> inF;
@@ -164,7 +164,7 @@ std::vector<bool> Band::beatsInF() const {
 }
 
 // `at` counts from the start; what should have been heard before `now_` is left out.
-void Band::strike(const ScheduledNote& note, size_t at) {
+void Band::mixIn(const ScheduledNote& note, size_t at) {
   base::Random random(note.seed);
   const std::vector<float> sound = note.voice({note.hz, note.seconds, note.force}, random);
   const size_t late = at < now_ ? std::min(now_ - at, sound.size()) : 0, from = at > now_ ? at - now_ : 0;
@@ -178,17 +178,17 @@ void Band::strike(const ScheduledNote& note, size_t at) {
 
 Stereo Band::play(size_t samples) {
   for (;; ++next_) {
-    if (next_ == strikes_.size()) next_ = 0, round_ += length_;
-    const size_t at = round_ + std::min(strikes_[next_].at, length_ - 1);
+    if (next_ == notes_.size()) next_ = 0, round_ += length_;
+    const size_t at = round_ + std::min(notes_[next_].at, length_ - 1);
     if (at >= now_ + samples) break;
-    strike(strikes_[next_], at);
+    mixIn(notes_[next_], at);
   }
   return take(samples);
 }
 
 Stereo Band::playOnce() {
   seek(0);
-  for (const ScheduledNote& note : strikes_) strike(note, note.at);
+  for (const ScheduledNote& note : notes_) mixIn(note, note.at);
   return take(ringing_.left.size() + (room_ > 0 ? kFadeSamples : 0));
 }
 
@@ -201,9 +201,9 @@ void Band::seek(size_t sample) {
   }
   now_ = sample;
   round_ = 0;
-  for (next_ = 0; next_ < strikes_.size() && strikes_[next_].at < now_; ++next_) {
-    const ScheduledNote& note = strikes_[next_];
-    if (note.at + static_cast<size_t>((note.seconds + kRingSeconds) * kSamplesPerSecond) > now_) strike(note, note.at);
+  for (next_ = 0; next_ < notes_.size() && notes_[next_].at < now_; ++next_) {
+    const ScheduledNote& note = notes_[next_];
+    if (note.at + static_cast<size_t>((note.seconds + kRingSeconds) * kSamplesPerSecond) > now_) mixIn(note, note.at);
   }
 }
 
@@ -224,9 +224,9 @@ Stereo Band::take(size_t samples) {
 
 // A small room: echoes of different lengths, each a little duller.
 void Band::addEchoes(std::vector<float>& channel, Reverb& reverb) const {
-  const float loud = room_ * .25f;
+  const float loudness = room_ * .25f;
   for (float& sample : channel) {
-    if (loud > 0) {
+    if (loudness > 0) {
       float sum = 0;
       for (Reverb::Echo& one : reverb.echoes) {
         const float echo = one.line[one.at];
@@ -241,7 +241,7 @@ void Band::addEchoes(std::vector<float>& channel, Reverb& reverb) const {
         sum = delayed - .5f * one.line[one.at];
         one.at = one.at + 1 < one.line.size() ? one.at + 1 : 0;
       }
-      sample += loud * sum;
+      sample += loudness * sum;
     }
     reverb.out = sample - reverb.last + .9995f * reverb.out;  // an offset would click where the sound begins and ends
     reverb.last = sample;

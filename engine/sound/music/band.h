@@ -50,11 +50,11 @@ class Band {
 
   double read(const base::Value& part, const struct Timing& timing, base::Random& random);
   void checkNotesAtOnce() const;
-  void strike(const ScheduledNote& note, size_t at);
+  void mixIn(const ScheduledNote& note, size_t at);
   Stereo take(size_t samples);
   void addEchoes(std::vector<float>& channel, Reverb& reverb) const;
 
-  std::vector<ScheduledNote> strikes_;  // by time
+  std::vector<ScheduledNote> notes_;  // by time
   size_t length_ = 1, next_ = 0;
   size_t now_ = 0, round_ = 0;  // samples since the start, and at the start of the current round
   double beat_ = 1, swing_ = 0, pitchFactor_ = 1;

@@ -141,8 +141,8 @@ Samples guitar(const Stroke& s, Random& r) {
   // Equal plucks are equally loud, whatever the noise was like.
   double power = 0;
   for (const double point : string) power += point * point;
-  const double loud = .34 * (.6 + .4 * s.force) / std::sqrt(power / static_cast<double>(string.size()) + 1e-12);
-  for (double& point : string) point *= loud;
+  const double loudness = .34 * (.6 + .4 * s.force) / std::sqrt(power / static_cast<double>(string.size()) + 1e-12);
+  for (double& point : string) point *= loudness;
   Filter air(98, 3), top(204, 4), back(410, 3.5);  // the body: its air and its two plates
   double last = 0, mean = 0, shifted = 0, level = 1;
   const double touched = .002 * std::max(1.0, 2.5 - 1.5 * s.force) * kSamplesPerSecond;
@@ -225,10 +225,10 @@ Samples reed(const Stroke& s, Random& r) {
   constexpr size_t kMostPartials = 9;
   Samples out = silence(s.seconds + 5 * kReleaseSeconds);
   const size_t partials = std::clamp<size_t>(static_cast<size_t>(kSamplesPerSecond * .4 / s.hz), 1, kMostPartials);
-  double loud[kMostPartials], awake[kMostPartials]{}, wakes[kMostPartials];
+  double loudness[kMostPartials], awake[kMostPartials]{}, wakes[kMostPartials];
   for (size_t n = 0; n < partials; ++n) {
     const double order = static_cast<double>(n + 1);
-    loud[n] = std::pow(order, -.9 - .7 * (1 - s.force)) * (n % 2 == 1 ? .7 : 1);
+    loudness[n] = std::pow(order, -.9 - .7 * (1 - s.force)) * (n % 2 == 1 ? .7 : 1);
     wakes[n] = 1 / (kSamplesPerSecond * (.012 + .012 * order * (1.4 - s.force)));
   }
   Turning reeds[2];
@@ -241,7 +241,7 @@ Samples reed(const Stroke& s, Random& r) {
       one.step();
       double before = 0, now = one.sine();  // the sine of each multiple follows from the two before it
       for (size_t n = 0; n < partials; ++n) {
-        sum += loud[n] * awake[n] * now;
+        sum += loudness[n] * awake[n] * now;
         before = std::exchange(now, 2 * one.cosine() * now - before);
       }
     }
@@ -259,10 +259,10 @@ Samples clap(const Stroke& s, Random& r) {
   for (int palm = 0; palm < 4; ++palm, when += .004 + .004 * r.unit()) {
     Filter hollow(s.hz * (.9 + 1.2 * s.force + .9 * r.unit()), 2.2 - .7 * s.force);
     const bool last = palm == 3;
-    const double loud = 3 * s.force * (last ? 1.5 : .8 + .4 * r.unit()), fade = last ? 55 : 190;
+    const double loudness = 3 * s.force * (last ? 1.5 : .8 + .4 * r.unit()), fade = last ? 55 : 190;
     for (auto i = static_cast<size_t>(when * kSamplesPerSecond); i < out.size(); ++i) {
       const double t = static_cast<double>(i) / kSamplesPerSecond - when;
-      out[i] += static_cast<float>(loud * std::exp(-t * fade) * std::min(1.0, t * sudden) * hollow.band(noise(r)));
+      out[i] += static_cast<float>(loudness * std::exp(-t * fade) * std::min(1.0, t * sudden) * hollow.band(noise(r)));
     }
   }
   return out;
@@ -308,10 +308,10 @@ Samples paper(const Stroke& s, Random& r) {
   for (int i = 0; i < cracks; ++i) {
     const double when = std::pow(r.unit(), 1.4) * s.seconds;
     Filter filter(s.hz * (1.5 + 3 * r.unit()), 1.4);
-    const double loud = s.force * (0.2 + 0.8 * r.unit()) * (1 - 0.7 * when / std::max(s.seconds, .01));
+    const double loudness = s.force * (0.2 + 0.8 * r.unit()) * (1 - 0.7 * when / std::max(s.seconds, .01));
     const auto from = static_cast<size_t>(when * kSamplesPerSecond);
     for (size_t n = 0; n < 260 && from + n < out.size(); ++n) {
-      out[from + n] += static_cast<float>(loud * filter.band(noise(r)) * std::exp(-static_cast<double>(n) / 55));
+      out[from + n] += static_cast<float>(loudness * filter.band(noise(r)) * std::exp(-static_cast<double>(n) / 55));
     }
   }
   return out;

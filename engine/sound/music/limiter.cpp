@@ -28,17 +28,17 @@ std::array<Weights, 3> quarters() {
 }  // namespace
 
 Limiter::Limiter(float loudest, double early)
-    : loudest_(loudest), early_(static_cast<size_t>(early * kSamplesPerSecond)) {}
+    : loudest_(loudest), earlySamples_(static_cast<size_t>(early * kSamplesPerSecond)) {}
 
 void Limiter::clear() {
-  heard_ = {};
+  waiting_ = {};
   past_ = 0;
-  lowered_ = 1;
+  gain_ = 1;
 }
 
 void Limiter::add(const Stereo& more, float gain) {
-  for (const float sample : more.left) heard_.left.push_back(sample * gain);
-  for (const float sample : more.right) heard_.right.push_back(sample * gain);
+  for (const float sample : more.left) waiting_.left.push_back(sample * gain);
+  for (const float sample : more.right) waiting_.right.push_back(sample * gain);
 }
 
 // The highest value from this sample to the next.
@@ -56,22 +56,22 @@ float Limiter::peakAt(const std::vector<float>& channel, size_t at) const {
 }
 
 Stereo Limiter::take(size_t samples) {
-  const float falls = 1 / static_cast<float>(early_);
+  const float falls = 1 / static_cast<float>(earlySamples_);
   constexpr float kRisePerSample = 5.0f / kSamplesPerSecond;
-  std::vector<float> factors(heard_.left.size());
+  std::vector<float> factors(waiting_.left.size());
   float next = 1;
   for (size_t i = factors.size(); i-- > past_;) {
-    const float peak = std::max(peakAt(heard_.left, i), peakAt(heard_.right, i));
+    const float peak = std::max(peakAt(waiting_.left, i), peakAt(waiting_.right, i));
     next = factors[i] = std::min(loudest_ / std::max(peak, loudest_), next + falls);
   }
   const size_t end = past_ + samples, kept = std::min(end, kCurveSamples - 1);
   for (size_t i = past_; i < end; ++i) {
-    factors[i] = lowered_ = std::min(factors[i], lowered_ + kRisePerSample);
-    lowestGain_ = std::min(lowestGain_, lowered_);
+    factors[i] = gain_ = std::min(factors[i], gain_ + kRisePerSample);
+    lowestGain_ = std::min(lowestGain_, gain_);
   }
   Stereo taken;
   for (const bool right : {false, true}) {
-    std::vector<float>& all = right ? heard_.right : heard_.left;
+    std::vector<float>& all = right ? waiting_.right : waiting_.left;
     std::vector<float>& out = right ? taken.right : taken.left;
     out.reserve(samples);
     for (size_t i = past_; i < end; ++i) out.push_back(all[i] * factors[i]);

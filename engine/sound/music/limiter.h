@@ -12,7 +12,7 @@ class Limiter {
   Limiter(float loudest, double early);
 
   // How many samples must be added before `take(samples)`.
-  size_t missing(size_t samples) const { return samples + early_ + past_ - heard_.left.size(); }
+  size_t missing(size_t samples) const { return samples + earlySamples_ + past_ - waiting_.left.size(); }
   void add(const Stereo& more, float gain = 1);
   Stereo take(size_t samples);
   void clear();
@@ -23,10 +23,10 @@ class Limiter {
   float peakAt(const std::vector<float>& channel, size_t at) const;
 
   const float loudest_;
-  const size_t early_;
-  Stereo heard_;  // what was added but not taken yet, after `past_` samples that shape the curve at its beginning
+  const size_t earlySamples_;
+  Stereo waiting_;  // what was added but not taken yet, after `past_` samples that shape the curve at its beginning
   size_t past_ = 0;
-  float lowered_ = 1, lowestGain_ = 1;
+  float gain_ = 1, lowestGain_ = 1;
 };
 
 }  // namespace engine

@@ -82,9 +82,9 @@ std::vector<Note> withRhythm(const std::vector<Note>& notes, std::string_view rh
     if (pattern[eighth % pattern.size()] != 'x') continue;
     const double at = static_cast<double>(eighth) / 2;
     while (sounding + 1 < notes.size() && notes[sounding + 1].at <= at + 1e-9) ++sounding;
-    size_t silent = 1;  // it sounds until the next stroke
-    while (pattern[(eighth + silent) % pattern.size()] != 'x') ++silent;
-    result.push_back({at, static_cast<double>(silent) / 2, notes[sounding].pitches, notes[sounding].force});
+    size_t heldEighths = 1;  // it sounds until the next stroke
+    while (pattern[(eighth + heldEighths) % pattern.size()] != 'x') ++heldEighths;
+    result.push_back({at, static_cast<double>(heldEighths) / 2, notes[sounding].pitches, notes[sounding].force});
   }
   return result;
 }

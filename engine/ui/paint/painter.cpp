@@ -31,7 +31,7 @@ void add(std::vector<Vertex>& out, const Box& at, const Box& uv, const glm::vec2
   out.push_back({{at.high.x, at.low.y, 0}, form, bottom, {uv.high.x, uv.low.y}, more});
 }
 
-int8_t whole(float value) { return static_cast<int8_t>(std::clamp(std::lround(value), -127L, 127L)); }
+int8_t toByte(float value) { return static_cast<int8_t>(std::clamp(std::lround(value), -127L, 127L)); }
 
 }  // namespace
 
@@ -53,14 +53,14 @@ void Painter::box(const Box& place, float radius, const Color& top, const Color&
   if (half.x <= 0 || half.y <= 0) return;
   const glm::vec2 reach = half + soft + 1.0f;  // room for the smooth edge
   const glm::vec2 middle = place.centre();
-  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(RoundBox, whole(radius), whole(soft)),
+  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(RoundBox, toByte(radius), toByte(soft)),
       top, bottom);
 }
 
 void Painter::boxBehind(const Box& place, float radius, const Color& color, float rise) {
   const glm::vec2 half = place.size() * 0.5f, middle = place.centre(), reach = half + 1.0f;
   if (half.x <= 0 || half.y <= 0) return;
-  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(BoxBehind, whole(radius), whole(rise)),
+  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(BoxBehind, toByte(radius), toByte(rise)),
       color, color);
 }
 
@@ -68,7 +68,7 @@ void Painter::around(const Box& place, float radius, const Color& color, float w
   constexpr float kBeyondAnyScreen = 4000;
   const glm::vec2 half = place.size() * 0.5f, middle = place.centre(),
                   reach = half + (width > 0 ? width + 1 : kBeyondAnyScreen);
-  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(Around, whole(radius), whole(width)),
+  add(vertices, {middle - reach, middle + reach}, {-reach, reach}, half, form(Around, toByte(radius), toByte(width)),
       color, color);
 }
 

@@ -42,7 +42,7 @@ Sheet& sheetFor(int width, int height, int& left, int& top) {
 }
 
 // Draws the section `part` of a picture (0 to 1 in both directions).
-void piece(Painter& painter, const Box& place, const Box& uv, const Box& part, const Color& color) {
+void paintPart(Painter& painter, const Box& place, const Box& uv, const Box& part, const Color& color) {
   if (part.high.x <= part.low.x || part.high.y <= part.low.y) return;
   const auto cut = [&](const Box& whole) {
     return Box{whole.low + whole.size() * part.low, whole.low + whole.size() * part.high};
@@ -51,7 +51,7 @@ void piece(Painter& painter, const Box& place, const Box& uv, const Box& part, c
 }
 
 // The wedge from the top, clockwise, as quads around the middle.
-void radial(Painter& painter, const Box& place, const Box& uv, const SpritePaint& paint) {
+void paintWedge(Painter& painter, const Box& place, const Box& uv, const SpritePaint& paint) {
   // In eighths of a turn: each ends at a corner or in the middle of a side.
   const float end = std::clamp(paint.amount, 0.0f, 1.0f) * 8;
   const auto at = [&](float eighth) {
@@ -116,14 +116,14 @@ const Sprite& missingSprite() {
 
 void paintSprite(Painter& painter, const Box& place, const Sprite& sprite, const SpritePaint& paint) {
   painter.use(sprite.texture);
-  if (paint.kind == FillKind::Radial && paint.amount < 1) return radial(painter, place, sprite.uv, paint);
+  if (paint.kind == FillKind::Radial && paint.amount < 1) return paintWedge(painter, place, sprite.uv, paint);
   Box part{{0, 0}, {1, 1}};
   const float amount = std::clamp(paint.amount, 0.0f, 1.0f);
   if (paint.kind == FillKind::Horizontal)
     (paint.reversed ? part.low.x : part.high.x) = paint.reversed ? 1 - amount : amount;
   if (paint.kind == FillKind::Vertical)
     (paint.reversed ? part.low.y : part.high.y) = paint.reversed ? 1 - amount : amount;
-  if (sprite.border == glm::vec4(0)) return piece(painter, place, sprite.uv, part, paint.color);
+  if (sprite.border == glm::vec4(0)) return paintPart(painter, place, sprite.uv, part, paint.color);
 
   // Nine parts: corners keep their size, sides stretch one way, the middle both ways. If there is too little space, the
   // corners shrink.
@@ -139,7 +139,7 @@ void paintSprite(Painter& painter, const Box& place, const Sprite& sprite, const
       const glm::vec2 room = glm::max(cell.size(), glm::vec2(1e-6f));
       const Box inside{glm::clamp((shown.low - cell.low) / room, 0.0f, 1.0f),
                        glm::clamp((shown.high - cell.low) / room, 0.0f, 1.0f)};
-      piece(painter, cell, {{uv[x].x, uv[y].y}, {uv[x + 1].x, uv[y + 1].y}}, inside, paint.color);
+      paintPart(painter, cell, {{uv[x].x, uv[y].y}, {uv[x + 1].x, uv[y + 1].y}}, inside, paint.color);
     }
   }
 }

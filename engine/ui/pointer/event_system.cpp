@@ -34,12 +34,12 @@ void EventSystem::findHits(const glm::vec2& screenPoint, std::vector<Hit>& found
   for (const Canvas* canvas : canvases) {
     touched.clear();
     canvas->findHits(screenPoint, touched);
-    for (const auto& [object, away] : touched) {
-      if (away == 0) {
+    for (const auto& [object, distance] : touched) {
+      if (distance == 0) {
         found.push_back({object, canvas->camera(), 0});
-      } else if (found.size() == top && (!beside || away < nearest) && object->get<IClickHandler>()) {
+      } else if (found.size() == top && (!beside || distance < nearest) && object->get<IClickHandler>()) {
         beside = {object, canvas->camera(), 0};
-        nearest = away;
+        nearest = distance;
       }
     }
   }

@@ -68,13 +68,13 @@ class DeviceFonts {
  public:
   bool known() const { return known_; }
   void await() const {
-    if (asked_ && !known_) base::Pool::waitUntilIdle();
+    if (listingStarted_ && !known_) base::Pool::waitUntilIdle();
   }
 
   const Face* faceFor(char32_t character) {
     const auto code = static_cast<UChar32>(character);
     if (!u_isgraph(code) || u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) return nullptr;
-    if (!known_) return learn(), nullptr;
+    if (!known_) return listInBackground(), nullptr;
     const auto [found, fresh] = faces_.try_emplace(character, nullptr);
     if (fresh) found->second = search(character);
     return found->second;
@@ -89,8 +89,8 @@ class DeviceFonts {
     bool damaged = false;
   };
 
-  void learn() {
-    if (!std::exchange(asked_, true)) base::Pool::post([this] { list(), known_ = true; });
+  void listInBackground() {
+    if (!std::exchange(listingStarted_, true)) base::Pool::post([this] { list(), known_ = true; });
   }
 
   const Face* search(char32_t character) {
@@ -154,7 +154,7 @@ class DeviceFonts {
   }
 
   std::atomic<bool> known_ = false;  // once set, the list no longer changes
-  bool asked_ = false;
+  bool listingStarted_ = false;
   std::vector<File> files_;
   std::unordered_map<char32_t, const Face*> faces_;
 };

@@ -55,8 +55,8 @@ void GlyphAtlas::makeRoom() {
     // If a screen shows more letters than fit, the texture must not be cleared in each frame.
     constexpr base::TimeSpan kBetweenCleanups{10 * base::TimeSpan::kSecond};
     const base::TimeSpan now = base::steadyNow();
-    if (began_.ticks && now - began_ < kBetweenCleanups) return;
-    began_ = now;
+    if (cleanedAt_.ticks && now - cleanedAt_ < kBetweenCleanups) return;
+    cleanedAt_ = now;
     cells_.clear();
     std::memset(texture_->pixels(), 0, texture_->rowBytes() * static_cast<size_t>(side));
     texture_->markChanged();

@@ -60,7 +60,7 @@ class GlyphAtlas {
   int x_ = 0, y_ = 0, rowHeight_ = 0;
   int drawn_ = 0;  // since the last picture
   bool full_ = false;
-  base::TimeSpan began_;
+  base::TimeSpan cleanedAt_;
   uint32_t generation_ = 0, leftOut_ = 0;
 };
 

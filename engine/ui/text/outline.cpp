@@ -96,7 +96,7 @@ DistancePicture distancePicture(const Face& face, uint32_t glyph, int pixels, in
   const auto size = static_cast<size_t>(out.width) * static_cast<size_t>(out.height);
   const float reach = static_cast<float>(spread) + 1;
   std::vector<float> nearest(size, reach * reach);  // squared distance to the outline
-  std::vector<int8_t> turns(size, 0);               // change of the winding number at each pixel
+  std::vector<int8_t> windingChanges(size, 0);      // change of the winding number at each pixel
   const auto columnAt = [&](float x) {
     return std::clamp(static_cast<int>(std::ceil(x - static_cast<float>(out.left) - 0.5f)), 0, out.width);
   };
@@ -122,16 +122,17 @@ DistancePicture distancePicture(const Face& face, uint32_t glyph, int pixels, in
       const float py = static_cast<float>(out.top - y) - 0.5f;
       const int x = columnAt(edge.from.x + along.x * (py - edge.from.y) / along.y);
       if (x < out.width)
-        turns[static_cast<size_t>(y) * static_cast<size_t>(out.width) + static_cast<size_t>(x)] += along.y > 0 ? 1 : -1;
+        windingChanges[static_cast<size_t>(y) * static_cast<size_t>(out.width) + static_cast<size_t>(x)] +=
+            along.y > 0 ? 1 : -1;
     }
   }
   out.pixels.resize(size);
   for (int y = 0; y < out.height; ++y) {
-    int around = 0;
+    int winding = 0;
     for (size_t i = static_cast<size_t>(y) * static_cast<size_t>(out.width), end = i + static_cast<size_t>(out.width);
          i < end; ++i) {
-      around += turns[i];
-      const float distance = std::sqrt(nearest[i]) * (around ? 1.0f : -1.0f);
+      winding += windingChanges[i];
+      const float distance = std::sqrt(nearest[i]) * (winding ? 1.0f : -1.0f);
       out.pixels[i] =
           static_cast<uint8_t>(std::clamp(127.5f + distance / static_cast<float>(spread) * 127.5f, 0.0f, 255.0f));
     }

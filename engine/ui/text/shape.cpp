@@ -113,13 +113,14 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
     const TextSpan& span = text_.spans[spanIndex];
     const Font& own = span.font.empty() ? font : fontNamed(span.font);
     UErrorCode error = U_ZERO_ERROR;
-    uint32_t now =
+    uint32_t letterScript =
         code < 0x80 ? static_cast<uint32_t>((code | 32) >= 'a' && (code | 32) <= 'z' ? USCRIPT_LATIN : USCRIPT_COMMON)
                     : static_cast<uint32_t>(uscript_getScript(static_cast<UChar32>(code), &error));
-    const bool hasNoScript = now == USCRIPT_INHERITED || now == USCRIPT_COMMON;
+    const bool hasNoScript = letterScript == USCRIPT_INHERITED || letterScript == USCRIPT_COMMON;
     // Marks, spaces and symbols stay with the preceding letters if their font has them. After an emoji only parts of it
     // do: emoji fonts have spaces too, but very wide ones.
-    const bool mayJoinFont = !run.face || !isColoured(*run.face) || now == USCRIPT_INHERITED || last == kJoiner;
+    const bool mayJoinFont =
+        !run.face || !isColoured(*run.face) || letterScript == USCRIPT_INHERITED || last == kJoiner;
     const bool sameFont = start > runFrom && run.span == spanIndex && mayJoinFont;
     const bool isPart = inEmoji && isPartOfEmoji(code, last);
     inEmoji = isPart || isEmoji(code);
@@ -131,12 +132,12 @@ void ShapedText::shapeParagraph(size_t from, size_t to, const Font& font) {
     if (code == kObject) face = own.main;
     const uint8_t level = levels.empty() ? 0 : levels[unit];
     if (start > runFrom && (face != run.face || level != run.level || spanIndex != run.span ||
-                            (!hasNoScript && script != USCRIPT_COMMON && now != script))) {
+                            (!hasNoScript && script != USCRIPT_COMMON && letterScript != script))) {
       shapeRun(runFrom, start, run, script);
       runFrom = start;
       script = USCRIPT_COMMON;
     }
-    if (!hasNoScript) script = now;
+    if (!hasNoScript) script = letterScript;
     run = {face, static_cast<uint32_t>(spanIndex), level, span.scale * own.scaleOf(face)};
     unit += code > 0xFFFF ? 2 : 1;
     last = code;
@@ -419,8 +420,8 @@ const PlacedText::Piece* PlacedText::linkAt(const glm::vec2& point) const {
   const Piece* found = nullptr;
   float nearest = kFingerReach;
   for (const Piece& link : links) {
-    const float away = glm::length(glm::max(glm::max(link.box.low - point, point - link.box.high), glm::vec2(0)));
-    if (away < nearest) nearest = away, found = &link;
+    const float distance = glm::length(glm::max(glm::max(link.box.low - point, point - link.box.high), glm::vec2(0)));
+    if (distance < nearest) nearest = distance, found = &link;
   }
   return found;
 }

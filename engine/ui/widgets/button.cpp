@@ -28,34 +28,34 @@ SceneObject* Springy::shown() const {
 }
 
 void Springy::scale(float size) {
-  now_ = size;
+  currentScale_ = size;
   if (SceneObject* one = shown()) one->transform().setLocalScale({size, size, 1});
 }
 
 void Springy::OnPointerPressed(PointerEvent&) {
   way_ = Way::Down;
-  since_ = frameTime().realNow;
-  from_ = now_;
+  startedAt_ = frameTime().realNow;
+  startScale_ = currentScale_;
 }
 
 void Springy::OnPointerReleased(PointerEvent&) {
   way_ = Way::Back;
-  since_ = frameTime().realNow;
-  from_ = now_;
+  startedAt_ = frameTime().realNow;
+  startScale_ = currentScale_;
 }
 
 void Springy::onUpdate() {
   if (way_ == Way::Still) return;
-  const auto passed = static_cast<float>(frameTime().realNow - since_);
+  const auto passed = static_cast<float>(frameTime().realNow - startedAt_);
   const float share =
       std::clamp(passed / std::max(way_ == Way::Down ? pressSeconds : releaseSeconds, 1e-3f), 0.0f, 1.0f);
   if (way_ == Way::Down) {
-    scale(from_ + (pressed - from_) * share);
+    scale(startScale_ + (pressed - startScale_) * share);
     return;  // stays down until released
   }
   // Grows beyond its size in the first half, then returns to it.
   const float half = share * 2, ease = std::sin((half > 1 ? half - 1 : half) * static_cast<float>(M_PI) / 2);
-  scale(half < 1 ? from_ + (over - from_) * ease : over + (1 - over) * ease);
+  scale(half < 1 ? startScale_ + (over - startScale_) * ease : over + (1 - over) * ease);
   if (share >= 1) way_ = Way::Still;
 }
 

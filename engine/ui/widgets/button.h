@@ -38,8 +38,8 @@ class Springy : public Component, public IPressHandler, public IReleaseHandler {
   SceneObject* shown() const;
   void scale(float size);
   enum class Way { Still, Down, Back } way_ = Way::Still;
-  double since_ = 0;
-  float from_ = 1, now_ = 1;
+  double startedAt_ = 0;
+  float startScale_ = 1, currentScale_ = 1;
 };
 
 // On or off. Tells only about real changes. `mark` is shown while it is on, `blank` while it is off.

@@ -11,7 +11,7 @@ void callAll(const Listeners& listeners, const base::Any& argument) {
   for (const Listener& one : all) callByName(one.node, one.call, argument);
 }
 
-static bool answers(const SceneObject& object, const std::string& call) {
+static bool hasFunction(const SceneObject& object, const std::string& call) {
   return std::any_of(object.components().begin(), object.components().end(), [&](const auto& component) {
     const base::Record* record = component->type().record;
     const base::Record::Member* member = record ? record->find(call) : nullptr;
@@ -27,7 +27,7 @@ void registerListeners() {
     out.call = call->asText();
     reader.read(out.node, from);
     if (!out.node) return out;  // the missing node was reported already
-    if (!answers(*out.node, out.call)) reader.fail(out.node->name() + " has no function \"" + out.call + "\"");
+    if (!hasFunction(*out.node, out.call)) reader.fail(out.node->name() + " has no function \"" + out.call + "\"");
     return out;
   });
 }

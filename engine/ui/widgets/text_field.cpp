@@ -16,14 +16,14 @@
 
 namespace engine {
 
-static Ref<TextField> typing;
-bool wantsKeyboard() { return typing && typing->selected(); }
+static Ref<TextField> editedField;
+bool wantsKeyboard() { return editedField && editedField->selected(); }
 
 std::optional<glm::vec4> typingArea() {
   if (!wantsKeyboard()) return std::nullopt;
-  const Camera* camera = cameraOf(typing->object());
+  const Camera* camera = cameraOf(editedField->object());
   if (!camera) return glm::vec4(0);
-  const auto corners = typing->rect().corners();
+  const auto corners = editedField->rect().corners();
   return glm::round(
       glm::vec4(glm::vec2(camera->worldToScreen(corners[0])), glm::vec2(camera->worldToScreen(corners[2]))));
 }
@@ -116,7 +116,7 @@ void TextField::OnPointerPressed(PointerEvent& event) {
       selected_ && now - std::exchange(pressedAt_, now) < kDoubleClickSeconds && byte == pressedByte_;
   EventSystem::current().select(&object());
   pressedByte_ = byte;
-  dragged_ = !isDoubleClick;
+  selectsByMouse_ = !isDoubleClick;
   editor_.select(byte, byte);
   if (!isDoubleClick) return;
   const std::string& text = editor_.text();
@@ -137,7 +137,7 @@ void TextField::OnPointerClicked(PointerEvent& event) {
 
 void TextField::OnSelected(bool on) {
   selected_ = on;
-  if (on) typing = this;
+  if (on) editedField = this;
   typedAt_ = frameTime().realNow;
   if (!on && editor_.composing())
     editor_.type(editor_.shown().substr(editor_.composedFrom(), editor_.composedLength()));
@@ -229,8 +229,8 @@ bool TextField::handleKey(const InputEvent& event) {
 void TextField::OnUpdateSelected() {
   const std::string before = editor_.text();
   const Ref<TextField> self(this);
-  dragged_ = dragged_ && input().mouse().down[0];
-  if (const size_t to = dragged_ ? byteAt(input().mouse().position) : editor_.cursor(); to != editor_.cursor()) {
+  selectsByMouse_ = selectsByMouse_ && input().mouse().down[0];
+  if (const size_t to = selectsByMouse_ ? byteAt(input().mouse().position) : editor_.cursor(); to != editor_.cursor()) {
     editor_.select(pressedByte_, to);
     show();
   }

@@ -59,7 +59,7 @@ class TextField : public Graphic, public IPressHandler, public IClickHandler, pu
   double typedAt_ = 0;     // the last key; after it the cursor does not blink for a moment
   double pressedAt_ = -1;  // the last mouse press
   size_t pressedByte_ = 0;
-  bool dragged_ = false;  // the mouse is selecting from there
+  bool selectsByMouse_ = false;  // the mouse is selecting from there
 };
 
 // Whether text is being edited, and where on the screen: left, bottom, right, top. The app then shows the on-screen

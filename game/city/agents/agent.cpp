@@ -52,7 +52,7 @@ Trip::Pose Agent::PoseAt(float time) const {
 }
 
 void Agent::plan(const std::string& curves, const Motion& motion) {
-  const auto stood = trip_ ? std::optional(Sample().position) : std::nullopt;
+  const auto oldPosition = trip_ ? std::optional(Sample().position) : std::nullopt;
   game::Route way = route_;
   const bool drives = Kind() == AgentKind::Car || Kind() == AgentKind::MovingTruck;
   if (sim_.HasGate) LeadThroughGates(sim_.Board, sim_.HasGate, drives, way);
@@ -63,7 +63,7 @@ void Agent::plan(const std::string& curves, const Motion& motion) {
   time_ = 0;  // start at the beginning of the new route
   underWay_ = false;
   departureDelaySeconds_ = 0;
-  if (stood) rerouteOffset_ = *stood - trip().PlaceAt(0);
+  if (oldPosition) rerouteOffset_ = *oldPosition - trip().PlaceAt(0);
   // Keep the old tiles: the agent may still have traffic data on the routes it has left.
   for (const TileCoordinates& tile : way.data) tileMask_.push_back(tile.index);
   std::ranges::sort(tileMask_);
@@ -172,7 +172,7 @@ bool Agent::isIndoors(float time) const {
 }
 
 // Nothing appears in the middle of a crossing, right before another car.
-float Agent::untilOffCrossing(float time) const {
+float Agent::secondsToLeaveCrossing(float time) const {
   constexpr float kStepSeconds = 0.05f;
   float wait = 0;
   while (time + wait < trip().Seconds() && IsCrossing(sim_.Board, TileUnder(trip().PlaceAt(time + wait))))
@@ -190,17 +190,17 @@ void Agent::meet(float time, const Other& other, bool isColliding) {
   // other.
   if (isColliding) {
     constexpr float kSoonSeconds = 2, kSampleSeconds = 0.1f;
-    const float fades = time - TrafficSettings::FadeSeconds();
-    fadeTimes_.push_back(time_ + fades);
+    const float fadeDelay = time - TrafficSettings::FadeSeconds();
+    fadeTimes_.push_back(time_ + fadeDelay);
     float since = 0;  // it does not come out of a building only to fade before the door
-    while (since <= kSoonSeconds && !isIndoors(std::max(time_ + fades - since, 0.0f))) since += kSampleSeconds;
-    Timeline.Insert(since <= kSoonSeconds ? fades - since : fades, "FadeTraffic", [this, other] {
+    while (since <= kSoonSeconds && !isIndoors(std::max(time_ + fadeDelay - since, 0.0f))) since += kSampleSeconds;
+    Timeline.Insert(since <= kSoonSeconds ? fadeDelay - since : fadeDelay, "FadeTraffic", [this, other] {
       if (other->dead) return;
       hiddenFor_.push_back(other);
       ++hidingReasons_;
     });
   } else {
-    const float wait = time + untilOffCrossing(time_ + time);
+    const float wait = time + secondsToLeaveCrossing(time_ + time);
     Timeline.Insert(wait, "FadeTraffic", [this, other, at = time_ + wait] { reappear(other, at); });
   }
 }

@@ -88,7 +88,7 @@ class Agent : public ITrafficEntity, public std::enable_shared_from_this<Agent> 
   void reappear(const Other& other, float now);
   bool isIndoors(float time) const;
   const std::vector<GatePassage>& gatePassages() const;
-  float untilOffCrossing(float time) const;  // seconds
+  float secondsToLeaveCrossing(float time) const;
 
   const float length_;
   mutable std::unique_ptr<Trip> trip_;

@@ -13,14 +13,14 @@ namespace {
 constexpr float kAskAgainSeconds = 1;
 }  // namespace
 
-BuildingAction::BuildingAction(CitySim& sim, int32_t tile, bool tapped)
+BuildingAction::BuildingAction(CitySim& sim, int32_t tile, bool sendsAtOnce)
     : sim_(sim),
       coord_(tile),
       building_(ProtoBuilding::Find(sim.DB(), sim.Board.Get(tile)->Id.value_or(""))),
-      tapped_(tapped) {}
+      sendsAtOnce_(sendsAtOnce) {}
 
-std::shared_ptr<BuildingAction> BuildingAction::Start(CitySim& sim, int32_t tile, bool tapped) {
-  const std::shared_ptr<BuildingAction> action(new BuildingAction(sim, tile, tapped));
+std::shared_ptr<BuildingAction> BuildingAction::Start(CitySim& sim, int32_t tile, bool sendsAtOnce) {
+  const std::shared_ptr<BuildingAction> action(new BuildingAction(sim, tile, sendsAtOnce));
   if (action->building_.NumCars > 0) action->sleepUntilNextCar();
   return action;
 }
@@ -39,7 +39,7 @@ void BuildingAction::sleep(float seconds) {
 
 void BuildingAction::reportIsolated() {
   if (building_.OutingData.OutingTarget) return;  // a town's only shop lives on its guests
-  if (!std::exchange(isolated_, true))
+  if (!std::exchange(reportedIsolated_, true))
     sdk::Log<CitySim>::Info("The people of {0} at {1} can reach no destination.", building_.id,
                             TileCoordinates(coord_));
   sim_.OnIsolated.raise(coord_);
@@ -57,7 +57,7 @@ void BuildingAction::sleepUntilNextCar() {
     if (known && !building_.RoutingData) reportIsolated();
     return sleep(kAskAgainSeconds);
   }
-  if (std::exchange(tapped_, false)) {
+  if (std::exchange(sendsAtOnce_, false)) {
     first_ = false;
     hurries_ = true;
     return sleep(building_.RoutingData ? building_.RoutingData->AutoSpawnSeconds : 0);
@@ -74,9 +74,9 @@ void BuildingAction::sleepUntilNextCar() {
 
 // If the rates are being recomputed, a due car waits for them; otherwise one would leave every second.
 void BuildingAction::run() {
-  if (const CitySimFast::JobData* rates = job(); rates && !first_ && mayOrder()) {
+  if (const CitySimFast::JobData* rates = job(); rates && !first_ && maySendCar()) {
     if (building_.RoutingData)
-      specialDelivery();
+      goOnDelivery();
     else
       goOnOuting(*rates);
   }
@@ -84,7 +84,7 @@ void BuildingAction::run() {
 }
 
 // If all cars are out and one trip is already waiting for them, another would only queue behind it, without end.
-bool BuildingAction::mayOrder() const { return sim_.BuildingHasCar(coord_) || !sim_.AnyWaiting(coord_); }
+bool BuildingAction::maySendCar() const { return sim_.BuildingHasCar(coord_) || !sim_.AnyWaiting(coord_); }
 
 // Draws a target, and another one if that is crowded: in a large city, checking all of them would take long.
 void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
@@ -116,7 +116,7 @@ void BuildingAction::goOnOuting(const CitySimFast::JobData& job) {
                  });
 }
 
-void BuildingAction::specialDelivery() {
+void BuildingAction::goOnDelivery() {
   const ProtoBuildingRouting& routing = *building_.RoutingData;
   const int32_t stops = routing.MinTargets + sim_.Random(routing.MaxTargets - routing.MinTargets);
   const TileSet customers = sim_.Board.GetDeliveryTargets(routing.TargetTag);

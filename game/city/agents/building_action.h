@@ -11,27 +11,27 @@ struct ProtoBuilding;
 
 class BuildingAction final : public std::enable_shared_from_this<BuildingAction> {
  public:
-  // `tapped`: the first car leaves at once. Stops when the returned pointer is released.
-  static std::shared_ptr<BuildingAction> Start(CitySim& sim, int32_t tile, bool tapped);
+  // `sendsAtOnce`: the first car leaves at once. Stops when the returned pointer is released.
+  static std::shared_ptr<BuildingAction> Start(CitySim& sim, int32_t tile, bool sendsAtOnce);
 
  private:
-  BuildingAction(CitySim& sim, int32_t tile, bool tapped);
+  BuildingAction(CitySim& sim, int32_t tile, bool sendsAtOnce);
   void sleep(float seconds);
   void sleepUntilNextCar();
   void run();
   const CitySimFast::JobData* job() const;  // null until its rates are known
-  bool mayOrder() const;
+  bool maySendCar() const;
   void goOnOuting(const CitySimFast::JobData& job);
-  void specialDelivery();
+  void goOnDelivery();
   void reportIsolated();
 
   CitySim& sim_;
   const int32_t coord_;
   const ProtoBuilding& building_;
-  bool tapped_;
-  bool hurries_ = false;   // the next car answers a tap
-  bool isolated_ = false;  // true once this was reported
-  bool first_ = true;      // the first call draws a random delay and sends no car
+  bool sendsAtOnce_;
+  bool hurries_ = false;  // the next car answers a tap
+  bool reportedIsolated_ = false;
+  bool first_ = true;  // the first call draws a random delay and sends no car
 };
 
 }  // namespace game

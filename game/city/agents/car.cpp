@@ -91,7 +91,7 @@ void Car::countAsSent() {
     sim_.UseCar(home_);
 }
 
-void Car::comeHome() {
+void Car::countAsReturned() {
   if (isTruck())
     sim_.ReturnTaxi();
   else
@@ -116,7 +116,7 @@ void Car::Spawn() {
 void Car::Cull() {
   if (!sim_.Board.AreCarsEnabled()) return Abandon();
   countAsSent();
-  quiet_ = true;
+  isInvisible_ = true;
   scheduleEvents();
   Timeline.RunToEnd();
 }
@@ -126,9 +126,9 @@ void Car::Abandon() {
   if (isTruck()) sim_.TaxiGaveUp();
 }
 
-// Nobody sees when a quiet car arrives, so its trip is not computed.
+// Nobody sees when an invisible car arrives, so its trip is not computed.
 std::vector<Trip::Passage> Car::passages() const {
-  if (!quiet_) return PlannedTrip().Passages();
+  if (!isInvisible_) return PlannedTrip().Passages();
   constexpr float kBetweenVisitsSeconds = 10;
   std::vector<Trip::Passage> visits;
   const size_t count = Route().waypoints.size();
@@ -157,10 +157,10 @@ void Car::scheduleEvents() {
   } else {
     setAt(0, {"MovingTruck_out", HomeCoord(), HomeCoord()});
   }
-  const float end = quiet_ ? passed.back().time : PlannedTrip().Seconds();
+  const float end = isInvisible_ ? passed.back().time : PlannedTrip().Seconds();
   grantAt(0, {HomeCoord(), HomeCoord(), std::move(tour.depart)});
   grantAt(end, {HomeCoord(), HomeCoord(), std::move(tour.comeBack)});
-  Timeline.Insert(end, [this] { comeHome(); });
+  Timeline.Insert(end, [this] { countAsReturned(); });
 }
 
 void Car::arrive(Tour& tour, const Trip::Passage& passage) {
@@ -222,8 +222,8 @@ void Car::grantAt(float time, Grant grant) {
   grants_.push_back(coming);
   Timeline.Insert(time, "GrantPayload", [this, coming] {
     std::erase(grants_, coming);
-    const Earner earner{coming->reference, quiet_ ? std::nullopt : coming->shownAt,
-                        quiet_ || coming->shownAt ? nullptr : this};
+    const Earner earner{coming->reference, isInvisible_ ? std::nullopt : coming->shownAt,
+                        isInvisible_ || coming->shownAt ? nullptr : this};
     for (const auto& [item, amount] : coming->payload) sim_.Earnings.Grant(earner, item, static_cast<float>(amount));
   });
 }

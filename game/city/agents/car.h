@@ -66,7 +66,7 @@ class Car final : public Agent {
   Car(CitySim& sim, Purpose purpose, game::Route route, const ProtoCar& data);
   bool isTruck() const { return purpose_ == Purpose::TAXI; }
   void countAsSent();
-  void comeHome();
+  void countAsReturned();
   void scheduleEvents() override;
   std::vector<Trip::Passage> passages() const;
   void arrive(Tour& tour, const Trip::Passage& passage);
@@ -86,7 +86,7 @@ class Car final : public Agent {
   std::vector<Interaction> interactions_;
   std::vector<std::shared_ptr<Grant>> grants_;  // still to come, in order
   std::vector<int32_t> reserved_;               // reserved places at buildings
-  bool quiet_ = false;                          // the earnings are not shown
+  bool isInvisible_ = false;                    // the earnings are not shown
   bool emptied_ = false;                        // a truck whose people have left
 };
 

@@ -62,12 +62,12 @@ CarTapResult TapCar(CitySim& sim, Car& car) {
     sim.Earnings.Grant(CityEarnings::CollectReason::CAR_TAP, item, amount,
                        [&](const ProtoCityItem& got, int32_t number) { result.collected.emplace_back(&got, number); });
   };
-  base::Random& chance = base::random();
-  collect(kCoin, coins * kCoinFactors[chance.between(0, 3)]);
-  if (sim.Board.AreCarEPTapsEnabled() && chance.between(0.0f, 100.0f) <= kPointsChancePercent) {
+  base::Random& random = base::random();
+  collect(kCoin, coins * kCoinFactors[random.between(0, 3)]);
+  if (sim.Board.AreCarEPTapsEnabled() && random.between(0.0f, 100.0f) <= kPointsChancePercent) {
     const std::vector<std::string> wanted = wantedPoints(sim);
-    const int32_t drawn = chance.between(0, static_cast<int32_t>(wanted.size()));
-    if (!wanted.empty()) collect(wanted[static_cast<size_t>(drawn)], chance.between(5, 15));
+    const int32_t drawn = random.between(0, static_cast<int32_t>(wanted.size()));
+    if (!wanted.empty()) collect(wanted[static_cast<size_t>(drawn)], random.between(5, 15));
   }
   sim.Earnings.CollectAccumulatedGold();
   return result;

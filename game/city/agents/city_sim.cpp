@@ -43,7 +43,7 @@ void CitySim::Reset() {
   gone_.insert(gone_.end(), agents_.begin(), agents_.end());
   agents_.clear();
   Traffic.Reset();
-  actions_.clear(), waypoints_.clear(), activeCars_.clear(), builds_.clear();
+  actions_.clear(), guests_.clear(), activeCars_.clear(), pendingTrips_.clear();
   totalCars_ = 0;
   Timeline.Reset();
   Earnings.Reset();
@@ -100,10 +100,10 @@ TileCoordinates CitySim::TileUnder(const Agent& agent) { return game::TileUnder(
 
 // ---- buildings ----
 
-void CitySim::Start(TileCoordinates building, bool tapped) {
+void CitySim::Start(TileCoordinates building, bool sendsAtOnce) {
   actions_.erase(building.index);
   activeCars_.erase(building.index);
-  if (Board.Get(building)) actions_[building.index] = BuildingAction::Start(*this, building.index, tapped);
+  if (Board.Get(building)) actions_[building.index] = BuildingAction::Start(*this, building.index, sendsAtOnce);
   Heroes.CheckSoon();
   Taxis.CheckSoon();
 }
@@ -126,7 +126,7 @@ bool CitySim::comesFrom(const ITrafficEntity& entity, int32_t origin) const {
 
 bool CitySim::AnyWaiting(int32_t building) const {
   const int32_t origin = OriginOf(building);
-  return std::ranges::any_of(builds_, [&](const Build& build) { return build.origin == origin; }) ||
+  return std::ranges::any_of(pendingTrips_, [&](const PendingTrip& trip) { return trip.origin == origin; }) ||
          Traffic.AnyWaiting([&](const ITrafficEntity& entity) { return comesFrom(entity, origin); });
 }
 
@@ -146,24 +146,25 @@ void CitySim::searchDeliveryRoutes() {
 
 void CitySim::BuildTrip(RouteBuilder::Request request, std::weak_ptr<const void> owner,
                         std::function<void(Route)> found, std::function<void()> gaveUp) {
-  Build build{OriginOf(request.home), RouteBuilder(std::move(request)), std::move(owner), std::move(found),
-              std::move(gaveUp)};
-  if (!step(build)) builds_.push_back(std::move(build));
+  PendingTrip trip{OriginOf(request.home), RouteBuilder(std::move(request)), std::move(owner), std::move(found),
+                   std::move(gaveUp)};
+  if (!step(trip)) pendingTrips_.push_back(std::move(trip));
 }
 
-bool CitySim::step(Build& build) {
-  if (build.owner.expired()) return true;
-  const auto state = build.builder.Build(Routing, [this](int32_t range) { return Random(range); });
+bool CitySim::step(PendingTrip& trip) {
+  if (trip.owner.expired()) return true;
+  const auto state = trip.builder.Build(Routing, [this](int32_t range) { return Random(range); });
   if (state == RouteBuilder::State::Waiting) return false;
   if (state == RouteBuilder::State::Finished)
-    build.found(std::move(build.builder.Route));
-  else if (build.gaveUp)
-    build.gaveUp();
+    trip.found(std::move(trip.builder.Route));
+  else if (trip.gaveUp)
+    trip.gaveUp();
   return true;
 }
 
 void CitySim::buildTrips() {
-  for (auto build = builds_.begin(); build != builds_.end();) build = step(*build) ? builds_.erase(build) : ++build;
+  for (auto trip = pendingTrips_.begin(); trip != pendingTrips_.end();)
+    trip = step(*trip) ? pendingTrips_.erase(trip) : ++trip;
 }
 
 void CitySim::SendCar(Car::Purpose purpose, Route route, bool hurries) {
@@ -200,7 +201,7 @@ float CitySim::GetDelay(float secondsPerTask) {
 // ---- counts ----
 
 int32_t CitySim::ActiveCars(int32_t building) const { return countOf(activeCars_, building); }
-int32_t CitySim::Guests(int32_t building) const { return countOf(waypoints_, building); }
+int32_t CitySim::Guests(int32_t building) const { return countOf(guests_, building); }
 
 bool CitySim::BuildingHasCar(int32_t building) const {
   const int32_t origin = OriginOf(building);
@@ -210,7 +211,7 @@ bool CitySim::BuildingHasCar(int32_t building) const {
 
 void CitySim::UseCar(int32_t building) { ++activeCars_[building], ++totalCars_; }
 void CitySim::ReturnCar(int32_t building) { decrement(activeCars_, building), --totalCars_; }
-void CitySim::UseWaypoint(int32_t building) { ++waypoints_[building]; }
-void CitySim::ReturnWaypoint(int32_t building) { decrement(waypoints_, building); }
+void CitySim::UseWaypoint(int32_t building) { ++guests_[building]; }
+void CitySim::ReturnWaypoint(int32_t building) { decrement(guests_, building); }
 
 }  // namespace game

@@ -39,7 +39,7 @@ class CitySim {
 
   // ---- buildings ----
   // Starts sending cars; after a tap the first one leaves at once.
-  void Start(TileCoordinates building, bool tapped);
+  void Start(TileCoordinates building, bool sendsAtOnce);
   void Clear(TileCoordinates building);  // call when the building is removed
   // Call when the roads have changed, so that delivery routes are searched early.
   void SearchRoutesEarly() { searchRoutesEarly_ = true; }
@@ -101,14 +101,14 @@ class CitySim {
   game::Walkers Walkers;
 
  private:
-  struct Build {
+  struct PendingTrip {
     int32_t origin;  // of the building that asked
     RouteBuilder builder;
     std::weak_ptr<const void> owner;
     std::function<void(Route)> found;
     std::function<void()> gaveUp;
   };
-  bool step(Build& build);  // false while it has to wait
+  bool step(PendingTrip& trip);  // false while it has to wait
   void buildTrips();
   bool comesFrom(const ITrafficEntity& entity, int32_t origin) const;  // a car of that building
   void step(float seconds);
@@ -117,9 +117,9 @@ class CitySim {
   SubtractiveRandom random_{3};
   std::vector<AgentPtr> agents_, gone_;
   std::unordered_map<int32_t, std::shared_ptr<BuildingAction>> actions_;
-  std::unordered_map<int32_t, int32_t> activeCars_, waypoints_;
+  std::unordered_map<int32_t, int32_t> activeCars_, guests_;
   int32_t totalCars_ = 0;
-  std::list<Build> builds_;
+  std::list<PendingTrip> pendingTrips_;
   base::HoldCounter paused_;
   bool addsUnseenTime_ = true;  // the next update adds time for the unseen part
   bool searchRoutesEarly_ = false;

@@ -84,10 +84,10 @@ void CityEarnings::KeepSurplus(TileCoordinates place, int32_t coins, int32_t flo
   // With no building here (any more), the coins would go to the full purse. Leave them at the nearest home instead.
   const TileSet homes = board_.GetTilesByType(ZoneType::HOME);
   const auto nearest = std::ranges::min_element(homes, {}, away);
-  const bool hasRoof = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
-                       board_.ZoneAt(place.index) != ZoneType::HOLE;
-  if (hasRoof || nearest != homes.end())
-    addWaiting(surplus_, hasRoof ? place : TileCoordinates(*nearest), kCoin, surplus);
+  const bool hasBuilding = board_.Has(place.index) && !board_.empty.contains(place.index) && !board_.IsRoad(place) &&
+                           board_.ZoneAt(place.index) != ZoneType::HOLE;
+  if (hasBuilding || nearest != homes.end())
+    addWaiting(surplus_, hasBuilding ? place : TileCoordinates(*nearest), kCoin, surplus);
   sinceBankingSeconds_ = kCollectSeconds + 1;  // bank in the next frame, as the reward itself already counts as given
 }
 

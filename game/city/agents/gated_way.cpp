@@ -9,7 +9,7 @@ namespace game {
 
 namespace {
 using Way = std::vector<TileCoordinates>;
-using HasWall = std::function<bool(TileCoordinates road, TileCoordinates plot)>;
+using HasGateAt = std::function<bool(TileCoordinates road, TileCoordinates plot)>;
 
 bool areJoined(const BoardTiles& board, TileCoordinates road, size_t direction) {
   const TileCoordinates next = road + TileCoordinates::CardinalNeighbors[direction];
@@ -18,7 +18,7 @@ bool areJoined(const BoardTiles& board, TileCoordinates road, size_t direction) 
 
 // Leads the way to the gate nearest to its end, by shortening it or going on. The first tiles stay, up to `kept`; if
 // that is a building, the way must not end there, too.
-void endAtGate(const BoardTiles& board, const HasWall& hasGate, Way& way, size_t kept) {
+void endAtGate(const BoardTiles& board, const HasGateAt& hasGate, Way& way, size_t kept) {
   constexpr size_t kMostTiles = 60;
   if (kept + 1 >= way.size() || board.IsRoad(way.back()) || hasGate(way[way.size() - 2], way.back())) return;
   const TileCoordinates other = board.GetOriginTile(way[kept]);
@@ -45,7 +45,7 @@ void endAtGate(const BoardTiles& board, const HasWall& hasGate, Way& way, size_t
 }  // namespace
 
 void LeadThroughGates(const BoardTiles& board, const HasGate& gates, bool drives, Route& route) {
-  const HasWall hasGate = [&](TileCoordinates road, TileCoordinates plot) { return gates(road, plot, drives); };
+  const HasGateAt hasGate = [&](TileCoordinates road, TileCoordinates plot) { return gates(road, plot, drives); };
   Way& way = route.data;
   const auto moveAll = [&route](const auto& change) {
     for (Route::Waypoint& waypoint : route.waypoints) change(waypoint.routeIndex);

@@ -23,7 +23,7 @@ struct Footprint {
     z = std::max(turned ? construction.Z : construction.X, 1);
   }
 
-  // Row by row along x.
+  // Tiles are numbered row by row, along x.
   constexpr int32_t size() const { return x * z; }
   constexpr TileCoordinates TileAt(int32_t i) const { return {i % x, i / x}; }
   constexpr TileReference PartAt(int32_t i) const { return static_cast<TileReference>((i % x > 0) | (i >= x) << 1); }

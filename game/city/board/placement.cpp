@@ -76,16 +76,16 @@ TileCoordinates GameboardModel::PlaceToOffer(const ProtoBuilding& building, floa
   if (const auto open = FindOpenPlacementForBuilding(building, focusX, focusY)) return *open;
   const TileCoordinates focus(static_cast<int32_t>(std::floor(focusX)), static_cast<int32_t>(std::floor(focusY)));
   std::optional<std::pair<int32_t, TileCoordinates>> nearest;
-  const auto look = [&](int32_t tile) {
+  const auto consider = [&](int32_t tile) {
     const TileCoordinates away = TileCoordinates(tile) - focus;
     const int32_t distance = away.x * away.x + away.y * away.y;
     if ((!nearest || distance < nearest->first) && (!IsUnlocked || IsUnlocked(tile)))
       nearest.emplace(distance, TileCoordinates(tile));
   };
-  for (const int32_t tile : empty) look(tile);
+  for (const int32_t tile : empty) consider(tile);
   if (!nearest && city_) {
     for (const auto& [tile, data] : city_->TileDict)
-      if (!IsRoad(tile)) look(tile);
+      if (!IsRoad(tile)) consider(tile);
   }
   return nearest ? nearest->second : focus;
 }

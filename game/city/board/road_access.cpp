@@ -27,8 +27,8 @@ TileSet FindConnectedRoads(const ITileGetter& tiles, const IProtoDatabase& db, T
 }
 
 bool LeadToTown(const BoardTiles& board, const TileSet& streets) {
-  const auto standing = std::ranges::count_if(board.roads, [&](int32_t road) { return streets.contains(road); });
-  return 3 * static_cast<size_t>(standing) >= board.roads.size();
+  const auto connected = std::ranges::count_if(board.roads, [&](int32_t road) { return streets.contains(road); });
+  return 3 * static_cast<size_t>(connected) >= board.roads.size();
 }
 
 }  // namespace game

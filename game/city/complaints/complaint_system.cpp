@@ -10,21 +10,21 @@ namespace game {
 
 void ComplaintSystem::add(int32_t tile, float carsSent) {
   sadHouses_[tile] = carsSent;
-  tryStart();
+  startOrStop();
 }
 
 void ComplaintSystem::remove(int32_t tile) {
-  if (sadHouses_.erase(tile) > 0) tryStart();
+  if (sadHouses_.erase(tile) > 0) startOrStop();
   CloseComplaint.raise(tile);
 }
 
 void ComplaintSystem::clear() {
   const auto former = std::exchange(sadHouses_, {});
-  tryStart();
+  startOrStop();
   for (const auto& [tile, carsSent] : former) CloseComplaint.raise(tile);
 }
 
-void ComplaintSystem::tryStart() {
+void ComplaintSystem::startOrStop() {
   if (running_ == !sadHouses_.empty()) return;
   running_ = !running_;
   if (running_)
@@ -88,14 +88,14 @@ ComplaintSystemCars::ComplaintSystemCars(const CitySession& session, GameboardMo
 }
 
 void ComplaintSystemCars::handleRefreshed() {
-  std::vector<int32_t> content;
+  std::vector<int32_t> satisfied;
   for (const auto& [tile, carsSent] : sadHouses_) {
     const CitySimFast::JobData* job = rates_.GetJobData(tile);
     constexpr float kLeast = CitySimFast::kLeastCarsPerHour;
     // If no cars left at the time, any car means that a route was found.
-    if (job && (job->carsSent < carsSent || (carsSent < kLeast && job->carsSent >= kLeast))) content.push_back(tile);
+    if (job && (job->carsSent < carsSent || (carsSent < kLeast && job->carsSent >= kLeast))) satisfied.push_back(tile);
   }
-  for (const int32_t tile : content) remove(tile);
+  for (const int32_t tile : satisfied) remove(tile);
 }
 
 ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, GameboardModel& board, CitySimFast& rates)
@@ -107,7 +107,8 @@ ComplaintSystemCutOff::ComplaintSystemCutOff(const CitySession& session, Gameboa
   checkLandmarks();  // a quiet city sends no report
 }
 
-// Empty if the building does not need a road, as parks. Cars and people also turn in across a corner.
+// The roads that touch the building, also at a corner, where cars and people can turn in. Null for a building that
+// needs no road, such as a park.
 static std::optional<std::vector<TileCoordinates>> roadsBeside(const IProtoDatabase& db, const GameboardModel& board,
                                                                TileCoordinates tile) {
   const TileCoordinates origin = board.GetOriginTile(tile);

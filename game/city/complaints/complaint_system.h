@@ -29,7 +29,7 @@ class ComplaintSystem {
 
  private:
   engine::Routine loop();
-  void tryStart();
+  void startOrStop();
   const bool waitsFirst_;
   bool running_ = false;
   engine::RoutineRef loop_;

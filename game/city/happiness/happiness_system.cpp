@@ -24,9 +24,9 @@ void HappinessSystem::startInfluence(int32_t tile) {
 void HappinessSystem::FloodHappiness() {
   for (const int32_t tile : board.blightSources.items()) startInfluence(tile);
   for (const int32_t tile : board.happinessSources.items()) startInfluence(tile);
-  quiet_ = true;
+  suppressesOutings_ = true;
   while (!spreading_.empty()) step();
-  quiet_ = false;
+  suppressesOutings_ = false;
 }
 
 void HappinessSystem::FloodHappiness(TileCoordinates changed) {
@@ -153,7 +153,7 @@ void HappinessSystem::UpdateReportedHappiness(TileCoordinates source, int32_t ti
   if (!board.happinessTargets.contains(tile)) return;
   OnHappinessChanged.raise(tile, now);
   HeartBlip.raise(tile, change > 0);
-  if (change < 0 || quiet_) return;
+  if (change < 0 || suppressesOutings_) return;
   // In young cities, happy residents sometimes set out on an outing.
   if (board.CityScore.Value() >= db.SettingAsInt("happinessTrggersOutingCityScoreThreshold")) return;
   if (base::random().unit() <= db.SettingAsFloat("happinessTriggerOutingChance"))

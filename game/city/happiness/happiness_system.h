@@ -78,7 +78,7 @@ class HappinessSystem {
   TileSet spreading_;
   std::unordered_map<int32_t, int32_t> counted_;  // happiness included in `total_`, by home
   int32_t total_ = 0;
-  bool quiet_ = false;  // no outings while a city's first happiness is computed
+  bool suppressesOutings_ = false;  // no outings while a city's first happiness is computed
   bool flooding_ = false;
   engine::RoutineRef flood_;
 };

@@ -22,9 +22,9 @@ void BuildModeModel::announce(TileCoordinates tile, const TileData& building) co
 
 // The tile as it will be committed, with its finish time. Null if it would not change.
 TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
-                                 const base::OffsetDate& now, int32_t& timed, const HowToApply& how) const {
+                                 const base::OffsetDate& now, int32_t& siteCount, const HowToApply& how) const {
   const ZoneType zone = planned->ZoneType(db_);
-  const TilePtr tile = zone == ZoneType::HOLE || planned->IsEmptyPlot() ? ground(nullptr, index) : planned;
+  const TilePtr tile = zone == ZoneType::HOLE || planned->IsEmptyPlot() ? makePlot(nullptr, index) : planned;
   if (!how.skipEqualityCheck && AreTilesEqual(*tile, board_.Get(index).get())) return nullptr;
   const base::OffsetDate before = tile->ConstructionTime;
   const ProtoBuilding& building = ProtoBuilding::Find(db_, tile->Id.value_or(""));
@@ -38,7 +38,8 @@ TilePtr BuildModeModel::prepared(int32_t index, const TilePtr& planned, base::Or
   }
   if (tile->Rebuild) seconds += kRebuildSeconds;
   const bool takesTime = seconds > 0;
-  if (takesTime) tile->ConstructionTime = now.plus(base::TimeSpan::exactSeconds(seconds + kStaggerSeconds * timed++));
+  if (takesTime)
+    tile->ConstructionTime = now.plus(base::TimeSpan::exactSeconds(seconds + kStaggerSeconds * siteCount++));
   if (how.constructionComplete) tile->ConstructionTime = now;
   if (!takesTime || how.preBuilt) tile->ConstructionTime = base::OffsetDate();
   if (how.preserveConstruction) tile->ConstructionTime = before;
@@ -59,9 +60,9 @@ void BuildModeModel::ApplyPlanning(Done callback, const HowToApply& how) {
   const base::OffsetDate now = base::offsetNow();
   std::vector<ModifyCityAction> actions;
   std::vector<int32_t> stay;  // unchanged tiles; the views must be notified here
-  int32_t timed = 0;
+  int32_t siteCount = 0;
   for (const auto& [index, planned] : changes_) {
-    const TilePtr tile = prepared(index, planned, extra, now, timed, how);
+    const TilePtr tile = prepared(index, planned, extra, now, siteCount, how);
     if (!tile) {
       stay.push_back(index);
       continue;

@@ -88,7 +88,7 @@ std::vector<BuildModeModel::Part> BuildModeModel::footprint(TileCoordinates orig
   return parts;
 }
 
-int32_t BuildModeModel::turnedToRoad(TileCoordinates tile) const {
+int32_t BuildModeModel::rotationToRoad(TileCoordinates tile) const {
   int32_t roads = 0;
   for (int32_t i = 0; i < 4; ++i) {
     const TilePtr neighbour = ITileGetter::Get(tile + TileCoordinates::CardinalNeighbors[static_cast<size_t>(i)]);
@@ -101,14 +101,14 @@ int32_t BuildModeModel::turnedToRoad(TileCoordinates tile) const {
   return first;
 }
 
-TilePtr BuildModeModel::ground(const ProtoBuilding* kind, int32_t index) const {
+TilePtr BuildModeModel::makePlot(const ProtoBuilding* kind, int32_t index) const {
   return std::make_shared<TileData>(kind ? kind->id : TileData::kEmptyPlotId, index);
 }
 
 void BuildModeModel::Set(TileCoordinates tile, TilePtr building) {
   if (EnabledTiles && !EnabledTiles->contains(tile.index)) return;
-  if (building->Rotation < 0) building->Rotation = turnedToRoad(tile);
-  const bool isFreeOfCharge = costOf(ground(ProtoBuilding::GetCakeEmpty(db_), tile.index).get(), building.get()) < 1;
+  if (building->Rotation < 0) building->Rotation = rotationToRoad(tile);
+  const bool isFreeOfCharge = costOf(makePlot(ProtoBuilding::GetCakeEmpty(db_), tile.index).get(), building.get()) < 1;
   for (const Part& part : footprint(tile, *building)) {
     const TilePtr before = ITileGetter::Get(part.tile);
     changes_.set(part.tile.index,
@@ -126,11 +126,11 @@ void BuildModeModel::Erase(TileCoordinates tile, bool doVfx) {
   const TileCoordinates origin = originOf(tile, !isHole);
   const TilePtr building = isHole ? board_.Get(origin) : GetInternal(origin.index);
   if (!building || building->ZoneType(db_) == ZoneType::EMPTY) return;
-  const ProtoBuilding* left = doVfx ? ProtoBuilding::GetCakeEmpty(db_) : ProtoBuilding::GetCakeHole(db_);
-  const bool isFreeOfCharge = costOf(ground(left, origin.index).get(), building.get()) < 1;
+  const ProtoBuilding* replacement = doVfx ? ProtoBuilding::GetCakeEmpty(db_) : ProtoBuilding::GetCakeHole(db_);
+  const bool isFreeOfCharge = costOf(makePlot(replacement, origin.index).get(), building.get()) < 1;
   for (const Part& part : footprint(origin, *building)) {
     if (!changes_.remove(part.tile.index)) {
-      const TilePtr now = ground(left, part.part == TileReference::O ? origin.index : 0);
+      const TilePtr now = makePlot(replacement, part.part == TileReference::O ? origin.index : 0);
       if (!doVfx) now->Offset = part.part;  // the hole keeps the building's shape
       changes_.set(part.tile.index, now);
     }

@@ -105,13 +105,13 @@ class BuildModeModel final : public ITileGetter {
   };
   std::vector<Part> footprint(TileCoordinates origin, const TileData& building) const;
   TileCoordinates originOf(TileCoordinates tile, bool planned) const;
-  int32_t turnedToRoad(TileCoordinates tile) const;
+  int32_t rotationToRoad(TileCoordinates tile) const;
   int32_t costOf(const TileData* before, const TileData* after) const;
-  TilePtr ground(const ProtoBuilding* kind, int32_t index) const;
+  TilePtr makePlot(const ProtoBuilding* kind, int32_t index) const;
   void notify(TileCoordinates tile) const;
 
   TilePtr prepared(int32_t index, const TilePtr& planned, base::OrderedMap<std::string, int32_t>& extra,
-                   const base::OffsetDate& now, int32_t& timed, const HowToApply& how) const;
+                   const base::OffsetDate& now, int32_t& siteCount, const HowToApply& how) const;
   void announce(TileCoordinates tile, const TileData& building) const;
 
   const IProtoDatabase& db_;

@@ -31,9 +31,9 @@ float ToolBox::GetZonePercent(ZoneType zone) const {
 }
 
 int32_t ToolBox::CakeCost(ZoneType zone) const {
-  const ProtoBuilding* base = ProtoBuilding::GetCake2(session_.ProtoDB, zone, 0);
-  if (!base) return 0;
-  return BuffHelper::Apply(session_.ProtoDB, session_.LocalBlob, BuffType::ZONE_COST, base->ConstructionData.Cost,
+  const ProtoBuilding* building = ProtoBuilding::GetCake2(session_.ProtoDB, zone, 0);
+  if (!building) return 0;
+  return BuffHelper::Apply(session_.ProtoDB, session_.LocalBlob, BuffType::ZONE_COST, building->ConstructionData.Cost,
                            zone);
 }
 

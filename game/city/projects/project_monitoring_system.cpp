@@ -89,8 +89,8 @@ const ProtoProjectSchedule* ProjectMonitoringSystem::SuggestedSchedule() const {
     const ProjectState* state = GetProgress(book.id);
     if (!state || state->State == LOCKED || state->State == ALL_COMPLETE) continue;
     const double share = state->Max > 0 ? std::min(1.0, static_cast<double>(state->Current) / state->Max) : 1;
-    const double ripe = HasNextProject(book) ? 2.0 + state->MinGoldRequirement : share;
-    if (ripe > most) best = &book, most = ripe;
+    const double rank = HasNextProject(book) ? 2.0 + state->MinGoldRequirement : share;
+    if (rank > most) best = &book, most = rank;
   }
   return best;
 }

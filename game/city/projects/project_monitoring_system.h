@@ -28,17 +28,17 @@ class ProjectMonitoringSystem {
   // The schedule to suggest to the player: the most expensive project that they can have now, or else the one closest
   // to completion.
   const ProtoProjectSchedule* SuggestedSchedule() const;
-  bool HasNextProject(const ProtoProjectSchedule& schedule) const;  // true if its next project is available now
+  bool HasNextProject(const ProtoProjectSchedule& book) const;  // true if its next project is available now
   // Updates the state of a schedule. `initialLoad`: announce nothing.
   void UpdateProjectState(const std::string& scheduleId, bool initialLoad);
   base::Task<> MarkProjectAsViewed(std::string scheduleId);
   base::Event<const std::string&> OnProjectStatusChanged;  // id of the schedule
 
   // ---- rules that screens share ----
-  int32_t GetMinimumCoinReqForProjectChoice(const ProtoProjectSchedule& schedule) const;
-  bool IsUnlocked(const ProtoProjectSchedule& schedule) const;
-  bool IsComplete(const ProtoProjectSchedule& schedule) const;
-  bool HasNew(const ProtoProjectSchedule& schedule) const;
+  int32_t GetMinimumCoinReqForProjectChoice(const ProtoProjectSchedule& book) const;
+  bool IsUnlocked(const ProtoProjectSchedule& book) const;
+  bool IsComplete(const ProtoProjectSchedule& book) const;
+  bool HasNew(const ProtoProjectSchedule& book) const;
   bool IsUnlocked(const ProtoProject& project) const;  // true if completed
   bool MeetsGoldRequirement(const ProtoProject& project) const;
   bool MeetsProjectPointRequirement(const ProtoProject& project) const;
@@ -54,8 +54,8 @@ class ProjectMonitoringSystem {
   double age(const base::OffsetDate& since) const;
   float reminderDelaySeconds() const;
 
-  bool updateState(ProjectState& state, const ProtoProjectSchedule& schedule, bool initialLoad);
-  void trackReady(const ProtoProjectSchedule& schedule) const;
+  bool updateState(ProjectState& state, const ProtoProjectSchedule& book, bool initialLoad);
+  void trackReady(const ProtoProjectSchedule& book) const;
   void onItemChanged(const std::string& scheduleId, int32_t now);
   void onGoldChanged();
   void onDiscovered(const ObservableHashSet<base::OptText>::ModifiedEventArgs& change);

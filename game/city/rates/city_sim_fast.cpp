@@ -24,7 +24,7 @@ int32_t wholeAmount(float amount) {
 
 void CitySimFast::Recalculate() {
   jobs_.clear();
-  acc_.clear();
+  totals_.clear();
   perTile_.clear();
   minProgress_ = std::max(kLeastProgress, Progress.Value());
   loop_.stop();
@@ -77,7 +77,7 @@ float CitySimFast::coinsWith(const GameboardModelWrapper::Changes& changes) cons
   trial.gather(run);
   engine::Routine all = trial.simulate(&run);
   finish(all);
-  return trial.acc_.valueOr(kCoin, 0.0f);
+  return trial.totals_.valueOr(kCoin, 0.0f);
 }
 
 int32_t CitySimFast::Gain(const GameboardModelWrapper::Changes& changes) const {
@@ -103,7 +103,7 @@ engine::Routine CitySimFast::loop() {
   }
   report();
   co_yield engine::NextFrame{};
-  while (reporting_ > 0) co_yield engine::NextFrame{};
+  while (pendingReports_ > 0) co_yield engine::NextFrame{};
   minProgress_ = 0;
   simulating_ = false;
   Progress.SetValue(0);
@@ -139,7 +139,7 @@ void CitySimFast::grant(int32_t tile, const std::string& item, float times, bool
   if (!expansion.contains(item)) expansion.set(item, times);
   Yields& ofTile = perTile_[tile];
   for (const auto& [id, value] : expansion) {
-    add(acc_, id, value);
+    add(totals_, id, value);
     if (perTile) add(ofTile, id, value);
   }
 }
@@ -148,15 +148,15 @@ void CitySimFast::report() {
   std::vector<CurrencyPair> payload;
   const LootTables loot(db_, board_.Blob() ? *board_.Blob() : session_.LocalBlob);
   for (const Currency& one : kCurrencies)
-    payload.push_back({one.id, loot.Unlocked(one.id) ? wholeAmount(acc_.valueOr(one.id, 0.0f)) : 0});
-  acc_.clear();
+    payload.push_back({one.id, loot.Unlocked(one.id) ? wholeAmount(totals_.valueOr(one.id, 0.0f)) : 0});
+  totals_.clear();
   if (session_.LocalBlob.Flags.Items().valueOr(kRatesStoredFlag, 0) > 0 && !board_.IsVisiting()) {
-    ++reporting_;
+    ++pendingReports_;
     CommitDetached(
         session_.Processor,
         std::make_shared<SetCityCurrencyPerHour>(board_.CityId.Value(), std::move(payload), base::offsetNow()),
         [this, alive = life_.ref()] {
-          if (alive) --reporting_;
+          if (alive) --pendingReports_;
         });
   }
   OnReport.raise();

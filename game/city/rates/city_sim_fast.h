@@ -58,8 +58,8 @@ class CitySimFast {
   struct Run;
   engine::Routine loop();
   RouteMapPtr routesFrom(int32_t source);
-  engine::Routine learnOutings(int32_t source);
-  engine::Routine learnDeliveries(int32_t source);
+  engine::Routine computeOutings(int32_t source);
+  engine::Routine computeDeliveries(int32_t source);
   engine::Routine simulate(Run* run);
   void gather(Run& run) const;
   float coinsWith(const GameboardModelWrapper::Changes& changes) const;
@@ -79,13 +79,13 @@ class CitySimFast {
   const CitySession& session_;
   GameboardModelWrapper city_{db_, board_};
   base::OrderedMap<int32_t, JobData> jobs_;
-  Yields acc_;
+  Yields totals_;
   base::OrderedMap<int32_t, Yields> perTile_;
   bool simulating_ = false;
   bool atOnce_ = false;                                     // does not wait for routes
   std::unordered_map<int32_t, RouteMapPtr> assumedRoutes_;  // of buildings on open land
   float minProgress_ = 0;
-  int32_t reporting_ = 0;
+  int32_t pendingReports_ = 0;
   engine::RoutineRef loop_;
   base::Life life_;
 };

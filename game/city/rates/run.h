@@ -12,7 +12,7 @@ struct CitySimFast::Run {
   std::vector<int32_t> outings, deliveries;  // buildings that send cars
   // By building: the seconds that cars spend on trips there, per hour; the share of cars that still come in spite of
   // the crowd, 1 without one; and the cars that arrive per hour.
-  std::unordered_map<int32_t, float> duty, crowding, arriving;
+  std::unordered_map<int32_t, float> tripSeconds, comingShare, arriving;
   int32_t steps = 0, totalSteps = 0;
   base::TimeSpan started = base::steadyNow();
   double Seconds() const { return (base::steadyNow() - started).totalSeconds(); }

@@ -41,7 +41,7 @@ float CitySimFast::commute(const ProtoBuilding& building, float distance) const 
   return CalculateCommuteSeconds(car->Acceleration, car->MaxSpeed, distance);
 }
 
-engine::Routine CitySimFast::learnOutings(int32_t source) {
+engine::Routine CitySimFast::computeOutings(int32_t source) {
   if (jobs_.contains(source)) co_return;
   const auto [building, ground] = city_.Get(source);
   JobData job;
@@ -76,7 +76,7 @@ engine::Routine CitySimFast::learnOutings(int32_t source) {
   jobs_.set(source, std::move(job));
 }
 
-engine::Routine CitySimFast::learnDeliveries(int32_t source) {
+engine::Routine CitySimFast::computeDeliveries(int32_t source) {
   if (jobs_.contains(source)) co_return;
   const auto [building, ground] = city_.Get(source);
   JobData job;
@@ -133,13 +133,13 @@ engine::Routine CitySimFast::simulate(Run* run) {
 
   // The number of cars at each place...
   for (const int32_t source : run->outings) {
-    co_yield learnOutings(source);
+    co_yield computeOutings(source);
     stepped();
     co_yield engine::NextFrame{};
     while (!(routes = routesFrom(source))) co_yield engine::NextFrame{};
     const JobData& job = *jobs_.find(source);
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
-      run->duty[tile] += job.carsSent * share * job.averageCommuteSeconds;
+      run->tripSeconds[tile] += job.carsSent * share * job.averageCommuteSeconds;
     });
     stepped();
     co_yield engine::NextFrame{};
@@ -148,7 +148,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
   for (const int32_t tile : city_.OutingTargets()) {
     const ProtoBuilding* building = city_.Get(tile).building;
     const float most = building ? static_cast<float>(building->OutingData.MaxCrowd) : 0;
-    run->crowding[tile] = most > 0 ? std::pow(kShareDespiteCrowd, run->duty[tile] / 3600 / most) : 0;
+    run->comingShare[tile] = most > 0 ? std::pow(kShareDespiteCrowd, run->tripSeconds[tile] / 3600 / most) : 0;
   }
   for (const int32_t source : run->outings) {
     stepped();
@@ -157,7 +157,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
     JobData& job = *jobs_.find(source);
     float coming = 0;
     RoutingSystem::ForEachTarget(*routes, job.outingTargets, [&](int32_t tile, const RoutingCoord&, float share) {
-      coming += run->crowding[tile] * share;
+      coming += run->comingShare[tile] * share;
     });
     job.rawCarsSent = job.carsSent;
     job.baseCarsSent *= coming;
@@ -179,7 +179,7 @@ engine::Routine CitySimFast::simulate(Run* run) {
   }
 
   for (const int32_t source : run->deliveries) {
-    co_yield learnDeliveries(source);
+    co_yield computeDeliveries(source);
     stepped();
     co_yield engine::NextFrame{};
     const JobData job = *jobs_.find(source);

@@ -19,6 +19,7 @@ struct FacingJunction {
 };
 inline constexpr FacingJunction kFacingJunctions[] = {{7, 2, 13}, {11, 3, 14}, {13, 0, 7}, {14, 1, 11}};
 
+// True if two road tiles with these masks touch without being connected. `direction` leads from the first to the other.
 constexpr bool IsFacing(int32_t mask, int32_t direction, int32_t other) {
   for (const FacingJunction& junction : kFacingJunctions) {
     if (junction.mask == mask) return junction.direction == direction && junction.other == other;

@@ -28,7 +28,7 @@ const ProtoBuilding* BuildTool::building() const {
                                        : ProtoBuilding::GetCakeRandom(db_, zone(), 0, 0, true);
 }
 
-TilePtr BuildTool::fresh(const ProtoBuilding& building, int32_t rotation) const {
+TilePtr BuildTool::makeTile(const ProtoBuilding& building, int32_t rotation) const {
   const auto tile = std::make_shared<TileData>(building.id, base::random().between(0, 65535));
   tile->Rotation = rotation;
   return tile;
@@ -53,11 +53,11 @@ void BuildTool::Undo() {
 
 void BuildTool::Tap(TileCoordinates tile) {
   const BuildModeModel::Changes before = plan_.Planned();
-  use(tile);
+  applyTool(tile);
   addUndoStep(before);
 }
 
-void BuildTool::use(TileCoordinates tile) {
+void BuildTool::applyTool(TileCoordinates tile) {
   const TilePtr seen = plan_.Get(tile);
   if (!seen || !land_.IsUnlocked(tile.index)) return;
   switch (mode()) {
@@ -82,7 +82,7 @@ void BuildTool::tapRoad(TileCoordinates tile, const TileData& seen) {
   } else if (zone == ZoneType::ROAD) {
     plan_.Erase(tile, true);
   } else if (zone == ZoneType::EMPTY) {
-    plan_.Set(tile, fresh(*building(), 0));
+    plan_.Set(tile, makeTile(*building(), 0));
   } else {
     return Refused.raise(Refusal::Taken, tile);
   }
@@ -100,7 +100,7 @@ void BuildTool::tapZone(TileCoordinates tile, const TileData& seen) {
       const ProtoBuilding* kind = building();
       if (!kind) return;
       if (!mayPlace()) return Refused.raise(Refusal::AtZoneLimit, tile);
-      plan_.Set(tile, fresh(*kind, -1));
+      plan_.Set(tile, makeTile(*kind, -1));
       plan_.OnBuildTap.raise();
       return RaiseAudio("PlanZone");
     }
@@ -158,7 +158,7 @@ void BuildTool::lay(TileCoordinates tile) {
   if (plan_.AnyChanges(tile))
     plan_.Revert(tile, true);
   else
-    plan_.Set(tile, fresh(*kind, -1));
+    plan_.Set(tile, makeTile(*kind, -1));
   plan_.OnBuildScribble.raise();
 }
 

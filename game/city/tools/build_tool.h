@@ -40,8 +40,8 @@ class BuildTool {
   ZoneType zone() const { return plan_.BuildZone.Value(); }
   bool mayPlace() const;
   const ProtoBuilding* building() const;
-  TilePtr fresh(const ProtoBuilding& building, int32_t rotation) const;
-  void use(TileCoordinates tile);
+  TilePtr makeTile(const ProtoBuilding& building, int32_t rotation) const;
+  void applyTool(TileCoordinates tile);
   void tapRoad(TileCoordinates tile, const TileData& seen);
   void tapZone(TileCoordinates tile, const TileData& seen);
   void lay(TileCoordinates tile);

@@ -13,7 +13,7 @@ namespace {
 constexpr int kLeastArms = 3;  // of a crossing: streets that meet there
 
 // Whether a junction touches a second one that it is not connected to.
-bool isFacingBeside(const BoardTiles& board, TileCoordinates from, TileCoordinates to) {
+bool areUnconnected(const BoardTiles& board, TileCoordinates from, TileCoordinates to) {
   const auto& steps = TileCoordinates::CardinalNeighbors;
   const auto direction = static_cast<int32_t>(std::ranges::find(steps, to - from) - steps.begin());
   return IsFacing(RoadMask(board, from.index), direction, RoadMask(board, to.index));
@@ -22,7 +22,7 @@ bool isFacingBeside(const BoardTiles& board, TileCoordinates from, TileCoordinat
 // Whether streets meet here. Unlike `IsCrossing`, also true if some of them lie side by side.
 bool isJunction(const BoardTiles& board, TileCoordinates tile) {
   const auto isJoined = [&](TileCoordinates step) {
-    return board.IsRoad(tile + step) && !isFacingBeside(board, tile, tile + step);
+    return board.IsRoad(tile + step) && !areUnconnected(board, tile, tile + step);
   };
   return board.IsRoad(tile) && std::ranges::count_if(TileCoordinates::CardinalNeighbors, isJoined) >= kLeastArms;
 }
@@ -37,7 +37,7 @@ bool IsCrossing(const BoardTiles& board, TileCoordinates tile) {
   if (!board.IsRoad(tile) || std::popcount(static_cast<uint32_t>(RoadMask(board, tile.index))) < kLeastArms)
     return false;
   return std::ranges::none_of(TileCoordinates::CardinalNeighbors,
-                              [&](TileCoordinates step) { return isFacingBeside(board, tile, tile + step); });
+                              [&](TileCoordinates step) { return areUnconnected(board, tile, tile + step); });
 }
 
 void Straighten(const BoardTiles& board, Route& route) {
@@ -53,7 +53,7 @@ void Straighten(const BoardTiles& board, Route& route) {
     for (size_t i = 1; i + 1 < way.size(); ++i) {
       const TileCoordinates before = way[i - 1], after = way[i + 1], other = before + after - way[i];
       if (!turnsAt(way, i) || before == after || !board.IsRoad(way[i]) || !board.IsRoad(other) || isFixed(i)) continue;
-      if (isFacingBeside(board, before, other) || isFacingBeside(board, other, after)) continue;
+      if (areUnconnected(board, before, other) || areUnconnected(board, other, after)) continue;
       const int now = turnsAround(i);
       const TileCoordinates old = std::exchange(way[i], other);
       if (turnsAround(i) < now)

@@ -28,9 +28,10 @@ void RouteEvaluator::lookAhead() {
     const float radius = motion_.turning > 0 ? curve.Radius() : 0;
     return radius > 0 ? std::min(motion_.turning * radius, motion_.MaxSpeed) : motion_.MaxSpeed;
   };
-  const auto behind = static_cast<size_t>(index_) + 2;
+  const auto afterNext = static_cast<size_t>(index_) + 2;
   CurveSegment ahead = curve_;
-  ahead.Update(curr_, next_, behind < route_.data.size() ? route_.data[behind] : next_ + next_ - curr_, motion_.offset);
+  ahead.Update(curr_, next_, afterNext < route_.data.size() ? route_.data[afterNext] : next_ + next_ - curr_,
+               motion_.offset);
   topHere_ = speedThrough(curve_), topAhead_ = speedThrough(ahead);
 }
 

@@ -14,7 +14,7 @@ namespace game {
 
 namespace {
 constexpr int32_t kBoardTiles = TileCoordinates::maxSize * TileCoordinates::maxSize;
-constexpr float kParallelRods = 1e-4f;
+constexpr float kParallelSine = 1e-4f;
 constexpr float kLookAgainSeconds = 0.1f;
 constexpr int kMostChecksPerFrame = 4000;  // of whether a waiting agent would touch others
 
@@ -28,8 +28,8 @@ float reachOf(const TrafficCapsule& a, float lengthOfA, const TrafficCapsule& b,
 }
 
 // Squared distance from a point to a capsule's axis.
-float distanceSqr(const glm::vec2& point, const TrafficCapsule& rod) {
-  const glm::vec2 way = rod.dir * -2.0f, from = rod.center + rod.dir;
+float distanceSqr(const glm::vec2& point, const TrafficCapsule& capsule) {
+  const glm::vec2 way = capsule.dir * -2.0f, from = capsule.center + capsule.dir;
   const float length = square(way);
   const float part = length > 0 ? std::clamp(glm::dot(point - from, way) / length, 0.0f, 1.0f) : 0;
   return square(point - (from + way * part));
@@ -100,7 +100,7 @@ TrafficCapsule::TrafficCapsule(const Trip::Pose& pose, float length, float radiu
 
 bool TrafficCapsule::Collide(const TrafficCapsule& a, const TrafficCapsule& b) {
   const float sine = Cross(a.dir, b.dir);
-  if (std::abs(sine) >= kParallelRods) {
+  if (std::abs(sine) >= kParallelSine) {
     const glm::vec2 way = b.center - a.center;
     if (std::abs(Cross(way, b.dir) / sine) <= 1 && std::abs(Cross(way, a.dir) / sine) <= 1) return true;
   }

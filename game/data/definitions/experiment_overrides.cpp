@@ -149,18 +149,18 @@ void ExperimentOverrides::RestoreOriginalValues() {
 }
 
 base::OrderedSet<std::string> ExperimentOverrides::GetOverriddenKeys(const Value& variants) {
-  kept_ = choices(variants);
+  cachedChoices_ = choices(variants);
   base::OrderedSet<std::string> keys;
-  for (const Choice& choice : *kept_)
+  for (const Choice& choice : *cachedChoices_)
     eachValue(choice, [&](const base::Any&) { keys.add(choice.over->protoObjectId); });
   return keys;
 }
 
 std::unique_ptr<ProtoData> ExperimentOverrides::ApplyTo(const ProtoData& objectToCloneAndModify,
                                                         const Value& variants) {
-  if (!kept_) GetOverriddenKeys(variants);
+  if (!cachedChoices_) GetOverriddenKeys(variants);
   std::unique_ptr<ProtoData> copy = GeneratedSerializerOverrides::GeneratedClone(objectToCloneAndModify);
-  for (const Choice& choice : *kept_) {
+  for (const Choice& choice : *cachedChoices_) {
     if (!copy || choice.over->protoObjectId != copy->id) continue;
     eachValue(choice, [&](const base::Any& value) { OverrideValue(*choice.over, value, copy.get(), false); });
   }

@@ -76,7 +76,7 @@ class ExperimentOverrides {
   static void eachValue(const Choice& choice, Write write);
 
   const IProtoDatabase& protodb_;
-  std::optional<std::vector<Choice>> kept_;  // for ApplyTo
+  std::optional<std::vector<Choice>> cachedChoices_;  // for ApplyTo
 };
 
 }  // namespace game

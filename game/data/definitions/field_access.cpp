@@ -91,7 +91,7 @@ Place placeIn(const Message& message, void* object, std::string_view path, bool 
   return {codec, value};
 }
 
-Place PlaceOf(const ProtoData& record, std::string_view path) {
+Place placeOf(const ProtoData& record, std::string_view path) {
   const Message& all = wire::MessageOf<ProtoData>();
   const Message::Subtype* kind = all.FindSubtype(takeNumber(path));
   if (!kind) return {};
@@ -181,11 +181,11 @@ Any read(const Place& place) {
 }  // namespace
 
 Any GeneratedSerializerOverrides::GetValue(const ProtoData& record, std::string_view path) {
-  return read(PlaceOf(record, path));
+  return read(placeOf(record, path));
 }
 
 void GeneratedSerializerOverrides::OverrideValue(ProtoData& record, std::string_view path, const Any& value) {
-  if (const Place place = PlaceOf(record, path); place.codec) store(place, value);
+  if (const Place place = placeOf(record, path); place.codec) store(place, value);
 }
 
 Any GeneratedSerializerOverrides::valueIn(const Message& message, void* object, std::string_view path) {

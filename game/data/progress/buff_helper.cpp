@@ -71,9 +71,9 @@ class HeldBuffs {
 };
 
 // Caches the buffs of the last player asked for. New content creates a new cache.
-class BuffMemory {
+class BuffCache {
  public:
-  explicit BuffMemory(const IProtoDatabase&) {}
+  explicit BuffCache(const IProtoDatabase&) {}
 
   std::shared_ptr<const HeldBuffs> of(const IProtoDatabase& db, const PlayerBlob& blob) const {
     std::lock_guard hold(lock_);
@@ -109,7 +109,7 @@ std::vector<std::string> BuffHelper::GetBuffIds(const IProtoDatabase& db, const 
 
 int32_t BuffHelper::Apply(const IProtoDatabase& db, const PlayerBlob& blob, BuffType type, int32_t amount,
                           Zone tileType) {
-  return db.Derived<BuffMemory>()->of(db, blob)->apply(type, tileType, amount);
+  return db.Derived<BuffCache>()->of(db, blob)->apply(type, tileType, amount);
 }
 
 int32_t BuffHelper::GetMaxGold(const IProtoDatabase& protoDB, const PlayerBlob& blob) {

@@ -74,18 +74,18 @@ void ChestLootTableHelper::PeekRandomDrops(const ProtoChestLootTable& lootTable,
 void ChestLootTableHelper::GetFilteredDropsAndDropRate(const ProtoRandomLootInfoList& randomDropList, float roll,
                                                        Roll& rollResult,
                                                        const ProtoExpressionEvalContext& evalContext) {
-  float all = 0, total = 0;
+  float allRates = 0, validRates = 0;
   std::vector<const ProtoFixedLootInfo*> valid;
   for (const ProtoFixedLootInfo& drop : randomDropList.protoRandomLootInfos) {
     if (!drop.Random) continue;
-    all += drop.Random->DropRate;
+    allRates += drop.Random->DropRate;
     if (!LootInfoExtensions::FilterCheck(drop, evalContext)) continue;
-    total += drop.Random->DropRate;
+    validRates += drop.Random->DropRate;
     valid.push_back(&drop);
   }
-  float divisor = all;
-  if (divisor == 0) divisor = total == 0 ? 1 : total;
-  const float share = total / divisor;
+  float divisor = allRates;
+  if (divisor == 0) divisor = validRates == 0 ? 1 : validRates;
+  const float share = validRates / divisor;
   RollRandomDrop(rollResult, share * roll, valid, evalContext);
 }
 

@@ -141,13 +141,13 @@ bool QuestHelper::IsReached(const PlayerBlob& blob, Db db, const ProtoQuest& que
   if (!wanted || wanted->ConstructionData.UpgradeFrom.empty()) return false;  // must be built with the tools
   std::vector<std::string_view> enough;                                       // it may have been merged further
   for (const ProtoBuilding* one = wanted; one; one = one->GetUpgradeTo(db)) enough.push_back(one->id);
-  int32_t standing = 0;
+  int32_t built = 0;
   for (const auto& [id, city] : blob.Cities.Items()) {
     for (const auto& [index, tile] : city->TileDict)
-      standing += tile->Offset == TileReference::O && tile->ConstructionTime.isNone() &&
-                  std::ranges::find(enough, tile->Id.value_or("")) != enough.end();
+      built += tile->Offset == TileReference::O && tile->ConstructionTime.isNone() &&
+               std::ranges::find(enough, tile->Id.value_or("")) != enough.end();
   }
-  return standing >= quest.goalAmount;
+  return built >= quest.goalAmount;
 }
 
 bool QuestHelper::AsksForPoints(const ProtoQuest& quest) {

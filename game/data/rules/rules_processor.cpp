@@ -63,7 +63,7 @@ class Run {
     for (const RulesAndOverrides& group : config.RulesAndOverridesArray) {
       const bool matches = holds(group);
       if (!matches && written_) continue;
-      for (const auto& [output, text] : group.Overrides) override(output, text);
+      for (const auto& [output, text] : group.Overrides) applyOverride(output, text);
     }
     return areRulesValid_;
   }
@@ -82,7 +82,7 @@ class Run {
     return all;
   }
 
-  void override(const std::string& output, const base::OptText& text) {
+  void applyOverride(const std::string& output, const base::OptText& text) {
     const Any* current = outputs_.find(output);
     Any next;
     if (current && *current) next = RulesProcessor::ConvertToDesiredType(text, current->type());

@@ -36,7 +36,7 @@ BlobModificationLogger::BlobModificationLogger(const PlayerBlob& blob, Operation
 
 template <class T>
 void BlobModificationLogger::watch(const char* name, const Observable<T>& value) {
-  watched_ += value.Changed.on([this, name, &value] { line("{0} = {1}", name, shown(value.Value())); });
+  watched_ += value.Changed.on([this, name, &value] { logLine("{0} = {1}", name, shown(value.Value())); });
 }
 
 template <class T>
@@ -44,18 +44,18 @@ void BlobModificationLogger::watch(const char* name, const ObservableList<T>& li
   watched_ += list.CollectionModified.on([this, name](const auto& change) {
     switch (change.Modification) {
       case ListModification::Set:
-        return line("{0}[{1}] = {2}", name, change.Index, shown(change.SingleItem));
+        return logLine("{0}[{1}] = {2}", name, change.Index, shown(change.SingleItem));
       case ListModification::Add:
-        return line("{0}.Add({1})", name, shown(change.SingleItem));
+        return logLine("{0}.Add({1})", name, shown(change.SingleItem));
       case ListModification::AddRange:
-        for (const T& item : change.MultipleItems) line("{0}.Add({1})", name, shown(item));
+        for (const T& item : change.MultipleItems) logLine("{0}.Add({1})", name, shown(item));
         return;
       case ListModification::Insert:
-        return line("{0}.Insert({1}, {2})", name, change.Index, shown(change.SingleItem));
+        return logLine("{0}.Insert({1}, {2})", name, change.Index, shown(change.SingleItem));
       case ListModification::Remove:
-        return line("{0}.Remove({1}, {2})", name, change.Index, shown(change.SingleItem));
+        return logLine("{0}.Remove({1}, {2})", name, change.Index, shown(change.SingleItem));
       case ListModification::Clear:
-        return line("{0}.Clear()", name);
+        return logLine("{0}.Clear()", name);
     }
   });
 }
@@ -65,19 +65,19 @@ void BlobModificationLogger::watch(const char* name, const ObservableDictionary<
   watched_ += dictionary.CollectionModified.on([this, name, &dictionary](const auto& change) {
     switch (change.Modification) {
       case DictionaryModification::Set:
-        return line("{0}[{1}] = {2}", name, change.Key, shown(change.SingleValue));
+        return logLine("{0}[{1}] = {2}", name, change.Key, shown(change.SingleValue));
       case DictionaryModification::Add:
-        return line("{0}.Add({1}, {2})", name, change.Key, shown(change.SingleValue));
+        return logLine("{0}.Add({1}, {2})", name, change.Key, shown(change.SingleValue));
       case DictionaryModification::Remove:
-        return line("{0}.Remove({1})", name, change.Key);
+        return logLine("{0}.Remove({1})", name, change.Key);
       case DictionaryModification::Clear:
-        return line("{0}.Clear()", name);
+        return logLine("{0}.Clear()", name);
       case DictionaryModification::AddRange:
         for (const auto& [key, before] : change.MultipleItems)
-          line("{0}[{1}] = {2}", name, key, shown(dictionary[key]));
+          logLine("{0}[{1}] = {2}", name, key, shown(dictionary[key]));
         return;
       case DictionaryModification::ReplaceRange:
-        return line("{0}.ReplaceWith({1} entries)", name, dictionary.Count());
+        return logLine("{0}.ReplaceWith({1} entries)", name, dictionary.Count());
     }
   });
 }
@@ -87,17 +87,17 @@ void BlobModificationLogger::watch(const char* name, const ObservableHashSet<T>&
   watched_ += set.CollectionModified.on([this, name](const auto& change) {
     switch (change.Modification) {
       case HashSetModification::Add:
-        return line("{0}.Add({1})", name, shown(change.SingleItem));
+        return logLine("{0}.Add({1})", name, shown(change.SingleItem));
       case HashSetModification::AddRange:
-        for (const T& item : change.MultipleItems) line("{0}.Add({1})", name, shown(item));
+        for (const T& item : change.MultipleItems) logLine("{0}.Add({1})", name, shown(item));
         return;
       case HashSetModification::Remove:
-        return line("{0}.Remove({1})", name, shown(change.SingleItem));
+        return logLine("{0}.Remove({1})", name, shown(change.SingleItem));
       case HashSetModification::RemoveRange:
-        for (const T& item : change.MultipleItems) line("{0}.Remove({1})", name, shown(item));
+        for (const T& item : change.MultipleItems) logLine("{0}.Remove({1})", name, shown(item));
         return;
       case HashSetModification::Clear:
-        return line("{0}.Clear()", name);
+        return logLine("{0}.Clear()", name);
     }
   });
 }

@@ -23,7 +23,7 @@ class BlobModificationLogger {
   template <class T>
   void watch(const char* name, const ObservableHashSet<T>& set);
   template <class... A>
-  void line(std::string_view format, A... args) {
+  void logLine(std::string_view format, A... args) {
     log_.AppendLineFormat(sdk::LogLevel::Info, format, std::move(args)...);
   }
 

@@ -11,7 +11,7 @@ namespace game {
 
 namespace {
 constexpr double kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds, kRoundingSeconds = 0.001;
-// Before the city was founded. A longer absence is a jump of the clock.
+// While the clock shows a time before the city's founding, a longer absence counts as a jump of the clock.
 constexpr double kLongestAbsenceSeconds = 30 * kDaySeconds;
 // Two moments, each stored as days and seconds, as seconds since 1970 would end in 2038.
 constexpr std::string_view kHoursShownFlag = "HoursShown";  // the latest time that was set back

@@ -38,8 +38,8 @@ ScheduleResult UnsortedListScheduler::Schedule(ScheduledAction action) {
 }
 
 CancelResult UnsortedListScheduler::Cancel(const ScheduledAction& action) {
-  const auto found =
-      std::find_if(list_.begin(), list_.end(), [&](const Kept& kept) { return !kept.done && kept.action == action; });
+  const auto found = std::find_if(list_.begin(), list_.end(),
+                                  [&](const Entry& entry) { return !entry.done && entry.action == action; });
   if (found == list_.end()) return CancelResult::WasNotScheduled;
   found->done = true;
   tidy();
@@ -60,8 +60,8 @@ void UnsortedListScheduler::Update() {
   } updating(*this);
   // Actions added by callbacks wait for a later update.
   for (size_t i = 0, count = list_.size(); i < count; ++i) {
-    const Kept& kept = list_[i];
-    if (!kept.done && !kept.running && now >= kept.action.time_) run(i, now);
+    const Entry& entry = list_[i];
+    if (!entry.done && !entry.running && now >= entry.action.time_) run(i, now);
   }
 }
 
@@ -71,7 +71,7 @@ void UnsortedListScheduler::run(size_t index, TimeSpan now) {
   list_[index].running = true;
   if (!next) list_[index].done = true;  // set before running, so that an action that throws does not run again
   struct Running {
-    std::vector<Kept>& list;
+    std::vector<Entry>& list;
     size_t index;
     std::optional<TimeSpan> next;
     ~Running() {
@@ -83,12 +83,12 @@ void UnsortedListScheduler::run(size_t index, TimeSpan now) {
 }
 
 void UnsortedListScheduler::tidy() {
-  std::vector<Kept> ended;  // destroyed after the list is in order, as their destructors may change it
+  std::vector<Entry> ended;  // destroyed after the list is in order, as their destructors may change it
   if (updates_ == 0)
-    std::erase_if(list_, [&](Kept& kept) { return kept.done && (ended.push_back(std::move(kept)), true); });
+    std::erase_if(list_, [&](Entry& entry) { return entry.done && (ended.push_back(std::move(entry)), true); });
   minimum_.reset();
-  for (const Kept& kept : list_) {
-    if (!kept.done && (!minimum_ || kept.action.time_ < *minimum_)) minimum_ = kept.action.time_;
+  for (const Entry& entry : list_) {
+    if (!entry.done && (!minimum_ || entry.action.time_ < *minimum_)) minimum_ = entry.action.time_;
   }
 }
 

@@ -59,7 +59,7 @@ class UnsortedListScheduler : public Scheduler {
   void Update() override;
 
  private:
-  struct Kept {
+  struct Entry {
     ScheduledAction action;
     bool running = false;
     bool done = false;  // removed when no update is running
@@ -67,7 +67,7 @@ class UnsortedListScheduler : public Scheduler {
   void run(size_t index, base::TimeSpan now);
   void tidy();
 
-  std::vector<Kept> list_;
+  std::vector<Entry> list_;
   std::optional<base::TimeSpan> minimum_;  // the earliest time in the list
   int updates_ = 0;                        // nested updates: a callback may call Update
 };

@@ -33,21 +33,21 @@ void* GeneratedSerializer::readObject(const wire::Message& message, std::string_
   return wire::ReadObject(message, in);
 }
 
-static const wire::Surrogate& smallForm(const base::Type& type) {
+static const wire::Surrogate& requireSurrogate(const base::Type& type) {
   const wire::Surrogate* form = wire::SurrogateOf(type);
   if (!form) throw base::BadArgument("Invalid type!");
   return *form;
 }
 
-std::string GeneratedSerializer::writeSmall(const base::Type& type, const void* value) {
+std::string GeneratedSerializer::writeSurrogate(const base::Type& type, const void* value) {
   ProtoWriter out;
-  smallForm(type).write(value, out);
+  requireSurrogate(type).write(value, out);
   return out.Take();
 }
 
-void GeneratedSerializer::readSmall(const base::Type& type, void* value, std::string_view bytes) {
+void GeneratedSerializer::readSurrogate(const base::Type& type, void* value, std::string_view bytes) {
   ProtoReader in(bytes);
-  smallForm(type).read(value, in);
+  requireSurrogate(type).read(value, in);
 }
 
 void GeneratedSerializer::throwOtherClass(const base::Type& wanted) {

@@ -39,7 +39,7 @@ class GeneratedSerializer {
     else if constexpr (base::HasFields<T>)
       return write(wire::MessageOf<T>(), &object);
     else
-      return writeSmall(base::typeOf<T>(), &object);
+      return writeSurrogate(base::typeOf<T>(), &object);
   }
 
   // Returns plain classes by value, and classes with a base class by pointer. Throws BadFormat for damaged bytes and
@@ -62,7 +62,7 @@ class GeneratedSerializer {
       if constexpr (base::HasFields<T>)
         read(wire::MessageOf<T>(), &value, bytes, partsLeft);
       else
-        readSmall(base::typeOf<T>(), &value, bytes);
+        readSurrogate(base::typeOf<T>(), &value, bytes);
       return value;
     }
   }
@@ -73,8 +73,8 @@ class GeneratedSerializer {
   static void read(const wire::Message& message, void* object, std::string_view bytes, size_t* partsLeft);
   static void* readObject(const wire::Message& message, std::string_view bytes, size_t* partsLeft);
   // Dates, spans, ids and expressions, which have no field table.
-  static std::string writeSmall(const base::Type& type, const void* value);
-  static void readSmall(const base::Type& type, void* value, std::string_view bytes);
+  static std::string writeSurrogate(const base::Type& type, const void* value);
+  static void readSurrogate(const base::Type& type, void* value, std::string_view bytes);
   [[noreturn]] static void throwOtherClass(const base::Type& wanted);
 };
 

@@ -98,9 +98,9 @@ void readExpression(void* value, ProtoReader& in) {
     }
     tokens.clear();
     do {
-      const auto token = in.StartSubItem();
+      const auto item = in.StartSubItem();
       readToken(&tokens.emplace_back(), in);
-      in.EndSubItem(token);
+      in.EndSubItem(item);
     } while (in.TryReadFieldHeader(1));
   }
 }

@@ -83,8 +83,8 @@ base::Task<> DLCSystemCoordinator::backgroundFileFetch() {
 }
 
 base::Task<> DLCSystemCoordinator::DoDlcCheckpoint(std::optional<DlcGameState> state) {
-  const auto turn = checkpoints_.take();
-  const base::Hold hold = co_await base::within(life_, turn);
+  const auto locking = checkpointLock_.take();
+  const base::Hold hold = co_await base::within(life_, locking);
   const auto running = checkpoint(state ? *state : config_->Factory->GetCurrentDlcGameState());
   co_await base::within(life_, running);
 }

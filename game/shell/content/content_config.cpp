@@ -30,10 +30,10 @@ void TavrinMatchDlcConfig::SetCDNLocation(const std::string& location) {
 
 ShortTimeouts::ShortTimeouts(const TavrinMatchDlcConfig& config)
     : host_(std::dynamic_pointer_cast<HttpFileSystem>(config.CdnFileSystem)) {
-  if (host_) before_ = host_->TimeoutForRequestsInMilliseconds.exchange(10000);
+  if (host_) oldTimeoutMilliseconds_ = host_->TimeoutForRequestsInMilliseconds.exchange(10000);
 }
 ShortTimeouts::~ShortTimeouts() {
-  if (host_) host_->TimeoutForRequestsInMilliseconds = before_;
+  if (host_) host_->TimeoutForRequestsInMilliseconds = oldTimeoutMilliseconds_;
 }
 
 }  // namespace game

@@ -33,7 +33,7 @@ class ShortTimeouts {
 
  private:
   const std::shared_ptr<sdk::content::HttpFileSystem> host_;
-  int32_t before_ = 0;
+  int32_t oldTimeoutMilliseconds_ = 0;
 };
 
 }  // namespace game

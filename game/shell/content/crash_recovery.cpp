@@ -49,7 +49,7 @@ base::Task<> EmergencyCrashRecoverySystem::CheckForTooManyCrashes(
 base::Task<std::exception_ptr> EmergencyCrashRecoverySystem::downloadManifest() {
   const FileRef served(config_->CdnFileSystem,
                        DLCFileHelper::TimestampFilename(Manifest::kDefaultOutputFilename, false));
-  const ShortTimeouts waits(*config_);
+  const ShortTimeouts shortTimeouts(*config_);
   const auto fetching = base::Pool::runOnOwnThread([served, config = config_]() -> std::exception_ptr {
     try {
       ManifestLoader_Zip loader(config, FileRef(config->PersistentDataFileSystem, Manifest::kDefaultOutputFilename));

@@ -144,8 +144,8 @@ class DLCSystemCoordinator {
   std::vector<std::unique_ptr<DlcFileLoader>> loaders_;
   Batches loaded_;
   sdk::content::BatchPrioritizationSystem downloads_;
-  base::AsyncLock copying_, checkpoints_;
-  std::optional<base::Task<ManifestPtr>> asked_;
+  base::AsyncLock copyLock_, checkpointLock_;
+  std::optional<base::Task<ManifestPtr>> hostAnswer_;
   base::OptText loadedManifestHash_;
   bool manifestSaved_ = true;  // "manifest.zip" describes the release in use
   int64_t nextCheckTime_ = 0;

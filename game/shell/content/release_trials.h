@@ -28,7 +28,7 @@ class ReleaseTrials {
   // `late`: the city was already built from another release. This one can fail now, but passes at the next start.
   void Begin(const sdk::content::Manifest& release, bool late = false);
   void Pass();
-  void Abandon();                                      // the player has left the game before: the trial says nothing
+  void Abandon();                                      // the player left while it loaded: this start does not count
   void Refuse(const sdk::content::Manifest& release);  // puts it aside without a trial
   bool IsOnTrial() const { return !onTrial_.empty(); }
   bool MayFail() const;                           // whether it is on trial, and starts would then open another release

@@ -104,8 +104,8 @@ base::Task<> DLCSystemCoordinator::download(const Batches& batches) {
     batch->EndsWithFirstError = true;
     downloads_.AddBatch(batch);
   }
-  for (double pause = 0.001;; pause = std::min(0.016, pause * 2)) {  // short first pauses, so that a start with all
-                                                                     // files present does not wait
+  // The first pauses are short, so that a start with all files present does not wait.
+  for (double pause = 0.001;; pause = std::min(0.016, pause * 2)) {
     std::erase_if(open, [](const BatchPtr& batch) { return batch->Complete(); });
     TransferProgress total;
     for (const auto& [path, item] : counted) {

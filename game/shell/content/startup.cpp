@@ -101,7 +101,7 @@ base::Task<bool> DLCSystemCoordinator::isAvailableAtHost(const Batches& batches)
     if (!batch || batch->Complete()) continue;
     const auto missing = std::ranges::find_if(batch->Entries(), [](const auto& entry) { return !IsOnDevice(*entry); });
     if (missing == batch->Entries().end()) continue;
-    const ShortTimeouts waits(*config_);
+    const ShortTimeouts shortTimeouts(*config_);
     const auto asking = base::Pool::runOnOwnThread([file = (*missing)->CdnFileRef] {
       try {
         return file && file->Exists();
@@ -117,7 +117,7 @@ base::Task<bool> DLCSystemCoordinator::isAvailableAtHost(const Batches& batches)
 
 base::Task<> DLCSystemCoordinator::DoTier1Startup() {
   const DlcGameState state = config_->Factory->GetCurrentDlcGameState();
-  const auto loading = asked_ ? *std::exchange(asked_, std::nullopt) : askHost();
+  const auto loading = hostAnswer_ ? *std::exchange(hostAnswer_, std::nullopt) : askHost();
   newConfig_ = configWith(co_await base::within(life_, loading));
   const ManifestSufficiency sufficiency = checkManifestSufficiency(state);
   if (sufficiency == ManifestSufficiency::NeitherSufficient) throw OfflineException("There is no suitable release.");
@@ -156,13 +156,13 @@ base::Task<> DLCSystemCoordinator::DoTier1Startup() {
 }
 
 void DLCSystemCoordinator::AskForNewRelease() {
-  if (config_->IsOnline()) asked_ = askHost();
+  if (config_->IsOnline()) hostAnswer_ = askHost();
 }
 
 void DLCSystemCoordinator::FetchNewReleases() { sdk::LogExceptions(backgroundManifestFetch()); }
 
 base::Task<ManifestPtr> DLCSystemCoordinator::askHost() {
-  const ShortTimeouts waits(*config_);
+  const ShortTimeouts shortTimeouts(*config_);
   const auto loading = loadCdnOrNewManifest(true);
   const ManifestPtr manifest = co_await base::within(life_, loading);
   co_return manifest;
@@ -205,8 +205,8 @@ base::Task<ManifestPtr> DLCSystemCoordinator::loadCdnOrNewManifest(bool fallBack
 
 // Makes the downloaded release the one that the next start uses.
 base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest(ManifestPtr manifest) {
-  const auto turn = copying_.take();
-  const base::Hold hold = co_await base::within(life_, turn);
+  const auto locking = copyLock_.take();
+  const base::Hold hold = co_await base::within(life_, locking);
   const auto copying = base::Pool::run([files = config_->PersistentDataFileSystem, hash = manifest->Hash] {
     const auto hasSameManifest = [&hash](const std::string& archive) {
       return ManifestUtil::LoadFromZip(std::make_shared<base::MemoryStream>(archive))->Hash == hash;
@@ -233,18 +233,18 @@ base::Task<bool> DLCSystemCoordinator::overwriteManifestWithNewManifest(Manifest
 
 base::Task<> DLCSystemCoordinator::deleteObsoleteFiles(ManifestPtr manifest, ManifestPtr newManifest) {
   if (!manifest || !newManifest || !manifestSaved_) co_return;  // the next start may still need them
-  const auto sweep = std::make_shared<BulkFileDeleter>(config_->Logger, config_->PersistentDataFileSystem);
+  const auto deleter = std::make_shared<BulkFileDeleter>(config_->Logger, config_->PersistentDataFileSystem);
   const ReleaseTrials& releases = CrashRecovery.Releases;
   for (const FileRef& file : {releases.Current, releases.LastGood, releases.Failures, CrashRecovery.CrashCounter.File(),
                               FileRef(config_->PersistentDataFileSystem, kNewManifest)})
-    sweep->Keep(file);
-  const auto deleting = base::Pool::run([sweep, manifest, newManifest, lastGood = releases.LastGood] {
-    sweep->KeepAllFilesInManifests({manifest.get(), newManifest.get()});
+    deleter->Keep(file);
+  const auto deleting = base::Pool::run([deleter, manifest, newManifest, lastGood = releases.LastGood] {
+    deleter->KeepAllFilesInManifests({manifest.get(), newManifest.get()});
     if (lastGood.Exists()) {
       const auto stored = std::make_shared<base::MemoryStream>(lastGood.ReadAll());
-      sweep->KeepAllFilesInManifests({ManifestUtil::LoadFromZip(stored).get()});
+      deleter->KeepAllFilesInManifests({ManifestUtil::LoadFromZip(stored).get()});
     }
-    sweep->DeleteAllFilesNotInFilesToKeep();
+    deleter->DeleteAllFilesNotInFilesToKeep();
   });
   try {
     co_await base::within(life_, deleting);

@@ -15,22 +15,22 @@ Outcome AcknowledgeVisit::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t index = TileCoordinates::Index(X, Z);
   const auto* visits = city->VisitData.TryGetValue(index);
-  auto left = std::make_shared<std::vector<TileVisit>>(visits && *visits ? **visits : std::vector<TileVisit>());
+  auto remaining = std::make_shared<std::vector<TileVisit>>(visits && *visits ? **visits : std::vector<TileVisit>());
   const auto isTheirs = [&](const TileVisit& one) { return one.Visitor == Visitor; };
-  const auto count = static_cast<int32_t>(std::ranges::count_if(*left, isTheirs));
-  int32_t then = 0;
+  const auto count = static_cast<int32_t>(std::ranges::count_if(*remaining, isTheirs));
+  int32_t countThen = 0;
   const bool changed =
-      turn.RecordOrCheckLate(std::to_string(count)) && base::parse(turn.Found(), then) == base::Parse::Ok;
+      turn.RecordOrCheckLate(std::to_string(count)) && base::parse(turn.Found(), countThen) == base::Parse::Ok;
   // The player has tapped this gift on another device, too. What is left is the visitor's next one, which waits for a
   // tap of its own.
-  if (changed && count < then) return TransactionResultType::Success;
-  const auto seen = std::ranges::find_if(*left, isTheirs);
-  if (seen == left->end()) return TransactionResultType::Success;
-  left->erase(seen);
-  if (left->empty()) {
+  if (changed && count < countThen) return TransactionResultType::Success;
+  const auto seen = std::ranges::find_if(*remaining, isTheirs);
+  if (seen == remaining->end()) return TransactionResultType::Success;
+  remaining->erase(seen);
+  if (remaining->empty()) {
     city->VisitData.Remove(index);
   } else {
-    city->VisitData.Set(index, left);
+    city->VisitData.Set(index, remaining);
   }
   return turn.Done();
 }

@@ -12,12 +12,12 @@ static std::string errandOf(const CitizenActionData& action) {
 }
 
 Outcome CollectCitizenAction::Process(Turn& turn) {
-  auto& running = turn.blob.CitizenActions;
-  auto action = FindLast(running, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
+  auto& errands = turn.blob.CitizenActions;
+  auto action = FindLast(errands, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
   // Errands that were begun on two devices have had the same number. If none is the one that was found, its time has
   // been corrected since.
   if (turn.RecordOrCheckLate(action ? errandOf(*action) : "")) {
-    const auto own = FindLast(running, [&](const CitizenActionData& one) { return errandOf(one) == turn.Found(); });
+    const auto own = FindLast(errands, [&](const CitizenActionData& one) { return errandOf(one) == turn.Found(); });
     if (own) action = own;
   }
   if (!action && turn.WasAccepted()) return TransactionResultType::Success;  // collected on another device
@@ -30,7 +30,7 @@ Outcome CollectCitizenAction::Process(Turn& turn) {
   if (!amount) return TransactionResultType::InvalidCitizenAction;
   turn.Checkpoint();
 
-  running.Remove(action);
+  errands.Remove(action);
   const Credit loot = CreditItem(turn, errand->LootItem, *amount, kCreditBanked);
   if (loot.counted > 0) QuestHelper::Collect(turn.blob, turn.db, errand->LootItem, *amount, turn.quest);
   return turn.Done();

@@ -12,8 +12,8 @@ namespace game {
 
 namespace {
 
-void pay(Turn& turn, const std::string& prize, int32_t index, std::vector<CurrencyChangeEvent>& events) {
-  const auto* reward = turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(prize);
+void pay(Turn& turn, const std::string& rewardId, int32_t index, std::vector<CurrencyChangeEvent>& events) {
+  const auto* reward = turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(rewardId);
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const Credit credited = CreditItem(turn, grant.item, grant.amount, kCreditReward);
     if (grant.item == kCoin) RewardSurplus::Add(turn.blob, grant.amount, credited.Increase());
@@ -38,13 +38,13 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
   const std::shared_ptr<DailyTaskData> task =
       TaskIndex >= 0 && TaskIndex < static_cast<int32_t>(tasks.size()) ? tasks[TaskIndex] : nullptr;
   const int32_t today = PaidTasks::DayOf(blob);
-  std::string prize = task ? task->RewardId.value_or("") : "";
-  if (turn.RecordOrCheckLate(std::to_string(today) + " " + prize)) {
-    const std::string then = turn.Found();
-    const size_t space = std::min(then.find(' '), then.size() - 1);
+  std::string rewardId = task ? task->RewardId.value_or("") : "";
+  if (turn.RecordOrCheckLate(std::to_string(today) + " " + rewardId)) {
+    const std::string found = turn.Found();
+    const size_t space = std::min(found.find(' '), found.size() - 1);
     int32_t day = 0;
-    if (base::parse(std::string_view(then).substr(0, space), day) == base::Parse::Ok)
-      prize = then.substr(space + 1);  // what the player saw: on another device the reward may have changed
+    if (base::parse(std::string_view(found).substr(0, space), day) == base::Parse::Ok)
+      rewardId = found.substr(space + 1);  // what the player saw: on another device the reward may have changed
     else
       day = today;
     if (day != today) {  // the tasks of that day are gone
@@ -53,7 +53,7 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
       if (TaskIndex < 0) {
         payBonus(turn, result->CurrencyChangeEvents);
       } else {
-        pay(turn, prize, TaskIndex, result->CurrencyChangeEvents);
+        pay(turn, rewardId, TaskIndex, result->CurrencyChangeEvents);
       }
       return turn.Done(std::move(result));
     }
@@ -61,14 +61,14 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
   if (TaskIndex >= 0 && !task) return TransactionResultType::UnknownCity;
   const bool done = task ? task->Progress.Value() >= task->Requirement
                          : std::ranges::all_of(tasks, [](const auto& one) { return one && one->Collected.Value(); });
-  // Only newer content has this prize: it waits until the game is that new, too.
-  const bool isUnknown = !prize.empty() && !turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(prize);
+  // Only newer content knows this reward: it waits until the game has that content, too.
+  const bool isUnknown = !rewardId.empty() && !turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(rewardId);
   if ((!done || isUnknown) && !turn.WasAccepted()) return TransactionResultType::UnknownCity;
   turn.Checkpoint();
   if (task ? task->Collected.Value() : blob.DailyTasksRewardCollected.Value()) return turn.Done(std::move(result));
   if (task) {
     if (!done) task->Progress.SetValue(task->Requirement);
-    pay(turn, prize, TaskIndex, result->CurrencyChangeEvents);
+    pay(turn, rewardId, TaskIndex, result->CurrencyChangeEvents);
     task->Collected.SetValue(true);  // last, as its subscribers check the room left in the purse
   } else {
     blob.DailyTasksRewardCollected.SetValue(true);

@@ -31,8 +31,8 @@ Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const Cre
 void CountAbsenceFrom(PlayerBlob& blob, CityData& city, const base::OffsetDate& time) {
   const base::OffsetDate last = city.LastBankTime.Value();
   if (time <= last) return;
-  constexpr base::TimeSpan kClockJump{
-      base::TimeSpan::kHour};  // the game has learned the time: nothing was earned meanwhile
+  // A longer gap during play means that the clock was corrected: the city has earned nothing in that time.
+  constexpr base::TimeSpan kClockJump{base::TimeSpan::kHour};
   if (!last.isNone()) {
     UnpaidHours::Begin(blob, last);
     if (time - last > kClockJump) UnpaidHours::OnTimePassed(blob, last, time);

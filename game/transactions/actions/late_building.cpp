@@ -49,7 +49,7 @@ class Plan {
     for (const ModifyCityAction& change : all_) now_.push_back(TileAt(city, change.Coord().index));
     dropped_.assign(all_.size(), false);
     findSources();
-    join();
+    findGroups();
   }
 
   // How many landmarks, which are won and not bought, will stand beyond the number that the player owns.
@@ -114,7 +114,7 @@ class Plan {
   }
 
   // Changes that are made together or not at all: both ends of a move, and the tiles of a large building.
-  void join() {
+  void findGroups() {
     groups_.resize(all_.size());
     std::iota(groups_.begin(), groups_.end(), size_t{0});
     const auto join = [&](size_t a, size_t b) { groups_[groupOf(a)] = groupOf(b); };

@@ -28,12 +28,12 @@ Outcome MergeTiles::Process(Turn& turn) {
   if (!city) return TransactionResultType::UnknownCity;
 
   // Another device may have merged them, or put other houses there, which must not be merged in their place.
-  uint32_t houses = 0;
+  uint32_t seedsHash = 0;
   for (const MergeTilesAction& action : Actions) {
     const auto tile = TileAt(*city, action.Coord().index);
-    houses = houses * 1000003 + (tile && tile->Id == TileId ? static_cast<uint32_t>(tile->Seed) + 1 : 0);
+    seedsHash = seedsHash * 1000003 + (tile && tile->Id == TileId ? static_cast<uint32_t>(tile->Seed) + 1 : 0);
   }
-  if (turn.RecordOrCheckLate(std::to_string(houses))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(std::to_string(seedsHash))) return TransactionResultType::Success;
 
   std::set<int32_t> targets;
   for (const MergeTilesAction& action : Actions) {
@@ -63,7 +63,7 @@ Outcome MergeTiles::Process(Turn& turn) {
     const auto tile = std::make_shared<TileData>(*TileAt(*city, index));
     tile->Id = upgraded;
     tile->Population = i == results - 1 ? population - share * (results - 1) : share;
-    tile->Bonus = i == plain;  // the first one more than pairs would give shines
+    tile->Bonus = i == plain;  // only the first bonus building shines
     city->TileDict.Set(index, tile);
   }
   RecountPlaced(turn, *city);

@@ -54,9 +54,9 @@ Outcome ModifyCity::Process(Turn& turn) {
   const std::vector<ModifyCityAction> changes = FindPossibleChanges(turn, *city, Actions);
   turn.Checkpoint();
 
-  auto& running = turn.blob.CitizenActions;
+  auto& errands = turn.blob.CitizenActions;
   int32_t cost = 0;
-  std::map<std::string, int32_t> more;  // new finished buildings by id, each counted at its first tile
+  std::map<std::string, int32_t> newlyBuilt;  // new finished buildings by id, each counted at its first tile
   for (const ModifyCityAction& action : changes) {
     const int32_t index = action.Coord().index;
     const auto before = TileAt(*city, index);
@@ -64,15 +64,15 @@ Outcome ModifyCity::Process(Turn& turn) {
     const bool wasBuilt = before && before->ConstructionTime.isNone(),
                willBeBuilt = action.Data->ConstructionTime.isNone();
     const bool isSameBuilding = wasBuilt && willBeBuilt && before->Id.value_or("") == id;
-    if (wasBuilt && before->Offset == TileReference::O) --more[before->Id.value_or("")];
-    if (willBeBuilt && action.Data->Offset == TileReference::O) ++more[id];
+    if (wasBuilt && before->Offset == TileReference::O) --newlyBuilt[before->Id.value_or("")];
+    if (willBeBuilt && action.Data->Offset == TileReference::O) ++newlyBuilt[id];
     cost = base::saturatingAdd(cost, GetCost(turn.db, turn.blob, before.get(), action.Data.get()));
     if (action.Data->Population == 0) {
       action.Data->Population = StartingPopulation(turn.db, action.Data->Id.value_or(""));
     }
     city->TileDict.Set(index, action.Data);
-    for (int32_t i = running.Count(); !isSameBuilding && i-- > 0;) {
-      if (running[i]->Tile == index) running.RemoveAt(i);
+    for (int32_t i = errands.Count(); !isSameBuilding && i-- > 0;) {
+      if (errands[i]->Tile == index) errands.RemoveAt(i);
     }
   }
   RecountPlaced(turn, *city);
@@ -82,7 +82,7 @@ Outcome ModifyCity::Process(Turn& turn) {
   // Buildings that were only moved, rotated or painted do not count as built.
   for (const ModifyCityAction& action : changes) {
     const bool built = action.Data->ConstructionTime.isNone() && action.Data->Offset == TileReference::O;
-    if (!built || more[action.Data->Id.value_or("")]-- <= 0) continue;
+    if (!built || newlyBuilt[action.Data->Id.value_or("")]-- <= 0) continue;
     QuestHelper::BuildAnyExcept(turn.blob, turn.db, *action.Data, turn.quest);
     QuestHelper::Build(turn.blob, turn.db, *action.Data, turn.quest);
   }

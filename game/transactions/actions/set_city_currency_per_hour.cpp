@@ -16,9 +16,9 @@ bool SetCityCurrencyPerHour::ClaimsUnearned(std::string_view) const {
 Outcome SetCityCurrencyPerHour::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  uint32_t rates = 0;
-  for (const auto& [id, amount] : city->AverageCurrencyPerHour) rates = rates * 31 + static_cast<uint32_t>(amount);
-  const bool late = turn.RecordOrCheckLate(std::to_string(rates));  // another device knows what the city earns by now
+  uint32_t hash = 0;
+  for (const auto& [id, amount] : city->AverageCurrencyPerHour) hash = hash * 31 + static_cast<uint32_t>(amount);
+  const bool late = turn.RecordOrCheckLate(std::to_string(hash));  // another device knows what the city earns by now
   turn.Checkpoint();
   for (const CurrencyPair& rate : Payload) {
     if (!rate.Id || rate.Id->empty()) continue;

@@ -27,10 +27,10 @@ class Turn {
   std::shared_ptr<CityData> City(std::string_view id) const;  // null when the player has no such city
 
   // An action may arrive after the player has continued on another device. It must not undo or repeat what was done
-  // there. So describe what the action depends on, as it is now, for example the number of pages already completed:
+  // there. So describe what the action depends on, as it is now. For example, the number of pages already completed
+  // shows whether another device has completed this one:
   //
-  //   if (turn.RecordOrCheckLate(std::to_string(pages))) return TransactionResultType::Success;   // completed
-  //   elsewhere
+  //   if (turn.RecordOrCheckLate(std::to_string(pages))) return TransactionResultType::Success;
   //
   // The first run on the device stores this text; the answer is true if a later run finds another one.
   bool RecordOrCheckLate(const std::string& now);

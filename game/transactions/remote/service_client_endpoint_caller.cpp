@@ -32,7 +32,7 @@ base::Task<InitEndpointResponse> ServiceClientEndpointCaller::CallInitEndpointAs
   const std::string question = base::Guid::random().text();
   const base::Value params = base::Value::map({{"clientId", kClientId}, {"question", question}});
   const auto ended = std::make_shared<bool>(false);
-  const auto hears = serviceClient_->SessionExpired.on([ended] { *ended = true; });
+  const auto subscription = serviceClient_->SessionExpired.on([ended] { *ended = true; });
   const auto calling =
       serviceClient_->RequestJson(FormatEndpoint(baseEndpoint_, initLabel, "/init"), sdk::WebMethod::Post, params);
   const sdk::JsonResult result = co_await calling;

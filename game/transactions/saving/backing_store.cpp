@@ -150,7 +150,7 @@ void StageAndCommitGroup::SealOwner() {
   if (!files_ || Owner == seal_.Owner) return;
   if (!isRead_) throw base::IoError(base::IoKind::Other, "The files have not been read yet.");
   {
-    const auto whole = flushed_ ? flushed_->PauseCopying() : std::unique_lock<std::mutex>();
+    const auto copyingPause = flushed_ ? flushed_->PauseCopying() : std::unique_lock<std::mutex>();
     writeSeal();
   }
   if (flushed_) flushed_->OnSaved();
@@ -159,10 +159,10 @@ void StageAndCommitGroup::SealOwner() {
 void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
   if (!IsDirty()) return;
   if (!isRead_) throw base::IoError(base::IoKind::Other, "The files have not been read yet.");
-  std::unique_lock<std::mutex> whole;
+  std::unique_lock<std::mutex> copyingPause;
   try {
     for (Storage* child : children_) child->Stage(log);
-    if (flushed_) whole = flushed_->PauseCopying();
+    if (flushed_) copyingPause = flushed_->PauseCopying();
     if (files_) writeSeal();
   } catch (...) {
     const std::exception_ptr first = std::current_exception();
@@ -178,7 +178,7 @@ void StageAndCommitGroup::StageAndCommit(OperationLog* log) {
   // From here on the new state counts. If a temporary file cannot be moved, the next start moves it, and its content
   // stays dirty.
   for (Storage* child : children_) child->Commit(log);
-  whole = {};
+  copyingPause = {};
   if (flushed_) flushed_->OnSaved();
 }
 

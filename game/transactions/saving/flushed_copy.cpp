@@ -82,7 +82,7 @@ std::string FlushedCopy::DeviceStart() {
 void FlushedCopy::OnSaved() { flushIn(kCopyDelay); }
 
 void FlushedCopy::flushIn(base::TimeSpan delay) {
-  const std::lock_guard lock(state_);
+  const std::lock_guard lock(stateMutex_);
   if (std::exchange(changed_, true)) return;
   timer_ = base::Timer::after(delay, [self = weak_from_this()] {
     if (const auto copy = self.lock()) copy->Flush();
@@ -90,16 +90,16 @@ void FlushedCopy::flushIn(base::TimeSpan delay) {
 }
 
 void FlushedCopy::Flush() {
-  const std::lock_guard one(flushing_);
+  const std::lock_guard one(flushMutex_);
   {
-    const std::lock_guard lock(state_);
+    const std::lock_guard lock(stateMutex_);
     if (!std::exchange(changed_, false)) return;
   }
   if (!restored_) return;
   try {
     FlushedSet set{deviceStart_, {}, {}, {}};
     {
-      const std::lock_guard lock(files_);
+      const std::lock_guard lock(filesMutex_);
       for (const std::string& name : names_) {
         const std::string path = base::joinPath(folder_, name);
         if (!base::fileExists(path)) continue;
@@ -162,7 +162,7 @@ void FlushedCopy::restore() {
 
 bool FlushedCopy::Restore() {
   {
-    const std::lock_guard one(flushing_);
+    const std::lock_guard one(flushMutex_);
     if (restored_) return true;
     try {
       restore();

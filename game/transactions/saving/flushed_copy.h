@@ -32,7 +32,7 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   bool Restore();
   void OnSaved();  // call when the save files have changed
   void Flush();    // call at a pause: the game may be killed next
-  std::unique_lock<std::mutex> PauseCopying() { return std::unique_lock(files_); }
+  std::unique_lock<std::mutex> PauseCopying() { return std::unique_lock(filesMutex_); }
 
  private:
   FlushedCopy(std::string folder, std::vector<std::string> names, std::string deviceStart);
@@ -43,11 +43,11 @@ class FlushedCopy : public std::enable_shared_from_this<FlushedCopy> {
   const std::string folder_;
   const std::vector<std::string> names_;
   const std::string deviceStart_;
-  std::mutex files_;     // locked while the save files change
-  std::mutex flushing_;  // allows one flush at a time
-  FlushedFile file_;     // guarded by `flushing_`, like the next two members
+  std::mutex filesMutex_;  // locked while the save files change
+  std::mutex flushMutex_;  // allows one flush at a time
+  FlushedFile file_;       // guarded by `flushMutex_`, like the next two members
   bool restored_ = false, failing_ = false;
-  std::mutex state_;  // guards the members below
+  std::mutex stateMutex_;  // guards the members below
   bool changed_ = false;
   base::Timer timer_;
 };

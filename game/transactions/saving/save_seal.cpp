@@ -28,20 +28,20 @@ SaveSeal SaveSeal::New() {
   return seal;
 }
 
-static std::string sumOf(std::string_view digest) { return base::hex(digest).substr(0, 32); }
+static std::string checksumOf(std::string_view digest) { return base::hex(digest).substr(0, 32); }
 
 std::string SaveSeal::ChecksumOf(const std::optional<std::string>& bytes) {
-  return bytes ? sumOf(base::sha256(*bytes)) : std::string();
+  return bytes ? checksumOf(base::sha256(*bytes)) : std::string();
 }
 
-std::string SaveSeal::ChecksumOf(const base::RunningSha256& bytes) { return sumOf(bytes.soFar()); }
+std::string SaveSeal::ChecksumOf(const base::RunningSha256& bytes) { return checksumOf(bytes.soFar()); }
 
 std::string SaveSeal::Bytes() const { return base::sealed(GeneratedSerializer::Serialize(*this), {Number, Save}); }
 
 std::optional<SaveSeal> SaveSeal::Parse(const std::string& bytes) {
   std::string_view content;
-  base::Seal whole;
-  if (base::unseal(bytes, content, whole) != base::SealState::Intact) return std::nullopt;
+  base::Seal seal;
+  if (base::unseal(bytes, content, seal) != base::SealState::Intact) return std::nullopt;
   try {
     return GeneratedSerializer::Deserialize<SaveSeal>(content);
   } catch (const base::Error&) {

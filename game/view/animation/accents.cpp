@@ -91,12 +91,12 @@ engine::Routine AccentPiece::animate(Ref<AccentPiece> self, Ref<AccentData> data
   if (!activeAtEnd) self->object().setActive(false);
 }
 
-// Sorts by the order that `drawer` gives each priority, and shuffles parts of equal order.
+// Sorts by the order that `rankOf` gives each priority, and shuffles parts of equal order.
 template <class F>
-static std::vector<AccentPiece*> inOrder(const AccentSpawner::Pieces& pieces, F&& drawer) {
+static std::vector<AccentPiece*> inOrder(const AccentSpawner::Pieces& pieces, F&& rankOf) {
   std::vector<std::pair<int32_t, AccentPiece*>> order;
   for (AccentPiece* piece : pieces) {
-    if (piece) order.emplace_back(drawer(std::clamp(piece->Priority, 0, AccentPiece::kLastPriority)), piece);
+    if (piece) order.emplace_back(rankOf(std::clamp(piece->Priority, 0, AccentPiece::kLastPriority)), piece);
   }
   for (size_t i = order.size(); i > 1; --i)
     std::swap(order[i - 1], order[static_cast<size_t>(base::random().between(0, static_cast<int32_t>(i)))]);

@@ -57,7 +57,7 @@ IAnimatedEffect::Ptr After(float seconds, std::function<void()> action) {
 // ---- the chain -----------------------------------------------------------------------------------------------------
 
 // Effects after a blocking one have not started, so they do not lock the input.
-void EffectChain::guard() {
+void EffectChain::updateTouchLock() {
   bool blocksTouches = false;
   for (const auto& effect : effects_) {
     blocksTouches |= effect->PreventsUserInteraction();
@@ -81,7 +81,7 @@ void EffectChain::onUpdate() {
     if (next != effect || next->IsBlocking()) break;  // the new effect runs before the ones after it
     ++i;
   }
-  guard();
+  updateTouchLock();
 }
 
 void EffectChain::Finish() {
@@ -96,7 +96,7 @@ void EffectChain::DropWaiting() {
       std::ranges::find_if(
           effects_, [](const auto& effect) { return effect->IsBlocking() || effect->PreventsUserInteraction(); }),
       effects_.end());
-  guard();
+  updateTouchLock();
 }
 
 void EffectChain::onDisabled() {

@@ -97,7 +97,7 @@ class EffectChain : public engine::Component {
   void onDisabled() override;  // drops the remaining effects
 
  private:
-  void guard();
+  void updateTouchLock();
   std::vector<IAnimatedEffect::Ptr> effects_;
   base::Hold touchLock_;
 };

@@ -1,4 +1,4 @@
-// Lowers some sounds while others play: a fanfare lowers the music, a voice everything. Each requests a factor, and a
+// Lowers some sounds while others play: a fanfare lowers the music, speech everything. Each requests a factor, and a
 // group returns to its volume when the last of them has ended.
 #pragma once
 

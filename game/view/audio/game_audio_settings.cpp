@@ -5,10 +5,10 @@
 namespace game {
 
 const GameAudioSettings& GameAudioSettings::GetSettings() {
-  static const GameAudioSettings usual;
-  static engine::Ref<GameAudioSettings> read;
-  if (!read) read = engine::load<GameAudioSettings>("GameAudioSettings");
-  return read ? *read : usual;
+  static const GameAudioSettings defaults;
+  static engine::Ref<GameAudioSettings> loaded;
+  if (!loaded) loaded = engine::load<GameAudioSettings>("GameAudioSettings");
+  return loaded ? *loaded : defaults;
 }
 
 }  // namespace game

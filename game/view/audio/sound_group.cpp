@@ -118,7 +118,7 @@ void SoundGroup::Fade(Voice& voice, float level, float seconds, Callback done) {
   voice.to = level;
   voice.fadeTime = std::max(seconds, 1e-6f);  // 0: in the next frame
   voice.fadePassed = 0;
-  voice.faded = std::move(done);
+  voice.onFaded = std::move(done);
 }
 
 void SoundGroup::Stop(Voice& voice, float fadeSeconds) {
@@ -126,7 +126,7 @@ void SoundGroup::Stop(Voice& voice, float fadeSeconds) {
     voice.ending = true;
     return Fade(voice, 0, fadeSeconds, [&voice] { Stop(voice); });
   }
-  voice.faded = nullptr;
+  voice.onFaded = nullptr;
   voice.fadeTime = 0;
   if (voice.source) voice.source->stop();
 }
@@ -165,7 +165,7 @@ void SoundGroup::Update(float seconds) {
     apply(voice);
     if (share < 1) continue;
     voice.fadeTime = 0;
-    if (const auto done = std::exchange(voice.faded, nullptr)) done();
+    if (const auto done = std::exchange(voice.onFaded, nullptr)) done();
   }
 }
 

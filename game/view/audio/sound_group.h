@@ -30,7 +30,7 @@ class SoundGroup {
     float ownVolume = 1;                // volume chosen at the start
     float level = 1, from = 1, to = 1;  // fade level
     float fadeTime = 0, fadePassed = 0;
-    Callback faded;
+    Callback onFaded;
     bool ending = false;  // fades out to stop
     bool IsPlaying() const { return source && source->playing(); }
   };

@@ -133,7 +133,7 @@ void SoundSystem::play(const ProtoSound& sound, float fadeIn, float pitch) {
   if (sound.group == Group::fx) {
     if (SoundGroup::Voice* voice = group.ChooseVoice(sound)) start(*voice, sound, fadeIn, pitch);
   } else if (!sound.loop) {
-    sound.group == Group::fanfare ? playFanfare(sound, fadeIn, pitch) : playVoice(sound, fadeIn);
+    sound.group == Group::fanfare ? playFanfare(sound, fadeIn, pitch) : playSpeech(sound, fadeIn);
   }
 }
 
@@ -145,14 +145,14 @@ SoundGroup::Voice* SoundSystem::start(SoundGroup::Voice& voice, const ProtoSound
 // Returns the voice for a new sound, and fades out the group's others. If all are in use, takes one that is fading
 // already, as it is missed least.
 static SoundGroup::Voice& crossFade(SoundGroup& group) {
-  SoundGroup::Voice* begins = nullptr;
+  SoundGroup::Voice* chosen = nullptr;
   for (SoundGroup::Voice& voice : group.Voices()) {
-    if (!voice.IsPlaying() ? !begins || begins->IsPlaying() : voice.ending && !begins) begins = &voice;
+    if (!voice.IsPlaying() ? !chosen || chosen->IsPlaying() : voice.ending && !chosen) chosen = &voice;
   }
   for (SoundGroup::Voice& voice : group.Voices()) {
-    if (&voice != begins && voice.IsPlaying() && !voice.ending) SoundGroup::Stop(voice, kCrossFadeSeconds);
+    if (&voice != chosen && voice.IsPlaying() && !voice.ending) SoundGroup::Stop(voice, kCrossFadeSeconds);
   }
-  return begins ? *begins : group.Voices().front();
+  return chosen ? *chosen : group.Voices().front();
 }
 
 void SoundSystem::playSong(const ProtoSound& sound, float fadeIn, bool loops) {
@@ -225,11 +225,11 @@ void SoundSystem::startFanfare(const ProtoSound& sound, float fadeIn, float pitc
   fanfare_ = {&sound, soundingSeconds(*voice)};
 }
 
-void SoundSystem::playVoice(const ProtoSound& sound, float fadeIn) {
+void SoundSystem::playSpeech(const ProtoSound& sound, float fadeIn) {
   SoundGroup::Voice& only = groupOf(Group::vo).Voices().front();
   if ((only.IsPlaying() && !sound.overrideExisting) || !start(only, sound, fadeIn)) return;
   ducking_.VOStarted(sound);
-  voice_ = {&sound, soundingSeconds(only)};
+  speech_ = {&sound, soundingSeconds(only)};
 }
 
 void SoundSystem::stop(const ProtoSound& sound, float fade) {
@@ -244,7 +244,7 @@ void SoundSystem::stop(const ProtoSound& sound, float fade) {
 }
 
 void SoundSystem::endDucking(Group group) {
-  DuckingSound& started = group == Group::fanfare ? fanfare_ : voice_;
+  DuckingSound& started = group == Group::fanfare ? fanfare_ : speech_;
   const ProtoSound* sound = std::exchange(started, {}).sound;
   if (!sound) return;
   group == Group::fanfare ? ducking_.FanfareEnded(*sound) : ducking_.VOEnded(*sound);
@@ -360,7 +360,7 @@ void SoundSystem::Update(float seconds) {
   if (!playlist_.empty() && !IsPlaying(Group::music)) playNextSong();
   ducking_.UpdateDucking(seconds);
   for (const Group group : {Group::fanfare, Group::vo}) {
-    DuckingSound& started = group == Group::fanfare ? fanfare_ : voice_;
+    DuckingSound& started = group == Group::fanfare ? fanfare_ : speech_;
     if (started.sound && (started.secondsLeft -= seconds) <= 0) endDucking(group);
   }
   for (SoundGroup& group : groups_) group.Update(seconds);

@@ -1,5 +1,5 @@
 // Plays the sounds that the game requests (game/shell/sound.h): a sound's record lists its files, its volume, and which
-// of the four groups it belongs to. Only one song plays at a time; fanfares and voices lower the others.
+// of the four groups it belongs to. Only one song plays at a time; fanfares and speech lower the others.
 #pragma once
 
 #include <deque>
@@ -52,7 +52,7 @@ class SoundSystem {
 
  private:
   friend class LoopingSounds;
-  struct DuckingSound {  // the fanfare or voice that lowers other sounds
+  struct DuckingSound {  // the fanfare or speech that lowers other sounds
     const ProtoSound* sound = nullptr;
     float secondsLeft = 0;
   };
@@ -77,7 +77,7 @@ class SoundSystem {
   const engine::AudioSource* audibleSong() const;
   float secondsUntilBeat() const;
   bool isInF() const;
-  void playVoice(const ProtoSound& sound, float fadeIn);
+  void playSpeech(const ProtoSound& sound, float fadeIn);
   void stop(const ProtoSound& sound, float fade);
   void endDucking(Group group);
   bool isLooping(const SoundGroup::Voice& voice) const;
@@ -91,7 +91,7 @@ class SoundSystem {
   engine::Ref<engine::AudioMixer> mixer_;
   SoundGroup groups_[4];
   SoundDuckHelper ducking_;
-  DuckingSound fanfare_, voice_;
+  DuckingSound fanfare_, speech_;
   const ProtoSound* pendingFanfare_ = nullptr;  // the fanfare that waits for the music's next half beat
   engine::RoutineRef pendingFanfareStart_;
   std::vector<Queue> queues_;

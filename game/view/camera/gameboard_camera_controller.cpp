@@ -19,7 +19,7 @@ constexpr float kDiagonalDegrees = 45;   // yaw 0 looks along the board's diagon
 constexpr float kSoftStartSquare = 256;  // in squared pixels; below this the board moves less than the finger
 constexpr float kZoomPerPixel = 0.001f;  // for pinching, on a phone of this width or wider
 constexpr float kPhoneWidthPixels = 1080;
-constexpr float kScrollForAll = 900;
+constexpr float kScrollForFullZoom = 900;
 constexpr float kFlatDegrees = 10;       // below the horizon
 constexpr float kBeyondBorderTiles = 2;  // how far the player can pull the city beyond its border
 constexpr float kLockedPlayTiles = 0.5f, kLockedReturnSeconds = 0.12f;  // while the tutorial locks the camera
@@ -98,9 +98,9 @@ glm::vec3 GameboardCameraController::positionFor(const glm::vec2& focus, float z
 
 void GameboardCameraController::placeCamera() {
   const float zoom = system_->Zoom.Value();
-  const float later = zoom + system_->ExtraZoomTarget();
-  system_->RawCameraPosition.SetValue(positionFor(system_->FocusTarget(), later));
-  system_->RawFov.SetValue(settings() ? settings()->GetFOV(later) : 0.5f);
+  const float finalZoom = zoom + system_->ExtraZoomTarget();
+  system_->RawCameraPosition.SetValue(positionFor(system_->FocusTarget(), finalZoom));
+  system_->RawFov.SetValue(settings() ? settings()->GetFOV(finalZoom) : 0.5f);
   glm::vec3 position = positionFor(system_->FocusPoint.Value(), zoom + system_->ExtraZoom.Value()) + pullOffset_;
   transform().setLocalPosition(position);
   const glm::vec2 offset = system_->Offset.Value();
@@ -201,8 +201,8 @@ glm::vec2 GameboardCameraController::boardPointAt(const glm::vec2& point) const 
 // Pulling at a camera locked by the tutorial moves it slightly, and it returns, so that the player feels the lock.
 void GameboardCameraController::pullLockedCamera(const glm::vec3& wanted) {
   isPulled_ = true;
-  const glm::vec3 gives = wanted * (kLockedPlayTiles / (kLockedPlayTiles + glm::length(wanted)));
-  if (std::exchange(pullOffset_, gives) != gives) placeCamera();
+  const glm::vec3 offset = wanted * (kLockedPlayTiles / (kLockedPlayTiles + glm::length(wanted)));
+  if (std::exchange(pullOffset_, offset) != offset) placeCamera();
 }
 
 void GameboardCameraController::HandleDragBegin(const glm::vec2& pressPosition) {
@@ -306,7 +306,7 @@ void GameboardCameraController::approach(const glm::vec2& place, float zoom) {
 void GameboardCameraController::OnScroll(const glm::vec2& position, float scrollAmount) {
   if (system_->IsCameraLockedForFTUE() || isCameraLocked() || system_->zoomFrozen) return;
   const float zoom =
-      std::clamp(system_->Zoom.Value() + std::clamp(scrollAmount / kScrollForAll, -1.0f, 1.0f), 0.0f, 1.0f);
+      std::clamp(system_->Zoom.Value() + std::clamp(scrollAmount / kScrollForFullZoom, -1.0f, 1.0f), 0.0f, 1.0f);
   const auto shown = GroundAt(position);
   if (!system_->IsTaken()) {
     // While the wheel turns, the same place stays the target, although the pointer then shows another one.

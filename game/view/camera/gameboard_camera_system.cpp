@@ -62,7 +62,7 @@ void GameboardCameraSystem::LookAtMe(const glm::vec2& targetPosition, float twee
   StopFollowing();
   drivingFocus_ = drivingYaw_ = false;
   focus_ = CameraMove::EaseOut(FocusPoint.Value(), targetPosition, tweenTime);
-  target_ = shown_ = targetPosition;
+  target_ = shownPlace_ = targetPosition;
   shownZoom_ = Zoom.Value();
   focusCallback_ = std::move(callback);
 }
@@ -101,7 +101,7 @@ void GameboardCameraSystem::glide(const glm::vec2& newPoint, bool damp) {
   // Use the average speed, as there is often no movement in the frame where the finger is lifted.
   glm::vec2 target = newPoint + velocity_ * (0.5f * kGlideSeconds);
   // If the game has shown a place at the border, merely touching the screen must not move it.
-  const glm::vec2 off = target - shown_;
+  const glm::vec2 off = target - shownPlace_;
   const bool stays = glm::dot(off, off) <= kStillDistance && Zoom.Value() == shownZoom_;
   if (ClampFocusPoint && !stays) target = ClampFocusPoint(target);
   const glm::vec2 way = target - newPoint;
@@ -164,15 +164,15 @@ void GameboardCameraSystem::ZoomInTo(float zoom, float duration) {
   zoom_.becomesOwn = true;
 }
 
-static constexpr float kVisitZoom = 0.56f;
+static constexpr float kCloseUpZoom = 0.56f;
 
 void GameboardCameraSystem::ShowCloseUp(const glm::vec3& place) {
-  ZoomInTo(kVisitZoom, kCloseUpSeconds);
+  ZoomInTo(kCloseUpZoom, kCloseUpSeconds);
   LookAtMe({place.x, place.z}, kCloseUpSeconds);
 }
 
 void GameboardCameraSystem::ShowCloseUp(engine::SceneObject& moving) {
-  ZoomInTo(kVisitZoom, kCloseUpSeconds);
+  ZoomInTo(kCloseUpZoom, kCloseUpSeconds);
   followTransform = engine::Ref<engine::SceneObject>(moving);
 }
 

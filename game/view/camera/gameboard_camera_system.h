@@ -105,8 +105,8 @@ class GameboardCameraSystem {
 
   bool initialized_ = false, drivingFocus_ = false, drivingYaw_ = false, following_ = false;
   CameraMove focus_, offset_, leastPitch_;
-  glm::vec2 velocity_{0}, target_{0}, shown_{0}, followStart_{0}, followPoint_{0};
-  float shownZoom_ = 0;  // the zoom when the game showed `shown_`
+  glm::vec2 velocity_{0}, target_{0}, shownPlace_{0}, followStart_{0}, followPoint_{0};
+  float shownZoom_ = 0;  // the zoom when the game showed `shownPlace_`
   float followSeconds_ = 0, frameSeconds_ = 1.0f / 60;
   float dragYaw_ = 0, yawSeconds_ = 0, recenterSeconds_ = 1;
   struct {

@@ -9,28 +9,28 @@ namespace game {
 engine::SceneObject* CityAgentPool::Get(const std::string& templatePath, engine::SceneObject& parent) {
   Pool& pool = pools_[templatePath];
   if (const auto original = engine::load<engine::SceneObject>(templatePath); original != pool.original && original) {
-    for (const auto& old : std::exchange(pool.left, {})) {  // a new release has replaced the template
+    for (const auto& old : std::exchange(pool.unused, {})) {  // a new release has replaced the template
       if (old) engine::destroy(old);
     }
     pool.original = original;
   }
-  while (!pool.left.empty()) {
-    const engine::Ref<engine::SceneObject> object = pool.left.back();
-    pool.left.pop_back();
+  while (!pool.unused.empty()) {
+    const engine::Ref<engine::SceneObject> object = pool.unused.back();
+    pool.unused.pop_back();
     if (!object) continue;  // destroyed with its scene
     object->setParent(&parent, engine::Keep::Local);
     object->transform().reset();
     object->setActive(true);
     return &*object;
   }
-  if (!pool.original && !std::exchange(pool.toldMissing, true))
+  if (!pool.original && !std::exchange(pool.reportedMissing, true))
     engine::reportWarning("There is no template \"" + templatePath + "\" for agents.");
   return pool.original ? &engine::copy(*pool.original, &parent) : nullptr;
 }
 
 void CityAgentPool::Release(const std::string& templatePath, engine::SceneObject& object) {
   object.setActive(false);
-  pools_[templatePath].left.push_back(object);
+  pools_[templatePath].unused.push_back(object);
 }
 
 }  // namespace game

@@ -19,8 +19,8 @@ class CityAgentPool {
  private:
   struct Pool {
     engine::Ref<engine::SceneObject> original;
-    bool toldMissing = false;
-    std::vector<engine::Ref<engine::SceneObject>> left;
+    bool reportedMissing = false;
+    std::vector<engine::Ref<engine::SceneObject>> unused;
   };
   std::unordered_map<std::string, Pool> pools_;
 };

@@ -7,14 +7,14 @@ namespace game {
 
 void CarLoad::Show(bool taken, float opacityOfCar) {
   taken_ = taken;
-  const float before = faded_;
-  faded_ = taken ? 1 - opacityOfCar * (1 - kFadeOnceTaken) : 1 - opacityOfCar;
+  const float before = fadeAmount_;
+  fadeAmount_ = taken ? 1 - opacityOfCar * (1 - kFadeOnceTaken) : 1 - opacityOfCar;
   if (sparkle) sparkle->rate = GetSparkleEmissionRate();
-  if (!coins || faded_ == before) return;
+  if (!coins || fadeAmount_ == before) return;
   MaterialMapper& looks = MaterialMapper::Instance();
-  if (faded_ <= 0) return looks.RestoreMaterials(*coins, MaterialMapType::FADE);
+  if (fadeAmount_ <= 0) return looks.RestoreMaterials(*coins, MaterialMapType::FADE);
   if (before <= 0) looks.RemapMaterials(*coins, MaterialMapType::FADE);
-  engine::setValue(*coins, "_Fade", 1 - faded_);
+  engine::setValue(*coins, "_Fade", 1 - fadeAmount_);
 }
 
 }  // namespace game

@@ -17,11 +17,11 @@ class CarLoad final : public engine::Component {
   engine::Ref<engine::ParticleSystem> sparkle;
 
   void Show(bool taken, float opacityOfCar);  // call each frame
-  float GetSparkleEmissionRate() const { return taken_ || faded_ > 0 ? 0 : kSparks; }
+  float GetSparkleEmissionRate() const { return taken_ || fadeAmount_ > 0 ? 0 : kSparks; }
 
  private:
   bool taken_ = false;
-  float faded_ = 0;
+  float fadeAmount_ = 0;
 };
 
 }  // namespace game

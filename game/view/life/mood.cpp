@@ -42,21 +42,21 @@ void Mood::SetHappiness(int32_t happiness, float delay, bool animate) {
 
 void Mood::change() {
   if (wanted_ == shown_) return;
-  AccentSpawner::Pieces come, go;
+  AccentSpawner::Pieces appearing, disappearing;
   object().each<HappinessSettings>(
       [&](const HappinessSettings& settings) {
         auto* piece = settings.object().get<AccentPiece>();
         if (!piece) return;
         const bool isWanted = settings.At(wanted_), isShown = animate_ ? settings.At(shown_) : isWanted;
         if (isWanted != isShown)
-          (isWanted ? come : go).push_back(piece);
+          (isWanted ? appearing : disappearing).push_back(piece);
         else
           piece->object().setActive(isWanted);
       },
       engine::Search::All);
   shown_ = wanted_;
-  AccentSpawner::SpawnAccents(come, kMoodChangeSeconds, delay_ + kAfterOldMoodSeconds, false, true);
-  AccentSpawner::DespawnAccents(go, kMoodChangeSeconds, delay_, true, false);
+  AccentSpawner::SpawnAccents(appearing, kMoodChangeSeconds, delay_ + kAfterOldMoodSeconds, false, true);
+  AccentSpawner::DespawnAccents(disappearing, kMoodChangeSeconds, delay_, true, false);
 }
 
 }  // namespace game

@@ -28,15 +28,15 @@ constexpr float kStandingSpeed = 0.01f;                   // tiles per second
 float arc(float share) { return 4 * share * (1 - share); }
 }  // namespace
 
-void Mover::ChooseLook(uint64_t luck) {
+void Mover::ChooseLook(uint64_t seed) {
   setFade(0);  // the previous user may have left it faded
-  base::Random chance(luck);
+  base::Random random(seed);
   if (auto* blips = object().get<BlipQueue>()) blips->Clear();
   const auto looks = object().children();
-  const auto chosen = static_cast<size_t>(chance.between(0, std::max(static_cast<int32_t>(looks.size()), 1)));
+  const auto chosen = static_cast<size_t>(random.between(0, std::max(static_cast<int32_t>(looks.size()), 1)));
   for (size_t i = 0; i < looks.size(); ++i) looks[i]->setActive(i == chosen);
   look_ = engine::Ref<engine::SceneObject>(chosen < looks.size() ? looks[chosen] : &object());
-  if (chosen < looks.size() && !colors.empty()) dye(*look_, chance);
+  if (chosen < looks.size() && !colors.empty()) dye(*look_, random);
   // Moving objects would force the city's shadows to be redrawn in each frame; the model has a soft shadow of its own.
   disableShadows(object());
   isPlaced_ = wasBeyond_ = false;
@@ -48,11 +48,11 @@ void Mover::ChooseLook(uint64_t luck) {
   stride_ = base::random().between(0.0f, 1.0f);
 }
 
-void Mover::dye(engine::SceneObject& look, base::Random& chance) const {
+void Mover::dye(engine::SceneObject& look, base::Random& random) const {
   glm::mat4 chosen(0);  // one colour per row; transparent keeps the model's own
   for (size_t part = 0; part < std::min<size_t>(colors.size(), 4); ++part) {
     if (!colors[part]) continue;
-    const auto variation = static_cast<uint32_t>(chance.between(0, 1 << 30));
+    const auto variation = static_cast<uint32_t>(random.between(0, 1 << 30));
     const engine::Color color = colors[part]->GetColorFromPalette(variation, false);
     const float channels[] = {color.r, color.g, color.b, color.a};
     for (int c = 0; c < 4; ++c) chosen[c][static_cast<int>(part)] = channels[c];
@@ -65,7 +65,7 @@ void Mover::Show(bool visible) {
   fadeTime_ = isPlaced_ ? std::clamp(fadeTime_ + (visible ? -step : step), 0.0f, end) : end;
   if (std::exchange(wasBeyond_, isBeyond_) || isBeyond_) fadeTime_ = visible ? 0 : end;  // no one sees that
   setFade(fadeTime_ > 0 ? TrafficSettings::Faded(fadeTime_) : 0);
-  object().setActive(faded_ < 1 && !isBeyond_);
+  object().setActive(fadeAmount_ < 1 && !isBeyond_);
 }
 
 void Mover::HideBeyondGate(std::optional<float> ahead, bool enters) {
@@ -94,7 +94,7 @@ void Mover::Fold(float height) {
 
 // The fading materials are only used while it is partly visible.
 void Mover::setFade(float amount) {
-  const float before = std::exchange(faded_, amount);
+  const float before = std::exchange(fadeAmount_, amount);
   if (!look_ || before == amount) return;
   MaterialMapper& looks = MaterialMapper::Instance();
   if (amount <= 0) return looks.RestoreMaterials(*look_, MaterialMapType::FADE);

@@ -26,13 +26,13 @@ class Mover final : public engine::Component {
 
   std::vector<engine::Ref<ColorPalette>> colors;
 
-  void ChooseLook(uint64_t luck);  // chooses the look; call `Place` next
+  void ChooseLook(uint64_t seed);  // chooses the look; call `Place` next
   // Call each frame. Fades by TrafficSettings::FadeOutCurve.
   void Show(bool visible);
   // The gate stands `ahead` of its centre. Call before `Show`, every frame, also without a gate.
   void HideBeyondGate(std::optional<float> ahead, bool enters);
   void Fold(float height);  // instead of `HideBeyondGate`: lowers it; it is invisible at 0
-  float Opacity() const { return isBeyond_ ? 0 : 1 - faded_; }
+  float Opacity() const { return isBeyond_ ? 0 : 1 - fadeAmount_; }
   float Height() const;                                             // the model's height
   void Place(const glm::vec2& onItsWay, const glm::vec2& heading);  // call each frame
   // `ownSound`: empty for the template's sound. With `stops` a pedestrian stands still for the greeting and then
@@ -45,7 +45,7 @@ class Mover final : public engine::Component {
 
  private:
   float lift(float seconds, bool walks);
-  void dye(engine::SceneObject& look, base::Random& chance) const;
+  void dye(engine::SceneObject& look, base::Random& random) const;
   void setFade(float amount);
   float yawTowardsPlayer(float yaw, float seconds);
   glm::vec2 updateOffset(const glm::vec2& onItsWay, float seconds);
@@ -60,12 +60,12 @@ class Mover final : public engine::Component {
   glm::vec2 lastOnWay_{0}, wayOffset_{0};  // its place on its way in the last frame, and how far it is shown from there
   engine::Ref<engine::SceneObject> answerEffect_;
   bool isPlaced_ = false;
-  float jumpScale_ = 1;             // vertical scale during a jump
-  float foldScale_ = 1;             // another vertical scale
-  float fadeTime_ = 0, faded_ = 0;  // fade progress; `faded_` of 1 is invisible
-  float gate_ = 0;                  // as the shader reads it
-  bool isBeyond_ = false;           // completely behind a gate, or folded
-  bool wasBeyond_ = false;          // in the previous frame
+  float jumpScale_ = 1;                  // vertical scale during a jump
+  float foldScale_ = 1;                  // another vertical scale
+  float fadeTime_ = 0, fadeAmount_ = 0;  // fade progress; `fadeAmount_` of 1 is invisible
+  float gate_ = 0;                       // as the shader reads it
+  bool isBeyond_ = false;                // completely behind a gate, or folded
+  bool wasBeyond_ = false;               // in the previous frame
   engine::Ref<engine::SceneObject> look_;
 };
 

@@ -491,12 +491,12 @@ void QTween::onUpdate() {
     }
     if (!(tween.start < now)) continue;
     const bool ends = tween.end < now;
-    const bool fine = detail::tryCall(tween.creator, [&] {
+    const bool succeeded = detail::tryCall(tween.creator, [&] {
       tween.advance(ends ? 1 : static_cast<float>((now - tween.start) / (tween.end - tween.start)));
       if (!ends || tween.removed) return;
       if (auto call = std::exchange(tween.onEnd, nullptr)) call();
     });
-    if (!fine) {
+    if (!succeeded) {
       stop(tween);
     } else if (ends && !tween.removed) {
       tween.removed = true;

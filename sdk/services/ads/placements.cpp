@@ -14,7 +14,7 @@ constexpr Methods kMethods[] = {
      "destroyInterstitialAd"},
     {"createPrestitialAd", "precachePrestitialAd", "isPrestitialAdAvailable", "showIfAvailable", "destroyPrestitialAd"},
     {"createRewardedAd", "precacheRewardedAd", "isAvailable", "showRewardedAd", "destroyRewardedAd"}};
-const Methods& of(Kind kind) { return kMethods[static_cast<size_t>(kind)]; }
+const Methods& methodsOf(Kind kind) { return kMethods[static_cast<size_t>(kind)]; }
 
 // Returns one shared instance for each object of the library while the game keeps it. Unknown objects share an empty
 // one.
@@ -37,7 +37,7 @@ Handle make(Kind kind, const base::OptText& slot) {
   NativeObjectPtr place = NativePlugins::Current().CurrentActivity();
   // A rewarded ad may outlive the screen.
   if (kind == Kind::Rewarded && !(place = callNative<NativeObjectPtr>(place, "getApplicationContext"))) return {};
-  return {callNative<NativeObjectPtr>(library(), of(kind).create, {place, *slot}), of(kind).destroy};
+  return {callNative<NativeObjectPtr>(library(), methodsOf(kind).create, {place, *slot}), methodsOf(kind).destroy};
 }
 
 }  // namespace
@@ -46,14 +46,16 @@ Placement::Placement(Kind kind, const base::OptText& slot)
     : kind_(kind), handle_(make(kind, slot)), listening_(*this, handle_, static_cast<int>(kind)) {}
 
 void Placement::Precache() {
-  if (of(kind_).precache) handle_.Call(of(kind_).precache);
+  if (methodsOf(kind_).precache) handle_.Call(methodsOf(kind_).precache);
 }
-bool Placement::Available() const { return of(kind_).available && handle_.Call<bool>(of(kind_).available); }
+bool Placement::Available() const {
+  return methodsOf(kind_).available && handle_.Call<bool>(methodsOf(kind_).available);
+}
 void Placement::Show() {
   if (kind_ == Kind::Rewarded)
-    handle_.Call(of(kind_).show, {NativePlugins::Current().CurrentActivity()});
+    handle_.Call(methodsOf(kind_).show, {NativePlugins::Current().CurrentActivity()});
   else
-    handle_.Call(of(kind_).show);
+    handle_.Call(methodsOf(kind_).show);
 }
 
 bool Placement::HandleMessage(const std::string& event, const std::vector<std::string>& fields) {

@@ -9,7 +9,7 @@ namespace sdk::analytics {
 namespace {
 
 // Blank parameters count as missing.
-base::OptText at(const Parameters& parameters, size_t index) {
+base::OptText parameterAt(const Parameters& parameters, size_t index) {
   const std::string text(index < parameters.size() && parameters[index] ? base::trim(*parameters[index]) : "");
   return text.empty() ? std::nullopt : base::OptText(text);
 }
@@ -26,7 +26,7 @@ bool isCurrency(const std::string& code) {
   return code.size() == 3 && code.find(' ') == std::string::npos && all.find(code) % 4 == 0;
 }
 
-int64_t whole(double value) { return static_cast<int64_t>(std::min(std::max(value, -9e18), 9e18)); }
+int64_t toWholeNumber(double value) { return static_cast<int64_t>(std::min(std::max(value, -9e18), 9e18)); }
 
 // Parses "kingdom/phylum/class/family@feature". Empty for an invalid path; the log says why.
 std::optional<track::Taxonomy> levelsOf(std::string_view path) {
@@ -34,7 +34,7 @@ std::optional<track::Taxonomy> levelsOf(std::string_view path) {
   const std::string_view category = path.substr(0, feature);
   Parameters parts;
   for (const auto& part : base::split(category, "/")) parts.emplace_back(std::string(part));
-  const base::OptText top = at(parts, 0);
+  const base::OptText top = parameterAt(parts, 0);
   const std::pair<bool, const char*> faults[] = {
       {feature == 0, "Category should be set, even if there is an @feature name."},
       {feature != path.rfind('@'), "Category can contain only at most one '@featureName'."},
@@ -45,7 +45,7 @@ std::optional<track::Taxonomy> levelsOf(std::string_view path) {
     if (!Preconditions::False(wrong, what)) return std::nullopt;
   }
   return track::Taxonomy{
-      top, at(parts, 1), at(parts, 2), at(parts, 3),
+      top, parameterAt(parts, 1), parameterAt(parts, 2), parameterAt(parts, 3),
       feature == std::string_view::npos ? std::nullopt : base::OptText(std::string(path.substr(feature)))};
 }
 
@@ -57,7 +57,9 @@ bool Service::Count(const CountedEvent& what) try {
     return false;
   const Parameters& p = what.Parameters;
   if (Sampler.ShouldTrack(Fact::Count, what.Name, p))
-    sendCount(what.Name.c_str(), what.Value, {at(p, 0), at(p, 1), at(p, 2), at(p, 3), at(p, 4)}, SessionId());
+    sendCount(what.Name.c_str(), what.Value,
+              {parameterAt(p, 0), parameterAt(p, 1), parameterAt(p, 2), parameterAt(p, 3), parameterAt(p, 4)},
+              SessionId());
   Hooks::Raise("Count", Hooks.Count, what);
   beat();
   return true;
@@ -85,7 +87,8 @@ bool Service::OnGameAction(const CountedEvent& what) try {
     return false;
   const Parameters& p = what.Parameters;
   if (Sampler.ShouldTrack(Fact::GameAction, what.Name, p))
-    sendCount("game_actions", what.Value, {what.Name, at(p, 0), at(p, 1), at(p, 2), at(p, 3)}, SessionId());
+    sendCount("game_actions", what.Value,
+              {what.Name, parameterAt(p, 0), parameterAt(p, 1), parameterAt(p, 2), parameterAt(p, 3)}, SessionId());
   Hooks::Raise("GameAction", Hooks.GameAction, what);
   beat();
   return true;
@@ -153,10 +156,11 @@ bool Service::OnSuccessfulPurchase(const SuccessfulPurchase& purchase) try {
               purchase.AmountOfGameCurrencyPurchased);
   checks.True(purchase.PriceInUSD > 0, "Product price '{0}' must be strictly positive.", purchase.PriceInUSD);
   if (!checks.IsSuccessful()) return false;
-  needs_.Tracker->Log(track::Payment{.Amount1 = static_cast<int32_t>(whole(purchase.AmountOfGameCurrencyPurchased)),
-                                     .Currency1 = purchase.GameCurrency,
-                                     .TransId = purchase.TransactionId,
-                                     .Amount2 = whole(purchase.PriceInLocalCurrency)});
+  needs_.Tracker->Log(
+      track::Payment{.Amount1 = static_cast<int32_t>(toWholeNumber(purchase.AmountOfGameCurrencyPurchased)),
+                     .Currency1 = purchase.GameCurrency,
+                     .TransId = purchase.TransactionId,
+                     .Amount2 = toWholeNumber(purchase.PriceInLocalCurrency)});
   Hooks::Raise("SuccessfulPurchase", Hooks.SuccessfulPurchase, purchase);
   beat();
   return true;
@@ -254,7 +258,8 @@ bool Service::OnGameEconomyAction(const EconomyAction& given) try {
                                        .Amount3 = action.Amount - paidPart,
                                        .TotalAmount = action.BalanceAfter});
 
-    const int64_t balance = whole(action.BalanceAfter), amount = whole(action.Amount), part = whole(paidPart);
+    const int64_t balance = toWholeNumber(action.BalanceAfter), amount = toWholeNumber(action.Amount),
+                  part = toWholeNumber(paidPart);
     const int64_t paidStart = paid ? balance - amount : mixed && part <= 0 ? -part : 0, paidEnd = paid ? balance : 0;
     const int64_t freeStart = paid ? 0 : balance - amount + (mixed ? part : 0), freeEnd = paid ? 0 : balance;
     needs_.Tracker->Log(track::GameEconomyAction{.Currency = action.Currency,

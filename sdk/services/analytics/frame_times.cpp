@@ -18,7 +18,7 @@ void FrameTimes::Begin(base::Date now) {
   reportedAt_ = now;
 }
 
-auto FrameTimes::of(GamePhase phase, const std::string& userData) -> Histogram& {
+auto FrameTimes::histogramOf(GamePhase phase, const std::string& userData) -> Histogram& {
   for (Histogram& one : all_) {
     if (one.phase == phase && one.userData == userData) return one;
   }
@@ -28,7 +28,7 @@ auto FrameTimes::of(GamePhase phase, const std::string& userData) -> Histogram& 
 
 void FrameTimes::Add(GamePhase phase, const std::string& userData, double milliseconds, base::Date now,
                      PerformanceLog& log) {
-  Histogram& histogram = of(phase, userData);
+  Histogram& histogram = histogramOf(phase, userData);
   uint16_t& bucket = histogram.buckets[frameBucket(milliseconds, histogram.buckets.size())];
   if (bucket == std::numeric_limits<uint16_t>::max()) {
     for (uint16_t& one : histogram.buckets) one /= 2;

@@ -18,7 +18,7 @@ class FrameTimes {
     std::vector<uint16_t> buckets;
     float longest = 0;
   };
-  Histogram& of(GamePhase phase, const std::string& userData);
+  Histogram& histogramOf(GamePhase phase, const std::string& userData);
   static void report(Histogram& histogram, PerformanceLog& log);
 
   const SettingsPtr settings_;

@@ -65,16 +65,18 @@ std::vector<AccountDetails> AccountStorePreferences::GetAccounts() {
   if (!Preconditions::False(disposed_, "isDisposed")) return {};
   const std::string text = preferences_.HasKey(key_) ? preferences_.GetString(key_) : "";
   Reading own = read(text);
-  const auto opens = [](const Reading& reading) {
+  const auto hasCompleteAccount = [](const Reading& reading) {
     return std::any_of(reading.accounts.begin(), reading.accounts.end(), std::mem_fn(&AccountDetails::IsComplete));
   };
-  if (!own.damaged && !text.empty() && (own.accounts.empty() || opens(own))) return std::move(own.accounts);
+  if (!own.damaged && !text.empty() && (own.accounts.empty() || hasCompleteAccount(own)))
+    return std::move(own.accounts);
   if (own.damaged) {  // kept for a later repair
     preferences_.SetString(key_ + "_damaged", text);
     preferences_.Save();
   }
   Reading copy = read(readCopy());
-  if (copy.accounts.size() < own.accounts.size() && !(opens(copy) && !opens(own))) return std::move(own.accounts);
+  if (copy.accounts.size() < own.accounts.size() && !(hasCompleteAccount(copy) && !hasCompleteAccount(own)))
+    return std::move(own.accounts);
   if (!copy.accounts.empty()) StoreLog::Warn("The accounts of this device were taken from their second copy.");
   return std::move(copy.accounts);
 }

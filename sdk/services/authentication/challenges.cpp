@@ -110,7 +110,7 @@ Task<ProofResult> AuthenticationFlow::proveByMail(SecurityChallengeInfo challeng
 
 Task<ProofResult> AuthenticationFlow::proveByCaptcha(SecurityChallengeInfo challenge, MaybeLogin login) {
   const auto self = shared_from_this();
-  if (!isPrivateAddress(challenge.Captcha->Label)) {
+  if (!isEncryptedOrLocal(challenge.Captcha->Label)) {
     const std::string message = "SecurityMethodChoice.Captcha: Uri is not valid.";
     FlowLog::Error("{0}", message);
     co_return unproven(LoginError::Unknown, login, message);

@@ -63,8 +63,8 @@ std::string step(TrackFlowState state, TrackPromptAction action) {
   const auto at = static_cast<size_t>(state);
   const bool known = at < std::size(starts);
   if (!known) Log<AuthenticationFlowTracking>::Error("Unexpected TrackFlowState: {0}", static_cast<int32_t>(state));
-  const bool under = action == TrackPromptAction::Cancel || action == TrackPromptAction::Submit;
-  return std::to_string((known ? starts[at] : -9) + (action == TrackPromptAction::View ? 0 : under ? 1 : 2));
+  const bool isSecondStep = action == TrackPromptAction::Cancel || action == TrackPromptAction::Submit;
+  return std::to_string((known ? starts[at] : -9) + (action == TrackPromptAction::View ? 0 : isSecondStep ? 1 : 2));
 }
 
 }  // namespace

@@ -73,7 +73,7 @@ std::vector<SsoTokenInfo> SsoTokenStorePreferences::Get() {
   }
 }
 
-void SsoTokenStorePreferences::keep(const std::vector<SsoTokenInfo>& infos) {
+void SsoTokenStorePreferences::storeAll(const std::vector<SsoTokenInfo>& infos) {
   preferences_.SetString(key_, JsonText(ToJson(infos)));
   preferences_.Save();
 }
@@ -88,14 +88,14 @@ void SsoTokenStorePreferences::Save(const SsoTokenInfo& info) {
   } else {
     *same = info;
   }
-  keep(infos);
+  storeAll(infos);
 }
 
 void SsoTokenStorePreferences::Delete(Qid userAccountId) {
   std::vector<SsoTokenInfo> infos = Get();
   std::erase_if(infos,
                 [&](const SsoTokenInfo& info) { return info.UserAccount && info.UserAccount->Id == userAccountId; });
-  keep(infos);
+  storeAll(infos);
 }
 
 void SsoTokenStorePreferences::DeleteAll() {

@@ -64,7 +64,7 @@ class SsoTokenStorePreferences final : public SsoTokenStoreBase {
   void DeleteAll() override;
 
  private:
-  void keep(const std::vector<SsoTokenInfo>& infos);
+  void storeAll(const std::vector<SsoTokenInfo>& infos);
   PreferencesBase& preferences_;
   const std::string key_;
 };

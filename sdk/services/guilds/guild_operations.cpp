@@ -13,13 +13,13 @@ Operation& withPresence(Operation& call, bool presence, bool memberMeta) {
 }
 
 template <class E>
-static base::OptText known(E value, const char* otherwise) {
+static base::OptText nameOrLog(E value, const char* otherwise) {
   if (base::isDeclared(value)) return base::nameOf(value);
   Log<GuildsService>::Error(otherwise, static_cast<int32_t>(value));
   return std::nullopt;
 }
-base::OptText textOf(GuildFieldSort order) { return known(order, "Unknown GuildFieldSort value '{0}'"); }
-base::OptText textOf(GuildResultFormat format) { return known(format, "Unknown GuildResultFormat value '{0}'"); }
+base::OptText textOf(GuildFieldSort order) { return nameOrLog(order, "Unknown GuildFieldSort value '{0}'"); }
+base::OptText textOf(GuildResultFormat format) { return nameOrLog(format, "Unknown GuildResultFormat value '{0}'"); }
 
 GuildResponse GuildResponse::Parse(const base::OptText& json) {
   const Value all = readJson(json.value_or(""));

@@ -64,9 +64,9 @@ struct DetailText {
 };
 
 // Requests contain passwords, codes and tokens, so without encryption they may only go to this machine.
-bool keepsSecrets(const ServiceClientBase& client) {
+bool mayReceiveSecrets(const ServiceClientBase& client) {
   const auto settings = client.Settings();
-  return settings && isPrivateAddress(settings->QorvaneServiceUrl);
+  return settings && isEncryptedOrLocal(settings->QorvaneServiceUrl);
 }
 
 Value listOf(const AdvertisementIds& ids) {
@@ -85,7 +85,7 @@ T account(const Value& data) {
   return std::move(*read);
 }
 template <class T>
-T whole(const Value& data) {
+T requiredRecord(const Value& data) {
   auto read = FromJson<T>(data);
   if (!read) throw base::BadFormat("The response has no data.");
   return std::move(*read);
@@ -109,7 +109,7 @@ std::string IdentityServiceError::ToString() const { return JsonText(ToJson(*thi
 
 IdentityService::Operation IdentityService::newRequest(WebMethod method, const char* what) const {
   Operation operation(client_, method, "qis/v2/app/{app}/{}", RawPathPart{what});
-  if (client_) operation.needs(keepsSecrets(*client_), "The identity service must be reached over https.");
+  if (client_) operation.needs(mayReceiveSecrets(*client_), "The identity service must be reached over https.");
   return operation;
 }
 
@@ -179,7 +179,7 @@ Task<IdentityResult<AccountUpdated>> IdentityService::RefreshToken(InstallCreden
 Task<IdentityResult<AccountImpersonated>> IdentityService::Impersonate(Pid playerId) {
   Operation operation(client_, WebMethod::Post, "qis/v1/token/impersonate");
   const auto settings = client_ ? client_->Settings() : nullptr;
-  if (client_) operation.needs(keepsSecrets(*client_), "The identity service must be reached over https.");
+  if (client_) operation.needs(mayReceiveSecrets(*client_), "The identity service must be reached over https.");
   operation.with("app_id", settings ? settings->QorvaneAppId : base::OptText()).with("qid", playerId);
   return readResponse(operation, [](const Value& data) {
     const Value &account = data["account"], &token = data["token"];
@@ -219,7 +219,7 @@ Task<IdentityResult<AccountInfo>> IdentityService::Info(LoginCredentials login,
                           .withoutSession()
                           .with("login", login)
                           .with("custom_attributes", attributes),
-                      whole<AccountInfo>);
+                      requiredRecord<AccountInfo>);
 }
 
 Task<IdentityResult<bool>> IdentityService::UserAccountExists(LoginCredentials login) {
@@ -301,7 +301,7 @@ Task<IdentityResult<FolioAccount>> IdentityService::RollbackQISToFolio(std::stri
                           .needs(qisToken, "qisToken")
                           .with("token", qisToken)
                           .with("password", Value(password)),
-                      whole<FolioAccount>);
+                      requiredRecord<FolioAccount>);
 }
 
 Task<IdentityResult<AccountCreated>> IdentityService::RecoverAndMigrate(LoginRequest request) {

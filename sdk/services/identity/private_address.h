@@ -6,6 +6,6 @@
 
 namespace sdk {
 
-bool isPrivateAddress(std::string_view url);
+bool isEncryptedOrLocal(std::string_view url);
 
 }  // namespace sdk

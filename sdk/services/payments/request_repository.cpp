@@ -9,7 +9,7 @@ namespace sdk::payments {
 
 using base::Value;
 using Util = CollectionsUtil;
-using KeptLog = Log<RequestRepository>;
+using RepositoryLog = Log<RequestRepository>;
 
 Value writeRequest(const PassthroughData& request, const RequestKeys& keys) {
   return Value::map(
@@ -28,7 +28,8 @@ PassthroughData readRequest(const Value& json, const RequestKeys& keys) try {
   if (base::OffsetDate read; base::parse(time, read) == base::Parse::Ok)
     start = {read.utcTicks(), base::DateKind::Utc};
   else
-    KeptLog::Warn("Cannot parse date for PassthroughData. StartTime={0}, code=purchase_requests_load_failed", time);
+    RepositoryLog::Warn("Cannot parse date for PassthroughData. StartTime={0}, code=purchase_requests_load_failed",
+                        time);
   const Value item = json[keys.PurchasableItemKey];
   return {std::move(id), std::move(product), start, Util::GetDictionaryOrThrow(json, keys.MetadataKey),
           item.size() > 0 ? readPurchasableItem(item) : nullptr};
@@ -43,7 +44,7 @@ std::optional<PassthroughData> readIfGood(const Value& json, const RequestKeys& 
   try {
     return readRequest(json, keys);
   } catch (const base::Error& error) {
-    KeptLog::Warn(error, otherwise, error.message());
+    RepositoryLog::Warn(error, otherwise, error.message());
     return std::nullopt;
   }
 }
@@ -69,9 +70,10 @@ RequestRepository::RequestRepository(std::shared_ptr<TextStorage> storage, std::
   if (storage_->Exists(file_))
     load();
   else
-    KeptLog::Info("PassthroughDataRepository - unable to load. Data doesn't exist in storage. key={0}, extension={1}",
-                  file_.substr(0, file_.rfind('.')), "json");
-  if (!legacyKey.empty() && storage_->Exists(legacyKey)) takeOver(legacyKey);
+    RepositoryLog::Info(
+        "PassthroughDataRepository - unable to load. Data doesn't exist in storage. key={0}, extension={1}",
+        file_.substr(0, file_.rfind('.')), "json");
+  if (!legacyKey.empty() && storage_->Exists(legacyKey)) importLegacyFile(legacyKey);
 }
 
 void RequestRepository::load() {
@@ -79,7 +81,7 @@ void RequestRepository::load() {
   const Value stored = parseJson(text);
   if (!stored["passthroughData"].isMap()) {
     // The file may contain paid purchases, so it is copied before the next change overwrites it.
-    KeptLog::Error("json is malformed: {0}, code=passthrough_data_load_failed", text);
+    RepositoryLog::Error("json is malformed: {0}, code=passthrough_data_load_failed", text);
     if (text) storage_->Save(file_ + ".damaged", *text);
     return;
   }
@@ -98,7 +100,7 @@ std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
   HeldRequests requests;
   for (const Value& stored : list.asList()) {
     if (!stored.isMap()) {
-      KeptLog::Warn(
+      RepositoryLog::Warn(
           "Failed to load legacy Purchase Requests due to the data not being a JSON Dictionary. dropped_data={0}",
           stored);
       continue;
@@ -107,7 +109,7 @@ std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
         readIfGood(stored, kLegacyRequestKeys, "Failed to load legacy Purchase Requests due to parsing issues. {0}");
     if (!request) continue;
     if (!requests.PassthroughDataSet.add(request->PurchaseRequestId, *request)) {
-      KeptLog::Warn("Loaded mutliple legacy Purchase Requests with the same Id. dropped_data={0}", *request);
+      RepositoryLog::Warn("Loaded mutliple legacy Purchase Requests with the same Id. dropped_data={0}", *request);
       continue;
     }
     std::string transaction = Util::GetString(stored, "transaction_id");
@@ -116,7 +118,7 @@ std::optional<HeldRequests> readLegacyRequests(const base::OptText& file) {
   return requests;
 }
 
-void RequestRepository::takeOver(const std::string& legacyKey) {
+void RequestRepository::importLegacyFile(const std::string& legacyKey) {
   const auto taken = readLegacyRequests(storage_->Load(legacyKey));
   if (!taken) return;  // keeps the old file
   for (const auto& [id, request] : taken->PassthroughDataSet) {
@@ -132,7 +134,7 @@ bool RequestRepository::save() {
   for (const auto& [id, request] : requests_) requests.asMap().set(id, writeRequest(request));
   const Value all = Value::map({{"passthroughData", requests}, {"associated", ToJson(transactions_)}});
   const bool saved = storage_->Save(file_, Json::Serialize(all));
-  if (!saved) KeptLog::Warn("PassthroughDataRepository - Saving Failed");
+  if (!saved) RepositoryLog::Warn("PassthroughDataRepository - Saving Failed");
   return saved;
 }
 
@@ -156,7 +158,7 @@ bool RequestRepository::Remove(const std::vector<PassthroughData>& requests,
     try {
       if (onRemove) onRemove(request);
     } catch (...) {
-      KeptLog::Error(std::current_exception(), "A callback for a removed purchase request has failed.");
+      RepositoryLog::Error(std::current_exception(), "A callback for a removed purchase request has failed.");
     }
     transactions_.remove(request.PurchaseRequestId);
     any |= requests_.remove(request.PurchaseRequestId);
@@ -173,7 +175,7 @@ void RequestRepository::associate(const std::string& requestId, const std::strin
 
 bool RequestRepository::Associate(const std::string& requestId, const std::string& transactionId) {
   if (!requests_.contains(requestId)) {
-    KeptLog::Warn(
+    RepositoryLog::Warn(
         "Unable to associate transaction with passthrough data because passthrough data doesn't exist. "
         "transactionId={0}, purchaseRequestId={1}",
         transactionId, requestId);

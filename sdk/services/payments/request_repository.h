@@ -50,7 +50,7 @@ class RequestRepository {
 
  private:
   void load();
-  void takeOver(const std::string& legacyKey);
+  void importLegacyFile(const std::string& legacyKey);
   void associate(const std::string& requestId, const std::string& transactionId);
   bool save();
 

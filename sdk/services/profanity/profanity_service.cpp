@@ -68,8 +68,8 @@ ServiceOperation<ProfanityFilterError> ProfanityFilterService::ask(
     std::optional<ProfanityOperationType> operation) const {
   ServiceOperation<ProfanityFilterError> call(client_, WebMethod::Post, "profanityfilter/v2/app/{app}/{}", path);
   call.needsPlayerOrApp();
-  const bool whole = std::ranges::all_of(data, [](const ProfanityData& one) { return one.Text.has_value(); });
-  if (call.allowed()) call.refuseUnless(whole, "text cannot be null");
+  const bool allHaveText = std::ranges::all_of(data, [](const ProfanityData& one) { return one.Text.has_value(); });
+  if (call.allowed()) call.refuseUnless(allHaveText, "text cannot be null");
   call.with("features", features ? wordsFor(*features) : Value());
   if (operation) call.with("operation", base::nameOf(*operation));
   return call.with("data", data);

@@ -190,7 +190,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
           transport->log_.Debug("client disconnected while reading data");
         return transport->onEnded(*self);
       }
-      if (!self->take(*transport, reading.value().Bytes)) {
+      if (!self->splitLines(*transport, reading.value().Bytes)) {
         transport->log_.Error("The server sent a line without end.");
         return transport->onEnded(*self);
       }
@@ -198,13 +198,13 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
     });
   }
 
-  bool take(TransportTcp& transport, std::string_view bytes) {
+  bool splitLines(TransportTcp& transport, std::string_view bytes) {
     for (size_t end; (end = bytes.find('\n')) != std::string_view::npos; bytes.remove_prefix(end + 1)) {
-      rest.append(bytes.substr(0, end));
-      transport.onReceived(*this, std::exchange(rest, {}));
+      incompleteLine.append(bytes.substr(0, end));
+      transport.onReceived(*this, std::exchange(incompleteLine, {}));
     }
-    rest.append(bytes);
-    return rest.size() <= kLongestLine;
+    incompleteLine.append(bytes);
+    return incompleteLine.size() <= kLongestLine;
   }
 
   void send(const std::string& message) override {
@@ -233,7 +233,7 @@ struct TransportTcp::Line : Connection, std::enable_shared_from_this<Line> {
   const std::weak_ptr<TransportTcp> owner;
   const std::shared_ptr<sdk::TransportBase> socket;
   const TesselSettingsPtr settings;
-  std::string rest;  // an incomplete line
+  std::string incompleteLine;
   mutable std::mutex closing;
 };
 

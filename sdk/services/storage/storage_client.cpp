@@ -27,7 +27,7 @@ const char* wordOf(BlobType type) {
   }
   throw base::BadArgument("Unknown kind of blob.");
 }
-const char* shared(bool isAppend) { return isAppend ? "appendBlob" : "blob"; }
+const char* blobKind(bool isAppend) { return isAppend ? "appendBlob" : "blob"; }
 
 Value seconds(StorageServiceBase::Ttl ttl) { return ttl.value_or(0); }
 const char* flag(bool set) { return set ? "true" : "false"; }
@@ -87,7 +87,7 @@ BlobData blobIn(const Value& entry) {
   return {blob.isNumber() ? textOf(blob) : std::string(blob.asText()), casIn(entry), true};  // a counter's is a number
 }
 // For a blob that is deleted on reading, so it has no version.
-BlobData lastOf(const Value& entry) {
+BlobData deletedBlobIn(const Value& entry) {
   return {std::string(member(member(entry, "data"), "blob").asText()), Cas{}, true};
 }
 std::optional<int64_t> numberIn(const Value& data) {
@@ -114,7 +114,7 @@ StorageService::Request StorageService::newRequest(WebMethod method, const BlobI
   return {client_, method, "storage/v1/app/{app}/{}/{}/user/{}", wordOf(type), blobId.BlobName, blobId.UserId};
 }
 StorageService::Request StorageService::newBatchRequest(bool isAppend) const {
-  return {client_, WebMethod::Post, "storage/v1/app/{app}/{}s/users/get", shared(isAppend)};
+  return {client_, WebMethod::Post, "storage/v1/app/{app}/{}s/users/get", blobKind(isAppend)};
 }
 StorageService::Request StorageService::newBatchRequest(const char* kind, const std::string& blobName,
                                                         const char* what) const {
@@ -250,7 +250,7 @@ Task<MultiBlobDataResult> StorageService::GetBlobs(std::vector<BlobId> blobIds, 
   const Request request = newBatchRequest(isAppend)
                               .query("delete-on-get", onlyIf(deleteOnGet))
                               .body(payload({{"ids", idsOf(blobIds)}, {"blob-names", namesOf(blobIds)}}));
-  return sendMany<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
+  return sendMany<BlobData>(std::move(blobIds), request, deleteOnGet ? deletedBlobIn : blobIn);
 }
 
 Task<MultiCasResult> StorageService::GetBlobsCas(std::vector<BlobId> blobIds, bool isAppend) {
@@ -262,16 +262,17 @@ Task<MultiCasResult> StorageService::GetBlobsCas(std::vector<BlobId> blobIds, bo
 
 Task<MultiBlobDataResult> StorageService::GetBlobs(Pids pids, std::string blobName, bool isAppend, bool deleteOnGet) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
-  const Request request = newBatchRequest(shared(isAppend), blobName, "get")
+  const Request request = newBatchRequest(blobKind(isAppend), blobName, "get")
                               .query("delete-on-get", onlyIf(deleteOnGet))
                               .body(payload({{"ids", idsOf(blobIds)}}));
-  return sendMany<BlobData>(std::move(blobIds), request, deleteOnGet ? lastOf : blobIn);
+  return sendMany<BlobData>(std::move(blobIds), request, deleteOnGet ? deletedBlobIn : blobIn);
 }
 
 Task<MultiCasResult> StorageService::GetBlobsCas(Pids pids, std::string blobName, bool isAppend) {
   std::vector<BlobId> blobIds = blobsOf(pids, blobName);
-  const Request request =
-      newBatchRequest(shared(isAppend), blobName, "get").query("cas-only", 1).body(payload({{"ids", idsOf(blobIds)}}));
+  const Request request = newBatchRequest(blobKind(isAppend), blobName, "get")
+                              .query("cas-only", 1)
+                              .body(payload({{"ids", idsOf(blobIds)}}));
   return sendMany<Cas>(std::move(blobIds), request, casIn);
 }
 

@@ -3,10 +3,10 @@
 namespace sdk::track {
 
 namespace {
-struct Told {
+struct CallLogName {
   static constexpr std::string_view FullName = "Qorvane.Qdk.Services.Track.TrackServiceBase";
 };
-using ToldLog = Log<Told>;
+using CallLog = Log<CallLogName>;
 
 auto capital(std::string_view word) {  // formatted only when logged
   return [word] {
@@ -32,19 +32,19 @@ constexpr Words kWords[] = {
     {"preinstallSendkey", "LogPreInstallSendkey called."}};
 }  // namespace
 
-void traceOperation(std::string_view path) { ToldLog::Trace("{0} called.", capital(path)); }
+void traceOperation(std::string_view path) { CallLog::Trace("{0} called.", capital(path)); }
 void traceOperation(std::string_view path, size_t calls) {
-  ToldLog::Trace("{0} called with {1} calls.", capital(path), calls);
+  CallLog::Trace("{0} called with {1} calls.", capital(path), calls);
 }
 
 void trace(const Event& event) {
-  if (!ToldLog::Instance().IsEnabled(LogLevel::Trace)) return;
+  if (!CallLog::Instance().IsEnabled(LogLevel::Trace)) return;
   if (!event.IsCall())
-    return ToldLog::Trace("LogEvent called with eventName: {0}, eventVersion: {1}", event.Name, event.Version);
+    return CallLog::Trace("LogEvent called with eventName: {0}, eventVersion: {1}", event.Name, event.Version);
   const auto words = std::ranges::find(kWords, event.Name, &Words::call);
-  if (words == std::end(kWords)) return ToldLog::Trace("Log{0} called.", capital(event.Name));
+  if (words == std::end(kWords)) return CallLog::Trace("Log{0} called.", capital(event.Name));
   const base::Value data = Json::Deserialize("{" + event.Data + "}");
-  ToldLog::Trace(words->text, data[words->first], data[words->second]);
+  CallLog::Trace(words->text, data[words->first], data[words->second]);
 }
 
 Gender StringToGender(const base::OptText& text) {

@@ -51,7 +51,7 @@ bool isHighPriority(std::string_view type) {
 namespace {
 
 template <size_t N>
-void keys(Data& data, const char* name, const std::array<OptText, N>& values) {
+void putNumbered(Data& data, const char* name, const std::array<OptText, N>& values) {
   for (size_t i = 0; i < N; ++i) data.ifSet(name + std::to_string(i + 1), values[i]);
 }
 
@@ -347,7 +347,7 @@ void Message::Write(Data& data) const {
       .put("channel", Channel)
       .time()
       .ifSet("sendKey", SendKey);
-  keys(data, "overrideKey", OverrideKeys);
+  putNumbered(data, "overrideKey", OverrideKeys);
   data.ifSet("overrideExternalSendId", OverrideExternalSendId)
       .ifSet("overrideToClientId", OverrideToClientId)
       .ifSet("overrideToGameId", OverrideToGameId)
@@ -371,14 +371,14 @@ void MessageSendKey::Write(Data& data) const {
 
 void MessageClickSendKey::Write(Data& data) const {
   data.needs(!SendKey.empty(), "!string.IsNullOrEmpty(sendKey)").put("sendKey", SendKey).time();
-  keys(data, "clickType", ClickTypes);
+  putNumbered(data, "clickType", ClickTypes);
   data.ifSet("sendPrimarySn", SendPrimarySnid).ifSet("sendPrimaryQid", SendPrimaryQid);
 }
 
 void MessageClick::Write(Data& data) const {
   data.time().ifSet("sendKey", SendKey).ifSet("overrideChannel", OverrideChannel);
-  keys(data, "overrideKey", OverrideKeys);
-  keys(data, "clickType", ClickTypes);
+  putNumbered(data, "overrideKey", OverrideKeys);
+  putNumbered(data, "clickType", ClickTypes);
   data.ifSet("overrideExternalSendId", OverrideExternalSendId)
       .ifSet("overrideFromSnid", OverrideFromSnid)
       .ifSet("overrideFromQid", OverrideFromQid)

@@ -168,14 +168,14 @@ Task<Result<>> DirectCalls::send(const EventPtr& call, SenderIds sender, const S
 }
 
 // Incomplete events are null, and then none of the batch may be sent.
-static bool areThere(const std::vector<EventPtr>& events) {
+static bool areComplete(const std::vector<EventPtr>& events) {
   return std::all_of(events.begin(), events.end(), [](const EventPtr& event) {
     return static_cast<bool>(Preconditions::NotNull(event, "tEvent is TrackEvent"));
   });
 }
 
 bool DirectCalls::countIfComplete(const std::vector<EventPtr>& events) const {
-  if (!areThere(events)) return false;
+  if (!areComplete(events)) return false;
   for (const EventPtr& event : events) {
     if (event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);
   }
@@ -198,7 +198,7 @@ Task<DirectCalls::Accepted> DirectCalls::LogMulti(const std::vector<EventPtr>& c
 }
 
 Task<DirectCalls::Accepted> DirectCalls::LogMultiCount(const std::vector<EventPtr>& counts) {
-  if (!areThere(counts)) return refusedTo<std::vector<bool>>("Precondition failed");
+  if (!areComplete(counts)) return refusedTo<std::vector<bool>>("Precondition failed");
   hooks_.CallsGenerated.raise(Count::kind.Name, static_cast<int32_t>(counts.size()));
   return sendAll("logMultiCount", "logs", counts, false);
 }

@@ -28,7 +28,7 @@ struct Service::Lane {
   int32_t index = 0;
   int32_t batchesBeingSent = 0;
 
-  void name(Event& event) {
+  void assignBatchId(Event& event) {
     if (uuid.empty() || index >= groupSize) {
       uuid = base::Guid::random().text();
       index = 0;
@@ -111,7 +111,7 @@ bool Service::Add(EventPtr event, bool isNew, bool namesPlayer) {
   if (!event->Data.empty() && !further.text().empty()) event->Data += ',';
   event->Data += further.text();
   Lane& lane = *lanes_[event->HighPriority];
-  if (isNew) lane.name(*event);
+  if (isNew) lane.assignBatchId(*event);
   if (isNew && event->IsCall()) hooks_.CallsGenerated.raise(event->Name, 1);
   return queue(lane, event);
 }
@@ -183,9 +183,9 @@ bool Service::isFlooded(int32_t share) {
 
 // Events of an earlier run must not displace current ones.
 bool Service::mayLoad(const Lane& lane) {
-  const int full = lane.batcher->Settings().MaxBatchSize;
+  const int batchSize = lane.batcher->Settings().MaxBatchSize;
   const int queued = lane.batcher->QueuedJobs();
-  return queued < full / 2 || (queued < full && canSend() && !isFlooded(2));
+  return queued < batchSize / 2 || (queued < batchSize && canSend() && !isFlooded(2));
 }
 
 void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<EventPtr>::Done done) {
@@ -196,14 +196,14 @@ void Service::send(Lane& lane, const std::vector<EventPtr>& events, Batcher<Even
   lane.stored->CloseFileOf(events);
   ++lane.batchesBeingSent;
   const auto ended = sender_.Send(events);
-  ended.onEnd([this, &lane, events, done, ended, under = login(), alive = std::weak_ptr(alive_)] {
+  ended.onEnd([this, &lane, events, done, ended, loginBefore = login(), alive = std::weak_ptr(alive_)] {
     if (alive.expired()) {  // sent again at the next start; the server recognises them
       Services::Warn("Attempting to end batch but trackStorage has already been disposed.");
       return void(ended.errors());
     }
     const bool refused =
         ended.succeeded() && !ended.value().IsSuccessful() && !ended.value().ErrorInfo()->Error.IsRetryable;
-    if (!refused || (!sessionHasEnded_ && under == login())) return handleSent(lane, events, ended, done);
+    if (!refused || (!sessionHasEnded_ && loginBefore == login())) return handleSent(lane, events, ended, done);
     // The server refused the login, not the events, so they are sent again.
     --lane.batchesBeingSent;
     done(BatchRetryType::UncountedRetry);

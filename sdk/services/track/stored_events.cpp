@@ -17,7 +17,7 @@ constexpr int32_t kHeartbeatTag = 1;
 constexpr int64_t kLinesInFile = 1000, kLinesAmongPreferences = 100;
 constexpr int kMostFiles = 1000;
 
-void identity(Data& line, const Event& event) {
+void putBatchId(Data& line, const Event& event) {
   if (!event.BatchUuid.empty()) line.put("bUuid", event.BatchUuid).put("bIndex", event.BatchIndex);
 }
 
@@ -27,7 +27,7 @@ std::string StoredForm::Serialize(const EventPtr& event) {
   Data line;
   if (event->IsCall()) {
     line.put("trackCall", event->Data);
-    identity(line, *event);
+    putBatchId(line, *event);
     if (event->IsHeartbeat) line.put("tag", kHeartbeatTag);
     return "{" + line.text() + "}," + event->Name + "|v1";
   }
@@ -35,7 +35,7 @@ std::string StoredForm::Serialize(const EventPtr& event) {
       .put("eventVersion", event->Version)
       .put("isHPEvent", event->HighPriority)
       .put("trackEvent", event->Data);
-  identity(line, *event);
+  putBatchId(line, *event);
   return "{" + line.text() + "},|v2";
 }
 
@@ -76,7 +76,7 @@ EventPtr StoredForm::Deserialize(std::string_view data, std::string_view additio
 }
 
 // File numbers start again after the highest one, so there must always be a free one.
-static std::shared_ptr<BatcherSettings> limits(const BatcherSettings& queue) {
+static std::shared_ptr<BatcherSettings> fileLimits(const BatcherSettings& queue) {
   auto settings = std::make_shared<BatcherSettings>(queue);
   settings->MaxConcurrentBatches = kMostFiles;
   return settings;
@@ -85,12 +85,12 @@ static std::shared_ptr<BatcherSettings> limits(const BatcherSettings& queue) {
 StoredEvents::StoredEvents(std::shared_ptr<ThreadDispatcherBase> mainThread, const std::string& folder,
                            const BatcherSettings& queue)
     : storage_(std::make_unique<FileJobStorage<EventPtr>>(std::move(mainThread), "trackCalls", folder, "TrackCalls",
-                                                          limits(queue), std::make_shared<StoredForm>())),
+                                                          fileLimits(queue), std::make_shared<StoredForm>())),
       files_(static_cast<FileJobStorage<EventPtr>*>(storage_.get())) {}
 
 StoredEvents::StoredEvents(PreferencesBase& preferences, const std::string& prefix, const BatcherSettings& queue)
     : storage_(std::make_unique<PreferencesJobStorage<EventPtr>>(
-          std::shared_ptr<PreferencesBase>(std::shared_ptr<void>(), &preferences), limits(queue),
+          std::shared_ptr<PreferencesBase>(std::shared_ptr<void>(), &preferences), fileLimits(queue),
           prefix + "PreferencesTrackStorage-", std::make_shared<StoredForm>())),
       files_(nullptr) {}
 

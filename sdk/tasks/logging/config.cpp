@@ -194,13 +194,13 @@ std::shared_ptr<Config> Config::Current() {
 
 void Config::SetCurrent(std::shared_ptr<Config> config) {
   State& s = state();
-  bool bare;
+  bool hasNoAppenders;
   {
     const std::lock_guard guard(s.lock);
     s.current = std::move(config);
-    bare = s.appenders.empty();
+    hasNoAppenders = s.appenders.empty();
   }
-  if (bare) registerDefaultAppender();
+  if (hasNoAppenders) registerDefaultAppender();
   raiseChanged();
 }
 

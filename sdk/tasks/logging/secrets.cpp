@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::string_view kMask = "***";
 
-bool isWord(char c) { return (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z'); }
+bool isLetterOrDigit(char c) { return (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z'); }
 bool isBlank(char c) { return c == ' ' || c == '\t'; }
 
 bool startsWith(std::string_view text, std::string_view lower) {
@@ -23,7 +23,7 @@ std::string_view nameBefore(std::string_view text, size_t sign) {
   while (end > 0 && (isBlank(text[end - 1]) || text[end - 1] == '"' || text[end - 1] == '\'' || text[end - 1] == '\\'))
     --end;
   size_t from = end;
-  while (from > 0 && (isWord(text[from - 1]) || text[from - 1] == '_' || text[from - 1] == '-')) --from;
+  while (from > 0 && (isLetterOrDigit(text[from - 1]) || text[from - 1] == '_' || text[from - 1] == '-')) --from;
   return text.substr(from, end - from);
 }
 
@@ -32,7 +32,7 @@ size_t endOfWord(std::string_view text, size_t at) {
 }
 
 // Email addresses are personal data and must not be logged.
-bool isMail(char c) { return isWord(c) || c == '.' || c == '_' || c == '-' || c == '+'; }
+bool isAddressCharacter(char c) { return isLetterOrDigit(c) || c == '.' || c == '_' || c == '-' || c == '+'; }
 
 // Quotes inside a quoted value have more backslashes than those around it.
 size_t endOfValue(std::string_view text, size_t at) {
@@ -49,7 +49,9 @@ size_t endOfValue(std::string_view text, size_t at) {
 }
 
 // The length of "Bearer " or "Basic ", if the text begins with one.
-size_t scheme(std::string_view text) { return startsWith(text, "bearer ") ? 7 : startsWith(text, "basic ") ? 6 : 0; }
+size_t schemeLength(std::string_view text) {
+  return startsWith(text, "bearer ") ? 7 : startsWith(text, "basic ") ? 6 : 0;
+}
 
 // Cookies are lists, and the services write "token abc", so such headers are hidden up to the end of the line.
 bool fillsLine(std::string_view name, std::string_view value) {
@@ -62,7 +64,7 @@ bool fillsLine(std::string_view name, std::string_view value) {
 bool isSecretName(std::string_view name) {
   std::string plain;
   for (const char c : name) {
-    if (isWord(c)) plain += static_cast<char>(c | 0x20);
+    if (isLetterOrDigit(c)) plain += static_cast<char>(c | 0x20);
   }
   static constexpr std::string_view endings[] = {
       "token",       "password",         "passwd",           "secret",      "signature",  "credential",
@@ -93,20 +95,20 @@ std::string withoutSecrets(std::string_view whole) {
         mask(from, std::min(text.find_first_of("\r\n'\"", from), text.size()));
         continue;
       }
-      const size_t skipped = scheme(text.substr(from));
+      const size_t skipped = schemeLength(text.substr(from));
       mask(from, skipped ? endOfWord(text, from + skipped) : endOfValue(text, from));
     } else if (text[i] == '@' || text.substr(i).starts_with("%40")) {
       size_t from = i, to = i + (text[i] == '@' ? 1 : 3);
       const size_t domain = to;
-      while (from > copied && isMail(text[from - 1])) --from;
-      while (to < text.size() && isMail(text[to])) ++to;
-      while (to > domain && !isWord(text[to - 1])) --to;  // excludes the end of the sentence
+      while (from > copied && isAddressCharacter(text[from - 1])) --from;
+      while (to < text.size() && isAddressCharacter(text[to])) ++to;
+      while (to > domain && !isLetterOrDigit(text[to - 1])) --to;  // excludes the end of the sentence
       // Also the password in "http://me:password@localhost".
       const bool isPassword = from > 0 && text[from - 1] == ':';
       if (from < i && (isPassword || text.substr(domain, to - domain).find('.') != std::string_view::npos))
         mask(from, to);
-    } else if ((text[i] | 0x20) == 'b' && (i == 0 || !isWord(text[i - 1]))) {
-      const size_t from = i + scheme(text.substr(i)), to = endOfWord(text, from);
+    } else if ((text[i] | 0x20) == 'b' && (i == 0 || !isLetterOrDigit(text[i - 1]))) {
+      const size_t from = i + schemeLength(text.substr(i)), to = endOfWord(text, from);
       if (from > i && to - from >= 8) mask(from, to);
     }
   }

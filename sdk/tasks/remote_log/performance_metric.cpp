@@ -15,12 +15,12 @@ constexpr std::string_view kLoadingFields = "DefconId LoadDataType LoadTimeMS Sk
 constexpr std::string_view kLoginFields = "Category LoginType Context FunnelStep";
 
 // The fields of a record in order, starting with the common ones.
-struct Shape {
+struct MetricFields {
   std::string_view metric;
   std::string_view shared[2];
   std::string_view own;
 };
-constexpr Shape kMetricFields[] = {
+constexpr MetricFields kMetricFields[] = {
     {"device_info", {kDeviceFields}, "OSVersion"},
     {"between_levels", {kDeviceFields}, "AvgFrameTime Defcon LevelId MaxFrameTime MemUsage"},
     {"last_60_seconds", {kDeviceFields}, "AvgFrameTimeMS Defcon LevelId MaxFrameTimeMS MemUsageMB"},
@@ -61,10 +61,10 @@ std::string keyOf(std::string_view property) {
 }  // namespace
 
 PerformanceMetric::PerformanceMetric(std::string_view metric) : metric_(metric), fields_(base::Value::map()) {
-  const auto shape = std::find_if(std::begin(kMetricFields), std::end(kMetricFields),
-                                  [&](const Shape& s) { return s.metric == metric; });
-  if (shape == std::end(kMetricFields)) throw base::NotFound("There is no metric " + metric_ + ".");
-  for (const std::string_view names : {shape->shared[0], shape->shared[1], shape->own}) {
+  const auto fields = std::find_if(std::begin(kMetricFields), std::end(kMetricFields),
+                                   [&](const MetricFields& s) { return s.metric == metric; });
+  if (fields == std::end(kMetricFields)) throw base::NotFound("There is no metric " + metric_ + ".");
+  for (const std::string_view names : {fields->shared[0], fields->shared[1], fields->own}) {
     for (const std::string& name : base::split(names, " ", true)) fields_.asMap().set(keyOf(name), nullptr);
   }
 }

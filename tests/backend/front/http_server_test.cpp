@@ -138,7 +138,7 @@ TEST(WebSockets, CloseTheConnectionAfterAnInvalidFrame) {
                                                               heard += line;
                                                               peer->close();
                                                             },
-                                                        .gone = [](const auto&) {}});
+                                                        .disconnected = [](const auto&) {}});
   HttpServer server(loop, 0, [&](const Request&) { return Response{.webSocket = handlers}; });
   const std::string unmasked(4, '\0'), half = "\xfe" + std::string("\x9c\x40", 2) + unmasked + std::string(40'000, 'x');
   const struct {

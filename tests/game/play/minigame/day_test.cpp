@@ -29,7 +29,7 @@ TEST(MinigameDay, TheNeighboursOfferBothGamesEveryDay) {
   for (int32_t day = 0; day < kYears; ++day) {
     std::set<std::string> games;
     for (const backend::Neighbour& one : backend::neighbours()) {
-      if (one.stadium) games.insert(MinigameDay::GetMinigameForPlayer(MinigameDay::Seed(day, one.player)));
+      if (one.hasStadium) games.insert(MinigameDay::GetMinigameForPlayer(MinigameDay::Seed(day, one.player)));
     }
     ASSERT_EQ(games.size(), 2u) << "on day " << day;
   }
