@@ -22,6 +22,9 @@ PurchasedGoods::PurchasedGoods(sdk::payments::InAppPurchaser& purchaser, ClientT
   });
 }
 
+// Grants the goods on this device, then sends that until the server agrees. Only then the store learns that the
+// purchase is finished; until then, it offers the purchase again at each start. If the server refuses, the goods are
+// taken back.
 base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode) {
   base::Hold retryHold;
   for (;;) {
@@ -33,26 +36,26 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
       result = co_await base::within(life_, granting);
       if (result->IsSuccess()) result = nullptr;  // on this device; the server has not answered yet
     }
-    bool agreed = false;
+    bool serverAgrees = false;
     if (GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase)) {
       const auto sending = processor_.SynchronizeAsync();
       const SyncResult sent = co_await base::within(life_, sending);
       result = sent.GetTransactionResult(action, SyncOperationMask::Push);
       const PushResultType pushed = sent.GetLastPush().ResultType;
       // The push may also have brought news from another device.
-      agreed = pushed == PushResultType::PushedAllChanges || pushed == PushResultType::NoLocalChanges ||
-               (result && result->IsSuccess());
+      serverAgrees = pushed == PushResultType::PushedAllChanges || pushed == PushResultType::NoLocalChanges ||
+                     (result && result->IsSuccess());
     }
-    const bool granted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
-    if (!granted && !result) {  // another purchase's synchronisation has sent it, and got the answer
+    const bool isGranted = GrantPurchasedGoods::IsGranted(processor_.PrimaryPlayerBlob, purchase);
+    if (!isGranted && !result) {  // another purchase's synchronisation has sent it, and got the answer
       if (!retryHold) {
         const auto locking = retryLock_.take();
         retryHold = co_await base::within(life_, locking);
       }
       continue;
     }
-    if (agreed || !granted) underWay_.erase(purchase);
-    if (!granted) {
+    if (serverAgrees || !isGranted) underWay_.erase(purchase);
+    if (!isGranted) {
       // So long ago that the save no longer lists it. Unfinished, it would keep the player from buying the same again.
       if (result && result->ResultType == TransactionResultType::GoodsAlreadyGranted)
         co_return purchaser_.FinishTransaction(purchase);
@@ -60,7 +63,7 @@ base::Task<> PurchasedGoods::grant(std::string purchase, std::string productCode
       const std::string why = result ? base::nameOf(result->ResultType) : "The server has refused it.";
       co_return GoodsLog::Error("The purchase {0} of {1} cannot be granted: {2}", purchase, productCode, why);
     }
-    if (agreed) {
+    if (serverAgrees) {
       const auto opening = OpenChests();
       co_await base::within(life_, opening);
       co_return purchaser_.FinishTransaction(purchase);

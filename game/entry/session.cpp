@@ -78,25 +78,8 @@ static ServiceClientEndpointCaller gameServer(const ClientPackages& packages, co
   return {packages.Client(), ClientPackages::BaseEndpointURL};
 }
 
-// Shows the city for a moment before the night's chest covers it. A player who has begun to build since the return is
-// not interrupted; tools that were left open do not hold it back. `catchesUp`: the server has not told yet whether the
-// player has opened the chest on another device.
 static engine::Routine showOfflineEarnings(const ModelRoot& root, std::string cityId, std::function<bool()> catchesUp) {
-  constexpr double kSeesCitySeconds = 2, kCalmSeconds = 0.6, kLongestWaitSeconds = 4, kServerAnswersSeconds = 7;
-  constexpr double kLongestLoadingSeconds = 8;  // until the city is on the screen
-  const engine::Wait seen([&root, catchesUp, since = engine::frameTime().now, covered = engine::frameTime().now,
-                           leftOpen = true]() mutable {
-    const double now = engine::frameTime().now;
-    const bool isBuilding = ToolsAreOpen() || MergeIsOpen();
-    leftOpen = leftOpen && isBuilding;
-    if (AdvisorIsOpen() || CityIsFirstShown()) since = covered = now;
-    if (ToDoList::Busy() || root.OuterToDoList->Controller()) covered = now;
-    if (isBuilding && !leftOpen) since = covered = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
-    if (!IsTimeFor(Notice::OfflineEarnings, root)) return now - since > kLongestLoadingSeconds;
-    if (catchesUp() && now - since < kServerAnswersSeconds) return false;
-    return now - covered >= kSeesCitySeconds || now - since > kLongestWaitSeconds;
-  });
-  co_yield seen;
+  co_yield UntilOfflineEarningsMayShow(root, catchesUp);
   CloseProjectBooks();  // they would hide the counters that the coins fly to
   ShowOfflineEarnings(cityId);
 }

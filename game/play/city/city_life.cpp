@@ -60,7 +60,7 @@ void CityLife::onLateUpdate() {
   if (!root_) return;
   const GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
-    const auto [place, fresh] = agents_.try_emplace(&*agent);
+    const auto [place, fresh] = views_.try_emplace(&*agent);
     if (fresh) place->second = pool_.Get(agent->TemplatePath(), object());
     SceneObject* shown = place->second.get();
     auto* mover = shown ? shown->get<Mover>() : nullptr;
@@ -209,7 +209,7 @@ void CityLife::forget(const Agent& agent) {
   for (auto at = first; at != last; ++at) engine::destroy(at->second);
   deliveries_.erase(first, last);
   if (const auto coin = coins_.extract(&agent)) engine::destroy(coin.mapped());
-  const auto shown = agents_.extract(&agent);
+  const auto shown = views_.extract(&agent);
   if (marked_.erase(&agent) && shown && shown.mapped()) GuitarPick::Kill(*shown.mapped());
   // Its object goes back to the pool and will show another agent.
   if (shown && shown.mapped() && root_->GameboardCameraSystem->followTransform == shown.mapped())
@@ -222,8 +222,8 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
   CitySim::AgentPtr nearest;
   float least = kTouchRadius * camera.pixels().y;
   for (const CitySim::AgentPtr& agent : root_->CitySim->Agents()) {
-    const auto shown = agents_.find(&*agent);
-    if (shown == agents_.end() || !shown->second || !shown->second->active()) continue;
+    const auto shown = views_.find(&*agent);
+    if (shown == views_.end() || !shown->second || !shown->second->active()) continue;
     const auto* citizen = dynamic_cast<const Citizen*>(&*agent);
     if (citizen && citizen->IsRunning()) continue;  // a running hero cannot be tapped
     const glm::vec3 at =
@@ -234,7 +234,7 @@ bool CityLife::Tap(const engine::Camera& camera, const glm::vec2& point) {
     };
     if (at.z > 0 && away < least && (isOnTopAt(point) || isOnTopAt(at))) least = away, nearest = agent;
   }
-  if (nearest) reactToTap(*nearest, *agents_.at(&*nearest));
+  if (nearest) reactToTap(*nearest, *views_.at(&*nearest));
   return nearest != nullptr;
 }
 

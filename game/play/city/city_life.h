@@ -21,8 +21,8 @@ class CityLife final : public engine::Component {
   bool Tap(const engine::Camera& camera, const glm::vec2& point);
   void Touch(const Agent& agent);                          // same effect as a tap on the agent
   engine::SceneObject* ViewOf(const Agent& agent) const {  // null until it has been shown
-    const auto found = agents_.find(&agent);
-    return found == agents_.end() ? nullptr : found->second.get();
+    const auto found = views_.find(&agent);
+    return found == views_.end() ? nullptr : found->second.get();
   }
 
  private:
@@ -38,7 +38,7 @@ class CityLife final : public engine::Component {
   ModelRoot* root_ = nullptr;
   CityAgentPool pool_;
   Gates gates_;
-  std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> agents_;
+  std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> views_;
   std::set<const Agent*> marked_;
   std::unordered_map<const Agent*, engine::Ref<engine::SceneObject>> coins_;
   std::unordered_multimap<const Agent*, engine::Ref<engine::SceneObject>> deliveries_;

@@ -118,7 +118,7 @@ struct InspectArrivalsTooltipViewModel {
   const game::InspectBuildingViewModel& bubble;
   int32_t GetAmount() const { return RoundRateForDisplay(bubble.Rates().guests); }
   sdk::localization::TokenPtr GetBuildingName() const { return TK("Dialogs", bubble.Building().id + "_name", 1); }
-  sdk::localization::TokenPtr GetVisiterName() const { return TK("Dialogs", bubble.GetGuest()); }
+  sdk::localization::TokenPtr GetVisiterName() const { return TK("Dialogs", bubble.GetGuestTextKey()); }
   std::string GetPopulationIcon() const { return bubble.GetPopulationIcon(); }
 };
 struct InspectOutingsTooltipViewModel {

@@ -196,7 +196,7 @@ std::string InspectBuildingViewModel::GetCarIcon() const {
   return car && !car->DepartIcon.empty() ? car->DepartIcon : "car";
 }
 
-std::string InspectBuildingViewModel::GetGuest() const { return zoneKeysOf(Data(), *root_->ProtoDB).guest; }
+std::string InspectBuildingViewModel::GetGuestTextKey() const { return zoneKeysOf(Data(), *root_->ProtoDB).guest; }
 
 std::string InspectBuildingViewModel::GetLocKey(const std::string& prefix, const std::string& suffix) const {
   for (const std::string& kind : {GetBuildingKey(), GetCar()}) {
@@ -380,7 +380,7 @@ void InspectRowViewModel::Explain() {
       const int32_t guests = RoundRateForDisplay(rates.guests);
       words.lines.push_back(T("Dialogs", "InspectArrivals",
                               {{"num", base::Any(number(guests))},
-                               {"guests", base::Any(TK("Dialogs", bubble()->GetGuest(), guests))},
+                               {"guests", base::Any(TK("Dialogs", bubble()->GetGuestTextKey(), guests))},
                                {"building", buildingName()}}));
       words.car = InspectBuildingViewModel::kUsualCar;
       break;

@@ -89,7 +89,7 @@ class InspectBuildingViewModel final : public ViewModelBase {
   std::string GetPopulationIcon() const;
   std::string GetCar() const;  // the kind it sends out
   std::string GetCarIcon() const;
-  std::string GetGuest() const;  // text key for its visitors
+  std::string GetGuestTextKey() const;
   // The key for this kind of building, or else for its car, or else the general one.
   std::string GetLocKey(const std::string& prefix, const std::string& suffix) const;
 

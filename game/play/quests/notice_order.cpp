@@ -1,8 +1,14 @@
 #include "game/play/quests/notice_order.h"
 
+#include "engine/scene/frame_time.h"
 #include "game/city/board/gameboard_model.h"
+#include "game/play/critters/balloon.h"
+#include "game/play/quests/newest_seen.h"
 #include "game/play/quests/quest_story.h"
 #include "game/shell/model_root.h"
+#include "game/ui/screens/open_screens.h"
+#include "game/ui/screens/to_do_list.h"
+#include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
@@ -12,6 +18,49 @@ bool IsTimeFor(Notice notice, const ModelRoot& root) {
   if (notice == Notice::OfflineEarnings) return true;
   if (root.GameboardModel->AreOfflineEarningsWaiting()) return false;
   return notice == Notice::Quest || !story || !story->IsPlaying();
+}
+
+// An advisor waits for open tutorials, which would block the scene, until the player has stopped moving the city, and
+// for what the scene would cover: a balloon in sight and its coins, or a building that was just paid for. While the
+// tools are open, the player may be building what the advisor asks for.
+engine::Wait UntilAdvisorMaySpeak(const ModelRoot& root) {
+  constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may go on dragging
+      kLongestBuildSeconds = 15, kBalloonSeconds = 3;            // an untapped balloon waits behind the scene
+  const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
+  const double now = engine::frameTime().now;
+  return engine::Wait([&root, &camera, begins = now, at = camera.FocusPoint.Value(), since = now - kRestSeconds,
+                       latest = now + kLongestWaitSeconds]() mutable {
+    const double time = engine::frameTime().now;
+    if (ToolsAreOpen()) {
+      begins = time;
+      return false;
+    }
+    const bool balloonInvites = time < begins + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(root);
+    if (!root.QuestStory->IsRewardAsked() && (balloonInvites || HotAirBalloon::IsShowingReward(root))) return false;
+    if (time < begins + kLongestBuildSeconds && (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestSeen(root)))
+      return false;
+    if (std::exchange(at, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) since = time;
+    return !root.OuterToDoList->Controller() && (time - since >= kRestSeconds || time >= latest);
+  });
+}
+
+// The player sees the city for a moment before the chest covers it. A player who has begun to build since the return is
+// not interrupted; tools that were left open do not hold it back.
+engine::Wait UntilOfflineEarningsMayShow(const ModelRoot& root, std::function<bool()> catchesUp) {
+  constexpr double kSeesCitySeconds = 2, kCalmSeconds = 0.6, kLongestWaitSeconds = 4, kServerAnswersSeconds = 7;
+  constexpr double kLongestLoadingSeconds = 8;  // until the city is on the screen
+  return engine::Wait([&root, catchesUp = std::move(catchesUp), since = engine::frameTime().now,
+                       covered = engine::frameTime().now, leftOpen = true]() mutable {
+    const double now = engine::frameTime().now;
+    const bool isBuilding = ToolsAreOpen() || MergeIsOpen();
+    leftOpen = leftOpen && isBuilding;
+    if (AdvisorIsOpen() || CityIsFirstShown()) since = covered = now;
+    if (ToDoList::Busy() || root.OuterToDoList->Controller()) covered = now;
+    if (isBuilding && !leftOpen) since = covered = now - kSeesCitySeconds + kCalmSeconds;  // they have seen the city
+    if (!IsTimeFor(Notice::OfflineEarnings, root)) return now - since > kLongestLoadingSeconds;
+    if (catchesUp() && now - since < kServerAnswersSeconds) return false;
+    return now - covered >= kSeesCitySeconds || now - since > kLongestWaitSeconds;
+  });
 }
 
 }  // namespace game

@@ -8,6 +8,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+
+#include "engine/scene/routine.h"
 
 namespace game {
 
@@ -20,5 +23,10 @@ enum class Notice : uint8_t {
 };
 
 bool IsTimeFor(Notice notice, const ModelRoot& root);
+
+// Even when it is their time, these wait for what they would cover or interrupt:
+engine::Wait UntilAdvisorMaySpeak(const ModelRoot& root);
+// `catchesUp`: the server has not told yet whether the player has opened the chest on another device.
+engine::Wait UntilOfflineEarningsMayShow(const ModelRoot& root, std::function<bool()> catchesUp);
 
 }  // namespace game

@@ -44,7 +44,6 @@ using State = QuestViewModel::State;
 namespace {
 
 constexpr double kLandingSeconds = 2, kLookingSeconds = 2;  // after the start
-constexpr double kJustBegunSeconds = 5;                     // since construction began; shown before anybody speaks
 
 void track(const ProtoQuest& quest, const char* phylum, const base::OptText& step = {}) {
   TrackCount({.counter = "ftue_automated", .kingdom = quest.id, .phylum = phylum, .class_ = step});
@@ -59,35 +58,13 @@ void track(const ProtoTrackStatCount& stat) {
                           .Attribute = stat.Attribute.empty() ? std::nullopt : base::OptText(stat.Attribute)});
 }
 
-// An advisor's scene waits for open tutorials, which would block it, until the player has stopped moving the city, and
-// for what it would cover: a balloon in sight and its coins, or a building that was just paid for. While the tools are
-// open, the player may be building what it asks for.
 // A step that moves the camera waits until the player inspects nothing.
 engine::Wait untilStepMayPlay(const ProtoQuestSequence& step, const ModelRoot& root) {
-  const GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   using enum ProtoQuestSequenceType;
   const auto isAny = [&step](auto... types) { return ((step.type == types) || ...); };
   if (isAny(FOLLOW_CAR, FOCUS_TILE, RESET_CAMERA, RESET_ZOOM, ZOOM_CAMERA)) return engine::Wait(MayQuestMoveCamera);
-  const bool isScene = isAny(ADVISOR_SCENE, ANNOUNCE);
-  constexpr double kRestSeconds = 0.7, kLongestWaitSeconds = 5,  // the player may go on dragging
-      kLongestBuildSeconds = 15, kBalloonSeconds = 3;            // an untapped balloon waits behind the scene
-  const double now = engine::frameTime().now;
-  return engine::Wait([&root, &camera, isScene, begins = now, at = camera.FocusPoint.Value(),
-                       since = now - kRestSeconds, latest = now + kLongestWaitSeconds]() mutable {
-    const double time = engine::frameTime().now;
-    if (isScene && ToolsAreOpen()) {
-      begins = time;
-      return false;
-    }
-    const bool isAsked = root.QuestStory->IsRewardAsked();
-    const bool balloonInvites = time < begins + kBalloonSeconds && HotAirBalloon::IsWaitingForTap(root);
-    if (isScene && !isAsked && (balloonInvites || HotAirBalloon::IsShowingReward(root))) return false;
-    if (isScene && time < begins + kLongestBuildSeconds &&
-        (SecondsUntilBuilt(root, kJustBegunSeconds) > 0 || !IsNewestSeen(root)))
-      return false;
-    if (std::exchange(at, camera.FocusPoint.Value()) != camera.FocusPoint.Value()) since = time;
-    return !isScene || (!root.OuterToDoList->Controller() && (time - since >= kRestSeconds || time >= latest));
-  });
+  if (isAny(ADVISOR_SCENE, ANNOUNCE)) return UntilAdvisorMaySpeak(root);
+  return engine::Wait([] { return true; });
 }
 
 // Some outros wait anyway until the player has closed everything. The player may go on and reach the next goal

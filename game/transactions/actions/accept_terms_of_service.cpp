@@ -6,8 +6,8 @@ namespace game {
 
 Outcome AcceptTermsOfService::Process(Turn& turn) {
   turn.Checkpoint();
-  PlayerBlob& blob = turn.blob;
-  const int32_t version = turn.db.SettingAsInt("terms_of_service_version");
+  PlayerBlob& blob = turn.Blob;
+  const int32_t version = turn.ProtoDB.SettingAsInt("terms_of_service_version");
   const int32_t* accepted = blob.Flags.TryGetValue(PlayerBlob::kTermsOfServiceVersion);
   if (!accepted || *accepted < version) blob.SetFlag(PlayerBlob::kTermsOfServiceVersion, version);
   return TransactionResultType::Success;

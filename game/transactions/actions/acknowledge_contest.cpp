@@ -32,12 +32,12 @@ int32_t AcknowledgeContest::GetSecondsRemaining(const base::OffsetDate& time) {
 
 Outcome AcknowledgeContest::Process(Turn& turn) {
   turn.Checkpoint();
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   const int32_t current = GetContestNum(Timestamp);
   forgetBefore(blob.Rep, current - kKeptContests);
   forgetBefore(blob.LastSeenRank, current - kKeptContests);
   if (blob.ContestAck < ContestNum) {
-    if (Place == 1 && BelongsInStorage(turn.db, Trophy))
+    if (Place == 1 && BelongsInStorage(turn.ProtoDB, Trophy))
       blob.Storage.Set(Trophy, blob.Storage.Items().valueOr(Trophy, 0) + 1);
     blob.ContestAck = ContestNum;
   }

@@ -11,7 +11,7 @@ namespace game {
 Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   const bool visiting = MinigameId.ends_with("Visit");
   auto result = std::make_shared<AcknowledgeMinigameResultResult>();
   const auto* stored = blob.Minigames.TryGetValue(MinigameId);
@@ -19,7 +19,7 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
   if (turn.RecordOrCheckLate(winnings ? "open" : "")) return result;  // collected on another device
   if (winnings) {
     for (const auto& [item, amount] : *winnings) {
-      if (!turn.db.GetDataByTypeAndId<ProtoCityItem>(item)) continue;
+      if (!turn.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(item)) continue;
       const Credit credited = CreditItem(turn, item, amount.Value(), kCreditReward);
       if (item == kCoin) RewardSurplus::Add(blob, amount.Value(), credited.Increase());
       if (credited.counted == 0) continue;
@@ -30,11 +30,11 @@ Outcome AcknowledgeMinigameResult::Process(Turn& turn) {
   blob.LastMinigameTimes.set(MinigameId, std::max(Timestamp, blob.LastMinigameTimes.valueOr(MinigameId, {})));
   blob.Minigames.Remove(MinigameId);
   city->MinigameHosts.remove(MinigameId);
-  QuestHelper::Minigame(blob, turn.db, turn.quest);
+  QuestHelper::Minigame(blob, turn.ProtoDB, turn.Quest);
   if (visiting) {
-    DailyTaskHelper::PlayMinigameVisit(turn.db, blob, winnings.get());
+    DailyTaskHelper::PlayMinigameVisit(turn.ProtoDB, blob, winnings.get());
   } else {
-    DailyTaskHelper::PlayMinigame(turn.db, blob, winnings.get());
+    DailyTaskHelper::PlayMinigame(turn.ProtoDB, blob, winnings.get());
   }
   return turn.Done(std::move(result));
 }

@@ -7,13 +7,13 @@ namespace game {
 Outcome AddMilestoneStatFlag::Process(Turn& turn) {
   turn.Checkpoint();
   if (FlagId.empty()) return TransactionResultType::InvalidMilestoneFlagId;
-  const bool reached = turn.blob.Flags.Items().valueOr(FlagId, 0) != 0;
+  const bool reached = turn.Blob.Flags.Items().valueOr(FlagId, 0) != 0;
   if (turn.RecordOrCheckLate(reached ? "reached" : "")) return TransactionResultType::Success;
   if (reached) {
-    turn.operation.OperationLog().Warn("MilestoneStat Id already present in blob.Flags.  Did not update blob.");
+    turn.Operation.OperationLog().Warn("MilestoneStat Id already present in blob.Flags.  Did not update blob.");
     return TransactionResultType::MilestoneFlagIdAlreadyExists;
   }
-  turn.blob.Flags.Set(FlagId, 1);
+  turn.Blob.Flags.Set(FlagId, 1);
   return turn.Done();
 }
 

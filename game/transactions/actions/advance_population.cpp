@@ -10,8 +10,8 @@ Outcome AdvancePopulation::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
   const int32_t population = DailyTaskHelper::CalculatePopulation(*city);
-  const auto* milestones = turn.db.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-  const int32_t index = turn.blob.PopulationMilestoneIndex.Value() + 1;
+  const auto* milestones = turn.ProtoDB.GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+  const int32_t index = turn.Blob.PopulationMilestoneIndex.Value() + 1;
   if (turn.RecordOrCheckLate(std::to_string(index))) return TransactionResultType::Success;
   if (!milestones || index < 0 || index >= static_cast<int32_t>(milestones->Milestones.size())) {
     return TransactionResultType::XPMaxLevel;
@@ -19,7 +19,7 @@ Outcome AdvancePopulation::Process(Turn& turn) {
   const ProtoPopulationMilestoneData& next = milestones->Milestones[index];
   if (next.Population > population && !turn.WasAccepted()) return TransactionResultType::NotEnoughCurrency;
   turn.Checkpoint();
-  turn.blob.PopulationMilestoneIndex.SetValue(index);
+  turn.Blob.PopulationMilestoneIndex.SetValue(index);
   if (next.GoldReward > 0) CreditItem(turn, kCoin, next.GoldReward, kCreditMilestone);
   return turn.Done();
 }

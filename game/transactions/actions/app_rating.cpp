@@ -8,7 +8,7 @@ namespace game {
 Outcome AppRating::Process(Turn& turn) {
   if (!base::parseName<sdk::Platform>(Platform)) return TransactionResultType::InvalidPlatformIdentifier;
   turn.Checkpoint();
-  turn.blob.SetAppRatingHistory(Platform, AppRatingData(Version, Timestamp));
+  turn.Blob.SetAppRatingHistory(Platform, AppRatingData(Version, Timestamp));
   return TransactionResultType::Success;
 }
 

@@ -22,7 +22,7 @@ bool canHoldCurrency(const IProtoDatabase& db, const TileData* tile) {
 
 // Coins of this surplus that the player has got in another way since the device ran the action.
 int32_t settledSince(Turn& turn, const std::vector<ModifyTapToCollectBankAction>& payloads) {
-  const int32_t surplus = RewardSurplus::Of(turn.blob);
+  const int32_t surplus = RewardSurplus::Of(turn.Blob);
   int32_t surplusThen = 0;
   if (!turn.RecordOrCheckLate(std::to_string(surplus)) || base::parse(turn.Found(), surplusThen) != base::Parse::Ok)
     return 0;
@@ -50,7 +50,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
   const bool paid = !IsReward && WasPaidAsAbsence(turn, Timestamp);
   int32_t settled = IsReward ? settledSince(turn, Payloads) : 0;
   turn.Checkpoint();
-  if (IsReward) RewardSurplus::Forget(turn.blob);
+  if (IsReward) RewardSurplus::Forget(turn.Blob);
   for (const ModifyTapToCollectBankAction& action : Payloads) {
     const int32_t index = action.Coord().index;
     auto& waiting = city->TapToCollect;
@@ -64,7 +64,7 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
       tap->Payload.set(id, std::max(base::saturatingAdd(tap->Payload.valueOr(id, 0), pair.Amount - less), 0));
     }
 
-    if (canHoldCurrency(turn.db, TileAt(*city, index).get())) {
+    if (canHoldCurrency(turn.ProtoDB, TileAt(*city, index).get())) {
       for (const CurrencyPair& pair : action.Payload) {
         const std::string id = pair.Id.value_or("");
         city->TapToCollectModified.raise(waiting, TapToCollectModification::SET, index, id,
@@ -74,12 +74,12 @@ Outcome BankTapToCollectCurrency::Process(Turn& turn) {
     }
     for (const auto& [id, amount] : tap->Payload) {
       if (CreditItem(turn, id, amount, kCreditEarned).counted == 0) continue;
-      QuestHelper::Collect(turn.blob, turn.db, id, amount, turn.quest);
+      QuestHelper::Collect(turn.Blob, turn.ProtoDB, id, amount, turn.Quest);
     }
     waiting.remove(index);
     city->TapToCollectModified.raise(waiting, TapToCollectModification::REMOVED, index, std::nullopt, 0);
   }
-  CountAbsenceFrom(turn.blob, *city, Timestamp);
+  CountAbsenceFrom(turn.Blob, *city, Timestamp);
   return turn.Done();
 }
 

@@ -17,7 +17,7 @@ void RaiseMaxPlaced(PlayerBlob& blob, const std::string& buildingId) {
 }
 
 void RecountPlaced(Turn& turn, CityData& city) {
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   base::OrderedMap<std::string, int32_t> counts;
   for (const auto& [index, tile] : city.TileDict) {
     if (!tile || tile->Offset != TileReference::O) continue;

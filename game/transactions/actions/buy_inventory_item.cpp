@@ -7,12 +7,12 @@ namespace game {
 
 Outcome BuyInventoryItem::Process(Turn& turn) {
   if (Quantity < 1) return TransactionResultType::InvalidQuantity;
-  const auto* item = turn.db.GetDataByTypeAndId<ProtoInventoryItem>(ItemId);
+  const auto* item = turn.ProtoDB.GetDataByTypeAndId<ProtoInventoryItem>(ItemId);
   if (!item) return TransactionResultType::UnknownProtoDataID;
   const int64_t cost = int64_t{item->Cost} * Quantity;
   if (cost < 1) return TransactionResultType::InvalidProtoData;
-  PlayerBlob& blob = turn.blob;
-  const std::string currency = PlayerBlob::GetHardCostCurrencyName(turn.db).value_or("");
+  PlayerBlob& blob = turn.Blob;
+  const std::string currency = PlayerBlob::GetHardCostCurrencyName(turn.ProtoDB).value_or("");
   if (blob.GetInventoryAmount(currency) < cost) return TransactionResultType::NotEnoughCurrency;
   turn.Checkpoint();
   const bool isPaidCurrency = blob.GetPaidInventoryAmount(currency) > 0;

@@ -6,10 +6,10 @@ namespace game {
 
 Outcome ChangePlayerLocale::Process(Turn& turn) {
   if (Locale.empty()) return TransactionResultType::InvalidLocale;
-  if (turn.RecordOrCheckLate(turn.blob.Locale.Value().value_or(""))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(turn.Blob.Locale.Value().value_or(""))) return TransactionResultType::Success;
   turn.Checkpoint();
-  if (turn.blob.Locale.Value() == Locale) return TransactionResultType::Success;
-  turn.blob.Locale.SetValue(Locale);
+  if (turn.Blob.Locale.Value() == Locale) return TransactionResultType::Success;
+  turn.Blob.Locale.SetValue(Locale);
   return turn.Done();
 }
 

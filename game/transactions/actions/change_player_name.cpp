@@ -39,11 +39,11 @@ base::Task<TransactionResultPtr> ChangePlayerName::ProcessAsync(OperationContext
   if (!verdict->IsSuccess()) co_return verdict;
 
   Turn turn(*this, operation);
-  const bool late = turn.RecordOrCheckLate(turn.blob.PlayerName.Value().value_or(""));
+  const bool late = turn.RecordOrCheckLate(turn.Blob.PlayerName.Value().value_or(""));
   turn.Checkpoint();
-  if (!late && turn.blob.PlayerName.Value() != Name) {
-    turn.blob.PlayerName.SetValue(Name);
-    turn.blob.IsDirty = true;
+  if (!late && turn.Blob.PlayerName.Value() != Name) {
+    turn.Blob.PlayerName.SetValue(Name);
+    turn.Blob.IsDirty = true;
   }
   co_return Outcome(TransactionResultType::Success).AsResult();
 }

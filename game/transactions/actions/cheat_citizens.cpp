@@ -25,27 +25,27 @@ int32_t takeCitizenNumber(PlayerBlob& blob) {
 }
 
 void countCityScore(Turn& turn) {
-  QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
-  DailyTaskHelper::GainCityScore(turn.db, turn.blob);
+  QuestHelper::CityScore(turn.Blob, turn.ProtoDB, turn.Quest);
+  DailyTaskHelper::GainCityScore(turn.ProtoDB, turn.Blob);
 }
 
 }  // namespace
 
 Outcome CheatAddCitizen::Process(Turn& turn) {
-  if (!turn.db.GetDataByTypeAndId<ProtoCitizen>(Id)) return TransactionResultType::UnknownProtoDataID;
+  if (!turn.ProtoDB.GetDataByTypeAndId<ProtoCitizen>(Id)) return TransactionResultType::UnknownProtoDataID;
   turn.Checkpoint();
   const auto citizen = std::make_shared<CitizenData>();
-  citizen->Number = takeCitizenNumber(turn.blob);
+  citizen->Number = takeCitizenNumber(turn.Blob);
   citizen->Id = Id;
   citizen->Name = Id + std::to_string(citizen->Number);
-  turn.blob.Citizens.Insert(0, citizen);
+  turn.Blob.Citizens.Insert(0, citizen);
   countCityScore(turn);
   return turn.Done();
 }
 
 Outcome CheatLevelUpCitizens::Process(Turn& turn) {
   turn.Checkpoint();
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   bool changed = false;
   for (const auto& citizen : blob.Citizens) {
     if (citizen->Level > 5) continue;
@@ -59,7 +59,7 @@ Outcome CheatLevelUpCitizens::Process(Turn& turn) {
 
 Outcome CheatWipeCitizens::Process(Turn& turn) {
   turn.Checkpoint();
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   if (blob.Citizens.Count() == 0 && blob.CitizenNumberHoles.empty()) return TransactionResultType::Success;
   blob.Citizens.Clear();
   blob.CitizenNumberHoles.clear();

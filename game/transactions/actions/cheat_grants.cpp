@@ -7,30 +7,30 @@
 namespace game {
 
 Outcome CheatInventoryItem::Process(Turn& turn) {
-  turn.blob.AddInventoryAmount(ProtoDataId, Amount, false);
+  turn.Blob.AddInventoryAmount(ProtoDataId, Amount, false);
   return TransactionResultType::Success;
 }
 
 Outcome CheatGrantStorageItem::Process(Turn& turn) {
-  auto& storage = turn.blob.Storage;
+  auto& storage = turn.Blob.Storage;
   storage.Set(BuildingId, storage.Items().valueOr(BuildingId, 0) + Amount);
   return turn.Done();
 }
 
 Outcome CheatGrantChest::Process(Turn& turn) {
-  if (!turn.db.GetDataByTypeAndId<ProtoChestLootTable>(ChestId)) {
+  if (!turn.ProtoDB.GetDataByTypeAndId<ProtoChestLootTable>(ChestId)) {
     return {TransactionResultType::UnknownProtoDataID, ChestId};
   }
   turn.Checkpoint();
-  turn.blob.AddGrantedChestIfNotPresent(ChestId);
+  turn.Blob.AddGrantedChestIfNotPresent(ChestId);
   return TransactionResultType::Success;
 }
 
 Outcome CheatModifyGoldCap::Process(Turn& turn) {
   turn.Checkpoint();
-  turn.blob.Flags.Set("CheatGoldCap", Enable ? 1 : 0);
-  const int32_t most = BuffHelper::GetMaxGold(turn.db, turn.blob);
-  if (!Enable && turn.blob.Inventory[kCoin] > most) turn.blob.Inventory.Set(kCoin, most);
+  turn.Blob.Flags.Set("CheatGoldCap", Enable ? 1 : 0);
+  const int32_t most = BuffHelper::GetMaxGold(turn.ProtoDB, turn.Blob);
+  if (!Enable && turn.Blob.Inventory[kCoin] > most) turn.Blob.Inventory.Set(kCoin, most);
   return turn.Done();
 }
 

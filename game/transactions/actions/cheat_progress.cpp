@@ -9,11 +9,11 @@
 namespace game {
 
 Outcome CheatSkipQuests::Process(Turn& turn) {
-  turn.quest = QuestHelper::GetQuest(turn.blob, turn.db);
+  turn.Quest = QuestHelper::GetQuest(turn.Blob, turn.ProtoDB);
   // Limited, so that a loop in the content cannot hang the game.
-  for (size_t left = turn.db.GetDataByType<ProtoQuest>().size(); turn.quest && left > 0; --left) {
-    QuestHelper::ForceComplete(turn.blob, turn.db, turn.quest);
-    turn.blob.IsDirty = true;
+  for (size_t left = turn.ProtoDB.GetDataByType<ProtoQuest>().size(); turn.Quest && left > 0; --left) {
+    QuestHelper::ForceComplete(turn.Blob, turn.ProtoDB, turn.Quest);
+    turn.Blob.IsDirty = true;
   }
   return TransactionResultType::Success;
 }
@@ -24,7 +24,7 @@ CheatResetFTUEs::CheatResetFTUEs(std::string id, bool allFTUEs) : Id(std::move(i
 }
 
 Outcome CheatResetFTUEs::Process(Turn& turn) {
-  auto& completed = turn.blob.CompletedFTUEs;
+  auto& completed = turn.Blob.CompletedFTUEs;
   if (!AllFTUEs) return completed.Remove(Id) ? turn.Done() : TransactionResultType::Success;
   completed.Clear();
   return turn.Done();
@@ -37,20 +37,20 @@ CheatSetProjectScheduleProgress::CheatSetProjectScheduleProgress(std::string pro
 }
 
 Outcome CheatSetProjectScheduleProgress::Process(Turn& turn) {
-  const auto* schedule = turn.db.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId);
+  const auto* schedule = turn.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId);
   if (!schedule) return TransactionResultType::UnknownProtoDataID;
   if (TargetIndex > static_cast<int32_t>(schedule->ProjectChoices.size())) {
     return TransactionResultType::InvalidEnhancementIndex;
   }
   turn.Checkpoint();
-  turn.blob.ProjectScheduleProgress.Set(ProjectScheduleId, TargetIndex);
+  turn.Blob.ProjectScheduleProgress.Set(ProjectScheduleId, TargetIndex);
   return turn.Done();
 }
 
 Outcome CheatUnlockAllLandSubdivisions::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  const auto* record = turn.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
+  const auto* record = turn.ProtoDB.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
   if (!record) return TransactionResultType::UnknownProtoDataID;
   turn.Checkpoint();
   for (const ProtoSubdivision& land : record->Subdivisions) city->UnlockedSubdivisions.Add(land.SubdivisionId);
@@ -66,7 +66,7 @@ Outcome CheatClearVisitData::Process(Turn& turn) {
 
 Outcome CheatSetTimestampCheckingMode::Process(Turn& turn) {
   turn.Checkpoint();
-  turn.blob.TimestampCheckingMode.SetValue(Mode);
+  turn.Blob.TimestampCheckingMode.SetValue(Mode);
   return turn.Done();
 }
 

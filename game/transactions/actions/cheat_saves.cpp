@@ -40,7 +40,7 @@ TransactionResultPtr illegalName() {
 
 Outcome CheatSetBlob::Process(Turn& turn) {
   turn.Checkpoint();
-  turn.blob.Deserialize(Json, true);
+  turn.Blob.Deserialize(Json, true);
   return turn.Done();
 }
 
@@ -61,7 +61,7 @@ base::Task<TransactionResultPtr> CheatSaveSharedBlob::ProcessCheatAsync(Operatio
   Turn turn(*this, operation);
   PlayerBlob& shared = sharedBlob(operation, BlobName);
   turn.Checkpoint();
-  shared.Deserialize(turn.blob.Serialize(), false);
+  shared.Deserialize(turn.Blob.Serialize(), false);
   shared.IsDirty = true;
   SharedBlobListBlob& list = listOf(operation);
   if (list.Contents.find(BlobName) == list.Contents.Blobs.end()) {
@@ -86,8 +86,8 @@ base::Task<TransactionResultPtr> CheatLoadSharedBlob::ProcessCheatAsync(Operatio
   Turn turn(*this, operation);
   const PlayerBlob& shared = sharedBlob(operation, BlobName);
   turn.Checkpoint();
-  turn.blob.Deserialize(shared.Serialize(), false);
-  EnsureFTUEFlagsSet::SetCompletedFTUEFlags(turn.db, turn.blob);
+  turn.Blob.Deserialize(shared.Serialize(), false);
+  EnsureFTUEFlagsSet::SetCompletedFTUEFlags(turn.ProtoDB, turn.Blob);
   co_return Outcome(turn.Done()).AsResult();
 }
 

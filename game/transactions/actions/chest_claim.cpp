@@ -6,7 +6,7 @@
 namespace game {
 
 Outcome ChestClaim::Process(Turn& turn) {
-  if (turn.RecordOrCheckLate(turn.blob.GrantedChests.Contains(ChestId) ? "granted" : ""))
+  if (turn.RecordOrCheckLate(turn.Blob.GrantedChests.Contains(ChestId) ? "granted" : ""))
     return TransactionResultType::Success;
   return ChestTransactionHelper::ValidateAndGrantChest(turn, ChestId, Timestamp);
 }

@@ -9,7 +9,7 @@ namespace game {
 
 Outcome ChestTransactionHelper::ValidateAndGrantChest(Turn& turn, const std::string& chestId,
                                                       const base::OffsetDate& timestamp) {
-  const Outcome valid = ValidateChest(turn.db, turn.blob, chestId);
+  const Outcome valid = ValidateChest(turn.ProtoDB, turn.Blob, chestId);
   if (!valid.AsResult()->IsSuccess()) return valid;
   turn.Checkpoint();
   return GrantChest(turn, chestId, timestamp);
@@ -27,16 +27,16 @@ Outcome ChestTransactionHelper::ValidateChestGrantedInPlayerBlob(const PlayerBlo
 }
 
 Outcome ChestTransactionHelper::GrantChest(Turn& turn, const std::string& chestId, const base::OffsetDate& timestamp) {
-  PlayerBlob& blob = turn.blob;
-  const auto* chest = turn.db.GetDataByTypeAndId<ProtoChestLootTable>(chestId);
+  PlayerBlob& blob = turn.Blob;
+  const auto* chest = turn.ProtoDB.GetDataByTypeAndId<ProtoChestLootTable>(chestId);
   if (!chest) return {TransactionResultType::UnknownProtoDataID, chestId};
-  const ChestProtoExpressionEvalContext context(turn.session.ExpressionContext().FunctionTable, &blob, &turn.db,
+  const ChestProtoExpressionEvalContext context(turn.Session.ExpressionContext().FunctionTable, &blob, &turn.ProtoDB,
                                                 timestamp);
   const auto roll = ChestLootTableHelper::RollChestLootTable(chest, blob, context);
   if (roll.empty()) {
     return {TransactionResultType::BadLootTableRoll,
             base::format("{0} roll for {1}'s seed {2} and UseCount {3} returned null or empty roll", chestId,
-                         toText(turn.session.PrimaryPid()), blob.ChestSeed.Value(),
+                         toText(turn.Session.PrimaryPid()), blob.ChestSeed.Value(),
                          blob.ChestTypeOpenCounts[base::nameOf(chest->ChestType)])};
   }
   for (const auto& [item, amount] : roll) {

@@ -53,7 +53,7 @@ Outcome CollectBank::Process(Turn& turn) {
   if (!last.isNone()) {
     base::OrderedMap<std::string, double> paid;  // hours
     for (const auto& [currency, perHour] : city->AverageCurrencyPerHour) {
-      const double hours = UnpaidHours::Between(turn.blob, currency, last, Timestamp);
+      const double hours = UnpaidHours::Between(turn.Blob, currency, last, Timestamp);
       const auto amount = base::saturated<int32_t>(hours * perHour);
       const Credit credited = CreditItem(turn, currency, amount, kCreditBanked);
       if (perHour > 0)
@@ -62,13 +62,13 @@ Outcome CollectBank::Process(Turn& turn) {
       result->CurrencyChangeEvents.emplace_back(currency, credited, "game_grant", "session_start", std::nullopt);
       // Until players have discovered a kind of points, they don't see these arrive. A quest that asks for the first
       // one must wait, as its book only opens with that discovery.
-      const auto* item = turn.db.GetDataByTypeAndId<ProtoCityItem>(currency);
-      if (!item || !item->Celebrate || turn.blob.DiscoveredIds.Contains(currency))
-        QuestHelper::Collect(turn.blob, turn.db, currency, perHour, turn.quest);  // any absence counts as one hour
+      const auto* item = turn.ProtoDB.GetDataByTypeAndId<ProtoCityItem>(currency);
+      if (!item || !item->Celebrate || turn.Blob.DiscoveredIds.Contains(currency))
+        QuestHelper::Collect(turn.Blob, turn.ProtoDB, currency, perHour, turn.Quest);  // any absence counts as one hour
     }
-    UnpaidHours::OnTimePassed(turn.blob, last, Timestamp, paid);
+    UnpaidHours::OnTimePassed(turn.Blob, last, Timestamp, paid);
   }
-  PaidHours::Record(turn.blob, last, Timestamp);
+  PaidHours::Record(turn.Blob, last, Timestamp);
   if (last < Timestamp) city->LastBankTime.SetValue(Timestamp);
   return turn.Done(std::move(result));
 }

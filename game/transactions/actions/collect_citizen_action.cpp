@@ -12,7 +12,7 @@ static std::string errandOf(const CitizenActionData& action) {
 }
 
 Outcome CollectCitizenAction::Process(Turn& turn) {
-  auto& errands = turn.blob.CitizenActions;
+  auto& errands = turn.Blob.CitizenActions;
   auto action = FindLast(errands, [&](const CitizenActionData& one) { return one.ActionNumber == ActionNumber; });
   // Errands that were begun on two devices have had the same number. If none is the one that was found, its time has
   // been corrected since.
@@ -23,7 +23,7 @@ Outcome CollectCitizenAction::Process(Turn& turn) {
   if (!action && turn.WasAccepted()) return TransactionResultType::Success;  // collected on another device
   if (!action) return TransactionResultType::MissingCitizenAction;
   if (action->EndTime > Timestamp) return TransactionResultType::InvalidCitizenAction;
-  const auto* errand = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(action->Id.value_or(""));
+  const auto* errand = turn.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(action->Id.value_or(""));
   if (!errand) return TransactionResultType::UnknownProtoDataID;
   if (LevelPosition(*errand, action->Level) < 0) return TransactionResultType::InvalidCitizen;
   const std::optional<int32_t> amount = LootAmount(*errand, action->Level);
@@ -32,7 +32,7 @@ Outcome CollectCitizenAction::Process(Turn& turn) {
 
   errands.Remove(action);
   const Credit loot = CreditItem(turn, errand->LootItem, *amount, kCreditBanked);
-  if (loot.counted > 0) QuestHelper::Collect(turn.blob, turn.db, errand->LootItem, *amount, turn.quest);
+  if (loot.counted > 0) QuestHelper::Collect(turn.Blob, turn.ProtoDB, errand->LootItem, *amount, turn.Quest);
   return turn.Done();
 }
 

@@ -24,25 +24,25 @@ Outcome CollectCityCurrency::Process(Turn& turn) {
   for (const CurrencyPair& pair : Payload) {
     if (!pair.Id || pair.Id->empty()) continue;
     const Credit credited = CreditItem(turn, *pair.Id, pair.Amount, kCreditEarned);
-    if (isBalloonTap && *pair.Id == kCoin) RewardSurplus::Add(turn.blob, pair.Amount, credited.Increase());
-    if (paid && EarnsWhileAway(*city, *pair.Id)) turn.blob.Inventory.Set(*pair.Id, credited.before);
+    if (isBalloonTap && *pair.Id == kCoin) RewardSurplus::Add(turn.Blob, pair.Amount, credited.Increase());
+    if (paid && EarnsWhileAway(*city, *pair.Id)) turn.Blob.Inventory.Set(*pair.Id, credited.before);
     if (credited.counted == 0) continue;
     result->CurrencyChangeEvents.emplace_back(*pair.Id, credited, "game_grant",
                                               isCarTap       ? "car"
                                               : isBalloonTap ? "balloon"
                                                              : "building",
                                               isCarTap || isBalloonTap ? "tap" : "autocollect");
-    QuestHelper::Collect(turn.blob, turn.db, *pair.Id, pair.Amount, turn.quest);
+    QuestHelper::Collect(turn.Blob, turn.ProtoDB, *pair.Id, pair.Amount, turn.Quest);
   }
   if (isBalloonTap) {
-    DailyTaskHelper::CollectFromBallons(turn.db, turn.blob, Payload);
-    turn.blob.Flags.Set("has_tapped_balloon", 1);
+    DailyTaskHelper::CollectFromBallons(turn.ProtoDB, turn.Blob, Payload);
+    turn.Blob.Flags.Set("has_tapped_balloon", 1);
   }
   if (isCarTap) {
-    DailyTaskHelper::CollectFromCars(turn.db, turn.blob, Payload);
-    turn.blob.Flags.Set("has_tapped_car", 1);
+    DailyTaskHelper::CollectFromCars(turn.ProtoDB, turn.Blob, Payload);
+    turn.Blob.Flags.Set("has_tapped_car", 1);
   }
-  CountAbsenceFrom(turn.blob, *city, Timestamp);
+  CountAbsenceFrom(turn.Blob, *city, Timestamp);
   return turn.Done(std::move(result));
 }
 

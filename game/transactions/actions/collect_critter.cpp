@@ -24,7 +24,7 @@ std::optional<int32_t> indexOfSeed(const CityData& city, const std::string& seed
 Outcome CollectCritter::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  const auto* critter = turn.db.GetDataByTypeAndId<ProtoCritter>(CritterId);
+  const auto* critter = turn.ProtoDB.GetDataByTypeAndId<ProtoCritter>(CritterId);
   if (!critter) return TransactionResultType::UnknownCritter;
   std::optional<int32_t> index = TileCoordinates::Index(X, Z);
   const auto standing = TileAt(*city, *index);
@@ -37,8 +37,8 @@ Outcome CollectCritter::Process(Turn& turn) {
     if (UpdateVisuals) park.CritterId = CritterId;
   };
   const bool found = index && ChangeTile(*city, *index, welcome);
-  if (found || late) turn.blob.DiscoveredIds.Add(CritterId);
-  DailyTaskHelper::CollectCritters(turn.db, turn.blob, 1, CritterId);
+  if (found || late) turn.Blob.DiscoveredIds.Add(CritterId);
+  DailyTaskHelper::CollectCritters(turn.ProtoDB, turn.Blob, 1, CritterId);
   return turn.Done();
 }
 

@@ -20,16 +20,16 @@ Outcome CollectTapToCollectCurrency::Process(Turn& turn) {
   const std::string buildingId = tile ? tile->Id.value_or("") : "";
   auto result = std::make_shared<CollectTapToCollectCurrencyResult>();
   if (const auto* waiting = city->TapToCollect.find(index)) {
-    const std::string source = ProtoBuilding::Find(turn.db, buildingId).GetZoneTrackingName() + ":" + buildingId;
+    const std::string source = ProtoBuilding::Find(turn.ProtoDB, buildingId).GetZoneTrackingName() + ":" + buildingId;
     const auto payload = (*waiting)->Payload;  // a copy: subscribers may change the city
     for (const auto& [id, amount] : payload) {
       if (id.empty()) continue;
       const Credit credited = CreditItem(turn, id, amount, kCreditEarned);
-      if (id == kCoin) RewardSurplus::Add(turn.blob, amount, credited.Increase());
+      if (id == kCoin) RewardSurplus::Add(turn.Blob, amount, credited.Increase());
       if (credited.counted == 0) continue;
       result->CurrencyChangeEvents.emplace_back(id, credited, "game_grant", source, "tap");
-      QuestHelper::Collect(turn.blob, turn.db, id, amount, turn.quest);
-      turn.blob.DiscoveredIds.Add(id);
+      QuestHelper::Collect(turn.Blob, turn.ProtoDB, id, amount, turn.Quest);
+      turn.Blob.DiscoveredIds.Add(id);
     }
   }
   city->TapToCollect.remove(index);

@@ -13,10 +13,10 @@ namespace game {
 namespace {
 
 void pay(Turn& turn, const std::string& rewardId, int32_t index, std::vector<CurrencyChangeEvent>& events) {
-  const auto* reward = turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(rewardId);
+  const auto* reward = turn.ProtoDB.GetDataByTypeAndId<ProtoDailyTaskReward>(rewardId);
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     const Credit credited = CreditItem(turn, grant.item, grant.amount, kCreditReward);
-    if (grant.item == kCoin) RewardSurplus::Add(turn.blob, grant.amount, credited.Increase());
+    if (grant.item == kCoin) RewardSurplus::Add(turn.Blob, grant.amount, credited.Increase());
     if (credited.counted == 0) continue;
     events.emplace_back(grant.item, credited, "game_grant", "quest", "task_" + std::to_string(index));
   }
@@ -24,7 +24,7 @@ void pay(Turn& turn, const std::string& rewardId, int32_t index, std::vector<Cur
 
 void payBonus(Turn& turn, std::vector<CurrencyChangeEvent>& events) {
   const Credit bonus = CreditItem(turn, kCoin, CompleteDailyTask::kBonusCoins, kCreditMilestone);
-  RewardSurplus::Add(turn.blob, CompleteDailyTask::kBonusCoins, bonus.Increase());
+  RewardSurplus::Add(turn.Blob, CompleteDailyTask::kBonusCoins, bonus.Increase());
   events.emplace_back(kCoin, bonus, "game_grant", "quest", std::nullopt);
 }
 
@@ -32,7 +32,7 @@ void payBonus(Turn& turn, std::vector<CurrencyChangeEvent>& events) {
 
 // Every refusal is UnknownCity, as the server has no other code for them.
 Outcome CompleteDailyTask::Process(Turn& turn) {
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   auto result = std::make_shared<CompleteDailyTaskResult>();
   const auto& tasks = blob.DailyTasks;
   const std::shared_ptr<DailyTaskData> task =
@@ -62,7 +62,7 @@ Outcome CompleteDailyTask::Process(Turn& turn) {
   const bool done = task ? task->Progress.Value() >= task->Requirement
                          : std::ranges::all_of(tasks, [](const auto& one) { return one && one->Collected.Value(); });
   // Only newer content knows this reward: it waits until the game has that content, too.
-  const bool isUnknown = !rewardId.empty() && !turn.db.GetDataByTypeAndId<ProtoDailyTaskReward>(rewardId);
+  const bool isUnknown = !rewardId.empty() && !turn.ProtoDB.GetDataByTypeAndId<ProtoDailyTaskReward>(rewardId);
   if ((!done || isUnknown) && !turn.WasAccepted()) return TransactionResultType::UnknownCity;
   turn.Checkpoint();
   if (task ? task->Collected.Value() : blob.DailyTasksRewardCollected.Value()) return turn.Done(std::move(result));

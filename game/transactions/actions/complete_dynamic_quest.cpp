@@ -20,10 +20,10 @@ bool CompleteDynamicQuest::IsQuestCompletable(const PlayerBlob& blob, const Prot
 }
 
 Outcome CompleteDynamicQuest::Process(Turn& turn) {
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   auto& completed = blob.CompletedDynamicQuests;
   if (turn.RecordOrCheckLate(blob.DynamicQuestId.Value().value_or(""))) return TransactionResultType::Success;
-  const auto* quest = turn.db.GetDataByTypeAndId<ProtoDynamicQuest>(QuestId);
+  const auto* quest = turn.ProtoDB.GetDataByTypeAndId<ProtoDynamicQuest>(QuestId);
   if (!quest || blob.DynamicQuestId.Value() != QuestId ||
       std::find(completed.begin(), completed.end(), QuestId) != completed.end()) {
     return TransactionResultType::InvalidQuestId;

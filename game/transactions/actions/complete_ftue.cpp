@@ -6,9 +6,9 @@
 namespace game {
 
 Outcome CompleteFTUE::Process(Turn& turn) {
-  if (!turn.db.GetDataByTypeAndId<ProtoFTUE>(Id)) return {TransactionResultType::UnknownProtoDataID, Id};
+  if (!turn.ProtoDB.GetDataByTypeAndId<ProtoFTUE>(Id)) return {TransactionResultType::UnknownProtoDataID, Id};
   turn.Checkpoint();
-  return turn.blob.CompletedFTUEs.Add(Id) ? turn.Done() : TransactionResultType::Success;
+  return turn.Blob.CompletedFTUEs.Add(Id) ? turn.Done() : TransactionResultType::Success;
 }
 
 }  // namespace game

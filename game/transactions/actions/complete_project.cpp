@@ -8,9 +8,9 @@
 namespace game {
 
 Outcome CompleteProject::Process(Turn& turn) {
-  PlayerBlob& blob = turn.blob;
-  const auto* schedule = turn.db.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId);
-  const auto* project = turn.db.GetDataByTypeAndId<ProtoProject>(ProjectId);
+  PlayerBlob& blob = turn.Blob;
+  const auto* schedule = turn.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId);
+  const auto* project = turn.ProtoDB.GetDataByTypeAndId<ProtoProject>(ProjectId);
   if (!schedule || !project) return TransactionResultType::UnknownProtoDataID;
 
   const auto& choices = schedule->ProjectChoices;
@@ -39,7 +39,7 @@ Outcome CompleteProject::Process(Turn& turn) {
   blob.Inventory.Set(kCoin, std::max(coins.before - project->GoldCost, 0));
   blob.Inventory.Set(schedule->ItemId, 0);
   if (const auto& building = project->BuildingReward; building && !building->BuildingId.empty()) {
-    if (BelongsInStorage(turn.db, building->BuildingId)) {
+    if (BelongsInStorage(turn.ProtoDB, building->BuildingId)) {
       blob.Storage.Set(building->BuildingId, blob.Storage.Items().valueOr(building->BuildingId, 0) + building->Amount);
     }
   }
@@ -52,8 +52,8 @@ Outcome CompleteProject::Process(Turn& turn) {
   }
   if (index + 1 < static_cast<int32_t>(choices.size())) blob.NewProjects.set(ProjectScheduleId, Timestamp);
   blob.ProjectScheduleProgress.Set(ProjectScheduleId, index + 1);
-  QuestHelper::CompleteProject(blob, turn.db, turn.quest);
-  DailyTaskHelper::FundProject(turn.db, blob, 1, schedule->ItemId);
+  QuestHelper::CompleteProject(blob, turn.ProtoDB, turn.Quest);
+  DailyTaskHelper::FundProject(turn.ProtoDB, blob, 1, schedule->ItemId);
 
   coins.after = blob.Inventory[kCoin];
   points.after = blob.Inventory[schedule->ItemId];

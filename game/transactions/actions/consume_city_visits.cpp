@@ -34,7 +34,7 @@ Outcome ConsumeCityVisits::Process(Turn& turn) {
 
   const auto textOf = [&](int32_t of) {
     base::OptText text;
-    turn.operation.BlobContext().TryGetAppendBlob(blobId(turn.operation, of), text);
+    turn.Operation.BlobContext().TryGetAppendBlob(blobId(turn.Operation, of), text);
     return text.value_or("");
   };
   VisitMarks marks;

@@ -12,11 +12,11 @@
 namespace game {
 
 Credit CreditItem(Turn& turn, const std::string& item, int32_t amount, const CreditRule& rule) {
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   Credit result;
   result.before = blob.Inventory[item];
   result.after = base::saturatingAdd(result.before, amount);
-  if (rule.capped && item == kCoin) result.after = std::min(result.after, BuffHelper::GetMaxGold(turn.db, blob));
+  if (rule.capped && item == kCoin) result.after = std::min(result.after, BuffHelper::GetMaxGold(turn.ProtoDB, blob));
   if (rule.floored) result.after = std::max(result.after, 0);
   blob.Inventory.Set(item, result.after);
 
@@ -41,7 +41,7 @@ void CountAbsenceFrom(PlayerBlob& blob, CityData& city, const base::OffsetDate& 
 }
 
 bool WasPaidAsAbsence(Turn& turn, const base::OffsetDate& time) {
-  const auto end = PaidHours::EndOf(turn.blob, time);
+  const auto end = PaidHours::EndOf(turn.Blob, time);
   return turn.RecordOrCheckLate(end ? "paid" : "") && end && *end <= LatestPossible().unixSeconds();
 }
 

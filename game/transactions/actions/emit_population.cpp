@@ -24,7 +24,7 @@ Outcome EmitPopulation::Process(Turn& turn) {
   turn.Checkpoint();
   const auto isHome = [&](const std::shared_ptr<TileData>& tile) {
     if (!tile || tile->Offset != TileReference::O) return false;
-    const auto& zone = ProtoBuilding::Find(turn.db, tile->Id.value_or("")).ZoneData;
+    const auto& zone = ProtoBuilding::Find(turn.ProtoDB, tile->Id.value_or("")).ZoneData;
     return zone && zone->Type == ZoneType::HOME;
   };
   const auto isSite = [](const TileData& tile) { return !tile.ConstructionTime.isNone(); };
@@ -41,8 +41,8 @@ Outcome EmitPopulation::Process(Turn& turn) {
     ChangeTile(*city, isHome(wanted) && !isSite(*wanted) ? Homes[i] : anyHome->second,
                [&](TileData& tile) { tile.Population = base::saturatingAdd(tile.Population, People(i)); });
   }
-  DailyTaskHelper::EmitPopulation(turn.db, turn.blob, 1);
-  DailyTaskHelper::GainPopulation(turn.db, turn.blob);
+  DailyTaskHelper::EmitPopulation(turn.ProtoDB, turn.Blob, 1);
+  DailyTaskHelper::GainPopulation(turn.ProtoDB, turn.Blob);
   return turn.Done();
 }
 

@@ -45,7 +45,7 @@ bool EnsureFTUEFlagsSet::AreFlagsMissing(const IProtoDatabase& db, const PlayerB
 
 Outcome EnsureFTUEFlagsSet::Process(Turn& turn) {
   turn.Checkpoint();
-  SetCompletedFTUEFlags(turn.db, turn.blob);
+  SetCompletedFTUEFlags(turn.ProtoDB, turn.Blob);
   return TransactionResultType::Success;
 }
 

@@ -6,13 +6,13 @@
 namespace game {
 
 Outcome ExecuteCitizenAction::Process(Turn& turn) {
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   const auto citizen = FindLast(blob.Citizens, [&](const CitizenData& one) { return one.Number == Number; });
   if (!citizen) return TransactionResultType::MissingCitizen;
   const bool busy =
       FindLast(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Number; }) != nullptr;
   if (busy && !turn.WasAccepted()) return TransactionResultType::CitizenBusy;  // otherwise another device's errand
-  const auto* errand = turn.db.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
+  const auto* errand = turn.ProtoDB.GetDataByTypeAndId<ProtoCitizenAction>(ActionId);
   if (!errand) return TransactionResultType::UnknownProtoDataID;
   if (citizen->Id.value_or("") != errand->CitizenId || LevelPosition(*errand, citizen->Level) < 0) {
     return TransactionResultType::InvalidCitizen;

@@ -52,9 +52,9 @@ ProgressLossInfo GrantPurchasedGoods::GetProgressLossInfo(const TransactionResul
 
 base::Task<TransactionResultPtr> GrantPurchasedGoods::ProcessWithTimestampAsync(OperationContext& operation) {
   Turn turn(*this, operation);
-  if (IsGranted(turn.blob, PurchaseTransactionId))
+  if (IsGranted(turn.Blob, PurchaseTransactionId))
     co_return Outcome(TransactionResultType::GoodsAlreadyGranted).AsResult();
-  if (turn.session.IsServer()) {
+  if (turn.Session.IsServer()) {
     auto question = isValid(operation);
     const bool valid = co_await question;
     if (!valid) co_return Outcome(TransactionResultType::InvalidPurchase).AsResult();
@@ -93,9 +93,9 @@ base::Task<bool> GrantPurchasedGoods::isValid(OperationContext& operation) const
 }
 
 Outcome GrantPurchasedGoods::grant(Turn& turn) const {
-  PlayerBlob& blob = turn.blob;
-  const auto* product = ProtoIapByPurchasableItemProductCode(ProductCode, turn.db);
-  const auto* chest = product ? turn.db.GetDataByTypeAndId<ProtoChestLootTable>(product->ChestGrantId) : nullptr;
+  PlayerBlob& blob = turn.Blob;
+  const auto* product = ProtoIapByPurchasableItemProductCode(ProductCode, turn.ProtoDB);
+  const auto* chest = product ? turn.ProtoDB.GetDataByTypeAndId<ProtoChestLootTable>(product->ChestGrantId) : nullptr;
   if (!chest) return TransactionResultType::InvalidProtoData;
   const bool starter = product->Type == ProtoIapType::StarterPack;
   if (starter && blob.Flags.Items().valueOr(PlayerBlob::kHasPurchasedStarterPack, 0) > 0) {
@@ -106,8 +106,8 @@ Outcome GrantPurchasedGoods::grant(Turn& turn) const {
   // The player holds each kind once. This one was bought on another device, which has not opened it yet.
   if (blob.GrantedChests.Contains(chest->id)) ChestTransactionHelper::GrantChest(turn, chest->id, Timestamp);
   blob.AddGrantedChestIfNotPresent(chest->id);
-  const auto goods = ChestLootTableHelper::PeekChestLootTable(chest, 0, 0, turn.session.ExpressionContext(), Timestamp);
-  UpdatePurchaseHistory(blob, goods, base::toText(Timestamp, "MM/dd/yyyy HH:mm:ss zzz"), turn.db);
+  const auto goods = ChestLootTableHelper::PeekChestLootTable(chest, 0, 0, turn.Session.ExpressionContext(), Timestamp);
+  UpdatePurchaseHistory(blob, goods, base::toText(Timestamp, "MM/dd/yyyy HH:mm:ss zzz"), turn.ProtoDB);
   turn.Done();
   return {TransactionResultType::Success, product->ChestGrantId};
 }

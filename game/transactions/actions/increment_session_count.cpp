@@ -16,7 +16,7 @@ ProgressLossInfo IncrementSessionCount::GetProgressLossInfo(const TransactionRes
 }
 
 Outcome IncrementSessionCount::Process(Turn& turn) {
-  SessionInfo& session = turn.blob.SessionInfo;
+  SessionInfo& session = turn.Blob.SessionInfo;
   if (turn.RecordOrCheckLate(toText(session.SessionTimestamp.Value(), "o")) &&
       Timestamp < session.SessionTimestamp.Value())
     return TransactionResultType::Success;

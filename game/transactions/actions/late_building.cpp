@@ -147,10 +147,10 @@ class Plan {
       if (const std::string id = buildingOn(all_[i].Data); !id.empty()) ++all[id];
       if (const std::string id = buildingOn(all_[i].Over); !id.empty()) --all[id];
     }
-    std::erase_if(all, [&](const auto& one) { return !BelongsInStorage(turn_.db, one.first); });
+    std::erase_if(all, [&](const auto& one) { return !BelongsInStorage(turn_.ProtoDB, one.first); });
     for (auto& [id, count] : all) {
-      for (const auto& [cityId, city] : turn_.blob.Cities) count += city->Placed.Items().valueOr(id, 0);
-      count = std::max(count - turn_.blob.GetStorageAmount(id), 0);
+      for (const auto& [cityId, city] : turn_.Blob.Cities) count += city->Placed.Items().valueOr(id, 0);
+      count = std::max(count - turn_.Blob.GetStorageAmount(id), 0);
     }
     return all;
   }

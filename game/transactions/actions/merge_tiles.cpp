@@ -44,11 +44,11 @@ Outcome MergeTiles::Process(Turn& turn) {
   }
   const auto [merged, results, plain] = MergeYield::Of(static_cast<int32_t>(Actions.size()));
   // Look up everything that could fail before changing anything.
-  const auto* building = turn.db.GetDataByTypeAndId<ProtoBuilding>(TileId);
+  const auto* building = turn.ProtoDB.GetDataByTypeAndId<ProtoBuilding>(TileId);
   if (!building) throw base::NotFound("There is no building \"" + TileId + "\" to merge.");
   const std::string upgraded = building->ConstructionData.UpgradeTo;
   if (results == 0 || upgraded.empty()) return TransactionResultType::InvalidCityModification;
-  const std::string empty = EmptyPlotIn(turn.db).id;
+  const std::string empty = EmptyPlotIn(turn.ProtoDB).id;
   turn.Checkpoint();
 
   int32_t population = 0;  // without an odd last building, which keeps its own people
@@ -67,19 +67,19 @@ Outcome MergeTiles::Process(Turn& turn) {
     city->TileDict.Set(index, tile);
   }
   RecountPlaced(turn, *city);
-  QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
+  QuestHelper::CityScore(turn.Blob, turn.ProtoDB, turn.Quest);
 
-  const int32_t cost = GetMergeCost(turn.db, turn.blob, TileId, merged);
+  const int32_t cost = GetMergeCost(turn.ProtoDB, turn.Blob, TileId, merged);
   const Credit coins = CreditItem(turn, kCoin, -cost, kCreditPrice);
 
   for (const MergeTilesAction& action : Actions) {
     const auto tile = TileAt(*city, action.Coord().index);
-    QuestHelper::BuildAnyExcept(turn.blob, turn.db, *tile, turn.quest);
-    QuestHelper::Build(turn.blob, turn.db, *tile, turn.quest);
+    QuestHelper::BuildAnyExcept(turn.Blob, turn.ProtoDB, *tile, turn.Quest);
+    QuestHelper::Build(turn.Blob, turn.ProtoDB, *tile, turn.Quest);
   }
-  QuestHelper::MergeZone(turn.blob, turn.db, results, upgraded, turn.quest);
-  DailyTaskHelper::Merge(turn.db, turn.blob, merged, TileId);
-  DailyTaskHelper::GainCityScore(turn.db, turn.blob);
+  QuestHelper::MergeZone(turn.Blob, turn.ProtoDB, results, upgraded, turn.Quest);
+  DailyTaskHelper::Merge(turn.ProtoDB, turn.Blob, merged, TileId);
+  DailyTaskHelper::GainCityScore(turn.ProtoDB, turn.Blob);
 
   auto result = std::make_shared<MergeTilesResult>();
   result->CurrencyChangeEvent.emplace(kCoin, coins, "merge", TileId, "merge_" + std::to_string(merged));

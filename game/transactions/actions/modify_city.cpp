@@ -49,12 +49,12 @@ Outcome ModifyCity::Process(Turn& turn) {
     if (!action.Data) return TransactionResultType::InvalidCityModification;
     const auto before = turn.WasAccepted() ? nullptr : TileAt(*city, action.Coord().index);
     const bool isUnchanged = !before || (before->Id == action.Data->Id && before->Seed == action.Data->Seed);
-    if (!isUnchanged && IsUnknown(turn.db, *before)) return TransactionResultType::InvalidCityModification;
+    if (!isUnchanged && IsUnknown(turn.ProtoDB, *before)) return TransactionResultType::InvalidCityModification;
   }
   const std::vector<ModifyCityAction> changes = FindPossibleChanges(turn, *city, Actions);
   turn.Checkpoint();
 
-  auto& errands = turn.blob.CitizenActions;
+  auto& errands = turn.Blob.CitizenActions;
   int32_t cost = 0;
   std::map<std::string, int32_t> newlyBuilt;  // new finished buildings by id, each counted at its first tile
   for (const ModifyCityAction& action : changes) {
@@ -66,9 +66,9 @@ Outcome ModifyCity::Process(Turn& turn) {
     const bool isSameBuilding = wasBuilt && willBeBuilt && before->Id.value_or("") == id;
     if (wasBuilt && before->Offset == TileReference::O) --newlyBuilt[before->Id.value_or("")];
     if (willBeBuilt && action.Data->Offset == TileReference::O) ++newlyBuilt[id];
-    cost = base::saturatingAdd(cost, GetCost(turn.db, turn.blob, before.get(), action.Data.get()));
+    cost = base::saturatingAdd(cost, GetCost(turn.ProtoDB, turn.Blob, before.get(), action.Data.get()));
     if (action.Data->Population == 0) {
-      action.Data->Population = StartingPopulation(turn.db, action.Data->Id.value_or(""));
+      action.Data->Population = StartingPopulation(turn.ProtoDB, action.Data->Id.value_or(""));
     }
     city->TileDict.Set(index, action.Data);
     for (int32_t i = errands.Count(); !isSameBuilding && i-- > 0;) {
@@ -76,18 +76,18 @@ Outcome ModifyCity::Process(Turn& turn) {
     }
   }
   RecountPlaced(turn, *city);
-  QuestHelper::CityScore(turn.blob, turn.db, turn.quest);
+  QuestHelper::CityScore(turn.Blob, turn.ProtoDB, turn.Quest);
   CreditItem(turn, kCoin, -cost, kCreditPrice);
 
   // Buildings that were only moved, rotated or painted do not count as built.
   for (const ModifyCityAction& action : changes) {
     const bool built = action.Data->ConstructionTime.isNone() && action.Data->Offset == TileReference::O;
     if (!built || newlyBuilt[action.Data->Id.value_or("")]-- <= 0) continue;
-    QuestHelper::BuildAnyExcept(turn.blob, turn.db, *action.Data, turn.quest);
-    QuestHelper::Build(turn.blob, turn.db, *action.Data, turn.quest);
+    QuestHelper::BuildAnyExcept(turn.Blob, turn.ProtoDB, *action.Data, turn.Quest);
+    QuestHelper::Build(turn.Blob, turn.ProtoDB, *action.Data, turn.Quest);
   }
-  DailyTaskHelper::GainCityScore(turn.db, turn.blob);
-  DailyTaskHelper::GainPopulation(turn.db, turn.blob);
+  DailyTaskHelper::GainCityScore(turn.ProtoDB, turn.Blob);
+  DailyTaskHelper::GainPopulation(turn.ProtoDB, turn.Blob);
   return turn.Done();
 }
 

@@ -42,9 +42,9 @@ int32_t saltOf(const base::OffsetDate& time) {
 
 Outcome NewCity::Process(Turn& turn) {
   turn.Checkpoint();
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   if (blob.Cities.ContainsKey(CityId)) return TransactionResultType::Success;
-  blob.Cities.Set(CityId, CreateNewCity(turn.db, blob));
+  blob.Cities.Set(CityId, CreateNewCity(turn.ProtoDB, blob));
   for (const char* id :
        {"BuildingHomeBasic_0", "BuildingShop_0", "BuildingPark_0", "BuildingOffice_0", "BuildingFactory_0"}) {
     blob.DiscoveredIds.Add(id);

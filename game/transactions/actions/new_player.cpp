@@ -6,17 +6,18 @@
 namespace game {
 
 Outcome NewPlayer::Process(Turn& turn) {
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   if (blob.Initialized && FreshBlobsOnly) return TransactionResultType::BlobAlreadyInitialized;
   turn.Checkpoint();
   blob.Deserialize("{}", false);
   blob.Initialized = true;
   blob.PlayerName.SetValue("");
   for (const char* setting : {Setting_PN_Soft_Prompt_Incentive_Chest_ID, Setting_FBConnect_Chest}) {
-    if (turn.db.GetSetting(setting)) blob.AddGrantedChestIfNotPresent(turn.db.SettingAsText(setting).value_or(""));
+    if (turn.ProtoDB.GetSetting(setting))
+      blob.AddGrantedChestIfNotPresent(turn.ProtoDB.SettingAsText(setting).value_or(""));
   }
-  blob.Inventory.Set("gold", turn.db.SettingAsInt(Setting_Initial_Grant_Master));
-  for (const ProtoProjectSchedule& schedule : turn.db.GetDataByType<ProtoProjectSchedule>()) {
+  blob.Inventory.Set("gold", turn.ProtoDB.SettingAsInt(Setting_Initial_Grant_Master));
+  for (const ProtoProjectSchedule& schedule : turn.ProtoDB.GetDataByType<ProtoProjectSchedule>()) {
     blob.NewProjects.set(schedule.id, base::OffsetDate());
   }
   return turn.Done();

@@ -15,7 +15,7 @@ Outcome PaintBuilding::Process(Turn& turn) {
                                                     : std::string());
   turn.Checkpoint();
   if (!late) ChangeTile(*city, index, [&](TileData& tile) { tile.PaletteId = PaletteId; });
-  DailyTaskHelper::Paint(turn.db, turn.blob, 1);
+  DailyTaskHelper::Paint(turn.ProtoDB, turn.Blob, 1);
   return turn.Done();
 }
 

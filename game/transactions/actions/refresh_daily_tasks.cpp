@@ -171,7 +171,7 @@ bool RefreshDailyTasks::HasOutgrownReward(const IProtoDatabase& db, const Player
 }
 
 Outcome RefreshDailyTasks::Process(Turn& turn) {
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   // The day begins at 2:00 in UTC-8.
   const base::DateFields today = Timestamp.fields();
   const auto start = base::OffsetDate::of(base::Date::of(today.year, today.month, today.day, 2).ticks, -8 * 60);
@@ -182,11 +182,12 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   sdk::Xorshift1024Star dice(static_cast<uint64_t>(seed));
   const base::OffsetDate begun = blob.DailyTaskStartTime.Value();
   if (!blob.DailyTasks.empty() && (start < begun || (start == begun && !MayDrawAgain(blob)))) {  // already drawn
-    auto rewards = shuffledRewards(turn.db, dice);
+    auto rewards = shuffledRewards(turn.ProtoDB, dice);
     // The rewards of a new day would be worth a hundred times what the player was promised.
     std::erase_if(rewards, [](const auto* reward) { return townStageOf(*reward) != kMorningStage; });
     for (const auto& task : blob.DailyTasks) {
-      if (const auto* old = outgrownReward(turn.db, blob, task)) giveReward(turn.db, blob, rewards, old->hard, *task);
+      if (const auto* old = outgrownReward(turn.ProtoDB, blob, task))
+        giveReward(turn.ProtoDB, blob, rewards, old->hard, *task);
     }
     blob.DailyTaskStartTime.Changed.raise();  // subscribers wait for this
     return turn.Done();
@@ -194,10 +195,11 @@ Outcome RefreshDailyTasks::Process(Turn& turn) {
   const bool firstDay = blob.DailyTasks.empty();
   if (!firstDay) PaidTasks::Record(blob);
   blob.DailyTasks.clear();
-  auto goals = shuffled<ProtoDailyTaskGoal>(turn.db, dice);
+  auto goals = shuffled<ProtoDailyTaskGoal>(turn.ProtoDB, dice);
   if (firstDay) std::stable_partition(goals.begin(), goals.end(), [](const auto* goal) { return goal->first; });
-  auto rewards = shuffledRewards(turn.db, dice);
-  for (const bool hard : {false, false, true}) AddDailyTask(turn.db, blob, goals, rewards, blob.DailyTasks, dice, hard);
+  auto rewards = shuffledRewards(turn.ProtoDB, dice);
+  for (const bool hard : {false, false, true})
+    AddDailyTask(turn.ProtoDB, blob, goals, rewards, blob.DailyTasks, dice, hard);
   PaidTasks::RestorePaid(blob, start);
   const bool again = blob.DailyTaskStartTime.Value() == start;
   blob.DailyTaskStartTime.SetValue(start);

@@ -5,10 +5,10 @@
 namespace game {
 
 Outcome SetBlobFlag::Process(Turn& turn) {
-  if (turn.RecordOrCheckLate(std::to_string(turn.blob.Flags.Items().valueOr(Name, 0))))
+  if (turn.RecordOrCheckLate(std::to_string(turn.Blob.Flags.Items().valueOr(Name, 0))))
     return TransactionResultType::Success;
   turn.Checkpoint();
-  turn.blob.SetFlag(Name, Value);
+  turn.Blob.SetFlag(Name, Value);
   return TransactionResultType::Success;
 }
 

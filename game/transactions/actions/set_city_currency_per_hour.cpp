@@ -23,7 +23,7 @@ Outcome SetCityCurrencyPerHour::Process(Turn& turn) {
   for (const CurrencyPair& rate : Payload) {
     if (!rate.Id || rate.Id->empty()) continue;
     if (!late) city->AverageCurrencyPerHour.Set(*rate.Id, rate.Amount);
-    if (*rate.Id == kCoin) QuestHelper::CoinsPerHour(turn.blob, turn.db, rate.Amount, turn.quest);
+    if (*rate.Id == kCoin) QuestHelper::CoinsPerHour(turn.Blob, turn.ProtoDB, rate.Amount, turn.Quest);
   }
   return turn.Done();
 }

@@ -5,9 +5,9 @@
 namespace game {
 
 Outcome SetLastSeenRank::Process(Turn& turn) {
-  if (turn.RecordOrCheckLate(std::to_string(turn.blob.LastSeenRank[ContestNum]))) return TransactionResultType::Success;
+  if (turn.RecordOrCheckLate(std::to_string(turn.Blob.LastSeenRank[ContestNum]))) return TransactionResultType::Success;
   turn.Checkpoint();
-  turn.blob.LastSeenRank.Set(ContestNum, Place);
+  turn.Blob.LastSeenRank.Set(ContestNum, Place);
   return turn.Done();
 }
 

@@ -12,7 +12,7 @@ namespace game {
 Outcome SetMinigameResult::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  auto& minigames = turn.blob.Minigames;
+  auto& minigames = turn.Blob.Minigames;
   if (!minigames.ContainsKey(MinigameId)) minigames.Set(MinigameId, std::make_shared<MinigameWinnings>());
   const std::shared_ptr<MinigameWinnings> winnings = minigames[MinigameId];
   if (Host < 1) {

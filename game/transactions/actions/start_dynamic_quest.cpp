@@ -34,11 +34,11 @@ base::OptText StartDynamicQuest::GetNextDynamicQuestId(const IProtoDatabase& db,
 }
 
 Outcome StartDynamicQuest::Process(Turn& turn) {
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   const auto& done = blob.CompletedDynamicQuests;
   if (turn.RecordOrCheckLate(blob.DynamicQuestId.Value().value_or("") + " " + std::to_string(done.size())))
     return TransactionResultType::Success;
-  if (GetNextDynamicQuestId(turn.db, blob).value_or("") != QuestId) return TransactionResultType::InvalidQuestId;
+  if (GetNextDynamicQuestId(turn.ProtoDB, blob).value_or("") != QuestId) return TransactionResultType::InvalidQuestId;
   turn.Checkpoint();
   if (blob.DynamicQuestId.Value().value_or("").empty()) blob.DynamicQuestInventory.Clear();
   blob.DynamicQuestId.SetValue(QuestId);

@@ -11,7 +11,7 @@
 namespace game {
 
 Outcome TrainCitizen::Process(Turn& turn) {
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   auto& citizens = blob.Citizens;
   std::vector<int32_t> positions;
   for (const int32_t number : Numbers) {
@@ -41,8 +41,8 @@ Outcome TrainCitizen::Process(Turn& turn) {
     RemoveAllMatching(blob.CitizenActions, [&](const CitizenActionData& one) { return one.Number == Numbers[i]; });
   }
   ++trained->Level;
-  QuestHelper::CityScore(blob, turn.db, turn.quest);
-  DailyTaskHelper::GainCityScore(turn.db, blob);
+  QuestHelper::CityScore(blob, turn.ProtoDB, turn.Quest);
+  DailyTaskHelper::GainCityScore(turn.ProtoDB, blob);
   return turn.Done();
 }
 

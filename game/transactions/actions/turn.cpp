@@ -3,12 +3,12 @@
 namespace game {
 
 Turn::Turn(Transaction& action, OperationContext& operation)
-    : operation(operation),
-      session(operation.TransactionContext()),
-      db(session.ProtoDB()),
-      blob(operation.BlobContext().GetPrimaryPlayerBlobOrThrow()),
+    : Operation(operation),
+      Session(operation.TransactionContext()),
+      ProtoDB(Session.ProtoDB()),
+      Blob(operation.BlobContext().GetPrimaryPlayerBlobOrThrow()),
       action_(action),
-      isFirst_(!session.IsServer() && !action.Found),
+      isFirst_(!Session.IsServer() && !action.Found),
       hasRun_(action.ChecksumAtEnd != 0) {
   if (isFirst_) action_.Found.emplace();
 }
@@ -19,7 +19,7 @@ bool Turn::RecordOrCheckLate(const std::string& now) {
 }
 
 std::shared_ptr<CityData> Turn::City(std::string_view id) const {
-  const auto* city = blob.Cities.TryGetValue(id);
+  const auto* city = Blob.Cities.TryGetValue(id);
   return city ? *city : nullptr;
 }
 

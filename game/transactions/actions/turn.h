@@ -17,12 +17,12 @@ class Turn {
  public:
   Turn(Transaction& action, OperationContext& operation);  // throws MissingPrimaryBlob without a save
 
-  OperationContext& operation;
-  const TransactionContext& session;
-  const IProtoDatabase& db;
-  PlayerBlob& blob;
+  OperationContext& Operation;
+  const TransactionContext& Session;
+  const IProtoDatabase& ProtoDB;
+  PlayerBlob& Blob;
   // The current quest, which counts the events; replaced by the next one on completion.
-  const ProtoQuest* quest = nullptr;
+  const ProtoQuest* Quest = nullptr;
 
   std::shared_ptr<CityData> City(std::string_view id) const;  // null when the player has no such city
 
@@ -45,16 +45,16 @@ class Turn {
   std::string Found() const { return action_.Found.value_or(""); }  // the stored text
 
   // Call after all checks, before the first change. Throws if the save has already changed.
-  void Checkpoint() { action_.VerifyAboveModifyBelowCheckpoint(operation); }
+  void Checkpoint() { action_.VerifyAboveModifyBelowCheckpoint(Operation); }
 
   // Call at the end of an action that has changed the save.
   TransactionResultType Done() {
-    blob.IsDirty = true;
+    Blob.IsDirty = true;
     return TransactionResultType::Success;
   }
   template <class Result>
   std::shared_ptr<Result> Done(std::shared_ptr<Result> result) {
-    blob.IsDirty = true;
+    Blob.IsDirty = true;
     return result;
   }
 

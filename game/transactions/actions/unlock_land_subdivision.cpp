@@ -10,7 +10,7 @@ namespace game {
 Outcome UnlockLandSubdivision::Process(Turn& turn) {
   const auto city = turn.City(CityId);
   if (!city) return TransactionResultType::UnknownCity;
-  const auto* record = turn.db.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
+  const auto* record = turn.ProtoDB.GetDataByTypeAndId<ProtoCity>(CityData::GetCityProtoDataIdFromCityId(CityId));
   if (!record) return TransactionResultType::UnknownProtoDataID;
   if (std::none_of(record->Subdivisions.begin(), record->Subdivisions.end(),
                    [&](const ProtoSubdivision& land) { return land.SubdivisionId == SubdivisionId; })) {

@@ -17,7 +17,7 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
 
   const std::string old = *tile->Id;
   if (turn.RecordOrCheckLate(old)) return TransactionResultType::Success;
-  const ProtoBuildingConstruction& construction = ProtoBuilding::Find(turn.db, old).ConstructionData;
+  const ProtoBuildingConstruction& construction = ProtoBuilding::Find(turn.ProtoDB, old).ConstructionData;
   const std::string upgraded = construction.UpgradeTo;
   if (construction.UpgradeXpProgression == BuildingXPProgression::NONE || construction.UpgradeXp < 1 ||
       upgraded.empty()) {
@@ -32,19 +32,19 @@ Outcome UpgradeBuilding::Process(Turn& turn) {
     changed.Xp = std::max(rest, 0);
   });
   // Only one building has changed, so only its two kinds are counted again.
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   const auto add = [](auto& counts, const std::string& id, int32_t amount) {
     const int32_t count = counts.Items().valueOr(id, 0);
     if (count + amount >= 0) counts.Set(id, count + amount);
   };
-  if (BelongsInStorage(turn.db, old)) add(blob.Storage, old, -1);
-  if (BelongsInStorage(turn.db, upgraded)) add(blob.Storage, upgraded, 1);
+  if (BelongsInStorage(turn.ProtoDB, old)) add(blob.Storage, old, -1);
+  if (BelongsInStorage(turn.ProtoDB, upgraded)) add(blob.Storage, upgraded, 1);
   add(city->Placed, old, -1);
   add(city->Placed, upgraded, 1);
   RaiseMaxPlaced(blob, upgraded);
   blob.DiscoveredIds.Add(upgraded);
-  DailyTaskHelper::UpgradeBuilding(turn.db, blob, 1, old);
-  DailyTaskHelper::GainCityScore(turn.db, blob);
+  DailyTaskHelper::UpgradeBuilding(turn.ProtoDB, blob, 1, old);
+  DailyTaskHelper::GainCityScore(turn.ProtoDB, blob);
   return turn.Done();
 }
 

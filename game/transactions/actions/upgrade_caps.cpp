@@ -6,7 +6,7 @@ namespace game {
 
 Outcome UpgradeCaps::Process(Turn& turn) {
   if (!turn.City(CityId)) return TransactionResultType::UnknownCity;
-  auto& flags = turn.blob.Flags;
+  auto& flags = turn.Blob.Flags;
   if (turn.RecordOrCheckLate(std::to_string(flags.Items().valueOr("MaxCaps", 0))))
     return TransactionResultType::Success;
   turn.Checkpoint();

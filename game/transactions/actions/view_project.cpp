@@ -7,15 +7,15 @@
 namespace game {
 
 Outcome ViewProject::Process(Turn& turn) {
-  if (!turn.db.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId)) {
+  if (!turn.ProtoDB.GetDataByTypeAndId<ProtoProjectSchedule>(ProjectScheduleId)) {
     return TransactionResultType::UnknownProtoDataID;
   }
-  const auto* since = turn.blob.NewProjects.find(ProjectScheduleId);
+  const auto* since = turn.Blob.NewProjects.find(ProjectScheduleId);
   const bool late =
       turn.RecordOrCheckLate(since ? base::toText(*since, "o") : "");  // another page has come on another device
   turn.Checkpoint();
-  if (!late) turn.blob.NewProjects.remove(ProjectScheduleId);
-  QuestHelper::ViewProject(turn.blob, turn.db, turn.quest);
+  if (!late) turn.Blob.NewProjects.remove(ProjectScheduleId);
+  QuestHelper::ViewProject(turn.Blob, turn.ProtoDB, turn.Quest);
   return turn.Done();
 }
 

@@ -53,17 +53,17 @@ Outcome VisitCity::Process(Turn& turn) {
   }
   turn.Checkpoint();
   if (Actions.empty()) {
-    DailyTaskHelper::Visit(turn.db, turn.blob, 1);
+    DailyTaskHelper::Visit(turn.ProtoDB, turn.Blob, 1);
   } else {
     logActions(turn);
-    DailyTaskHelper::Like(turn.db, turn.blob, static_cast<int32_t>(Actions.size()));
+    DailyTaskHelper::Like(turn.ProtoDB, turn.Blob, static_cast<int32_t>(Actions.size()));
   }
   return turn.Done();
 }
 
 // The device and the server both write the visit, so add it only if it is missing.
 void VisitCity::logActions(Turn& turn) {
-  PlayerBlob& blob = turn.blob;
+  PlayerBlob& blob = turn.Blob;
   if (const int32_t week = VisitText::Week(Timestamp); blob.VisitWeek < week) {
     blob.VisitWeek = week;
     blob.VisitNum = 0;
@@ -72,13 +72,13 @@ void VisitCity::logActions(Turn& turn) {
   ++blob.VisitNum;
   rememberHost(blob, HostPlayerId, Timestamp);
 
-  const std::string entry = VisitText::Entry(Salt, VisitNum + 1, turn.session.PrimaryPid().Value(), Actions);
+  const std::string entry = VisitText::Entry(Salt, VisitNum + 1, turn.Session.PrimaryPid().Value(), Actions);
   const sdk::BlobId blobId = this->blobId();
   base::OptText visits;
   // If the text could not be read, adding might duplicate an entry.
-  if (!turn.operation.BlobContext().TryGetAppendBlob(blobId, visits)) return;
+  if (!turn.Operation.BlobContext().TryGetAppendBlob(blobId, visits)) return;
   if (visits && visits->find(entry) != std::string::npos) return;
-  turn.session.ServiceLocator().Storage().AppendToBlob(blobId, entry, VisitText::kLifetimeSeconds);
+  turn.Session.ServiceLocator().Storage().AppendToBlob(blobId, entry, VisitText::kLifetimeSeconds);
 }
 
 }  // namespace game

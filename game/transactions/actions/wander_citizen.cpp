@@ -6,7 +6,7 @@ namespace game {
 
 Outcome WanderCitizen::Process(Turn& turn) {
   turn.Checkpoint();
-  auto& citizens = turn.blob.Citizens;
+  auto& citizens = turn.Blob.Citizens;
   const auto isWanted = [&](int32_t at) { return citizens[at] && citizens[at]->Number == Number; };
   int32_t at = Index;
   if (at < 0 || at >= citizens.Count() || !isWanted(at)) {
