@@ -460,6 +460,7 @@ TEST_F(Processor, TakesTheServersSaveAndRepeatsOnlyWhatItLacks) {
   restart();
   EXPECT_EQ(coins(), 4);
   EXPECT_EQ(pending(), 1);
+  EXPECT_EQ(device.processor().Variants.Value(), "{}") << "offline, the player's experiments stay the same";
 }
 
 // Two numbers that grow by one cancel each other out in the checksum.
@@ -660,10 +661,14 @@ TEST_F(Processor, ActionsWhileSuspendedAreKeptOrUndone) {
   EXPECT_EQ(pending(), 0) << "an undone action must not reach the server";
   EXPECT_EQ(give(1), Success);
   device.processor().SuspendAsync().value();
+  device.processor().ResumeAsync(ResumeType::RevertChanges).value();
+  EXPECT_EQ(give(1), Success);
+  EXPECT_EQ(pending(), 2) << "the earlier batch may have been sent meanwhile, so nothing may join it";
+  device.processor().SuspendAsync().value();
   give(10);
   EXPECT_EQ(device.processor().ResumeAsync(ResumeType::SaveChanges).value(), ResumeResultType::Saved);
   restart();
-  EXPECT_EQ(coins(), 16);
+  EXPECT_EQ(coins(), 17);
 }
 
 TEST_F(Processor, RecoversADamagedSave) {
