@@ -106,13 +106,18 @@ TEST_F(PlayersServices, KnowAnInstallationAgainAfterARestart) {
 TEST_F(PlayersServices, StillTakeWhatWasSentBeforeTheTokenWasReplaced) {
   const Value created = identity("POST", "account/create", Value::map());
   const Value install = created["data"]["install_credentials"];
-  identity("POST", "token/refresh", Value::map({{"install_credentials", install}, {"token", token(created)}}));
+  const auto replace = [&] {
+    identity("POST", "token/refresh", Value::map({{"install_credentials", install}, {"token", token(created)}}));
+  };
   const auto look = [&] {
     identity("POST", "accounts", Value::map({{"logins", Value::list()}}), token(created));
     return status;
   };
+  replace();
   EXPECT_EQ(look(), 200);
-  clock->advance(61);
+  clock->advance(30);
+  replace();  // the device has missed the answer
+  clock->advance(31);
   EXPECT_EQ(look(), 403);
 }
 

@@ -8,6 +8,7 @@
 #include "base/io/files.h"
 #include "content/release/release.h"
 #include "game/reports/debug_log.h"
+#include "game/shell/asset_manager.h"
 #include "game/shell/content/content_dialog.h"
 #include "game/shell/statistics.h"
 #include "sdk/content/http_file_system.h"
@@ -484,7 +485,10 @@ TEST_F(ContentStarts, KeepTheFilesThatTheNextStartReads) {
   publish(served.path(), 6, true);
   expectRelease(*start(), 6);
   host.setUnreachable(true);
-  EXPECT_EQ(start()->failure, "") << "the game must start with the recorded release";
+  const auto next = begin(device.path());
+  const auto tier0 = next->content->DoTier0Startup();
+  run([&] { return tier0.ended(); });
+  EXPECT_EQ(next->game.loaded["city.bundle"], "release 5") << "the next start begins with the recorded release";
 }
 
 TEST_F(ContentStarts, ContinueWithAFullDisk) {
@@ -509,12 +513,16 @@ TEST_F(ContentStarts, ContinueWithAFullDisk) {
 }
 
 TEST_F(ContentStarts, SayWhenNothingCanBeWritten) {
-  const auto files = std::make_shared<sdk::content::RamFileSystem>("disk");
-  files->CreateStreamHandler = [](const std::string&) -> sdk::content::StreamPtr {
-    throw base::IoError(base::IoKind::Denied, "read-only");
-  };
-  disk = files;
-  EXPECT_EQ(start()->failure, "IoError") << "a better connection would not help";
+  const std::pair<base::IoKind, const char*> cases[] = {{base::IoKind::Denied, "IoError"},
+                                                        {base::IoKind::NoSpace, "OutOfStorageException"}};
+  for (const auto& [kind, failure] : cases) {
+    const auto files = std::make_shared<sdk::content::RamFileSystem>("disk");
+    files->CreateStreamHandler = [kind = kind](const std::string&) -> sdk::content::StreamPtr {
+      throw base::IoError(kind, "nothing can be written");
+    };
+    disk = files;
+    EXPECT_EQ(start()->failure, failure) << "a better connection would not help";
+  }
 }
 
 // The folder as a killed program would leave it, at many moments of an update.
@@ -640,6 +648,18 @@ TEST_F(ContentStarts, TellThePlayerHowMuchSpaceIsMissing) {
   EXPECT_FLOAT_EQ(dialog.Model().StorageRequiredMB, 5);
   dialog.RestartGame();
   EXPECT_EQ(told, "opened closed accepted ");
+}
+
+// The file of the old texts is deleted later, and without it no texts could be read.
+TEST(LocalizationLoader, ForgetsTheTextsOfTheOldRelease) {
+  const auto files = std::make_shared<sdk::content::RamFileSystem>("disk");
+  const FileRef before(files, "en_US/game_1.bytes"), now(files, "en_US/game_2.bytes");
+  JXAssetManager assets("");
+  LocalizationLoader loader(assets, nullptr);
+  loader.LoadFile(before, {}).value();
+  loader.UnloadFile(before);
+  loader.LoadFile(now, {}).value();
+  EXPECT_EQ(assets.DeliveredFiles(), std::vector{now.FullPath()});
 }
 
 TEST(ContentConfig, TrustsOnlyTheGivenCertificates) {

@@ -198,6 +198,22 @@ TEST_F(SigningIn, TheSocialNetworkIsThankedForAndCanBeLeft) {
   EXPECT_EQ(gold(), before + thanks);
 }
 
+// If the player has no city yet, the game restarts after the login, before it can be rewarded.
+TEST_F(SigningIn, ALoginIsRewardedOnceItsPlayerHasTheirCity) {
+  root.ClientPackages->Prompts().AskNetworkUser = [] { return base::finished(base::OptText("ben/long password")); };
+  EXPECT_TRUE(wait(root.ClientPackages->Sdk().Authentication()->Flow()->Attach(sdk::AuthenticationMethod::Facebook))
+                  .IsSuccessful());
+  Accounts& accounts = *Accounts::Current();
+  const int thanks = accounts.RewardToCome();
+  for (const char* key : {"account.key", "account.key.twin"}) base::removeFile(game.player.file(key));
+  accounts.OnScreenOpened();
+  EXPECT_EQ(accounts.TakeReward(), 0) << "the city is not known to be this player's";
+  root.ClientPackages->AssignSaveToAccount();
+  accounts.OnScreenOpened();
+  ASSERT_EQ(accounts.TakeReward(), thanks);
+  game.run([&] { return accounts.RewardToCome() == 0; });
+}
+
 // A player who comes back is logged in before the session is there to notice it.
 TEST_F(SigningIn, TheFriendsAreLoadedAtEveryStart) {
   auto& network = dynamic_cast<sdk::FacebookWrapperStandIn&>(

@@ -107,7 +107,8 @@ class ActionTown {
   int32_t coins() const { return blob.Inventory["Coin"]; }
 
   // Runs it as a new action, after a round trip through its bytes: one that is not registered, or omits a field, fails
-  // here. Nothing may change before the checkpoint, nor by a refused action.
+  // here. Nothing may change before the checkpoint, nor by a refused action. All that a successful one has changed must
+  // be stored in the save.
   template <class Result = TransactionResult>
   std::shared_ptr<Result> run(const Transaction& sent) {
     return std::dynamic_pointer_cast<Result>(run(sent, session));
@@ -127,6 +128,11 @@ class ActionTown {
     const TransactionResultPtr result = task.value();
     if (!result->IsSuccess()) {
       EXPECT_EQ(blob.ComputeChecksum(), action.ChecksumAtBeginning) << result->ToString();
+    } else {
+      PlayerBlob stored(0, &db);
+      stored.Deserialize(blob.Serialize(), true);
+      EXPECT_EQ(stored.ComputeChecksum(), blob.ComputeChecksum()) << action.ToString();
+      EXPECT_EQ(stored.Serialize(), blob.Serialize()) << action.ToString();
     }
     return result;
   }
