@@ -498,6 +498,33 @@ TEST_F(Town, SaysThatAMessageWasNotSentBelowTheOthers) {
   game.end();
 }
 
+TEST_F(Town, AMessageThatWasNotSentIsKeptUntilItIs) {
+  as(ada);
+  game.run([&] { return chat().LastFetchSucceeded.Value(); });
+  const auto open = [&]() -> SocialPanelViewModel& {
+    ShowSocialPanel();
+    skipDialogs("SocialPanel");
+    return *UIContext::Instance().PanelRoot->below<SocialPanelViewModel>();
+  };
+  const std::string& draft = SocialButtonViewModel::Instance()->Draft;
+  backend.fault("conversation", "503", -1);
+  SocialPanelViewModel& closed = open();
+  closed.Input->setText("Hi!");
+  closed.OnChatSubmit();
+  root->InnerToDoList->Controller()->Exit();  // before the answer
+  game.run([&] { return !draft.empty(); });
+  SocialPanelViewModel& panel = open();
+  EXPECT_EQ(panel.Input->text(), "Hi!");
+  panel.OnChatSubmit();
+  game.run([&] { return panel.HasUnsentText(); });
+  backend.fault("conversation", "503", 0);
+  panel.OnChatSubmit();
+  game.run([&] { return heard("Hi!"); });
+  EXPECT_FALSE(panel.HasUnsentText());
+  EXPECT_EQ(draft, "");
+  game.end();
+}
+
 TEST_F(Town, AGameEndsWithItsNeighboursCityAndPays) {
   constexpr int64_t kGone = 29999999999;
   as(ada);

@@ -107,6 +107,16 @@ TEST(CitySim, ACarStaysAtHomeIfItsShopIsMovedBeforeItSetsOut) {
   }
 }
 
+TEST(CitySim, AHomeThatIsRemovedTakesOnlyItsOwnCarsWithIt) {
+  Town town({"H###S", ".H..."});
+  for (const TileCoordinates home : {TileCoordinates(0, 0), {1, 1}})
+    town.sim.SendCar(Car::Purpose::GO_ON_OUTING,
+                     {{home, {1, 0}, {2, 0}, {3, 0}, {4, 0}}, {{4, District::at(4, 0)}}, {}}, false);
+  town.build(0, 0, '.');
+  EXPECT_FALSE(town.sim.AnyWaiting(District::at(0, 0)));
+  EXPECT_TRUE(town.sim.AnyWaiting(District::at(1, 1)));
+}
+
 // How deep a corner of one truck is inside the other, in tiles; negative if none is.
 float depthOfCorner(const Trip::Pose& one, const Trip::Pose& other) {
   const glm::vec2 half(0.09f, 0.207f);  // as they are drawn

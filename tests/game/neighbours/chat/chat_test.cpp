@@ -104,6 +104,20 @@ TEST(TeamChat, ContinuesWhenTheServicesHaveLostIt) {
   EXPECT_EQ(ben.chat.LastChatMessageId, 1);
 }
 
+TEST(TeamChat, OpensOnceThePlayerIsLoggedIn) {
+  sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
+  backend::Backend backend({.seedCitizens = false}, backend::allServices());
+  Device ada(backend, 20000000001);
+  ada.says("hello");
+  Observable<sdk::Pid> player{sdk::Pid()};
+  const ChatManager chats(player, std::make_shared<sdk::ConversationService>(ada.connection.client), nullptr);
+  const ChatModel& chat = *chats.GetChat(kTeam);
+  EXPECT_FALSE(chat.LastFetchSucceeded.Value());
+  player.SetValue(ada.pid);
+  ada.until([&] { return chat.LastFetchSucceeded.Value(); });
+  EXPECT_EQ(chat.Messages[0]->Text, "hello");
+}
+
 TEST(TeamChat, RecoversFromAnErrorByItself) {
   sdk::Config::SetCurrent(std::make_shared<sdk::Config>());
   backend::Backend backend({.seedCitizens = false}, backend::allServices());
