@@ -267,7 +267,7 @@ void PlayerCity::Show(ModelRoot& root) {
 // Anything that moves or grows in the city gets a touch before the ground behind it.
 void PlayerCity::attachHand(const BoardModels& models, GameboardCameraController& camera, CityLife& life) {
   auto& markers = engine::makeObject("Markers", &board_->root).add<BuildingMarkers>();
-  markers.Attach(models, board_->city);
+  markers.Attach(*root_, models, board_->city);
   lifting_ = root_->GameboardInputSystem->OnPickedUp.on(
       engine::safely([root = root_, markers = engine::Ref<BuildingMarkers>(&markers)](TileCoordinates tile) {
         if (markers) markers->Dismiss(root->GameboardModel->GetOriginTile(tile));

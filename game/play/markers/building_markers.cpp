@@ -16,18 +16,17 @@ using engine::SceneObject;
 
 static constexpr float kHeightOverSign = 1.65f;  // even while its plate bounces, or that hides the bubble
 
-void BuildingMarkers::Attach(const BoardModels& models, GameboardViewCity& city) {
+void BuildingMarkers::Attach(const ModelRoot& root, const BoardModels& models, GameboardViewCity& city) {
   models_.emplace(models);
   city_ = &city;
-  kinds_.push_back(MakeCitizenActionMarkers(models.board));
-  kinds_.push_back(MakeVisitMarkers(models.board));
-  kinds_.push_back(MakeCollectMarkers(models.board));
+  kinds_.push_back(MakeCitizenActionMarkers(root));
+  kinds_.push_back(MakeVisitMarkers(models, root.PlayerNameCache));
+  kinds_.push_back(MakeCollectMarkers(root));
   kinds_.push_back(MakeLevelUpMarkers(models));
   kinds_.push_back(MakeUnlockMarkers(models));
   kinds_.push_back(MakeWrappedMarkers(models, city));
-  if (const ModelRoot* root = ModelRoot::Current(); root && root->City)
-    AddComplaintMarkers(
-        *root->City, [this] { Refresh(); }, kinds_);
+  AddComplaintMarkers(
+      root, [this] { Refresh(); }, kinds_);
   listen(models.board.OnGameboardInitialized, [this] { Refresh(); });
   listen(models.board.CitizenActions.CollectionModified, [this](const auto&) { Refresh(); });
   listen(models.board.VisitData.CollectionModified, [this](const auto&) { Refresh(); });

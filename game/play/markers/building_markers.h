@@ -11,6 +11,7 @@
 namespace game {
 
 class GuitarPick;
+struct ModelRoot;
 
 struct MarkedTile {
   MarkedTile(int32_t index, bool showsBubble = true) : index(index), showsBubble(showsBubble) {}
@@ -36,8 +37,8 @@ class BuildingMarkers final : public engine::Component {
  public:
   static constexpr int kLateOrder = engine::UpdateOrder::Layers + 1;
 
-  void Attach(const BoardModels& models, GameboardViewCity& city);  // both must outlive this
-  void Refresh() { outdated_ = true; }                              // takes effect at the end of the frame
+  void Attach(const ModelRoot& root, const BoardModels& models, GameboardViewCity& city);  // all must outlive this
+  void Refresh() { outdated_ = true; }  // takes effect at the end of the frame
   bool HandleClick(TileCoordinates tile);
   void Dismiss(TileCoordinates tile);  // call before its building moves or merges: collects what waits there
   void onLateUpdate() override;

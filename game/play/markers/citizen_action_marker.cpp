@@ -30,14 +30,18 @@ class CitizenActionDataController final : public engine::Component, public engin
   Observable<int32_t> TimerSeconds{0};
 
   // Called with each refresh; a running collection is not reset.
-  void SetData(const std::shared_ptr<CitizenActionData>& data) {
+  void SetData(const ModelRoot& root, const std::shared_ptr<CitizenActionData>& data) {
+    root_ = &root;
     const bool same = data_ && data_->ActionNumber == data->ActionNumber;
     data_ = data;
     if (same && ActionState.Value() == State::COLLECTING) return;
-    kind_ = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
+    kind_ = root.ProtoDB->GetDataByTypeAndId<ProtoCitizenAction>(data->Id.value_or(""));
     if (!same) ActionState.SetValue(State::WAITING), waited_ = 0, arrived_.reset();
   }
-  const ProtoCitizenAction* Kind() const { return kind_; }
+  std::string RewardIcon() const {
+    const auto* item = kind_ ? root_->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(kind_->LootItem) : nullptr;
+    return item ? item->Icon : std::string();
+  }
   // Nothing is shown here until the citizen arrives.
   bool IsThere() const { return ActionState.Value() != State::WAITING || (kind_ && kind_->Duration <= 0); }
   base::Event<> TappedTooEarly;
@@ -50,7 +54,7 @@ class CitizenActionDataController final : public engine::Component, public engin
       return;
     }
     if (ActionState.Value() == State::WAITING) {
-      if (ModelRoot::Instance().CitySim->Heroes.IsWandering(data_->Number)) {
+      if (root_->CitySim->Heroes.IsWandering(data_->Number)) {
         arrived_ = engine::frameTime().now;
         return;
       }
@@ -96,7 +100,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     DooberWorker::Winnings loot;
     loot.set(kind_->LootItem, *amount);
     const engine::Ref<SceneObject> from(&object());
-    std::make_shared<DooberWorker>(ModelRoot::Instance(), std::move(loot))
+    std::make_shared<DooberWorker>(*root_, std::move(loot))
         ->Run([from](const std::string&) { return from.get(); }, {},
               [number = data_->ActionNumber, self = engine::Ref<CitizenActionDataController>(this)] {
                 const ModelRoot* root = ModelRoot::Current();
@@ -108,6 +112,7 @@ class CitizenActionDataController final : public engine::Component, public engin
     SpawnFlyoff<FlyoffTextSimple>("ui/flyoff", object()).Initialize("CitizenActionFlyoff_" + kind_->LootItem, *amount);
   }
 
+  const ModelRoot* root_ = nullptr;
   std::shared_ptr<CitizenActionData> data_;
   const ProtoCitizenAction* kind_ = nullptr;
   double waited_ = 0;
@@ -134,12 +139,7 @@ class CitizenActionViewModel final : public ViewModelBase {
   bool IsReady() const { return GetState() >= static_cast<int32_t>(CitizenActionDataController::State::READY); }
   float GetTimerProgress() const { return controller_ ? controller_->TimerProgress.Value() : 0; }
   int32_t GetTimerSeconds() const { return controller_ ? controller_->TimerSeconds.Value() : 0; }
-  std::string GetRewardIcon() const {
-    const auto* kind = controller_ ? controller_->Kind() : nullptr;
-    const auto* item =
-        kind ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(kind->LootItem) : nullptr;
-    return item ? item->Icon : std::string();
-  }
+  std::string GetRewardIcon() const { return controller_ ? controller_->RewardIcon() : ""; }
 
  private:
   engine::Ref<CitizenActionDataController> controller_;
@@ -149,7 +149,7 @@ namespace {
 
 class CitizenActionMarkers final : public IMarkerKind {
  public:
-  explicit CitizenActionMarkers(GameboardModel& board) : board_(board) {}
+  explicit CitizenActionMarkers(const ModelRoot& root) : root_(root), board_(*root.GameboardModel) {}
   bool CanSpawn() const override { return !board_.IsVisiting(); }
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
@@ -160,7 +160,7 @@ class CitizenActionMarkers final : public IMarkerKind {
   void Update(SceneObject& handle, int32_t tile) override {
     auto& controller = handle.getOrAdd<CitizenActionDataController>();
     for (const auto& action : board_.CitizenActions.Items()) {
-      if (action && firstTile(*action) == tile) return controller.SetData(action);
+      if (action && firstTile(*action) == tile) return controller.SetData(root_, action);
     }
   }
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t) override {
@@ -181,13 +181,14 @@ class CitizenActionMarkers final : public IMarkerKind {
   int32_t firstTile(const CitizenActionData& action) const {
     return board_.GetOriginTile(TileCoordinates(action.Tile)).index;
   }
-  GameboardModel& board_;
+  const ModelRoot& root_;
+  const GameboardModel& board_;
 };
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(GameboardModel& board) {
-  return std::make_unique<CitizenActionMarkers>(board);
+std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(const ModelRoot& root) {
+  return std::make_unique<CitizenActionMarkers>(root);
 }
 
 }  // namespace game

@@ -43,52 +43,49 @@ using Waiting = std::shared_ptr<ObservableDictionary<std::string, int32_t>>;
 // On the marker's handle; knows what can be collected.
 class BuildingCollectDataController final : public engine::Component, public engine::IClickHandler {
  public:
-  void SetData(GameboardModel& board, int32_t tile) {
-    board_ = &board;
+  void Attach(const ModelRoot& root, int32_t tile) {
+    root_ = &root;
     tile_ = tile;
-  }
-  BoardWallet::Rewards& Rewards() const { return board_->GetTapToCollectObservable(tile_); }
-
-  // Also when something else collects the coins.
-  void onCreated() override {
+    // Also when something else collects the coins.
     listen(earnings().Collecting, [this](TileCoordinates from) {
-      if (board_ && from.index == tile_) sendIcons();
+      if (from.index == tile_) sendIcons();
     });
   }
+  BoardWallet::Rewards& Rewards() const { return root_->GameboardModel->GetTapToCollectObservable(tile_); }
 
   bool IsCollecting() const { return collecting_; }
   void OnPointerClicked(engine::PointerEvent&) override { HandleClick(); }
   // `showsSum`: shows the sum over the roof; false while something bigger happens there.
   bool HandleClick(bool showsSum = true) {
     if (collecting_) return false;  // already collecting; a second tap inspects the house
-    if (board_ && !earnings().HasRoomFor(TileCoordinates(tile_))) {
+    if (!earnings().HasRoomFor(TileCoordinates(tile_))) {
       if (showsSum) showSum(0);  // the purse is full, the coins stay
       return true;
     }
     showsSum_ = showsSum;
     tapped_ = true;
-    if (board_) earnings().Collect(TileCoordinates(tile_));
+    earnings().Collect(TileCoordinates(tile_));
     return true;
   }
 
  private:
-  static CityEarnings& earnings() { return ModelRoot::Instance().CitySim->Earnings; }
+  CityEarnings& earnings() const { return root_->CitySim->Earnings; }
 
   void sendIcons();
-  void showSum(int32_t coins) { ShowEarned(object(), EarnedTextKey(ModelRoot::Instance(), kCoin), coins); }
+  void showSum(int32_t coins) { ShowEarned(object(), EarnedTextKey(*root_, kCoin), coins); }
   void track() const {
-    const ModelRoot& root = ModelRoot::Instance();
-    const TilePtr tile = board_->Get(TileCoordinates(tile_));
-    const ProtoBuilding& building = ProtoBuilding::Find(*root.ProtoDB, tile ? tile->Id.value_or("") : "");
+    const GameboardModel& board = *root_->GameboardModel;
+    const TilePtr tile = board.Get(TileCoordinates(tile_));
+    const ProtoBuilding& building = ProtoBuilding::Find(*root_->ProtoDB, tile ? tile->Id.value_or("") : "");
     TrackCount({.counter = "game_action",
                 .kingdom = building.GetZoneTrackingName(),
                 .phylum = building.id,
                 .class_ = "click",
                 .family = "collect",
-                .genus = std::to_string(board_->CityScore.Value())});
+                .genus = std::to_string(board.CityScore.Value())});
   }
-  const Waiting* waiting() const { return board_ ? board_->TapToCollectData.TryGetValue(tile_) : nullptr; }
-  GameboardModel* board_ = nullptr;
+  const Waiting* waiting() const { return root_->GameboardModel->TapToCollectData.TryGetValue(tile_); }
+  const ModelRoot* root_ = nullptr;
   int32_t tile_ = 0;
   bool collecting_ = false, showsSum_ = true, tapped_ = false;
   base::Subscription earnsAgain_;
@@ -97,7 +94,7 @@ class BuildingCollectDataController final : public engine::Component, public eng
 void BuildingCollectDataController::sendIcons() {
   const auto* acc = waiting();
   if (!acc || std::exchange(collecting_, true)) return;
-  const ModelRoot& root = ModelRoot::Instance();
+  const ModelRoot& root = *root_;
   const auto isFirst = [&root](const std::string& id) {
     const auto* item = root.ProtoDB->GetDataByTypeAndId<ProtoCityItem>(id);
     return item && item->Celebrate && !root.LocalPlayerInfo->Blob.DiscoveredIds.Contains(id);
@@ -150,7 +147,7 @@ namespace {
 
 class CollectMarkers final : public IMarkerKind {
  public:
-  explicit CollectMarkers(GameboardModel& board) : board_(board) {}
+  explicit CollectMarkers(const ModelRoot& root) : root_(root), board_(*root.GameboardModel) {}
 
   bool CanSpawn() const override { return !board_.IsVisiting(); }
 
@@ -190,7 +187,7 @@ class CollectMarkers final : public IMarkerKind {
   }
 
   void Update(SceneObject& handle, int32_t tile) override {
-    handle.getOrAdd<BuildingCollectDataController>().SetData(board_, tile);
+    if (!handle.get<BuildingCollectDataController>()) handle.add<BuildingCollectDataController>().Attach(root_, tile);
     for (GuitarPick* bubble : GuitarPick::OwnedBy(handle)) bubble->object().need<MakesRoom>().Weight = isWanted(tile);
   }
 
@@ -205,21 +202,21 @@ class CollectMarkers final : public IMarkerKind {
  private:
   // Whether the quest asks for points that wait on this roof.
   bool isWanted(int32_t tile) const {
-    const ModelRoot& root = ModelRoot::Instance();
-    const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, *root.ProtoDB);
+    const ProtoQuest* quest = QuestHelper::GetQuest(root_.LocalPlayerInfo->Blob, *root_.ProtoDB);
     const auto* waiting = board_.TapToCollectData.TryGetValue(tile);
     return quest && waiting && QuestHelper::AsksForPoints(*quest) &&
            (*waiting)->Items().valueOr(quest->goalItemId, 0) > 0;
   }
 
-  GameboardModel& board_;
+  const ModelRoot& root_;
+  const GameboardModel& board_;
   std::set<int32_t> withBubble_;  // the last time
 };
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> MakeCollectMarkers(GameboardModel& board) {
-  return std::make_unique<CollectMarkers>(board);
+std::unique_ptr<IMarkerKind> MakeCollectMarkers(const ModelRoot& root) {
+  return std::make_unique<CollectMarkers>(root);
 }
 
 }  // namespace game

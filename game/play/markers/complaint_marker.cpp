@@ -28,20 +28,20 @@ using engine::SceneObject;
 
 class ComplaintDataController final : public engine::Component, public engine::IClickHandler {
  public:
-  int32_t tileIndex = 0;
-  std::string statPhylum;
   Observable<bool> expanded{false};
 
-  void onCreated() override {
+  void Attach(const ModelRoot& root, int32_t tile, const std::string& phylum) {
+    root_ = &root;
+    tile_ = tile;
+    statPhylum_ = phylum;
     listen(CollapseAll, [this] { HandleHidden(); });
-    const ModelRoot* root = ModelRoot::Current();
-    if (!root || !root->BackButtonStack) return;
-    listen(root->BackButtonStack->PressedInCity, [this](bool& closed) {
+    listen(root.BackButtonStack->PressedInCity, [this](bool& closed) {
       closed |= expanded.Value();
       HandleHidden();
     });
   }
-  void Initialize() { track("add"); }
+  int32_t Tile() const { return tile_; }
+  void OnShown() { track("add"); }
   void OnPointerClicked(engine::PointerEvent&) override {
     if (expanded.Value()) return;
     RaiseAudio("ButtonClick");
@@ -62,35 +62,38 @@ class ComplaintDataController final : public engine::Component, public engine::I
   void showWhole() const {
     constexpr glm::vec2 kRoofOnScreen(0.5f, 0.45f);  // share of the screen
     constexpr float kSeconds = 0.4f;
-    const auto& cityCamera = UIContext::Instance().CityCamera;
+    const auto& cityCamera = root_->UIContext->CityCamera;
     const auto* controller = cityCamera ? cityCamera->object().get<GameboardCameraController>() : nullptr;
     const glm::vec3 roof = transform().position();
     const auto there = controller ? controller->GroundAt(kRoofOnScreen * cityCamera->pixels(), roof.y) : std::nullopt;
-    GameboardCameraSystem& camera = *ModelRoot::Instance().GameboardCameraSystem;
+    GameboardCameraSystem& camera = *root_->GameboardCameraSystem;
     if (there) camera.LookAtMe(camera.FocusPoint.Value() + glm::vec2(roof.x - there->x, roof.z - there->z), kSeconds);
   }
   void track(const char* what) const {
-    const GameboardModel& board = *ModelRoot::Instance().GameboardModel;
-    const TilePtr tile = board.Get(tileIndex);
+    const GameboardModel& board = *root_->GameboardModel;
+    const TilePtr tile = board.Get(tile_);
     TrackCount({.counter = "game_action",
                 .kingdom = "smiley",
-                .phylum = statPhylum,
+                .phylum = statPhylum_,
                 .class_ = what,
                 .family = tile ? tile->Id : std::nullopt,
                 .genus = std::to_string(board.CityScore.Value())});
   }
+  const ModelRoot* root_ = nullptr;
+  int32_t tile_ = 0;
+  std::string statPhylum_;
 };
 
 // The building looks like many others, so a bubble marks it until the player puts the road tool away.
-static engine::Routine markMissingRoad(const ModelRoot* root, glm::vec3 roof) {
-  const BuildModeModel& plan = *root->BuildModeModel;
+static engine::Routine markMissingRoad(const ModelRoot& root, glm::vec3 roof) {
+  const BuildModeModel& plan = *root.BuildModeModel;
   constexpr double kPanelOpensWithinSeconds = 3;
   const engine::Wait opened([&plan, until = engine::frameTime().now + kPanelOpensWithinSeconds] {
     return (plan.IsBuildPanel.Value() && ToDoList::Busy()) || engine::frameTime().now > until;
   });
   co_yield opened;
   if (!plan.IsBuildPanel.Value() || !ToDoList::Busy()) co_return;
-  SceneObject& place = engine::makeObject("MissingRoad", &root->ShownBoard->root);
+  SceneObject& place = engine::makeObject("MissingRoad", &root.ShownBoard->root);
   place.transform().setPosition(roof);
   GuitarPick& mark = GuitarPick::Spawn("MissingRoadGuitarPick");
   mark.Owner = mark.Follow = engine::Ref<SceneObject>(&place);
@@ -101,21 +104,21 @@ static engine::Routine markMissingRoad(const ModelRoot* root, glm::vec3 roof) {
   engine::destroy(engine::Ref<SceneObject>(&place));
 }
 
-static void showMissingRoad(const glm::vec3& roof) {
-  const ModelRoot& root = ModelRoot::Instance();
+static void showMissingRoad(const ModelRoot& root, const glm::vec3& roof) {
   if (!root.ShownBoard) return;
   root.GameboardCameraSystem->ShowCloseUp(roof);
-  root.ShownBoard->root.start(markMissingRoad(&root, roof));
+  root.ShownBoard->root.start(markMissingRoad(root, roof));
 }
 
 class ComplaintViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(ComplaintDataController& controller, std::function<void(int32_t)> close) {
+  void Initialize(const ModelRoot& root, ComplaintDataController& controller, std::function<void(int32_t)> close) {
+    root_ = &root;
     controller_ = engine::Ref<ComplaintDataController>(&controller);
     close_ = std::move(close);
     ViewModelBase::Initialize();
-    controller.Initialize();
+    controller.OnShown();
     auto* pick = object().get<GuitarPick>();
     const float fromAfar = pick ? pick->MinZoomScale : 0;
     listen(controller.expanded.Changed, [this, pick, fromAfar] {
@@ -130,20 +133,18 @@ class ComplaintViewModel final : public ViewModelBase {
     NotifyAllPropertiesChanged();
   }
   bool IsExpanded() const { return controller_ && controller_->expanded.Value(); }
-  bool IsBlighted() const {
-    return controller_ && ModelRoot::Instance().HappinessSystem->IsBlighted(controller_->tileIndex);
-  }
+  bool IsBlighted() const { return controller_ && root_->HappinessSystem->IsBlighted(controller_->Tile()); }
   void Close() {  // the player has dismissed it
     if (!controller_) return;
     controller_->OnClose();
-    close_(controller_->tileIndex);
+    close_(controller_->Tile());
   }
   void LayRoad() {
     if (!controller_) return;
     const glm::vec3 roof = controller_->transform().position();
     Close();
-    ModelRoot::Instance().ScreenRequests->RoadToolRequested.raise();
-    showMissingRoad(roof);
+    root_->ScreenRequests->RoadToolRequested.raise();
+    showMissingRoad(*root_, roof);
   }
   void ViewAllHappiness() {
     Close();
@@ -151,6 +152,7 @@ class ComplaintViewModel final : public ViewModelBase {
   }
 
  private:
+  const ModelRoot* root_ = nullptr;
   engine::Ref<ComplaintDataController> controller_;
   std::function<void(int32_t)> close_;
 };
@@ -171,10 +173,11 @@ struct ComplaintLimit {
 
 class ComplaintMarkers final : public IMarkerKind {
  public:
-  ComplaintMarkers(GameboardModel& board, ComplaintSystem& system, std::string phylum, std::string bubble,
+  ComplaintMarkers(const ModelRoot& root, ComplaintSystem& system, std::string phylum, std::string bubble,
                    std::shared_ptr<ComplaintLimit> limit, std::function<void()> changed,
                    std::shared_ptr<const ComplaintSystem> owned)
-      : board_(board),
+      : root_(root),
+        board_(*root.GameboardModel),
         phylum_(std::move(phylum)),
         bubble_(std::move(bubble)),
         limit_(std::move(limit)),
@@ -190,15 +193,13 @@ class ComplaintMarkers final : public IMarkerKind {
   bool CanSpawn() const override { return !board_.IsVisiting() && board_.AreComplaintsEnabled(); }
   std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
   void Update(SceneObject& handle, int32_t tile) override {
-    auto& controller = handle.getOrAdd<ComplaintDataController>();
-    controller.tileIndex = tile;
-    controller.statPhylum = phylum_;
+    if (!handle.get<ComplaintDataController>()) handle.add<ComplaintDataController>().Attach(root_, tile, phylum_);
   }
   GuitarPick* SpawnBubble(SceneObject& handle, int32_t tile) override {
     const bool cutOff = phylum_ == "isolated" && !nearRoad(TileCoordinates(tile));
     GuitarPick& pick = GuitarPick::Spawn(cutOff ? "ComplaintGuitarPickRoads" : bubble_);
     if (auto* shown = pick.object().below<ComplaintViewModel>(engine::Search::All))
-      shown->Initialize(*handle.get<ComplaintDataController>(), [this](int32_t tile) {
+      shown->Initialize(root_, *handle.get<ComplaintDataController>(), [this](int32_t tile) {
         limit_->lastDismissedAt = engine::frameTime().now;
         close(tile);
       });
@@ -220,7 +221,8 @@ class ComplaintMarkers final : public IMarkerKind {
     return false;
   }
 
-  GameboardModel& board_;
+  const ModelRoot& root_;
+  const GameboardModel& board_;
   const std::string phylum_, bubble_;
   const std::shared_ptr<ComplaintLimit> limit_;
   const std::function<void()> changed_;
@@ -231,13 +233,13 @@ class ComplaintMarkers final : public IMarkerKind {
 
 }  // namespace
 
-void AddComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
+void AddComplaintMarkers(const ModelRoot& root, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IMarkerKind>>& types) {
+  const CitySystems& city = *root.City;
   const auto limit = std::make_shared<ComplaintLimit>(), ofLandmarks = std::make_shared<ComplaintLimit>();
   const auto add = [&](ComplaintSystem& system, const char* phylum, const char* bubble,
                        const std::shared_ptr<ComplaintLimit>& its, std::shared_ptr<const ComplaintSystem> owned = {}) {
-    types.push_back(std::make_unique<ComplaintMarkers>(*city.GameboardModel, system, phylum, bubble, its, changed,
-                                                       std::move(owned)));
+    types.push_back(std::make_unique<ComplaintMarkers>(root, system, phylum, bubble, its, changed, std::move(owned)));
   };
   add(*city.ComplaintSystemHappiness, "happyness", "ComplaintGuitarPickHappiness", limit);
   add(*city.ComplaintSystemCrowded, "crowded", "ComplaintGuitarPickCrowded", limit);

@@ -9,16 +9,17 @@
 
 namespace game {
 
-class CitySystems;
+class PlayerNameCache;
+struct ModelRoot;
 
-std::unique_ptr<IMarkerKind> MakeCollectMarkers(GameboardModel& board);
+std::unique_ptr<IMarkerKind> MakeCollectMarkers(const ModelRoot& root);
 std::unique_ptr<IMarkerKind> MakeLevelUpMarkers(const BoardModels& models);
 std::unique_ptr<IMarkerKind> MakeWrappedMarkers(const BoardModels& models, GameboardViewCity& city);
 std::unique_ptr<IMarkerKind> MakeUnlockMarkers(const BoardModels& models);
-std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(GameboardModel& board);
-std::unique_ptr<IMarkerKind> MakeVisitMarkers(GameboardModel& board);
+std::unique_ptr<IMarkerKind> MakeCitizenActionMarkers(const ModelRoot& root);
+std::unique_ptr<IMarkerKind> MakeVisitMarkers(const BoardModels& models, PlayerNameCache* names);
 // Adds all three kinds; `changed` is called when the complaints change.
-void AddComplaintMarkers(const CitySystems& city, const std::function<void()>& changed,
+void AddComplaintMarkers(const ModelRoot& root, const std::function<void()>& changed,
                          std::vector<std::unique_ptr<IMarkerKind>>& types);
 
 void RegisterCollectMarker();

@@ -5,7 +5,6 @@
 #include "game/neighbours/players/player_name_cache.h"
 #include "game/play/markers/guitar_pick.h"
 #include "game/play/markers/marker_types.h"
-#include "game/shell/model_root.h"
 #include "game/transactions/actions/acknowledge_visit.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/transactions/processor/detached.h"
@@ -19,19 +18,19 @@ using engine::SceneObject;
 // On the marker's handle: whose visit is shown, and whether it has just been taken.
 class VisitDataController final : public engine::Component, public engine::IClickHandler {
  public:
-  GameboardModel* board = nullptr;
+  const BoardModels* models = nullptr;
+  PlayerNameCache* names = nullptr;
   int32_t tile = 0;
   int64_t visitor = 0;
 
   void OnPointerClicked(engine::PointerEvent&) override { Acknowledge(); }
   void Acknowledge() {
-    if (!board || std::exchange(taken_, true)) return;
-    const ModelRoot& root = ModelRoot::Instance();
-    if (root.PlayerNameCache && object().parent())
-      object().parent()->start(showVisitor(root, *object().parent(), transform().position(), visitor));
+    if (!models || std::exchange(taken_, true)) return;
+    if (names && object().parent())
+      object().parent()->start(showVisitor(*names, *object().parent(), transform().position(), visitor));
     // The same player may have come twice: the next visit can be taken after this one.
-    CommitDetached(root.TransactionProcessor,
-                   std::make_shared<AcknowledgeVisit>(board->CityId.Value(), TileCoordinates(tile), visitor),
+    CommitDetached(models->processor,
+                   std::make_shared<AcknowledgeVisit>(models->board.CityId.Value(), TileCoordinates(tile), visitor),
                    [self = engine::Ref<VisitDataController>(this)] {
                      if (self) self->taken_ = false;
                    });
@@ -39,7 +38,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
 
  private:
   // A tap on the building also opens its panel, so wait until that is closed.
-  static engine::Routine showVisitor(const ModelRoot& root, SceneObject& markers, glm::vec3 place, int64_t visitor) {
+  static engine::Routine showVisitor(PlayerNameCache& names, SceneObject& markers, glm::vec3 place, int64_t visitor) {
     co_yield engine::NextFrame{};
     const engine::Wait read([] { return !ToDoList::Busy(); });
     co_yield read;
@@ -47,7 +46,7 @@ class VisitDataController final : public engine::Component, public engine::IClic
     anchor.transform().setPosition(place);
     engine::destroyLater(&anchor, 3);
     SpawnFlyoff<FlyoffTextVisitor>("ui/flyoff_visitor", anchor)
-        .Initialize("CityVisitorFlyoff", root.PlayerNameCache->GetPlayerName(visitor));
+        .Initialize("CityVisitorFlyoff", names.GetPlayerName(visitor));
   }
 
   bool taken_ = false;
@@ -57,21 +56,22 @@ namespace {
 
 class VisitMarkers final : public IMarkerKind {
  public:
-  explicit VisitMarkers(GameboardModel& board) : board_(board) {}
+  VisitMarkers(const BoardModels& models, PlayerNameCache* names) : models_(models), names_(names) {}
   // Not during the first lessons, when there is hardly a city to visit.
-  bool CanSpawn() const override { return !board_.IsVisiting() && board_.AreCarTapsEnabled(); }
+  bool CanSpawn() const override { return !models_.board.IsVisiting() && models_.board.AreCarTapsEnabled(); }
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
-    for (const auto& [tile, visits] : board_.VisitData.Items())
+    for (const auto& [tile, visits] : models_.board.VisitData.Items())
       if (visits && !visits->empty()) tiles.push_back(tile);
     return tiles;
   }
   GuitarPick* SpawnBubble(SceneObject&, int32_t) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
   void Update(SceneObject& handle, int32_t tile) override {
     auto& controller = handle.getOrAdd<VisitDataController>();
-    const auto* visits = board_.VisitData.Items().find(tile);
+    const auto* visits = models_.board.VisitData.Items().find(tile);
     if (!visits || !*visits || (*visits)->empty()) return;
-    controller.board = &board_;
+    controller.models = &models_;
+    controller.names = names_;
     controller.tile = tile;
     controller.visitor = (*visits)->front().Visitor;
   }
@@ -81,12 +81,15 @@ class VisitMarkers final : public IMarkerKind {
   }
 
  private:
-  GameboardModel& board_;
+  const BoardModels models_;
+  PlayerNameCache* const names_;
 };
 
 }  // namespace
 
-std::unique_ptr<IMarkerKind> MakeVisitMarkers(GameboardModel& board) { return std::make_unique<VisitMarkers>(board); }
+std::unique_ptr<IMarkerKind> MakeVisitMarkers(const BoardModels& models, PlayerNameCache* names) {
+  return std::make_unique<VisitMarkers>(models, names);
+}
 
 }  // namespace game
 
