@@ -114,6 +114,7 @@ void BuildAllController::Initialize(engine::SceneObject& object) {
     left.SetLayer(*this);
     left.isVisible = [&plan] { return plan.AnyPlanning.Value(); };  // without a plan it would hide land signs
     zoningTool_ = left.object().below<ZoningToolViewModel>(engine::Search::All);
+    if (zoningTool_) zoningTool_->Initialize(root_);
     costBubble_ = left.object().below<CakeToolViewModel>(engine::Search::All);
     if (costBubble_) costBubble_->Initialize(view_.get(), &view_->CanPay);
   }

@@ -44,7 +44,8 @@ base::Subscriptions ConnectMergeScreens(ModelRoot& root) {
   root.ToolBox->HeldNewBuildingId = HeldNewBuildingId;
   asked += root.ScreenRequests->BuildRequested.on(engine::safely(ShowBuildTools));
   asked += root.ScreenRequests->StorageRequested.on(engine::safely(ShowStorage));
-  asked += root.ScreenRequests->TwinsRequested.on(engine::safely(ShowTwins));
+  asked +=
+      root.ScreenRequests->TwinsRequested.on(engine::safely([&root](const Twins* twins) { ShowTwins(root, twins); }));
   asked += root.ScreenRequests->StoreRequested.on(engine::safely([] { ShowStorePanel(); }));
   return asked;
 }

@@ -146,7 +146,7 @@ void MergeHandleViewModel::showBubbles() {
   const float high = roof ? roof->transform().localPosition().y : 0.5f;
   GuitarPick* merging =
       spawn("MergingGuitarPick", "MergeTarget", high, [this] { return isHoveringAndCanMerge.Value() && !IsMerging(); });
-  if (auto* view = merging->object().below<MergingToolViewModel>(engine::Search::All)) view->Initialize(*this);
+  if (auto* view = merging->object().below<MergingToolViewModel>(engine::Search::All)) view->Initialize(*root_, *this);
   panel_ = engine::Ref<MergePanelViewModel>(merging->object().below<MergePanelViewModel>(engine::Search::All));
 }
 
@@ -166,7 +166,7 @@ void MergeHandleViewModel::refresh() {
   numMergeTargets.SetValue(heldGround_->GroupSize());
   isHoveringAndCanMerge.SetValue(held_->CanMerge());
   canAfford.SetValue(!held_->MergeTargets().empty());
-  if (panel_ && held_->CanMerge()) panel_->Initialize(*this, held_->Target());
+  if (panel_ && held_->CanMerge()) panel_->Initialize(*root_, *this, held_->Target());
   BuildTipViewModel::Refresh();
   updateFade();
   settled_ = false;

@@ -102,23 +102,19 @@ struct Lawns {
 };
 
 // On the roof of the building that is there now.
-SceneObject& anchorOver(const glm::vec3& place, SceneObject& board) {
-  SceneObject& anchor = engine::makeObject("flyoffAnchor", &board);
+SceneObject& anchorOver(const ModelRoot& root, const glm::vec3& place) {
+  SceneObject& anchor = engine::makeObject("flyoffAnchor", &root.ShownBoard->root);
   engine::destroyLater(&anchor, 3);
-  const ModelRoot* root = ModelRoot::Current();
   const TileCoordinates tile(static_cast<int32_t>(std::floor(place.x)), static_cast<int32_t>(std::floor(place.z)));
-  const SceneObject* building = root && root->ShownBoard
-                                    ? root->ShownBoard->city.GetBuilding(root->GameboardModel->GetOriginTile(tile))
-                                    : nullptr;
+  const SceneObject* building = root.ShownBoard->city.GetBuilding(root.GameboardModel->GetOriginTile(tile));
   const float roof = building ? HeightOfRoof(*building) : 0;
   anchor.transform().setLocalPosition({place.x, std::max(place.y, roof), place.z});
   return anchor;
 }
 
-void flyOff(const char* key, int32_t amount, const glm::vec3& over, SceneObject& board,
+void flyOff(const ModelRoot& root, const char* key, int32_t amount, const glm::vec3& over,
             const char* look = "ui/flyoff") {
-  SceneObject& anchor = anchorOver(over, board);
-  auto& words = SpawnFlyoff<FlyoffTextSimple>(look, anchor);
+  auto& words = SpawnFlyoff<FlyoffTextSimple>(look, anchorOver(root, over));
   words.waitsForEyes = true;
   words.Initialize(key, amount);
 }
@@ -158,12 +154,12 @@ struct Merge {
 };
 
 // Stars, a sound and a word greet the gifts as they land.
-engine::Routine greetGift(Ref<SceneObject> board, int32_t gifts, glm::vec3 place, float lands) {
+engine::Routine greetGift(const ModelRoot& root, int32_t gifts, glm::vec3 place, float lands) {
   co_yield engine::Seconds{lands};
-  if (!board) co_return;
-  showEffect(kGiftEffect, *board, place);
+  if (!root.ShownBoard) co_return;
+  showEffect(kGiftEffect, root.ShownBoard->root, place);
   RaiseAudio("MergeGift");
-  flyOff("CityMergeBonusFlyoff", gifts, place, *board);
+  flyOff(root, "CityMergeBonusFlyoff", gifts, place);
 }
 
 // The results, shown one after the other above the building.
@@ -172,14 +168,14 @@ struct News {
   std::string discovered;
   glm::vec3 over{0};
 };
-engine::Routine showResult(Ref<SceneObject> board, News news) {
+engine::Routine showResult(const ModelRoot& root, News news) {
   const auto& [score, perHour, discovered, over] = news;
   const Flyoff::DialogDelay dialogDelay(true);  // also between two texts
   co_yield engine::Seconds{0.4};                // until the house swells
-  if (score > 0 && board) flyOff("CityScoreFlyoff", score, over, *board, "ui/flyoff_won");
+  if (score > 0 && root.ShownBoard) flyOff(root, "CityScoreFlyoff", score, over, "ui/flyoff_won");
   co_yield engine::Seconds{discovered.empty() ? 0.8f : 1.6f};  // leaves room for the new name
-  if (!discovered.empty() && board) {
-    SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchorOver(over, *board))
+  if (!discovered.empty() && root.ShownBoard) {
+    SpawnFlyoff<FlyoffTextLocToken>("ui/flyoff_found", anchorOver(root, over))
         .Initialize("DiscoveryFlyoff", TK("Dialogs", discovered + "_name"));
     co_yield engine::Seconds{1.9};
   }
@@ -187,18 +183,12 @@ engine::Routine showResult(Ref<SceneObject> board, News news) {
   // The rates are being recalculated, which takes a while for a large city.
   constexpr double kLongestWaitSeconds = 12;
   const double until = engine::frameTime().now + kLongestWaitSeconds;
-  const auto rate = [] {
-    const ModelRoot* root = ModelRoot::Current();
-    return root ? root->GameboardModel->GetAverageCurrencyPerHourObservable(kCoin).Value() : 0;
-  };
-  const auto isSimulating = [] {
-    const ModelRoot* root = ModelRoot::Current();
-    return root && root->CitySimFast->Simulating();
-  };
-  const engine::Wait reckoned(
-      [&, before = perHour] { return rate() != before || !isSimulating() || engine::frameTime().now > until; });
+  const Observable<int32_t>& rate = root.GameboardModel->GetAverageCurrencyPerHourObservable(kCoin);
+  const engine::Wait reckoned([&, before = perHour] {
+    return rate.Value() != before || !root.CitySimFast->Simulating() || engine::frameTime().now > until;
+  });
   co_yield reckoned;
-  if (rate() > perHour && board) flyOff("RateFlyoff", rate() - perHour, over, *board);
+  if (rate.Value() > perHour && root.ShownBoard) flyOff(root, "RateFlyoff", rate.Value() - perHour, over);
 }
 
 // A tile that the merge frees, with the palette of its former house.
@@ -385,12 +375,12 @@ engine::Routine play(std::shared_ptr<Merge> merge) {
   const TileCoordinates gift(group[static_cast<size_t>(gifts > 0 ? yield.plain : 0)]);
   const glm::vec3 overGift = FootprintCentre(gift, building, held.Rotation()) + glm::vec3(0, 1, 0);
   if (gifts > 0)
-    board.root.start(greetGift(&board.root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
-  board.root.start(showResult(&board.root, {.score = better->CityScore * yield.results -
-                                                     building.CityScore * static_cast<int32_t>(group.size()),
-                                            .perHour = perHour,
-                                            .discovered = discovered,
-                                            .over = over}));
+    board.root.start(greetGift(root, gifts, overGift, leapsAfter(yield.plain) + SpringsUp::kFlightSeconds));
+  board.root.start(showResult(
+      root, {.score = better->CityScore * yield.results - building.CityScore * static_cast<int32_t>(group.size()),
+             .perHour = perHour,
+             .discovered = discovered,
+             .over = over}));
   const engine::Wait moment(
       [&touched, until = engine::frameTime().now + (yield.results > 1 ? kSeveralMergesSeconds : kOneMergeSeconds)] {
         return touched || engine::frameTime().now >= until;

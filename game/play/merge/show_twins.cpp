@@ -48,7 +48,7 @@ engine::Ref<engine::SceneObject> showHand(const Twins& twins) {
 }
 
 // Moves both away from counters and cards, as far as the land allows, so that the player can touch them.
-void bringIntoSight(const Twins& twins) {
+void bringIntoSight(GameboardCameraSystem& camera, const Twins& twins) {
   constexpr float kHalfHouseWidth = 60, kCloseEnough = 8, kMostZoomOut = 0.25f;  // interface units; share of the zoom
   const UIContext& context = UIContext::Instance();
   if (!context.UICamera || !context.CityCamera) return;
@@ -57,7 +57,6 @@ void bringIntoSight(const Twins& twins) {
   };
   const glm::vec2 one = placeOf(twins.first), other = placeOf(twins.second), middle = (one + other) * 0.5f,
                   reach = glm::abs(one - other) * 0.5f + kHalfHouseWidth;
-  GameboardCameraSystem& camera = *ModelRoot::Instance().GameboardCameraSystem;
   const glm::vec2 free = FreeRoom::Nearest(middle, reach);
   camera.TakeOverExtraZoom(0);  // the player continues from this view
   if (FreeRoom::ShareFor({free - reach, free + reach}) < 1)
@@ -74,14 +73,14 @@ void bringIntoSight(const Twins& twins) {
   camera.LookAtMe({ground.x, ground.z}, kLookAtTwinsSeconds);
 }
 
-engine::Routine show(ShownBoard* board, Twins twins) {
+engine::Routine show(ShownBoard& board, GameboardCameraSystem& camera, Twins twins) {
   constexpr double kPulseSeconds = 1.1;
   while (ToDoList::Busy()) co_yield engine::NextFrame{};  // the list that opened this is still closing
   for (int look = 0; look < 3; ++look) {
     co_yield engine::Seconds{kLookAtTwinsSeconds + 0.1};
-    bringIntoSight(twins);
+    bringIntoSight(camera, twins);
   }
-  GameboardViewMerge* frames = &board->merge;
+  GameboardViewMerge* frames = &board.merge;
   for (const TileCoordinates tile : {twins.first, twins.second}) frames->SpawnMergeHighlight(tile);
   const engine::Ref<engine::SceneObject> hand = shownHand() = showHand(twins);
   const double until = engine::frameTime().now + kShownSeconds;
@@ -89,7 +88,7 @@ engine::Routine show(ShownBoard* board, Twins twins) {
     if (engine::frameTime().now >= pulse) {
       pulse = engine::frameTime().now + kPulseSeconds;
       for (const TileCoordinates tile : {twins.first, twins.second}) {
-        if (engine::SceneObject* house = board->city.GetBuilding(tile))
+        if (engine::SceneObject* house = board.city.GetBuilding(tile))
           house->start(FlashReact(engine::Ref<engine::SceneObject>(house), kPulseSeconds, 0.7f));
       }
     }
@@ -103,15 +102,14 @@ engine::Routine show(ShownBoard* board, Twins twins) {
 
 bool TwinsAreShown() { return static_cast<bool>(shownHand()); }
 
-void ShowTwins(const Twins* twins) {
-  const ModelRoot& root = ModelRoot::Instance();
+void ShowTwins(const ModelRoot& root, const Twins* twins) {
   if (!twins || !root.ShownBoard) {
     if (UIRootViewModel* hud = UIRootViewModel::Instance()) hud->OnBuildPressed();  // there is no pair yet: build one
     return;
   }
   const glm::vec2 one(twins->first.x, twins->first.y), other(twins->second.x, twins->second.y);
   root.GameboardCameraSystem->LookAtMe((one + other) * 0.5f + 0.5f, kLookAtTwinsSeconds);
-  root.ShownBoard->root.start(show(root.ShownBoard, *twins));
+  root.ShownBoard->root.start(show(*root.ShownBoard, *root.GameboardCameraSystem, *twins));
 }
 
 }  // namespace game

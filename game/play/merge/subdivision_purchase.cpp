@@ -10,6 +10,7 @@ namespace game {
 
 class SubdivisionPurchaseViewModel final : public ScreenModel {
  public:
+  const ModelRoot* root = nullptr;
   const ProtoSubdivision* land = nullptr;
 
   std::string TitleKey() const { return land ? land->SubdivisionId + "_name" : ""; }
@@ -17,24 +18,19 @@ class SubdivisionPurchaseViewModel final : public ScreenModel {
   int32_t GetTiles() const { return land ? static_cast<int32_t>(land->Tiles.size()) : 0; }
   int32_t GetRequired() const { return land ? land->UnlockAmount : 0; }
   bool HasPrice() const { return GetRequired() > 0; }
-  int32_t GetScore() const {
-    const ModelRoot* root = ModelRoot::Current();
-    return root && root->GameboardModel ? root->GameboardModel->CityScore.Value() : 0;
-  }
+  int32_t GetScore() const { return root ? root->GameboardModel->CityScore.Value() : 0; }
   bool CanUnlock() const { return GetScore() >= GetRequired(); }
 
   void Confirm() {
     if (land && land->SignCoordinate)
-      ModelRoot::Instance().LandSubdivisionSystem->TryUnlockSubdivision(
-          {land->SignCoordinate->X, land->SignCoordinate->Z});
+      root->LandSubdivisionSystem->TryUnlockSubdivision({land->SignCoordinate->X, land->SignCoordinate->Z});
     Close();
   }
 };
 
 // The camera shows the land above the sheet.
-static void lookAt(const ProtoSubdivision& land, bool begins) {
+static void lookAt(const ModelRoot& root, const ProtoSubdivision& land, bool begins) {
   constexpr float kCameraMoveSeconds = 0.5f, kHigherShare = 0.16f;  // a part of the screen
-  ModelRoot& root = ModelRoot::Instance();
   if (land.SignCoordinate) root.LandSubdivisionSystem->OnInspect(land.SignCoordinate->ToTileCoordinates(), begins);
   GameboardCameraSystem& camera = *root.GameboardCameraSystem;
   camera.SetCameraOffset({0, begins ? kHigherShare : 0}, kCameraMoveSeconds);
@@ -45,13 +41,15 @@ static void lookAt(const ProtoSubdivision& land, bool begins) {
 }
 
 void ShowSubdivisionPurchase(const ProtoSubdivision& land) {
+  const ModelRoot& root = ModelRoot::Instance();
   ShowScreen<SubdivisionPurchaseViewModel, PanelController>(
       {.id = "SubdivisionPurchaseDialog",
-       .closed = [&land] { lookAt(land, false); },
+       .closed = [&root, &land] { lookAt(root, land, false); },
        .room = [] { return MakeRoom({.panel = "_", .pausesQuests = true}); }},
-      [&land](auto& model) {
+      [&root, &land](auto& model) {
+        model.root = &root;
         model.land = &land;
-        lookAt(land, true);
+        lookAt(root, land, true);
       });
 }
 

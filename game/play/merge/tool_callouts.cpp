@@ -21,23 +21,26 @@ namespace game {
 
 // ---- remaining number
 
+void ZoningToolViewModel::Initialize(const ModelRoot& root) {
+  root_ = &root;
+  ViewModelBase::Initialize();
+}
+
 void ZoningToolViewModel::SetState(bool shown) {
   shown_ = shown;
-  if (!IsInitialized()) Initialize();
   NotifyPropertyChanged("GetState");
   if (GetState() == State::MORE) NotifyPropertyChanged("GetAmountLeft");  // else the last number stays while it leaves
 }
 
 bool ZoningToolViewModel::ShowZoneLimits() const {
-  return ModelRoot::Instance().BuildModeModel->BuildMode.Value() == BuildModeType::ZONE;
+  return root_->BuildModeModel->BuildMode.Value() == BuildModeType::ZONE;
 }
 int32_t ZoningToolViewModel::GetZoneCount() const {
-  const BuildModeModel& plan = *ModelRoot::Instance().BuildModeModel;
+  const BuildModeModel& plan = *root_->BuildModeModel;
   return plan.GetZoneCount(plan.BuildZone.Value());
 }
 int32_t ZoningToolViewModel::GetZoneLimit() const {
-  const ModelRoot& root = ModelRoot::Instance();
-  return root.GameboardModel->GetZoneLimit(root.BuildModeModel->BuildZone.Value());
+  return root_->GameboardModel->GetZoneLimit(root_->BuildModeModel->BuildZone.Value());
 }
 
 // ---- cost of the plan
@@ -127,7 +130,8 @@ void FrostingToolViewModel::ConfirmButton() {
 
 // ---- result of a merge
 
-void MergingToolViewModel::Initialize(MergeHandleViewModel& handle) {
+void MergingToolViewModel::Initialize(const ModelRoot& root, MergeHandleViewModel& handle) {
+  root_ = &root;
   handle_ = handle;
   const auto refresh = [this] { NotifyAllPropertiesChanged(); };
   listen(handle.numMergeTargets.Changed, refresh);
@@ -143,49 +147,48 @@ MergingToolViewModel::CanAffordState MergingToolViewModel::GetCanAffordState() c
   return targets < 1 ? CanAffordState::NONE : targets < 3 ? CanAffordState::ONE : CanAffordState::MANY;
 }
 
-static const ProtoBuilding* heldBy(const engine::Ref<MergeHandleViewModel>& handle) {
-  if (!handle || handle->IsMerging()) return nullptr;
-  return &ProtoBuilding::Find(*ModelRoot::Instance().ProtoDB, handle->Held().Data().Id.value_or(""));
+const ProtoBuilding* MergingToolViewModel::held() const {
+  if (!handle_ || handle_->IsMerging()) return nullptr;
+  return &ProtoBuilding::Find(*root_->ProtoDB, handle_->Held().Data().Id.value_or(""));
 }
 
 int32_t MergingToolViewModel::GetUpgradeCost() const {
-  const ProtoBuilding* building = heldBy(handle_);
+  const ProtoBuilding* building = held();
   if (!building) return 0;
-  const ModelRoot& root = ModelRoot::Instance();
-  return GetNumTargets() < 1 ? building->GetUpgradeCost(*root.ProtoDB, root.LocalPlayerInfo->Blob)
+  return GetNumTargets() < 1 ? building->GetUpgradeCost(*root_->ProtoDB, root_->LocalPlayerInfo->Blob)
                              : handle_->Held().MergeCost();
 }
 
 std::string MergingToolViewModel::GetBuilding() const {
-  const ProtoBuilding* building = heldBy(handle_);
+  const ProtoBuilding* building = held();
   return building ? building->id : "";
 }
 
 std::string MergingToolViewModel::GetBetter() const {
-  const ProtoBuilding* building = heldBy(handle_);
+  const ProtoBuilding* building = held();
   return building ? building->ConstructionData.UpgradeTo : "";
 }
 
 std::string MergingToolViewModel::GetPalette() const {
-  return heldBy(handle_) && !handle_->Held().IsNew() ? ShownPalette(ModelRoot::Instance(), handle_->Held().Origin())
-                                                     : "";
+  return held() && !handle_->Held().IsNew() ? ShownPalette(*root_, handle_->Held().Origin()) : "";
 }
 
-int32_t MergingToolViewModel::GetSeed() const { return heldBy(handle_) ? handle_->Held().Data().Seed : 0; }
+int32_t MergingToolViewModel::GetSeed() const { return held() ? handle_->Held().Data().Seed : 0; }
 
 int32_t MergingToolViewModel::GetBetterSeed() const {
-  if (!heldBy(handle_)) return 0;
-  const TilePtr below = ModelRoot::Instance().GameboardModel->Get(handle_->Held().Target());
+  if (!held()) return 0;
+  const TilePtr below = root_->GameboardModel->Get(handle_->Held().Target());
   return below ? below->Seed : 0;
 }
 
 std::string MergingToolViewModel::GetBetterPalette() const {
-  if (!heldBy(handle_)) return "";
-  const TilePtr below = ModelRoot::Instance().GameboardModel->Get(handle_->Held().Target());
+  if (!held()) return "";
+  const TilePtr below = root_->GameboardModel->Get(handle_->Held().Target());
   return below ? below->PaletteId.value_or("") : "";
 }
 
-void MergePanelViewModel::Initialize(MergeHandleViewModel& handle, TileCoordinates tile) {
+void MergePanelViewModel::Initialize(const ModelRoot& root, MergeHandleViewModel& handle, TileCoordinates tile) {
+  root_ = &root;
   mergeHandle_ = handle;
   mergeCoords_ = tile;
   listen(handle.numMergeTargets.Changed, [this] { NotifyPropertyChanged("GetPromise"); });
@@ -193,27 +196,21 @@ void MergePanelViewModel::Initialize(MergeHandleViewModel& handle, TileCoordinat
   NotifyAllPropertiesChanged();
 }
 
-TilePtr MergePanelViewModel::GetMergeData() const {
-  const ModelRoot* root = ModelRoot::Current();
-  return root && root->GameboardModel ? root->GameboardModel->Get(mergeCoords_) : nullptr;
-}
+TilePtr MergePanelViewModel::GetMergeData() const { return root_ ? root_->GameboardModel->Get(mergeCoords_) : nullptr; }
 const ProtoBuilding* MergePanelViewModel::building() const {
   const TilePtr tile = GetMergeData();
-  return tile ? &ProtoBuilding::Find(*ModelRoot::Instance().ProtoDB, tile->Id.value_or("")) : nullptr;
+  return tile ? &ProtoBuilding::Find(*root_->ProtoDB, tile->Id.value_or("")) : nullptr;
 }
 std::string MergePanelViewModel::GetTypeName() const {
   return building() ? AsTitle(T("Dialogs", building()->id + "_name")) : "";
 }
 std::string MergePanelViewModel::GetNextName() const {
-  const ProtoBuilding* next = building() ? building()->GetUpgradeTo(*ModelRoot::Instance().ProtoDB) : nullptr;
+  const ProtoBuilding* next = building() ? building()->GetUpgradeTo(*root_->ProtoDB) : nullptr;
   return next ? AsTitle(T("Dialogs", next->id + "_name")) : GetTypeName();
 }
-int32_t MergePanelViewModel::GetDensity() const {
-  return building() ? building()->Level(*ModelRoot::Instance().ProtoDB) + 1 : 1;
-}
+int32_t MergePanelViewModel::GetDensity() const { return building() ? building()->Level(*root_->ProtoDB) + 1 : 1; }
 int32_t MergePanelViewModel::GetUpgradeCost() const {
-  const ModelRoot& root = ModelRoot::Instance();
-  return building() ? building()->GetUpgradeCost(*root.ProtoDB, *root.GameboardModel->Blob()) : 0;
+  return building() ? building()->GetUpgradeCost(*root_->ProtoDB, *root_->GameboardModel->Blob()) : 0;
 }
 
 static MergeYield yieldOf(const engine::Ref<MergeHandleViewModel>& handle) {
@@ -223,15 +220,14 @@ static MergeYield yieldOf(const engine::Ref<MergeHandleViewModel>& handle) {
 // A cheap merge only mentions a loss.
 std::string MergePanelViewModel::GetPromise() const {
   constexpr int32_t kHighCostCoins = 1000;
-  const ModelRoot& root = ModelRoot::Instance();
   const base::Any level(static_cast<double>(GetNextDensity()));
   if (mergeHandle_ && !mergeHandle_->IsMerging() && building()) {
-    if (IsCutOff(*root.ProtoDB, *root.GameboardModel, mergeCoords_))
+    if (IsCutOff(*root_->ProtoDB, *root_->GameboardModel, mergeCoords_))
       return T("Dialogs", "MergePanelNoRoad", {{"next", level}});
     std::vector<int32_t> group = mergeHandle_->Held().MergeTargets();
     if (group.empty())
       group = {mergeCoords_.index, mergeHandle_->Held().Origin().index};  // while the player cannot pay
-    const int32_t gain = MergeGain(*root.ProtoDB, *root.GameboardModel, *root.CitySimFast, group);
+    const int32_t gain = MergeGain(*root_->ProtoDB, *root_->GameboardModel, *root_->CitySimFast, group);
     if (gain < 0 || (gain > 0 && GetUpgradeCost() >= kHighCostCoins))
       return T(
           "Dialogs", gain < 0 ? "MergePanelLoss" : "MergePanelGain",

@@ -10,11 +10,14 @@ namespace game {
 class BuildModeViewModel;
 struct ProtoBuilding;
 class MergeHandleViewModel;
+struct ModelRoot;
 
 // Over the last planned tile: how many more are allowed.
 class ZoningToolViewModel final : public ViewModelBase {
  public:
   enum class State : int32_t { MORE, NOMORE };
+  using ViewModelBase::Initialize;
+  void Initialize(const ModelRoot& root);
   void SetState(bool shown);
   bool ShowZoneLimits() const;
   int32_t GetZoneCount() const;
@@ -24,6 +27,7 @@ class ZoningToolViewModel final : public ViewModelBase {
   State GetState() const { return shown_ && ShowZoneLimits() && !AtZoneLimit() ? State::MORE : State::NOMORE; }
 
  private:
+  const ModelRoot* root_ = nullptr;
   bool shown_ = false;
 };
 
@@ -80,7 +84,7 @@ class MergingToolViewModel final : public ViewModelBase {
  public:
   enum class CanAffordState : int32_t { NONE, ONE, MANY };
   using ViewModelBase::Initialize;
-  void Initialize(MergeHandleViewModel& handle);
+  void Initialize(const ModelRoot& root, MergeHandleViewModel& handle);
 
   int32_t GetNumTargets() const;
   CanAffordState GetCanAffordState() const;
@@ -97,6 +101,8 @@ class MergingToolViewModel final : public ViewModelBase {
   std::string GetResult() const;  // "×3"
 
  private:
+  const ProtoBuilding* held() const;  // null once the merge has begun
+  const ModelRoot* root_ = nullptr;
   engine::Ref<MergeHandleViewModel> handle_;
 };
 
@@ -104,7 +110,7 @@ class MergingToolViewModel final : public ViewModelBase {
 class MergePanelViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(MergeHandleViewModel& handle, TileCoordinates tile);
+  void Initialize(const ModelRoot& root, MergeHandleViewModel& handle, TileCoordinates tile);
 
   TilePtr GetMergeData() const;
   std::string GetTypeName() const;
@@ -118,6 +124,7 @@ class MergePanelViewModel final : public ViewModelBase {
 
  private:
   const ProtoBuilding* building() const;
+  const ModelRoot* root_ = nullptr;
   engine::Ref<MergeHandleViewModel> mergeHandle_;
   TileCoordinates mergeCoords_;
 };
