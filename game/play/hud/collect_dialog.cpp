@@ -64,6 +64,7 @@ class CollectViewModel final : public ScreenModel {
   // Gives the player the winnings and ends the dialog. `flown`: coins that the counter already shows.
   using CreditWinnings = std::function<void(int32_t flown)>;
   void InitializeFor(const ModelRoot& root, Mode mode, DooberWorker::Winnings winnings, CreditWinnings creditWinnings) {
+    root_ = &root;
     mode_ = mode;
     creditWinnings_ = std::move(creditWinnings);
     const int32_t room = RoomForGift(root), purse = BuffHelper::GetMaxGold(*root.ProtoDB, root.LocalPlayerInfo->Blob);
@@ -112,7 +113,7 @@ class CollectViewModel final : public ScreenModel {
     track("close");
     if (nothingFits_) return creditWinnings_(0);
     UIContext::Instance().DooberRoot->root().start(
-        fly(this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
+        fly(*root_, this, engine::Ref<engine::Rect>(scoreAnchor->get<engine::Rect>()),
             engine::Ref<engine::Rect>(centerAnchor ? centerAnchor->get<engine::Rect>() : nullptr), worker_, anchors_,
             creditWinnings_));
   }
@@ -121,15 +122,15 @@ class CollectViewModel final : public ScreenModel {
   using Anchors = std::unordered_map<std::string, engine::Ref<SceneObject>>;
   // The prizes slide to the middle and fly off. They are booked even if the dialog is gone by then. If the player taps
   // before the prizes are shown, this waits for them.
-  static engine::Routine fly(engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
+  static engine::Routine fly(const ModelRoot& root, engine::Ref<CollectViewModel> self, engine::Ref<engine::Rect> row,
                              engine::Ref<engine::Rect> middle, std::shared_ptr<DooberWorker> worker, Anchors anchors,
                              CreditWinnings creditWinnings) {
     constexpr float kLeastSeconds = 2;  // long enough to enjoy it
     constexpr float kSlideSeconds = 0.5f, kNextKindSeconds = 0.25f, kCountingSeconds = 0.5f;
     while (self && engine::frameTime().now < self->lastPrizeAt_ + kCountingSeconds) co_yield engine::NextFrame{};
     auto* hud = UIRootViewModel::Instance();
-    if (hud && !ModelRoot::Instance().BuildModeModel->IsBuildPanel.Value())  // the player holds no building
-      hud->ShowCityPanel();                                                  // points fly to the books there
+    if (hud && !root.BuildModeModel->IsBuildPanel.Value())  // the player holds no building
+      hud->ShowCityPanel();                                 // points fly to the books there
     if (self) self->light_ = DialogScrimSystem::Lighten();
     if (self) self->SetProperty(self->state_, State::COLLECTING, "GetState");
     if (self && self->answer) PlayExits(*self->answer, 0.15f);
@@ -195,11 +196,11 @@ class CollectViewModel final : public ScreenModel {
   }
   void track(const char* what) const {
     if (mode_ != Mode::OFFLINE) return;
-    const ModelRoot& root = ModelRoot::Instance();
-    const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+    const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
     TrackCount(
         {.counter = "dialog", .kingdom = "session_start_autocollect", .phylum = what, .genus = std::to_string(score)});
   }
+  const ModelRoot* root_ = nullptr;
   State state_ = State::READY;
   bool asked_ = false;
   double lastPrizeAt_ = 0;

@@ -16,6 +16,7 @@ class PopulationInfoDialogViewModel final : public ScreenModel {
   std::string NextPopulation;  // empty after the last milestone
   int32_t Since = 0;           // people at the last milestone
   base::OptText CurrentCityTitleLocKey;
+  std::string CityName;
   std::string GetTextKey() const { return next > 0 ? "PopulationInfo_Text" : "PopulationInfo_Last"; }
   float FillPercent() const {
     return next > 0 ? std::min(1.0f, static_cast<float>(Population) / static_cast<float>(next)) : 1;
@@ -25,7 +26,6 @@ class PopulationInfoDialogViewModel final : public ScreenModel {
     const UIRootViewModel* hud = UIRootViewModel::Instance();
     return hud && next > 0 ? hud->PopulationMilestoneRatio() : FillPercent();
   }
-  std::string CityName() const { return GetValidPlayerName(&ModelRoot::Instance().LocalPlayerInfo->Blob); }
 };
 
 }  // namespace game
@@ -36,8 +36,8 @@ BINDABLE(PopulationInfoDialogViewModel, ScreenModel, Population, NextPopulation,
 namespace game {
 
 void ShowPopulationInfo() {
-  ShowScreen<PopulationInfoDialogViewModel>({"PopulationInfoDialog"}, [](auto& model) {
-    const ModelRoot& root = ModelRoot::Instance();
+  ShowScreen<PopulationInfoDialogViewModel>({"PopulationInfoDialog"}, [&root = ModelRoot::Instance()](auto& model) {
+    model.CityName = GetValidPlayerName(&root.LocalPlayerInfo->Blob);
     model.Population = root.GameboardModel->Population.Value();
     const auto* record = root.ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
     const auto at = static_cast<size_t>(std::max(root.LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0));

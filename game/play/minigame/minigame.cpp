@@ -21,8 +21,6 @@ namespace game {
 
 namespace {
 
-const PlayerBlob& blob() { return ModelRoot::Instance().LocalPlayerInfo->Blob; }
-
 constexpr PrefKey<std::string> kClosedMinigames{"closedMinigame"};  // a day, and the games that were closed on it
 std::vector<std::string> closedToday() {
   const std::string today = std::to_string(MinigameDay::Today());
@@ -64,7 +62,7 @@ class MinigameController final : public DialogController {
     if (ShownBoard* city = root_.ShownBoard) city->land.FinishUnlocks();
     RaiseAudio("MinigameMusic");
     game->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
-    game->Initialize(host_, cityId_, Name());
+    game->Initialize(root_, host_, cityId_, Name());
     game_ = engine::Ref<Minigame>(game);
     if (game->Host() > 0) setClosed(Name(), false);
   }
@@ -98,7 +96,10 @@ bool WasClosedToday(const std::string& minigame) {
   return std::ranges::find(closed, minigame) != closed.end();
 }
 
-void Minigame::Initialize(int64_t host, std::string cityId, std::string minigameId) {
+const PlayerBlob& Minigame::blob() const { return root_->LocalPlayerInfo->Blob; }
+
+void Minigame::Initialize(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId) {
+  root_ = &root;
   host_ = host;
   cityId_ = std::move(cityId);
   id_ = std::move(minigameId);
@@ -167,7 +168,7 @@ void Minigame::Save(const Amounts& added, std::function<void()> saved) {
 void Minigame::store(const Amounts& totals, std::function<void()> saved) {
   std::vector<MinigameResult> results;
   for (const auto& [key, amount] : totals) results.push_back({key, amount});
-  CommitDetached(ModelRoot::Instance().TransactionProcessor,
+  CommitDetached(root_->TransactionProcessor,
                  std::make_shared<SetMinigameResult>(host_, cityId_, id_, std::move(results)),
                  [self = engine::Ref<Minigame>(this), saved = std::move(saved)] {
                    if (self && saved) saved();

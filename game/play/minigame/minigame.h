@@ -10,6 +10,7 @@
 namespace game {
 
 class GuitarPick;
+struct ModelRoot;
 
 class Minigame : public ScreenModel {
  public:
@@ -17,7 +18,7 @@ class Minigame : public ScreenModel {
   using ViewModelBase::Initialize;
 
   // `host`: the owner of the city with the game, 0 for the player. A game that was left continues with its first host.
-  void Initialize(int64_t host, std::string cityId, std::string minigameId);
+  void Initialize(const ModelRoot& root, int64_t host, std::string cityId, std::string minigameId);
 
   float DurationSeconds = 10;  // of the lively part of a turn
   float MinigameTime = 0;      // seconds since the turn began
@@ -39,9 +40,11 @@ class Minigame : public ScreenModel {
   // Adds to the stored amounts; unknown keys are ignored.
   void Save(const Amounts& added, std::function<void()> saved = {});
   void ShowCollect();  // ends the game and collects
+  const ModelRoot* root_ = nullptr;
   MinigameWinnings winnings_;
 
  private:
+  const PlayerBlob& blob() const;
   void store(const Amounts& totals, std::function<void()> saved);
   bool isCollected() const;  // whether the prizes were collected on another device
   void endUnpaid();

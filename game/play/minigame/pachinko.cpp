@@ -57,7 +57,7 @@ const MinigamePachinko::Object& MinigamePachinko::bumperFor(std::string_view cur
 void MinigamePachinko::chooseBumpers() {
   day_ = Saved() ? GetSalt() : MinigameDay::Today();
   const auto drawn = MinigameDay::GetCurrenciesForPlayer(MinigameDay::Seed(day_, Host()));
-  const ModelRoot& root = ModelRoot::Instance();
+  const ModelRoot& root = *root_;
   base::OrderedMap<std::string, int32_t> wanted;  // points for the next page of each unfinished book
   const auto& progress = root.LocalPlayerInfo->Blob.ProjectScheduleProgress;
   for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
@@ -306,8 +306,7 @@ int32_t MinigamePachinko::GetBalls() const { return Saved() ? numBalls - Stored(
 float MinigamePachinko::GetTimePercent() const { return std::clamp(1 - MinigameTime / DurationSeconds, 0.0f, 1.0f); }
 
 void MinigamePachinko::track(const char* what, base::OptText family, int64_t value) const {
-  const ModelRoot& root = ModelRoot::Instance();
-  const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
+  const int32_t score = DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
   TrackCount({.counter = "game_action",
               .kingdom = "recreation",
               .phylum = "stadium",

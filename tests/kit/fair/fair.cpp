@@ -13,7 +13,7 @@ Fair::Fair(const std::string& game) : player(shown.db, nullptr, pid, device, log
   const auto original = engine::load<engine::SceneObject>("Minigames/" + game);
   board = engine::copy(*original, shown.systems->Context.DialogRoot.get()).get<game::MinigamePachinko>();
   board->flyoffPrefab = {};  // nobody watches
-  board->Initialize(0, "City", game);
+  board->Initialize(shown.root, 0, "City", game);
   shown.stage.frame();
 }
 
