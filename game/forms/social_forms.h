@@ -32,9 +32,9 @@ struct SocialPanelController {
 };
 struct ContestResultsDialogController {
   static void Show() { ShowContestResults(); }
-  static bool AnyCompletedContests() { return game::AnyCompletedContests(); }
+  static bool AnyCompletedContests() { return game::AnyCompletedContests(ModelRoot::Instance().LocalPlayerInfo->Blob); }
   static int32_t GetCompletedContestNum(const PlayerBlob& blob) { return CompletedContest(blob); }
-  static void SendAcknowledgeContest(int32_t last) { AcknowledgeContests(last); }
+  static void SendAcknowledgeContest(int32_t last) { AcknowledgeContests(ModelRoot::Instance(), last); }
 };
 struct VisitController {
   static void Show(int64_t host, const std::string& cityId, const std::string& minigame) {

@@ -1,19 +1,17 @@
 // What the neighbours say, the newest message at the bottom.
 #include "engine/scene/safely.h"
 #include "game/play/minigame/minigame_system.h"
-#include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
 #include "game/social/show.h"
 #include "game/social/social_panel.h"
 
 namespace game {
 
-void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat) {
+void ChatPanelViewModel::Open(ViewModelBase& panel, ChatModel* chat, MinigameSystem* games) {
   chat_ = chat;
   Initialize(&panel);
   following_.end();
-  if (MinigameSystem* games = ModelRoot::Instance().MinigameSystem)
-    following_ += games->OnMinigameRollOver.on(engine::safely([this] { HandleMinigameRollOver(); }));
+  if (games) following_ += games->OnMinigameRollOver.on(engine::safely([this] { HandleMinigameRollOver(); }));
   if (!chat_) return;
   following_ += chat_->Messages.CollectionModified.on(engine::safely([this](const auto& change) { changed(change); }));
   if (!chat_->LastFetchSucceeded.Value()) chat_->RetryFetch();  // the services may be back

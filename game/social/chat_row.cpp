@@ -35,10 +35,11 @@ std::string FigureOf(int64_t player) {
   return std::string("models/") + kFigures[static_cast<uint64_t>(player) % std::size(kFigures)];
 }
 
-void ChatMessageViewModel::Initialize(ViewModelBase& owner, ChatMessagePtr message, const Contest* contest) {
+void ChatMessageViewModel::Initialize(const ModelRoot& root, ViewModelBase& owner, ChatMessagePtr message,
+                                      const Contest* contest) {
+  root_ = &root;
   message_ = std::move(message);
   contest_ = contest;
-  const ModelRoot& root = ModelRoot::Instance();
   playerName_ = &root.PlayerNameCache->GetPlayerName(sender());
   minigame_ = &root.PlayerNameCache->GetPlayerMinigame(sender(), root.GameboardModel->CityId.Value());
   ViewModelBase::Initialize(&owner);
@@ -102,7 +103,7 @@ std::string ChatMessageViewModel::Time() const {
 }
 
 bool ChatMessageViewModel::IsSelf() const {
-  return message_ && ModelRoot::Instance().LocalPlayerInfo->IsLocalPlayer(message_->Sender);
+  return message_ && root_->LocalPlayerInfo->IsLocalPlayer(message_->Sender);
 }
 
 ChatMessageViewModel::Side ChatMessageViewModel::GetSide() const {
@@ -125,36 +126,36 @@ std::string ChatMessageViewModel::GetMinigameBuilding() const {
 }
 
 std::string ChatMessageViewModel::GetMinigameIcon() const {
-  const auto* record = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoMinigame>(GetMinigameId());
+  const auto* record = root_->ProtoDB->GetDataByTypeAndId<ProtoMinigame>(GetMinigameId());
   return record ? record->Icon : "";
 }
 
 // A game that the player has left at another neighbour's goes on here, with the prizes that it began with.
-static int32_t prizeSeedOf(const std::string& minigame, int64_t neighbour) {
-  const ModelRoot& root = ModelRoot::Instance();
-  const auto city = root.GameboardModel->City();
+int32_t ChatMessageViewModel::prizeSeed() const {
+  const std::string minigame = GetMinigameId();
+  const auto city = root_->GameboardModel->City();
   const int64_t host = city ? city->MinigameHosts.valueOr(minigame, 0) : 0;
-  const auto* winnings = root.LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame);
+  const auto* winnings = root_->LocalPlayerInfo->Blob.Minigames.TryGetValue(minigame);
   const auto* day = host > 0 && winnings ? (*winnings)->find(SetMinigameResult::kStartDayId) : nullptr;
-  return day ? MinigameDay::Seed(day->Value(), host) : seedOf(neighbour);
+  return day ? MinigameDay::Seed(day->Value(), host) : seedOf(sender());
 }
 
 std::vector<std::string> ChatMessageViewModel::PlayButtonIcons() const {
   std::vector<std::string> icons;
-  for (const std::string& currency : MinigameDay::GetCurrenciesForPlayer(prizeSeedOf(GetMinigameId(), sender()))) {
-    const auto* item = ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(currency);
+  for (const std::string& currency : MinigameDay::GetCurrenciesForPlayer(prizeSeed())) {
+    const auto* item = root_->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(currency);
     icons.push_back(item ? item->FontSprite : "");
   }
   return icons;
 }
 
 int32_t ChatMessageViewModel::GetTeamGameCooldown() const {
-  const MinigameSystem* games = ModelRoot::Instance().MinigameSystem;
+  const MinigameSystem* games = root_->MinigameSystem;
   return games ? static_cast<int32_t>(games->GetCooldownSeconds(GetMinigameId())) : 0;
 }
 
 void ChatMessageViewModel::PlayTeamGame() {
-  if (IsSelf() || sender() < 1 || TellIfOffline(ModelRoot::Instance().ClientPackages->IsOnline())) return;
+  if (IsSelf() || sender() < 1 || TellIfOffline(root_->ClientPackages->IsOnline())) return;
   ShowVisit(sender(), "0", GetMinigameId());
   if (auto* panel = object().above<SocialPanelViewModel>()) panel->CloseDialog();
 }

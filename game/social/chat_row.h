@@ -8,6 +8,7 @@
 namespace game {
 
 class Contest;
+struct ModelRoot;
 
 class ChatMessageViewModel final : public ViewModelBase {
  public:
@@ -20,7 +21,8 @@ class ChatMessageViewModel final : public ViewModelBase {
   }
   void onEnabled() override;
   using ViewModelBase::Initialize;
-  void Initialize(ViewModelBase& owner, ChatMessagePtr message, const Contest* contest = nullptr);
+  void Initialize(const ModelRoot& root, ViewModelBase& owner, ChatMessagePtr message,
+                  const Contest* contest = nullptr);
   void MinigameDataChanged();
   void BeginNews() { SetProperty(beginsNews_, true, "BeginsNews"); }  // this is the first unread message
   bool BeginsNews() const { return beginsNews_; }
@@ -60,6 +62,9 @@ class ChatMessageViewModel final : public ViewModelBase {
   void countDown();
   engine::Routine coolDown();
 
+  int32_t prizeSeed() const;
+
+  const ModelRoot* root_ = nullptr;
   ChatMessagePtr message_;
   const Observable<std::string>* playerName_ = nullptr;
   const Observable<bool>* minigame_ = nullptr;

@@ -19,9 +19,9 @@ namespace game {
 
 void ContestPanelViewModel::onEnabled() {
   NeighbourList::onEnabled();
-  const ModelRoot* root = ModelRoot::Current();
-  if (!root || !root->PlayerNameCache) return;
-  contest_ = &root->PlayerNameCache->CurrentContest();
+  root_ = ModelRoot::Current();
+  if (!root_ || !root_->PlayerNameCache) return;
+  contest_ = &root_->PlayerNameCache->CurrentContest();
   for (const Contest* shown : {contest_, &previous()}) {
     following_ += shown->OnContestUpdated.on(engine::safely([this] {
       stale_ = true;
@@ -50,15 +50,14 @@ void ContestPanelViewModel::onLateUpdate() {
 }
 
 const Contest& ContestPanelViewModel::previous() const {
-  return ModelRoot::Instance().PlayerNameCache->GetContest(contest_->contestNum - 1);
+  return root_->PlayerNameCache->GetContest(contest_->contestNum - 1);
 }
 
 void ContestPanelViewModel::SpawnContents() {
   stale_ = false;
   clearRows();
   if (!contest_) return;
-  const ModelRoot& root = ModelRoot::Instance();
-  const int64_t self = root.LocalPlayerInfo->Pid.Value().Value();
+  const int64_t self = root_->LocalPlayerInfo->Pid.Value().Value();
   std::optional<size_t> own;
   for (const auto& equal : contest_->Ranking()) {
     for (const int64_t player : equal) {
@@ -73,11 +72,10 @@ void ContestPanelViewModel::SpawnContents() {
 
 void ContestPanelViewModel::SetLastSeenRank() {
   if (!contest_) return;
-  const ModelRoot& root = ModelRoot::Instance();
-  const int32_t rank = contest_->GetRank(root.LocalPlayerInfo->Pid.Value().Value());
-  const int32_t* seen = root.LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest_->contestNum);
+  const int32_t rank = contest_->GetRank(root_->LocalPlayerInfo->Pid.Value().Value());
+  const int32_t* seen = root_->LocalPlayerInfo->Blob.LastSeenRank.TryGetValue(contest_->contestNum);
   if (!seen || *seen != rank)
-    CommitDetached(root.TransactionProcessor, std::make_shared<game::SetLastSeenRank>(contest_->contestNum, rank));
+    CommitDetached(root_->TransactionProcessor, std::make_shared<game::SetLastSeenRank>(contest_->contestNum, rank));
 }
 
 // Shows whole rows only: those that fit are spread until they fill the list.
@@ -103,7 +101,7 @@ engine::Routine ContestPanelViewModel::showRow(engine::Ref<ChatMessageViewModel>
 }
 
 void ContestPanelViewModel::findWinners() {
-  PlayerNameCache& players = *ModelRoot::Instance().PlayerNameCache;
+  PlayerNameCache& players = *root_->PlayerNameCache;
   const auto notify = [this] {
     for (const char* name : {"GetPreviousWinners", "GetWinnerLabels", "GetNumPreviousWinners", "GetWinnerFigures"})
       NotifyPropertyChanged(name);
@@ -122,16 +120,14 @@ void ContestPanelViewModel::findWinners() {
 
 std::vector<std::string> ContestPanelViewModel::GetPreviousWinners() const {
   std::vector<std::string> names;
-  for (const int64_t player : winners_)
-    names.push_back(ModelRoot::Instance().PlayerNameCache->GetPlayerName(player).Value());
+  for (const int64_t player : winners_) names.push_back(root_->PlayerNameCache->GetPlayerName(player).Value());
   return names;
 }
 
 std::vector<std::string> ContestPanelViewModel::GetWinnerLabels() const {
   std::vector<std::string> labels = GetPreviousWinners();
   for (size_t i = 0; i < labels.size(); ++i) {
-    if (ModelRoot::Instance().LocalPlayerInfo->IsLocalPlayer(sdk::Pid(winners_[i])))
-      labels[i] = T("Dialogs", "Contest_You");
+    if (root_->LocalPlayerInfo->IsLocalPlayer(sdk::Pid(winners_[i]))) labels[i] = T("Dialogs", "Contest_You");
   }
   return labels;
 }

@@ -35,12 +35,16 @@ class ContestResultsViewModel final : public ScreenModel {
   }
   std::string GetPrize() const { return GetMode() == Mode::PRIZE ? AcknowledgeContest::Trophy : ""; }
 
-  void Show(int32_t rank) { rank_ = rank; }
+  void Show(const ModelRoot& root, int32_t rank) {
+    root_ = &root;
+    rank_ = rank;
+  }
   void OnButtonPressed() {
-    const bool hasWon = GetMode() == Mode::PRIZE && AnyCompletedContests();  // not if placed on another phone meanwhile
+    const ModelRoot& root = *root_;
+    // Not if it was placed on another phone meanwhile.
+    const bool hasWon = GetMode() == Mode::PRIZE && AnyCompletedContests(root.LocalPlayerInfo->Blob);
     Close();
     if (!hasWon) return;
-    const ModelRoot& root = ModelRoot::Instance();
     const int32_t seed = static_cast<int32_t>(base::utcNow().ticks / base::TimeSpan::kMillisecond % 65'535);
     const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
     const ProtoBuilding& prize = ProtoBuilding::Find(*root.ProtoDB, AcknowledgeContest::Trophy);
@@ -51,6 +55,7 @@ class ContestResultsViewModel final : public ScreenModel {
   }
 
  private:
+  const ModelRoot* root_ = nullptr;
   int32_t rank_ = 1;
 };
 
@@ -65,8 +70,8 @@ static void acknowledge(int32_t contest, int32_t last) {
                  [=] { acknowledge(contest + 1, last); });
 }
 
-void AcknowledgeContests(int32_t last) {
-  acknowledge(FirstOpenContest(ModelRoot::Instance().LocalPlayerInfo->Blob), last);
+void AcknowledgeContests(const ModelRoot& root, int32_t last) {
+  acknowledge(FirstOpenContest(root.LocalPlayerInfo->Blob), last);
 }
 
 namespace {
@@ -75,14 +80,15 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
  public:
   ContestResultsDialogController(const ModelRoot& root, int32_t contest)
       : Screen({.id = "ContestResultsDialog", .room = needs},
-               [this](ContestResultsViewModel& model) { model.Show(rankIn(root_, contest_)); }),
+               [this](ContestResultsViewModel& model) { model.Show(root_, rankIn(root_, contest_)); }),
         root_(root),
         contest_(contest) {
     root.PlayerNameCache->ReloadAllPlayers();  // for the final scores
   }
 
   State CheckState() override {
-    if (!AnyCompletedContests()) return State::ABORT;  // the player has seen it on another phone
+    if (!AnyCompletedContests(root_.LocalPlayerInfo->Blob))
+      return State::ABORT;  // the player has seen it on another phone
     if (root_.GameboardModel->IsVisiting()) return State::PENDING;
     constexpr double kLongestWaitSeconds = 10;  // for scores that may have changed at the last moment
     const double now = engine::frameTime().now;
@@ -92,7 +98,7 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
   }
   void Exit() override {
     Screen::Exit();
-    AcknowledgeContests(contest_);
+    AcknowledgeContests(root_, contest_);
   }
 
  private:
@@ -109,18 +115,13 @@ class ContestResultsDialogController final : public Screen<ContestResultsViewMod
 
 }  // namespace
 
-static int32_t dueContest() {
-  const ModelRoot* root = ModelRoot::Current();
-  return root && root->LocalPlayerInfo ? CompletedContest(root->LocalPlayerInfo->Blob) : -1;
-}
-
-bool AnyCompletedContests() { return dueContest() >= 0; }
+bool AnyCompletedContests(const PlayerBlob& save) { return CompletedContest(save) >= 0; }
 
 void ShowContestResults() {
   static std::weak_ptr<GameController> waiting;  // one dialog for each contest
-  const int32_t contest = dueContest();
-  if (contest < 0) return;
   const ModelRoot& root = ModelRoot::Instance();
+  const int32_t contest = CompletedContest(root.LocalPlayerInfo->Blob);
+  if (contest < 0) return;
   if (!waiting.expired()) return root.PlayerNameCache->RetryFetch();  // it waits for all scores
   const auto dialog = std::make_shared<ContestResultsDialogController>(root, contest);
   waiting = dialog;

@@ -13,7 +13,6 @@
 #include "game/shell/local_player_info.h"
 #include "game/shell/model_root.h"
 #include "game/shell/sound.h"
-#include "game/social/visit.h"
 #include "game/ui/context/ui_context.h"
 #include "game/view/board_touch.h"
 #include "game/view/camera/gameboard_camera_system.h"
@@ -28,8 +27,7 @@ constexpr float kStickingPixels = 75, kPulledOutPixels = 150;  // of a screen 19
 constexpr float kHoverUnits = 92;  // units from the roof to its middle, so that it doesn't cover the house
 constexpr float kPlacedScale = 0.42f, kLandingOvershoot = 1.2f;  // size once placed; overshoot on landing
 
-Footprint footprintAt(TileCoordinates tile) {
-  const ModelRoot& root = ModelRoot::Instance();
+Footprint footprintAt(const ModelRoot& root, TileCoordinates tile) {
   const TilePtr standing = root.GameboardModel->Get(tile.index);
   const auto* building =
       standing ? root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(standing->Id.value_or("")) : nullptr;
@@ -38,9 +36,10 @@ Footprint footprintAt(TileCoordinates tile) {
 double now() { return base::utcNow().unixSeconds(); }
 }  // namespace
 
-void EmojiHandleViewModel::Initialize(VisitController& visit) {
+void EmojiHandleViewModel::Initialize(const ModelRoot& root, int64_t host) {
+  root_ = &root;
   object().setActive(true);
-  host_ = visit.Host();
+  host_ = host;
   coord_.reset();
   hovered_.reset();
   placedAt_.reset();
@@ -76,10 +75,9 @@ void EmojiHandleViewModel::setState(State state) {
 engine::Routine EmojiHandleViewModel::coolDown() {
   if (!placedAt_) setState(State::COOLDOWN);
   while (true) {
-    const base::OffsetDate* last = ModelRoot::Instance().LocalPlayerInfo->Blob.LastVisitTimes.find(host_);
+    const base::OffsetDate* last = root_->LocalPlayerInfo->Blob.LastVisitTimes.find(host_);
     if (!placedAt_ && !last) break;
-    const double all =
-        ModelRoot::Instance().GameboardModel->ShortLikeCooldown ? kShortCooldownSeconds : kCooldownSeconds;
+    const double all = root_->GameboardModel->ShortLikeCooldown ? kShortCooldownSeconds : kCooldownSeconds;
     const double left = all - (now() - (placedAt_ ? *placedAt_ : static_cast<double>(last->unixSeconds())));
     if (left < 0) break;
     cooldown_ = static_cast<int32_t>(left);
@@ -110,7 +108,7 @@ void EmojiHandleViewModel::OnDragMoved(engine::PointerEvent& event) {
     way.y *= share * share;
   }
   transform().setPosition(onInterface(event.pressPosition + way) + grip_);
-  GameboardCameraSystem* camera = ModelRoot::Instance().GameboardCameraSystem;
+  GameboardCameraSystem* camera = root_->GameboardCameraSystem;
   if (state_ == State::IDLE) {
     castShadow(std::clamp(std::abs(way.y) / OnThisScreen(kPulledOutPixels), 0.0f, 1.0f));
     if (std::abs(way.y) <= OnThisScreen(kPulledOutPixels)) return;
@@ -135,8 +133,8 @@ void EmojiHandleViewModel::OnDragStopped(engine::PointerEvent&) {
   if (state_ == State::IDLE && home_) transform().setLocalPosition(*home_), castShadow(0);
   if (state_ != State::MOVING) return;
   const auto tile = std::exchange(hovered_, std::nullopt);
-  if (tile && ModelRoot::Instance().GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return place(*tile);
-  if (tile) ShowRefusal(ModelRoot::Instance().ShownBoard, *tile, "SmileNeedsBuilding");
+  if (tile && root_->GameboardModel->ZoneAt(tile->index) != ZoneType::EMPTY) return place(*tile);
+  if (tile) ShowRefusal(root_->ShownBoard, *tile, "SmileNeedsBuilding");
   coord_.reset();
   placedAt_.reset();
   setState(State::IDLE);
@@ -156,7 +154,7 @@ std::optional<TileCoordinates> EmojiHandleViewModel::hovered(const glm::vec2& po
     const auto met = shown.object ? DistanceToBoxes(ray, *shown.object) : std::nullopt;
     if (met && *met < distance) distance = *met, nearest = tile;
   });
-  GameboardModel& board = *ModelRoot::Instance().GameboardModel;
+  GameboardModel& board = *root_->GameboardModel;
   if (nearest) return board.GetOriginTile(*nearest);
   if (ray.direction.y >= 0) return std::nullopt;
   const glm::vec3 ground = ray.from - ray.direction * (ray.from.y / ray.direction.y);
@@ -173,7 +171,7 @@ void EmojiHandleViewModel::markHovered(const engine::PointerEvent& event) {
   hovered_ = tile;
   if (!footprint) return;
   if (!marker_) marker_ = &engine::copy(*footprint, city->object().parent());
-  const Footprint ground = footprintAt(*tile);
+  const Footprint ground = footprintAt(*root_, *tile);
   const float x = static_cast<float>(tile->x), z = static_cast<float>(tile->y);
   marker_->transform().setLocalPosition({x + ground.CentreX(), 0.05f, z + ground.CentreZ()});
   marker_->transform().setLocalScale({static_cast<float>(ground.x), 1, static_cast<float>(ground.z)});
@@ -184,7 +182,7 @@ void EmojiHandleViewModel::place(TileCoordinates tile) {
   if (!city || !city->object().parent()) return;
   coord_ = tile;
   engine::SceneObject& board = *city->object().parent();
-  const Footprint ground = footprintAt(tile);
+  const Footprint ground = footprintAt(*root_, tile);
   const glm::vec3 middle(static_cast<float>(tile.x) + ground.CentreX(), 0,
                          static_cast<float>(tile.y) + ground.CentreZ());
   target_ = board.transform().toWorld(middle);

@@ -7,15 +7,12 @@
 
 namespace game {
 
-std::vector<int64_t> NeighboursWithGame() {
-  const ModelRoot* root = ModelRoot::Current();
+std::vector<int64_t> NeighboursWithGame(const ModelRoot& root) {
   std::vector<int64_t> hosts;
-  if (!root || !root->PlayerNameCache) return hosts;
-  PlayerNameCache& players = *root->PlayerNameCache;
+  PlayerNameCache& players = *root.PlayerNameCache;
   for (const int64_t player : players.DiscoveredPlayers) {
-    const bool own = player == root->LocalPlayerInfo->Pid.Value().Value();
-    if (!own && players.GetPlayerMinigame(player, root->GameboardModel->CityId.Value()).Value())
-      hosts.push_back(player);
+    const bool own = player == root.LocalPlayerInfo->Pid.Value().Value();
+    if (!own && players.GetPlayerMinigame(player, root.GameboardModel->CityId.Value()).Value()) hosts.push_back(player);
   }
   return hosts;
 }
@@ -55,7 +52,7 @@ void GamePanelViewModel::onLateUpdate() {
   enableUpdates(true, false);
   if (!std::exchange(stale_, false)) return;
   clearRows();
-  for (const int64_t host : NeighboursWithGame()) addRow(host);
+  for (const int64_t host : NeighboursWithGame(ModelRoot::Instance())) addRow(host);
   NotifyPropertyChanged("IsEmpty");
 }
 

@@ -18,6 +18,7 @@ static constexpr PrefKey<std::string> kNamelessPlayer{"namelessPlayer"};
 
 class NameChangeViewModel final : public ScreenModel {
  public:
+  const ModelRoot* root = nullptr;
   engine::Ref<engine::TextField> Input;
 
   bool IsInputValid() const { return Input && !Input->text().empty(); }
@@ -43,9 +44,8 @@ class NameChangeViewModel final : public ScreenModel {
       return OnInputChanged();
     }
     isChecking_ = true;
-    const auto judging = ChangeNameHelper::ValidateName(ModelRoot::Instance().TransactionContext,
-                                                        ChangeNameHelper::NameCategory::PlayerName, name,
-                                                        PlayersCulture().language(), life_);
+    const auto judging = ChangeNameHelper::ValidateName(
+        root->TransactionContext, ChangeNameHelper::NameCategory::PlayerName, name, PlayersCulture().language(), life_);
     judging.onEnd([self = engine::Ref<NameChangeViewModel>(this), judging, name] {
       if (self) self->acceptOrRefuse(name, judging.succeeded() && !judging.value()->IsSuccess());
     });
@@ -58,8 +58,7 @@ class NameChangeViewModel final : public ScreenModel {
     if (refused) return SetProperty(refused_, true, "IsRefused");
     PlayerPrefsManager::PreferredName.Set(name);
     kNamelessPlayer.Set("");
-    CommitDetached(ModelRoot::Instance().TransactionProcessor,
-                   std::make_shared<ChangePlayerName>(name, PlayersCulture().language()));
+    CommitDetached(root->TransactionProcessor, std::make_shared<ChangePlayerName>(name, PlayersCulture().language()));
     if (const auto screen = Controller.lock()) screen->Close();
   }
   bool isChecking_ = false, refused_ = false;
@@ -68,12 +67,11 @@ class NameChangeViewModel final : public ScreenModel {
 
 namespace {
 
-void announceName() {
-  const ModelRoot* root = ModelRoot::Current();
+void announceName(const ModelRoot& root) {
   const std::string name = PlayerPrefsManager::PreferredName.Value();
-  if (!root || name.empty()) return;
-  root->PlayerNameCache->SetPlayerName(root->LocalPlayerInfo->Pid.Value().Value(), name);
-  ChatModel* notices = root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
+  if (name.empty()) return;
+  root.PlayerNameCache->SetPlayerName(root.LocalPlayerInfo->Pid.Value().Value(), name);
+  ChatModel* notices = root.ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
   if (!notices) return;
   const base::Value about = ChatMessage::Meta(ChatMessage::MessageType::Notification);
   about.asMap().set(ChatMessage::kMetadataKeyName, name);
@@ -92,36 +90,38 @@ bool isAnnounced(const ChatModel& notices, sdk::Pid player, const std::string& n
 
 class NameDialog final : public Screen<NameChangeViewModel> {
  public:
-  NameDialog(const char* id, std::function<void()> closed) : Screen({id, HIGH, std::move(closed)}, {}) {}
+  NameDialog(const ModelRoot& root, const char* id, std::function<void()> closed)
+      : Screen({id, HIGH, std::move(closed)}, [&root](NameChangeViewModel& model) { model.root = &root; }),
+        root_(root) {}
   // A first name is required.
   bool OnBackButton() override { return Name() != kFirstNameDialog && Screen::OnBackButton(); }
   void Exit() override {
-    announceName();
+    announceName(root_);
     Screen::Exit();
   }
+
+ private:
+  const ModelRoot& root_;
 };
 
 }  // namespace
 
 void ShowNameChange(std::function<void()> closed) {
-  ToDoList::Instance().Add(std::make_shared<NameDialog>("NameChangeDialog", std::move(closed)));
+  ToDoList::Instance().Add(std::make_shared<NameDialog>(ModelRoot::Instance(), "NameChangeDialog", std::move(closed)));
 }
-void AnnounceMissedName() {
-  const ModelRoot* root = ModelRoot::Current();
-  const ChatModel* notices =
-      root && root->ChatManager ? root->ChatManager->GetChat(ChatManager::kTempNameChangeConversationId) : nullptr;
+void AnnounceMissedName(const ModelRoot& root) {
+  const ChatModel* notices = root.ChatManager->GetChat(ChatManager::kTempNameChangeConversationId);
   if (notices && notices->LastFetchSucceeded.Value() &&
-      !isAnnounced(*notices, root->LocalPlayerInfo->Pid.Value(), PlayerPrefsManager::PreferredName.Value()))
-    announceName();
+      !isAnnounced(*notices, root.LocalPlayerInfo->Pid.Value(), PlayerPrefsManager::PreferredName.Value()))
+    announceName(root);
 }
 void ShowNameSet() {
-  kNamelessPlayer.Set(ModelRoot::Instance().LocalPlayerInfo->Pid.Value().ToString());
-  ToDoList::Instance().Add(std::make_shared<NameDialog>(kFirstNameDialog, nullptr));
+  const ModelRoot& root = ModelRoot::Instance();
+  kNamelessPlayer.Set(root.LocalPlayerInfo->Pid.Value().ToString());
+  ToDoList::Instance().Add(std::make_shared<NameDialog>(root, kFirstNameDialog, nullptr));
 }
-bool IsNameMissing() {
-  const ModelRoot* root = ModelRoot::Current();
-  return root && !kNamelessPlayer.Value().empty() &&
-         kNamelessPlayer.Value() == root->LocalPlayerInfo->Pid.Value().ToString();
+bool IsNameMissing(const LocalPlayerInfo& player) {
+  return !kNamelessPlayer.Value().empty() && kNamelessPlayer.Value() == player.Pid.Value().ToString();
 }
 bool IsAskingForName() { return dynamic_cast<NameDialog*>(ToDoList::Instance().Controller()) != nullptr; }
 

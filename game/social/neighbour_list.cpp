@@ -1,6 +1,7 @@
 // Creates the rows of the three pages. A binder would check all of them for each new chat message.
 #include "base/tasks/clock.h"
 #include "engine/scene/world.h"
+#include "game/shell/model_root.h"
 #include "game/social/chat_row.h"
 #include "game/social/social_panel.h"
 
@@ -12,7 +13,7 @@ ChatMessageViewModel* NeighbourList::addRow(ChatMessagePtr message, const Contes
   auto* row = made.get<ChatMessageViewModel>();
   if (!row) return nullptr;
   rows_.emplace_back(row);
-  row->Initialize(*this, std::move(message), contest);
+  row->Initialize(ModelRoot::Instance(), *this, std::move(message), contest);
   return row;
 }
 

@@ -10,7 +10,8 @@ class PlayInvitationViewModel final : public ViewModelBase {
  public:
   bool IsOpen() const {
     const SocialButtonViewModel* button = SocialButtonViewModel::Instance();
-    return button && button->HasMinigameToPlay.Value() && !NeighboursWithGame().empty();
+    const ModelRoot* root = ModelRoot::Current();
+    return root && button && button->HasMinigameToPlay.Value() && !NeighboursWithGame(*root).empty();
   }
   void Accept() {
     if (SocialButtonViewModel* button = SocialButtonViewModel::Instance()) button->SetLastPanel(SocialPage::GAMES);

@@ -7,17 +7,22 @@
 
 namespace game {
 
+class LocalPlayerInfo;
+class PlayerBlob;
+struct ModelRoot;
+
 bool TryPromptForMessages();  // whether the player is asked about push messages
 void ShowSocialPanel();       // on the page used last
 bool SocialPanelIsOpen();
-bool AnyCompletedContests();
-void ShowContestResults();               // of the latest one due; does nothing if there is none
-void AcknowledgeContests(int32_t last);  // marks the due ones up to `last` as seen
+bool AnyCompletedContests(const PlayerBlob& save);
+void ShowContestResults();                                      // of the latest one due; does nothing if there is none
+void AcknowledgeContests(const ModelRoot& root, int32_t last);  // marks the due ones up to `last` as seen
 void ShowNameChange(std::function<void()> closed = {});
-void ShowNameSet();         // the player has to choose a name
-bool IsNameMissing();       // the game ended before the player had chosen one
-bool IsAskingForName();     // by one of these two
-void AnnounceMissedName();  // to the neighbours, if the services could not be reached when it was chosen
+void ShowNameSet();                                 // the player has to choose a name
+bool IsNameMissing(const LocalPlayerInfo& player);  // the game ended before the player had chosen one
+bool IsAskingForName();                             // by one of these two
+// Tells the neighbours, if the services could not be reached when it was chosen.
+void AnnounceMissedName(const ModelRoot& root);
 // `minigame`: what may be played there; empty: nothing. `isAsked`: the player wants to go there, and is told if the
 // city cannot be reached.
 void ShowVisit(int64_t host, const std::string& cityId, const std::string& minigame, bool isAsked = true);

@@ -35,7 +35,7 @@ void SocialButtonViewModel::onStarted() {
   }
   listen(root_->ScreenRequests->TeamRequested, [this] {
     // Offline the winner is unknown, but the panel still opens.
-    if (AnyCompletedContests() && root_->ClientPackages->IsOnline()) return ShowContestResults();
+    if (HasCompletedContest() && root_->ClientPackages->IsOnline()) return ShowContestResults();
     if (SocialPanelIsOpen()) return;
     if (GetBadge() > 0) SetLastPanel(SocialPage::CHAT);  // the button shows a number of messages
     ShowSocialPanel();
@@ -148,7 +148,9 @@ void SocialButtonViewModel::minigameReady(const std::string& minigame) {
 
 // ---- contests ------------------------------------------------------------------------------------------------------
 
-bool SocialButtonViewModel::HasCompletedContest() const { return root_ && AnyCompletedContests(); }
+bool SocialButtonViewModel::HasCompletedContest() const {
+  return root_ && AnyCompletedContests(root_->LocalPlayerInfo->Blob);
+}
 
 void SocialButtonViewModel::bindContest() {
   const auto update = [this] {

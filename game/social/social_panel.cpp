@@ -13,7 +13,7 @@ namespace game {
 
 class SocialPanelController final : public PanelController {
  public:
-  SocialPanelController() : PanelController("SocialPanel", MID) {}
+  explicit SocialPanelController(const ModelRoot& root) : PanelController("SocialPanel", MID), root_(root) {}
 
   void Exit() override {
     if (steppedAside_) ButtonGroupViewModel::Force("BottomBar", "CityPanel");
@@ -30,15 +30,17 @@ class SocialPanelController final : public PanelController {
     auto* panel = object.below<SocialPanelViewModel>(engine::Search::All);
     if (!panel) return Exit();
     panel->Controller = std::static_pointer_cast<ModalController>(shared_from_this());
-    panel->Open();
+    panel->Open(root_);
   }
+
+ private:
+  const ModelRoot& root_;
 };
 
-void ShowSocialPanel() { ToDoList::Instance().Add(std::make_shared<SocialPanelController>()); }
+void ShowSocialPanel() { ToDoList::Instance().Add(std::make_shared<SocialPanelController>(ModelRoot::Instance())); }
 bool SocialPanelIsOpen() { return dynamic_cast<SocialPanelController*>(ToDoList::Instance().Controller()) != nullptr; }
 
-void SocialPanelViewModel::Open() {
-  const ModelRoot& root = ModelRoot::Instance();
+void SocialPanelViewModel::Open(const ModelRoot& root) {
   chat_ = root.ChatManager->GetChat(ChatManager::kTempTallmastConversationId);
   button_ = engine::Ref<SocialButtonViewModel>(SocialButtonViewModel::Instance());
   Initialize();
@@ -60,7 +62,7 @@ void SocialPanelViewModel::Open() {
     if (Input) Input->setText(button_->Draft);
   }
   select(selected_);
-  if (Chat) Chat->Open(*this, chat_);  // knows by now whether it is in sight
+  if (Chat) Chat->Open(*this, chat_, root.MinigameSystem);  // knows by now whether it is in sight
   NotifyAllPropertiesChanged();
 }
 

@@ -12,6 +12,8 @@ namespace game {
 
 class ChatMessageViewModel;
 class Contest;
+class MinigameSystem;
+struct ModelRoot;
 
 // A page is a list of neighbours.
 class NeighbourList : public ViewModelBase {
@@ -31,7 +33,7 @@ class ChatPanelViewModel final : public NeighbourList {
  public:
   engine::Ref<engine::ScrollView> ScrollView;
 
-  void Open(ViewModelBase& panel, ChatModel* chat);
+  void Open(ViewModelBase& panel, ChatModel* chat, MinigameSystem* games);
   void OpenNameChangeDialog();  // unless it is open
   void ShowNewest();
   void onEnabled() override;
@@ -48,7 +50,7 @@ class ChatPanelViewModel final : public NeighbourList {
   base::Subscriptions following_;
 };
 
-std::vector<int64_t> NeighboursWithGame();  // today
+std::vector<int64_t> NeighboursWithGame(const ModelRoot& root);  // today
 
 class GamePanelViewModel final : public NeighbourList {
  public:
@@ -84,6 +86,7 @@ class ContestPanelViewModel final : public NeighbourList {
   engine::Routine showRow(engine::Ref<ChatMessageViewModel> row);
   engine::Routine timer();
 
+  const ModelRoot* root_ = nullptr;
   const Contest* contest_ = nullptr;
   std::vector<int64_t> winners_;
   bool stale_ = false;
@@ -116,7 +119,7 @@ class SocialPanelViewModel final : public ScreenModel {
   }
   void OnChatSubmit();
 
-  void Open();
+  void Open(const ModelRoot& root);
 
  private:
   void select(SocialPage page);

@@ -108,7 +108,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
     }));
   }
   if (const ChatModel* names = chats_.GetChat(ChatManager::kTempNameChangeConversationId))
-    following_ += names->LastFetchSucceeded.Changed.on(engine::safely(AnnounceMissedName));
+    following_ += names->LastFetchSucceeded.Changed.on(engine::safely([&root] { AnnounceMissedName(root); }));
   following_ += root.GameboardModel->ScoreReported.on(engine::safely([this] {
     kUnannouncedScores.Set(kUnannouncedScores.Value() + 1);
     sdk::LogExceptions(announceScore());
@@ -130,7 +130,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
   }));
   following_ += MilestoneCelebrated().on(engine::safely([this] { askWhenQuiet(0, kPatienceSeconds); }));
   const auto remind = [this] {
-    if (IsNameMissing()) askWhenQuiet(0, kPatienceSeconds);
+    if (IsNameMissing(*root_.LocalPlayerInfo)) askWhenQuiet(0, kPatienceSeconds);
   };
   remind();
   following_ += packages.Pid.Changed.on(engine::safely(remind));  // the player may log in later
@@ -149,7 +149,7 @@ SocialSystems::SocialSystems(ModelRoot& root, ClientPackages& packages, engine::
 
 // One question after a success, none for new players, and the next one after two days at the earliest.
 void SocialSystems::askNextQuestion() const {
-  if (IsNameMissing()) return ShowNameSet();
+  if (IsNameMissing(*root_.LocalPlayerInfo)) return ShowNameSet();
   constexpr int64_t kBetweenQuestionsSeconds = 2 * 86400;
   const auto now = static_cast<int64_t>(base::utcNow().unixSeconds());
   if (root_.IsFirstLoad || now - PlayerPrefsManager::LastQuestion.Value() < kBetweenQuestionsSeconds) return;

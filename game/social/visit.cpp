@@ -253,7 +253,7 @@ void VisitController::begin() {
   if (HUDPanels* panels = HUDPanels::Instance()) {
     const HUDPanel* panel = panels->Find("VisitPanel");
     if (auto* shown = panel ? panel->object().below<VisitPanelViewModel>(engine::Search::All) : nullptr) {
-      shown->Initialize(*this);
+      shown->Initialize(root_, Host());
       emoji_ = shown->object().below<EmojiHandleViewModel>(engine::Search::All);
     }
   }

@@ -10,7 +10,6 @@
 #include "game/shell/words.h"
 #include "game/social/chat_row.h"
 #include "game/social/emoji_handle.h"
-#include "game/social/visit.h"
 
 namespace game {
 
@@ -60,10 +59,10 @@ static GameboardModel* board() {
   return root ? root->GameboardModel : nullptr;
 }
 
-void VisitPanelViewModel::Initialize(VisitController& visit) {
+void VisitPanelViewModel::Initialize(const ModelRoot& root, int64_t host) {
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
-  if (auto* emoji = object().below<EmojiHandleViewModel>(engine::Search::All)) emoji->Initialize(visit);
+  if (auto* emoji = object().below<EmojiHandleViewModel>(engine::Search::All)) emoji->Initialize(root, host);
 }
 int32_t VisitPanelViewModel::GetCityScore() const { return board() ? board()->CityScore.Value() : 0; }
 int32_t VisitPanelViewModel::GetPopulation() const { return board() ? board()->Population.Value() : 0; }

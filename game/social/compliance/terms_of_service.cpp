@@ -20,15 +20,17 @@ namespace game {
 
 class TermsOfServiceViewModel final : public ScreenModel {
  public:
+  const ModelRoot* root = nullptr;
+
   void Initialize(ViewModelBase* parent = nullptr, std::span<const base::Any> models = {}) override {
-    isNew_ = AcceptedTerms(ModelRoot::Instance().LocalPlayerInfo->Blob) < 1;
+    isNew_ = AcceptedTerms(root->LocalPlayerInfo->Blob) < 1;
     ScreenModel::Initialize(parent, models);
     TrackCount({"ftue", "step_2", "terms_of_service", "view"});
     TrackCount({"dialog", "terms_of_service", "view"});
   }
   std::string Title() const { return T("MainScreen", isNew_ ? "TOS_Title_NewInstall" : "TOS_Title_Update"); }
   std::string BodyText() const {
-    const ProtoDatabase& db = *ModelRoot::Instance().ProtoDB;
+    const ProtoDatabase& db = *root->ProtoDB;
     return T("MainScreen", isNew_ ? "TOS_Body_NewInstall" : "TOS_Body_Update",
              {{"ToSUrl", base::Any(WebPages::FullAddress(db.SettingAsText("ToSURL").value_or("")))},
               {"PPUrl", base::Any(WebPages::FullAddress(db.SettingAsText("PrivacyPolicyURL").value_or("")))}});
@@ -38,14 +40,14 @@ class TermsOfServiceViewModel final : public ScreenModel {
   }
   base::Task<> Handle_OnTap_Accept() {
     accepting_ = true;
-    const auto accepting = AcceptTerms(*ModelRoot::Instance().TransactionProcessor);
+    const auto accepting = AcceptTerms(*root->TransactionProcessor);
     const base::Hold ended([self = engine::Ref<TermsOfServiceViewModel>(this)] {
       if (self) self->accepting_ = false;
     });
     if (!co_await base::within(life_, accepting)) co_return;  // not saved: the player can tap again
     TrackCount({"ftue", "step_2", "terms_of_service", "click", "accept"});
     TrackCount({"dialog", "terms_of_service", "accept"});
-    if (const auto& areas = ModelRoot::Instance().ClientPackages->Sdk().TrackAreas())
+    if (const auto& areas = root->ClientPackages->Sdk().TrackAreas())
       areas->TermsOfService.LogEvent(sdk::track::TermsOfServiceAction{.Action = "accept"});
     if (const auto screen = Controller.lock()) screen->Close();
   }
@@ -60,7 +62,8 @@ namespace {
 class TermsOfService final : public Screen<TermsOfServiceViewModel> {
  public:
   explicit TermsOfService(const ModelRoot& root)
-      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .afterLessons = true, .room = RoomForCompliance}, {}),
+      : Screen({.id = "TermsOfServiceDialog", .priority = MAX, .afterLessons = true, .room = RoomForCompliance},
+               [&root](TermsOfServiceViewModel& model) { model.root = &root; }),
         root_(root) {}
   State CheckState() override {
     return HasAcceptedTerms(root_.LocalPlayerInfo->Blob, *root_.ProtoDB) ? State::ABORT : Screen::CheckState();

@@ -138,14 +138,14 @@ TEST_F(Town, APlayerFoundsATeamChatsVisitsAndWins) {
   as(ben);
   EXPECT_EQ(wait(teams().MemberCurrenciesGet(team, sdk::Pid(adaId))).SuccessValue().valueOr("bricks", 0), 5);
   game.run([&] { return root->GameboardModel->VisitData.Count() >= 1; });
-  game.run([] { return AnyCompletedContests(); });
+  game.run([&] { return AnyCompletedContests(root->LocalPlayerInfo->Blob); });
   ShowContestResults();
   skipDialogs("ContestResultsDialog");
   const auto towers = [&] { return root->LocalPlayerInfo->Blob.Storage.Items().valueOr("BuildingHighrise", 0); };
   EXPECT_EQ(towers(), 0);
   root->InnerToDoList->Controller()->OnBackButton();
   game.run([&] { return towers() == 1; });
-  EXPECT_FALSE(AnyCompletedContests());
+  EXPECT_FALSE(AnyCompletedContests(root->LocalPlayerInfo->Blob));
   wait(root->TransactionProcessor->CommitAsync(std::make_shared<WanderCitizen>(1, 0)));
   EXPECT_EQ(wait(root->TransactionProcessor->PushAsync()).ResultType, PushResultType::PushedAllChanges)
       << "the winner's save must still match the server's";
@@ -306,7 +306,7 @@ TEST_F(Town, AsksAgainForANameIfTheGameEndedOnTheQuestion) {
   ASSERT_EQ(top(), "NameSetDialog") << "neighbours must not read this name";
   enter("Ada");
   game.run([&] { return top() != "NameSetDialog"; });
-  EXPECT_FALSE(IsNameMissing());
+  EXPECT_FALSE(IsNameMissing(*root->LocalPlayerInfo));
   game.end();
 }
 
@@ -426,7 +426,7 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
   backend.fault("realtime", "drop");
   game.run([&] { return !root->ClientPackages->IsOnline(); });
   root->LocalPlayerInfo->Blob.Rep.Set(players.CurrentContestNum.Value() - 1, 900);
-  ASSERT_TRUE(AnyCompletedContests());
+  ASSERT_TRUE(AnyCompletedContests(root->LocalPlayerInfo->Blob));
   ShowContestResults();
   for (int frame = 0; frame < 300 && top() != "ContestResultsDialog"; ++frame) {
     if (top() == "AdvisorScene") root->InnerToDoList->Controller()->OnBackButton();
@@ -446,7 +446,7 @@ TEST_F(Town, ShowsNoContestResultsWithoutAConnection) {
 
   // The dialog is still open here when the prize has been placed on another phone.
   root->LocalPlayerInfo->Blob.ContestAck = players.CurrentContestNum.Value() - 1;
-  ASSERT_FALSE(AnyCompletedContests());
+  ASSERT_FALSE(AnyCompletedContests(root->LocalPlayerInfo->Blob));
   EXPECT_EQ(engine::callByName(engine::World::current().find("ContestResultsDialog"), "OnButtonPressed"), 1);
   game.run([&] { return top() != "ContestResultsDialog"; });
   game.stage.frames(60);
