@@ -25,12 +25,12 @@ std::string QuestKey(const ProtoQuest& quest, std::string_view suffix) {
   return (quest.locKey.empty() ? quest.id : quest.locKey) + "_" + std::string(suffix);
 }
 
-static const ProtoAdvisor* advisorOf(const ProtoQuest* quest) {
-  return quest ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(quest->Advisor) : nullptr;
+static const ProtoAdvisor* advisorOf(const IProtoDatabase& db, const ProtoQuest& quest) {
+  return db.GetDataByTypeAndId<ProtoAdvisor>(quest.Advisor);
 }
 
-std::string AdvisorPicture(const ProtoQuest* quest) {
-  const ProtoAdvisor* advisor = advisorOf(quest);
+std::string AdvisorPicture(const IProtoDatabase& db, const ProtoQuest& quest) {
+  const ProtoAdvisor* advisor = advisorOf(db, quest);
   return advisor ? advisor->UIVisual : "";
 }
 
@@ -38,14 +38,15 @@ std::string AdvisorModelOf(const std::string& picture, bool glad) {
   return picture.empty() ? "" : "models/" + picture + (glad ? "_glad" : "");
 }
 
-static std::string nameKey(const ProtoQuest* quest) {
-  const ProtoAdvisor* advisor = advisorOf(quest);
+static std::string nameKey(const IProtoDatabase& db, const ProtoQuest& quest) {
+  const ProtoAdvisor* advisor = advisorOf(db, quest);
   return advisor ? advisor->Name : "";
 }
 
 // ---- a line above the city -----------------------------------------------------------------------------------------
 
-void AdvisorPopViewModel::Initialize(const ProtoQuest& quest, std::string param, bool intro) {
+void AdvisorPopViewModel::Initialize(const IProtoDatabase& db, const ProtoQuest& quest, std::string param, bool intro) {
+  db_ = &db;
   quest_ = &quest;
   param_ = std::move(param);
   intro_ = intro;
@@ -53,7 +54,7 @@ void AdvisorPopViewModel::Initialize(const ProtoQuest& quest, std::string param,
   NotifyAllPropertiesChanged();
 }
 
-std::string AdvisorPopViewModel::AdvisorName() const { return nameKey(quest_); }
+std::string AdvisorPopViewModel::AdvisorName() const { return quest_ ? nameKey(*db_, *quest_) : ""; }
 
 std::string AdvisorPopViewModel::Text() const {
   if (!quest_) return "";
@@ -98,27 +99,28 @@ static bool restHasToWait(const ModelRoot& root, const ProtoQuest& quest) {
 
 class AdvisorSceneViewModel final : public ScreenModel {
  public:
+  const ModelRoot* root = nullptr;
   const ProtoQuest* quest = nullptr;
   std::string suffix;
   engine::Ref<engine::SceneObject> RewardAnchor;
   RewardCells cells;
 
-  std::string AdvisorImage() const { return AdvisorPicture(quest); }
+  std::string AdvisorImage() const { return quest ? AdvisorPicture(*root->ProtoDB, *quest) : ""; }
   std::string AdvisorModel() const { return AdvisorModelOf(AdvisorImage(), IsDone()); }
-  std::string AdvisorName() const { return nameKey(quest); }
+  std::string AdvisorName() const { return quest ? nameKey(*root->ProtoDB, *quest) : ""; }
   std::string Directive() const { return key("directive"); }
   std::string Text() const { return key(suffix); }
   std::string ButtonText() const { return key(suffix + "_cta"); }
   bool IsDone() const { return suffix == "outro"; }
   // The gifts of quests that were fulfilled at the same time are shown together, in a copy of the first one's record.
   std::string DoneKey() const {
-    const auto* record = quest ? ModelRoot::Instance().ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest->id) : nullptr;
+    const auto* record = quest ? root->ProtoDB->GetDataByTypeAndId<ProtoQuest>(quest->id) : nullptr;
     return record && record->nextQuestId != quest->nextQuestId ? "QuestsDone" : "QuestDone";
   }
   // Also names the quests that were fulfilled before the player was told about them.
   std::string Praise() const {
     if (!quest) return "";
-    const auto quests = ModelRoot::Instance().ProtoDB->GetDataByType<ProtoQuest>();
+    const auto quests = root->ProtoDB->GetDataByType<ProtoQuest>();
     const ProtoQuest* done = quests.find(quest->id);
     const QuestStory* story = QuestStory::Instance();
     const bool isNews = IsDone() && done && story && !story->WasIntroduced(*quest);
@@ -128,7 +130,7 @@ class AdvisorSceneViewModel final : public ScreenModel {
     const char* words = isNews ? "QuestsDoneUnasked" : "QuestsAlsoDone";
     return T("Dialogs", Text()) + (untold.empty() ? "" : "\n" + T("Dialogs", words, {{"quests", base::Any(untold)}}));
   }
-  bool IsTooMuch() const { return quest && IsDone() && restHasToWait(ModelRoot::Instance(), *quest); }
+  bool IsTooMuch() const { return quest && IsDone() && restHasToWait(*root, *quest); }
   void OnButtonPressed() { Close(); }
   void CloseDialog() { Close(); }
 
@@ -140,12 +142,14 @@ namespace {
 
 class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
  public:
-  AdvisorSceneController(const ProtoQuest& quest, const std::string& suffix)
+  AdvisorSceneController(const ModelRoot& root, const ProtoQuest& quest, const std::string& suffix)
       : Screen({.id = screens::kAdvisor, .room = [this] { return makeRoom(); }},
-               [&quest, suffix](AdvisorSceneViewModel& model) {
+               [&root, &quest, suffix](AdvisorSceneViewModel& model) {
+                 model.root = &root;
                  model.quest = &quest;
                  model.suffix = suffix;
-                 if (model.IsDone() && model.RewardAnchor) model.cells.Show(*model.RewardAnchor, quest.Rewards, true);
+                 if (model.IsDone() && model.RewardAnchor)
+                   model.cells.Show(root, *model.RewardAnchor, quest.Rewards, true);
                }),
         done_(suffix == "outro") {}
 
@@ -187,7 +191,7 @@ class AdvisorSceneController final : public Screen<AdvisorSceneViewModel> {
 }  // namespace
 
 void ShowAdvisorScene(const ProtoQuest& quest, std::string suffix) {
-  ToDoList::Instance().Add(std::make_shared<AdvisorSceneController>(quest, suffix));
+  ToDoList::Instance().Add(std::make_shared<AdvisorSceneController>(ModelRoot::Instance(), quest, suffix));
 }
 
 }  // namespace game

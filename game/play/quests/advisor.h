@@ -7,26 +7,28 @@
 
 namespace game {
 
+class IProtoDatabase;
 struct ModelRoot;
 struct ProtoQuest;
 
 // Text key in the package "Dialogs", for example "Quest005_directive".
 std::string QuestKey(const ProtoQuest& quest, std::string_view suffix);
 bool DidOverfillPurse(const ModelRoot& root, const ProtoQuest& quest);  // true if some coins of its reward did not fit
-std::string AdvisorPicture(const ProtoQuest* quest);
+std::string AdvisorPicture(const IProtoDatabase& db, const ProtoQuest& quest);
 std::string AdvisorModelOf(const std::string& picture, bool glad);  // the same person as a model
 
 class AdvisorPopViewModel final : public ViewModelBase {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(const ProtoQuest& quest, std::string param, bool intro);
-  std::string AdvisorImage() const { return AdvisorPicture(quest_); }
+  void Initialize(const IProtoDatabase& db, const ProtoQuest& quest, std::string param, bool intro);
+  std::string AdvisorImage() const { return quest_ ? AdvisorPicture(*db_, *quest_) : ""; }
   std::string AdvisorModel() const { return AdvisorModelOf(AdvisorImage(), false); }
   std::string AdvisorName() const;
   std::string Text() const;
   void onEnabled() override;
 
  private:
+  const IProtoDatabase* db_ = nullptr;
   const ProtoQuest* quest_ = nullptr;
   std::string param_;
   bool intro_ = false;

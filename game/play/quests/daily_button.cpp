@@ -145,7 +145,7 @@ const ProtoDynamicQuest* DynamicQuestButtonViewModel::quest() const {
 }
 
 bool DynamicQuestButtonViewModel::isDeliveryReady() const {
-  return quest() && Deliveries::IsUnlocked() &&
+  return quest() && Deliveries::IsUnlocked(*root_) &&
          CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *quest());
 }
 
@@ -156,10 +156,10 @@ bool DynamicQuestButtonViewModel::hasTasks() const {
 DynamicQuestButtonViewModel::State DynamicQuestButtonViewModel::GetState() const {
   if (!root_ || cooling_ || root_->GameboardModel->IsVisiting() || !hasTasks()) return State::OFFSCREEN;
   if (!CompletedTasks(root_->LocalPlayerInfo->Blob).empty()) return State::COMPLETE;
-  if (!Deliveries::IsUnlocked()) return State::ONSCREEN;
+  if (!Deliveries::IsUnlocked(*root_)) return State::ONSCREEN;
   if (root_->GameboardModel->DynamicQuestId.Value())
     return !quest() ? State::OFFSCREEN : isDeliveryReady() ? State::COMPLETE : State::ONSCREEN;
-  return Deliveries::HasNewDelivery() ? State::NEW : State::ONSCREEN;
+  return Deliveries::HasNewDelivery(*root_) ? State::NEW : State::ONSCREEN;
 }
 
 void DynamicQuestButtonViewModel::checkState() {

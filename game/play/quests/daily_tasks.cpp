@@ -14,9 +14,9 @@
 #include "game/play/hud/screen_requests.h"
 #include "game/play/quests/delivery.h"
 #include "game/play/quests/quest_story.h"
-#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
@@ -37,9 +37,9 @@ namespace {
 
 TaskDay& day() { return QuestStory::Instance()->Day; }
 
-int32_t coinsFor(const DailyTaskData* task) {
+int32_t coinsFor(const IProtoDatabase& db, const DailyTaskData* task) {
   int32_t coins = 0;
-  const ProtoDailyTaskReward* reward = TaskText(*Model().ProtoDB, task).Reward();
+  const ProtoDailyTaskReward* reward = TaskText(db, task).Reward();
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
     if (grant.item == kCoin) coins = base::saturatingAdd(coins, grant.amount);
   }
@@ -48,14 +48,13 @@ int32_t coinsFor(const DailyTaskData* task) {
 
 // The winnings fly to their counters. These stand still until the winnings have landed, even though the save has
 // changed already.
-void flyToCounters(const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& from,
+void flyToCounters(const ModelRoot& root, const DooberWorker::Winnings& won, const engine::Ref<SceneObject>& from,
                    const DooberWorker::Pauses& pauses, std::function<void()> landed = {}) {
-  const auto frozen = std::make_shared<base::Hold>(Model().GameboardModel->FreezeInventory(won.keys()));
-  std::make_shared<DooberWorker>(Model(), won)
-      ->Run([from](const std::string&) { return from.get(); }, pauses,
-            [frozen, landed = std::move(landed)] {
-              if (landed) landed();
-            });
+  const auto frozen = std::make_shared<base::Hold>(root.GameboardModel->FreezeInventory(won.keys()));
+  std::make_shared<DooberWorker>(root, won)->Run([from](const std::string&) { return from.get(); }, pauses,
+                                                 [frozen, landed = std::move(landed)] {
+                                                   if (landed) landed();
+                                                 });
 }
 
 }  // namespace
@@ -63,15 +62,16 @@ void flyToCounters(const DooberWorker::Winnings& won, const engine::Ref<SceneObj
 // ---- one task ------------------------------------------------------------------------------------------------------
 
 void DailyTaskCellViewModel::onStarted() {
+  root_ = ModelRoot::Current();
   Initialize();
-  if (!ModelRoot::Current() || !Model().LocalPlayerInfo) return;
-  listen(Blob().DailyTaskStartTime.Changed, [this] { refresh(); });
+  if (!root_ || !root_->LocalPlayerInfo) return;
+  listen(root_->LocalPlayerInfo->Blob.DailyTaskStartTime.Changed, [this] { refresh(); });
   refresh();
 }
 
 void DailyTaskCellViewModel::refresh() {
   following_.end();
-  const auto& tasks = Blob().DailyTasks;
+  const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
   listens_ = index >= 0 && static_cast<size_t>(index) < tasks.size() && tasks[static_cast<size_t>(index)];
   if (listens_) {
     task_ = tasks[static_cast<size_t>(index)];
@@ -89,7 +89,7 @@ void DailyTaskCellViewModel::refresh() {
 }
 
 TaskText DailyTaskCellViewModel::taskText() const {
-  return task_ ? TaskText(*Model().ProtoDB, task_.get()) : TaskText();
+  return task_ ? TaskText(*root_->ProtoDB, task_.get()) : TaskText();
 }
 
 float DailyTaskCellViewModel::GetRatio() const {
@@ -105,7 +105,7 @@ std::string DailyTaskCellViewModel::GetRewards() const {
   const ProtoDailyTaskReward* reward = taskText().Reward();
   std::string line;
   for (const ProtoDailyTaskRewardPair& grant : reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>()) {
-    const auto* item = Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
+    const auto* item = root_->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(grant.item);
     if (!item || grant.amount <= 0) continue;
     const std::string amount = base::toText(int64_t{grant.amount}, "N0", PlayersCulture());  // there is room for it
     line += (line.empty() ? "" : "   ") + ("<sprite name=\"" + item->FontSprite + "\"> +" + amount);
@@ -115,14 +115,14 @@ std::string DailyTaskCellViewModel::GetRewards() const {
 
 void DailyTaskCellViewModel::Collect() {
   if (!dialog_ || GetState() != State::READY) return;
-  if (TellIfPurseFull(coinsFor(task_.get()))) return;
+  if (TellIfPurseFull(*root_, coinsFor(*root_->ProtoDB, task_.get()))) return;
   const ProtoDailyTaskReward* reward = taskText().Reward();
   std::vector<ProtoDailyTaskRewardPair> paid = reward ? reward->grant : std::vector<ProtoDailyTaskRewardPair>();
   std::erase_if(paid, [](const ProtoDailyTaskRewardPair& grant) { return grant.amount <= 0; });
   DooberWorker::Winnings won;
   for (const ProtoDailyTaskRewardPair& grant : paid)
     won.set(grant.item, base::saturatingAdd(won.valueOr(grant.item, 0), grant.amount));
-  if (!paid.empty()) flyToCounters(won, flyOffAnchor, {.atOnce = true});
+  if (!paid.empty()) flyToCounters(*root_, won, flyOffAnchor, {.atOnce = true});
   dialog_->HandleDailyTaskCollect(index);
   const Flyoff* last = nullptr;
   for (auto grant = paid.rbegin(); flyOffAnchor && grant != paid.rend(); ++grant)
@@ -142,21 +142,22 @@ void DailyTaskCellViewModel::OpenRewardTooltip() {
 
 // ---- the day -------------------------------------------------------------------------------------------------------
 
-void DynamicQuestDialogViewModel::Begin() {
-  listen(Model().GameboardModel->DynamicQuestId.ChangedValue,
+void DynamicQuestDialogViewModel::Begin(const ModelRoot& root) {
+  root_ = &root;
+  listen(root_->GameboardModel->DynamicQuestId.ChangedValue,
          [this](const auto& change) { questChanged(change.OldValue); });
-  listen(Blob().DailyTaskStartTime.Changed, [this] {
+  listen(root_->LocalPlayerInfo->Blob.DailyTaskStartTime.Changed, [this] {
     refreshing_ = crateAsked_ = false;
     checkDay();
   });
-  listen(Blob().DailyTasksRewardCollected.Changed, [this] { checkDay(); });
-  listen(Model().ScreenRequests->CanPlayAtNeighbours.Changed, [this] { checkHint(); });
+  listen(root_->LocalPlayerInfo->Blob.DailyTasksRewardCollected.Changed, [this] { checkDay(); });
+  listen(root_->ScreenRequests->CanPlayAtNeighbours.Changed, [this] { checkHint(); });
   showQuest();
   checkQuest();
   checkHint();
   object().each<DailyTaskCellViewModel>([this](DailyTaskCellViewModel& row) { row.SetDialog(*this); },
                                         engine::Search::All);
-  if (RefreshDailyTasks::MayDrawAgain(Blob())) RefreshDailyTasks();
+  if (RefreshDailyTasks::MayDrawAgain(root_->LocalPlayerInfo->Blob)) RefreshDailyTasks();
   checkDay();
 }
 
@@ -180,8 +181,8 @@ int32_t DynamicQuestDialogViewModel::GetDailyTaskSeconds() const {
 }
 
 int32_t DynamicQuestDialogViewModel::GetCollected() const {
-  if (!ModelRoot::Current() || !Model().LocalPlayerInfo) return 0;
-  const auto& tasks = Blob().DailyTasks;
+  if (!root_) return 0;
+  const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
   return static_cast<int32_t>(
       std::count_if(tasks.begin(), tasks.end(), [](const TaskPtr& task) { return task && task->Collected.Value(); }));
 }
@@ -192,9 +193,9 @@ void DynamicQuestDialogViewModel::checkDay() {
     refreshing_ = true;
     day().StartNext(refreshed());
   }
-  const auto& tasks = Blob().DailyTasks;
+  const auto& tasks = root_->LocalPlayerInfo->Blob.DailyTasks;
   const bool hasCollectedAll = GetCollected() > 0 && GetCollected() == static_cast<int32_t>(tasks.size());
-  const bool isChestCollected = Blob().DailyTasksRewardCollected.Value();
+  const bool isChestCollected = root_->LocalPlayerInfo->Blob.DailyTasksRewardCollected.Value();
   dailyState_ = refreshing_        ? DailyTaskState::REFRESH
                 : isChestCollected ? DailyTaskState::COMPLETE
                 : hasCollectedAll  ? DailyTaskState::READY
@@ -227,13 +228,14 @@ DynamicQuestDialogViewModel::ChestState DynamicQuestDialogViewModel::GetChestSta
 }
 
 bool DynamicQuestDialogViewModel::ShowsChestSum() const {
-  if (dailyState_ != DailyTaskState::NORMAL || !ModelRoot::Current() || !Model().LocalPlayerInfo) return false;
-  return std::ranges::none_of(Blob().DailyTasks,
-                              [this](const TaskPtr& task) { return coinsFor(task.get()) > GetChestCoins(); });
+  if (dailyState_ != DailyTaskState::NORMAL || !root_) return false;
+  return std::ranges::none_of(root_->LocalPlayerInfo->Blob.DailyTasks, [this](const TaskPtr& task) {
+    return coinsFor(*root_->ProtoDB, task.get()) > GetChestCoins();
+  });
 }
 
 bool DynamicQuestDialogViewModel::IsShortDay() const {
-  return ModelRoot::Current() && Model().LocalPlayerInfo && Blob().DailyTasks.size() == 2;
+  return root_ && root_->LocalPlayerInfo->Blob.DailyTasks.size() == 2;
 }
 
 float DynamicQuestDialogViewModel::GetSheetHeight() const {
@@ -267,7 +269,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
   NotifyPropertyChanged("GetChestState");
   RaiseAudio("DailyQuestRewardCollect");
   constexpr float kReadSeconds = 1.2f;  // after all have landed
-  flyToCounters({{kCoin, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
+  flyToCounters(*root_, {{kCoin, GetChestCoins()}}, DooberAnchor, {.least = 1, .after = 0.25f},
                 [self = engine::Ref<DynamicQuestDialogViewModel>(this)] {
                   const ModelRoot* session = ModelRoot::Current();
                   if (!session) return;
@@ -281,7 +283,7 @@ void DynamicQuestDialogViewModel::collectCrate() {
 }
 
 void DynamicQuestDialogViewModel::DailyTaskCollectCrate() {
-  if (dailyState_ == DailyTaskState::READY && !crateAsked_ && !TellIfPurseFull(GetChestCoins())) collectCrate();
+  if (dailyState_ == DailyTaskState::READY && !crateAsked_ && !TellIfPurseFull(*root_, GetChestCoins())) collectCrate();
 }
 
 const Flyoff* DynamicQuestDialogViewModel::ShowFlyOff(const SceneObject& at, const std::string& key, int32_t amount,
@@ -305,29 +307,36 @@ namespace {
 
 class DynamicQuestDialogController final : public Screen<DynamicQuestDialogViewModel> {
  public:
-  DynamicQuestDialogController()
+  explicit DynamicQuestDialogController(const ModelRoot& root)
       : Screen({.id = screens::kTasks,
                 .room = [] { return MakeRoom({.buttons = {"DebugButton"}, .shownInstead = {"DebugButtonAlt"}}); }},
-               [](DynamicQuestDialogViewModel& model) { model.Begin(); }) {}
+               [&root](DynamicQuestDialogViewModel& model) { model.Begin(root); }),
+        root_(root) {}
 
   void Enter() override {
-    if (Model().GameboardModel->IsVisiting()) return Exit();
-    TrackDailyTasks("view");
+    if (root_.GameboardModel->IsVisiting()) return Exit();
+    TrackDailyTasks(root_, "view");
     // A delivery begins when the player first sees it; the daily tasks are there without one, too.
-    if (Deliveries::HasNewDelivery())
-      CommitDetached(Model().TransactionProcessor, std::make_shared<StartDynamicQuest>(*Model().ProtoDB, Blob()));
+    if (Deliveries::HasNewDelivery(root_))
+      CommitDetached(root_.TransactionProcessor,
+                     std::make_shared<StartDynamicQuest>(*root_.ProtoDB, root_.LocalPlayerInfo->Blob));
     Screen::Enter();
   }
 
   void Exit() override {
-    TrackDailyTasks("close");
+    TrackDailyTasks(root_, "close");
     Screen::Exit();
   }
+
+ private:
+  const ModelRoot& root_;
 };
 
 }  // namespace
 
-void ShowDailyTasks() { ToDoList::Instance().Add(std::make_shared<DynamicQuestDialogController>()); }
+void ShowDailyTasks() {
+  ToDoList::Instance().Add(std::make_shared<DynamicQuestDialogController>(ModelRoot::Instance()));
+}
 
 void RegisterDailyTasks() { engine::registerComponents<DailyTaskCellViewModel, DynamicQuestDialogViewModel>(); }
 

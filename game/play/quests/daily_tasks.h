@@ -11,6 +11,7 @@ namespace game {
 
 class DynamicQuestDialogViewModel;
 class Flyoff;
+struct ModelRoot;
 
 class DailyTaskCellViewModel final : public ViewModelBase {
  public:
@@ -50,6 +51,7 @@ class DailyTaskCellViewModel final : public ViewModelBase {
  private:
   void refresh();
   TaskText taskText() const;
+  const ModelRoot* root_ = nullptr;
   TaskPtr task_;
   bool listens_ = false;
   engine::Ref<DynamicQuestDialogViewModel> dialog_;
@@ -115,7 +117,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool GoTo(const ProtoDailyTaskGoal& goal);  // false if there is nowhere to go yet; the list stays open
 
   void OnClose() { Close(); }
-  void Begin();
+  void Begin(const ModelRoot& root);
   void onEnabled() override;
 
  private:
@@ -135,6 +137,7 @@ class DynamicQuestDialogViewModel final : public ScreenModel {
   bool goToProject();
   engine::Routine countdown();
 
+  const ModelRoot* root_ = nullptr;
   DailyTaskState dailyState_ = DailyTaskState::NORMAL;
   State state_ = State::NORMAL;
   bool refreshing_ = false, crateAsked_ = false, showingTooltip_ = false;

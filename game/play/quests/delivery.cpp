@@ -14,8 +14,8 @@
 #include "game/play/hud/screen_requests.h"
 #include "game/play/quests/daily_tasks.h"
 #include "game/play/quests/quest_radial.h"
-#include "game/play/quests/session.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
 #include "game/shell/player_prefs.h"
 #include "game/shell/sound.h"
 #include "game/transactions/actions/complete_dynamic_quest.h"
@@ -31,21 +31,21 @@ using engine::SceneObject;
 static constexpr PrefKey<int64_t> kLastDelivery{"lastDelivery"};
 static constexpr double kBetweenDeliveriesSeconds = 2 * 60 * 60;
 
-bool Deliveries::IsUnlocked() {
-  return Model().GameboardModel->IsSocialEnabled() ||
-         BuffHelper::Apply(*Model().ProtoDB, Blob(), BuffType::SOCIAL, 0) > 0;
+bool Deliveries::IsUnlocked(const ModelRoot& root) {
+  return root.GameboardModel->IsSocialEnabled() ||
+         BuffHelper::Apply(*root.ProtoDB, root.LocalPlayerInfo->Blob, BuffType::SOCIAL, 0) > 0;
 }
 
-int32_t Deliveries::QuestsUntilUnlocked() {
-  if (IsUnlocked()) return 0;
-  const IProtoDatabase& db = *Model().ProtoDB;
+int32_t Deliveries::QuestsUntilUnlocked(const ModelRoot& root) {
+  if (IsUnlocked(root)) return 0;
+  const IProtoDatabase& db = *root.ProtoDB;
   const auto opens = [&db](const ProtoQuestReward& reward) {
     const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId);
     return buff && std::ranges::find(buff->GeneralData, BuffType::SOCIAL, &ProtoBuffEffectGeneral::Type) !=
                        buff->GeneralData.end();
   };
   const auto quests = db.GetDataByType<ProtoQuest>();
-  const ProtoQuest* quest = QuestHelper::GetQuest(Blob(), db);
+  const ProtoQuest* quest = QuestHelper::GetQuest(root.LocalPlayerInfo->Blob, db);
   for (int32_t left = 1; quest && static_cast<size_t>(left) <= quests.size(); ++left) {
     if (std::ranges::any_of(quest->Rewards, opens)) return left;
     quest = quests.find(quest->nextQuestId);
@@ -53,24 +53,24 @@ int32_t Deliveries::QuestsUntilUnlocked() {
   return 0;
 }
 
-bool Deliveries::HasNewDelivery() {
+bool Deliveries::HasNewDelivery(const ModelRoot& root) {
   const double since = base::utcNow().unixSeconds() - static_cast<double>(kLastDelivery.Value());
-  return IsUnlocked() && !Blob().DynamicQuestId.Value() && (since < 0 || since >= kBetweenDeliveriesSeconds) &&
-         StartDynamicQuest::GetNextDynamicQuestId(*Model().ProtoDB, Blob());
+  return IsUnlocked(root) && !root.LocalPlayerInfo->Blob.DynamicQuestId.Value() &&
+         (since < 0 || since >= kBetweenDeliveriesSeconds) &&
+         StartDynamicQuest::GetNextDynamicQuestId(*root.ProtoDB, root.LocalPlayerInfo->Blob);
 }
 
 void Deliveries::StartPause() { kLastDelivery.Set(static_cast<int64_t>(base::utcNow().unixSeconds())); }
 
 const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest(const base::OptText& id) const {
-  return id ? Model().ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
+  return id ? root_->ProtoDB->GetDataByTypeAndId<ProtoDynamicQuest>(*id) : nullptr;
 }
 const ProtoDynamicQuest* DynamicQuestDialogViewModel::quest() const {
-  return ModelRoot::Current() && Model().GameboardModel ? quest(Model().GameboardModel->DynamicQuestId.Value())
-                                                        : nullptr;
+  return root_ ? quest(root_->GameboardModel->DynamicQuestId.Value()) : nullptr;
 }
 
 DynamicQuestDialogViewModel::CombinedState DynamicQuestDialogViewModel::GetCombinedState() const {
-  const bool wished = state_ == State::COLLECTING || (quest() && Deliveries::IsUnlocked());
+  const bool wished = state_ == State::COLLECTING || (quest() && Deliveries::IsUnlocked(*root_));
   return wished ? CombinedState::DAILY_TASKS_AND_DYNAMIC_QUEST : CombinedState::DAILY_TASKS;
 }
 
@@ -97,7 +97,7 @@ void DynamicQuestDialogViewModel::makeRadials() {
   for (const auto* goal : {&now->goal1, &now->goal2}) {
     if (!*goal || (*goal)->item.empty()) continue;
     questEvents_ +=
-        Model().GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
+        root_->GameboardModel->GetDynamicQuestInventoryObservable((*goal)->item).Changed.on(engine::safely([this] {
           checkQuest();
         }));
     const auto* original = Radials.find((*goal)->item);
@@ -110,30 +110,31 @@ void DynamicQuestDialogViewModel::makeRadials() {
 
 void DynamicQuestDialogViewModel::checkQuest() {
   const ProtoDynamicQuest* now = quest();
-  if (state_ != State::NORMAL || !now || !CompleteDynamicQuest::IsQuestCompletable(Blob(), *now)) return;
+  if (state_ != State::NORMAL || !now || !CompleteDynamicQuest::IsQuestCompletable(root_->LocalPlayerInfo->Blob, *now))
+    return;
   SetProperty(state_, State::READY, "GetState");
   checkHint();
 }
 
 // Points to the neighbours' games while one is ready, as it is the quickest way to the missing items.
 void DynamicQuestDialogViewModel::checkHint() const {
-  const bool waits = Model().ScreenRequests->CanPlayAtNeighbours.Value() && state_ == State::NORMAL;
+  const bool waits = root_->ScreenRequests->CanPlayAtNeighbours.Value() && state_ == State::NORMAL;
   waits ? HUDTween::Show("DynamicQuestDialogHint") : HUDTween::Hide("DynamicQuestDialogHint");
 }
 
 void DynamicQuestDialogViewModel::OnGoToTeamPlay() {
-  Model().ScreenRequests->TeamGamesRequested.raise();
+  root_->ScreenRequests->TeamGamesRequested.raise();
   CloseAtOnce();
 }
 
 void DynamicQuestDialogViewModel::OnComplete() {
   if (state_ != State::READY) return;
   if (const auto screen = std::dynamic_pointer_cast<DialogController>(Controller.lock())) screen->Uncover();
-  if (Model().GameboardModel->IsVisiting()) return;
-  Model().GameboardModel->Banking.raise();
-  const auto paused = std::make_shared<base::Hold>(Model().GameboardModel->PauseGoldAccumulation());
-  CommitDetached(Model().TransactionProcessor, std::make_shared<CompleteDynamicQuest>(Blob(), base::offsetNow()),
-                 [paused] {});
+  if (root_->GameboardModel->IsVisiting()) return;
+  root_->GameboardModel->Banking.raise();
+  const auto paused = std::make_shared<base::Hold>(root_->GameboardModel->PauseGoldAccumulation());
+  CommitDetached(root_->TransactionProcessor,
+                 std::make_shared<CompleteDynamicQuest>(root_->LocalPlayerInfo->Blob, base::offsetNow()), [paused] {});
 }
 
 void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
@@ -148,7 +149,7 @@ void DynamicQuestDialogViewModel::questChanged(const base::OptText& before) {
   if (!fulfilled_) return;
   for (const char* name : {"GetTitleKey", "GetBodyKey"}) NotifyPropertyChanged(name);
   RaiseAudio("QuestComplete");
-  const auto run = std::make_shared<DooberWorker>(Model(), DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
+  const auto run = std::make_shared<DooberWorker>(*root_, DooberWorker::Winnings{{"Rep", fulfilled_->reward}});
   run->Run([from = RadialAnchor](const std::string&) { return from.get(); }, {.least = 2, .after = 1},
            [screen = Controller] {
              if (const auto open = screen.lock()) open->Close();

@@ -5,11 +5,13 @@
 
 namespace game {
 
+struct ModelRoot;
+
 struct Deliveries {
-  static bool IsUnlocked();  // the player knows the neighbours
-  static int32_t QuestsUntilUnlocked();
-  static bool HasNewDelivery();  // one that the player has not seen
-  static void StartPause();      // until the next delivery
+  static bool IsUnlocked(const ModelRoot& root);  // the player knows the neighbours
+  static int32_t QuestsUntilUnlocked(const ModelRoot& root);
+  static bool HasNewDelivery(const ModelRoot& root);  // one that the player has not seen
+  static void StartPause();                           // until the next delivery
 };
 
 }  // namespace game

@@ -10,9 +10,9 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/hud/make_room.h"
-#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
 #include "game/ui/screens/open_screens.h"
@@ -25,16 +25,17 @@ using Direction = CustomScrollRect::FocusDirection;
 
 // ---- a page --------------------------------------------------------------------------------------------------------
 
-void EnhancementSubPanelViewModel::Initialize(EnhancementDialogViewModel& dialog) {
+void EnhancementSubPanelViewModel::Initialize(const ModelRoot& root, EnhancementDialogViewModel& dialog) {
   dialog_ = engine::Ref<EnhancementDialogViewModel>(&dialog);
-  const auto* schedule = Model().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
-  if (!schedule || !Model().ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
-  setSchedule(schedule);
+  const auto* schedule = root.ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId);
+  if (!schedule || !root.ProjectMonitoringSystem->IsUnlocked(*schedule)) return object().setActive(false);
+  setSchedule(root, schedule);
   ViewModelBase::Initialize();
 
-  const auto project = [](const std::string& id) { return Model().ProtoDB->GetDataByTypeAndId<ProtoProject>(id); };
-  const base::OptText* next = Blob().ProjectChoiceNext.TryGetValue(schedule->id);
-  const auto step = static_cast<size_t>(std::max(0, Blob().ProjectScheduleProgress.Items().valueOr(schedule->id, 0)));
+  const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+  const auto project = [&root](const std::string& id) { return root.ProtoDB->GetDataByTypeAndId<ProtoProject>(id); };
+  const base::OptText* next = save.ProjectChoiceNext.TryGetValue(schedule->id);
+  const auto step = static_cast<size_t>(std::max(0, save.ProjectScheduleProgress.Items().valueOr(schedule->id, 0)));
   if (const ProtoProject* recorded = next && *next ? project(**next) : nullptr) {
     showProjects({recorded});
   } else if (step >= schedule->ProjectChoices.size()) {
@@ -61,8 +62,8 @@ void EnhancementSubPanelViewModel::showProjects(std::initializer_list<const Prot
   const auto views = made.all<EnhancementContentViewModel>(engine::Search::All);
   const auto lineHeight = std::make_shared<Observable<float>>();  // two offers side by side share their line height
   for (size_t i = 0; i < std::min(views.size(), projects.size()); ++i)
-    views[i]->Initialize(dialog_.get(), *schedule_, projects.begin()[i], lineHeight);
-  if (auto* gauge = made.below<EnhancementTempViewModel>(engine::Search::All)) gauge->Initialize(*schedule_);
+    views[i]->Initialize(*root_, dialog_.get(), *schedule_, projects.begin()[i], lineHeight);
+  if (auto* gauge = made.below<EnhancementTempViewModel>(engine::Search::All)) gauge->Initialize(*root_, *schedule_);
 }
 
 std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
@@ -82,12 +83,12 @@ std::string EnhancementSubPanelViewModel::SpeechBubbleKey() const {
 }
 
 std::string EnhancementSubPanelViewModel::AdvisorImage() const {
-  const auto* advisor = schedule_ ? Model().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule_->Advisor) : nullptr;
+  const auto* advisor = schedule_ ? root_->ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule_->Advisor) : nullptr;
   return advisor ? advisor->UIVisual : "";
 }
 
 bool EnhancementSubPanelViewModel::AllComplete() const {
-  return schedule_ && Model().ProjectMonitoringSystem->IsComplete(*schedule_);
+  return schedule_ && root_->ProjectMonitoringSystem->IsComplete(*schedule_);
 }
 
 void EnhancementSubPanelViewModel::CloseDialog() {
@@ -101,10 +102,11 @@ base::Event<const std::string&>& EnhancementDialogViewModel::OnEnhancementFocuse
   return focused;
 }
 
-void EnhancementDialogViewModel::Begin() {
+void EnhancementDialogViewModel::Begin(const ModelRoot& root) {
+  root_ = &root;
   int hidden = 0;
   for (auto* page : object().all<EnhancementSubPanelViewModel>(engine::Search::All)) {
-    page->Initialize(*this);
+    page->Initialize(root, *this);
     const bool shown = page->object().activeSelf();
     pages_.push_back(shown ? static_cast<int>(content_.size()) - hidden : -1);
     hidden += !shown;
@@ -155,7 +157,7 @@ void EnhancementDialogViewModel::focused(int page, Direction direction) {
       engine::Search::All);
   OnEnhancementFocused().raise(shown._projectScheduleId);
   if (direction != Direction::Exit && direction != Direction::Cancel)
-    sdk::LogExceptions(Model().ProjectMonitoringSystem->MarkProjectAsViewed(shown._projectScheduleId));
+    sdk::LogExceptions(root_->ProjectMonitoringSystem->MarkProjectAsViewed(shown._projectScheduleId));
 }
 
 void EnhancementDialogViewModel::onDestroyed() {
@@ -170,13 +172,14 @@ namespace {
 
 class EnhancementDialogController final : public Screen<EnhancementDialogViewModel, PanelController> {
  public:
-  explicit EnhancementDialogController(const ProtoProjectSchedule& schedule)
+  EnhancementDialogController(const ModelRoot& root, const ProtoProjectSchedule& schedule)
       : Screen({screens::kBooks},
                [this](EnhancementDialogViewModel& model) {
                  model_ = engine::Ref<EnhancementDialogViewModel>(&model);
                  model.startingIndex = schedule_.UISortIndex;
-                 model.Begin();
+                 model.Begin(root_);
                }),
+        root_(root),
         schedule_(schedule) {}
 
   bool Shows(const ProtoProjectSchedule& schedule) const {
@@ -193,7 +196,7 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
                               .panel = "ProjectPanel",
                               .pausesQuests = true,
                               .hidesQuestCard = true});
-    GameboardInputSystem& board = *Model().GameboardInputSystem;
+    GameboardInputSystem& board = *root_.GameboardInputSystem;
     board_ += board.OnClick.on(engine::safely([this, &board](const auto&...) {
       board.ConsumeClick();
       Close();
@@ -211,19 +214,21 @@ class EnhancementDialogController final : public Screen<EnhancementDialogViewMod
   void Exit() override {
     board_.end();
     if (std::exchange(open_, false)) {
-      const base::OptText* next = Blob().ProjectChoiceNext.TryGetValue(schedule_.id);
+      const PlayerBlob& save = root_.LocalPlayerInfo->Blob;
+      const base::OptText* next = save.ProjectChoiceNext.TryGetValue(schedule_.id);
       TrackCount({.counter = "hud_click",
                   .kingdom = "project",
                   .phylum = "close",
                   .class_ = schedule_.id,
-                  .family = schedule_.StatProjectPair(Blob().ProjectScheduleProgress.Items().valueOr(schedule_.id, 0),
+                  .family = schedule_.StatProjectPair(save.ProjectScheduleProgress.Items().valueOr(schedule_.id, 0),
                                                       next ? *next : std::nullopt),
-                  .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*Model().ProtoDB, Blob()))});
+                  .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, save))});
     }
     Screen::Exit();
   }
 
  private:
+  const ModelRoot& root_;
   const ProtoProjectSchedule& schedule_;
   engine::Ref<EnhancementDialogViewModel> model_;
   base::Subscriptions board_;
@@ -240,7 +245,7 @@ void ShowProjectBooks(const ProtoProjectSchedule* schedule) {
   if (!schedule) return;  // there may be no book
   if (EnhancementDialogController* open = openBooks())
     return open->Shows(*schedule) ? open->Close() : open->Focus(*schedule);
-  ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(*schedule));
+  ToDoList::Instance().Add(std::make_shared<EnhancementDialogController>(ModelRoot::Instance(), *schedule));
 }
 
 void CloseProjectBooks() {

@@ -14,16 +14,19 @@
 namespace game {
 
 class EnhancementDialogViewModel;
+struct ModelRoot;
 
-const ProtoCityItem* PointsOf(const ProtoProjectSchedule* schedule);  // the points its book collects
-engine::Color32 PointColor(const ProtoProjectSchedule* schedule);
+// The points that a book collects; null without a book.
+const ProtoCityItem* PointsOf(const IProtoDatabase& db, const ProtoProjectSchedule* schedule);
+engine::Color32 ColorOf(const ProtoCityItem* points);
+bool HasProjectText(const std::string& key);  // whether the texts of the projects have this key
 
 // Base of everything that shows the progress of a book's points.
 class ProjectPointsViewModel : public ViewModelBase {
  public:
   std::string ProjectScheduleId() const { return schedule_ ? schedule_->id : ""; }
   std::string ProjectPointIcon() const;
-  engine::Color32 ProjectPointColor() const { return PointColor(schedule_); }
+  engine::Color32 ProjectPointColor() const { return ColorOf(points()); }
   std::string EPRatio() const;
   float SliderProgress() const;
   bool MeetsEPRequirements() const;
@@ -32,11 +35,13 @@ class ProjectPointsViewModel : public ViewModelBase {
   void FreezeNumbers(bool isFrozen);  // until the page has closed
 
  protected:
-  void setSchedule(const ProtoProjectSchedule* schedule);
+  void setSchedule(const ModelRoot& root, const ProtoProjectSchedule* schedule);
+  const ModelRoot* root_ = nullptr;
   const ProtoProjectSchedule* schedule_ = nullptr;
   bool isFrozen_ = false;
 
  private:
+  const ProtoCityItem* points() const;
   base::Subscription changed_;
 };
 
@@ -44,7 +49,7 @@ class ProjectPointsViewModel : public ViewModelBase {
 class EnhancementTempViewModel final : public ProjectPointsViewModel {
  public:
   using ViewModelBase::Initialize;
-  void Initialize(const ProtoProjectSchedule& schedule);
+  void Initialize(const ModelRoot& root, const ProtoProjectSchedule& schedule);
 };
 
 // One line about a project's benefits.
@@ -52,8 +57,8 @@ class EnhancementInfoViewModel final : public ViewModelBase {
  public:
   using TargetSize = std::shared_ptr<Observable<float>>;  // the largest height of the lines that share it
   using ViewModelBase::Initialize;
-  void Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon, bool darkBackground,
-                  TargetSize targetSize);
+  void Initialize(const ModelRoot& root, std::string locKey, const ProtoProjectDescriptionIcon* icon,
+                  bool darkBackground, TargetSize targetSize);
   std::string GetLocKey() const { return locKey_; }
   int32_t GetPurse() const;  // the coins that it holds now
   std::string GetIcon() const;
@@ -66,6 +71,7 @@ class EnhancementInfoViewModel final : public ViewModelBase {
  private:
   float height() const;
   void fill();
+  const ModelRoot* root_ = nullptr;
   std::string locKey_;
   const ProtoProjectDescriptionIcon* icon_ = nullptr;
   bool dark_ = false;
@@ -82,8 +88,8 @@ class EnhancementContentViewModel final : public ProjectPointsViewModel {
   bool UseDarkInfoBackgrounds = false;
 
   using ViewModelBase::Initialize;
-  void Initialize(EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule, const ProtoProject* project,
-                  EnhancementInfoViewModel::TargetSize lineHeight);
+  void Initialize(const ModelRoot& root, EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
+                  const ProtoProject* project, EnhancementInfoViewModel::TargetSize lineHeight);
 
   std::string TitleKey() const { return project_ ? project_->Title() : ""; }
   std::string DescriptionKey() const { return project_ ? project_->Description() : ""; }
@@ -124,7 +130,7 @@ class EnhancementSubPanelViewModel final : public ProjectPointsViewModel {
   engine::Ref<engine::SceneObject> SingleChoicePrefab, TwoChoicePrefab, ContentAnchor;
 
   using ViewModelBase::Initialize;
-  void Initialize(EnhancementDialogViewModel& dialog);
+  void Initialize(const ModelRoot& root, EnhancementDialogViewModel& dialog);
   const ProtoProjectSchedule* Schedule() const { return schedule_; }
   std::string SpeechBubbleKey() const;
   std::string AdvisorImage() const;
@@ -145,7 +151,7 @@ class EnhancementDialogViewModel final : public ScreenModel {
   static base::Event<const std::string&>& OnEnhancementFocused();  // the visible schedule; empty when the books close
 
   int startingIndex = -1;  // index of the book
-  void Begin();
+  void Begin(const ModelRoot& root);
   void FocusOnEnhancement(int sortIndex);
   int CurrentFocusIndex() const;
   std::string CurrentFocus() const;
@@ -157,6 +163,7 @@ class EnhancementDialogViewModel final : public ScreenModel {
   int sortIndexOf(int page) const;
   void focused(int page, CustomScrollRect::FocusDirection direction);
 
+  const ModelRoot* root_ = nullptr;
   engine::Ref<CustomScrollRect> scroll_;
   std::vector<engine::Ref<EnhancementSubPanelViewModel>> content_;
   std::vector<int> pages_;  // page of each book; -1: hidden

@@ -34,12 +34,11 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   // Of several new pages, only the one that came last is marked.
   bool IsNewest() const {
     if (!ShouldShowNotif()) return false;
-    const ModelRoot& root = ModelRoot::Instance();
-    const auto& came = root.LocalPlayerInfo->Blob.NewProjects;
+    const auto& came = root_->LocalPlayerInfo->Blob.NewProjects;
     const base::OffsetDate* own = came.find(_projectScheduleId);
     return own && std::ranges::none_of(came, [&](const auto& other) {
              const auto& [id, since] = other;
-             const auto* state = root.ProjectMonitoringSystem->GetProgress(id);
+             const auto* state = root_->ProjectMonitoringSystem->GetProgress(id);
              return state && state->State == ProjectScheduleState::NEW &&
                     (since > *own || (since == *own && id > _projectScheduleId));
            });
@@ -54,16 +53,12 @@ class HUDProjectCardViewModel final : public ViewModelBase {
   std::string GetFace() const { return !IsReady() ? base::nameOf(CurrentState) : canBePaid_ ? "COMPLETE" : "DEAR"; }
   std::string GetPrice() const { return BriefNumber(price_); }
   bool IsOpen() const { return CurrentState != ProjectScheduleState::LOCKED; }
-  std::string PointIcon() const {
-    const ProtoCityItem* points = PointsOf(schedule());
-    return points ? points->Icon : "";
-  }
-  engine::Color32 GetPointColor() const { return PointColor(schedule()); }
+  std::string PointIcon() const { return points() ? points()->Icon : ""; }
+  engine::Color32 GetPointColor() const { return ColorOf(points()); }
 
   void OnProjectCardPressed() {
     if (CurrentState == ProjectScheduleState::LOCKED || !schedule()) return;
-    const ModelRoot& root = ModelRoot::Instance();
-    const PlayerBlob& save = root.LocalPlayerInfo->Blob;
+    const PlayerBlob& save = root_->LocalPlayerInfo->Blob;
     const base::OptText* next = save.ProjectChoiceNext.TryGetValue(_projectScheduleId);
     TrackCount({.counter = "hud_click",
                 .kingdom = "project",
@@ -71,15 +66,15 @@ class HUDProjectCardViewModel final : public ViewModelBase {
                 .class_ = _projectScheduleId,
                 .family = schedule()->StatProjectPair(
                     save.ProjectScheduleProgress.Items().valueOr(_projectScheduleId, 0), next ? *next : std::nullopt),
-                .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root.ProtoDB, save))});
+                .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root_->ProtoDB, save))});
     ShowProjectBooks(schedule());
   }
 
   void onStarted() override {
+    root_ = ModelRoot::Current();
     Initialize();
-    const ModelRoot* root = ModelRoot::Current();
-    if (!root || !root->ProjectMonitoringSystem) return;
-    ProjectMonitoringSystem& projects = *root->ProjectMonitoringSystem;
+    if (!root_ || !root_->ProjectMonitoringSystem) return;
+    ProjectMonitoringSystem& projects = *root_->ProjectMonitoringSystem;
     const auto update = [this, &projects] { show(projects.GetProgress(_projectScheduleId)); };
     listen(projects.OnProjectStatusChanged, [this, update](const std::string& id) {
       if (id == _projectScheduleId) return update();
@@ -92,10 +87,9 @@ class HUDProjectCardViewModel final : public ViewModelBase {
 
  private:
   const ProtoProjectSchedule* schedule() const {
-    const ModelRoot* root = ModelRoot::Current();
-    return root && root->ProtoDB ? root->ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId)
-                                 : nullptr;
+    return root_ ? root_->ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(_projectScheduleId) : nullptr;
   }
+  const ProtoCityItem* points() const { return root_ ? PointsOf(*root_->ProtoDB, schedule()) : nullptr; }
   void show(const ProjectMonitoringSystem::ProjectState* state) {
     if (!state) return;
     CurrentState = state->State;
@@ -119,6 +113,7 @@ class HUDProjectCardViewModel final : public ViewModelBase {
     canBePaid_ = MeetsGoldRequirements || CurrentState == ProjectScheduleState::JUST_UNLOCKED;
     NotifyAllPropertiesChanged();
   }
+  const ModelRoot* root_ = nullptr;
   int32_t price_ = 0;  // coins
   bool canBePaid_ = true;
 };

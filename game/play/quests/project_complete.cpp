@@ -17,9 +17,9 @@
 #include "game/play/quests/newest_seen.h"
 #include "game/play/quests/project_result.h"
 #include "game/play/quests/reward_cells.h"
-#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
@@ -51,6 +51,7 @@ using Type = AnnouncementType;
 
 class ProjectCompleteViewModel final : public ScreenModel {
  public:
+  const ModelRoot* root = nullptr;
   Type type = Type::ProjectComplete;
   const ProtoProject* project = nullptr;
   std::string subject;                 // id of the discovery or the buff
@@ -84,14 +85,14 @@ class ProjectCompleteViewModel final : public ScreenModel {
   void Finish();  // after closing
 
  private:
-  const ProtoBuilding* building() const { return Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject); }
+  const ProtoBuilding* building() const { return root->ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject); }
   std::optional<int32_t> level() const {
     const ProtoBuilding* found = building();
-    return found && found->HasLevels() ? std::optional(found->Level(*Model().ProtoDB)) : std::nullopt;
+    return found && found->HasLevels() ? std::optional(found->Level(*root->ProtoDB)) : std::nullopt;
   }
   const ProtoPopulationMilestoneData* milestone(size_t later = 0) const {
-    const auto* record = Model().ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
-    const auto now = static_cast<size_t>(std::max(0, Model().LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
+    const auto* record = root->ProtoDB->GetDataByTypeAndId<ProtoPopulationMilestones>("city1_population");
+    const auto now = static_cast<size_t>(std::max(0, root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value()));
     const size_t at = now + later;
     return type == Type::CityPopulationMilestone && record && at < record->Milestones.size() ? &record->Milestones[at]
                                                                                              : nullptr;
@@ -139,7 +140,7 @@ std::string ProjectCompleteViewModel::CompletionKey() const {
 std::string ProjectCompleteViewModel::CompletionText() const {
   if (type != Type::CityPopulationMilestone) return "";
   const std::string title = milestone() ? T("Dialogs", milestone()->CityTitleLocKey()) : "";
-  const int32_t people = Model().GameboardModel->Population.Value();
+  const int32_t people = root->GameboardModel->Population.Value();
   const bool isLate = milestone(1) && people >= milestone(1)->Population;  // that number was passed long ago
   return T(
       "Dialogs", isLate ? "Announcement_Population_Increase_Late" : "Announcement_Population_Increase_Description",
@@ -159,8 +160,7 @@ std::string ProjectCompleteViewModel::Words() const {
 std::string ProjectCompleteViewModel::Name() const {
   if (project) return T("Enhancements", project->Title());
   if (milestone()) return T("Dialogs", milestone()->CityTitleLocKey());
-  if (type == Type::CityScore)
-    return base::format(PlayersCulture(), "{0:N0}", Model().GameboardModel->CityScore.Value());
+  if (type == Type::CityScore) return base::format(PlayersCulture(), "{0:N0}", root->GameboardModel->CityScore.Value());
   if (type == Type::TownSquare) return AsTitle(T("Dialogs", "BuildingTownSquare_name"));
   if (type == Type::CapRaise || subject.empty()) return "";
   return AsTitle(T("Dialogs", subject + "_name"));
@@ -169,7 +169,7 @@ std::string ProjectCompleteViewModel::Name() const {
 std::string ProjectCompleteViewModel::RewardIcon() const {
   if (project) return project->Icon;
   if (milestone()) return milestone()->Icon;
-  const auto* item = type == Type::EPDiscovered ? Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(subject) : nullptr;
+  const auto* item = type == Type::EPDiscovered ? root->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(subject) : nullptr;
   return item ? item->Icon : rowOf(type).icon;
 }
 
@@ -186,9 +186,8 @@ std::string ProjectCompleteViewModel::RewardModel() const {
 }
 
 std::string ProjectCompleteViewModel::RewardPalette() const {
-  const auto stands =
-      type == Type::BuildingDiscovered ? Model().GameboardModel->TryFindBuilding(subject) : std::nullopt;
-  const TilePtr tile = stands ? Model().GameboardModel->Get(*stands) : nullptr;
+  const auto stands = type == Type::BuildingDiscovered ? root->GameboardModel->TryFindBuilding(subject) : std::nullopt;
+  const TilePtr tile = stands ? root->GameboardModel->Get(*stands) : nullptr;
   return tile ? tile->PaletteId.value_or("") : "";
 }
 
@@ -198,27 +197,27 @@ std::string ProjectCompleteViewModel::ButtonText() const {
     const bool own = Localization() && Localization()->Translator().Exists("Enhancements", key);
     return own ? T("Enhancements", key) : T("Dialogs", "LetsDoIt");
   }
-  const bool booksOpen = Model().LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
+  const bool booksOpen = root->LocalPlayerInfo->Blob.Flags.Items().valueOr("jobs", 0) >= 1;
   if (type == Type::EPDiscovered && !booksOpen) return T("Dialogs", "Awesome");
   return T("Dialogs", rowOf(type).button);
 }
 
 std::string ProjectCompleteViewModel::AdvisorImage() const {
   const auto* schedule =
-      project ? Model().ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(project->ProjectScheduleId) : nullptr;
-  const auto* advisor = Model().ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule ? schedule->Advisor : "AdvisorFern");
+      project ? root->ProtoDB->GetDataByTypeAndId<ProtoProjectSchedule>(project->ProjectScheduleId) : nullptr;
+  const auto* advisor = root->ProtoDB->GetDataByTypeAndId<ProtoAdvisor>(schedule ? schedule->Advisor : "AdvisorFern");
   return advisor ? advisor->UIVisual : "";
 }
 
 void ProjectCompleteViewModel::Begin() {
-  if (project) HideNewSights(Model(), *project);
+  if (project) HideNewSights(*root, *project);
   if (type == Type::CityPopulationMilestone && !milestone()) return;  // nothing to celebrate after the last one
-  const auto* buff = type == Type::CapRaise ? Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
-  if (buff && _capRaiseAnchor) cells.ShowRoom(*_capRaiseAnchor, *buff);
+  const auto* buff = type == Type::CapRaise ? root->ProtoDB->GetDataByTypeAndId<ProtoBuff>(subject) : nullptr;
+  if (buff && _capRaiseAnchor) cells.ShowRoom(*root->GameboardModel, *_capRaiseAnchor, *buff);
   if (gift() > 0 && _capRaiseAnchor) {
     ProtoQuestReward coins;
     coins.coinAmount = gift();
-    cells.Show(*_capRaiseAnchor, {coins}, true);
+    cells.Show(*root, *_capRaiseAnchor, {coins}, true);
   }
   RaiseAudio(rowOf(type).sound);
 }
@@ -236,13 +235,13 @@ void ProjectCompleteViewModel::Leave() {
     engine::SceneObject& from = engine::makeObject("gift", UIContext::Instance().DooberRoot.get());
     from.transform().setPosition(_capRaiseAnchor->transform().position());  // remains after the sheet is gone
     engine::destroyLater(&from, 5);
-    std::make_shared<DooberWorker>(Model(), DooberWorker::Winnings{{kCoin, gift()}})
+    std::make_shared<DooberWorker>(*root, DooberWorker::Winnings{{kCoin, gift()}})
         ->Run([place = engine::Ref<engine::SceneObject>(&from)](const std::string&) { return place.get(); },
               {.least = 1, .after = 1}, [held = std::exchange(frozen, nullptr)] { MilestoneCelebrated().raise(); });
     flies_ = true;
   }
   if (type != Type::EPDiscovered) return;
-  const auto run = std::make_shared<DooberWorker>(Model(), DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
+  const auto run = std::make_shared<DooberWorker>(*root, DooberWorker::Winnings{{subject, 1}}, subject + "Unlock");
   run->OnlyFly([this](const std::string&) { return _buildingAnchor.get(); });
 }
 
@@ -252,25 +251,27 @@ static engine::Routine holdBackDialogs(float seconds) {
 }
 
 // Centres the whole building on the screen, not its door.
-static void lookAtBuilding(const std::string& newBuilding) {
+static void lookAtBuilding(const ModelRoot& root, const std::string& newBuilding) {
   constexpr float kCameraMoveSeconds = 0.6f, kCelebratedSeconds = 4;
-  const auto tile = Model().GameboardModel->TryFindBuilding(newBuilding);
-  const engine::SceneObject* shown = tile && Model().ShownBoard ? Model().ShownBoard->city.GetBuilding(*tile) : nullptr;
+  const auto tile = root.GameboardModel->TryFindBuilding(newBuilding);
+  const engine::SceneObject* shown = tile && root.ShownBoard ? root.ShownBoard->city.GetBuilding(*tile) : nullptr;
   const auto& camera = UIContext::Instance().CityCamera;
   if (!shown || !camera) return;
   const glm::vec3 place = shown->transform().position(), ahead = camera->transform().forward();
   const engine::SceneObject* roof = shown->find("CoinAnchor");
   const float middle = roof ? roof->transform().position().y / 2 : 0;
   const float behind = middle / std::max(0.3f, -ahead.y);
-  Model().GameboardCameraSystem->LookAtMe({place.x + ahead.x * behind, place.z + ahead.z * behind}, kCameraMoveSeconds);
-  Model().ShownBoard->root.start(holdBackDialogs(kCameraMoveSeconds + kCelebratedSeconds));
+  root.GameboardCameraSystem->LookAtMe({place.x + ahead.x * behind, place.z + ahead.z * behind}, kCameraMoveSeconds);
+  root.ShownBoard->root.start(holdBackDialogs(kCameraMoveSeconds + kCelebratedSeconds));
 }
 
 void ProjectCompleteViewModel::Finish() {
   if (type == Type::CityPopulationReward) RaiseAudio("PopulationRewardObtained");
-  if (project) ShowNewSights(Model(), *project, [done = project](bool isFree) { ShowProjectResult(*done, isFree); });
+  if (project)
+    ShowNewSights(*root, *project,
+                  [root = root, done = project](bool isFree) { ShowProjectResult(*root, *done, isFree); });
   if (type == Type::CityPopulationMilestone && !flies_) MilestoneCelebrated().raise();
-  if (type == Type::BuildingDiscovered) lookAtBuilding(subject);
+  if (type == Type::BuildingDiscovered) lookAtBuilding(*root, subject);
 }
 
 // ---- the screen ----------------------------------------------------------------------------------------------------
@@ -279,10 +280,11 @@ namespace {
 
 class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewModel> {
  public:
-  ProjectCompleteDialogController(Type type, const ProtoProject* project, std::string subject)
+  ProjectCompleteDialogController(const ModelRoot& root, Type type, const ProtoProject* project, std::string subject)
       : Screen(
             {screens::kCelebration},
             [this](ProjectCompleteViewModel& model) {
+              model.root = &root_;
               model.type = type_, model.project = project_, model.subject = subject_;
               model.frozen = std::exchange(frozen_, nullptr);
               model_ = engine::Ref<ProjectCompleteViewModel>(&model);
@@ -290,11 +292,12 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
               track("view");
               steppedAside_ = MakeRoom({.otherPieces = {"TopBar", "QuestCard"}, .panel = "_", .hidesQuestCard = true});
             }),
+        root_(root),
         type_(type),
         project_(project),
         subject_(std::move(subject)),
         frozen_(type == Type::CityPopulationMilestone
-                    ? std::make_shared<base::Hold>(Model().GameboardModel->FreezeInventory({kCoin}))
+                    ? std::make_shared<base::Hold>(root.GameboardModel->FreezeInventory({kCoin}))
                     : nullptr) {}
 
   // Discoveries wait until the merge that caused them has been shown.
@@ -302,7 +305,7 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
     const bool isFound =
         type_ == Type::EPDiscovered || type_ == Type::CritterDiscovered || type_ == Type::BuildingDiscovered;
     if (isFound && !std::exchange(asked_, true))
-      untilSeen_ = UIContext::Instance().DooberRoot->root().start(UntilBuildingSeen(Model()));
+      untilSeen_ = UIContext::Instance().DooberRoot->root().start(UntilBuildingSeen(root_));
     return untilSeen_.running() ? State::PENDING : State::READY;
   }
 
@@ -324,21 +327,22 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
 
  private:
   void track(const char* phylum) const {
-    const auto* building = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject_);
+    const auto* building = root_.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(subject_);
     const std::string kind = project_           ? project_->ProjectScheduleId
                              : subject_.empty() ? base::nameOf(type_)
                              : building         ? building->GetZoneTrackingName()
                                                 : "non_building";
-    TrackCount({.counter = "dialog",
-                .kingdom = project_           ? "project_complete"
-                           : subject_.empty() ? "discovery_unique"
-                                              : "discovery",
-                .phylum = phylum,
-                .class_ = kind,
-                .family = project_ ? project_->id : subject_,
-                .genus = std::to_string(
-                    DailyTaskHelper::CalculateCityScore(*Model().ProtoDB, Model().LocalPlayerInfo->Blob))});
+    TrackCount(
+        {.counter = "dialog",
+         .kingdom = project_           ? "project_complete"
+                    : subject_.empty() ? "discovery_unique"
+                                       : "discovery",
+         .phylum = phylum,
+         .class_ = kind,
+         .family = project_ ? project_->id : subject_,
+         .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root_.ProtoDB, root_.LocalPlayerInfo->Blob))});
   }
+  const ModelRoot& root_;
   const Type type_;
   const ProtoProject* const project_;
   const std::string subject_;
@@ -351,10 +355,12 @@ class ProjectCompleteDialogController final : public Screen<ProjectCompleteViewM
 }  // namespace
 
 void ShowAnnouncement(Type type, std::string subject) {
-  ToDoList::Instance().Add(std::make_shared<ProjectCompleteDialogController>(type, nullptr, std::move(subject)));
+  ToDoList::Instance().Add(
+      std::make_shared<ProjectCompleteDialogController>(ModelRoot::Instance(), type, nullptr, std::move(subject)));
 }
 void ShowProjectComplete(const ProtoProject& project) {
-  ToDoList::Instance().Add(std::make_shared<ProjectCompleteDialogController>(Type::ProjectComplete, &project, ""));
+  ToDoList::Instance().Add(
+      std::make_shared<ProjectCompleteDialogController>(ModelRoot::Instance(), Type::ProjectComplete, &project, ""));
 }
 
 }  // namespace game

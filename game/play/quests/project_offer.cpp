@@ -13,9 +13,9 @@
 #include "game/data/progress/daily_task_helper.h"
 #include "game/data/records/setting.h"
 #include "game/play/quests/project_books.h"
-#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
 #include "game/shell/local_player_info.h"
+#include "game/shell/model_root.h"
 #include "game/shell/short_number.h"
 #include "game/shell/statistics.h"
 #include "game/shell/words.h"
@@ -29,58 +29,62 @@ namespace game {
 
 using engine::SceneObject;
 
-static ProjectMonitoringSystem& projects() { return *Model().ProjectMonitoringSystem; }
-
 // ---- its points ----------------------------------------------------------------------------------------------------
 
-const ProtoCityItem* PointsOf(const ProtoProjectSchedule* schedule) {
-  return schedule ? Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule->ItemId) : nullptr;
+const ProtoCityItem* PointsOf(const IProtoDatabase& db, const ProtoProjectSchedule* schedule) {
+  return schedule ? db.GetDataByTypeAndId<ProtoCityItem>(schedule->ItemId) : nullptr;
 }
 
-engine::Color32 PointColor(const ProtoProjectSchedule* schedule) {
-  const ProtoCityItem* points = PointsOf(schedule);
+engine::Color32 ColorOf(const ProtoCityItem* points) {
   const std::string color = points && points->HexColor.size() == 6 ? base::fromHex(points->HexColor) : "\xff\xff\xff";
   const auto part = [&](size_t i) { return static_cast<uint8_t>(color[i]); };
   return {part(0), part(1), part(2), 255};
 }
 
-void ProjectPointsViewModel::setSchedule(const ProtoProjectSchedule* schedule) {
+bool HasProjectText(const std::string& key) {
+  return Localization() && Localization()->Translator().Exists("Enhancements", key);
+}
+
+void ProjectPointsViewModel::setSchedule(const ModelRoot& root, const ProtoProjectSchedule* schedule) {
+  root_ = &root;
   schedule_ = schedule;
-  changed_ = projects().OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
+  changed_ = root.ProjectMonitoringSystem->OnProjectStatusChanged.on(engine::safely([this](const std::string& id) {
     if (!isFrozen_ && schedule_ && id == schedule_->id) NotifyAllPropertiesChanged();
   }));
 }
 
-static const ProjectMonitoringSystem::ProjectState* stateOf(const ProtoProjectSchedule* schedule) {
-  return schedule ? projects().GetProgress(schedule->id) : nullptr;
+static const ProjectMonitoringSystem::ProjectState* stateOf(const ModelRoot* root,
+                                                            const ProtoProjectSchedule* schedule) {
+  return schedule ? root->ProjectMonitoringSystem->GetProgress(schedule->id) : nullptr;
 }
 
-std::string ProjectPointsViewModel::ProjectPointIcon() const {
-  const ProtoCityItem* points = PointsOf(schedule_);
-  return points ? points->Icon2 : "";
+const ProtoCityItem* ProjectPointsViewModel::points() const {
+  return schedule_ ? PointsOf(*root_->ProtoDB, schedule_) : nullptr;
 }
+
+std::string ProjectPointsViewModel::ProjectPointIcon() const { return points() ? points()->Icon2 : ""; }
 std::string ProjectPointsViewModel::EPRatio() const {
-  const auto* state = stateOf(schedule_);
+  const auto* state = stateOf(root_, schedule_);
   if (!state) return "0/0";
   return T("Dialogs", "RatioBold",
            {{"num1", base::Any(BriefNumber(std::min(state->Current, state->Max)))},
             {"num2", base::Any(BriefNumber(state->Max))}});
 }
 float ProjectPointsViewModel::SliderProgress() const {
-  const auto* state = stateOf(schedule_);
+  const auto* state = stateOf(root_, schedule_);
   if (!state) return 0;
   return state->Max > 0 ? std::min(1.0f, static_cast<float>(state->Current) / static_cast<float>(state->Max)) : 1;
 }
 bool ProjectPointsViewModel::MeetsEPRequirements() const {
-  const auto* state = stateOf(schedule_);
+  const auto* state = stateOf(root_, schedule_);
   return state && state->Current >= state->Max;
 }
 std::string ProjectPointsViewModel::GetHint() const {
-  const auto* state = stateOf(schedule_);
+  const auto* state = stateOf(root_, schedule_);
   if (!state) return "";
   if (state->State == ProjectScheduleState::COMPLETE && state->Current > state->Max)
     return T("Dialogs", "PageTakesAll");
-  const int32_t perHour = Model().GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
+  const int32_t perHour = root_->GameboardModel->GetAverageCurrencyPerHourObservable(schedule_->ItemId).Value();
   if (state->Current >= state->Max || perHour <= 0) return "";
   return T("Dialogs", "PageFillsItself", {{"num", base::Any(BriefNumber(perHour))}});
 }
@@ -92,17 +96,19 @@ void ProjectPointsViewModel::ShowTooltip() {
   if (schedule_) ShowProjectPointsTooltip(*schedule_);
 }
 
-void EnhancementTempViewModel::Initialize(const ProtoProjectSchedule& schedule) {
-  if (!projects().IsUnlocked(schedule)) return object().setActive(false);
-  setSchedule(&schedule);
+void EnhancementTempViewModel::Initialize(const ModelRoot& root, const ProtoProjectSchedule& schedule) {
+  if (!root.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
+  setSchedule(root, &schedule);
   ViewModelBase::Initialize();
   NotifyAllPropertiesChanged();
 }
 
 // ---- its benefits ---------------------------------------------------------------------------------------------------
 
-void EnhancementInfoViewModel::Initialize(std::string locKey, const ProtoProjectDescriptionIcon* icon,
-                                          bool darkBackground, TargetSize targetSize) {
+void EnhancementInfoViewModel::Initialize(const ModelRoot& root, std::string locKey,
+                                          const ProtoProjectDescriptionIcon* icon, bool darkBackground,
+                                          TargetSize targetSize) {
+  root_ = &root;
   locKey_ = std::move(locKey);
   icon_ = icon;
   dark_ = darkBackground;
@@ -135,12 +141,12 @@ void EnhancementInfoViewModel::fill() {
 }
 
 int32_t EnhancementInfoViewModel::GetPurse() const {
-  return BuffHelper::GetMaxGold(*Model().ProtoDB, Model().LocalPlayerInfo->Blob);
+  return BuffHelper::GetMaxGold(*root_->ProtoDB, root_->LocalPlayerInfo->Blob);
 }
 
 std::string EnhancementInfoViewModel::GetIcon() const {
   if (!icon_) return "";
-  const auto* item = Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(icon_->CityItemId);
+  const auto* item = root_->ProtoDB->GetDataByTypeAndId<ProtoCityItem>(icon_->CityItemId);
   return item && !item->Icon.empty() ? item->Icon : icon_->Icon;
 }
 
@@ -149,16 +155,16 @@ std::string EnhancementInfoViewModel::GetModel() const {
   return !icon_->CritterId.empty() ? icon_->CritterId : !icon_->BuildingId.empty() ? icon_->BuildingId : icon_->CarId;
 }
 
-void EnhancementContentViewModel::Initialize(EnhancementDialogViewModel* dialog, const ProtoProjectSchedule& schedule,
-                                             const ProtoProject* project,
+void EnhancementContentViewModel::Initialize(const ModelRoot& root, EnhancementDialogViewModel* dialog,
+                                             const ProtoProjectSchedule& schedule, const ProtoProject* project,
                                              EnhancementInfoViewModel::TargetSize lineHeight) {
   dialog_ = engine::Ref<EnhancementDialogViewModel>(dialog);
   project_ = project;
-  if (!projects().IsUnlocked(schedule)) return object().setActive(false);
-  setSchedule(&schedule);
+  if (!root.ProjectMonitoringSystem->IsUnlocked(schedule)) return object().setActive(false);
+  setSchedule(root, &schedule);
   ViewModelBase::Initialize(dialog);
   if (project) {
-    listen(Model().GameboardModel->GetInventoryObservable(kCoin).Changed, [this] {
+    listen(root.GameboardModel->GetInventoryObservable(kCoin).Changed, [this] {
       if (isFrozen_) return;
       for (const char* name : {"MeetsGoldRequirements", "MeetsAllRequirements"}) NotifyPropertyChanged(name);
     });
@@ -180,7 +186,8 @@ void EnhancementContentViewModel::showLines(const EnhancementInfoViewModel::Targ
     if (!hasWords) continue;
     const auto& icons = project_->DescriptionIcons;
     const auto at = static_cast<size_t>(lines_++);
-    line->Initialize(key, at < icons.size() && icons[at] ? &*icons[at] : nullptr, UseDarkInfoBackgrounds, height);
+    line->Initialize(*root_, key, at < icons.size() && icons[at] ? &*icons[at] : nullptr, UseDarkInfoBackgrounds,
+                     height);
   }
 }
 
@@ -199,12 +206,14 @@ std::string EnhancementContentViewModel::SpeechBubbleKey() const {
   return HasProjectText(project_->SpeechBubble()) ? project_->SpeechBubble() : "";
 }
 
-bool EnhancementContentViewModel::IsScheduleComplete() const { return schedule_ && projects().IsComplete(*schedule_); }
+bool EnhancementContentViewModel::IsScheduleComplete() const {
+  return schedule_ && root_->ProjectMonitoringSystem->IsComplete(*schedule_);
+}
 bool EnhancementContentViewModel::MeetsGoldRequirements() const {
-  return project_ && projects().MeetsGoldRequirement(*project_);
+  return project_ && root_->ProjectMonitoringSystem->MeetsGoldRequirement(*project_);
 }
 bool EnhancementContentViewModel::MeetsAllRequirements() const {
-  return project_ && projects().MeetsAllRequirements(*project_);
+  return project_ && root_->ProjectMonitoringSystem->MeetsAllRequirements(*project_);
 }
 
 // ---- buying it ------------------------------------------------------------------------------------------------------
@@ -212,7 +221,7 @@ bool EnhancementContentViewModel::MeetsAllRequirements() const {
 void EnhancementContentViewModel::TryCompleteProject() {
   if (!project_ || completing_) return;
   if (MeetsAllRequirements()) return sdk::LogExceptions(completeProject());
-  const int32_t coins = Model().GameboardModel->GetInventoryObservable(kCoin).Value();
+  const int32_t coins = root_->GameboardModel->GetInventoryObservable(kCoin).Value();
   if (coins < project_->GoldCost) return ShowOutOfCurrency(project_->GoldCost - coins);
   TempDisabledBuyButtonPressed();
 }
@@ -220,6 +229,7 @@ void EnhancementContentViewModel::TryCompleteProject() {
 base::Task<> EnhancementContentViewModel::completeProject() {
   const engine::Ref<EnhancementContentViewModel> self(this);
   const engine::Ref<EnhancementDialogViewModel> dialog = dialog_;
+  const ModelRoot& root = *root_;
   const ProtoProject& project = *project_;
   const auto freeze = [books = engine::Ref<SceneObject>(dialog ? &dialog->object() : &object())](bool isFrozen) {
     if (books)
@@ -237,21 +247,20 @@ base::Task<> EnhancementContentViewModel::completeProject() {
   } once{self, freeze};
   completing_ = true;
   freeze(true);
-  Model().GameboardModel->Banking.raise();
-  base::Hold paused = Model().GameboardModel->PauseGoldAccumulation();
-  const auto committing = Model().TransactionProcessor->CommitAsync(
+  root.GameboardModel->Banking.raise();
+  base::Hold paused = root.GameboardModel->PauseGoldAccumulation();
+  const auto committing = root.TransactionProcessor->CommitAsync(
       std::make_shared<CompleteProject>(schedule_->id, project.id, base::offsetNow()));
   const TransactionResultPtr result = co_await committing;
   paused.release();
-  if (!result || !result->IsSuccess() || !ModelRoot::Current()) co_return;
-  TrackCount(
-      {.counter = "hud_click",
-       .kingdom = "project",
-       .phylum = "complete",
-       .class_ = project.ProjectScheduleId,
-       .family = project.id,
-       .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*Model().ProtoDB, Model().LocalPlayerInfo->Blob)),
-       .value = project.GoldCost});
+  if (!result || !result->IsSuccess() || ModelRoot::Current() != &root) co_return;
+  TrackCount({.counter = "hud_click",
+              .kingdom = "project",
+              .phylum = "complete",
+              .class_ = project.ProjectScheduleId,
+              .family = project.id,
+              .genus = std::to_string(DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob)),
+              .value = project.GoldCost});
   once.isClosing = static_cast<bool>(dialog);
   if (dialog) dialog->Close();
   ShowProjectComplete(project);
@@ -280,10 +289,11 @@ base::Event<bool>& PointsTooltipToggled() {
 
 class EnhancementDialogTooltipViewModel final : public ScreenModel {
  public:
+  const IProtoDatabase* db = nullptr;
   const ProtoProjectSchedule* schedule = nullptr;
   std::string TooltipKey() const { return schedule ? schedule->id + "_points_tooltip" : ""; }
   std::string ProjectPointIcon() const {
-    const auto* item = schedule ? Model().ProtoDB->GetDataByTypeAndId<ProtoCityItem>(schedule->ItemId) : nullptr;
+    const ProtoCityItem* item = schedule ? PointsOf(*db, schedule) : nullptr;
     return item ? item->Icon2 : "";
   }
   std::string Example1() const { return example(0); }
@@ -294,9 +304,9 @@ class EnhancementDialogTooltipViewModel final : public ScreenModel {
  private:
   // Up to three buildings whose guests bring such points; a setting lists them.
   std::string example(size_t at) const {
-    const ProtoSetting* named = schedule ? Model().ProtoDB->GetSetting(schedule->ItemId + "_examples") : nullptr;
+    const ProtoSetting* named = schedule ? db->GetSetting(schedule->ItemId + "_examples") : nullptr;
     const std::vector<std::string> ids = named ? base::split(named->stringValue, ",") : std::vector<std::string>();
-    return at < ids.size() && Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(ids[at]) ? ids[at] : "";
+    return at < ids.size() && db->GetDataByTypeAndId<ProtoBuilding>(ids[at]) ? ids[at] : "";
   }
 };
 
@@ -304,6 +314,7 @@ void ShowProjectPointsTooltip(const ProtoProjectSchedule& schedule) {
   ShowScreen<EnhancementDialogTooltipViewModel>(
       {"EnhancementDialogTooltip", GameController::INSPECT, [] { PointsTooltipToggled().raise(false); }},
       [&schedule](auto& model) {
+        model.db = ModelRoot::Instance().ProtoDB;
         model.schedule = &schedule;
         PointsTooltipToggled().raise(true);
       });

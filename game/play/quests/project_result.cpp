@@ -14,45 +14,45 @@
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_story.h"
-#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
+#include "game/shell/model_root.h"
 #include "game/view/camera/gameboard_camera_system.h"
 
 namespace game {
 
 namespace {
 
-void offerRewardBuilding(const std::string& id) {
-  const auto* building = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
+void offerRewardBuilding(const ModelRoot& root, const std::string& id) {
+  const auto* building = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(id);
   if (!building) return;
-  const glm::vec2 focus = Model().GameboardCameraSystem->FocusPoint.Value();
-  const TileCoordinates place = Model().GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
-  const auto tile = std::make_shared<TileData>(id, Model().CitySim->Random(65535));
-  Model().BuildModeModel->TargetBuilding = BuildModeModel::Focus{place, tile, "effects/ready"};
-  Model().GameboardInputSystem->MergeRequested.raise();
+  const glm::vec2 focus = root.GameboardCameraSystem->FocusPoint.Value();
+  const TileCoordinates place = root.GameboardModel->PlaceToOffer(*building, focus.x, focus.y);
+  const auto tile = std::make_shared<TileData>(id, root.CitySim->Random(65535));
+  root.BuildModeModel->TargetBuilding = BuildModeModel::Focus{place, tile, "effects/ready"};
+  root.GameboardInputSystem->MergeRequested.raise();
 }
 
 // Highlights the tools for buildings that are now allowed.
-void hintZones(const std::string& buffId) {
-  const auto* buff = Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+void hintZones(const ModelRoot& root, const std::string& buffId) {
+  const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
   for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
     if (effect.Op != BuffOperation::ADD || effect.Type != BuffType::ZONE_CAP || !effect.Tile) continue;
     const ZoneType zone = effect.Tile->TileType;
-    if (Model().GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
-    Model().ToolBox->ForceLockZone(zone, false);
+    if (root.GameboardModel->GetZoneLimit(zone) != effect.Amount) continue;
+    root.ToolBox->ForceLockZone(zone, false);
     if (QuestHints* hints = QuestHints::Instance()) hints->HintTool(zone, 2);
   }
 }
 
-void openBookOf(const std::string& item) {
-  for (const ProtoProjectSchedule& schedule : Model().ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
-    if (schedule.ItemId == item && Model().ProjectMonitoringSystem->IsUnlocked(schedule))
+void openBookOf(const ModelRoot& root, const std::string& item) {
+  for (const ProtoProjectSchedule& schedule : root.ProtoDB->GetDataByType<ProtoProjectSchedule>()) {
+    if (schedule.ItemId == item && root.ProjectMonitoringSystem->IsUnlocked(schedule))
       return ShowProjectBooks(&schedule);
   }
 }
 
-ZoneType zoneWithRaisedLimit(const std::string& buffId) {
-  const auto* buff = Model().ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
+ZoneType zoneWithRaisedLimit(const ModelRoot& root, const std::string& buffId) {
+  const auto* buff = root.ProtoDB->GetDataByTypeAndId<ProtoBuff>(buffId);
   for (const ProtoBuffEffectGeneral& effect : buff ? buff->TileData : std::vector<ProtoBuffEffectGeneral>()) {
     if (effect.Type == BuffType::ZONE_CAP && effect.Tile) return effect.Tile->TileType;
   }
@@ -65,22 +65,22 @@ void afterTheStory(std::function<void()> act) {
   story ? story->AfterStory(std::move(act)) : act();
 }
 
-bool canPayFor(ZoneType zone) {
-  return Model().GameboardModel->GetInventoryObservable(kCoin).Value() >= Model().ToolBox->CakeCost(zone);
+bool canPayFor(const ModelRoot& root, ZoneType zone) {
+  return root.GameboardModel->GetInventoryObservable(kCoin).Value() >= root.ToolBox->CakeCost(zone);
 }
 
 // A quest that asks for roads needs the tools itself; then the new tool is only highlighted.
-bool questAsksForRoads() {
+bool questAsksForRoads(const ModelRoot& root) {
   const QuestStory* story = QuestStory::Instance();
   const ProtoQuest* wish = story ? story->Current() : nullptr;
   if (!wish || wish->goalType != QuestGoalType::BUILD) return false;
-  const auto* wanted = Model().ProtoDB->GetDataByTypeAndId<ProtoBuilding>(wish->goalTileId);
+  const auto* wanted = root.ProtoDB->GetDataByTypeAndId<ProtoBuilding>(wish->goalTileId);
   return wanted && wanted->ZoneData && wanted->ZoneData->Type == ZoneType::ROAD;
 }
 
 }  // namespace
 
-void ShowProjectResult(const ProtoProject& project, bool isFree) {
+void ShowProjectResult(const ModelRoot& root, const ProtoProject& project, bool isFree) {
   switch (project.OnComplete) {
     using enum ProtoProjectCompleteAction;
     case None:
@@ -89,28 +89,28 @@ void ShowProjectResult(const ProtoProject& project, bool isFree) {
       NameRequested().raise();
       [[fallthrough]];
     case FindBuildingPlacement:
-      if (project.BuildingReward) offerRewardBuilding(project.BuildingReward->BuildingId);
+      if (project.BuildingReward) offerRewardBuilding(root, project.BuildingReward->BuildingId);
       break;
     case ShowNewAdvisor:
-      if (project.CurrencyReward) openBookOf(project.CurrencyReward->ItemId);
+      if (project.CurrencyReward) openBookOf(root, project.CurrencyReward->ItemId);
       break;
     case StartZonePlacement:
       if (!isFree) break;
-      afterTheStory([zone = zoneWithRaisedLimit(project.BuffReward)] {
+      afterTheStory([&root, zone = zoneWithRaisedLimit(root, project.BuffReward)] {
         UIRootViewModel* hud = UIRootViewModel::Instance();
-        if (!hud || questAsksForRoads() || !canPayFor(zone)) return;
+        if (!hud || questAsksForRoads(root) || !canPayFor(root, zone)) return;
         zone == ZoneType::EMPTY ? hud->OnBuildPressed() : hud->SelectTool(BuildModeType::ZONE, zone);
       });
       break;
     case SendBalloon:
-      Model().City->CritterSystem->SpawnHotAirBalloon(true);
+      root.City->CritterSystem->SpawnHotAirBalloon(true);
       break;
     case CheckAutoCollect:
-      Model().CitySim->Earnings.CheckAutoCollect();
-      Model().CitySimFast->Recalculate();
+      root.CitySim->Earnings.CheckAutoCollect();
+      root.CitySimFast->Recalculate();
       break;
   }
-  hintZones(project.BuffReward);
+  hintZones(root, project.BuffReward);
 }
 
 base::Event<>& NameRequested() {

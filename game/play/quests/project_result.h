@@ -4,9 +4,10 @@
 
 namespace game {
 
+struct ModelRoot;
 struct ProtoProject;
 
 // `isFree`: nothing else keeps the player busy.
-void ShowProjectResult(const ProtoProject& project, bool isFree);
+void ShowProjectResult(const ModelRoot& root, const ProtoProject& project, bool isFree);
 
 }  // namespace game

@@ -131,7 +131,9 @@ bool QuestViewModel::AllowsBuildingTaps() const {
 
 std::string QuestViewModel::key(const char* suffix) const { return shownQuest_ ? QuestKey(*shownQuest_, suffix) : ""; }
 
-std::string QuestViewModel::GetAdvisor() const { return AdvisorPicture(shownQuest_); }
+std::string QuestViewModel::GetAdvisor() const {
+  return shownQuest_ ? AdvisorPicture(*root_->ProtoDB, *shownQuest_) : "";
+}
 std::string QuestViewModel::GetAdvisorModel() const { return AdvisorModelOf(GetAdvisor(), isDone_); }
 
 int32_t QuestViewModel::GetCoinReward() const {
@@ -197,7 +199,7 @@ float QuestViewModel::GetProgressRatio() const {
 
 void QuestViewModel::SpawnRewards() {
   if (RewardAnchor)
-    cells.Show(*RewardAnchor, shownQuest_ ? shownQuest_->Rewards : std::vector<ProtoQuestReward>(),
+    cells.Show(*root_, *RewardAnchor, shownQuest_ ? shownQuest_->Rewards : std::vector<ProtoQuestReward>(),
                shownQuest_ != current());
   NotifyPropertyChanged("HasRewards");
 }
@@ -247,7 +249,7 @@ void QuestViewModel::Explain() {
   if (!shownQuest_) return;
   if (isCompletePending()) return QuestStory::Instance()->AskForReward();
   if (state_ == State::COMPLETE) return;  // the reward is on its way
-  const ModelRoot& root = ModelRoot::Instance();
+  const ModelRoot& root = *root_;
   if (const std::string_view lesson = lessonOf(*shownQuest_, *root.ProtoDB); !lesson.empty())
     return ShowDiagram(lesson);
   Tooltip::Show(object(), {0, -152, 0}, "QuestTooltip", "", GetExplanationKey());  // below its rewards

@@ -132,7 +132,7 @@ Pause showAdvisorLine(Context context) {
     HUDPanels::Show(std::string(place.speech));
     HUDPanel* panel = HUDPanels::Instance()->Find(std::string(place.speech));
     if (auto* speech = panel ? panel->object().below<AdvisorPopViewModel>(engine::Search::All) : nullptr)
-      speech->Initialize(context.quest, context.param, context.intro);
+      speech->Initialize(*context.root.ProtoDB, context.quest, context.param, context.intro);
     break;
   }
   return {};

@@ -78,9 +78,10 @@ void RewardCells::add(engine::SceneObject& anchor, const Original& original, Val
   if (auto* cell = made.template below<Cell>(engine::Search::All)) cell->Initialize(std::forward<Values>(values)...);
 }
 
-void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards, bool granted) const {
+void RewardCells::Show(const ModelRoot& root, engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards,
+                       bool granted) const {
   for (engine::SceneObject* old : anchor.children()) engine::destroy(engine::Ref<engine::SceneObject>(old));
-  const IProtoDatabase& db = *ModelRoot::Instance().ProtoDB;
+  const IProtoDatabase& db = *root.ProtoDB;
   int32_t purse = 0;  // one sum, also for quests completed together
   ProtoBuff room;     // the same for each kind of building
   for (const ProtoQuestReward& reward : rewards) {
@@ -93,7 +94,7 @@ void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuest
     if (reward.coinAmount > 0) add<QuestRewardCellItem>(anchor, Coin, reward.coinAmount);
     if (const auto* buff = db.GetDataByTypeAndId<ProtoBuff>(reward.buffId)) {
       if (AddedPurseRoom(*buff) > 0 && purse > 0) add<QuestRewardCellItem>(anchor, Purse, std::exchange(purse, 0));
-      if (!buff->TileData.empty()) showZones(anchor, std::exchange(room, {}), granted);
+      if (!buff->TileData.empty()) showZones(*root.GameboardModel, anchor, std::exchange(room, {}), granted);
     }
     if (db.GetDataByTypeAndId<ProtoBuilding>(reward.buildingId))
       add<QuestRewardCellBuilding>(anchor, Building, reward.buildingId);
@@ -101,18 +102,18 @@ void RewardCells::Show(engine::SceneObject& anchor, const std::vector<ProtoQuest
   }
 }
 
-void RewardCells::ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const {
+void RewardCells::ShowRoom(const GameboardModel& board, engine::SceneObject& anchor, const ProtoBuff& buff) const {
   if (const int32_t coins = AddedPurseRoom(buff); coins > 0) add<QuestRewardCellItem>(anchor, Purse, coins);
-  showZones(anchor, buff, true);
+  showZones(board, anchor, buff, true);
 }
 
-void RewardCells::showZones(engine::SceneObject& anchor, const ProtoBuff& buff, bool granted) const {
+void RewardCells::showZones(const GameboardModel& board, engine::SceneObject& anchor, const ProtoBuff& buff,
+                            bool granted) const {
   base::OrderedMap<ZoneType, int32_t> room;
   for (const ProtoBuffEffectGeneral& effect : buff.TileData) {
     if (effect.Type != BuffType::ZONE_CAP || effect.Amount <= 0 || !effect.Tile) continue;
     room.set(effect.Tile->TileType, room.valueOr(effect.Tile->TileType, 0) + effect.Amount);
   }
-  const GameboardModel& board = *ModelRoot::Instance().GameboardModel;
   for (const auto& [zone, amount] : room) {
     const int32_t before = board.GetZoneLimit(zone) - (granted ? amount : 0), standing = board.GetZoneCount(zone);
     // The first room of a kind: all of it is new, or it also counts the buildings with which the city began.

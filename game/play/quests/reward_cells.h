@@ -7,6 +7,8 @@
 
 namespace game {
 
+class GameboardModel;
+struct ModelRoot;
 struct ProtoBuff;
 
 class QuestRewardCellItem final : public ViewModelBase {
@@ -62,11 +64,13 @@ struct RewardCells {
   Original Seperator, Coin, Purse, ZoneUnlock, ZoneAdd, Building, Land;
 
   // Replaces the children of the anchor. `granted`: the city already has the room that these rewards give.
-  void Show(engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards, bool granted) const;
-  void ShowRoom(engine::SceneObject& anchor, const ProtoBuff& buff) const;  // adds to the children
+  void Show(const ModelRoot& root, engine::SceneObject& anchor, const std::vector<ProtoQuestReward>& rewards,
+            bool granted) const;
+  // Adds to the children.
+  void ShowRoom(const GameboardModel& board, engine::SceneObject& anchor, const ProtoBuff& buff) const;
 
  private:
-  void showZones(engine::SceneObject& anchor, const ProtoBuff& buff, bool granted) const;
+  void showZones(const GameboardModel& board, engine::SceneObject& anchor, const ProtoBuff& buff, bool granted) const;
   template <class Cell, class... Values>
   void add(engine::SceneObject& anchor, const Original& original, Values&&... values) const;
 };

@@ -20,8 +20,7 @@
 
 namespace game {
 
-void TrackDailyTasks(const char* phylum, const base::OptText& kind, const base::OptText& goal) {
-  const ModelRoot& root = ModelRoot::Instance();
+void TrackDailyTasks(const ModelRoot& root, const char* phylum, const base::OptText& kind, const base::OptText& goal) {
   const int32_t score = DailyTaskHelper::CalculateCityScore(*root.ProtoDB, root.LocalPlayerInfo->Blob);
   TrackCount({.counter = "dialog",
               .kingdom = "daily_quest",
@@ -68,7 +67,10 @@ void TaskDay::Collect(int32_t index) const {
   const bool isTask = index >= 0 && static_cast<size_t>(index) < tasks.size();
   const base::OptText goal = isTask ? tasks[static_cast<size_t>(index)]->GoalId : std::nullopt;
   CommitDetached(root_.TransactionProcessor, std::make_shared<CompleteDailyTask>(index, base::offsetNow()),
-                 [index, goal] { TrackDailyTasks("collect", index < 0 ? "quest" : "task", goal); });
+                 [index, goal] {
+                   const ModelRoot* session = ModelRoot::Current();
+                   if (session) TrackDailyTasks(*session, "collect", index < 0 ? "quest" : "task", goal);
+                 });
 }
 
 bool TaskDay::isChestUncollected() const {

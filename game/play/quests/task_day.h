@@ -39,6 +39,7 @@ class TaskDay {
 };
 
 // Reports the use of the tasks' sheet to the statistics.
-void TrackDailyTasks(const char* phylum, const base::OptText& kind = {}, const base::OptText& goal = {});
+void TrackDailyTasks(const ModelRoot& root, const char* phylum, const base::OptText& kind = {},
+                     const base::OptText& goal = {});
 
 }  // namespace game

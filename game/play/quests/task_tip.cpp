@@ -30,8 +30,8 @@
 #include "game/play/quests/quest_hints.h"
 #include "game/play/quests/quest_steps.h"
 #include "game/play/quests/quest_story.h"
-#include "game/play/quests/session.h"
 #include "game/play/quests/show.h"
+#include "game/shell/model_root.h"
 #include "game/shell/sound.h"
 #include "game/shell/words.h"
 #include "game/ui/pickups/flyoff.h"
@@ -84,11 +84,11 @@ static bool isOneOf(Goal type, std::initializer_list<Goal> types) {
 static base::PerRun<TileSet> openedToPaint;
 
 // Each time another home, first those in their first colours.
-static std::optional<TileCoordinates> homeToPaint() {
-  const GameboardModel& board = *Model().GameboardModel;
+static std::optional<TileCoordinates> homeToPaint(const ModelRoot& root) {
+  const GameboardModel& board = *root.GameboardModel;
   std::optional<std::pair<std::array<bool, 2>, int32_t>> best;
   for (const auto& [index, tile] : *board.AllTiles()) {
-    if (tile->Offset != TileReference::O || tile->ZoneType(*Model().ProtoDB) != ZoneType::HOME || !IsBuilt(*tile))
+    if (tile->Offset != TileReference::O || tile->ZoneType(*root.ProtoDB) != ZoneType::HOME || !IsBuilt(*tile))
       continue;
     const std::pair now(std::array{openedToPaint->contains(index), tile->PaletteId.has_value()}, index);
     if (!best || now < *best) best = now;
@@ -96,11 +96,11 @@ static std::optional<TileCoordinates> homeToPaint() {
   return best ? std::optional(TileCoordinates(best->second)) : std::nullopt;
 }
 
-static std::optional<TileCoordinates> placeOf(const ProtoDailyTaskGoal& goal) {
-  const GameboardModel& board = *Model().GameboardModel;
+static std::optional<TileCoordinates> placeOf(const ModelRoot& root, const ProtoDailyTaskGoal& goal) {
+  const GameboardModel& board = *root.GameboardModel;
   if (isOneOf(goal.goalType, {Goal::PLAY_MINIGAME})) return board.TryFindBuilding(PlayerNameCache::kMinigameBuilding);
   if (!goal.building.empty()) return board.TryFindBuilding(goal.building);
-  if (goal.goalType == Goal::PAINT) return homeToPaint();
+  if (goal.goalType == Goal::PAINT) return homeToPaint(root);
   return board.TryFindBuildingByZoneType(1 << static_cast<int32_t>(ZoneType::HOME));  // homes can be merged
 }
 
@@ -110,7 +110,7 @@ static constexpr std::initializer_list<Goal> kGoalsAtBuilding = {Goal::PAINT, Go
 bool DynamicQuestDialogViewModel::CanShowTooltipCTA() const {
   if (tip_ == TooltipState::Reward || !row_) return true;
   const ProtoDailyTaskGoal* goal = row_->Goal();
-  return goal && (!isOneOf(goal->goalType, kGoalsAtBuilding) || placeOf(*goal));
+  return goal && (!isOneOf(goal->goalType, kGoalsAtBuilding) || placeOf(*root_, *goal));
 }
 
 // These happen by themselves, wherever the player is.
@@ -124,11 +124,11 @@ void DynamicQuestDialogViewModel::TooltipConfirm() {
 }
 
 // A car with something to collect, or a truck with new residents; the one with the longest way left.
-static SceneObject* carOnItsWay(AgentKind kind) {
+static SceneObject* carOnItsWay(const ModelRoot& root, AgentKind kind) {
   const QuestStory* city = QuestStory::Instance();
   SceneObject* best = nullptr;
   std::pair<bool, float> most(false, 0);
-  for (const CitySim::AgentPtr& agent : Model().CitySim->Agents()) {
+  for (const CitySim::AgentPtr& agent : root.CitySim->Agents()) {
     const auto* car = dynamic_cast<const Car*>(&*agent);
     if (!car || car->IsHidden() || car->Kind() != kind) continue;
     const bool hasMoney = car->VisualState() == Car::State::MONEY;
@@ -141,8 +141,8 @@ static SceneObject* carOnItsWay(AgentKind kind) {
 }
 
 // The nearest animal without a park.
-static SceneObject* animalOutside() {
-  const glm::vec2 camera = Model().GameboardCameraSystem->FocusPoint.Value();
+static SceneObject* animalOutside(const ModelRoot& root) {
+  const glm::vec2 camera = root.GameboardCameraSystem->FocusPoint.Value();
   SceneObject* nearest = nullptr;
   float least = INFINITY;
   for (Animal* animal : engine::World::current().all<Animal>()) {
@@ -153,16 +153,16 @@ static SceneObject* animalOutside() {
 }
 
 // Something the player can tap for this task now.
-static SceneObject* targetToTap(Goal type) {
-  const ICritterView* critters = Model().City->CritterSystem->View();
+static SceneObject* targetToTap(const ModelRoot& root, Goal type) {
+  const ICritterView* critters = root.City->CritterSystem->View();
   const Critter* balloon = critters ? critters->ActiveBalloon() : nullptr;
   switch (type) {
     case Goal::COLLECT_FROM_CARS:
-      return carOnItsWay(AgentKind::Car);
+      return carOnItsWay(root, AgentKind::Car);
     case Goal::EMIT_POPULATION:
-      return carOnItsWay(AgentKind::MovingTruck);
+      return carOnItsWay(root, AgentKind::MovingTruck);
     case Goal::COLLECT_CRITTERS:
-      return animalOutside();
+      return animalOutside(root);
     case Goal::COLLECT_FROM_BALLOONS:
       return balloon ? &balloon->object() : nullptr;
     default:
@@ -198,12 +198,12 @@ static void pointTo(SceneObject& target, double seconds = 0) {
 }
 
 // Moves the camera there; it follows a car until the player touches something.
-static void lookAt(SceneObject& target, bool drives) {
-  if (drives) return Model().GameboardCameraSystem->ShowCloseUp(target);
+static void lookAt(const ModelRoot& root, SceneObject& target, bool drives) {
+  if (drives) return root.GameboardCameraSystem->ShowCloseUp(target);
   const glm::vec3 place = target.transform().position();
-  Model().GameboardCameraSystem->ShowCloseUp(place);
+  root.GameboardCameraSystem->ShowCloseUp(place);
   constexpr double kFindSeconds = 3;
-  if (Model().ShownBoard) Model().ShownBoard->city.RevealPlace(place, kFindSeconds);  // houses fold down
+  if (root.ShownBoard) root.ShownBoard->city.RevealPlace(place, kFindSeconds);  // houses fold down
   pointTo(target, kFindSeconds);
 }
 
@@ -222,13 +222,13 @@ static engine::Routine lookOnceThere(const ModelRoot& root, Goal type) {
   const base::Subscription touches = root.InputSystem->AnyTouch.on([&](const auto&) { hasLeft = true; });
   const engine::Wait found([&, latest = engine::frameTime().now + kLongestWaitSeconds] {
     hasLeft = hasLeft || ToDoList::Busy() || engine::frameTime().now > latest;
-    return hasLeft || targetToTap(type);
+    return hasLeft || targetToTap(root, type);
   });
   co_yield found;
-  SceneObject* target = hasLeft ? nullptr : targetToTap(type);
+  SceneObject* target = hasLeft ? nullptr : targetToTap(root, type);
   if (!target) co_return;
   RaiseAudio(isCar ? "Horn" : "TapAnimal");
-  lookAt(*target, isCar);
+  lookAt(root, *target, isCar);
 }
 
 // Without an animation, so that the next screen can open at once.
@@ -238,22 +238,23 @@ void DynamicQuestDialogViewModel::CloseAtOnce() {
 }
 
 bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
+  const ModelRoot& root = *root_;
   const bool isCar = isOneOf(goal.goalType, {Goal::COLLECT_FROM_CARS, Goal::EMIT_POPULATION});
   if (isCar || isOneOf(goal.goalType, {Goal::COLLECT_CRITTERS, Goal::COLLECT_FROM_BALLOONS})) {
-    SceneObject* target = targetToTap(goal.goalType);
+    SceneObject* target = targetToTap(root, goal.goalType);
     const bool willAppear = goal.goalType == Goal::COLLECT_FROM_CARS ||
-                            (goal.goalType == Goal::COLLECT_CRITTERS && Model().City->CritterSystem->HasWilderness());
-    const bool waitsForTarget = !target && willAppear && Model().ShownBoard;
+                            (goal.goalType == Goal::COLLECT_CRITTERS && root.City->CritterSystem->HasWilderness());
+    const bool waitsForTarget = !target && willAppear && root.ShownBoard;
     if (!target && !waitsForTarget) return false;
     CloseAtOnce();
-    waitsForTarget ? void(Model().ShownBoard->root.start(lookOnceThere(Model(), goal.goalType)))
-                   : lookAt(*target, isCar);
+    waitsForTarget ? void(root.ShownBoard->root.start(lookOnceThere(root, goal.goalType)))
+                   : lookAt(root, *target, isCar);
     if (goal.goalType == Goal::EMIT_POPULATION) pointTo(*target);
     return true;
   }
   if (goal.goalType == Goal::FUND_PROJECT) return goToProject();
   if (isOneOf(goal.goalType, {Goal::GAIN_CITY_SCORE, Goal::GAIN_POPULATION})) return goToGrowth(goal.goalType);
-  const auto tile = placeOf(goal);
+  const auto tile = placeOf(root, goal);
   if (!tile && isOneOf(goal.goalType, {Goal::PAINT, Goal::UPGRADE_BUILDING, Goal::PLAY_MINIGAME})) return false;
   CloseAtOnce();
   UIRootViewModel* hud = UIRootViewModel::Instance();
@@ -270,13 +271,13 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
       openedToPaint->add(tile->index);
       [[fallthrough]];
     case Goal::UPGRADE_BUILDING:
-      Model().GameboardInputSystem->Inspect(*tile);
+      root.GameboardInputSystem->Inspect(*tile);
       break;
     case Goal::PLAY_MINIGAME: {
-      const TilePtr stadium = Model().GameboardModel->Get(*tile);
-      const Footprint ground(ProtoBuilding::Find(*Model().ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
+      const TilePtr stadium = root.GameboardModel->Get(*tile);
+      const Footprint ground(ProtoBuilding::Find(*root.ProtoDB, stadium->Id.value_or("")), stadium->Rotation);
       const glm::vec2 middle = glm::vec2(tile->x, tile->y) + glm::vec2(ground.CentreX(), ground.CentreZ());
-      Model().GameboardCameraSystem->LookAtMe(middle, 0.5f);
+      root.GameboardCameraSystem->LookAtMe(middle, 0.5f);
       break;
     }
     default:
@@ -285,29 +286,30 @@ bool DynamicQuestDialogViewModel::GoTo(const ProtoDailyTaskGoal& goal) {
   return true;
 }
 
-static bool mayBuild(std::initializer_list<ZoneType> zones) {
-  const auto isFree = [](int32_t tile) { return Model().LandSubdivisionSystem->IsUnlocked(tile); };
-  return std::ranges::any_of(zones, [&](ZoneType zone) { return Model().ToolBox->ZoneCountRemaining(zone) > 0; }) &&
-         std::ranges::any_of(Model().GameboardModel->empty, isFree);
+static bool mayBuild(const ModelRoot& root, std::initializer_list<ZoneType> zones) {
+  const auto isFree = [&root](int32_t tile) { return root.LandSubdivisionSystem->IsUnlocked(tile); };
+  return std::ranges::any_of(zones, [&](ZoneType zone) { return root.ToolBox->ZoneCountRemaining(zone) > 0; }) &&
+         std::ranges::any_of(root.GameboardModel->empty, isFree);
 }
 
 // The city's score grows by merges if the player can afford one, otherwise by new buildings. More residents need homes;
 // if no more are allowed, merging two makes room for one. In a full city, a project does.
 bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
+  const ModelRoot& root = *root_;
   UIRootViewModel* hud = UIRootViewModel::Instance();
   if (!hud) return false;
   using enum ZoneType;
   const bool needsHomes = goal == Goal::GAIN_POPULATION;
-  const bool canBuild = needsHomes ? mayBuild({HOME}) : mayBuild({HOME, SHOP, OFFICE, FACTORY});
+  const bool canBuild = needsHomes ? mayBuild(root, {HOME}) : mayBuild(root, {HOME, SHOP, OFFICE, FACTORY});
   const auto twins =
-      CheapestTwins(*Model().ProtoDB, *Model().GameboardModel, needsHomes ? std::optional(HOME) : std::nullopt);
-  const int32_t coins = Model().GameboardModel->GetInventoryObservable(kCoin).Value();
-  const bool hasStored = Model().ToolBox->NumBuildingsStored() > 0 && !needsHomes;
+      CheapestTwins(*root.ProtoDB, *root.GameboardModel, needsHomes ? std::optional(HOME) : std::nullopt);
+  const int32_t coins = root.GameboardModel->GetInventoryObservable(kCoin).Value();
+  const bool hasStored = root.ToolBox->NumBuildingsStored() > 0 && !needsHomes;
   if (!twins && !canBuild && !hasStored) return goToProject();
   CloseAtOnce();
   const bool canMerge = twins && !needsHomes && twins->price <= coins;
   if (canMerge || !(canBuild || hasStored)) {
-    Model().ScreenRequests->TwinsRequested.raise(&*twins);
+    root.ScreenRequests->TwinsRequested.raise(&*twins);
   } else {
     canBuild ? hud->OnBuildPressed() : hud->OnStorageButtonPressed();
   }
@@ -315,7 +317,7 @@ bool DynamicQuestDialogViewModel::goToGrowth(Goal goal) {
 }
 
 bool DynamicQuestDialogViewModel::goToProject() {
-  const ProtoProjectSchedule* best = Model().ProjectMonitoringSystem->SuggestedSchedule();
+  const ProtoProjectSchedule* best = root_->ProjectMonitoringSystem->SuggestedSchedule();
   if (!best) return false;
   CloseAtOnce();
   ShowProjectBooks(best);

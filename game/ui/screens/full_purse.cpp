@@ -10,8 +10,7 @@
 
 namespace game {
 
-bool TellIfPurseFull(int32_t coins) {
-  const ModelRoot& root = ModelRoot::Instance();
+bool TellIfPurseFull(const ModelRoot& root, int32_t coins) {
   if (FitsIntoPurse(root, coins)) return false;
   ShowDialog({.TextBundle = "Dialogs",
               .TitleKey = RoomInPurse(root) > 0 ? "PurseSmall_Title" : "PurseFull_Title",

@@ -4,7 +4,9 @@
 
 namespace game {
 
+struct ModelRoot;
+
 // True if a gift of this many coins does not fit; the player has then been told.
-bool TellIfPurseFull(int32_t coins);
+bool TellIfPurseFull(const ModelRoot& root, int32_t coins);
 
 }  // namespace game

@@ -396,8 +396,8 @@ TEST_F(Hud, OnePopulationGiftFollowsAnother) {
 TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   const int32_t most = BuffHelper::GetMaxGold(*city.root->ProtoDB, city.root->LocalPlayerInfo->Blob);
   city.root->GameboardModel->AddCurrency("Coin", most - 50 - coins.Value());
-  EXPECT_FALSE(TellIfPurseFull(50));
-  EXPECT_TRUE(TellIfPurseFull(51));
+  EXPECT_FALSE(TellIfPurseFull(*city.root, 50));
+  EXPECT_TRUE(TellIfPurseFull(*city.root, 51));
   EXPECT_TRUE(ToDoList::Busy()) << "the player must see the message";
   city.root->GameboardModel->City()->TileDict.begin()->second->Population = 60;
   kit::acceptSave(*city.root->TransactionProcessor);
@@ -405,11 +405,11 @@ TEST_F(Hud, AGiftThatDoesNotFitIntoThePurseWaits) {
   UIRootViewModel::Instance()->OnPopulationPressed();
   EXPECT_EQ(city.root->LocalPlayerInfo->Blob.PopulationMilestoneIndex.Value(), 0) << "the gift must wait for room";
   city.root->GameboardModel->AddCurrency("Coin", most / 3 - coins.Value());
-  EXPECT_TRUE(TellIfPurseFull(most * 3 / 4)) << "part of the coins would be lost";
-  EXPECT_FALSE(TellIfPurseFull(10 * most)) << "the purse can never hold that much";
+  EXPECT_TRUE(TellIfPurseFull(*city.root, most * 3 / 4)) << "part of the coins would be lost";
+  EXPECT_FALSE(TellIfPurseFull(*city.root, 10 * most)) << "the purse can never hold that much";
   const base::Hold flying = city.root->GameboardModel->FreezeInventory({"Coin"});
   city.root->LocalPlayerInfo->Blob.Inventory.Set("Coin", most);
-  EXPECT_TRUE(TellIfPurseFull(1)) << "coins that still fly to the counter need room, too";
+  EXPECT_TRUE(TellIfPurseFull(*city.root, 1)) << "coins that still fly to the counter need room, too";
 }
 
 TEST_F(Hud, ALargerPurseIsSuggestedIfThePriceDoesNotFit) {

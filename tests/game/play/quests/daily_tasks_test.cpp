@@ -605,7 +605,7 @@ TEST_F(DailyTasks, ADeliveryIsCollectedDeliveredAndRewarded) {
   EXPECT_FALSE(button->activeSelf()) << "the next wish must not come immediately";
   city.stage.clock->changeDeviceClock(base::TimeSpan{-base::TimeSpan::kDay});
   base::syncUtc();
-  EXPECT_TRUE(Deliveries::HasNewDelivery()) << "setting the clock back must not cause a day of waiting";
+  EXPECT_TRUE(Deliveries::HasNewDelivery(*city.root)) << "setting the clock back must not cause a day of waiting";
 }
 
 }  // namespace
