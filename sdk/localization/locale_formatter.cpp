@@ -11,9 +11,13 @@ struct Unit {
   int flag, seconds;
   const char* word;
 };
-constexpr Unit kUnits[] = {{512, 31536000, "YRS"}, {256, 2592000, "MTH"}, {128, 604800, "WKS"}, {64, 86400, "DAY"},
-                           {32, 3600, "HRS"},      {16, 60, "MIN"},       {8, 1, "SEC"}};
-constexpr int kAllUnits = 1016;
+using F = LocaleFormatter;
+constexpr Unit kUnits[] = {{F::RELTIME_YRS, 31536000, "YRS"}, {F::RELTIME_MTH, 2592000, "MTH"},
+                           {F::RELTIME_WKS, 604800, "WKS"},   {F::RELTIME_DAY, 86400, "DAY"},
+                           {F::RELTIME_HRS, 3600, "HRS"},     {F::RELTIME_MIN, 60, "MIN"},
+                           {F::RELTIME_SEC, 1, "SEC"}};
+constexpr int kAllUnits = F::RELTIME_YRS | F::RELTIME_MTH | F::RELTIME_WKS | F::RELTIME_DAY | F::RELTIME_HRS |
+                          F::RELTIME_MIN | F::RELTIME_SEC;
 
 struct Part {
   const Unit* unit;
@@ -23,7 +27,6 @@ struct Part {
 // Splits a duration into units, by default the two largest. The flags choose the units, and how the rest is rounded
 // into the last one.
 std::vector<Part> partsOf(int duration, int flags) {
-  using F = LocaleFormatter;
   std::vector<Part> parts;
   for (const Unit& unit : kUnits) {
     if ((flags & unit.flag) && duration >= unit.seconds) {

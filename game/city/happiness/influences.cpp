@@ -56,7 +56,7 @@ void ParkInfluence::spread(int32_t tile, int32_t strength, int32_t own, TileCoor
 int32_t ParkInfluence::passedOn(int32_t strength, ZoneType from, TileCoordinates tile, TileCoordinates to,
                                 ZoneType into) const {
   if (into == ZoneType::EMPTY) return 0;
-  if (into != ZoneType::ROAD)
+  if (into != ZoneType::ROAD)  // strength 1 at most, so that a home does not pass it on to its neighbours
     return system.board.happinessTargets.contains(to.index) ? weaker(std::clamp(strength, -2, 2)) : 0;
   if (from == ZoneType::ROAD) {
     int32_t direction = 0;
