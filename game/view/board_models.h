@@ -7,11 +7,11 @@
 namespace game {
 
 struct BoardModels {
-  const IProtoDatabase& db;
-  GameboardModel& board;
-  BuildModeModel& plan;
-  LandSubdivisionSystem& land;
-  ClientTransactionProcessor* processor = nullptr;  // finishes buildings; if null, their sites stay
+  const IProtoDatabase& ProtoDB;
+  GameboardModel& Board;
+  BuildModeModel& Plan;
+  LandSubdivisionSystem& Land;
+  ClientTransactionProcessor* Processor = nullptr;  // finishes buildings; if null, their sites stay
 };
 
 }  // namespace game

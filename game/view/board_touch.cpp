@@ -96,7 +96,7 @@ struct Nearest {
 };
 
 bool isHouse(const GameboardView::Data& shown, const BoardModels& models) {
-  const ZoneType zone = shown.data ? shown.data->ZoneType(models.db) : ZoneType::EMPTY;
+  const ZoneType zone = shown.data ? shown.data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD;
 }
 }  // namespace
@@ -165,7 +165,7 @@ std::optional<TileCoordinates> TouchedBuildingOrSign(const engine::Ray& ray, con
   });
   board.ghosts.ForEach(lookAt);
   board.land.ForEach([&](TileCoordinates tile, const GameboardView::Data& shown) {
-    if (models.land.IsActiveSign(tile.index)) consider(tile, shown);
+    if (models.Land.IsActiveSign(tile.index)) consider(tile, shown);
   });
   return found;
 }

@@ -8,15 +8,15 @@ namespace game {
 
 engine::SceneObject* MakeBuilding(const BoardModels& models, const TileData& data, TileCoordinates tile,
                                   engine::SceneObject& parent) {
-  const ProtoBuilding& building = ProtoBuilding::Find(models.db, data.Id.value_or(""));
-  GameboardRandom random = models.board.GetRNG(data);
+  const ProtoBuilding& building = ProtoBuilding::Find(models.ProtoDB, data.Id.value_or(""));
+  GameboardRandom random = models.Board.GetRNG(data);
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return nullptr;
   engine::SceneObject& made = engine::copy(*found.Prefab, &parent, engine::Attach::Fresh);
   made.transform().setLocalPosition(FootprintCentre(tile, building, data.Rotation));
   made.transform().setLocalEuler({0, YawOf(data.Rotation), 0});
-  PaintModel(made, GetPaletteByProtoId(models.db, data.PaletteId.value_or("")));
+  PaintModel(made, GetPaletteByProtoId(models.ProtoDB, data.PaletteId.value_or("")));
   return &made;
 }
 

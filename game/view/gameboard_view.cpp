@@ -28,16 +28,16 @@ void GameboardView::Attach(const BoardModels& models, Ref<BoardLook> look) {
   subscriptions_.end();
   models_.emplace(models);
   look_ = look;
-  subscriptions_ += models.board.OnChanged.on(engine::safely([this](TileCoordinates tile) {
+  subscriptions_ += models.Board.OnChanged.on(engine::safely([this](TileCoordinates tile) {
     if (!redrawsAll_) redraw(tile);
   }));
-  subscriptions_ += models.board.OnGameboardInitialized.on(engine::safely([this] { redrawsAll_ = true; }));
-  subscriptions_ += models.plan.BuildMode.Changed.on(engine::safely([this] { refreshLayers(); }));
-  subscriptions_ += models.plan.BuildZone.Changed.on(engine::safely([this] {
-    const BuildModeModel& plan = models_->plan;  // without a zone, the tool is just being put away
+  subscriptions_ += models.Board.OnGameboardInitialized.on(engine::safely([this] { redrawsAll_ = true; }));
+  subscriptions_ += models.Plan.BuildMode.Changed.on(engine::safely([this] { refreshLayers(); }));
+  subscriptions_ += models.Plan.BuildZone.Changed.on(engine::safely([this] {
+    const BuildModeModel& plan = models_->Plan;  // without a zone, the tool is just being put away
     if (plan.BuildMode.Value() == BuildModeType::ZONE && plan.BuildZone.Value() != ZoneType::EMPTY) refreshLayers();
   }));
-  subscriptions_ += models.plan.IsBuildPanel.Changed.on(engine::safely([this] { refreshLayers(); }));
+  subscriptions_ += models.Plan.IsBuildPanel.Changed.on(engine::safely([this] { refreshLayers(); }));
   redrawsAll_ = true;
   onAttached();
 }
@@ -50,16 +50,16 @@ void GameboardView::ShowSights(StreetSights& sights) {
 // ---- tiles affected by the current tool ----
 
 bool GameboardView::isAffectedByTool(TileCoordinates tile, const TileData& data) const {
-  const IProtoDatabase& db = models_->db;
-  const BuildModeModel& plan = models_->plan;
+  const IProtoDatabase& db = models_->ProtoDB;
+  const BuildModeModel& plan = models_->Plan;
   const ZoneType zone = data.ZoneType(db);
   const bool empty = zone == ZoneType::EMPTY, pending = plan.AnyChanges(tile);
   const auto isSavedRoad = [&] {
-    const TilePtr saved = models_->board.Get(tile);
+    const TilePtr saved = models_->Board.Get(tile);
     return saved && saved->ZoneType(db) == ZoneType::ROAD;
   };
   if (plan.BuildMode.Value() == BuildModeType::NONE) return pending;
-  if (!models_->land.IsUnlocked(tile.index)) return false;
+  if (!models_->Land.IsUnlocked(tile.index)) return false;
   switch (plan.BuildMode.Value()) {
     case BuildModeType::STORAGE:
       return zone == ZoneType::FROSTING && pending;
@@ -68,7 +68,7 @@ bool GameboardView::isAffectedByTool(TileCoordinates tile, const TileData& data)
     case BuildModeType::ZONE: {
       if (!empty) return zone != ZoneType::ROAD && pending;
       const ProtoBuilding* kind = ProtoBuilding::GetCake2(db, plan.BuildZone.Value(), 0);
-      return HasRequiredNeighbour(models_->board, db, tile,
+      return HasRequiredNeighbour(models_->Board, db, tile,
                                   kind && kind->ZoneData ? kind->ZoneData->Rule : AdjacencyRule::FREE);
     }
     case BuildModeType::ERASE:
@@ -86,16 +86,16 @@ int GameboardView::GetLayer(TileCoordinates tile, const TileData& data) const {
 }
 
 void GameboardView::refreshLayer(TileCoordinates tile, Data& shown) const {
-  const TilePtr data = models_->plan.Get(tile);
+  const TilePtr data = models_->Plan.Get(tile);
   if (!shown.object || !data) return;
   const int layer = GetLayer(tile, *data);
   // When building roads, mark all free land, as a road may start anywhere.
   const bool showsGrid = layer == engine::Layer::Overlay ||
-                         (models_->plan.BuildMode.Value() == BuildModeType::ROAD &&
-                          data->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index));
+                         (models_->Plan.BuildMode.Value() == BuildModeType::ROAD &&
+                          data->ZoneType(models_->ProtoDB) == ZoneType::EMPTY && models_->Land.IsUnlocked(tile.index));
   if (shown.object->layer() != layer) shown.object->setLayers(layer);
   // Without a tool the whole grid fades out, so keep its tiles marked until the next tool is taken.
-  if (!showsGrid && models_->plan.BuildMode.Value() == BuildModeType::NONE) return;
+  if (!showsGrid && models_->Plan.BuildMode.Value() == BuildModeType::NONE) return;
   if (std::exchange(shown.marked, showsGrid) != showsGrid)
     engine::setValue(*shown.object, "_GridFade", showsGrid ? 1.0f : 0.0f);
 }
@@ -125,7 +125,7 @@ void GameboardView::onLateUpdate() {
     if (kept) kept->Clear();
     // Also redraw tiles that only the last city had.
     for (const auto& [index, shown] : tiles_) changes_.insert(index);
-    if (const BoardTiles::Tiles* tiles = models_->board.AllTiles()) {
+    if (const BoardTiles::Tiles* tiles = models_->Board.AllTiles()) {
       for (const auto& [index, tile] : *tiles) changes_.insert(index);
     }
   }
@@ -211,8 +211,8 @@ int32_t GameboardView::distanceFromBuildings(TileCoordinates tile) const {
   for (int32_t x = -2; x <= 2; ++x) {
     for (int32_t y = -2; y <= 2; ++y) {
       if (x == 0 && y == 0) continue;
-      const TilePtr near = models_->plan.GetInternal((tile + TileCoordinates(x, y)).index);
-      if (!near || near->ZoneType(models_->db) == ZoneType::EMPTY) continue;
+      const TilePtr near = models_->Plan.GetInternal((tile + TileCoordinates(x, y)).index);
+      if (!near || near->ZoneType(models_->ProtoDB) == ZoneType::EMPTY) continue;
       if (std::max(std::abs(x), std::abs(y)) == 1) return 1;
       distance = 2;
     }
@@ -224,9 +224,9 @@ void GameboardView::AnimateLowering(TileCoordinates tile, SceneObject& building,
   SpringsUp::Begin(building, {.from = from, .delay = delay, .paints = false});
   const Data* shown = Find(tile);
   if (!shown || !shown->data) return;
-  const Footprint ground(ProtoBuilding::Find(models_->db, shown->data->Id.value_or("")), shown->data->Rotation);
+  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, shown->data->Id.value_or("")), shown->data->Rotation);
   for (int32_t i = 0; i < ground.size(); ++i) {
-    GameboardRandom random = models_->board.GetRNG((tile + ground.TileAt(i)).index);
+    GameboardRandom random = models_->Board.GetRNG((tile + ground.TileAt(i)).index);
     if (SceneObject* lawn = spawnOpenLand(tile + ground.TileAt(i), random, true))
       engine::destroyLater(lawn, delay + SpringsUp::kFallSeconds);
   }
@@ -247,16 +247,16 @@ SceneObject* GameboardView::spawnOpenLand(TileCoordinates tile, GameboardRandom&
 }
 
 bool GameboardView::drawnByPlan(TileCoordinates tile) const {
-  const BuildModeModel& plan = models_->plan;
+  const BuildModeModel& plan = models_->Plan;
   if (plan.AnyChanges(tile)) return true;
   const TilePtr road = plan.GetInternal(tile.index);
-  return road && road->ZoneType(models_->db) == ZoneType::ROAD &&
+  return road && road->ZoneType(models_->ProtoDB) == ZoneType::ROAD &&
          std::any_of(TileCoordinates::CardinalNeighbors.begin(), TileCoordinates::CardinalNeighbors.end(),
                      [&](TileCoordinates step) { return plan.AnyChanges(tile + step); });
 }
 
 SceneObject* GameboardView::spawnRoad(const ITileGetter& tiles, TileCoordinates tile) {
-  const auto mask = [&](TileCoordinates at) { return RoadMask(tiles, models().db, at); };
+  const auto mask = [&](TileCoordinates at) { return RoadMask(tiles, models().ProtoDB, at); };
   int32_t arms = mask(tile);
   for (const FacingJunction& junction : kFacingJunctions) {
     if (junction.mask != arms) continue;
@@ -337,7 +337,7 @@ void GameboardView::decorateStreet(SceneObject& road, TileCoordinates tile) cons
   constexpr float kCornerDistance = 0.54f;
   const auto isAtCorner = [&](bool far) {
     const glm::vec3 next = road.transform().rotation() * glm::vec3(far ? -1 : 1, 0, far ? 1 : -1);
-    return models_->board.IsRoad(
+    return models_->Board.IsRoad(
         tile + TileCoordinates(static_cast<int32_t>(std::lround(next.x)), static_cast<int32_t>(std::lround(next.z))));
   };
   for (size_t i = 0; sights && i < sights->size(); ++i) {
@@ -374,14 +374,14 @@ static void shareTiling(const SceneObject& building, const std::shared_ptr<engin
 }
 
 SceneObject* GameboardView::spawnBuilding(TileCoordinates tile, const TileData& data, GameboardRandom random) {
-  const ProtoBuilding& building = ProtoBuilding::Find(models().db, data.Id.value_or(""));
+  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data.Id.value_or(""));
   GameboardRandom forLand = random;
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (!found.Prefab) return spawnOpenLand(tile, forLand);
   SceneObject* made = place(found.Prefab, FootprintCentre(tile, building, data.Rotation), YawOf(data.Rotation));
   if (made && look().TilingMaterial) shareTiling(*made, look().TilingMaterial->material());
-  if (made) PaintModel(*made, GetPaletteByProtoId(models_->db, data.PaletteId.value_or("")));
+  if (made) PaintModel(*made, GetPaletteByProtoId(models_->ProtoDB, data.PaletteId.value_or("")));
   if (made) decorateHome(*made, data);
   return made;
 }
@@ -438,7 +438,7 @@ void GameboardView::addWild(SceneObject& land, TileCoordinates tile, const std::
                             GameboardRandom& random) {
   if (kinds.empty()) return;
   // Locked land is still wild, even right beside buildings.
-  const bool locked = !models_->land.IsUnlocked(tile.index);
+  const bool locked = !models_->Land.IsUnlocked(tile.index);
   const int32_t distance = locked ? std::max(2, distanceFromBuildings(tile)) : distanceFromBuildings(tile);
   const float density = groveDensity(tile) + (locked ? 0.5f : 0);
   int32_t count = 0;

@@ -51,7 +51,7 @@ class GameboardView : public engine::Component {
 
  protected:
   virtual void onAttached() {}
-  virtual TilePtr tileAtPlace(TileCoordinates tile) const { return models_->board.Get(tile); }
+  virtual TilePtr tileAtPlace(TileCoordinates tile) const { return models_->Board.Get(tile); }
   virtual void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) = 0;
   virtual void RealizeChanges(bool /*anyChangesLeft*/) {}
   void redraw(TileCoordinates tile) { changes_.insert(tile.index); }

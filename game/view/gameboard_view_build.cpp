@@ -13,8 +13,8 @@ namespace game {
 
 void GameboardViewBuild::onAttached() {
   planEvents_.end();
-  planEvents_ += models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
-  planEvents_ += models().plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {
+  planEvents_ += models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { redraw(tile); }));
+  planEvents_ += models().Plan.Demolish.on(engine::safely([this](TileCoordinates tile, bool free) {
     const auto coins = free ? engine::Ref<engine::SceneObject>() : engine::load<engine::SceneObject>("effects/coins");
     for (const auto& effect : {look().DemolishEffect, coins}) {
       if (!effect) continue;
@@ -36,9 +36,9 @@ static void raiseDust(const engine::SceneObject& building) {
 // False for streets and open land, and where a real building appears.
 bool GameboardViewBuild::folds(TileCoordinates tile, const Data& planned) const {
   if (!planned.object || !planned.data) return false;
-  const ZoneType zone = planned.data->ZoneType(models().db);
-  const TilePtr saved = models().board.Get(tile);
-  const bool stands = saved && saved->ZoneType(models().db) != ZoneType::EMPTY && IsBuilt(*saved);
+  const ZoneType zone = planned.data->ZoneType(models().ProtoDB);
+  const TilePtr saved = models().Board.Get(tile);
+  const bool stands = saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY && IsBuilt(*saved);
   return zone != ZoneType::EMPTY && zone != ZoneType::ROAD && zone != ZoneType::HOLE && !stands;
 }
 
@@ -54,18 +54,18 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   const bool isDrawn = drawnByPlan(tile);
   if (!isDrawn && !shown.object) return;
   const bool isNew = !initialChange && !(shown.object && shown.data && shown.data->Id == data->Id);
-  const ZoneType zone = data->ZoneType(models().db);
+  const ZoneType zone = data->ZoneType(models().ProtoDB);
   if (!isDrawn && folds(tile, shown)) foldAway(std::exchange(shown.object, {}));
   clear(shown);
   shown.data = data;
   // A removed building leaves open land on all of its tiles.
   if (!isDrawn || (data->Offset != TileReference::O && zone != ZoneType::HOLE)) return;
-  GameboardRandom random = models().board.GetRNG(*data);
+  GameboardRandom random = models().Board.GetRNG(*data);
   if (zone == ZoneType::HOLE) {
     shown.object = spawnOpenLand(tile, random, true);  // plants grow there once the building has gone
   } else if (zone == ZoneType::ROAD) {
-    shown.object = spawnRoad(models().plan, tile);
-    if (shown.object && models().plan.AnyChanges(tile))
+    shown.object = spawnRoad(models().Plan, tile);
+    if (shown.object && models().Plan.AnyChanges(tile))
       setValue(*shown.object, "_Bare", 1.0f);  // white cardboard with pencilled lines
   } else if (zone != ZoneType::EMPTY) {
     shown.object = spawnBuilding(tile, *data, random);
@@ -75,7 +75,8 @@ void GameboardViewBuild::Set(TileCoordinates tile, const TilePtr& data, Data& sh
     raiseDust(*shown.object);
     AnimateLowering(tile, *shown.object, shown.object->transform().localPosition() + glm::vec3(0, kDropHeight, 0));
     shown.object->need<SpringsUp>().StartSmall();
-  } else if (const TilePtr saved = models().board.Get(tile); saved && saved->ZoneType(models().db) != ZoneType::EMPTY) {
+  } else if (const TilePtr saved = models().Board.Get(tile);
+             saved && saved->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
     shown.object = spawnOpenLand(tile, random, true);  // other open land is drawn by another layer
   }
 }

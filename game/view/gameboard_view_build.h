@@ -8,7 +8,7 @@ namespace game {
 class GameboardViewBuild final : public GameboardView {
  private:
   void onAttached() override;
-  TilePtr tileAtPlace(TileCoordinates tile) const override { return models().plan.GetInternal(tile.index); }
+  TilePtr tileAtPlace(TileCoordinates tile) const override { return models().Plan.GetInternal(tile.index); }
   void Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) override;
   bool folds(TileCoordinates tile, const Data& planned) const;
   void showAsPlan(engine::SceneObject& building) const;

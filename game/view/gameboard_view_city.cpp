@@ -45,15 +45,15 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
   const TileData* before = shown.data.get();
   if (!before || !shown.object || before->Id != data->Id || before->Seed != data->Seed ||
       before->ConstructionTime != data->ConstructionTime || before->Offset != data->Offset ||
-      data->ZoneType(models().db) < ZoneType::FROSTING)
+      data->ZoneType(models().ProtoDB) < ZoneType::FROSTING)
     return false;
   if (before->Rotation != data->Rotation) {
-    const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
+    const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data->Id.value_or(""));
     shown.object->transform().setLocalPosition(FootprintCentre(tile, building, data->Rotation));
     shown.object->transform().setLocalEuler({0, YawOf(data->Rotation), 0});
   }
   if (before->PaletteId != data->PaletteId) {
-    const auto palette = GetPaletteByProtoId(models().db, data->PaletteId.value_or(""));
+    const auto palette = GetPaletteByProtoId(models().ProtoDB, data->PaletteId.value_or(""));
     if (!palette) return false;
     PaintModel(*shown.object, palette);
   }
@@ -66,7 +66,7 @@ bool GameboardViewCity::changeInPlace(TileCoordinates tile, const TilePtr& data,
 
 void GameboardViewCity::onAttached() {
   planEvents_ =
-      models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { updateVisibility(tile); }));
+      models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t) { updateVisibility(tile); }));
 }
 
 void GameboardViewCity::updateVisibility(TileCoordinates tile) const {
@@ -144,18 +144,18 @@ static void celebrate(SceneObject& merged, const BoardLook& look) {
 
 void GameboardViewCity::Set(TileCoordinates tile, const TilePtr& data, Data& shown, bool initialChange) {
   if (!initialChange && changeInPlace(tile, data, shown)) return updateVisibility(tile);
-  const ProtoBuilding& building = ProtoBuilding::Find(models().db, data->Id.value_or(""));
-  const bool wasRoad = shown.data && shown.data->ZoneType(models().db) == ZoneType::ROAD;
+  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, data->Id.value_or(""));
+  const bool wasRoad = shown.data && shown.data->ZoneType(models().ProtoDB) == ZoneType::ROAD;
   const bool isMerge = !initialChange && shown.data && !building.ConstructionData.UpgradeFrom.empty() &&
                        shown.data->Id == building.ConstructionData.UpgradeFrom;
   if (isMerge) sink(std::exchange(shown.object, {}));
   clear(shown);
   shown.data = data;
-  const ZoneType zone = data->ZoneType(models().db);
+  const ZoneType zone = data->ZoneType(models().ProtoDB);
   if (zone == ZoneType::EMPTY || data->Offset != TileReference::O) return;
-  const GameboardRandom random = models().board.GetRNG(*data);
+  const GameboardRandom random = models().Board.GetRNG(*data);
   if (zone == ZoneType::ROAD) {
-    shown.object = spawnRoad(models().board, tile);
+    shown.object = spawnRoad(models().Board, tile);
     if (shown.object && !initialChange && !wasRoad) {
       const float delay = kBetweenStreetsSeconds * static_cast<float>(newStreets_++);
       paintStreet(*shown.object, delay);
@@ -191,10 +191,10 @@ void GameboardViewCity::showSpawned(TileCoordinates tile, SceneObject* made) {
 
 engine::SceneObject* GameboardViewCity::spawnFinished(TileCoordinates tile, const TileData& data,
                                                       GameboardRandom random) {
-  if (IsUnknown(models().db, data)) return spawnConstruction(tile, data, random);
+  if (IsUnknown(models().ProtoDB, data)) return spawnConstruction(tile, data, random);
   engine::SceneObject* building = spawnBuilding(tile, data, random);
   if (auto* action = building ? building->get<IBuildingAction>() : nullptr) action->StartForGameboard();
-  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().db, data.Id.value_or("")).ConstructionData;
+  const ProtoBuildingConstruction& plan = ProtoBuilding::Find(models().ProtoDB, data.Id.value_or("")).ConstructionData;
   const bool canGrow = plan.UpgradeXpProgression == BuildingXPProgression::CRITTER && !plan.UpgradeTo.empty() &&
                        data.Xp >= plan.UpgradeXp;
   if (building && (canGrow || data.Bonus)) MaterialMapper::Instance().RemapMaterials(*building, MaterialMapType::SHEEN);
@@ -253,8 +253,8 @@ void GameboardViewCity::RealizeChanges(bool) {
 
 SceneObject* GameboardViewCity::spawnConstruction(TileCoordinates tile, const TileData& data, GameboardRandom random) {
   const ProtoBuilding* home =
-      IsUnknown(models().db, data) ? ProtoBuilding::GetCake2(models().db, ZoneType::HOME, 0) : nullptr;
-  const ProtoBuilding& building = home ? *home : ProtoBuilding::Find(models().db, data.Id.value_or(""));
+      IsUnknown(models().ProtoDB, data) ? ProtoBuilding::GetCake2(models().ProtoDB, ZoneType::HOME, 0) : nullptr;
+  const ProtoBuilding& building = home ? *home : ProtoBuilding::Find(models().ProtoDB, data.Id.value_or(""));
   const BuildingVariation found =
       BuildingAsset::GetBuildingAsset(building.ConstructionData.BuildingAssetPath).Find(random);
   if (found.ConstructionAssetPath.empty()) return nullptr;
@@ -272,7 +272,7 @@ double GameboardViewCity::secondsLeft(const TileData& data) const {
 }
 
 void GameboardViewCity::unwrapFinished() {
-  if (!models().processor || models().board.IsVisiting() || engine::frameTime().realNow < retriesAt_) return;
+  if (!models().Processor || models().Board.IsVisiting() || engine::frameTime().realNow < retriesAt_) return;
   if (!automaticSites_.empty() && MayUnwrap && !MayUnwrap()) return;
   std::vector<int32_t> ready;
   for (auto at = automaticSites_.begin(); at != automaticSites_.end();) {
@@ -296,7 +296,7 @@ bool GameboardViewCity::WaitsForTap(TileCoordinates tile) const {
 
 bool GameboardViewCity::HandlePop(TileCoordinates tile) {
   const Data* shown = Find(tile);
-  if (!models().processor || !shown || !shown->object || IsBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
+  if (!models().Processor || !shown || !shown->object || IsBuilt(*shown->data) || secondsLeft(*shown->data) > 0)
     return false;
   RaiseAudio("FireworkCheer");
   unwrapSite(tile, true);
@@ -306,13 +306,13 @@ bool GameboardViewCity::HandlePop(TileCoordinates tile) {
 // Shows the finished building at once, and updates the save meanwhile.
 void GameboardViewCity::unwrapSite(TileCoordinates tile, bool byHand) {
   Data* shown = shownAt(tile);
-  if (models().board.IsVisiting() || !shown || !shown->object) return;
+  if (models().Board.IsVisiting() || !shown || !shown->object) return;
   // Use a quieter sound while the build panel is open.
-  if (!models().plan.IsBuildPanel.Value())
+  if (!models().Plan.IsBuildPanel.Value())
     RaiseAudio("ConstructionPop");
   else if (!byHand)
     RaiseAudio("FireworkCheer");
-  const ProtoBuilding& building = ProtoBuilding::Find(models().db, shown->data->Id.value_or(""));
+  const ProtoBuilding& building = ProtoBuilding::Find(models().ProtoDB, shown->data->Id.value_or(""));
   if (auto* state = shown->object->get<ConstructionState>()) {
     const glm::vec3 span = 2.0f * (FootprintCentre({0, 0}, building, shown->data->Rotation));
     state->Tap(static_cast<int32_t>(span.x), static_cast<int32_t>(span.z));
@@ -321,16 +321,16 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, bool byHand) {
   const TilePtr finished = shown->data->Clone();
   finished->ConstructionTime = {};
   shown->data = finished;
-  shown->object = spawnFinished(tile, *finished, models().board.GetRNG(*finished));
+  shown->object = spawnFinished(tile, *finished, models().Board.GetRNG(*finished));
   if (shown->object) {
     springUp(*shown->object, kSiteSquashSeconds);
     noteNewestObject(*shown->object, kSiteSquashSeconds + kHousePaintingSeconds);
     burstFromRoof(*shown->object, look().FinishEffect);
   }
-  const auto& blob = models().board.Blob();
+  const auto& blob = models().Board.Blob();
   const bool isFirst = blob && !blob->DiscoveredIds.Contains(building.id);  // must be checked before the save changes
-  FinishSite(models().processor, models().board, tile, [self = engine::Ref<GameboardViewCity>(this), tile] {
-    const TilePtr saved = self ? self->models().board.Get(tile) : nullptr;
+  FinishSite(models().Processor, models().Board, tile, [self = engine::Ref<GameboardViewCity>(this), tile] {
+    const TilePtr saved = self ? self->models().Board.Get(tile) : nullptr;
     if (!saved || IsBuilt(*saved)) return;
     self->redraw(tile);  // refused: show the site again
     self->retriesAt_ = engine::frameTime().realNow + kRetrySeconds;
@@ -342,7 +342,7 @@ void GameboardViewCity::unwrapSite(TileCoordinates tile, bool byHand) {
 }
 
 engine::SceneObject* GameboardViewCity::LayLawn(TileCoordinates tile) {
-  GameboardRandom random = models().board.GetRNG(tile.index);
+  GameboardRandom random = models().Board.GetRNG(tile.index);
   return spawnOpenLand(tile, random, true);
 }
 

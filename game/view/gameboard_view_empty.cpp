@@ -69,28 +69,28 @@ void eachGround(const SceneObject& land, F&& visit) {
 
 void GameboardViewEmpty::onAttached() {
   landEvents_.end();
-  landEvents_ += models().land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
-  landEvents_ += models().land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
+  landEvents_ += models().Land.SubdivisionUnlock.on(engine::safely([this](const std::string& id) { unlock(id); }));
+  landEvents_ += models().Land.SubdivisionVisualRefresh.on(engine::safely([this](TileCoordinates tile) {
     signs_.erase(tile.index);
     redraw(tile);
   }));
-  landEvents_ += models().land.SubdivisionVisualChange.on(
+  landEvents_ += models().Land.SubdivisionVisualChange.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, SubdivisionVisualUpdate update) {
         if (update == SubdivisionVisualUpdate::AddBorder) return isPlanning_ ? showBorders(tiles, true, false) : void();
         for (const ProtoTileCoordinate& tile : tiles) enlargeSign(tile.ToTileCoordinates());
       }));
-  landEvents_ += models().land.OnSubdivisionInspect.on(
+  landEvents_ += models().Land.OnSubdivisionInspect.on(
       engine::safely([this](const std::vector<ProtoTileCoordinate>& tiles, bool entered) {
         showBorders(tiles, entered || isPlanning_, entered);
       }));
   landEvents_ +=
-      models().board.OnGameboardInitialized.on(engine::safely([this] { finishFlips(true); }));  // for another city
-  landEvents_ += models().board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
+      models().Board.OnGameboardInitialized.on(engine::safely([this] { finishFlips(true); }));  // for another city
+  landEvents_ += models().Board.RoadsChanged.on(engine::safely([this] { haveRoadsChanged_ = true; }));
   landEvents_ +=
-      models().plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
-  landEvents_ += models().plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
-  landEvents_ += models().plan.IsBuildPanel.Changed.on(engine::safely([this] {
-    if (models().plan.IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
+      models().Plan.OnChanged.on(engine::safely([this](TileCoordinates tile, int32_t near) { onPlanned(tile, near); }));
+  landEvents_ += models().Plan.BuildMode.Changed.on(engine::safely([this] { onBuildModeChanged(); }));
+  landEvents_ += models().Plan.IsBuildPanel.Changed.on(engine::safely([this] {
+    if (models().Plan.IsBuildPanel.Value()) FinishUnlocks();  // the player needs to see where to build
   }));
 }
 
@@ -103,15 +103,15 @@ void GameboardViewEmpty::Set(TileCoordinates tile, const TilePtr& data, Data& sh
   const Ref<SceneObject> before = std::exchange(shown.object, {});
   const base::Hold replaced([&before] { engine::destroy(before); });
   shown.data = data;
-  if (data->ZoneType(models().db) != ZoneType::EMPTY) {
+  if (data->ZoneType(models().ProtoDB) != ZoneType::EMPTY) {
     if (before && !initialChange) clearAway(plantsOn(*before));
     return;
   }
-  GameboardRandom random = models().board.GetRNG(*data);
+  GameboardRandom random = models().Board.GetRNG(*data);
   // Newly unlocked land stays locked paper until its tile flips.
   const auto flipping = flips_.find(tile.index);
   const bool isFlipping = flipping != flips_.end() && flipping->second.time < look().TileUnlockTileSwapDelay;
-  const bool isOpen = models().land.IsUnlocked(tile.index) && !isFlipping;
+  const bool isOpen = models().Land.IsUnlocked(tile.index) && !isFlipping;
   if (initialChange) signs_.erase(tile.index);  // it may belong to another city
   const SceneObject* stood = SignAt(tile);
   shown.object =
@@ -137,7 +137,7 @@ static TileCoordinates signOf(const ProtoSubdivision& area) {
 }
 
 void GameboardViewEmpty::unlock(const std::string& subdivisionId) {
-  const ProtoSubdivision* area = models().land.GetSubdivision(std::string_view(subdivisionId));
+  const ProtoSubdivision* area = models().Land.GetSubdivision(std::string_view(subdivisionId));
   if (!area || area->Tiles.empty()) return;
   const TileCoordinates sign = signOf(*area);
   constexpr float kNotYet = -1e6f;
@@ -203,7 +203,7 @@ void GameboardViewEmpty::foldSign(TileCoordinates tile) {
 
 void GameboardViewEmpty::finishFlips(bool evenUnannounced) {
   for (const auto& [tile, flip] : std::exchange(flips_, {})) {
-    if (!evenUnannounced && waitsForAnnouncement(models().land.GetSubdivisionId(tile).value_or(std::string()))) {
+    if (!evenUnannounced && waitsForAnnouncement(models().Land.GetSubdivisionId(tile).value_or(std::string()))) {
       flips_.emplace(tile, flip);
       continue;
     }
@@ -225,7 +225,7 @@ void GameboardViewEmpty::RealizeChanges(bool) {
     at = goesOn ? std::next(at) : flips_.erase(at);
     if (goesOn) continue;
     for (const TileCoordinates step : TileCoordinates::CardinalNeighbors) {  // the city now ends at these neighbours
-      if (models().board.Get(tile + step) && !models().land.IsUnlocked((tile + step).index)) redraw(tile + step);
+      if (models().Board.Get(tile + step) && !models().Land.IsUnlocked((tile + step).index)) redraw(tile + step);
     }
   }
 }
@@ -236,13 +236,14 @@ void GameboardViewEmpty::RealizeChanges(bool) {
 bool GameboardViewEmpty::flip(TileCoordinates tile, Flip& flip, float before) {
   const float swaps = look().TileUnlockTileSwapDelay, lands = look().TileUnlockTileFlipDuration;
   Data* shown = shownAt(tile);
-  if (!shown || !shown->object || !shown->data || shown->data->ZoneType(models().db) != ZoneType::EMPTY) return false;
+  if (!shown || !shown->object || !shown->data || shown->data->ZoneType(models().ProtoDB) != ZoneType::EMPTY)
+    return false;
   const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
   if (before <= 0) {
     RaiseAudio("TileFlip");
     FlipStarted.raise(tile);
     flip.plug = Ref<SceneObject>(place(look().HolePlugPrefab, middle, 0));
-    GameboardRandom random = models().board.GetRNG(tile.index);
+    GameboardRandom random = models().Board.GetRNG(tile.index);
     flip.back = Ref<SceneObject>(spawnOpenLand(tile, random, true));
     // Sketched houses and trees fold flat before the lawn replaces them.
     eachPlant(*shown->object, [&](SceneObject& child) {
@@ -331,14 +332,14 @@ constexpr int32_t kStreetAlongX = 0, kStreetAlongZ = 1;
 int32_t GameboardViewEmpty::streetFrom(TileCoordinates tile) const {
   constexpr int32_t kMostStreetTiles = 5;
   const auto isRoad = [&](TileCoordinates at) {
-    const TilePtr standing = models().board.Get(at);
-    return standing && standing->ZoneType(models().db) == ZoneType::ROAD;
+    const TilePtr standing = models().Board.Get(at);
+    return standing && standing->ZoneType(models().ProtoDB) == ZoneType::ROAD;
   };
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates step = TileCoordinates::CardinalNeighbors[side];
     TileCoordinates at = tile + step;
-    for (int32_t far = 1; far < kMostStreetTiles && !models().land.IsUnlocked(at.index); ++far) at = at + step;
-    if (models().land.IsUnlocked(at.index) && isRoad(at) && isRoad(at + step)) return static_cast<int32_t>(side);
+    for (int32_t far = 1; far < kMostStreetTiles && !models().Land.IsUnlocked(at.index); ++far) at = at + step;
+    if (models().Land.IsUnlocked(at.index) && isRoad(at) && isRoad(at + step)) return static_cast<int32_t>(side);
   }
   if ((tile.y - kCrossroads.y) % kBlockDepth == 0) return kStreetAlongX;
   return (tile.x - kCrossroads.x) % kBlockWidth == 0 ? kStreetAlongZ : -1;
@@ -348,22 +349,22 @@ GameboardViewEmpty::Draft GameboardViewEmpty::draftOf(TileCoordinates tile) cons
   constexpr int32_t kHouseDistanceTiles = 2;                              // from the border, at most
   constexpr int32_t kPlotsPerHouseBehind = 2, kPlotsPerHouseInFront = 7;  // of the city
   Draft draft{streetFrom(tile), -1};
-  if (draft.street >= 0 || models().land.IsActiveSign(tile.index)) return draft;
+  if (draft.street >= 0 || models().Land.IsActiveSign(tile.index)) return draft;
   bool near = false;
   int32_t ahead = 0;  // above 0, the city is behind this tile in the initial view, and must stay visible
   for (int32_t x = -kHouseDistanceTiles; x <= kHouseDistanceTiles; ++x) {
     for (int32_t y = -kHouseDistanceTiles; y <= kHouseDistanceTiles; ++y) {
       const TileCoordinates at = tile + TileCoordinates(x, y);
-      if (!models().board.Get(at) || !models().land.IsUnlocked(at.index)) continue;
+      if (!models().Board.Get(at) || !models().Land.IsUnlocked(at.index)) continue;
       near = true;
       ahead += x + y;
     }
   }
-  if (!near || models().board.GetRNG(tile.index).Next(ahead > 0 ? kPlotsPerHouseInFront : kPlotsPerHouseBehind) != 0)
+  if (!near || models().Board.GetRNG(tile.index).Next(ahead > 0 ? kPlotsPerHouseInFront : kPlotsPerHouseBehind) != 0)
     return draft;
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates beside = tile + TileCoordinates::CardinalNeighbors[side];
-    if (!models().land.IsUnlocked(beside.index) && streetFrom(beside) >= 0) draft.house = static_cast<int32_t>(side);
+    if (!models().Land.IsUnlocked(beside.index) && streetFrom(beside) >= 0) draft.house = static_cast<int32_t>(side);
   }
   return draft;
 }
@@ -374,7 +375,7 @@ void GameboardViewEmpty::drawDraft(SceneObject& land, TileCoordinates tile, cons
     street.transform().setLocalEuler({0, draft.street % 2 ? 90.0f : 0.0f, 0});
   }
   if (draft.house < 0 || look().DraftHouses.empty()) return;
-  GameboardRandom random = models().board.GetRNG(tile.index);
+  GameboardRandom random = models().Board.GetRNG(tile.index);
   const auto kind = static_cast<size_t>(random.Next(static_cast<int32_t>(look().DraftHouses.size())));
   const BuildingVariation found = BuildingAsset::GetBuildingAsset(look().DraftHouses[kind]).Find(random);
   if (!found.Prefab) return;
@@ -388,7 +389,7 @@ void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const 
   if (!look().Rim) return;
   for (size_t side = 0; side < TileCoordinates::CardinalNeighbors.size(); ++side) {
     const TileCoordinates beside = tile + TileCoordinates::CardinalNeighbors[side];
-    if (!models().board.Get(beside) || !models().land.IsUnlocked(beside.index)) continue;
+    if (!models().Board.Get(beside) || !models().Land.IsUnlocked(beside.index)) continue;
     SceneObject& rim = engine::copy(*look().Rim, &land, engine::Attach::Fresh);
     rim.transform().setLocalEuler({0, 90.0f * static_cast<float>(side), 0});
   }
@@ -396,7 +397,7 @@ void GameboardViewEmpty::drawRim(SceneObject& land, TileCoordinates tile) const 
 
 void GameboardViewEmpty::redrawDrafts() {
   for (const auto& [tile, draft] : drafts_) {
-    if (!models().land.IsUnlocked(tile) && !(draft == draftOf(TileCoordinates(tile)))) redraw(TileCoordinates(tile));
+    if (!models().Land.IsUnlocked(tile) && !(draft == draftOf(TileCoordinates(tile)))) redraw(TileCoordinates(tile));
   }
 }
 
@@ -405,9 +406,9 @@ void GameboardViewEmpty::redrawDrafts() {
 // Divides the tile into 4 × 4 fields and marks those at the area's border. The first row is at +z, the first column at
 // +x.
 void GameboardViewEmpty::markBorder(SceneObject& land, TileCoordinates tile) const {
-  const base::OptText area = models().land.GetSubdivisionId(tile.index);
+  const base::OptText area = models().Land.GetSubdivisionId(tile.index);
   const auto ends = [&](int32_t x, int32_t y) {
-    return !models().land.IsCoordInSubdivision((tile + TileCoordinates(x, y)).index, area);
+    return !models().Land.IsCoordInSubdivision((tile + TileCoordinates(x, y)).index, area);
   };
   glm::mat4 fields(0);  // [column][row]
   for (int i = 0; i < 4; ++i) {
@@ -440,7 +441,7 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
   };
   for (const ProtoTileCoordinate& tile : tiles) {
     const Data* shown = Find(tile.ToTileCoordinates());
-    if (!shown || !shown->object || models().land.IsUnlocked(tile.GetIndex())) continue;
+    if (!shown || !shown->object || models().Land.IsUnlocked(tile.GetIndex())) continue;
     Sequence& change = borders_[tile.GetIndex()];
     change.Reset();
     eachGround(*shown->object, [&](engine::MeshRenderer& ground) {
@@ -466,10 +467,10 @@ void GameboardViewEmpty::showBorders(const std::vector<ProtoTileCoordinate>& til
 }
 
 void GameboardViewEmpty::onBuildModeChanged() {
-  const BuildModeType mode = models().plan.BuildMode.Value();
+  const BuildModeType mode = models().Plan.BuildMode.Value();
   const bool isPlanning = mode == BuildModeType::ROAD || mode == BuildModeType::ZONE || mode == BuildModeType::ERASE;
   if (std::exchange(isPlanning_, isPlanning) == isPlanning) return;
-  for (const ProtoSubdivision* area : models().land.GetActiveSignSubdivisions())
+  for (const ProtoSubdivision* area : models().Land.GetActiveSignSubdivisions())
     showBorders(area->Tiles, isPlanning, false);
 }
 
@@ -479,8 +480,8 @@ void GameboardViewEmpty::passDistance(const Data& shown, int32_t distance) {
 }
 
 bool GameboardViewEmpty::isFree(TileCoordinates tile) const {
-  const TilePtr planned = models().plan.Get(tile);
-  return !planned || planned->ZoneType(models().db) == ZoneType::EMPTY;
+  const TilePtr planned = models().Plan.Get(tile);
+  return !planned || planned->ZoneType(models().ProtoDB) == ZoneType::EMPTY;
 }
 
 // Hides land that is planned to be built on until the plan ends. Its plants shrink away, and grow again after that.
@@ -524,13 +525,13 @@ void GameboardViewEmpty::writePrice(SceneObject& sign, int32_t price) const {
 }
 
 SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRandom& random) {
-  const ProtoSubdivision* area = models().land.GetSubdivision(tile.index);
+  const ProtoSubdivision* area = models().Land.GetSubdivision(tile.index);
   const std::string& own = area && !area->BuildingAssetPath.empty() ? area->BuildingAssetPath : look().EmptyLocked;
   const glm::vec3 middle(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
   SceneObject* land = place(BuildingAsset::GetBuildingAsset(own).Find(random).Prefab, middle, 0);
   if (!land) return nullptr;
   markBorder(*land, tile);
-  const auto next = isPlanning_ ? models().land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();
+  const auto next = isPlanning_ ? models().Land.GetActiveSignSubdivisions() : std::vector<const ProtoSubdivision*>();
   if (area && std::ranges::find(next, area) != next.end())
     eachGround(*land, [](engine::MeshRenderer& ground) {
       auto materials = ground.materials();
@@ -540,7 +541,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   drawRim(*land, tile);
   const Draft draft = drafts_[tile.index] = draftOf(tile);
   drawDraft(*land, tile, draft);
-  if (!models().land.IsActiveSign(tile.index)) {
+  if (!models().Land.IsActiveSign(tile.index)) {
     if (draft == Draft()) addWild(*land, tile, look().WildLocked, random);
     return land;
   }
@@ -555,7 +556,7 @@ SceneObject* GameboardViewEmpty::spawnLocked(TileCoordinates tile, GameboardRand
   SceneObject& sign = engine::copy(*original, land);
   sign.transform().setLocalEuler({0, 60, 0});  // until `FacesEye` turns it to the camera
   sign.add<FacesEye>();
-  if (models().land.IsClosestUnlock(tile.index))
+  if (models().Land.IsClosestUnlock(tile.index))
     CombinedScale::Set(sign, CombinedScale::By::Importance, glm::vec3(kNextSignScale));
   if (!premium && area) writePrice(sign, area->UnlockAmount);
   sign.setLayers(land->layer());

@@ -32,37 +32,37 @@ constexpr float kGhostHouseOpacity = 0.85f, kGhostHousePaleness = 0.45f;
 void GhostHouses::Attach(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
-  models.board.GhostTileList = [self = engine::Ref<GhostHouses>(this)] {  // either object may be destroyed first
+  models.Board.GhostTileList = [self = engine::Ref<GhostHouses>(this)] {  // either object may be destroyed first
     base::OrderedMap<int32_t, std::string> offered;
-    if (!self || self->models_->board.IsVisiting()) return offered;
+    if (!self || self->models_->Board.IsVisiting()) return offered;
     for (const Ghost& ghost : self->ghosts_) {
       if (!ghost.taken()) offered.set(ghost.tile.index, ghost.id);
     }
     return offered;
   };
   // Hide them during a visit instead of removing them, as a quest may wait for the tap.
-  listen(models.board.OnGameboardInitialized, [this] {
+  listen(models.Board.OnGameboardInitialized, [this] {
     for (const Ghost& ghost : ghosts_) {
-      if (ghost.object) ghost.object->setActive(!models_->board.IsVisiting());
+      if (ghost.object) ghost.object->setActive(!models_->Board.IsVisiting());
     }
   });
 }
 
 const GhostHouses::Ghost* GhostHouses::find(TileCoordinates tile) const {
-  if (!models_ || models_->board.IsVisiting()) return nullptr;
+  if (!models_ || models_->Board.IsVisiting()) return nullptr;
   const auto found = std::ranges::find_if(ghosts_, [&](const Ghost& one) { return one.tile == tile && !one.taken(); });
   return found == ghosts_.end() ? nullptr : &*found;
 }
 
 bool GhostHouses::isFree(TileCoordinates tile) const {
-  const TilePtr standing = models_->board.Get(tile);
-  return standing && standing->ZoneType(models_->db) == ZoneType::EMPTY && models_->land.IsUnlocked(tile.index);
+  const TilePtr standing = models_->Board.Get(tile);
+  return standing && standing->ZoneType(models_->ProtoDB) == ZoneType::EMPTY && models_->Land.IsUnlocked(tile.index);
 }
 
 void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int32_t rotation,
                         const base::OptText& palette, bool stays) {
   const ZoneType zone = building.ZoneData ? building.ZoneData->Type : ZoneType::EMPTY;
-  if (!models_ || models_->board.IsVisiting() || !IsHomeOrWorkplace(zone) || !isFree(tile)) return;
+  if (!models_ || models_->Board.IsVisiting() || !IsHomeOrWorkplace(zone) || !isFree(tile)) return;
   if (const Ghost* there = find(tile)) {
     const_cast<Ghost*>(there)->stays |= stays;
     return;
@@ -84,7 +84,7 @@ void GhostHouses::Offer(TileCoordinates tile, const ProtoBuilding& building, int
   ghosts_.push_back({tile, building.id, zone, rotation, palette, stays, &plot, &turning});
   Changed.raise(tile);
   RaiseAudio("GhostCupcakeAppear");
-  models_->board.EconomyChanged.raise(true);
+  models_->Board.EconomyChanged.raise(true);
 }
 
 bool GhostHouses::AcceptOffer(TileCoordinates tile) {
@@ -93,12 +93,12 @@ bool GhostHouses::AcceptOffer(TileCoordinates tile) {
   ghost->takenAt = ghost->time;
   RaiseAudio("GhostCupcakeTapped");
   trackTaken(*ghost);
-  models_->board.EconomyChanged.raise(true);
+  models_->Board.EconomyChanged.raise(true);
   return true;
 }
 
 void GhostHouses::onUpdate() {
-  if (ghosts_.empty() || models_->board.IsVisiting()) return;
+  if (ghosts_.empty() || models_->Board.IsVisiting()) return;
   const auto seconds = static_cast<float>(engine::frameTime().delta);
   std::vector<Ghost> ended;
   for (auto at = ghosts_.begin(); at != ghosts_.end();) {
@@ -115,7 +115,7 @@ void GhostHouses::onUpdate() {
     if (ghost.taken())
       build(ghost);
     else
-      models_->board.EconomyChanged.raise(true);
+      models_->Board.EconomyChanged.raise(true);
   }
   removeSurplus();
 }
@@ -126,7 +126,7 @@ bool GhostHouses::advance(Ghost& ghost, float seconds) {
   if (!ghost.object || !ghost.turning) return false;
   // Whatever the player plans there takes its place.
   engine::Transform& plot = ghost.object->transform();
-  const float change = models_->plan.AnyChanges(ghost.tile) ? -seconds / kLeaveSeconds : seconds / kLeaveSeconds;
+  const float change = models_->Plan.AnyChanges(ghost.tile) ? -seconds / kLeaveSeconds : seconds / kLeaveSeconds;
   plot.setLocalScale(glm::vec3(std::clamp(plot.localScale().x + change, 0.0f, 1.0f)));
   if (!ghost.taken()) {
     const float share = ghost.time / kTurnSeconds, bob = std::sin(ghost.time / kBobSeconds * 6.2832f);
@@ -153,35 +153,35 @@ bool GhostHouses::advance(Ghost& ghost, float seconds) {
 void GhostHouses::removeSurplus() {
   for (ZoneType zone = ZoneType::HOME; zone <= ZoneType::FACTORY;
        zone = static_cast<ZoneType>(static_cast<int32_t>(zone) + 1)) {
-    const int32_t limit = models_->board.GetZoneLimit(zone);
+    const int32_t limit = models_->Board.GetZoneLimit(zone);
     if (limit < 0) continue;
     const auto isOffered = [&](const Ghost& one) { return one.zone == zone && !one.taken(); };
-    auto tooMany = std::ranges::count_if(ghosts_, isOffered) - std::max(0, limit - models_->board.GetZoneCount(zone));
+    auto tooMany = std::ranges::count_if(ghosts_, isOffered) - std::max(0, limit - models_->Board.GetZoneCount(zone));
     for (; tooMany > 0; --tooMany) {
       const auto oldest = std::ranges::find_if(ghosts_, isOffered);
       engine::destroy(oldest->object);
       const TileCoordinates tile = oldest->tile;
       ghosts_.erase(oldest);
       Changed.raise(tile);
-      models_->board.EconomyChanged.raise(true);
+      models_->Board.EconomyChanged.raise(true);
     }
   }
 }
 
 void GhostHouses::build(const Ghost& ghost) const {
-  if (models_->processor && !models_->board.IsVisiting() && isFree(ghost.tile))
-    BuildOffered(models_->processor, models_->board, ghost.tile, ProtoBuilding::Find(models_->db, ghost.id),
+  if (models_->Processor && !models_->Board.IsVisiting() && isFree(ghost.tile))
+    BuildOffered(models_->Processor, models_->Board, ghost.tile, ProtoBuilding::Find(models_->ProtoDB, ghost.id),
                  ghost.rotation, ghost.palette);
 }
 
 void GhostHouses::trackTaken(const Ghost& ghost) const {
-  const auto* building = models_->db.GetDataByTypeAndId<ProtoBuilding>(ghost.id);
-  const auto& blob = models_->board.Blob();
+  const auto* building = models_->ProtoDB.GetDataByTypeAndId<ProtoBuilding>(ghost.id);
+  const auto& blob = models_->Board.Blob();
   TrackCount({.counter = "game_action",
               .kingdom = building ? building->GetZoneTrackingName() : "unknown",
               .phylum = ghost.id,
               .class_ = "replace",
-              .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(models_->db, *blob) : 0)});
+              .genus = std::to_string(blob ? DailyTaskHelper::CalculateCityScore(models_->ProtoDB, *blob) : 0)});
 }
 
 }  // namespace game

@@ -18,8 +18,8 @@ namespace {
 constexpr float kGlowSeconds = 0.22f, kGlowFadesSeconds = 0.15f;
 constexpr glm::vec4 kFaintGlow{1.0f, 0.93f, 0.76f, 1}, kBrightGlow{1.0f, 0.77f, 0.23f, 1};
 bool isRoad(const BoardModels& models, TileCoordinates tile) {
-  const TilePtr standing = models.board.Get(tile);
-  return standing && standing->ZoneType(models.db) == ZoneType::ROAD;
+  const TilePtr standing = models.Board.Get(tile);
+  return standing && standing->ZoneType(models.ProtoDB) == ZoneType::ROAD;
 }
 
 // The ribbon becomes narrower until it is gone.
@@ -36,10 +36,10 @@ void fadeOut(const Ref<SceneObject>& light) {
 void RoadGlow::Attach(const BoardModels& models, Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
-  listen(models.board.OnChanged, [this](TileCoordinates tile) {
+  listen(models.Board.OnChanged, [this](TileCoordinates tile) {
     if (ribbons_.contains(tile.index) && !isRoad(*models_, tile)) SetRoadGlow(tile, 0);
   });
-  listen(models.board.OnGameboardInitialized, [this] { RestoreAllRoads(); });
+  listen(models.Board.OnGameboardInitialized, [this] { RestoreAllRoads(); });
 }
 
 int32_t RoadGlow::LevelOf(TileCoordinates road) const {
@@ -89,7 +89,7 @@ void RoadGlow::SetRoadGlow(TileCoordinates road, int32_t level) {
 }
 
 void RoadGlow::SpawnRoadGlowTerminator(TileCoordinates from, TileCoordinates towards, bool source, int32_t level) {
-  const TilePtr standing = models_ && look_ ? models_->board.Get(from) : nullptr;
+  const TilePtr standing = models_ && look_ ? models_->Board.Get(from) : nullptr;
   if (!standing) return;
   SceneObject& end = engine::makeObject(towards.ToString() + "_Glow", &object());
   end.transform().setLocalPosition({static_cast<float>(from.x) + 0.5f, 0, static_cast<float>(from.y) + 0.5f});

@@ -28,10 +28,10 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
                    engine::makeObject("Ghosts", &root).add<GhostHouses>(),
                    engine::makeObject("Glow", &root).add<RoadGlow>(),
                    engine::makeObject("Sights", &root).add<StreetSights>()};
-  models.plan.RandomPalette = [&db = models.db](ZoneType zone, int32_t subType) {
+  models.Plan.RandomPalette = [&db = models.ProtoDB](ZoneType zone, int32_t subType) {
     return GetRandomPaletteByType(db, zone, subType);
   };
-  models.plan.IsDefaultPalette = [&db = models.db, city = engine::Ref<GameboardViewCity>(&shown.city)](
+  models.Plan.IsDefaultPalette = [&db = models.ProtoDB, city = engine::Ref<GameboardViewCity>(&shown.city)](
                                      TileCoordinates tile, const std::string& palette) {
     const engine::SceneObject* building = city ? city->GetBuilding(tile) : nullptr;
     const auto* painter = building ? building->get<MeshPainter>() : nullptr;
@@ -47,7 +47,7 @@ ShownBoard ShowBoard(const BoardModels& models, engine::SceneObject* parent) {
   shown.sights.Attach(models, look);
   shown.city.ShowSights(shown.sights);
   shown.plan.ShowSights(shown.sights);
-  engine::makeObject("Offered", &root).add<OfferedLand>().Attach(models.land, look);
+  engine::makeObject("Offered", &root).add<OfferedLand>().Attach(models.Land, look);
   return shown;
 }
 

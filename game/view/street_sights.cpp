@@ -37,14 +37,14 @@ float distance(TileCoordinates a, TileCoordinates b) {
 void StreetSights::Attach(const BoardModels& models, engine::Ref<BoardLook> look) {
   models_.emplace(models);
   look_ = look;
-  listen(models.board.RoadsChanged, [this] { changed_ = true; });
-  listen(models.board.OnGameboardInitialized, [this] { followPlayer(); });
+  listen(models.Board.RoadsChanged, [this] { changed_ = true; });
+  listen(models.Board.OnGameboardInitialized, [this] { followPlayer(); });
   followPlayer();
 }
 
 void StreetSights::followPlayer() {
   changed_ = true;
-  const auto& blob = models_->board.Blob();
+  const auto& blob = models_->Board.Blob();
   playerEvents_ = blob
                       ? blob->ProjectScheduleProgress.CollectionModified.on(engine::safely([this] { changed_ = true; }))
                       : base::Subscription();
@@ -89,7 +89,7 @@ void StreetSights::onLateUpdate() {
 
 std::vector<StreetSights::Piece> StreetSights::pieces() const {
   std::vector<Piece> found;
-  const BoardTiles& board = models_->board;
+  const BoardTiles& board = models_->Board;
   for (const int32_t index : board.roads) {
     const int32_t mask = RoadMask(board, index);
     if (mask != kAlongX && mask != kAlongZ) continue;
@@ -112,7 +112,7 @@ bool StreetSights::isFree(const Piece& piece, const StreetSight& sight, size_t s
 StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::vector<Piece>& pieces) const {
   constexpr float kMissingTilePenalty = 2;  // as extra distance
   constexpr float kTurnedAwayPenalty = 5;   // for a pavement where it would face away from the player
-  const TileCoordinates middle = middleOfTown(models_->db);
+  const TileCoordinates middle = middleOfTown(models_->ProtoDB);
   Place best;
   const Piece* first = nullptr;
   float least = 0;
@@ -141,7 +141,7 @@ StreetSights::Place StreetSights::placeFor(const StreetSight& sight, const std::
 
 std::vector<TileCoordinates> StreetSights::homes() const {
   std::vector<TileCoordinates> found;
-  const BoardTiles::Tiles* tiles = models_->board.AllTiles();
+  const BoardTiles::Tiles* tiles = models_->Board.AllTiles();
   if (!tiles) return found;
   for (const auto& [index, tile] : *tiles) {
     if (tile && AtHome(tile->Id.value_or(""))) found.emplace_back(index);
@@ -154,7 +154,7 @@ void StreetSights::arrangeHomes(const StreetSight& sight) {
   for (size_t i = 0; i < std::min(sight.Homes.size(), sight.Things.size()); ++i)
     atHomes_[sight.Homes[i]] = sight.Things[i];
   std::vector<TileCoordinates>& places = places_[sight.Project] = homes();
-  const TileCoordinates middle = middleOfTown(models_->db);
+  const TileCoordinates middle = middleOfTown(models_->ProtoDB);
   std::ranges::stable_sort(places, {}, [middle](TileCoordinates tile) { return distance(tile, middle); });
   if (places.size() > static_cast<size_t>(sight.Length)) places.resize(static_cast<size_t>(sight.Length));
 }
@@ -162,9 +162,9 @@ void StreetSights::arrangeHomes(const StreetSight& sight) {
 void StreetSights::arrange() {
   places_.clear();
   sides_.clear();
-  const auto& blob = models_->board.Blob();
+  const auto& blob = models_->Board.Blob();
   if (!blob || look_->Sights.empty()) return;
-  const std::vector<const ProtoProject*> finished = FinishedProjects(models_->db, *blob);
+  const std::vector<const ProtoProject*> finished = FinishedProjects(models_->ProtoDB, *blob);
   if (finished.empty()) return;
   const std::vector<Piece> all = pieces();
   for (const StreetSight& sight : look_->Sights) {

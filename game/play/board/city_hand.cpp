@@ -20,13 +20,13 @@ namespace {
 // The screen of a visit does not count: a neighbour's city can be touched like the player's own.
 bool hasOpenScreen() { return ToDoList::Busy() && !VisitIsOn(); }
 bool isChoosingTool(const BoardModels& models) {  // the tool menu is open, but no tool is selected
-  return ToolsAreOpen() && models.plan.BuildMode.Value() == BuildModeType::NONE;
+  return ToolsAreOpen() && models.Plan.BuildMode.Value() == BuildModeType::NONE;
 }
 // A building of the same kind as the one in the player's hand.
 std::optional<TileCoordinates> twinAt(const engine::Ray& ray, const ShownBoard& board, const BoardModels& models) {
   const auto house = TouchedHouse(ray, board, models);
-  const TilePtr seen = house ? models.board.GetWithOffsets(*house) : nullptr;
-  return seen && seen->Id == models.plan.LastTargetBuildingId ? house : std::nullopt;
+  const TilePtr seen = house ? models.Board.GetWithOffsets(*house) : nullptr;
+  return seen && seen->Id == models.Plan.LastTargetBuildingId ? house : std::nullopt;
 }
 }  // namespace
 
@@ -50,8 +50,8 @@ void CityHand::Begin(GameboardInputSystem& input, GameboardCameraController& con
 std::optional<TileCoordinates> CityHand::buildingOrSignAt(const glm::vec2& point) const {
   const auto* camera = camera_->object().below<engine::Camera>();
   if (!camera) return std::nullopt;
-  if (models_->plan.IsBuildPanel.Value()) {
-    const BuildModeType tool = models_->plan.BuildMode.Value();
+  if (models_->Plan.IsBuildPanel.Value()) {
+    const BuildModeType tool = models_->Plan.BuildMode.Value();
     if (tool == BuildModeType::ERASE) return TouchedTile(camera->ray(point), *board_);
     if (tool == BuildModeType::MERGE) return twinAt(camera->ray(point), *board_, *models_);
     return tool == BuildModeType::ZONE ? TouchedOffer(camera->ray(point), *board_) : std::nullopt;
@@ -100,13 +100,13 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
   const bool isScreenOpen = hasOpenScreen();
   const TileSet* hinted = InputSystem::Instance().Limits.HintedTiles();
   const bool comesFirst =
-      tile && (board_->ghosts.HasOfferAt(*tile) || (TapSign && models_->land.IsActiveSign(tile->index)));
+      tile && (board_->ghosts.HasOfferAt(*tile) || (TapSign && models_->Land.IsActiveSign(tile->index)));
   if (!isScreenOpen && !hinted && !comesFirst && TapAgent && TapAgent(*camera, event.position)) return;
-  if (!tile || !models_->board.GetWithOffsets(*tile)) {
+  if (!tile || !models_->Board.GetWithOffsets(*tile)) {
     if (isScreenOpen && input_->IsInspecting()) ToDoList::Instance().Controller()->OnBackButton();  // closes the card
     return ShowGroundEffect(*board_, *camera, event.position);
   }
-  const bool elsewhere = hinted && !hinted->contains(models_->board.GetOriginTile(*tile).index);
+  const bool elsewhere = hinted && !hinted->contains(models_->Board.GetOriginTile(*tile).index);
   if (isScreenOpen ? isChoosingTool(*models_) : elsewhere)
     return ShowTouchEffect(*board_, *models_, *tile, *camera, event.position);
   if (!isScreenOpen) handleTap(*tile, *camera, event.position);
@@ -114,13 +114,13 @@ void CityHand::OnPointerClicked(PointerEvent& event) {
 
 // Handles a tap on the city while no screen is open.
 void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, const glm::vec2& point) {
-  const TilePtr standing = models_->board.GetWithOffsets(tile);
-  const bool visiting = models_->board.IsVisiting();
+  const TilePtr standing = models_->Board.GetWithOffsets(tile);
+  const bool visiting = models_->Board.IsVisiting();
   const bool allowsBuildingTaps = visiting || !AllowsBuildingTaps || AllowsBuildingTaps();
-  const TileCoordinates origin = models_->board.GetOriginTile(tile);
+  const TileCoordinates origin = models_->Board.GetOriginTile(tile);
   if (!visiting && (board_->ghosts.AcceptOffer(tile) || (allowsBuildingTaps && board_->city.HandlePop(origin))))
     return CollapseComplaints();
-  const bool hasCoins = !visiting && markers_ && models_->board.TapToCollectData.TryGetValue(origin.index);
+  const bool hasCoins = !visiting && markers_ && models_->Board.TapToCollectData.TryGetValue(origin.index);
   ShowTouchEffect(*board_, *models_, tile, camera, point, hasCoins);
   if (visiting) {
     const auto tap = TapAsGuest;  // a copy, as it may reset itself
@@ -138,25 +138,25 @@ void CityHand::handleTap(TileCoordinates tile, const engine::Camera& camera, con
     ShowTouchEffect(*board_, *models_, tile, camera, point);  // too few coins to give: plays the building's sound
   CollapseComplaints();
   if (TapCity) TapCity();
-  if (TapSign && models_->land.IsActiveSign(tile.index)) return TapSign(tile);
+  if (TapSign && models_->Land.IsActiveSign(tile.index)) return TapSign(tile);
   if (allowsBuildingTaps) inspect(origin, *standing);
 }
 
 void CityHand::inspect(TileCoordinates origin, const TileData& standing) {
   if (InputSystem::Instance().Limits.HintObjects()) return;  // the card would cover the hint
-  const ZoneType zone = standing.ZoneType(models_->db);
+  const ZoneType zone = standing.ZoneType(models_->ProtoDB);
   const bool isBuilding =
-      zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(standing) && !IsUnknown(models_->db, standing);
-  const bool isLocked = !models_->board.IsVisiting() && !models_->land.IsUnlocked(origin.index);
+      zone != ZoneType::EMPTY && zone != ZoneType::ROAD && IsBuilt(standing) && !IsUnknown(models_->ProtoDB, standing);
+  const bool isLocked = !models_->Board.IsVisiting() && !models_->Land.IsUnlocked(origin.index);
   // Land whose score is reached opens at any touch, not only through its sign.
-  const auto sign = isLocked && TapSign ? models_->land.GetReadySign(origin.index) : std::nullopt;
+  const auto sign = isLocked && TapSign ? models_->Land.GetReadySign(origin.index) : std::nullopt;
   if (sign) return TapSign(TileCoordinates(*sign));
   if (isBuilding || isLocked) input_->Inspect(origin);
 }
 
 // While planning, lines are drawn on the ground, even behind a roof.
 std::optional<TileCoordinates> CityHand::tileToDrag(const glm::vec2& point) const {
-  return models_->plan.IsBuildPanel.Value() ? plotAt(point) : tileAt(point);
+  return models_->Plan.IsBuildPanel.Value() ? plotAt(point) : tileAt(point);
 }
 
 void CityHand::OnDragStarted(PointerEvent& event) {

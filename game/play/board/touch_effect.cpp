@@ -113,17 +113,17 @@ void ShowGroundEffect(const ShownBoard& board, const engine::Camera& camera, con
 void ShowTouchEffect(const ShownBoard& board, const BoardModels& models, TileCoordinates tile,
                      const engine::Camera& camera, const glm::vec2& point, bool givesCoins) {
   const ProtoSubdivision* area =
-      models.land.IsActiveSign(tile.index) ? models.land.GetSubdivision(tile.index) : nullptr;
+      models.Land.IsActiveSign(tile.index) ? models.Land.GetSubdivision(tile.index) : nullptr;
   SceneObject* sign = area ? board.land.SignAt(tile) : nullptr;
-  if (sign && models.board.CityScore.Value() < area->UnlockAmount) return refuse(*sign);
-  const TileCoordinates origin = models.board.GetOriginTile(tile);
-  const TilePtr data = models.board.Get(origin);
-  const ZoneType zone = data ? data->ZoneType(models.db) : ZoneType::EMPTY;
+  if (sign && models.Board.CityScore.Value() < area->UnlockAmount) return refuse(*sign);
+  const TileCoordinates origin = models.Board.GetOriginTile(tile);
+  const TilePtr data = models.Board.Get(origin);
+  const ZoneType zone = data ? data->ZoneType(models.ProtoDB) : ZoneType::EMPTY;
   const GameboardView& layer = sign ? static_cast<const GameboardView&>(board.land) : board.city;
   const GameboardView::Data* shown = layer.Find(origin);
   if (!shown || !shown->object || (!sign && (zone == ZoneType::EMPTY || zone == ZoneType::ROAD)))
     return ShowGroundEffect(board, camera, point);
-  const std::string own = data ? ProtoBuilding::Find(models.db, data->Id.value_or("")).TapSound : "";
+  const std::string own = data ? ProtoBuilding::Find(models.ProtoDB, data->Id.value_or("")).TapSound : "";
   if (!givesCoins) RaiseAudio(own.empty() ? soundOf(zone) : own);
   Bounce::Begin(*shown->object);
   // What stands in front of the wall moves, too.

@@ -59,10 +59,10 @@ void ViewClearer::Attach(const ShownBoard& board, const BoardModels& models, Gam
   models_.emplace(models);
   camera_ = engine::Ref<GameboardCameraController>(&camera);
   const auto comeToCity = [this] {  // on entering any city: its construction sites are not new
-    for (const int32_t site : models_->board.constructing) siteAppearedAt_[site] = -kNewSiteSeconds;
+    for (const int32_t site : models_->Board.constructing) siteAppearedAt_[site] = -kNewSiteSeconds;
   };
   comeToCity();
-  listen(models.board.OnGameboardInitialized, comeToCity);
+  listen(models.Board.OnGameboardInitialized, comeToCity);
 }
 
 engine::SceneObject* ViewClearer::onTile(TileCoordinates tile) const {
@@ -88,11 +88,11 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
     const glm::vec3 place = glm::floor(glm::mix(here, there, share));
     const TileCoordinates tile(static_cast<int32_t>(place.x), static_cast<int32_t>(place.z));
     if (std::exchange(over, tile) != tile) {
-      house = models_->board.GetOriginTile(tile);
+      house = models_->Board.GetOriginTile(tile);
       const engine::SceneObject* land = foldsTrees ? onTile(house) : nullptr;
       const bool grows = land && std::ranges::any_of(land->children(), isTree);
       roof = !grows                         ? foldsHouses ? heightOf(board_->city.GetBuilding(house)) : 0
-             : models_->board.IsRoad(house) ? kStallHeight
+             : models_->Board.IsRoad(house) ? kStallHeight
                                             : kTreeHeight;
     }
     if (roof > glm::mix(from.y, to.y, share) && std::ranges::find(found, house) == found.end()) found.push_back(house);
@@ -102,11 +102,11 @@ void ViewClearer::addBetween(Tiles& found, const glm::vec3& from, const glm::vec
 // Whether the target is in this house's garden, on the side away from the camera.
 bool ViewClearer::isBehind(TileCoordinates house, const glm::vec3& from, const glm::vec3& to) const {
   constexpr float kGardenTiles = 0.2f, kStepTiles = 0.05f;
-  const TilePtr standing = models_->board.Get(house);
+  const TilePtr standing = models_->Board.Get(house);
   const engine::SceneObject* building = board_->city.GetBuilding(house);
   const engine::SceneObject* roof = building ? building->find("CoinAnchor") : nullptr;
   if (!standing || !roof) return false;
-  const Footprint ground(ProtoBuilding::Find(models_->db, standing->Id.value_or("")), standing->Rotation);
+  const Footprint ground(ProtoBuilding::Find(models_->ProtoDB, standing->Id.value_or("")), standing->Rotation);
   const glm::vec3 middle = building->transform().position(), way = glm::normalize(to - from);
   const float most = static_cast<float>(std::max(ground.x, ground.z)) * 1.5f;
   for (float back = 0; back < most; back += kStepTiles) {
@@ -137,12 +137,12 @@ void ViewClearer::addInFrontOfSites(Tiles& found) {
     addBetween(found, camera_->transform().position(), ground + glm::vec3(0, kScaffoldHeight, 0), kOwnTiles);
     std::erase(found, TileCoordinates(tile));
   };
-  if (models_->plan.BuildMode.Value() == BuildModeType::ZONE) {
-    for (const auto& [tile, planned] : models_->plan.Planned())
-      if (planned && planned->ZoneType(models_->db) != ZoneType::EMPTY) add(tile);
+  if (models_->Plan.BuildMode.Value() == BuildModeType::ZONE) {
+    for (const auto& [tile, planned] : models_->Plan.Planned())
+      if (planned && planned->ZoneType(models_->ProtoDB) != ZoneType::EMPTY) add(tile);
   }
   const double now = engine::frameTime().now;
-  const auto& sites = models_->board.constructing.items();
+  const auto& sites = models_->Board.constructing.items();
   std::erase_if(siteAppearedAt_, [&](const auto& one) { return std::ranges::find(sites, one.first) == sites.end(); });
   for (const int32_t site : sites)
     if (now - siteAppearedAt_.try_emplace(site, now).first->second <= kNewSiteSeconds) add(site);
@@ -157,10 +157,10 @@ std::optional<TileCoordinates> ViewClearer::addInFrontOfWatched(Tiles& found, co
       addBetween(found, from, watched + camera_->transform().right() * side, kHalfCarLength, at.foldsTrees,
                  at.foldsHouses);
   std::optional<TileCoordinates> own;
-  const TileCoordinates there = models_->board.GetOriginTile(TileAt(board_->root.transform(), watched));
-  if (!models_->board.IsRoad(there)) std::erase(found, own.emplace(there));
+  const TileCoordinates there = models_->Board.GetOriginTile(TileAt(board_->root.transform(), watched));
+  if (!models_->Board.IsRoad(there)) std::erase(found, own.emplace(there));
   if (at.staysOutdoors && isBehind(there, from, watched)) found.push_back(there);
-  for (const TileCoordinates tile : at.occupies) found.push_back(models_->board.GetOriginTile(tile));
+  for (const TileCoordinates tile : at.occupies) found.push_back(models_->Board.GetOriginTile(tile));
   return own;
 }
 
@@ -182,7 +182,7 @@ void ViewClearer::addInFrontOfNewest(Tiles& found) const {
   const glm::vec3 from = camera_->transform().position(), wall(0, kWallHeight, 0);
   addBetween(found, from, newest->place + wall, kOwnTiles);
   for (const glm::vec3& one : newest->others) addBetween(found, from, one + wall, kOwnTiles);
-  std::erase(found, models_->board.GetOriginTile(TileAt(board_->root.transform(), newest->place)));
+  std::erase(found, models_->Board.GetOriginTile(TileAt(board_->root.transform(), newest->place)));
 }
 
 void ViewClearer::onLateUpdate() {
@@ -190,7 +190,7 @@ void ViewClearer::onLateUpdate() {
   // Recomputed only when the camera moves: anything that appears later is what the player is looking at.
   const glm::vec3 stands = camera_->transform().position();
   const bool moved = std::exchange(lastCameraPosition_, stands) != stands;
-  const bool isPlanning = models_->plan.IsBuildPanel.Value();
+  const bool isPlanning = models_->Plan.IsBuildPanel.Value();
   if (isPlanning)
     inFrontOfFocus_.clear();
   else if (moved)

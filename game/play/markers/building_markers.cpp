@@ -27,13 +27,13 @@ void BuildingMarkers::Attach(const ModelRoot& root, const BoardModels& models, G
   kinds_.push_back(MakeWrappedMarkers(models, city));
   AddComplaintMarkers(
       root, [this] { Refresh(); }, kinds_);
-  listen(models.board.OnGameboardInitialized, [this] { Refresh(); });
-  listen(models.board.CitizenActions.CollectionModified, [this](const auto&) { Refresh(); });
-  listen(models.board.VisitData.CollectionModified, [this](const auto&) { Refresh(); });
-  listen(models.board.TilesChanged, [this] { Refresh(); });
-  listen(models.board.CityScore.Changed, [this] { Refresh(); });
-  listen(models.land.SubdivisionUnlock, [this](const std::string&) { Refresh(); });
-  listen(models.board.TapToCollectData.CollectionModified, [this](const auto&) { Refresh(); });
+  listen(models.Board.OnGameboardInitialized, [this] { Refresh(); });
+  listen(models.Board.CitizenActions.CollectionModified, [this](const auto&) { Refresh(); });
+  listen(models.Board.VisitData.CollectionModified, [this](const auto&) { Refresh(); });
+  listen(models.Board.TilesChanged, [this] { Refresh(); });
+  listen(models.Board.CityScore.Changed, [this] { Refresh(); });
+  listen(models.Land.SubdivisionUnlock, [this](const std::string&) { Refresh(); });
+  listen(models.Board.TapToCollectData.CollectionModified, [this](const auto&) { Refresh(); });
 }
 
 void BuildingMarkers::onDestroyed() {
@@ -69,14 +69,14 @@ void BuildingMarkers::showBubble(Marker& marker, const MarkedTile& tile) {
 
 // An invisible object over the middle of the building, at roof height.
 SceneObject& BuildingMarkers::makeHandle(TileCoordinates tile) {
-  const TilePtr standing = models_->board.Get(tile);
+  const TilePtr standing = models_->Board.Get(tile);
   glm::vec3 place(static_cast<float>(tile.x) + 0.5f, 0, static_cast<float>(tile.y) + 0.5f);
   if (standing)
-    place = FootprintCentre(tile, ProtoBuilding::Find(models_->db, standing->Id.value_or("")), standing->Rotation);
+    place = FootprintCentre(tile, ProtoBuilding::Find(models_->ProtoDB, standing->Id.value_or("")), standing->Rotation);
   const SceneObject* building = city_->GetBuilding(tile);
   const SceneObject* anchor = building ? building->find("CoinAnchor") : nullptr;
   if (anchor) place.y = anchor->transform().position().y;
-  if (models_->land.IsActiveSign(tile.index)) place.y = kHeightOverSign;
+  if (models_->Land.IsActiveSign(tile.index)) place.y = kHeightOverSign;
   SceneObject& handle = engine::makeObject("BuildingPickHandle", &object());
   handle.transform().setPosition(place);
   return handle;
@@ -95,7 +95,7 @@ void BuildingMarkers::updateMarkers() {
 }
 
 void BuildingMarkers::mark(IMarkerKind& kind, std::set<int32_t>& seen) {
-  if (models_->board.IsVisiting() || !kind.CanSpawn()) return;
+  if (models_->Board.IsVisiting() || !kind.CanSpawn()) return;
   for (const MarkedTile& tile : kind.GetTiles()) {
     if (!seen.insert(tile.index).second) continue;
     Marker& marker = markers_[tile.index];

@@ -23,7 +23,7 @@ struct MarkedTile {
 class IMarkerKind {
  public:
   virtual ~IMarkerKind() = default;
-  virtual bool CanSpawn() const = 0;
+  virtual bool CanSpawn() const { return true; }  // there are none during visits
   // Of a large building, only the first tile.
   virtual std::vector<MarkedTile> GetTiles() = 0;
   virtual void Update(engine::SceneObject& handle, int32_t tile) = 0;  // for a new handle, and with each refresh

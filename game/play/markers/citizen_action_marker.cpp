@@ -150,7 +150,6 @@ namespace {
 class CitizenActionMarkers final : public IMarkerKind {
  public:
   explicit CitizenActionMarkers(const ModelRoot& root) : root_(root), board_(*root.GameboardModel) {}
-  bool CanSpawn() const override { return !board_.IsVisiting(); }
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
     for (const auto& action : board_.CitizenActions.Items())

@@ -149,8 +149,6 @@ class CollectMarkers final : public IMarkerKind {
  public:
   explicit CollectMarkers(const ModelRoot& root) : root_(root), board_(*root.GameboardModel) {}
 
-  bool CanSpawn() const override { return !board_.IsVisiting(); }
-
   std::vector<MarkedTile> GetTiles() override {
     const bool collectsByItself = board_.IsAutoCollectEnabled(kCoin);
     constexpr int64_t kMoveFactor = 2;  // the richer roof must have twice as much, or bubbles would jump to and fro

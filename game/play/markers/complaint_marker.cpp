@@ -190,7 +190,7 @@ class ComplaintMarkers final : public IMarkerKind {
     }));
     following_ += system.CloseComplaint.on(engine::safely([this](int32_t tile) { close(tile); }));
   }
-  bool CanSpawn() const override { return !board_.IsVisiting() && board_.AreComplaintsEnabled(); }
+  bool CanSpawn() const override { return board_.AreComplaintsEnabled(); }
   std::vector<MarkedTile> GetTiles() override { return {complaints_.begin(), complaints_.end()}; }
   void Update(SceneObject& handle, int32_t tile) override {
     if (!handle.get<ComplaintDataController>()) handle.add<ComplaintDataController>().Attach(root_, tile, phylum_);

@@ -14,16 +14,16 @@ class LevelUpMarkers final : public TapMarkers {
 
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
-    for (const auto& [index, tile] : models_.board.City()->TileDict.Items()) {
+    for (const auto& [index, tile] : models_.Board.City()->TileDict.Items()) {
       if (!tile || tile->Xp <= 0) continue;
-      const auto& construction = ProtoBuilding::Find(models_.db, tile->Id.value_or("")).ConstructionData;
+      const auto& construction = ProtoBuilding::Find(models_.ProtoDB, tile->Id.value_or("")).ConstructionData;
       if (!construction.UpgradeTo.empty() && tile->Xp >= construction.UpgradeXp) ready.push_back(index);
     }
     return ready;
   }
 
  private:
-  void OnTapped(TileCoordinates tile) override { models_.plan.UpgradeBuildingLevel(tile); }
+  void OnTapped(TileCoordinates tile) override { models_.Plan.UpgradeBuildingLevel(tile); }
 };
 
 }  // namespace

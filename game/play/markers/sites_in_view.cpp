@@ -17,13 +17,13 @@ void SitesInView::Update(const BoardModels& models, const GameboardViewCity& cit
   constexpr double kSeenSeconds = 2.5;  // seconds after completion
   constexpr float kLeastSiteHeight = 0.8f;
   const UIContext& context = UIContext::Instance();
-  if (!context.CityCamera || !context.UICamera || models.board.IsVisiting()) return sites_.clear();
+  if (!context.CityCamera || !context.UICamera || models.Board.IsVisiting()) return sites_.clear();
   const double now = engine::frameTime().now;
-  for (const int32_t site : models.board.constructing) sites_[site].until = now + kSeenSeconds;
+  for (const int32_t site : models.Board.constructing) sites_[site].until = now + kSeenSeconds;
   if (const auto& newest = city.GetNewest();
       newest && newest->paintedAt + kSeenSeconds > now) {  // merged buildings have no site
-    const TileCoordinates home = models.board.GetOriginTile(TileAt(city.transform(), newest->place));
-    if (!models.board.IsRoad(home)) sites_[home.index].until = newest->paintedAt + kSeenSeconds;
+    const TileCoordinates home = models.Board.GetOriginTile(TileAt(city.transform(), newest->place));
+    if (!models.Board.IsRoad(home)) sites_[home.index].until = newest->paintedAt + kSeenSeconds;
   }
   std::erase_if(sites_, [&](const auto& site) { return site.second.until < now; });
   for (auto& [tile, site] : sites_) {
@@ -31,7 +31,8 @@ void SitesInView::Update(const BoardModels& models, const GameboardViewCity& cit
     if (city.WaitsForTap(place)) continue;  // it has its own bubble then
     const engine::Ref<engine::SceneObject> building(city.GetBuilding(place));
     if (building != std::exchange(site.building, building)) site.roof = building ? HeightOfRoof(*building) : 0;
-    site.place.Take(OverCity::Site, ScreenBoxOf(models.db, models.board, place, std::max(kLeastSiteHeight, site.roof)));
+    site.place.Take(OverCity::Site,
+                    ScreenBoxOf(models.ProtoDB, models.Board, place, std::max(kLeastSiteHeight, site.roof)));
   }
 }
 

@@ -9,7 +9,6 @@ namespace game {
 
 class TapMarkers : public IMarkerKind {
  public:
-  bool CanSpawn() const override { return !models_.board.IsVisiting(); }
   void Update(engine::SceneObject& handle, int32_t tile) override {
     handle.getOrAdd<TapTarget>().Tapped = [this, tile] { OnTapped(TileCoordinates(tile)); };
   }

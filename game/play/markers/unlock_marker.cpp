@@ -13,15 +13,15 @@ class UnlockMarkers final : public TapMarkers {
 
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
-    for (const ProtoSubdivision* area : models_.land.GetActiveSignSubdivisions()) {
-      if (area->SignCoordinate && models_.board.CityScore.Value() >= area->UnlockAmount)
+    for (const ProtoSubdivision* area : models_.Land.GetActiveSignSubdivisions()) {
+      if (area->SignCoordinate && models_.Board.CityScore.Value() >= area->UnlockAmount)
         ready.push_back(area->SignCoordinate->GetIndex());
     }
     return ready;
   }
 
  private:
-  void OnTapped(TileCoordinates sign) override { models_.land.TryUnlockSubdivision(sign); }
+  void OnTapped(TileCoordinates sign) override { models_.Land.TryUnlockSubdivision(sign); }
 };
 
 }  // namespace

@@ -29,8 +29,8 @@ class VisitDataController final : public engine::Component, public engine::IClic
     if (names && object().parent())
       object().parent()->start(showVisitor(*names, *object().parent(), transform().position(), visitor));
     // The same player may have come twice: the next visit can be taken after this one.
-    CommitDetached(models->processor,
-                   std::make_shared<AcknowledgeVisit>(models->board.CityId.Value(), TileCoordinates(tile), visitor),
+    CommitDetached(models->Processor,
+                   std::make_shared<AcknowledgeVisit>(models->Board.CityId.Value(), TileCoordinates(tile), visitor),
                    [self = engine::Ref<VisitDataController>(this)] {
                      if (self) self->taken_ = false;
                    });
@@ -58,17 +58,17 @@ class VisitMarkers final : public IMarkerKind {
  public:
   VisitMarkers(const BoardModels& models, PlayerNameCache* names) : models_(models), names_(names) {}
   // Not during the first lessons, when there is hardly a city to visit.
-  bool CanSpawn() const override { return !models_.board.IsVisiting() && models_.board.AreCarTapsEnabled(); }
+  bool CanSpawn() const override { return models_.Board.AreCarTapsEnabled(); }
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> tiles;
-    for (const auto& [tile, visits] : models_.board.VisitData.Items())
+    for (const auto& [tile, visits] : models_.Board.VisitData.Items())
       if (visits && !visits->empty()) tiles.push_back(tile);
     return tiles;
   }
   GuitarPick* SpawnBubble(SceneObject&, int32_t) override { return &GuitarPick::Spawn("VisitGuitarPick"); }
   void Update(SceneObject& handle, int32_t tile) override {
     auto& controller = handle.getOrAdd<VisitDataController>();
-    const auto* visits = models_.board.VisitData.Items().find(tile);
+    const auto* visits = models_.Board.VisitData.Items().find(tile);
     if (!visits || !*visits || (*visits)->empty()) return;
     controller.models = &models_;
     controller.names = names_;

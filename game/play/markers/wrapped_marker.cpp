@@ -17,14 +17,14 @@ class WrappedMarkers final : public TapMarkers {
 
   std::vector<MarkedTile> GetTiles() override {
     std::vector<MarkedTile> ready;
-    for (const int32_t site : models_.board.constructing) {
+    for (const int32_t site : models_.Board.constructing) {
       if (city_.WaitsForTap(TileCoordinates(site))) ready.push_back(site);
     }
     return ready;
   }
   GuitarPick* SpawnBubble(engine::SceneObject& handle, int32_t tile) override {
     constexpr double kJustBuiltSeconds = 3;  // no sound for buildings finished while the player was away
-    const TilePtr site = models_.board.Get(TileCoordinates(tile));
+    const TilePtr site = models_.Board.Get(TileCoordinates(tile));
     const auto now = base::offsetNow();
     if (site && (now - site->ConstructionTime).totalSeconds() < kJustBuiltSeconds) RaiseAudio("Knock");
     return TapMarkers::SpawnBubble(handle, tile);
