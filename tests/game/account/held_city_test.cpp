@@ -543,6 +543,8 @@ TEST_F(HeldCity, ComesBackIfThePlayerContinuedWithoutIt) {
   device.run(asked);
   EXPECT_EQ(base::readFile(file("PlayerBlob.json")), "damaged") << "nothing may be deleted without asking";
   screen()->TryLoadingAnywayButton->clicked.raise();
+  device.stage.frames(2);
+  EXPECT_FALSE(screen()->ErrorContent->active());
   game = &device.waitForCity();
   EXPECT_NE(city(), salt);
   for (const auto& [index, id] : own) {

@@ -8,6 +8,7 @@
 #include "game/city/land/land_subdivision_system.h"
 #include "game/data/save/player_blob.h"
 #include "game/play/board/gameboard_input_system.h"
+#include "game/play/city/city_life.h"
 #include "game/play/hud/hud_panels.h"
 #include "game/play/inspect/building_bubble.h"
 #include "game/play/inspect/citizen_card.h"
@@ -446,7 +447,8 @@ TEST_F(Inspecting, TheSheetShrinksWithItsLastButton) {
 TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   const std::shared_ptr<Car> car = onItsWay();
   ASSERT_TRUE(car);
-  ShowCarInspect(car);
+  engine::World::current().first<CityLife>()->Touch(*car);
+  EXPECT_EQ(root.GameboardInputSystem->inspectCar.Value(), car);
   stage.frames(10);
   const std::string words = panel().GetWords();
   EXPECT_NE(words, "");
@@ -464,6 +466,7 @@ TEST_F(Inspecting, ACarsTripCanStillBeReadAfterItHasArrived) {
   EXPECT_FALSE(isNamed()) << "the person has left";
   EXPECT_TRUE(ToDoList::Busy());
   EXPECT_TRUE(city.until([] { return !ToDoList::Busy(); }));
+  EXPECT_FALSE(root.GameboardInputSystem->IsInspecting());
 }
 
 // At a neighbour's, where the player cannot let the people out.
@@ -477,9 +480,12 @@ TEST_F(Inspecting, ARemovalVanSaysWhoIsInIt) {
   root.CitySim->SendCar(Car::Purpose::TAXI, {car->Route().data, {}, {}});
   for (int i = 0; i < 600 && !van; ++i) stage.frame(0.05);
   ASSERT_TRUE(van);
-  ShowCarInspect(van);
+  auto& life = *engine::World::current().first<CityLife>();
+  life.Touch(*van);
   stage.frames(10);
   EXPECT_EQ(panel().GetWords(), "Full of people who are looking for a home");
+  panel().FollowCar();
+  EXPECT_EQ(root.GameboardCameraSystem->followTransform.get(), life.ViewOf(*van));
 }
 
 TEST_F(Inspecting, TheCameraComesCloseToTheCarThatItFollows) {

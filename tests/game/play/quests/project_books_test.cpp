@@ -14,6 +14,7 @@
 #include "game/play/board/gameboard_input_system.h"
 #include "game/play/hud/hud_root.h"
 #include "game/play/quests/daily_tasks.h"
+#include "game/play/quests/project_result.h"
 #include "game/play/quests/show.h"
 #include "game/transactions/processor/client_transaction_processor.h"
 #include "game/ui/context/free_room.h"
@@ -129,6 +130,18 @@ TEST_F(ProjectBooks, AProjectThatMakesRoomLeadsToTheTools) {
   ToDoList::Instance().Controller()->OnBackButton();
   city.skipDialogs();
   EXPECT_EQ(card.GetDirectiveKey(), "Quest010_directive");
+}
+
+TEST_F(ProjectBooks, TheToolsForAProjectOpenAfterTheStory) {
+  city.startAt("Quest009");
+  reachGoal();
+  ASSERT_TRUE(until([&] { return top() == "AdvisorScene"; }));
+  ShowProjectResult(*db.GetDataByTypeAndId<ProtoProject>("ProjectMarketDay"), true);
+  EXPECT_TRUE(until([&] {
+    if (top() == "AdvisorScene") ToDoList::Instance().Controller()->OnBackButton();
+    return top() == "BuildAll";
+  }));
+  EXPECT_FALSE(story.IsPlaying()) << "the next advisor would close the tools";
 }
 
 TEST_F(ProjectBooks, AProjectOffersNoToolThatCannotBePaid) {

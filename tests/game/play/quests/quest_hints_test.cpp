@@ -103,6 +103,19 @@ TEST_F(Hints, NothingIsAskedForThatIsBeingBuiltAlready) {
   EXPECT_FALSE(city.find("Hand"));
 }
 
+TEST_F(Hints, TheHandLeavesWhileAScreenIsOpen) {
+  city.startAt("Quest003");
+  const auto hand = [&] { return isHintShown(city, "show_merge"); };
+  for (const char* name : {"Merge", "SettingsDialog"}) {
+    EXPECT_TRUE(until(hand));
+    const auto screen = std::make_shared<kit::EmptyScreen>(name);
+    ToDoList::Instance().Add(screen);
+    city.stage.frames(30);
+    EXPECT_FALSE(hand()) << name;
+    screen->Exit();
+  }
+}
+
 TEST_F(Hints, OfferedPlacesAreNotHintedOnceThePlanHasThem) {
   reachGoal();
   city.skipDialogs();  // this quest asks for two homes, and offers places for them

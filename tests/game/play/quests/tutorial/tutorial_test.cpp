@@ -2,9 +2,11 @@
 #include "engine/scene/faults.h"
 #include "engine/scene/frame_time.h"
 #include "engine/scene/layers.h"
+#include "engine/ui/opacity_group.h"
 #include "engine/ui/rect.h"
 #include "game/city/board/gameboard_model.h"
 #include "game/data/progress/buff_helper.h"
+#include "game/play/quests/tutorial/focus_rect.h"
 #include "game/play/quests/tutorial/ftue_system.h"
 #include "game/play/quests/tutorial/skip_button.h"
 #include "game/shell/local_player_info.h"
@@ -66,6 +68,19 @@ TEST_F(Tutorial, CleansUpAndCountsAsDoneWhenSkippedInTheMiddle) {
   EXPECT_EQ(city.root->TransactionProcessor->GetSuspendStateWithoutWaiting(), SuspendState::NotSuspended);
   EXPECT_TRUE(save.CompletedFTUEs.Contains(next.id)) << "the next lesson was waiting for this one";
   EXPECT_TRUE(system.CheckCriteriaAndBucket(lesson));
+}
+
+TEST_F(Tutorial, ASkippedLessonLeavesNothingOnTheScreen) {
+  for (const char* type : {"macro_begin", "ShowFocusRect", "ShowTooltip"}) step(lesson, type);
+  system.TryStart(lesson);
+  ASSERT_TRUE(until([] { return Tooltip::Shown() != nullptr; }));
+  const float& light = FocusRect::Instance()->object().get<engine::OpacityGroup>()->alpha;
+  EXPECT_TRUE(light == 1 && FtueSkipButton::Instance());
+  system.SkipActiveFTUE();
+  city.stage.frames(60);
+  EXPECT_FALSE(runs());
+  EXPECT_EQ(light, 0);
+  EXPECT_FALSE(FtueSkipButton::Instance());
 }
 
 TEST_F(Tutorial, WhatTheCityEarnsDuringATipIsSaved) {
