@@ -115,6 +115,10 @@ TEST(CitySim, AHomeThatIsRemovedTakesOnlyItsOwnCarsWithIt) {
   town.build(0, 0, '.');
   EXPECT_FALSE(town.sim.AnyWaiting(District::at(0, 0)));
   EXPECT_TRUE(town.sim.AnyWaiting(District::at(1, 1)));
+  int sent = 0;
+  const auto coming = town.sim.OnAgentCreated.on([&](Agent&) { ++sent; });
+  town.live(120);
+  EXPECT_GT(sent, 1) << "the other home must send more";
 }
 
 // How deep a corner of one truck is inside the other, in tiles; negative if none is.
